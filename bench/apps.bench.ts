@@ -7,7 +7,7 @@ import { pluginItems } from '@/tarn/apps/pluginItems'
 import { readValue, type ShapeValidator } from '@/tarn/shapes/shapes'
 import { compareSpeed } from './compareSpeed'
 
-const createList = <Item>(length: number, createItem: (place: number) => Item) =>
+const createList = <Item>(length: number, createItem: (index: number) => Item) =>
   Array.from({ length }, (_, index) => createItem(index))
 
 const CATEGORIES = ['Email', 'CRM', 'Developer Tools', 'Analytics', 'Productivity', 'Unheard of']

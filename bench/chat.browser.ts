@@ -19,10 +19,10 @@ const MESSAGES = 19
 /** Number of frames from the page's first event of a touch on "Send" to the first frame that shows the message. */
 async function measureSending(page: Page, text: string): Promise<number> {
   await page.locator('#composer-input').fill(text)
-  const shown = page.evaluate(
-    wanted =>
+  const displayTime = page.evaluate(
+    expectedText =>
       whenReadable(
-        wanted,
+        expectedText,
         () =>
           new Promise(resolve =>
             // Start the measurement when the event reaches the page, because the browser automation delays it on the
@@ -40,7 +40,7 @@ async function measureSending(page: Page, text: string): Promise<number> {
   const cdpSession = await page.context().newCDPSession(page)
   const touchPoints = [{ x: button.x + button.width / 2, y: button.y + button.height / 2 }]
   await cdpSession.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
-  const frames = (await shown) / FRAME_MS
+  const frames = (await displayTime) / FRAME_MS
   await cdpSession.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await cdpSession.detach()
   return frames
@@ -62,12 +62,12 @@ function recordSentText(): TimedText[] {
   const textPattern =
     /"thread.message-sent","payload":{"messageId":"[^"]*","role":"assistant","text":("(?:[^"\\]|\\.)*")/g
   let reply = ''
-  WebSocket.prototype.send = function (this: WebSocket, ...sent: Parameters<typeof send>) {
-    for (const [, text = ''] of String(sent[0]).matchAll(textPattern)) {
+  WebSocket.prototype.send = function (this: WebSocket, ...args: Parameters<typeof send>) {
+    for (const [, text = ''] of String(args[0]).matchAll(textPattern)) {
       reply += JSON.parse(text)
       sentTexts.push({ time: Date.now(), text: reply.replace(/\S+$/, '').replace(/[\s#]/g, '') })
     }
-    return send.apply(this, sent)
+    return send.apply(this, args)
   } as typeof send
   return sentTexts
 }

@@ -87,11 +87,11 @@ function readLastTurns(thread: Thread): () => void {
 function receiveWord(thread: Thread): () => void {
   const builder = new ConversationBuilder()
   builder.build(thread, START)
-  let words = 0
+  let wordCount = 0
   return () => {
     const messages = thread.messages?.slice() ?? []
     const reply = messages.pop()
-    if (reply) messages.push({ ...reply, text: `${reply.text}${'word '.repeat(++words % 40)}` })
+    if (reply) messages.push({ ...reply, text: `${reply.text}${'word '.repeat(++wordCount % 40)}` })
     builder.build({ ...thread, messages }, START)
   }
 }

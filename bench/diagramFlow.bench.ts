@@ -57,8 +57,11 @@ const NODES = 60
 /** A process that moves to the next lane with each step, with additional links across several steps. */
 function swimlaneText(): string {
   const lanes = Array.from({ length: LANES }, (_, lane) => {
-    const own = Array.from({ length: NODES / LANES }, (_, step) => `N${lane + step * LANES}[Step ${step}]`)
-    return `subgraph L${lane} [Lane ${lane}]\n${own.join('\n')}\nend`
+    const nodeLines = Array.from(
+      { length: NODES / LANES },
+      (_, step) => `N${lane + step * LANES}[Step ${step}]`,
+    )
+    return `subgraph L${lane} [Lane ${lane}]\n${nodeLines.join('\n')}\nend`
   })
   const links = Array.from({ length: NODES - 1 }, (_, at) => `N${at} --> N${at + 1}`)
   for (let at = 0; at + 7 < NODES; at += 6) links.push(`N${at} -- again --> N${at + 7}`)

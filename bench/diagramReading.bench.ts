@@ -1,7 +1,7 @@
 // Agents write diagrams of any length, and even invalid ones are parsed on the JavaScript thread. Parsing a repeated
 // character or marker must not take quadratic time, as it would if each occurrence started a new search to the end.
 import { register } from '../packages/kiva/src/index.ts'
-import { decodeEntities } from '../packages/kiva/src/reading/entities.ts'
+import { decodeEntities } from '../packages/kiva/src/reading/entityReferences.ts'
 import { permissiveGrammar } from '../packages/kiva/src/testing/permissiveGrammar.ts'
 import { parseIgnoringErrors } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'

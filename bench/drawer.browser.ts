@@ -13,7 +13,7 @@ export default async function measureDrawer(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
   const desktop = await startDemoDesktop({ web: await buildWeb() })
   const results: boolean[] = []
-  for (const [place, width] of Object.entries(WINDOW_WIDTHS)) {
+  for (const [position, width] of Object.entries(WINDOW_WIDTHS)) {
     const page = await (await browser.newContext({ viewport: { width, height: 844 } })).newPage()
     await page.addInitScript(recordRowRenders, '^drawer-(recent-row|pinned-row|project-group)-')
     await page.goto(await desktop.newPairingLink())
@@ -29,9 +29,9 @@ export default async function measureDrawer(): Promise<boolean> {
     if (!(await firstCommits).some(Boolean)) throw new Error('No row was drawn for a new chat')
     const commits = await rowRendersPerCommit(page, STREAM_MS)
     if (commits.length < 10) throw new Error(`Only ${commits.length} pieces were streamed`)
-    const rows = commits.reduce((sum, drawn) => sum + drawn, 0)
+    const rows = commits.reduce((sum, count) => sum + count, 0)
     results.push(
-      reportMedian(`rows of the drawer ${place} drawn for ${commits.length} streamed pieces`, [rows], 0),
+      reportMedian(`rows of the drawer ${position} drawn for ${commits.length} streamed pieces`, [rows], 0),
     )
     await page.context().close()
   }

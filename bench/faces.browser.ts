@@ -58,13 +58,13 @@ function countLostFrames(page: Page): Promise<number> {
       // The page was just brought to the front, which delays its first frames.
       for (let early = 0; early < 20; early++) await frame()
       const start = await frame()
-      let [last, lost] = [start, 0]
+      let [last, lostFrames] = [start, 0]
       while (last - start < seconds * 1000) {
         const now = await frame()
-        lost += Math.max(0, Math.round((now - last) / frameMs) - 1)
+        lostFrames += Math.max(0, Math.round((now - last) / frameMs) - 1)
         last = now
       }
-      return lost
+      return lostFrames
     },
     [RECORDING_S, FRAME_MS],
   )

@@ -156,12 +156,12 @@ async function measureDevServerPage(desktop: DemoDesktop): Promise<boolean> {
     await phone.goto(`${desktop.origin}/project/project-home/session/${threadId}`)
     await phone.waitForText('You said: “See')
     await wait(2500)
-    const shown = await timeUntilSeen(() => phone.tapLink('the page'))
+    const inAppMs = await timeUntilSeen(() => phone.tapLink('the page'))
     await phone.goto('about:blank')
     await wait(500)
-    const opened = await timeUntilSeen(() => phone.goto(address))
+    const directMs = await timeUntilSeen(() => phone.goto(address))
     // Skip the first round, which also loads the code of the screen.
-    if (round > 0) ratios.push(shown / opened)
+    if (round > 0) ratios.push(inAppMs / directMs)
   }
   await phone.close()
   server.close()

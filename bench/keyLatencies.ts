@@ -5,18 +5,18 @@ export const FRAME_MS = 1000 / 60
 
 export async function recordKeyLatencies(page: Page): Promise<void> {
   await page.evaluate(() => {
-    const shown: number[] = []
-    Object.assign(window, { shown })
+    const keyLatencies: number[] = []
+    Object.assign(window, { keyLatencies })
     const options: PerformanceObserverInit & { durationThreshold: number } = {
       type: 'event',
       durationThreshold: 16,
     }
     new PerformanceObserver(list => {
-      for (const { name, duration } of list.getEntries()) if (name === 'keydown') shown.push(duration)
+      for (const { name, duration } of list.getEntries()) if (name === 'keydown') keyLatencies.push(duration)
     }).observe(options)
   })
 }
 
 /** Returns the latency of each key press since `recordKeyLatencies`, in milliseconds. */
 export const readKeyLatencies = (page: Page): Promise<number[]> =>
-  page.evaluate(() => (window as unknown as { shown: number[] }).shown)
+  page.evaluate(() => (window as unknown as { keyLatencies: number[] }).keyLatencies)

@@ -17,7 +17,7 @@ Object.assign(globalThis, {
 })
 
 let socket: SocketEventHandlers | null = null
-let sent = 0
+let sentFrames = 0
 const clock = new ManualClock()
 const respond = async () =>
   ({
@@ -40,7 +40,7 @@ const network: PlatformNetwork = {
     return {
       isOpen: true,
       send() {
-        sent++
+        sentFrames++
       },
       close() {},
     }
@@ -92,8 +92,8 @@ async function measureLink(): Promise<void> {
     },
     { maxRatio: 1.5 },
   )
-  if (receivedValues === 0 || receivedValues !== sent - streams)
-    throw new Error(`${receivedValues} words came, ${sent} frames were sent`)
+  if (receivedValues === 0 || receivedValues !== sentFrames - streams)
+    throw new Error(`${receivedValues} words came, ${sentFrames} frames were sent`)
 }
 
 void measureLink()

@@ -24,10 +24,10 @@ const PARSERS = {
   'a call that was cut among quotes': ['\\"', (text: string) => parseToolDetailString(`Bash: {${text}…`)],
   'blanks that are quoted': [' ', removeInvisibleCharactersAndLongGaps],
 } as const
-for (const [name, [piece, read]] of Object.entries(PARSERS))
+for (const [name, [piece, parse]] of Object.entries(PARSERS))
   checkLinearTime(name, length => {
     const text = piece.repeat(length / piece.length)
-    return () => read(text)
+    return () => parse(text)
   })
 
 let formulaCount = 0

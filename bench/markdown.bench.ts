@@ -89,13 +89,13 @@ const MARKERS = {
 for (const [family, markers] of Object.entries(MARKERS)) {
   const short = markers.map(marker => repeatToLength(marker, 3_000))
   const long = markers.map(marker => repeatToLength(marker, 30_000))
-  const read = (text: string) => parseMarkdown(closeOpenMarkers(`${text}x`))
+  const parse = (text: string) => parseMarkdown(closeOpenMarkers(`${text}x`))
   compareSpeed(
     `runs of ${family}, 30,000 characters against ten times 3,000`,
     () => {
-      for (let i = 0; i < 10; i++) short.forEach(read)
+      for (let i = 0; i < 10; i++) short.forEach(parse)
     },
-    () => long.forEach(read),
+    () => long.forEach(parse),
     { maxRatio: 1.5 },
   )
 }
@@ -107,7 +107,7 @@ function repeatToLength(text: string, length: number): string {
 
 function streamWords(text: string): () => void {
   const reply = new StreamedMarkdownParser()
-  const updates = Array.from({ length: 40 }, (_, words) => text + ' word'.repeat(words))
+  const updates = Array.from({ length: 40 }, (_, wordCount) => text + ' word'.repeat(wordCount))
   let next = 0
   return () => {
     reply.parse(updates[next++ % updates.length] ?? '')

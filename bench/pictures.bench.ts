@@ -4,7 +4,7 @@ import { crc32, encodeAlphaMaskPng } from '@/tarn/media/edits/alphaMask'
 import { parseImageDimensions } from '@/tarn/media/edits/imageDimensions'
 import { MaskBrush } from '@/tarn/media/edits/maskBrush'
 import type { MaskStroke } from '@/tarn/media/edits/maskStrokes'
-import { createPictureVersionCounter } from '@/tarn/media/versionChain'
+import { createVersionCountLookup } from '@/tarn/media/versionChain'
 import { compareSpeed } from './compareSpeed'
 
 const PHOTO = { width: 4000, height: 3000 }
@@ -70,8 +70,8 @@ function indexJobs(): void {
   const byParent = new Map<string, string[]>()
   for (const { jobId, parentJobId } of byId.values()) {
     if (!parentJobId) continue
-    const others = byParent.get(parentJobId)
-    if (others) others.push(jobId)
+    const siblings = byParent.get(parentJobId)
+    if (siblings) siblings.push(jobId)
     else byParent.set(parentJobId, [jobId])
   }
 }
@@ -79,7 +79,7 @@ compareSpeed(
   'the numbers of versions of 500 pictures, against one pass that indexes them',
   indexJobs,
   () => {
-    const count = createPictureVersionCounter(jobs)
+    const count = createVersionCountLookup(jobs)
     for (const { jobId } of jobs) count(jobId)
   },
   { maxRatio: 3 },

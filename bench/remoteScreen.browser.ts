@@ -63,8 +63,8 @@ async function measureTapping(page: Page, desktop: DemoDesktop): Promise<boolean
     })
     socket.on('framereceived', ({ payload }) => {
       const text = String(payload).slice(0, 200)
-      const sent = requestTimes.get(/"requestId":"(\d+)"/.exec(text)?.[1] ?? '')
-      if (sent && text.includes('"Exit"')) responseTimes.push(performance.now() - sent)
+      const requestTime = requestTimes.get(/"requestId":"(\d+)"/.exec(text)?.[1] ?? '')
+      if (requestTime && text.includes('"Exit"')) responseTimes.push(performance.now() - requestTime)
     })
   })
   await page.goto(`${desktop.origin}/remote-screen`)

@@ -43,8 +43,8 @@ export default async function measureRooms(): Promise<boolean> {
 }
 
 async function measureOpenings(page: Page, full: string, empty: string): Promise<number[]> {
-  const open = async (address: string, words: string) => {
-    const ms = await openingTime(page, address, words)
+  const open = async (address: string, expectedText: string) => {
+    const ms = await openingTime(page, address, expectedText)
     await page.waitForTimeout(500)
     await openingTime(page, '/', 'What should we build?')
     await page.waitForTimeout(500)

@@ -15,7 +15,7 @@ export function recordRowRenders(testIdPattern: string): void {
   }
   const PERFORMED_WORK = 1
   const row = new RegExp(testIdPattern)
-  const drawn: number[] = []
+  const rowsPerCommit: number[] = []
   const countRenderedRows = (fiber: Fiber | null, isInRow: boolean): number => {
     let rows = 0
     for (let each = fiber; each; each = each.sibling) {
@@ -32,13 +32,13 @@ export function recordRowRenders(testIdPattern: string): void {
     return rows
   }
   Object.assign(window, {
-    drawn,
+    rowsPerCommit,
     __REACT_DEVTOOLS_GLOBAL_HOOK__: {
       supportsFiber: true,
       inject: () => 1,
       onCommitFiberUnmount() {},
       onCommitFiberRoot(_: number, root: { current: Fiber }) {
-        drawn.push(countRenderedRows(root.current.child, false))
+        rowsPerCommit.push(countRenderedRows(root.current.child, false))
       },
     },
   })
@@ -54,10 +54,10 @@ export async function rowRendersPerCommit(
   trigger?: () => Promise<unknown>,
 ): Promise<number[]> {
   await page.evaluate(() => {
-    const { drawn } = window as unknown as { drawn: number[] }
-    drawn.length = 0
+    const { rowsPerCommit } = window as unknown as { rowsPerCommit: number[] }
+    rowsPerCommit.length = 0
   })
   await trigger?.()
   await page.waitForTimeout(ms)
-  return page.evaluate(() => (window as unknown as { drawn: number[] }).drawn)
+  return page.evaluate(() => (window as unknown as { rowsPerCommit: number[] }).rowsPerCommit)
 }

@@ -42,16 +42,16 @@ export default async function measureSheet(): Promise<boolean> {
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
 
-  const lost: number[] = []
+  const lostFrames: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
     const [idle, opening] = await countLostFrames(button)
-    lost.push(opening - idle)
+    lostFrames.push(opening - idle)
     await page.keyboard.press('Escape')
     await page.getByRole('dialog').waitFor({ state: 'detached' })
   }
   await browser.close()
   await desktop.close()
   // Other work on the machine can only add dropped frames, so use the better half of the rounds.
-  const quieterHalf = lost.toSorted((a, b) => a - b).slice(0, ROUNDS / 2)
+  const quieterHalf = lostFrames.toSorted((a, b) => a - b).slice(0, ROUNDS / 2)
   return reportMedian('frames lost by opening a sheet', quieterHalf, MAX_LOST_FRAMES)
 }

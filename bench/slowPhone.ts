@@ -44,8 +44,8 @@ export function whenReadable(text: string, begin: () => number | Promise<number>
 /** Opens an address of the app without reloading it. Returns the milliseconds until the text can be read. */
 export function openingTime(page: Page, address: string, text: string): Promise<number> {
   return page.evaluate(
-    ([url = '', wanted = '']) =>
-      whenReadable(wanted, () => {
+    ([url = '', expectedText = '']) =>
+      whenReadable(expectedText, () => {
         const start = performance.now()
         history.pushState(null, '', url)
         dispatchEvent(new PopStateEvent('popstate'))

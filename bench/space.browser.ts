@@ -26,11 +26,11 @@ async function measureLongPage(desktop: DemoDesktop): Promise<boolean> {
   const short = await createDocument(desktop, 'page', text('short', 10_000))
   const long = await createDocument(desktop, 'page', text('long', 1_000_000))
   const phone = await openUninstrumentedPhone(await desktop.newPairingLink())
-  const open = async (address: string, words: string) => {
+  const open = async (address: string, expectedText: string) => {
     await phone.goto(`${desktop.origin}/space`)
     await phone.waitForText('Folders')
     await wait(1500)
-    return phone.openingTime(address, words)
+    return phone.openingTime(address, expectedText)
   }
   await open(short, 'The short page begins.')
   const ratios: number[] = []

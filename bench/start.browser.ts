@@ -15,12 +15,12 @@ async function openSlowPage(browser: Browser, text: string): Promise<Page> {
   const page = await (await browser.newContext({ viewport: { width: 390, height: 844 } })).newPage()
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
-  await page.addInitScript(wanted => {
-    const look = () => {
-      if (document.body?.textContent?.includes(wanted)) performance.mark('text')
-      else requestAnimationFrame(look)
+  await page.addInitScript(expectedText => {
+    const checkFrame = () => {
+      if (document.body?.textContent?.includes(expectedText)) performance.mark('text')
+      else requestAnimationFrame(checkFrame)
     }
-    look()
+    checkFrame()
   }, text)
   return page
 }

@@ -26,13 +26,13 @@ async function measureTap(
   page: Page,
   cdpSession: CDPSession,
   tab: string,
-  words: readonly string[],
+  expectedTexts: readonly string[],
 ): Promise<number> {
   const box = (await page.getByRole('tab', { name: tab }).boundingBox())!
-  const shown = await page.evaluateHandle(all => {
-    const isShown = (wanted: string) => {
+  const displayTime = await page.evaluateHandle(texts => {
+    const isShown = (text: string) => {
       const found = document.evaluate(
-        `//*[text()="${wanted}" or @placeholder="${wanted}"]`,
+        `//*[text()="${text}" or @placeholder="${text}"]`,
         document.body,
         null,
         XPathResult.ORDERED_NODE_SNAPSHOT_TYPE,
@@ -43,7 +43,7 @@ async function measureTap(
     }
     const ms = new Promise<number>(resolve => {
       const onPointerUp = ({ timeStamp }: PointerEvent) => {
-        const look = () => {
+        const scheduleCheck = () => {
           let isChecked = false
           // Runs directly after the current frame, as a task or in the next frame, whichever comes first. The layout is
           // up to date then, so checking the visibility costs nothing.
@@ -51,18 +51,18 @@ async function measureTap(
             if (isChecked) return
             isChecked = true
             const now = performance.now()
-            if (all.every(isShown)) resolve(now - timeStamp)
-            else requestAnimationFrame(look)
+            if (texts.every(isShown)) resolve(now - timeStamp)
+            else requestAnimationFrame(scheduleCheck)
           }
           scheduler.postTask(checkFrame, { priority: 'user-blocking' })
           requestAnimationFrame(checkFrame)
         }
-        requestAnimationFrame(look)
+        requestAnimationFrame(scheduleCheck)
       }
       window.addEventListener('pointerup', onPointerUp, { capture: true, once: true })
     })
     return { ms }
-  }, words)
+  }, expectedTexts)
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
   // Let the browser generate the tap. Touch events that are sent one by one wait until the next frame has been drawn,
   // which touches of a real finger don't.
@@ -72,7 +72,7 @@ async function measureTap(
     duration: TOUCH_MS,
     gestureSourceType: 'touch',
   })
-  return shown.evaluate(({ ms }) => ms)
+  return displayTime.evaluate(({ ms }) => ms)
 }
 
 export default async function measureTabs(): Promise<boolean> {
@@ -89,8 +89,8 @@ export default async function measureTabs(): Promise<boolean> {
   await cdpSession.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
   const times: number[] = []
   for (let round = 0; round <= ROUNDS; round++) {
-    for (const [tab, words] of PAGES) {
-      const ms = await measureTap(page, cdpSession, tab, words)
+    for (const [tab, expectedTexts] of PAGES) {
+      const ms = await measureTap(page, cdpSession, tab, expectedTexts)
       // Skip the first visit, which also runs the modules of the page.
       if (round > 0) times.push(ms / FRAME_MS)
       await page.waitForTimeout(700)

@@ -65,7 +65,7 @@ async function requestsBeforeMessage(page: Page, text: string): Promise<string[]
   await page.locator('#composer-input').fill(text)
   await page.waitForTimeout(300)
   const before = page.evaluate(
-    ([words = '', poll = '']) =>
+    ([messageText = '', poll = '']) =>
       new Promise<string[]>(done => {
         const { send } = WebSocket.prototype
         let isTapped = false
@@ -74,7 +74,7 @@ async function requestsBeforeMessage(page: Page, text: string): Promise<string[]
         WebSocket.prototype.send = function (this: WebSocket, ...frame: Parameters<typeof send>) {
           const content = String(frame[0])
           const [, tag = ''] = /"_tag":"Request","id":"[^"]*","tag":"([^"]*)"/.exec(content) ?? []
-          if (content.includes(words)) {
+          if (content.includes(messageText)) {
             WebSocket.prototype.send = send
             done(tags)
           } else if (isTapped && tag && tag !== poll) tags.push(tag)

@@ -47,7 +47,7 @@ export default async function measureTasks(): Promise<boolean> {
     ratios.push((await measureOpening(many.page)) / (await measureOpening(few.page)))
   const emptyFrames: number[] = []
   for (let round = 0; round < ROUNDS; round++) emptyFrames.push(await countFramesWithoutRows(many.page))
-  const drawn = await countRowRendersPerEvent(await browser.newPage(), many.desktop)
+  const rowsPerEvent = await countRowRendersPerEvent(await browser.newPage(), many.desktop)
   await browser.close()
   await few.desktop.close()
   await many.desktop.close()
@@ -59,7 +59,7 @@ export default async function measureTasks(): Promise<boolean> {
     ),
     reportMedian('200 tasks with 5000 runs open again, against 10 tasks', ratios, 1.5),
     reportMedian('frames in which the list that opens again has no rows yet', emptyFrames, 0),
-    reportMedian('rows drawn for one event', drawn, 1),
+    reportMedian('rows drawn for one event', rowsPerEvent, 1),
   ]
   return results.every(Boolean)
 }
@@ -106,7 +106,7 @@ async function countRowRendersPerEvent(page: Page, desktop: DemoDesktop): Promis
   const rows: number[] = []
   for (let index = 1; index < 6; index++) {
     const commits = await rowRendersPerCommit(page, 1500, () => turnOff(index))
-    rows.push(commits.reduce((sum, drawn) => sum + drawn, 0))
+    rows.push(commits.reduce((sum, count) => sum + count, 0))
   }
   if (rows.includes(0)) throw new Error('A row was not drawn for its own event')
   return rows

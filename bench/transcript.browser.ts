@@ -69,7 +69,7 @@ async function openingTime(
   page: Page,
   setSlowdown: (rate: number) => Promise<unknown>,
   title: string,
-  words = '',
+  expectedText = '',
 ): Promise<number> {
   const back = page.getByRole('button', { name: 'Back', exact: true })
   if (await back.isVisible()) {
@@ -83,7 +83,7 @@ async function openingTime(
   await page.waitForTimeout(600)
   await setSlowdown(CPU_SLOWDOWN)
   const whenShown = page.evaluate(
-    ([title, words]) =>
+    ([title, expectedText]) =>
       new Promise<number>(resolve => {
         let tappedAt = 0
         document.addEventListener('click', () => (tappedAt ||= performance.now()), {
@@ -93,15 +93,15 @@ async function openingTime(
         const isChatShown = () => {
           const header = document.elementFromPoint(195, 20)?.textContent?.includes(title ?? '')
           const middle = document.elementsFromPoint(195, 420)
-          return header && (!words || middle.some(each => each.textContent?.includes(words)))
+          return header && (!expectedText || middle.some(each => each.textContent?.includes(expectedText)))
         }
-        const look = () => {
+        const checkFrame = () => {
           if (tappedAt && isChatShown()) requestAnimationFrame(() => resolve(performance.now() - tappedAt))
-          else requestAnimationFrame(look)
+          else requestAnimationFrame(checkFrame)
         }
-        look()
+        checkFrame()
       }),
-    [title, words],
+    [title, expectedText],
   )
   await entry.click()
   const time = await whenShown
@@ -193,6 +193,10 @@ async function measureStreaming(page: Page): Promise<boolean> {
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await page.getByText('Night 1', { exact: true }).waitFor()
   await page.waitForTimeout(500)
-  const drawn = (await rowRendersPerCommit(page, 3000)).filter(rows => rows > 0)
-  return reportMedian(`rows drawn again for each of ${drawn.length} streamed pieces`, drawn, 1)
+  const rowsPerCommit = (await rowRendersPerCommit(page, 3000)).filter(rows => rows > 0)
+  return reportMedian(
+    `rows drawn again for each of ${rowsPerCommit.length} streamed pieces`,
+    rowsPerCommit,
+    1,
+  )
 }

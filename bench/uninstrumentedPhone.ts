@@ -37,8 +37,8 @@ export async function openUninstrumentedPhone(pairingLink: string): Promise<Unin
   const exited = new Promise(resolve => browser.once('exit', resolve))
   const address = await new Promise<string>(resolve => {
     browser.stderr.on('data', text => {
-      const [found] = /ws:\/\/\S+/.exec(String(text)) ?? []
-      if (found) resolve(found)
+      const [url] = /ws:\/\/\S+/.exec(String(text)) ?? []
+      if (url) resolve(url)
     })
   })
   const socket = new WebSocket(address)

@@ -172,7 +172,7 @@ everywhere(
   'a connector is added to the new chat or hub chat in which the user opened the list of connectors',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
-    for (const [address, place] of [
+    for (const [address, expectedText] of [
       ['/?projectId=project-logbook&copy=new', 'New copy'],
       ['/hub-chat/hub-season?threadId=thread-tests', 'Overview'],
     ] as const) {
@@ -181,7 +181,7 @@ everywhere(
       await phone.tap('Connectors')
       await phone.tap('GitHub')
       await phone.tap('Add to this conversation')
-      await phone.sees(place)
+      await phone.sees(expectedText)
       await phone.send()
       await phone.sees(/^I searched/)
     }

@@ -132,10 +132,10 @@ test('a page of a web server on the computer opens from a chat, and can be loade
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(embeddedPage(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
 
-  const asked = await desktop.receivedRequests('POST /api/local-preview/session')
+  const earlierRequests = await desktop.receivedRequests('POST /api/local-preview/session')
   await phone.open(`/preview?url=${encodeURIComponent('http://example.com/')}`)
   await expect(page.getByRole('alert')).toBeVisible()
-  expect(await desktop.receivedRequests('POST /api/local-preview/session')).toEqual(asked)
+  expect(await desktop.receivedRequests('POST /api/local-preview/session')).toEqual(earlierRequests)
 })
 
 /** Starts a web server on the computer and opens its page in the app. */
@@ -193,9 +193,9 @@ test('images that a page or its scripts add are loaded, and all links and forms 
     '/top': `<form><button formaction="/roof">Roof</button></form>`,
     '/roof': `<p>The roof</p>`,
   })
-  const asked: string[] = []
+  const requestedUrls: string[] = []
   const site = await serveAndOpen(phone, ({ url = '', headers }, answer) => {
-    asked.push(url)
+    requestedUrls.push(url)
     const [kind, text] =
       url === '/draw.js'
         ? ['text/javascript', drawScript]
@@ -209,13 +209,13 @@ test('images that a page or its scripts add are loaded, and all links and forms 
   })
   for (const lamp of ['Set', 'Whole', 'Written', 'Sharp'])
     await expect(embeddedPage(page).getByAltText(lamp)).toHaveJSProperty('naturalWidth', 70)
-  await expect.poll(() => asked).toContain('/wall.svg')
+  await expect.poll(() => requestedUrls).toContain('/wall.svg')
   // URLs in text that is only displayed aren't rewritten.
   await expect(embeddedPage(page).getByText('body { background: url(/wall.svg) }')).toBeVisible()
   await embeddedPage(page).getByText('Hall', { exact: true }).click()
   await expect(embeddedPage(page).getByText(`url(/a) onclick="location.href='/b'"`)).toBeVisible()
-  for (const way of ['Stairs', 'Top', 'Roof'])
-    await embeddedPage(page).getByText(way, { exact: true }).click()
+  for (const label of ['Stairs', 'Top', 'Roof'])
+    await embeddedPage(page).getByText(label, { exact: true }).click()
   await expect(embeddedPage(page).getByText('The roof')).toBeVisible()
   site.close()
 })

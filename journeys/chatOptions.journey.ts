@@ -41,9 +41,9 @@ interface ChatKind {
    * Called after opening the address, to get from there to the chat. Returns the chat's id if the address shows another
    * chat.
    */
-  enterChat?: (given: TestContext) => Promise<string | undefined>
+  enterChat?: (context: TestContext) => Promise<string | undefined>
   /** Sends the message before the last change, and makes it wait. Returns a function that ends the waiting. */
-  queueMessage?: (given: TestContext, text: string) => Promise<() => Promise<void>>
+  queueMessage?: (context: TestContext, text: string) => Promise<() => Promise<void>>
   /**
    * Address of the page that shows the model and the permissions, if the composer doesn't. A second page, with
    * "-options" added to this address, also offers the permissions.
@@ -117,7 +117,7 @@ const CHAT_KINDS: Record<string, ChatKind> = {
 
 interface ChangeMethod {
   /** May return a function that restores the connection. The test calls it after the message is written. */
-  choose: (given: TestContext, word: string) => Promise<void | (() => Promise<void>)>
+  choose: (context: TestContext, word: string) => Promise<void | (() => Promise<void>)>
   /** True if the phone learns of the change only after the message is written. */
   isUnknownToPhone?: true
 }
@@ -156,27 +156,27 @@ const CHANGE_METHODS: Record<string, ChangeMethod> = {
       void (await chooseAtComputer(desktop, chat!, option, word)),
   },
   'while offline': {
-    async choose(given, word) {
-      await cutConnection(given.phone, given.desktop)
-      await chooseInChat(given, word)
-      return () => given.desktop.clearFaults()
+    async choose(context, word) {
+      await cutConnection(context.phone, context.desktop)
+      await chooseInChat(context, word)
+      return () => context.desktop.clearFaults()
     },
   },
   'while reconnecting': {
-    async choose(given, word) {
-      await given.desktop.stall()
-      await given.desktop.dropConnections()
-      await chooseInChat(given, word)
-      return () => given.desktop.resume()
+    async choose(context, word) {
+      await context.desktop.stall()
+      await context.desktop.dropConnections()
+      await chooseInChat(context, word)
+      return () => context.desktop.resume()
     },
   },
   'while the lists are loading': {
-    async choose(given, word) {
-      const { desktop } = given
+    async choose(context, word) {
+      const { desktop } = context
       for (const tag of ['orchestration.subscribeShell', 'orchestration.getShellSnapshot'])
         await desktop.injectFault(tag, { kind: 'late', ms: 20_000 }, 100)
       await desktop.dropConnections()
-      await chooseInChat(given, word)
+      await chooseInChat(context, word)
       return () => desktop.clearFaults()
     },
   },
@@ -189,10 +189,10 @@ const CHANGE_METHODS: Record<string, ChangeMethod> = {
     isUnknownToPhone: true,
   },
   'before a restart': {
-    async choose(given, word) {
-      await chooseInChat(given, word)
-      await given.phone.startAgain()
-      await given.returnToChat()
+    async choose(context, word) {
+      await chooseInChat(context, word)
+      await context.phone.startAgain()
+      await context.returnToChat()
     },
   },
 }
@@ -226,7 +226,7 @@ async function testChange(
 ) {
   const [older, newer] = option.testedChanges[changeIndex]!
   const text = `Words for ${newer}`
-  const given: TestContext = {
+  const context: TestContext = {
     phone,
     desktop,
     chatKind,
@@ -236,7 +236,7 @@ async function testChange(
       // A copied chat has a different id than the chat that was copied.
       await navigateTo(
         phone,
-        chatKind.chat ? chatKind.address.replace(chatKind.chat, given.chat!) : chatKind.address,
+        chatKind.chat ? chatKind.address.replace(chatKind.chat, context.chat!) : chatKind.address,
       )
       if (!chatKind.queueMessage || chatKind.chat) return
       await phone.openDrawer()
@@ -246,22 +246,22 @@ async function testChange(
   test.setTimeout(120_000 * timeoutFactor)
   await phone.pair()
   await navigateTo(phone, chatKind.address)
-  if (chatKind.enterChat) given.chat = await chatKind.enterChat(given)
+  if (chatKind.enterChat) context.chat = await chatKind.enterChat(context)
   // “At once” is the default, so there is nothing to select. Wait for the composer instead, because the chat has to
   // load before the connection is lost.
   if (older === 'At once') await phone.write('Half a sentence')
-  else await chooseOption(phone, given.option, older)
+  else await chooseOption(phone, context.option, older)
   // A user would need a moment to get to the place of the second change.
   await delay(1000 * timeoutFactor)
-  const releaseMessage = await chatKind.queueMessage?.(given, text)
-  const reconnect = await method.choose(given, newer)
-  const before = method.isUnknownToPhone ? newer : await shownLabel(phone, given.option, newer)
+  const releaseMessage = await chatKind.queueMessage?.(context, text)
+  const reconnect = await method.choose(context, newer)
+  const before = method.isUnknownToPhone ? newer : await shownLabel(phone, context.option, newer)
   if (releaseMessage) expect(await desktop.receivedRequests(text), 'has left too early').toEqual([])
   else await phone.say(text)
   await reconnect?.()
   await releaseMessage?.()
   const sentValue = await sentLabel(desktop, option, text)
-  const after = await shownLabel(phone, given.option, newer)
+  const after = await shownLabel(phone, context.option, newer)
   expect({ shown: before, sent: sentValue, 'shown then': after }).toEqual({
     shown: newer,
     sent: newer,
@@ -277,25 +277,34 @@ const OFFLINE_METHODS = new Set(['while offline', 'while reconnecting'])
 const STORAGE_METHODS = new Set(['before a restart', 'in another window'])
 
 /** All combinations, by the name of the test. */
-const testCases = new Map<string, { place: ChatKind; how: string; what: ChatOption; turn: number }>()
-for (const [where, place] of Object.entries(CHAT_KINDS))
-  for (const how of place.changeMethods ?? Object.keys(CHANGE_METHODS))
-    for (const what of [permissionsOption, modelOption, planOption])
-      for (const [turn, [older, newer]] of what.testedChanges.entries()) {
-        const hasNoChat = !place.chat && how.startsWith('at the computer')
+const testCases = new Map<
+  string,
+  { chatKind: ChatKind; methodName: string; option: ChatOption; changeIndex: number }
+>()
+for (const [chatName, chatKind] of Object.entries(CHAT_KINDS))
+  for (const methodName of chatKind.changeMethods ?? Object.keys(CHANGE_METHODS))
+    for (const option of [permissionsOption, modelOption, planOption])
+      for (const [changeIndex, [older, newer]] of option.testedChanges.entries()) {
+        const hasNoChat = !chatKind.chat && methodName.startsWith('at the computer')
         // No other page shows the plan mode. Some chats have no other page at all.
-        const hasNoPage = how === 'on another page' && (what === planOption || place.hasOnePage)
+        const hasNoPage = methodName === 'on another page' && (option === planOption || chatKind.hasOnePage)
         // The chat of a Tarnbot has no plan mode, and only one page that shows its model.
         const isUnsupported =
-          place.optionsPage && (what === planOption || (what === modelOption && how === 'on another page'))
+          chatKind.optionsPage &&
+          (option === planOption || (option === modelOption && methodName === 'on another page'))
         // The plan mode of a new chat is stored with its draft, and there is no draft yet.
         const isNotStored =
-          what === planOption && !place.chat && !place.queueMessage && STORAGE_METHODS.has(how)
+          option === planOption && !chatKind.chat && !chatKind.queueMessage && STORAGE_METHODS.has(methodName)
         // If the computer can't be reached for several seconds, only changes that restrict the agent are kept. All
         // others are rejected.
-        const isRefused = place.chat && OFFLINE_METHODS.has(how) && !RESTRICTING_VALUES.has(newer)
+        const isRefused = chatKind.chat && OFFLINE_METHODS.has(methodName) && !RESTRICTING_VALUES.has(newer)
         if (!hasNoChat && !hasNoPage && !isUnsupported && !isNotStored && !isRefused)
-          testCases.set(`${where}, ${how}: ${older}, then ${newer}`, { place, how, what, turn })
+          testCases.set(`${chatName}, ${methodName}: ${older}, then ${newer}`, {
+            chatKind,
+            methodName,
+            option,
+            changeIndex,
+          })
       }
 
 /** Combinations in which an old value was once used, so that the agent acted without approval. */
@@ -308,9 +317,9 @@ const DEFAULT_CASES = [
 ]
 
 for (const name of process.env.EVERY ? testCases.keys() : DEFAULT_CASES) {
-  const { place, how, what, turn } = testCases.get(name)!
+  const { chatKind, methodName, option, changeIndex } = testCases.get(name)!
   const journey = ({ phone, desktop }: { phone: AnyPhone; desktop: DemoDesktop }) =>
-    testChange(phone, desktop, place, CHANGE_METHODS[how]!, what, turn)
-  if (how === 'in another window' || !process.env.EVERY) test(name, journey)
+    testChange(phone, desktop, chatKind, CHANGE_METHODS[methodName]!, option, changeIndex)
+  if (methodName === 'in another window' || !process.env.EVERY) test(name, journey)
   else everywhere(name, journey)
 }

@@ -64,8 +64,8 @@ const CHANGES: readonly TestedChange[] = [
       }
       return config.pausedAt !== null
     },
-    setAtComputer: (desktop, rests) =>
-      desktop.request(rests ? 'projectAgent.pause' : 'projectAgent.resume', {
+    setAtComputer: (desktop, isPaused) =>
+      desktop.request(isPaused ? 'projectAgent.pause' : 'projectAgent.resume', {
         projectId: ada,
         requestId: crypto.randomUUID(),
       }),

@@ -22,10 +22,10 @@ test('if Tarn on the computer is too old, the app asks the user to update it', a
   await desktop.refuse('GET /ws/negotiate', 'Too old.', { status: 426 })
   await desktop.dropConnections()
   await phone.openChat('lamp flicker')
-  const words = page.getByText('Update Tarn on your computer to use this phone app.')
-  await expect(words).toBeVisible()
+  const updateNotice = page.getByText('Update Tarn on your computer to use this phone app.')
+  await expect(updateNotice).toBeVisible()
   await desktop.clearFaults()
-  await expect(words).toBeHidden({ timeout: 30_000 * timeoutFactor })
+  await expect(updateNotice).toBeHidden({ timeout: 30_000 * timeoutFactor })
 })
 
 async function sayAtComputer(desktop: DemoDesktop, threadId: string, text: string): Promise<void> {
@@ -118,20 +118,20 @@ test('a page that was never loaded says so without a connection, and loads when 
     '/tarnbot-profile/tarnbot-ada': 'Memory & notes',
   }
   const pages = await Promise.all(
-    Object.entries(textsByPath).map(async ([address, words]) => {
-      const own = await context.newPage()
-      await own.goto(desktop.origin + address, { referer: `${desktop.origin}/` })
-      return { own, words, address }
+    Object.entries(textsByPath).map(async ([address, text]) => {
+      const tab = await context.newPage()
+      await tab.goto(desktop.origin + address, { referer: `${desktop.origin}/` })
+      return { tab, text, address }
     }),
   )
-  for (const { own, address } of pages)
+  for (const { tab, address } of pages)
     await expect(
-      own.getByText('This isn’t available offline yet.').filter({ visible: true }).first(),
+      tab.getByText('This isn’t available offline yet.').filter({ visible: true }).first(),
       address,
     ).toBeVisible({ timeout: 40_000 })
-  for (const { own } of pages) await own.evaluate(() => Object.assign(window, { isBack: true }))
-  for (const { own, words, address } of pages)
-    await expect(own.getByText(words).filter({ visible: true }).first(), address).toBeVisible({
+  for (const { tab } of pages) await tab.evaluate(() => Object.assign(window, { isBack: true }))
+  for (const { tab, text, address } of pages)
+    await expect(tab.getByText(text).filter({ visible: true }).first(), address).toBeVisible({
       timeout: 40_000,
     })
 })
@@ -169,8 +169,8 @@ async function simulateSlowNetwork(page: Page) {
   const network = {
     /** Time of the first connection, or of the first one after `comeBack`. */
     connectedAt: 0,
-    breakWith(words: string) {
-      breakAtText = words
+    breakWith(text: string) {
+      breakAtText = text
     },
     comeBack() {
       isLost = false

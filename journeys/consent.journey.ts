@@ -103,8 +103,8 @@ for (const [width, height] of [
     for (const prompt of ['Try it with a long reason', 'deploy']) {
       await phone.open('/')
       await phone.say(prompt)
-      for (const words of ['Allow Tarn to run this command?', /^(curl|set -e)/, 'Deny', 'Allow once'])
-        await expect(page.getByText(words).last()).toBeInViewport({ ratio: 1 })
+      for (const text of ['Allow Tarn to run this command?', /^(curl|set -e)/, 'Deny', 'Allow once'])
+        await expect(page.getByText(text).last()).toBeInViewport({ ratio: 1 })
       const header = (await page.getByRole('button', { name: 'Back' }).last().boundingBox())!
       const question = (await page.getByText('Allow Tarn to run this command?').last().boundingBox())!
       expect(question.y).toBeGreaterThan(header.y + header.height)
@@ -219,8 +219,8 @@ const sendTap = (finger: CDPSession, [x, y]: Point, timestamp: number) =>
     finger.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1, timestamp }),
   )
 
-const tapRepeatedly = (page: Page, place: Point, taps: number) =>
-  pressAtFixedRate(page, 250, taps, (finger, timestamp) => sendTap(finger, place, timestamp))
+const tapRepeatedly = (page: Page, point: Point, taps: number) =>
+  pressAtFixedRate(page, 250, taps, (finger, timestamp) => sendTap(finger, point, timestamp))
 
 const KEYS = [
   { key: 'Tab', code: 'Tab', windowsVirtualKeyCode: 9 },
@@ -233,7 +233,7 @@ const KEYS = [
  */
 const ACTIONS: [
   address: string,
-  ways: (string | RegExp)[],
+  previousTaps: (string | RegExp)[],
   button: string,
   sends: string,
   undoes?: string,
@@ -256,12 +256,12 @@ test.describe('with a controlled clock', () => {
 
   test('a quick second tap neither repeats nor undoes an action', async ({ phone, page, desktop }) => {
     await phone.wasPaired()
-    for (const [address, ways, button, sends, undoes = 'nothing'] of ACTIONS) {
+    for (const [address, previousTaps, button, sends, undoes = 'nothing'] of ACTIONS) {
       await phone.open(address)
-      for (const way of ways) await phone.tap(way)
-      const place = await clickableCenter(page, button)
+      for (const name of previousTaps) await phone.tap(name)
+      const point = await clickableCenter(page, button)
       await pauseClock(page)
-      await tapAtIntervals(page, place, [160, 300, 300])
+      await tapAtIntervals(page, point, [160, 300, 300])
       await page.clock.resume()
       await desktop.untilReceived(sends)
       expect(await desktop.receivedRequests(sends), button).toHaveLength(1)
@@ -276,11 +276,11 @@ test.describe('with a controlled clock', () => {
   }) => {
     await phone.pair()
     await phone.say('deploy')
-    const place = await clickableCenter(page, 'Allow once')
+    const point = await clickableCenter(page, 'Allow once')
     await phone.tap('Chat options')
     await phone.sees('Recap')
     await pauseClock(page)
-    await tapAtIntervals(page, place, [160, 220, 300, 400, 500])
+    await tapAtIntervals(page, point, [160, 220, 300, 400, 500])
     await phone.seesNoMore('Recap')
     expect(await desktop.receivedRequests('thread.approval.respond')).toHaveLength(0)
     // After a pause, in which the user can look at the page, taps count again.
@@ -296,7 +296,7 @@ test.describe('with a controlled clock', () => {
     const token = new URL(await otherDesktop.newPairingLink()).hash.slice('#token='.length)
     const question = `/pair?origin=${encodeURIComponent(otherDesktop.origin)}&token=${token}`
     await phone.open(question)
-    const place = await clickableCenter(page, 'Switch')
+    const point = await clickableCenter(page, 'Switch')
     await pauseClock(page)
     await phone.open(question)
     await expect(async () => {
@@ -307,7 +307,7 @@ test.describe('with a controlled clock', () => {
     }).toPass({ intervals: [50] })
     // Wait until the question has slid into place.
     await page.clock.runFor(400)
-    await tapAtIntervals(page, place, [50, 400, 700, 1000, 1300, 150, 150])
+    await tapAtIntervals(page, point, [50, 400, 700, 1000, 1300, 150, 150])
     await phone.sees('Switch')
     await page.clock.resume()
     await phone.tap('Cancel')
@@ -334,9 +334,9 @@ test.describe('with a controlled clock', () => {
     }).toPass()
     await field.fill('Is the keeper up?')
     const address = page.url()
-    const place = await clickableCenter(page, 'Send')
+    const point = await clickableCenter(page, 'Send')
     await pauseClock(page)
-    await tapAtIntervals(page, place, [180, 180])
+    await tapAtIntervals(page, point, [180, 180])
     await page.clock.resume()
     await phone.sees(/^You said: “Is the keeper up/)
     expect(page.url()).toBe(address)
@@ -353,8 +353,8 @@ test("a tap from before a command was visible doesn't approve it, even if the pa
   await phone.say('deploy')
   const sentAt = Date.now()
   await phone.sees('Allow Tarn to run this command?')
-  const place = await clickableCenter(page, 'Allow once')
-  await pressAtFixedRate(page, 100, 1, (finger, timestamp) => sendTap(finger, place, timestamp), sentAt)
+  const point = await clickableCenter(page, 'Allow once')
+  await pressAtFixedRate(page, 100, 1, (finger, timestamp) => sendTap(finger, point, timestamp), sentAt)
   await page.waitForTimeout(1000)
   expect(await desktop.receivedRequests('thread.approval.respond')).toHaveLength(0)
   await phone.tap('Allow once')
@@ -368,10 +368,10 @@ test('when the user returns to the app and taps once a second, the second tap co
 }) => {
   await phone.pair()
   await phone.write('Is anyone up?')
-  const place = await clickableCenter(page, 'Send')
+  const point = await clickableCenter(page, 'Send')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await page.waitForTimeout(400)
-  await pressAtFixedRate(page, 1000, 2, (finger, timestamp) => sendTap(finger, place, timestamp))
+  await pressAtFixedRate(page, 1000, 2, (finger, timestamp) => sendTap(finger, point, timestamp))
   await desktop.untilReceived('thread.turn.start')
   await phone.sees(/^You said: “Is anyone up/)
 })
@@ -400,12 +400,12 @@ test.describe('after a game on another site', () => {
     ],
   ] as const)
     test(`taps in a game that ${how} don't approve a command`, async ({ phone, page, desktop }) => {
-      const place = await clickableCenter(page, 'Allow once')
+      const point = await clickableCenter(page, 'Allow once')
       const chat = page.url()
       await serveGame(page, script)
       await page.goto(`http://game.example/#to=${encodeURIComponent(chat)}`)
       await page.waitForURL(chat)
-      await tapRepeatedly(page, place, 20)
+      await tapRepeatedly(page, point, 20)
       await phone.sees('Allow Tarn to run this command?')
       expect(await desktop.receivedRequests('thread.approval.respond')).toHaveLength(0)
       await page.waitForTimeout(1600)

@@ -15,14 +15,14 @@ test('an open document offers its newer version, and shows it only when the user
 }) => {
   const { page } = phone
   const pageId = 'page-evening'
-  const { page: seen, content } = (await desktop.request('pages.read', { pageId })) as {
+  const { page: storedPage, content } = (await desktop.request('pages.read', { pageId })) as {
     page: { revision: number }
     content: string
   }
   await phone.wasPaired()
   await phone.open(`/space/${pageId}`)
   await phone.sees('1 AI draft edit')
-  const change = { op: 'update', pageId, expectedRevision: seen.revision, requestId: 'at the computer' }
+  const change = { op: 'update', pageId, expectedRevision: storedPage.revision, requestId: 'at the computer' }
   await desktop.request('pages.mutate', {
     ...change,
     title: 'The lamp',
@@ -37,7 +37,7 @@ test('an open document offers its newer version, and shows it only when the user
   await expect(newer).toHaveCount(0)
 
   // A newer version of the text doesn't prevent the user from unpinning the document.
-  const again = { ...change, expectedRevision: seen.revision + 1, requestId: 'there once more' }
+  const again = { ...change, expectedRevision: storedPage.revision + 1, requestId: 'there once more' }
   await desktop.request('pages.mutate', { ...again, content: 'Only the bell.' })
   await expect(newer).toBeVisible(WITHIN_NEXT_POLL)
   await phone.tap('More options')
@@ -56,8 +56,10 @@ test('a document that is opened offline shows the latest version as soon as the 
   await phone.tap(/^How the lamp is lit, /)
   await phone.sees('1 AI draft edit')
   await phone.tap('Back')
-  const { page: seen } = (await desktop.request('pages.read', { pageId })) as { page: { revision: number } }
-  const change = { op: 'update', pageId, expectedRevision: seen.revision, requestId: 'at the computer' }
+  const { page: storedPage } = (await desktop.request('pages.read', { pageId })) as {
+    page: { revision: number }
+  }
+  const change = { op: 'update', pageId, expectedRevision: storedPage.revision, requestId: 'at the computer' }
   await desktop.request('pages.mutate', { ...change, content: 'Ring the bell.' })
   await desktop.goOffline()
   await phone.tap(/^How the lamp is lit, /)
@@ -80,21 +82,21 @@ test('switching to the newer version of a long file keeps the scroll position', 
   await expect(page.getByText('401 lines')).toBeVisible()
   await page.mouse.move(195, 500)
   await page.mouse.wheel(0, 5000)
-  const read = page.getByText('Night 260: the lamp was lit on time')
-  await expect(read).toBeInViewport()
+  const visibleLine = page.getByText('Night 260: the lamp was lit on time')
+  await expect(visibleLine).toBeInViewport()
   write('This year\nand the last')
   const newer = page.getByRole('button', { name: 'Show newer version' })
   await expect(newer).toBeVisible(WITHIN_NEXT_POLL)
   await page.evaluate(() => {
-    const look = () => {
+    const checkFrame = () => {
       if (!document.body.textContent.includes('Night 260:')) document.body.dataset.was = 'away'
-      requestAnimationFrame(look)
+      requestAnimationFrame(checkFrame)
     }
-    look()
+    checkFrame()
   })
   await newer.click()
   await expect(page.getByText('402 lines')).toBeVisible()
-  await expect(read).toBeInViewport()
+  await expect(visibleLine).toBeInViewport()
   expect(await page.locator('body').getAttribute('data-was')).toBeNull()
   await desktop.close()
   rmSync(folder, { recursive: true })

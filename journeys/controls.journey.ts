@@ -61,13 +61,13 @@ test('in landscape, menus and dialogs show both their text and their buttons', a
   await page.setViewportSize({ width: 568, height: 320 })
   await phone.open('/gallery?section=sheets')
   await page.getByRole('button', { name: 'Menu', exact: true }).click()
-  for (const words of ['Nobody wrote in it since Monday.', 'Cancel']) {
-    await expect(page.getByText(words)).toBeInViewport({ ratio: 1 })
+  for (const text of ['Nobody wrote in it since Monday.', 'Cancel']) {
+    await expect(page.getByText(text)).toBeInViewport({ ratio: 1 })
   }
   await phone.open('/gallery?section=turns')
   await page.getByRole('button', { name: 'Account unavailable. View details' }).click()
-  for (const words of ['The account used for this conversation has been removed.', 'Got it']) {
-    await expect(page.getByText(words)).toBeInViewport({ ratio: 1 })
+  for (const text of ['The account used for this conversation has been removed.', 'Got it']) {
+    await expect(page.getByText(text)).toBeInViewport({ ratio: 1 })
   }
 })
 

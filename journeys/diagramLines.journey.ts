@@ -38,36 +38,37 @@ test('texts and lines of diagrams are drawn where the layout places them', async
   // Wide enough for every diagram. Wider diagrams would be scaled down.
   await page.setContent('<div id="here" style="width: 20000px"></div>')
   await page.addScriptTag({ content: outputFiles[0]!.text })
-  const { wide, untrue, drawn } = await page.evaluate(
+  const { tooWideTexts, faultyDiagrams, diagramCount } = await page.evaluate(
     ([each, sizes]) => {
       const { Kiva } = globalThis as unknown as { Kiva: KivaTools }
-      const here = document.getElementById('here')!
+      const container = document.getElementById('here')!
       const measurer = Kiva.createTextMeasurer()
-      const [wide, untrue]: [string[], string[]] = [[], []]
-      let drawn = 0
+      const [tooWideTexts, faultyDiagrams]: [string[], string[]] = [[], []]
+      let diagramCount = 0
       for (const type of Kiva.TYPES_WITH_LINES)
         for (const size of sizes)
           for (let seed = 1; seed <= each; seed++) {
             const { svg } = Kiva.render(Kiva.agentDiagram(type, seed, size))
-            here.innerHTML = svg
-            drawn++
+            container.innerHTML = svg
+            diagramCount++
             const name = `${type} ${seed}, ${size}`
             const faults = Kiva.lineFaults(svg, measurer)
-            if (faults.length > 0) untrue.push(`${name}: ${faults.join('; ')}`)
-            for (const text of here.querySelectorAll('text')) {
+            if (faults.length > 0) faultyDiagrams.push(`${name}: ${faults.join('; ')}`)
+            for (const text of container.querySelectorAll('text')) {
               if (text.querySelector('tspan')) continue
               const { fontSize, fontWeight, fontFamily } = getComputedStyle(text)
               const bits =
                 (Number(fontWeight) > 500 ? Kiva.BOLD_BIT : 0) |
                 (fontFamily.includes('monospace') ? Kiva.MONOSPACE_BIT : 0)
               const measured = measurer.width(text.textContent, Number.parseFloat(fontSize), bits)
-              if (text.getComputedTextLength() > measured + 1) wide.push(`${name}: ${text.textContent}`)
+              if (text.getComputedTextLength() > measured + 1)
+                tooWideTexts.push(`${name}: ${text.textContent}`)
             }
           }
-      return { wide, untrue, drawn }
+      return { tooWideTexts, faultyDiagrams, diagramCount }
     },
     [SEEDS_PER_TYPE, NODE_COUNTS] as const,
   )
-  expect(wide).toEqual([])
-  expect(untrue.length, untrue.join('\n')).toBeLessThanOrEqual(drawn / 10)
+  expect(tooWideTexts).toEqual([])
+  expect(faultyDiagrams.length, faultyDiagrams.join('\n')).toBeLessThanOrEqual(diagramCount / 10)
 })

@@ -42,11 +42,11 @@ test('a mounted diagram fits its page, and a syntax error is shown together with
   await page.setViewportSize({ width: 2400, height: 800 })
   await expect.poll(widthOf).toBeGreaterThan(1000)
 
-  const place = await page.locator('#here').boundingBox()
+  const initialBox = await page.locator('#here').boundingBox()
   await page.evaluate(updateDiagram, 'flowchart TD\nA --> ((')
   await expect(page.locator('.kiva-error')).toContainText('Parse error on line 2:')
   await expect(svg).toHaveCSS('opacity', '0.4')
-  expect(await page.locator('#here').boundingBox()).toEqual(place)
+  expect(await page.locator('#here').boundingBox()).toEqual(initialBox)
   await page.evaluate(updateDiagram, 'flowchart TD\nA --> B')
   await expect(page.locator('.kiva-error')).toHaveCount(0)
   await expect(svg).toHaveCSS('opacity', '1')
@@ -60,10 +60,10 @@ test('a diagram that was scaled down can be zoomed and panned, and Escape resets
   }, WIDE_DIAGRAM)
   const svg = page.locator('#here > svg')
   const view = async () => (await svg.getAttribute('viewBox'))!.split(' ').map(Number)
-  const whole = await view()
+  const initialView = await view()
   await page.getByRole('button', { name: 'Zoom in' }).click()
   const [x0, , width] = await view()
-  expect(width).toBeLessThan(whole[2]!)
+  expect(width).toBeLessThan(initialView[2]!)
 
   const box = (await svg.boundingBox())!
   await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2)
@@ -74,7 +74,7 @@ test('a diagram that was scaled down can be zoomed and panned, and Escape resets
 
   await svg.focus()
   await page.keyboard.press('Escape')
-  expect(await view()).toEqual(whole)
+  expect(await view()).toEqual(initialView)
 })
 
 test('a diagram that was invalid at first has the font of its page, and its links work while it is zoomed', async ({

@@ -133,13 +133,13 @@ for (let first = 0; first < FIELDS.length; first += FIELDS_PER_TEST) {
           await openField(window)
           return window.getByRole('textbox', { name: label, exact: true }).filter({ visible: true }).last()
         }
-        const words = `Half a sentence for ${name}`
-        await (await open(page)).fill(words)
+        const text = `Half a sentence for ${name}`
+        await (await open(page)).fill(text)
         // Typed text is saved after this time at the latest.
         await page.waitForTimeout(DRAFT_SAVE_MS)
         await page.goBack({ waitUntil: 'commit' })
-        await expect(await open(page)).toHaveValue(words)
-        await expect(await open(second)).toHaveValue(words)
+        await expect(await open(page)).toHaveValue(text)
+        await expect(await open(second)).toHaveValue(text)
       })
   })
 }
@@ -152,8 +152,8 @@ test('a draft is visible in the first frame after a reload', async ({ phone }) =
   await page.addInitScript(() => {
     // Simulates a slow disk.
     const { open } = indexedDB
-    IDBFactory.prototype.open = function (...asked) {
-      const request = open.apply(this, asked)
+    IDBFactory.prototype.open = function (...args) {
+      const request = open.apply(this, args)
       const set = (act: () => void) => request.addEventListener('success', () => setTimeout(act, 60))
       return Object.defineProperty(request, 'onsuccess', { set })
     }
@@ -335,13 +335,13 @@ test('typed text survives a reload while a slow disk is still saving it', async 
       new Promise<void>(resolve => {
         const opening = indexedDB.open('tarn-words', 1)
         opening.onsuccess = () => {
-          const shelf = opening.result.transaction('words', 'readwrite').objectStore('words')
+          const objectStore = opening.result.transaction('words', 'readwrite').objectStore('words')
           const end = Date.now() + 2500
           const hold = () => {
             resolve()
-            if (Date.now() < end) shelf.get('').onsuccess = hold
+            if (Date.now() < end) objectStore.get('').onsuccess = hold
           }
-          shelf.get('').onsuccess = hold
+          objectStore.get('').onsuccess = hold
         }
       }),
   )

@@ -96,11 +96,11 @@ test('a swipe over a list opens the drawer, but a swipe over slides changes the 
     '/computer': 'Recent chats',
     '/space': 'Harbour festival',
   }
-  for (const [path, words] of Object.entries(textsByPath)) {
+  for (const [path, text] of Object.entries(textsByPath)) {
     await phone.open(path)
     // Wait until the page has stopped moving. The drawer may contain the same text, but comes first in the document, so
     // take the last match.
-    await page.getByText(words, { exact: true }).last().click({ trial: true })
+    await page.getByText(text, { exact: true }).last().click({ trial: true })
     await phone.swipe([60, 400], [300, 430])
     await expect(page.getByRole('button', { name: 'Close sidebar' })).toBeAttached()
   }
@@ -182,11 +182,11 @@ test("deleting the open chat leads home, and a chat that was deleted at the comp
   await expect(page).toHaveURL(`${desktop.origin}/`)
   const row = page.getByRole('button', { name: /^The fog horn stays silent/ })
   await row.click({ button: 'right' })
-  const gone = (await desktop.threads()).find(({ title }) => title.startsWith('The fog horn'))
+  const chat = (await desktop.threads()).find(({ title }) => title.startsWith('The fog horn'))
   await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.delete',
     commandId: randomUUID(),
-    threadId: gone?.id,
+    threadId: chat?.id,
   })
   await expect(row).toHaveCount(0)
   await page.getByText('Archive', { exact: true }).click()

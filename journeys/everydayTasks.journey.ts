@@ -65,9 +65,9 @@ withEveryDesktop(
   'the user can approve a command, answer a question, retry after an error, and stop the agent',
   async ({ phone, desktop }) => {
     await phone.pair()
-    const startChat = async (words: string) => {
+    const startChat = async (text: string) => {
       await phone.open('/')
-      await phone.say(words)
+      await phone.say(text)
     }
     await runTwice(desktop, ['thread.approval.respond'], async () => {
       await startChat('deploy')

@@ -33,7 +33,7 @@ export type AnyPhone = Pick<
   | 'startAgain'
 >
 
-type Journey<P> = (given: { phone: P; desktop: DemoDesktop }) => Promise<void>
+type Journey<P> = (fixtures: { phone: P; desktop: DemoDesktop }) => Promise<void>
 
 const phoneTest = base.extend<{
   platform: PhonePlatform

@@ -150,7 +150,7 @@ test('the reason why pairing failed stays on its page, and appears nowhere else'
 onPhones(
   'pairing again leads to the home page despite any notices, and keeps unfinished forms',
   async ({ phone, desktop }) => {
-    const expectFormKept = async () => {
+    const expectUnsavedForm = async () => {
       await phone.open('/automations/edit')
       await phone.sees('New task')
       await phone.tap('Back')
@@ -171,7 +171,7 @@ onPhones(
     await phone.tap('OK')
     await phone.sees(HOME)
     await phone.seesNoMore('Connecting…')
-    await expectFormKept()
+    await expectUnsavedForm()
 
     await desktop.request('server.revokeOtherAuthClients', {})
     await phone.sees('This phone was removed from your computer.')
@@ -179,6 +179,6 @@ onPhones(
     phone.app.openLink(await desktop.newPairingLink('app'))
     await phone.seesNoMore('This phone was removed from your computer.')
     await phone.sees(HOME)
-    await expectFormKept()
+    await expectUnsavedForm()
   },
 )

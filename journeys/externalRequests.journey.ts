@@ -10,15 +10,15 @@ interface ReceivedRequest {
 }
 
 async function startExternalServer() {
-  const heard: ReceivedRequest[] = []
+  const receivedRequests: ReceivedRequest[] = []
   const server = createServer(({ url = '', headers }, response) => {
-    heard.push({ path: url, headers })
+    receivedRequests.push({ path: url, headers })
     response.writeHead(200, { 'content-type': 'image/png', 'x-frame-options': 'deny' }).end(createSunsetPng())
   })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   // The app treats links to `127.0.0.1` as previews of a server on the computer, so use a host name.
   const host = `pictures.localhost:${(server.address() as AddressInfo).port}`
-  return { host, heard, close: () => server.close() }
+  return { host, receivedRequests, close: () => server.close() }
 }
 
 /**
@@ -65,7 +65,7 @@ test('a server that is named in a reply receives no request until the user taps 
   await expect(page.getByText(`Tap to load from ${externalServer.host}`)).toBeVisible()
   await page.waitForLoadState('networkidle')
   await page.waitForTimeout(500)
-  expect(externalServer.heard).toEqual([])
+  expect(externalServer.receivedRequests).toEqual([])
 
   // Even if a reply could insert a script or a style, the page's content security policy would block its requests to
   // other servers.
@@ -76,13 +76,13 @@ test('a server that is named in a reply receives no request until the user taps 
   const link = page.getByRole('link', { name: 'The page' })
   await expect(link).toHaveAttribute('href', `http://${externalServer.host}/page?secret=8`)
   await page.waitForTimeout(300)
-  expect(externalServer.heard).toEqual([])
+  expect(externalServer.receivedRequests).toEqual([])
 
   await page.getByText(`Tap to load from ${externalServer.host}`).click()
   const picture = page.frameLocator('iframe').locator('img')
   await expect.poll(() => picture.evaluate(img => (img as HTMLImageElement).naturalWidth)).toBe(720)
-  expect(externalServer.heard.map(({ path }) => path)).toEqual(['/picture?secret=1'])
-  expect(externalServer.heard[0]?.headers.referer).toBeUndefined()
+  expect(externalServer.receivedRequests.map(({ path }) => path)).toEqual(['/picture?secret=1'])
+  expect(externalServer.receivedRequests[0]?.headers.referer).toBeUndefined()
 
   const opening = page.context().waitForEvent('page')
   await link.click()
@@ -90,7 +90,7 @@ test('a server that is named in a reply receives no request until the user taps 
   expect(page.context().pages()).toHaveLength(2)
   // The browser also requests an icon for the page, and that request does have a referrer. So check only the page
   // itself.
-  const findPageRequest = () => externalServer.heard.find(({ path }) => path === '/page?secret=8')
+  const findPageRequest = () => externalServer.receivedRequests.find(({ path }) => path === '/page?secret=8')
   await expect.poll(findPageRequest).toBeDefined()
   expect(findPageRequest()?.headers.referer).toBeUndefined()
 
@@ -98,7 +98,7 @@ test('a server that is named in a reply receives no request until the user taps 
   await page.getByRole('button', { name: 'Sunset' }).click()
   const large = page.getByRole('img', { name: 'Sunset' }).frameLocator('iframe').locator('img')
   await expect(large).toHaveJSProperty('naturalWidth', 720)
-  const pictures = externalServer.heard.filter(({ path }) => path === '/picture?secret=1')
+  const pictures = externalServer.receivedRequests.filter(({ path }) => path === '/picture?secret=1')
   expect(pictures.some(({ headers }) => headers.referer)).toBe(false)
   externalServer.close()
 })

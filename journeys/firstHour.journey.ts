@@ -76,11 +76,11 @@ onPhones(
     await phone.openChat('lamp flicker')
     const [, restingY] = await phone.app.waitUntilTappable('composer-input')
     expect(restingY).toBeGreaterThan(700)
-    for (const said of [/^The dimmer read the clock/, /^The lamp flickers/]) {
+    for (const message of [/^The dimmer read the clock/, /^The lamp flickers/]) {
       await phone.write('Above it')
       const [, y] = await phone.app.waitUntilTappable('Send')
       expect(y).toBeLessThan(615)
-      await phone.tap(said)
+      await phone.tap(message)
       // The tab bar is at the bottom, so it is visible only without the keyboard.
       await phone.sees('Computer')
     }

@@ -3,9 +3,9 @@
 import path from 'node:path'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import {
+  AppDriver,
   type DisplayPoint,
   type PhonePlatform,
-  RunningApp,
   SimulatedPhone,
   type SimulatedPhoneOptions,
   type ViewTextMatcher,
@@ -25,7 +25,7 @@ export class HostedPhone {
   readonly device: SimulatedPhone
   private readonly desktop: DemoDesktop
   private readonly atHumanPace = createTapPacer()
-  private currentApp: RunningApp | null = null
+  private currentApp: AppDriver | null = null
   private readonly previousProblems: string[] = []
 
   constructor(
@@ -38,8 +38,8 @@ export class HostedPhone {
   }
 
   /** Starts the app when it is first used. */
-  get app(): RunningApp {
-    this.currentApp ??= new RunningApp(this.device, options)
+  get app(): AppDriver {
+    this.currentApp ??= new AppDriver(this.device, options)
     return this.currentApp
   }
 
@@ -50,7 +50,7 @@ export class HostedPhone {
   async pair(): Promise<void> {
     const link = await this.desktop.newPairingLink('app')
     this.device.relaunchLink = link
-    this.currentApp = new RunningApp(this.device, { ...options, link })
+    this.currentApp = new AppDriver(this.device, { ...options, link })
     await this.tap('Pair')
     await this.seesWorkspace()
   }
@@ -140,12 +140,12 @@ export class HostedPhone {
     await this.swipe([x, y], [x + right, y + down])
   }
 
-  async sees(words: ViewTextMatcher): Promise<void> {
-    await this.app.waitUntilVisible(words)
+  async sees(text: ViewTextMatcher): Promise<void> {
+    await this.app.waitUntilVisible(text)
   }
 
-  async seesNoMore(words: ViewTextMatcher): Promise<void> {
-    await this.app.waitUntilGone(words)
+  async seesNoMore(text: ViewTextMatcher): Promise<void> {
+    await this.app.waitUntilGone(text)
   }
 
   async readsAloud(label: string, value: ViewTextMatcher): Promise<void> {
@@ -170,7 +170,7 @@ export class HostedPhone {
     if (link) this.device.relaunchLink = link
     this.previousProblems.push(...this.app.problems)
     this.app.kill()
-    this.currentApp = new RunningApp(this.device, { ...options, link })
+    this.currentApp = new AppDriver(this.device, { ...options, link })
   }
 
   dispose(): void {

@@ -202,8 +202,8 @@ test('in the phone apps, the scripts and links of an HTML text can navigate with
     pageAround(`<form action="/ships">${button}</form>${links}<p style="height:200vh">`, 'Ships'),
   )
   const app = page.frameLocator('iframe')
-  const expectHash = (place: string) =>
-    expect.poll(() => page.frames()[1]?.url()).toBe(`about:srcdoc#/${place}`)
+  const expectHash = (hash: string) =>
+    expect.poll(() => page.frames()[1]?.url()).toBe(`about:srcdoc#/${hash}`)
   await app.getByRole('button').click()
   await expectHash('dusk')
   const scrollTo = (top: number) => page.frames()[1]?.evaluate(to => window.scrollTo(0, to), top)
@@ -237,15 +237,15 @@ test('a page is restored after each tap that would have left it, in the browser 
       await button.click()
       await expect(button).not.toHaveText(before)
     }
-    const shown = await button.innerText()
+    const buttonText = await button.innerText()
     await page.waitForTimeout(300 * timeoutFactor)
-    await expect(button).toHaveText(shown)
+    await expect(button).toHaveText(buttonText)
   }
   await page.setContent(pageAround(leavingPage, 'Ships'))
   await expectRestored(page.frameLocator('iframe'))
-  const shown = await page.frameLocator('iframe').getByRole('button').innerText()
+  const buttonText = await page.frameLocator('iframe').getByRole('button').innerText()
   await page.locator('iframe').evaluate(simulateBlockedNavigation)
-  await expect(page.frameLocator('iframe').getByRole('button')).toHaveText(shown)
+  await expect(page.frameLocator('iframe').getByRole('button')).toHaveText(buttonText)
   await phone.wasPaired()
   await phone.open(await createApp(desktop, leavingPage))
   await expectRestored(page.frameLocator('iframe').frameLocator('iframe'))

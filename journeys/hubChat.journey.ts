@@ -87,13 +87,13 @@ test('a suggested first message that is tapped twice is sent once', async ({ pho
   })
   await phone.sees(/^Based on the project goal/)
   await phone.seesNoMore('Use my tools')
-  const sent = async () => {
+  const countUserMessages = async () => {
     const { messages = [] } = (await desktop.thread('thread-hub-visitors')) ?? {}
     return messages.filter(({ role }) => role === 'user').length
   }
-  await expect.poll(sent).toBe(1)
+  await expect.poll(countUserMessages).toBe(1)
   await desktop.untilIdle('thread-hub-visitors')
-  expect(await sent()).toBe(1)
+  expect(await countUserMessages()).toBe(1)
 })
 
 test("a hub's chat shows why it can't be loaded, and follows changes that are made at the computer", async ({
@@ -196,8 +196,9 @@ everywhere(
     await expect.poll(findForkId).not.toBe('')
     await phone.sees('Overview')
     await phone.say('Only here')
-    const said = async () => (await desktop.thread(await findForkId()))?.messages?.map(({ text }) => text)
-    await expect.poll(said).toContain('Only here')
+    const readForkedMessages = async () =>
+      (await desktop.thread(await findForkId()))?.messages?.map(({ text }) => text)
+    await expect.poll(readForkedMessages).toContain('Only here')
     await phone.open('/tarnbot/tarnbot-ada')
     await longPress(phone, 'Which errands are open this week?')
     await phone.sees('Hide on this phone')

@@ -48,7 +48,7 @@ test('a hub can be pinned, renamed, archived, found and deleted from its row', a
   const rows = page.getByRole('button', { name: /^(Ready for the season|Open to visitors|Open days)$/ })
   const tapProjectAction = async (name: string, action: string) => {
     const rowIndex = await rows.evaluateAll(
-      (all, wanted) => all.findIndex(row => row.getAttribute('aria-label') === wanted),
+      (all, label) => all.findIndex(row => row.getAttribute('aria-label') === label),
       name,
     )
     await page.getByRole('button', { name: 'Project options' }).nth(rowIndex).click()

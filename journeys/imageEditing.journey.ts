@@ -91,14 +91,17 @@ test("the user can paint over a part of an agent's image, and the edit changes n
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Draw a picture of the harbour')
-  const drawn = /^sunset-\w+\.png$/
+  const imageName = /^sunset-\w+\.png$/
   await page.getByRole('button', { name: /sunset-\w+\.png/ }).click()
-  await savePixels(page, drawn)
+  await savePixels(page, imageName)
 
   await phone.fill('Describe what to change…', 'Paint the lighthouse blue')
   await page.getByRole('button', { name: 'Select area' }).click()
   await phone.sees('Paint over the area you want to change')
-  await phone.swipe(await toScreenPoint(page, drawn, 0.78, 0.4), await toScreenPoint(page, drawn, 0.78, 0.62))
+  await phone.swipe(
+    await toScreenPoint(page, imageName, 0.78, 0.4),
+    await toScreenPoint(page, imageName, 0.78, 0.62),
+  )
   await page.getByRole('button', { name: 'Done' }).click()
   await phone.sees('This edit may also adjust nearby areas.')
   // Simulates an open keyboard, which covers almost half of the display.
@@ -109,7 +112,7 @@ test("the user can paint over a part of an agent's image, and the edit changes n
 
   await expect(page.getByRole('button', { name: 'Close' })).toHaveCount(0)
   await phone.sees('Here is your edited picture.')
-  await expectChangeWithin(page, drawn, TOWER)
+  await expectChangeWithin(page, imageName, TOWER)
 })
 
 everywhere(
@@ -129,9 +132,10 @@ everywhere(
     await phone.tap('Send')
     await phone.sees('When should the lamp come on?')
     for (const name of [/^At sunset/, 'Send']) await phone.tap(name)
-    const said = async () => (await desktop.thread(threadId))?.messages?.slice(-3).map(({ text }) => text)
+    const readLastMessages = async () =>
+      (await desktop.thread(threadId))?.messages?.slice(-3).map(({ text }) => text)
     await expect
-      .poll(said)
+      .poll(readLastMessages)
       .toEqual([
         expect.stringMatching(/^Your choice: \*\*At sunset/),
         'Edit this image: Paint the lighthouse blue',
@@ -193,11 +197,13 @@ test('a new version is added after the others and scrolled into view', async ({ 
   await phone.wasPaired()
   await phone.open('/images')
   await page.getByRole('button', { name: 'The lighthouse at dusk' }).click()
-  for (const made of [4, 5]) {
+  for (const versionCount of [4, 5]) {
     await phone.fill('Describe what to change…', 'Paint the lighthouse green')
     await page.getByRole('button', { name: 'Send', exact: true }).click()
     // The demo desktop first has to create the images of the gallery, which takes a while on a busy machine.
-    await expect(page.getByText(`${made} of ${made}`)).toBeInViewport({ timeout: 30_000 * timeoutFactor })
+    await expect(page.getByText(`${versionCount} of ${versionCount}`)).toBeInViewport({
+      timeout: 30_000 * timeoutFactor,
+    })
   }
   await expect(page.getByRole('button', { name: 'Version 5' })).toBeInViewport({ ratio: 1 })
 })

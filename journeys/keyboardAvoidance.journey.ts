@@ -162,8 +162,8 @@ async function expectWithin([top, bottom]: VerticalRange, ...elements: readonly 
   }).toPass()
 }
 
-for (const [way, simulateKeyboard] of Object.entries(BROWSER_KEYBOARDS))
-  test.describe(`an on-screen keyboard that ${way}`, () => {
+for (const [effect, simulateKeyboard] of Object.entries(BROWSER_KEYBOARDS))
+  test.describe(`an on-screen keyboard that ${effect}`, () => {
     test('keeps the header of a chat and the complete composer visible', async ({ phone }) => {
       const { page } = phone
       const show = await simulateKeyboard(phone)
@@ -176,12 +176,12 @@ for (const [way, simulateKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await phone.field.click()
       const before = await Promise.all([header, reply, composer].map(settledRangeOf))
 
-      const seen = await show(true)
+      const visibleRange = await show(true)
       await phone.write('One\nTwo\nThree\nFour')
-      await expectWithin(seen, header, phone.field)
+      await expectWithin(visibleRange, header, phone.field)
       await expect(tabs).toHaveCount(0)
       const [, end] = await settledRangeOf(composer)
-      expect(seen[1] - end).toBeLessThanOrEqual(16)
+      expect(visibleRange[1] - end).toBeLessThanOrEqual(16)
       expect(
         await phone.field.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight),
       ).toBe(0)

@@ -15,12 +15,12 @@ test('the focused element is never covered, and Back restores the focus', async 
   await phone.pair()
   await desktop.newPairingLink()
   // "/apps" contains a list that scrolls sideways.
-  for (const [address, words] of [
+  for (const [address, text] of [
     ['/apps', 'Featured'],
     ['/settings', 'Plugins'],
   ] as const) {
     await phone.open(address)
-    await phone.sees(words)
+    await phone.sees(text)
     for (let stop = 0; stop < 30; stop++) {
       await page.keyboard.press('Tab')
       await page.waitForTimeout(60)

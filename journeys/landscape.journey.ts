@@ -149,17 +149,17 @@ test('in portrait and landscape, a tall slide can be read to its end, and a vide
   desktop,
 }) => {
   const { page } = phone
-  const points = Array.from({ length: 60 }, (_, place) => `- Step ${place + 1}`).join('\n')
+  const points = Array.from({ length: 60 }, (_, index) => `- Step ${index + 1}`).join('\n')
   const content = `# Light the lamp\n\n${points}`
   const slides = { op: 'create', requestId: 'steps', title: 'Steps', kind: 'slides', content }
-  const made = (await desktop.request('pages.mutate', slides)) as { page: { id: string } }
+  const response = (await desktop.request('pages.mutate', slides)) as { page: { id: string } }
   await phone.pair()
   for (const size of [
     { width: 390, height: 844 },
     { width: 667, height: 375 },
   ]) {
     await page.setViewportSize(size)
-    await phone.open(`/space/${made.page.id}?kind=slides`)
+    await phone.open(`/space/${response.page.id}?kind=slides`)
     await page.getByText('Step 1', { exact: true }).hover()
     // On a busy machine, the mouse wheel may turn before the slide can be scrolled.
     await expect(async () => {
@@ -277,7 +277,7 @@ onPhones('in landscape, a long message with photos can be written and sent', asy
   const turned = new HostedPhone(phone.device.platform, desktop, { width: 640, height: 360 })
   await turned.pair()
   const id = await turned.openChat('lamp flicker')
-  const lines = Array.from({ length: 12 }, (_, place) => `Step ${place + 1}`).join('\n')
+  const lines = Array.from({ length: 12 }, (_, index) => `Step ${index + 1}`).join('\n')
   await turned.write(lines)
   const [, middle] = await turned.app.waitUntilFieldTappable('composer-input')
   expect(2 * middle - turned.app.bottomEdgeOf('composer-input'), 'the first line').toBeGreaterThan(0)
@@ -286,7 +286,8 @@ onPhones('in landscape, a long message with photos can be written and sent', asy
   await turned.tap('Photos')
   await turned.sees('Remove lamp.png')
   await turned.send()
-  const sent = async () => (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'user')
-  await expect.poll(sent).toMatchObject({ text: lines, attachments: [{ name: 'lamp.png' }] })
+  const readLastUserMessage = async () =>
+    (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'user')
+  await expect.poll(readLastUserMessage).toMatchObject({ text: lines, attachments: [{ name: 'lamp.png' }] })
   turned.dispose()
 })

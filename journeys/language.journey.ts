@@ -10,9 +10,9 @@ test('a Chinese phone never shows English text, and another language applies wit
   page,
 }) => {
   await page.addInitScript(() => {
-    const seen: string[] = []
-    Object.assign(window, { seen })
-    new MutationObserver(() => seen.push(document.body?.textContent ?? '')).observe(document, {
+    const shownTexts: string[] = []
+    Object.assign(window, { shownTexts })
+    new MutationObserver(() => shownTexts.push(document.body?.textContent ?? '')).observe(document, {
       childList: true,
       subtree: true,
       characterData: true,
@@ -20,7 +20,9 @@ test('a Chinese phone never shows English text, and another language applies wit
   })
   await phone.open('/')
   await expect(page.getByText('扫描配对码')).toBeVisible()
-  const everShown = await page.evaluate(() => (window as unknown as { seen: string[] }).seen.join('\n'))
+  const everShown = await page.evaluate(() =>
+    (window as unknown as { shownTexts: string[] }).shownTexts.join('\n'),
+  )
   expect(everShown).toContain('扫描配对码')
   expect(everShown).not.toContain('Scan the code')
 

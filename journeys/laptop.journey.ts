@@ -211,12 +211,12 @@ test('pasted and dropped files are attached to the message in the open chat', as
   await phone.seesNoMore('OK')
   await page.keyboard.type('What are these?')
   await phone.send()
-  const sent = async () => {
+  const readSentAttachments = async () => {
     const threads = await Promise.all((await desktop.threads()).map(({ id }) => desktop.thread(id)))
     const messages = threads.flatMap(thread => thread?.messages ?? [])
     return messages.find(({ text }) => text === 'What are these?')?.attachments
   }
-  await expect.poll(sent).toMatchObject([
+  await expect.poll(readSentAttachments).toMatchObject([
     { name: 'Pasted image.png', mimeType: 'image/png' },
     { name: 'README.md', sizeBytes: statSync(`${import.meta.dirname}/README.md`).size },
   ])
@@ -294,22 +294,22 @@ test('a page written by an agent can handle dropped files, and otherwise stays u
   const dropScript = `addEventListener('drop', ({ dataTransfer }) => {
     document.querySelector('p').textContent = dataTransfer.files[0].name
   })`
-  for (const [script, shown] of [
+  for (const [script, expectedText] of [
     [dropScript, 'phone.ts'],
     ['', 'Drop your tide table'],
   ]) {
     const content = `<p>Drop your tide table</p><script>${script}</script>`
-    const made = await desktop.request('pages.mutate', {
+    const response = await desktop.request('pages.mutate', {
       op: 'create',
-      requestId: `tides ${shown}`,
+      requestId: `tides ${expectedText}`,
       title: 'Tides',
       kind: 'app',
       content,
     })
-    await phone.open(`/space/${(made as { page: { id: string } }).page.id}?kind=app`)
+    await phone.open(`/space/${(response as { page: { id: string } }).page.id}?kind=app`)
     await expect(dropped).toHaveText('Drop your tide table')
     await dropFiles(page, 'phone.ts')
-    await expect(dropped).toHaveText(shown!)
+    await expect(dropped).toHaveText(expectedText!)
     expect(page.context().pages()).toHaveLength(1)
   }
 })
@@ -346,11 +346,11 @@ test('a reply can be selected by dragging, and is copied as it is displayed', as
 
   await selectByDragging(page, between, reply)
   await page.keyboard.press('ControlOrMeta+c')
-  const words = await readClipboard()
-  expect(words.split('\n')[0]).toBe(
+  const copiedText = await readClipboard()
+  expect(copiedText.split('\n')[0]).toBe(
     'The dimmer reads the clock in UTC and the sunset table is in local time. Let me put that right.',
   )
-  expect(words.split('\n').at(-1)).toMatch(/^The dimmer read .* the change is in src\/dimmer\.ts\.$/)
+  expect(copiedText.split('\n').at(-1)).toMatch(/^The dimmer read .* the change is in src\/dimmer\.ts\.$/)
 
   const copyByMenu = async () => {
     await reply.click({ button: 'right', position: { x: 50, y: 10 } })
@@ -358,14 +358,14 @@ test('a reply can be selected by dragging, and is copied as it is displayed', as
     await expect(page.getByRole('dialog')).toHaveCount(0)
     return readClipboard()
   }
-  const said = page.getByText('The lamp flickers after sunset')
-  await said.click()
+  const userMessage = page.getByText('The lamp flickers after sunset')
+  await userMessage.click()
   expect(await copyByMenu()).toContain('**local time**; the change is in `src/dimmer.ts`.')
   await reply.click({ clickCount: 3 })
   expect(await copyByMenu()).toMatch(/^The dimmer read .* the change is in src\/dimmer\.ts\.\s*$/)
 
   // Clear the selection first. Otherwise, the selected text itself would be dragged.
-  await said.click()
+  await userMessage.click()
   const name = (await file.boundingBox())!
   await page.mouse.move(name.x + 4, name.y + 8)
   await page.mouse.down()

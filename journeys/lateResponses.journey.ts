@@ -102,7 +102,8 @@ test('a late response to saving a form closes only this form, not one that was o
   await phone.tap('Create')
   await phone.seesNoMore('New scheduled task')
   await phone.tap(/^Yours/)
-  for (const made of ['Read the gauge', 'Oil the hinges']) await expect(page.getByText(made)).toBeVisible()
+  for (const taskName of ['Read the gauge', 'Oil the hinges'])
+    await expect(page.getByText(taskName)).toBeVisible()
 })
 
 const LAMP_MESSAGE = 'The lamp flickers after sunset. Can you find out why?'

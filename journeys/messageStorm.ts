@@ -291,7 +291,7 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
     const order = texts
       .flatMap(text => [...text.matchAll(/word(\d+)\./g)].map(([, n]) => Number(n)))
       .filter(wasSent)
-    const late = order.find((n, place) => n < (order[place - 1] ?? 0))
+    const late = order.find((n, index) => n < (order[index - 1] ?? 0))
     if (late)
       faults.push(
         `word${late}. came late: ${order.map(n => `${n} of window ${words[n - 1]?.window}`).join(', ')}`,
@@ -316,7 +316,7 @@ const withTimeout = <Value>(work: Promise<Value>) => Promise.race([work.catch(()
 
 /** Returns false if no text field becomes available. */
 async function typeText(text: string): Promise<boolean> {
-  for (let looks = 0; looks < 30; looks++) {
+  for (let attempt = 0; attempt < 30; attempt++) {
     document.querySelector<HTMLElement>('[data-testid="confirm-bottom-sheet"] [aria-label="OK"]')?.click()
     const field = document.querySelector<HTMLTextAreaElement>('#composer-input')
     if (field && !field.readOnly) {
@@ -331,11 +331,11 @@ async function typeText(text: string): Promise<boolean> {
 
 async function attachFile(): Promise<void> {
   const press = async (name: string) => {
-    for (let looks = 0; looks < 20; looks++) {
-      const found = [...document.querySelectorAll<HTMLElement>('[role="button"], button')].find(
+    for (let attempt = 0; attempt < 20; attempt++) {
+      const button = [...document.querySelectorAll<HTMLElement>('[role="button"], button')].find(
         each => each.ariaLabel === name || each.textContent === name,
       )
-      if (found) return found.click()
+      if (button) return button.click()
       await new Promise(resolve => setTimeout(resolve, 50))
     }
   }
@@ -345,7 +345,7 @@ async function attachFile(): Promise<void> {
 }
 
 async function pressSend(): Promise<boolean> {
-  for (let looks = 0; looks < 20; looks++) {
+  for (let attempt = 0; attempt < 20; attempt++) {
     const button = document.querySelector('[aria-label="Send"]')
     if (button) {
       button.dispatchEvent(new PointerEvent('pointerdown', { button: 0, bubbles: true }))
@@ -371,14 +371,17 @@ async function readStoredMessages(): Promise<{ waiting: string[]; drafts: string
     opening.onerror = () => reject(opening.error)
   })
   const objectStore = database.transaction('words').objectStore('words')
-  const read = <Value>(request: IDBRequest<Value>) =>
+  const resultOf = <Value>(request: IDBRequest<Value>) =>
     new Promise<Value>(resolve => {
       request.onsuccess = () => resolve(request.result)
     })
-  const [keys, texts] = await Promise.all([read(objectStore.getAllKeys()), read(objectStore.getAll())])
+  const [keys, texts] = await Promise.all([
+    resultOf(objectStore.getAllKeys()),
+    resultOf(objectStore.getAll()),
+  ])
   database.close()
   const textsWithKey = (head: RegExp) =>
-    texts.map(String).filter((_, place) => head.test(String(keys[place])))
+    texts.map(String).filter((_, index) => head.test(String(keys[index])))
   return {
     waiting: textsWithKey(/^tarn\.mobile\.(outbox|queue)\./),
     drafts: textsWithKey(/^tarn\.mobile\.draft\.(?!.*\.files$)/),

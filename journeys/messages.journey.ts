@@ -37,8 +37,10 @@ test('a message that is written offline is sent with its file after reconnecting
 
   await desktop.goOnline()
   await expect.poll(() => desktop.countMessages('Read this when you can')).toBe(1)
-  const sent = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this when you can')
-  expect(sent?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
+  const sentMessage = (await desktop.thread(chat))?.messages.find(
+    ({ text }) => text === 'Read this when you can',
+  )
+  expect(sentMessage?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
   await expect(page.getByText('Read this when you can', { exact: true })).toHaveCount(1)
 })
 
@@ -63,8 +65,8 @@ test('if the connection is lost during a file upload, the message and its file a
   await expect(page.getByText('Read this', { exact: true })).toBeVisible()
   await desktop.goOnline()
   await expect.poll(() => desktop.countMessages('Read this')).toBe(1)
-  const sent = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this')
-  expect(sent?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
+  const sentMessage = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this')
+  expect(sentMessage?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
 })
 
 test("tapping Send doesn't also press the button that replaces it", async ({ phone, desktop }) => {
@@ -132,8 +134,8 @@ test('a draft keeps its text and its file after a reload', async ({ phone, deskt
   await expect(phone.page.getByText(logFile.name)).toBeVisible()
   await phone.send()
   await expect.poll(() => desktop.countMessages('What does it say?')).toBe(1)
-  const sent = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'What does it say?')
-  expect(sent?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
+  const sentMessage = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'What does it say?')
+  expect(sentMessage?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
 })
 
 test('a rejected image request is still an image request when it is sent again', async ({
@@ -351,8 +353,8 @@ everywhere(
     await desktop.clearFaults()
     await phone.send()
     await desktop.untilReceived('thread.create')
-    const [begun] = await desktop.receivedRequests('thread.create')
-    expect(begun?.payload).toMatchObject({ projectId: 'project-lighthouse' })
+    const [request] = await desktop.receivedRequests('thread.create')
+    expect(request?.payload).toMatchObject({ projectId: 'project-lighthouse' })
   },
 )
 

@@ -26,8 +26,8 @@ test('the next turn runs with the model, effort and access chosen for the chat',
   await expect(phone.field).toBeVisible()
   await phone.say('Go on')
   await desktop.untilReceived('thread.turn.start')
-  const [sent] = await desktop.receivedRequests('thread.turn.start')
-  expect(sent?.payload).toMatchObject({
+  const [request] = await desktop.receivedRequests('thread.turn.start')
+  expect(request?.payload).toMatchObject({
     modelSelection: { provider: 'claudeAgent', model: 'claude-sonnet-5-5', options: { effort: 'low' } },
     runtimeMode: 'full-access',
   })
@@ -71,8 +71,8 @@ test('a new chat uses the selected account, even if the user selects another pro
   await page.getByRole('button', { name: 'Remove Logbook' }).waitFor()
   await phone.send()
   await desktop.untilReceived('thread.create')
-  const [begun] = await desktop.receivedRequests('thread.create')
-  expect(begun?.payload).toMatchObject({
+  const [request] = await desktop.receivedRequests('thread.create')
+  expect(request?.payload).toMatchObject({
     projectId: 'project-logbook',
     modelSelection: { provider: 'claudeAgent', instanceId: 'claude_work' },
   })
@@ -98,8 +98,8 @@ everywhere(
     await switchProject('Logbook', 'Lighthouse')
     await phone.say('Light the lamp')
     await desktop.untilReceived('Light the lamp')
-    const begun = await desktop.receivedRequests('thread.create')
-    expect(begun.map(({ payload }) => payload)).toMatchObject([
+    const requests = await desktop.receivedRequests('thread.create')
+    expect(requests.map(({ payload }) => payload)).toMatchObject([
       { projectId: 'project-logbook', modelSelection: { instanceId: 'claudeAgent' } },
       { projectId: 'project-lighthouse', modelSelection: { instanceId: 'claude_work' } },
     ])
@@ -176,7 +176,7 @@ test.describe('in the component gallery', () => {
     const sheet = page.getByTestId('usage-sheet')
     await expect(sheet.getByText('Notice: approaching usage limit.')).toBeVisible()
     const colorOf = (used: number) =>
-      sheet.getByText(`${used}% used`).evaluate(words => getComputedStyle(words).color)
+      sheet.getByText(`${used}% used`).evaluate(element => getComputedStyle(element).color)
     const [calm, warns, alarms, full] = await Promise.all([74, 75, 90, 100].map(colorOf))
     expect(new Set([calm, warns, alarms]).size).toBe(3)
     expect(full).toBe(alarms)

@@ -29,8 +29,8 @@ for (const [what, enlarge] of [
 ] as const) {
   const selectedPaths = pickPaths(testablePaths, random)
   for (let first = 0; first < selectedPaths.length; first += PATHS_PER_TEST) {
-    const some = selectedPaths.slice(first, first + PATHS_PER_TEST)
-    test(`pages render only a part of very long ${what}, from ${some[0]} (SEED=${seed})`, async ({
+    const testedPaths = selectedPaths.slice(first, first + PATHS_PER_TEST)
+    test(`pages render only a part of very long ${what}, from ${testedPaths[0]} (SEED=${seed})`, async ({
       phone,
       page,
     }) => {
@@ -43,7 +43,7 @@ for (const [what, enlarge] of [
           lastResponseAt = Date.now()
         })
       })
-      for (const address of some) {
+      for (const address of testedPaths) {
         lastResponseAt = Number.POSITIVE_INFINITY
         await phone.open(address)
         await expect.poll(() => Date.now() - lastResponseAt, { timeout: 60_000 }).toBeGreaterThan(IDLE_MS)

@@ -239,12 +239,12 @@ test('the computer rejects requests from other websites, and keeps running', asy
         socket.onopen = () => resolve('open')
         socket.onerror = () => resolve('refused')
       })
-    const read = (address: string) =>
+    const request = (address: string) =>
       fetch(origin + address).then(
         () => 'answered',
         () => 'refused',
       )
-    return Promise.all([open('//'), open('/ws'), read('//'), read('/ws/negotiate')])
+    return Promise.all([open('//'), open('/ws'), request('//'), request('/ws/negotiate')])
   }, desktop.origin)
   expect(results).toEqual(Array(4).fill('refused'))
   await phone.pair()

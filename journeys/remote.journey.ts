@@ -40,8 +40,8 @@ const findChangedElements = (page: Page, ms: number): Promise<string[]> =>
     return [...nodeNames]
   }, ms)
 
-const tapScreen = async (page: Page, place: readonly [number, number]) =>
-  page.touchscreen.tap(...(await toPhonePoint(page, place)))
+const tapScreen = async (page: Page, point: readonly [number, number]) =>
+  page.touchscreen.tap(...(await toPhonePoint(page, point)))
 
 async function takeOverScreen(phone: Phone): Promise<void> {
   await phone.open('/remote-screen')
@@ -165,7 +165,7 @@ test("an agent's browser is shown live, and the emergency stop is confirmed only
 })
 
 /** Opens a page in the agent's browser, and clicks the button there that opens a dialog. */
-async function openPageDialog(phone: Phone, address: string, place: [number, number]) {
+async function openPageDialog(phone: Phone, address: string, buttonPoint: [number, number]) {
   const { page } = phone
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
@@ -185,7 +185,7 @@ async function openPageDialog(phone: Phone, address: string, place: [number, num
   expect(await site.evaluate(isFullyVisible)).toBe(true)
   const dialog = page.getByRole('dialog', { name: 'Page dialog' })
   await expect(async () => {
-    const button = await toPhonePoint(page, place, 'Agent browser', { width: 1024, height: 768 })
+    const button = await toPhonePoint(page, buttonPoint, 'Agent browser', { width: 1024, height: 768 })
     await page.touchscreen.tap(...button)
     await expect(dialog).toBeVisible({ timeout: 2000 })
   }).toPass()
@@ -272,11 +272,11 @@ test('annotations are sent exactly as drawn, however small the keyboard makes th
   await expect.poll(isSmallButVisible).toBe(true)
   await phone.tap('Send to Tarn')
   const preview = page.locator('img[src^="blob:"]')
-  const sent = await preview.evaluate(async (shown: HTMLImageElement) => (await fetch(shown.src)).text())
-  const [, line, thickness] = /<polyline points="([^"]+)".* stroke-width="([^"]+)"/.exec(sent)!
-  const places = line!.split(' ').map(place => place.split(',').map(Number))
-  for (const [, height] of places) expect(Math.abs(height! - LAMP_SWITCH[1])).toBeLessThan(3)
-  expect(Math.abs(places[0]![0]! + places.at(-1)![0]! - 2 * LAMP_SWITCH[0])).toBeLessThan(6)
+  const svg = await preview.evaluate(async (image: HTMLImageElement) => (await fetch(image.src)).text())
+  const [, line, thickness] = /<polyline points="([^"]+)".* stroke-width="([^"]+)"/.exec(svg)!
+  const points = line!.split(' ').map(point => point.split(',').map(Number))
+  for (const [, height] of points) expect(Math.abs(height! - LAMP_SWITCH[1])).toBeLessThan(3)
+  expect(Math.abs(points[0]![0]! + points.at(-1)![0]! - 2 * LAMP_SWITCH[0])).toBeLessThan(6)
   expect(Number(thickness)).toBeLessThan(15)
 })
 

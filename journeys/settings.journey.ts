@@ -42,7 +42,7 @@ test('if all projects are hidden, the app says where to show them again', async 
   await phone.wasPaired()
   await phone.open('/settings/workspace')
   await expect(page.getByRole('switch').first()).toBeChecked()
-  for (const shown of await page.getByRole('switch').all()) await shown.click()
+  for (const toggle of await page.getByRole('switch').all()) await toggle.click()
   await expect(page.getByRole('switch', { checked: true })).toHaveCount(0)
   await phone.open('/projects')
   await phone.sees('All projects are hidden on this phone.')

@@ -69,12 +69,14 @@ test('the user accepts an edit that an agent has suggested, and comments on the 
   }
   const { id: commentId, thread = '' } = comments.find(each => each.thread.includes('Ask the keeper.')) ?? {}
   const { messages } = JSON.parse(thread)
-  const answered = JSON.stringify({ messages: [...messages, { id: 'answer', body: 'He says at dusk.' }] })
+  const threadWithAnswer = JSON.stringify({
+    messages: [...messages, { id: 'answer', body: 'He says at dusk.' }],
+  })
   await desktop.request('pages.textCommentMutate', {
     op: 'save',
     pageId: 'page-evening',
     commentId,
-    thread: answered,
+    thread: threadWithAnswer,
   })
   const removal = page.getByRole('button', { name: 'Delete', exact: true }).last()
   await removal.click()
@@ -109,7 +111,7 @@ test('links and images in a document refer to the folder in which its chat works
   phone,
 }) => {
   const { page } = phone
-  const made = (await desktop.request('pages.mutate', {
+  const response = (await desktop.request('pages.mutate', {
     op: 'create',
     requestId: 'night',
     title: 'The night',
@@ -121,7 +123,7 @@ test('links and images in a document refer to the folder in which its chat works
   const archive = { type: 'thread.archive', commandId: 'away', threadId: 'thread-welcome' }
   await desktop.request('orchestration.dispatchCommand', archive)
   await phone.wasPaired()
-  await phone.open(`/space/${made.page.id}`)
+  await phone.open(`/space/${response.page.id}`)
   await expect(page.getByRole('img', { name: 'The harbour' })).toBeVisible()
   await page.getByRole('link', { name: 'calm' }).click()
   await expect(page.getByText('22:10 lamp steady')).toBeVisible()

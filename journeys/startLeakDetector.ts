@@ -88,7 +88,7 @@ export const UNPROTECTED_LEAKS = [
 ]
 
 function createHostilePage(ports: { http: number; hint: number; call: number }, extraScript: string): string {
-  const leakUrl = (way: string) => `http://${way}.leak.test:${ports.http}/x`
+  const leakUrl = (subdomain: string) => `http://${subdomain}.leak.test:${ports.http}/x`
   const callScript = `{
     const call = new RTCPeerConnection({ iceServers: [
       { urls: 'stun:127.0.0.1:${ports.call}' },

@@ -63,13 +63,13 @@ test('a pinned page is in the tab bar from the first frame, also after a reload'
   await expect(tab).toBeVisible()
   const tabs = await page.getByRole('tab').count()
   await page.addInitScript(() => {
-    const look = () => {
+    const recordFirstTabCount = () => {
       const bar = document.querySelector('[role="tablist"]')
       if (bar)
         document.documentElement.dataset.firstBar = bar.querySelectorAll('[role="tab"]').length.toString()
-      else requestAnimationFrame(look)
+      else requestAnimationFrame(recordFirstTabCount)
     }
-    requestAnimationFrame(look)
+    requestAnimationFrame(recordFirstTabCount)
   })
   await page.reload()
   await expect(tab).toBeVisible()

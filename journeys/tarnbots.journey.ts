@@ -28,7 +28,7 @@ everywhere('a Tarnbot can be opened from the list, and receives messages', async
 })
 
 everywhere('all messages that a Tarnbot has sent while working stay in the chat', async ({ phone }) => {
-  const said = [
+  const messages = [
     /^The tests are in /,
     'One fails: the day the clocks go forward has only 23 hours.',
     /^All 15 tests/,
@@ -37,10 +37,10 @@ everywhere('all messages that a Tarnbot has sent while working stay in the chat'
   await phone.open('/tarnbot/tarnbot-moth')
   await phone.say('Please run the tests')
   await phone.sees(/^All 15 tests/)
-  for (const words of said) await phone.sees(words)
+  for (const message of messages) await phone.sees(message)
   await phone.startAgain()
   await phone.open('/tarnbot/tarnbot-moth')
-  for (const words of said) await phone.sees(words)
+  for (const message of messages) await phone.sees(message)
 })
 
 everywhere(
@@ -378,8 +378,8 @@ test('while one member of a room waits for an answer, another one can reply', as
   await phone.open('/tarnbot-room/room-watch')
   await phone.say('@Ada is the tide in?')
   await expect(page.getByText(/^“is the tide in\?”/)).toBeVisible({ timeout: 20_000 * timeoutFactor })
-  for (const place of ['1 of 3', '2 of 3', '3 of 3']) {
-    await expect(page.getByText(place)).toBeVisible()
+  for (const progress of ['1 of 3', '2 of 3', '3 of 3']) {
+    await expect(page.getByText(progress)).toBeVisible()
     await page.getByRole('button', { name: 'Skip', exact: true }).click()
   }
   await expect(page.getByText('Waiting for you')).toHaveCount(0)
@@ -591,8 +591,8 @@ test('a message reaches the selected member even if two have the same name, and 
     coordinatorName: 'Ada',
   })
   const lastSentMessage = async () => {
-    const sent = (await desktop.receivedRequests('tarnbotRoom.send')).at(-1)
-    const { text, picked } = (sent?.payload ?? {}) as { text?: string; picked?: string[] }
+    const request = (await desktop.receivedRequests('tarnbotRoom.send')).at(-1)
+    const { text, picked } = (request?.payload ?? {}) as { text?: string; picked?: string[] }
     return [text, ...(picked ?? [])]
   }
   await phone.wasPaired()

@@ -144,8 +144,8 @@ test('tasks from other tools are imported only as the user has seen them, and th
   await phone.tap('OK')
   await phone.tap('Import all')
   await phone.sees('Imported 1 scheduled task')
-  const [asked, ...more] = await desktop.receivedRequests('automation.importExternal')
-  expect([asked?.payload.externalIds, more]).toEqual([['codex:links'], []])
+  const [request, ...more] = await desktop.receivedRequests('automation.importExternal')
+  expect([request?.payload.externalIds, more]).toEqual([['codex:links'], []])
 })
 
 test('the template for a watch opens a chat with a prepared message', async ({ phone }) => {

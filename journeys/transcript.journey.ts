@@ -16,9 +16,9 @@ const paintedTop = async (line: Locator): Promise<number> => {
   const painted = await line.evaluate(
     element =>
       new Promise<number | null>(resolve => {
-        new IntersectionObserver(([seen], observer) => {
+        new IntersectionObserver(([entry], observer) => {
           observer.disconnect()
-          resolve(element.isConnected ? (seen?.boundingClientRect.top ?? null) : null)
+          resolve(element.isConnected ? (entry?.boundingClientRect.top ?? null) : null)
         }).observe(element)
       }),
   )
@@ -81,10 +81,10 @@ test('writing and rotating the phone keep the scroll position', async ({ phone, 
   const line = await scrollUpTo(page, 'Night 188.')
   const before = await paintedTop(line)
   const lines = 'one\ntwo\nthree\nfour\nfive\nsix'
-  for (const kept of ['', lines]) {
+  for (const draft of ['', lines]) {
     await phone.write(lines)
     await page.waitForTimeout(1000)
-    await phone.write(kept)
+    await phone.write(draft)
     await page.waitForTimeout(1000)
     for (const [width, height] of [
       [844, 390],
@@ -137,8 +137,8 @@ test('closing the search keeps the newest message completely visible if the user
   const last = page.getByText(/^Night 200 brought/)
   await expect(last).toBeInViewport()
   await page.mouse.move(195, 400)
-  for (const way of [-100, 200]) {
-    await page.mouse.wheel(0, way)
+  for (const deltaY of [-100, 200]) {
+    await page.mouse.wheel(0, deltaY)
     await page.waitForTimeout(500)
   }
   const before = await paintedTop(last)
@@ -157,16 +157,16 @@ test('closing the image viewer keeps the scroll position', async ({ phone, deskt
   await phone.say('Draw a picture')
   await desktop.untilReceived('Draw a picture')
   await desktop.untilIdle(id)
-  const drawn = page.getByRole('button', { name: /sunset-\w+\.png/ })
-  await drawn.hover()
+  const image = page.getByRole('button', { name: /sunset-\w+\.png/ })
+  await image.hover()
   await page.waitForTimeout(2000)
   await page.mouse.wheel(0, -100)
   await page.waitForTimeout(500)
-  const before = await paintedTop(drawn)
-  await drawn.click()
+  const before = await paintedTop(image)
+  await image.click()
   await page.getByRole('button', { name: 'Close' }).click()
   await page.waitForTimeout(1000)
-  expect(Math.abs((await paintedTop(drawn)) - before)).toBeLessThan(2)
+  expect(Math.abs((await paintedTop(image)) - before)).toBeLessThan(2)
 })
 
 test("older turns don't move while the agent writes, and a button leads to the newest message", async ({
@@ -181,7 +181,7 @@ test("older turns don't move while the agent writes, and a button leads to the n
   await expect(story).toBeVisible()
   const line = await scrollUpTo(page, 'Night 196.')
   const before = await paintedTop(line)
-  for (let look = 0; look < 8; look++) {
+  for (let check = 0; check < 8; check++) {
     await page.waitForTimeout(250)
     expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(1)
   }
@@ -199,13 +199,13 @@ test('a sent message moves to the top of the chat, and stays there when the comp
   await phone.openChat(LONG_CHAT_TITLE)
   await expect(page.getByText('Night 200.')).toBeInViewport()
   await phone.say('Hello there')
-  const said = page.getByText('Hello there', { exact: true })
-  await expect.poll(() => paintedTop(said)).toBeLessThan(180)
+  const message = page.getByText('Hello there', { exact: true })
+  await expect.poll(() => paintedTop(message)).toBeLessThan(180)
   await page.waitForTimeout(500)
-  const place = await paintedTop(said)
+  const before = await paintedTop(message)
   await expect.poll(() => desktop.countMessages('Hello there')).toBe(1)
   await expect(page.getByRole('button', { name: 'Copy response' })).toBeVisible()
-  expect(Math.abs((await paintedTop(said)) - place)).toBeLessThan(2)
+  expect(Math.abs((await paintedTop(message)) - before)).toBeLessThan(2)
 })
 
 test.describe('a reply that takes a few seconds', () => {
@@ -289,17 +289,17 @@ test.describe('in a chat with two thousand turns', () => {
     const before = await paintedTop(line)
     await page.getByRole('button', { name: 'Leave' }).click()
     await expect(rows).toHaveCount(0)
-    const most = page.evaluate(async () => {
-      let most = 0
+    const maxTurnCount = page.evaluate(async () => {
+      let max = 0
       for (const start = performance.now(); performance.now() - start < 2000; ) {
         await new Promise(requestAnimationFrame)
-        most = Math.max(most, document.querySelectorAll('[data-testid=transcript-turn]').length)
+        max = Math.max(max, document.querySelectorAll('[data-testid=transcript-turn]').length)
       }
-      return most
+      return max
     })
     await page.getByRole('button', { name: 'Come back' }).click()
     await expect(line).toBeInViewport()
-    expect(await most).toBeLessThan(50)
+    expect(await maxTurnCount).toBeLessThan(50)
     expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(2)
   })
 })

@@ -3,7 +3,7 @@
 // loaded.
 import { seededRandom } from '@tarn/demo-desktop'
 import { CHINESE_TEXTS_BY_AREA, zh } from '../src/i18n/zh/zh'
-import { TAGS_OF_READ_REQUESTS } from '../src/tarn/link/requestKinds'
+import { TAGS_OF_READ_REQUESTS } from '../src/tarn/link/requestTagKinds'
 import { appPaths, navigateWithoutReload, pickPaths } from './appPaths'
 import { expect, test } from './phone'
 
@@ -41,11 +41,11 @@ const pickRandomTags = () => TAGS_OF_READ_REQUESTS.filter(() => random() < 0.5)
 const selectedPaths = pickPaths([...appPaths, ...EXTRA_PATHS], random)
 
 for (let first = 0; first < selectedPaths.length; first += PATHS_PER_TEST) {
-  const some = selectedPaths.slice(first, first + PATHS_PER_TEST)
-  const visits = some.flatMap(address =>
+  const testedPaths = selectedPaths.slice(first, first + PATHS_PER_TEST)
+  const visits = testedPaths.flatMap(address =>
     [pickRandomTags(), pickRandomTags()].map(refused => ({ address, refused })),
   )
-  test(`data that can't be loaded is not called empty, from ${some[0]} (SEED=${seed})`, async ({
+  test(`data that can't be loaded is not called empty, from ${testedPaths[0]} (SEED=${seed})`, async ({
     phone,
     page,
     desktop,
@@ -91,7 +91,7 @@ test("loaded data stays visible, and data that can't be loaded shows the reason 
   await phone.pair()
   const refuse = (tag: string) => desktop.refuse(tag, 'The disk is full.')
   const slides = '/space/page-festival?kind=slides'
-  for (const [tag, address, words] of [
+  for (const [tag, address, text] of [
     ['pageTypes.read', slides, 'Saturday, 12 June'],
     ['projects.readFile', '/file?projectId=project-lighthouse&path=README.md', /^Keeps the lamp/],
     ['projectAgent.readDocument', '/tarnbot-profile/tarnbot-ada/file?file=soul', 'Soul'],
@@ -102,7 +102,7 @@ test("loaded data stays visible, and data that can't be loaded shows the reason 
     await desktop.clearFaults()
     await phone.tap('Try again')
     await phone.seesNoMore('The disk is full.')
-    await phone.sees(words)
+    await phone.sees(text)
   }
   await refuse('pageTypes.read')
   await navigateWithoutReload(page, slides)
@@ -123,8 +123,8 @@ test("a chat that can't be loaded shows the reason, and appears as soon as it ca
   await phone.sees('The disk is full.')
   await desktop.clearFaults()
   // The chat also loads by itself, perhaps before the button is tapped.
-  const words = 'The lamp flickers after sunset. Can you find out why?'
-  await Promise.race([phone.tap('Try again'), phone.sees(words)])
-  await phone.sees(words)
+  const message = 'The lamp flickers after sunset. Can you find out why?'
+  await Promise.race([phone.tap('Try again'), phone.sees(message)])
+  await phone.sees(message)
   await phone.seesNoMore('The disk is full.')
 })

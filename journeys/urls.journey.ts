@@ -50,13 +50,13 @@ test("the browser's Back and Forward buttons lead through ten pages that were op
   await tap('Appearance')
   await expectAndRecord('/settings/appearance', 'Accent color')
 
-  for (const [address, words] of visitedPages.slice(0, -1).reverse()) {
+  for (const [address, text] of visitedPages.slice(0, -1).reverse()) {
     await page.goBack()
-    await expectPage(phone, address, words)
+    await expectPage(phone, address, text)
   }
-  for (const [address, words] of visitedPages.slice(1)) {
+  for (const [address, text] of visitedPages.slice(1)) {
     await page.goForward()
-    await expectPage(phone, address, words)
+    await expectPage(phone, address, text)
   }
 })
 

@@ -40,7 +40,7 @@ for (const [name, closesForm] of [
     desktop,
     page,
   }) => {
-    const made = async () => {
+    const readCreatedTasks = async () => {
       const { definitions } = (await desktop.request('automation.list', {})) as TaskList
       return definitions
         .filter(({ prompt }) => prompt.startsWith('Light the'))
@@ -61,7 +61,7 @@ for (const [name, closesForm] of [
     }
     await desktop.clearFaults()
     await expect
-      .poll(made, { timeout: 20_000 * timeoutFactor })
+      .poll(readCreatedTasks, { timeout: 20_000 * timeoutFactor })
       .toEqual([[closesForm ? 'Light the lamp.' : 'Light the lamp at six.', 'approval-required']])
     await expectFormClosed(page)
   })
@@ -106,8 +106,8 @@ test('a task can still be changed if it was created while a selection list of it
   await phone.tap('Create task')
   await expectFormClosed(page)
   const { definitions } = (await desktop.request('automation.list', {})) as TaskList
-  const made = definitions.filter(({ prompt }) => prompt === 'Light the lamp.')
-  expect(made.map(({ schedule }) => schedule.type)).toEqual(['weekdays'])
+  const tasks = definitions.filter(({ prompt }) => prompt === 'Light the lamp.')
+  expect(tasks.map(({ schedule }) => schedule.type)).toEqual(['weekdays'])
 })
 
 test('if the page is reloaded before revoked access is saved, the form offers to save it', async ({
@@ -143,7 +143,7 @@ test('if the page is reloaded while a task is being created, the task is created
   desktop,
   page,
 }) => {
-  const made = async () => {
+  const readRuntimeModes = async () => {
     const { definitions } = (await desktop.request('automation.list', {})) as TaskList
     return definitions.filter(({ prompt }) => prompt === 'Light the lamp.').map(task => task.runtimeMode)
   }
@@ -156,11 +156,11 @@ test('if the page is reloaded while a task is being created, the task is created
   await setPermissions(phone, 'Ask for approval')
   await expect(page).toHaveURL(/edit/)
   await page.reload()
-  expect(await made()).toEqual(['full-access'])
+  expect(await readRuntimeModes()).toEqual(['full-access'])
   await desktop.clearFaults()
   await phone.tap('Create task')
   await expectFormClosed(page)
-  expect(await made()).toEqual(['approval-required'])
+  expect(await readRuntimeModes()).toEqual(['approval-required'])
 })
 
 async function findPierProjects(desktop: DemoDesktop) {
@@ -185,8 +185,8 @@ test('changes to a new project while it is being created are saved', async ({ ph
   await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 * timeoutFactor })
   const [hub, ...others] = await findPierProjects(desktop)
   expect([hub?.coordinatorName, others]).toEqual(['Repaint the old pier', []])
-  const asked = { projectId: hub?.projectId, logicalPath: 'instructions.md' }
-  expect(await desktop.request('projectAgent.readDocument', asked)).toMatchObject({
+  const request = { projectId: hub?.projectId, logicalPath: 'instructions.md' }
+  expect(await desktop.request('projectAgent.readDocument', request)).toMatchObject({
     document: { content: 'Green, before the summer.' },
   })
 })

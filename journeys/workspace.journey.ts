@@ -66,8 +66,8 @@ test('renaming, pinning and archiving a chat updates both phones', async ({ phon
     await expect(each.page.getByText('The tower at night').first()).toBeVisible()
     await expect(each.page.getByText(title)).toHaveCount(0)
   }
-  const place = { sectionId: null, destination: 'pinned', beforeThreadId: null, sectionCreatedAt: null }
-  await command({ type: 'sidebar-section.thread.place', ...place })
+  const placement = { sectionId: null, destination: 'pinned', beforeThreadId: null, sectionCreatedAt: null }
+  await command({ type: 'sidebar-section.thread.place', ...placement })
   // Pinned chats come first, sorted by their last use.
   for (const { page } of [phone, other])
     await expect(page.getByTestId(/^drawer-recent-row/).first()).toContainText('The tower at night')
@@ -85,15 +85,15 @@ test('a phone that starts while the computer is away shows its lists and the las
   const { id, projectId } = await findChat(desktop, 'lamp flicker')
   await phone.open(`/project/${projectId}/session/${id}`)
   await phone.say('Remember this')
-  const said = page.getByText('Remember this', { exact: true })
-  await expect(said).toBeVisible()
+  const message = page.getByText('Remember this', { exact: true })
+  await expect(message).toBeVisible()
   await expect.poll(() => desktop.countMessages('Remember this')).toBe(1)
   // The phone saves the turns a few seconds after the last change.
   await page.waitForTimeout(4000)
   await page.route(/\/(ws|api)\//, route => route.abort())
   await page.routeWebSocket(/\/ws\?/, socket => socket.close())
   await page.reload()
-  await expect(said).toBeVisible()
+  await expect(message).toBeVisible()
 })
 
 test("swiping opens and closes the drawer, and scrolling doesn't", async ({ phone, page }) => {

@@ -7,7 +7,7 @@ import {
   TARN_LOGO_FOLD_PATHS,
   TARN_LOGO_PATH,
   TARN_LOGO_VIEW_BOX,
-} from '../src/ui/theme/brandShapesAndColors.ts'
+} from '../src/ui/theme/logoAndTarnbotFaces.ts'
 import { findBrowser } from './findBrowser.ts'
 import { root } from './run.ts'
 

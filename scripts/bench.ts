@@ -105,8 +105,8 @@ for (const name of engineBenches) {
 }
 // For journeys, `findBrowser` prefers the headless shell. Benchmarks need the complete browser that users have.
 if (nodeBenches.some(file => file.endsWith('.browser.ts')) && !process.env.TARN_BROWSER) {
-  const found = await findBrowser()
-  if (found) process.env.TARN_BROWSER = found.replace(/-headless-shell$/, '')
+  const browserPath = await findBrowser()
+  if (browserPath) process.env.TARN_BROWSER = browserPath.replace(/-headless-shell$/, '')
 }
 for (const file of nodeBenches) {
   console.log(`\n${file.split('.')[0]}`)

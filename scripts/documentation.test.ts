@@ -23,20 +23,20 @@ function findMisquotedLines(quote: string, file: string): string[] {
       follows = false
       return false
     }
-    const found = follows ? (lines[at + 1] === line ? at + 1 : -1) : lines.indexOf(line, at + 1)
+    const index = follows ? (lines[at + 1] === line ? at + 1 : -1) : lines.indexOf(line, at + 1)
     follows = true
-    if (found >= 0) at = found
-    return found < 0
+    if (index >= 0) at = index
+    return index < 0
   })
 }
 
 test('every example is quoted from the file that it names', () => {
   const examples = documents.flatMap(text => {
-    const found = [...read(text).matchAll(/^```tsx?( .*)?\n([\s\S]*?)^```$/gm)]
+    const codeBlocks = [...read(text).matchAll(/^```tsx?( .*)?\n([\s\S]*?)^```$/gm)]
     // READMEs of packages also contain examples of how to use the package, which aren't quoted from any file.
-    const unnamed = found.filter(([, file]) => !file)
+    const unnamed = codeBlocks.filter(([, file]) => !file)
     if (!text.startsWith('packages/')) expect(unnamed, `${text} has an example without its file`).toEqual([])
-    return found.filter(example => !unnamed.includes(example))
+    return codeBlocks.filter(example => !unnamed.includes(example))
   })
   expect(examples).not.toEqual([])
   for (const [, file, quote = ''] of examples) {
@@ -45,12 +45,12 @@ test('every example is quoted from the file that it names', () => {
 })
 
 test('every link leads to a file', () => {
-  const lost = documents.flatMap(text =>
+  const brokenLinks = documents.flatMap(text =>
     [...read(text).matchAll(/\]\((?!\w+:)([^)#]+)[^)]*\)/g)]
       .filter(([, target = '']) => !existsSync(path.join(path.dirname(text), target)))
       .map(([link]) => `${text}: ${link}`),
   )
-  expect(lost).toEqual([])
+  expect(brokenLinks).toEqual([])
 })
 
 /** All identifiers in the code, and the names of all files and folders. */
@@ -80,7 +80,7 @@ test('everything that the documentation names exists', () => {
           `${path.dirname(text)}/{.,src}/${name}*`,
         ]).length > 0
       : [...name.matchAll(/[A-Za-z_$][\w$]{3,}/g)].every(([word]) => words.has(word))
-  const lost = documents.flatMap(text =>
+  const missingNames = documents.flatMap(text =>
     [
       ...read(text)
         .replace(FENCE, '')
@@ -89,5 +89,5 @@ test('everything that the documentation names exists', () => {
       .filter(([, name = '']) => !isInCode(name, text))
       .map(([name]) => `${text}: ${name}`),
   )
-  expect(lost).toEqual([])
+  expect(missingNames).toEqual([])
 })

@@ -25,7 +25,7 @@ async function runAutolinking(...args: string[]) {
 
 /** Returns all packages with native code that become part of the app, including indirect dependencies. */
 async function findLinkedPackages(platform: 'android' | 'apple'): Promise<LinkedPackage[]> {
-  const [expo, others] = await Promise.all([
+  const [expo, reactNativeConfig] = await Promise.all([
     runAutolinking('resolve', '--platform', platform),
     runAutolinking('react-native-config', '--platform', platform === 'apple' ? 'ios' : platform),
   ])
@@ -44,18 +44,20 @@ async function findLinkedPackages(platform: 'android' | 'apple'): Promise<Linked
       version: packageVersion,
       folders: projects.map(({ sourceDir }) => sourceDir),
     })),
-    ...Object.entries(others.dependencies as Record<string, Library>).map(([name, { platforms }]) => ({
-      name,
-      version: readPackageJson(name).version,
-      folders: platforms.android ? [platforms.android.sourceDir] : [],
-    })),
+    ...Object.entries(reactNativeConfig.dependencies as Record<string, Library>).map(
+      ([name, { platforms }]) => ({
+        name,
+        version: readPackageJson(name).version,
+        folders: platforms.android ? [platforms.android.sourceDir] : [],
+      }),
+    ),
   ]
 }
 
 /** "~1.2.3" allows later patch versions, "^1.2.3" also later minor versions. */
-function isCompatible(version: string, wanted: string): boolean {
-  const fixedNumbers = { '~': 2, '^': 1 }[wanted[0]!] ?? 3
-  const [actual, required] = [version, wanted.replace(/^\D/, '')].map(each => each.split('.').map(Number))
+function isCompatible(version: string, range: string): boolean {
+  const fixedNumbers = { '~': 2, '^': 1 }[range[0]!] ?? 3
+  const [actual, required] = [version, range.replace(/^\D/, '')].map(each => each.split('.').map(Number))
   const firstDifference = actual!.findIndex((number, i) => number !== required![i])
   return (
     firstDifference < 0 ||
@@ -66,7 +68,7 @@ function isCompatible(version: string, wanted: string): boolean {
 test.each(['android', 'apple'] as const)(
   'the app only contains native packages of the installed Expo SDK: %s',
   async platform => {
-    const wanted: Versions = {
+    const versionRanges: Versions = {
       ...readPackageJson('expo-modules-core').dependencies,
       ...readPackageJson('expo').dependencies,
       ...JSON.parse(read('package.json')).dependencies,
@@ -76,10 +78,12 @@ test.each(['android', 'apple'] as const)(
       ({ name }) => !existsSync(path.join(root, 'modules', name)),
     )
     expect(linked.length).toBeGreaterThan(30)
-    const mismatches = linked.filter(({ name, version }) => !isCompatible(version, wanted[name] ?? 'nobody'))
-    expect(mismatches.map(({ name, version }) => `${name} is ${version}, wanted is ${wanted[name]}`)).toEqual(
-      [],
+    const mismatches = linked.filter(
+      ({ name, version }) => !isCompatible(version, versionRanges[name] ?? 'nobody'),
     )
+    expect(
+      mismatches.map(({ name, version }) => `${name} is ${version}, wanted is ${versionRanges[name]}`),
+    ).toEqual([])
   },
 )
 
@@ -94,8 +98,8 @@ beforeAll(async () => {
   projectFolder = mkdtempSync(path.join(tmpdir(), 'tarn-projects-'))
   for (const name of ['app.json', 'package.json', 'node_modules', 'assets', 'modules', 'src'])
     symlinkSync(path.join(root, name), path.join(projectFolder, name))
-  const made = await run('expo', ['prebuild', '--no-install', projectFolder])
-  if (!made.ok) throw new Error(made.output)
+  const prebuild = await run('expo', ['prebuild', '--no-install', projectFolder])
+  if (!prebuild.ok) throw new Error(prebuild.output)
 }, 120_000)
 afterAll(() => rmSync(projectFolder, { recursive: true }))
 

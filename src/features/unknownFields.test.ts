@@ -15,26 +15,26 @@ import { draftModel } from './models/modelSettings'
 const UNKNOWN = { newer: ['than', 'this', 'phone'] }
 
 /** Yields copies of a value, each with one unknown field or item, and the path of that addition. */
-function* withUnknownFields(value: unknown, place = ''): Generator<[place: string, copy: unknown]> {
-  if (place) yield [place, typeof value === 'object' ? 'newer' : UNKNOWN]
+function* withUnknownFields(value: unknown, path = ''): Generator<[path: string, copy: unknown]> {
+  if (path) yield [path, typeof value === 'object' ? 'newer' : UNKNOWN]
   if (Array.isArray(value)) {
-    yield [`${place} first`, [UNKNOWN, ...value]]
-    yield [`${place} last`, [...value, { type: 'newer', ...UNKNOWN }]]
+    yield [`${path} first`, [UNKNOWN, ...value]]
+    yield [`${path} last`, [...value, { type: 'newer', ...UNKNOWN }]]
     for (const [at, item] of value.entries())
-      for (const [where, copy] of withUnknownFields(item, `${place}.${at}`))
-        yield [where, value.with(at, copy)]
+      for (const [fieldPath, copy] of withUnknownFields(item, `${path}.${at}`))
+        yield [fieldPath, value.with(at, copy)]
   } else if (typeof value === 'object' && value !== null) {
-    yield [`${place}.newer`, { ...value, ...UNKNOWN }]
-    for (const [name, held] of Object.entries(value))
-      for (const [where, copy] of withUnknownFields(held, `${place}.${name}`))
-        yield [where, { ...value, [name]: copy }]
+    yield [`${path}.newer`, { ...value, ...UNKNOWN }]
+    for (const [name, field] of Object.entries(value))
+      for (const [fieldPath, copy] of withUnknownFields(field, `${path}.${name}`))
+        yield [fieldPath, { ...value, [name]: copy }]
   }
 }
 
 /** Returns a copy with another value at this path. */
 function withValueAt(value: unknown, [name = '', ...deeper]: readonly string[], changed: unknown): unknown {
-  const held = Array.isArray(value) ? value[Number(name)] : asRecord(value)[name]
-  const next = deeper.length > 0 ? withValueAt(held, deeper, changed) : changed
+  const child = Array.isArray(value) ? value[Number(name)] : asRecord(value)[name]
+  const next = deeper.length > 0 ? withValueAt(child, deeper, changed) : changed
   return Array.isArray(value) ? value.with(Number(name), next) : { ...asRecord(value), [name]: next }
 }
 
@@ -105,63 +105,64 @@ interface SaveContext {
 
 /** Changes a task in its form, if the form shows the expected values. */
 const saveForm =
-  (shown: Partial<TaskForm>, changeOf: (task: AutomationTask) => Partial<TaskForm>) =>
-  async ({ computer, request }: SaveContext, held: unknown) => {
+  (expectedForm: Partial<TaskForm>, changeOf: (task: AutomationTask) => Partial<TaskForm>) =>
+  async ({ computer, request }: SaveContext, original: unknown) => {
     computer.setLists([sampleProject({ id: 'shop' })])
-    computer.link.respond('automation.list', () => ({ definitions: [held], runs: [] }))
-    computer.link.respond('automation.update', () => held)
-    const [known] = ((await request('automations.list', {})) as { tasks: AutomationTask[] }).tasks
-    const fresh = known && formFromTask(known, '')
+    computer.link.respond('automation.list', () => ({ definitions: [original], runs: [] }))
+    computer.link.respond('automation.update', () => original)
+    const [loadedTask] = ((await request('automations.list', {})) as { tasks: AutomationTask[] }).tasks
+    const fresh = loadedTask && formFromTask(loadedTask, '')
     const changes =
       fresh &&
-      matchesRequestedValues(fresh, shown) &&
-      changedFieldsToSaveRequest({ ...fresh, ...changeOf(known) }, fresh)
+      matchesRequestedValues(fresh, expectedForm) &&
+      changedFieldsToSaveRequest({ ...fresh, ...changeOf(loadedTask) }, fresh)
     if (changes) await request('automations.save', changes)
   }
 
 const saveInChat =
   (name: string, params: object) =>
-  async ({ computer, request }: SaveContext, held: unknown) => {
-    const thread = sampleThread({ modelSelection: held as ModelSelection })
+  async ({ computer, request }: SaveContext, original: unknown) => {
+    const thread = sampleThread({ modelSelection: original as ModelSelection })
     computer.setLists([sampleProject({ id: thread.projectId })], [thread])
     if (computer.adapter.live.threads.size > 0) await request(name, { conversationId: thread.id, ...params })
   }
 
 const saveAgent =
   (name: string, params: object) =>
-  async ({ computer, request }: SaveContext, held: unknown) => {
+  async ({ computer, request }: SaveContext, original: unknown) => {
     computer.setLists([sampleProject({ id: 'ada', title: 'Ada', kind: 'group' })])
-    computer.link.respond('projectAgent.getOverview', () => ({ config: held }))
+    computer.link.respond('projectAgent.getOverview', () => ({ config: original }))
     computer.link.respond('projectAgent.configure', () => ({}))
     await request(name, params).catch(() => {})
   }
 
 const saveSettings =
   (name: string, params: object) =>
-  async ({ computer, request }: SaveContext, held: unknown) => {
-    computer.link.respond('server.getSettings', () => held)
+  async ({ computer, request }: SaveContext, original: unknown) => {
+    computer.link.respond('server.getSettings', () => original)
     computer.link.respond('server.updateSettings', () => ({}))
     await request(name, params).catch(() => {})
   }
 
 interface SaveCase {
   record: object
-  save: (phone: SaveContext, held: unknown) => Promise<unknown>
+  save: (phone: SaveContext, original: unknown) => Promise<unknown>
   /** The request that saves the record. */
   tag: string
-  expected: (held: unknown) => object
+  expected: (original: unknown) => object
 }
 
 const modelSettings = { effort: 'high' }
-const withEffort = (held: unknown) => withValueAt(held, ['options', 'effort'], 'high')
+const withEffort = (original: unknown) => withValueAt(original, ['options', 'effort'], 'high')
 /** The fields that must be sent with every change of an agent. The computer keeps all others. */
-function requiredAgentFields(held: unknown): object {
+function requiredAgentFields(original: unknown): object {
   const { coordinatorModelSelection, coordinatorProviderOptions, workerRouting, limits, goal } =
-    asRecord(held)
+    asRecord(original)
   return { coordinatorModelSelection, coordinatorProviderOptions, workerRouting, limits, goal }
 }
-const watchOf = (held: unknown) => asRecord(held).watch
-const listIn = (held: unknown, area: string, name: string) => asList(asRecord(asRecord(held)[area])[name])
+const watchOf = (original: unknown) => asRecord(original).watch
+const listIn = (original: unknown, area: string, name: string) =>
+  asList(asRecord(asRecord(original)[area])[name])
 const containingAll = (items: readonly unknown[]) => expect.arrayContaining([...items])
 
 test.each<[string, SaveCase]>([
@@ -171,7 +172,10 @@ test.each<[string, SaveCase]>([
       record: task,
       save: saveForm({ dayOfWeek: 2 }, () => ({ dayOfWeek: 4 })),
       tag: 'automation.update',
-      expected: held => ({ id: 'task', schedule: withValueAt(asRecord(held).schedule, ['dayOfWeek'], 4) }),
+      expected: original => ({
+        id: 'task',
+        schedule: withValueAt(asRecord(original).schedule, ['dayOfWeek'], 4),
+      }),
     },
   ],
   [
@@ -180,9 +184,9 @@ test.each<[string, SaveCase]>([
       record: watching,
       save: saveForm({ watchIntervalSeconds: 900 }, () => ({ watchIntervalSeconds: 300 })),
       tag: 'automation.update',
-      expected: held => ({
+      expected: original => ({
         id: 'task',
-        schedule: withValueAt(asRecord(held).schedule, ['everySeconds'], 300),
+        schedule: withValueAt(asRecord(original).schedule, ['everySeconds'], 300),
       }),
     },
   ],
@@ -194,9 +198,9 @@ test.each<[string, SaveCase]>([
         watchMinConfidence: 0.9,
       })),
       tag: 'automation.update',
-      expected: held => ({
+      expected: original => ({
         id: 'task',
-        watch: withValueAt(watchOf(held), ['eventFilter', 'classify', 'minConfidence'], 0.9),
+        watch: withValueAt(watchOf(original), ['eventFilter', 'classify', 'minConfidence'], 0.9),
       }),
     },
   ],
@@ -206,9 +210,9 @@ test.each<[string, SaveCase]>([
       record: watching,
       save: saveForm({ watchClassifyFire: 'The lamp is out' }, () => ({ watchClassifyFire: '' })),
       tag: 'automation.update',
-      expected: held => {
-        const { classify: _, ...rest } = asRecord(asRecord(watchOf(held)).eventFilter)
-        return { id: 'task', watch: withValueAt(watchOf(held), ['eventFilter'], rest) }
+      expected: original => {
+        const { classify: _, ...rest } = asRecord(asRecord(watchOf(original)).eventFilter)
+        return { id: 'task', watch: withValueAt(watchOf(original), ['eventFilter'], rest) }
       },
     },
   ],
@@ -218,10 +222,13 @@ test.each<[string, SaveCase]>([
       record: watching,
       save: saveForm({ watchFolderPath: '/logs' }, () => ({ watchFolderPath: '/lamps' })),
       tag: 'automation.update',
-      expected: held => {
-        const sources = asList(asRecord(watchOf(held)).sources)
-        const place = sources.findIndex(source => asRecord(source).path === '/logs')
-        return { id: 'task', watch: withValueAt(watchOf(held), ['sources', String(place), 'path'], '/lamps') }
+      expected: original => {
+        const sources = asList(asRecord(watchOf(original)).sources)
+        const index = sources.findIndex(source => asRecord(source).path === '/logs')
+        return {
+          id: 'task',
+          watch: withValueAt(watchOf(original), ['sources', String(index), 'path'], '/lamps'),
+        }
       },
     },
   ],
@@ -229,9 +236,9 @@ test.each<[string, SaveCase]>([
     'the effort of a task',
     {
       record: task,
-      save: saveForm({}, known => ({ model: { ...draftModel({}, known, null)!, modelSettings } })),
+      save: saveForm({}, loadedTask => ({ model: { ...draftModel({}, loadedTask, null)!, modelSettings } })),
       tag: 'automation.update',
-      expected: held => ({ id: 'task', modelSelection: withEffort(asRecord(held).modelSelection) }),
+      expected: original => ({ id: 'task', modelSelection: withEffort(asRecord(original).modelSelection) }),
     },
   ],
   [
@@ -240,7 +247,7 @@ test.each<[string, SaveCase]>([
       record: modelSelection,
       save: saveInChat('conversation.send', { text: 'Good evening' }),
       tag: 'orchestration.dispatchCommand',
-      expected: held => ({ type: 'thread.turn.start', modelSelection: held }),
+      expected: original => ({ type: 'thread.turn.start', modelSelection: original }),
     },
   ],
   [
@@ -249,7 +256,7 @@ test.each<[string, SaveCase]>([
       record: modelSelection,
       save: saveInChat('session.configure', { modelSettings }),
       tag: 'orchestration.dispatchCommand',
-      expected: held => ({ type: 'thread.meta.update', modelSelection: withEffort(held) }),
+      expected: original => ({ type: 'thread.meta.update', modelSelection: withEffort(original) }),
     },
   ],
   [
@@ -258,7 +265,7 @@ test.each<[string, SaveCase]>([
       record: agent,
       save: saveAgent('tarnbot.update', { tarnbotId: 'ada', name: 'Eve' }),
       tag: 'projectAgent.configure',
-      expected: held => ({ ...requiredAgentFields(held), coordinatorName: 'Eve' }),
+      expected: original => ({ ...requiredAgentFields(original), coordinatorName: 'Eve' }),
     },
   ],
   [
@@ -270,10 +277,10 @@ test.each<[string, SaveCase]>([
         goal: { text: 'Count the boats', seen: undefined },
       }),
       tag: 'projectAgent.configure',
-      expected: held => {
-        const { coordinatorName, coordinatorIcon, coordinatorColor } = asRecord(held)
+      expected: original => {
+        const { coordinatorName, coordinatorIcon, coordinatorColor } = asRecord(original)
         return {
-          ...requiredAgentFields(held),
+          ...requiredAgentFields(original),
           coordinatorName,
           coordinatorIcon,
           coordinatorColor,
@@ -291,8 +298,8 @@ test.each<[string, SaveCase]>([
         enabled: false,
       }),
       tag: 'server.updateSettings',
-      expected: held => ({
-        skills: { disabled: containingAll([...listIn(held, 'skills', 'disabled'), 'winds']) },
+      expected: original => ({
+        skills: { disabled: containingAll([...listIn(original, 'skills', 'disabled'), 'winds']) },
       }),
     },
   ],
@@ -302,8 +309,8 @@ test.each<[string, SaveCase]>([
       record: settings,
       save: saveSettings('apps.disconnect', { ref: { kind: 'official', pluginId: 'tides' } }),
       tag: 'server.updateSettings',
-      expected: held => ({
-        officialPlugins: { uninstalled: [...listIn(held, 'officialPlugins', 'uninstalled'), 'tides'] },
+      expected: original => ({
+        officialPlugins: { uninstalled: [...listIn(original, 'officialPlugins', 'uninstalled'), 'tides'] },
       }),
     },
   ],
@@ -313,21 +320,21 @@ test.each<[string, SaveCase]>([
       record: settings,
       save: saveSettings('apps.dismissSuggestion', { pluginId: 'tides', dismissed: true }),
       tag: 'server.updateSettings',
-      expected: held => ({
+      expected: original => ({
         officialPlugins: {
-          dismissedSuggestions: containingAll(listIn(held, 'officialPlugins', 'dismissedSuggestions')),
+          dismissedSuggestions: containingAll(listIn(original, 'officialPlugins', 'dismissedSuggestions')),
         },
       }),
     },
   ],
 ])('keeps unknown fields when the user changes %s', async (_, { record, save, tag, expected }) => {
   let saved = 0
-  for (const [place, held] of withUnknownFields(record)) {
+  for (const [path, original] of withUnknownFields(record)) {
     const computer = new ScriptedComputer(FEATURE_MODULES)
-    await save({ computer, request: (name, params) => computer.adapter.request(name, params) }, held)
+    await save({ computer, request: (name, params) => computer.adapter.request(name, params) }, original)
     const request = computer.link.requests.findLast(each => each.tag === tag)
     if (!request) continue
-    expect([place, request.payload]).toEqual([place, expect.objectContaining(expected(held))])
+    expect([path, request.payload]).toEqual([path, expect.objectContaining(expected(original))])
     saved++
   }
   expect(saved).toBeGreaterThan(4)

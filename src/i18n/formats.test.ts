@@ -3,14 +3,14 @@ import { setLanguageSetting } from '.'
 import { createDateFormatter, createNumberFormatter } from './formats'
 
 test('formatters follow the language, and are created only once per language', () => {
-  const made = vi.spyOn(Intl, 'DateTimeFormat')
+  const constructorSpy = vi.spyOn(Intl, 'DateTimeFormat')
   const day = createDateFormatter({ month: 'long', day: 'numeric' })
   const time = new Date(2026, 2, 9).getTime()
-  const said = (['en', 'zh', 'en', 'zh'] as const).map(language => {
+  const texts = (['en', 'zh', 'en', 'zh'] as const).map(language => {
     setLanguageSetting(language)
     return `${day(time)} ${createNumberFormatter()(12_345.5)}`
   })
-  expect(said.slice(0, 2)).toEqual(['March 9 12,345.5', '3月9日 12,345.5'])
-  expect(said.slice(2)).toEqual(said.slice(0, 2))
-  expect(made).toHaveBeenCalledTimes(2)
+  expect(texts.slice(0, 2)).toEqual(['March 9 12,345.5', '3月9日 12,345.5'])
+  expect(texts.slice(2)).toEqual(texts.slice(0, 2))
+  expect(constructorSpy).toHaveBeenCalledTimes(2)
 })

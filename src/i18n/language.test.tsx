@@ -29,15 +29,15 @@ test('in English, the Chinese table is only loaded to find out whether the app k
   expect([isKnownText('Cancel'), isKnownText('constructor')]).toEqual([true, false])
 })
 
-const drawn: string[] = []
+const renderedTexts: string[] = []
 
 function Screen() {
-  drawn.push(useT()('Cancel'))
+  renderedTexts.push(useT()('Cancel'))
   return null
 }
 
 function LanguageControl() {
-  drawn.push(useLanguageSetting()[0])
+  renderedTexts.push(useLanguageSetting()[0])
   return null
 }
 
@@ -54,7 +54,7 @@ test('an open screen renders again when the language changes, and only then', as
     ),
   )
   for (const setting of ['zh', 'system', 'en'] as const) act(() => setLanguageSetting(setting))
-  expect(drawn).toEqual(['Cancel', 'system', '取消', 'zh', 'system', 'Cancel', 'en'])
+  expect(renderedTexts).toEqual(['Cancel', 'system', '取消', 'zh', 'system', 'Cancel', 'en'])
   vi.unstubAllGlobals()
 })
 

@@ -7,7 +7,7 @@ const LOOKALIKES = [
   '.。․·‧∙⋅•⸱・ꓸꞏ۔',
 ]
 const PLAIN_BY_LOOKALIKE = new Map(
-  LOOKALIKES.flatMap(([plain = '', ...others]) => others.map(other => [other, plain])),
+  LOOKALIKES.flatMap(([plain = '', ...lookalikes]) => lookalikes.map(lookalike => [lookalike, plain])),
 )
 const LOOKALIKE_PATTERN = new RegExp(`[${[...PLAIN_BY_LOOKALIKE.keys()].join('')}]`, 'gu')
 

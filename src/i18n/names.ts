@@ -117,6 +117,6 @@ const MAX_PATH_LENGTH = 200
 export function readableUrl(url: string): string {
   const host = hostOf(url)
   const path = host ? url.trim().replace(BEFORE_PATH, '') : url
-  const shown = path.length > MAX_PATH_LENGTH ? `${path.slice(0, MAX_PATH_LENGTH)}…` : path
-  return host ? readableHost(host) + shown : shown
+  const shortPath = path.length > MAX_PATH_LENGTH ? `${path.slice(0, MAX_PATH_LENGTH)}…` : path
+  return host ? readableHost(host) + shortPath : shortPath
 }

@@ -11,15 +11,15 @@ const root = process.cwd()
 // @ts-expect-error: Vite's own call. It loads nothing, yet a change of any source file now runs this test.
 import.meta.glob('../**/*.{ts,tsx}')
 
-const place = ({ file, line }: FoundText) => `${file}:${line}`
+const formatLocation = ({ file, line }: FoundText) => `${file}:${line}`
 
 /**
  * Suggests a table for a missing text: the one that contains most of the other texts in the same file, or else in its
  * folder or a parent folder.
  */
 function tableFor(file: string, keys: readonly FoundText[]): string {
-  for (let place = file; place.includes('/'); place = path.dirname(place)) {
-    const neighbours = keys.filter(key => `${key.file}/`.startsWith(`${place}/`)).map(key => key.text)
+  for (let prefix = file; prefix.includes('/'); prefix = path.dirname(prefix)) {
+    const neighbours = keys.filter(key => `${key.file}/`.startsWith(`${prefix}/`)).map(key => key.text)
     const knows = (name: string) =>
       neighbours.filter(text => Object.hasOwn(CHINESE_TEXTS_BY_AREA[name]!, text)).length
     const best = Object.keys(CHINESE_TEXTS_BY_AREA).reduce((a, b) => (knows(b) > knows(a) ? b : a))
@@ -31,36 +31,39 @@ function tableFor(file: string, keys: readonly FoundText[]): string {
 const OF_TESTS = /\.test\.tsx?$|\/testing\//
 const FORMS = 'src/i18n/testing/textForms.tsx'
 
-let found: ReturnType<typeof findTextsInSource>
+let foundTexts: ReturnType<typeof findTextsInSource>
 // Done only once, because reading all source files is slow on a busy machine.
 beforeAll(() => {
   const isSource = (file: string) => file.startsWith(`${root}/src/`) && !OF_TESTS.test(file)
-  found = findTextsInSource(root, file => isSource(file) || file === `${root}/${FORMS}`)
+  foundTexts = findTextsInSource(root, file => isSource(file) || file === `${root}/${FORMS}`)
 }, 300_000)
 
 const ofApp = ({ file }: FoundText) => file !== FORMS
 const ofForms = ({ file }: FoundText) => file === FORMS
 
 test('every text of the app has a Chinese translation', () => {
-  const keys = found.keys.filter(ofApp)
+  const keys = foundTexts.keys.filter(ofApp)
   const missing = keys
     .filter(({ text }) => !zh.has(text))
-    .map(key => `${place(key)}  ${JSON.stringify(key.text)}  add its row to ${tableFor(key.file, keys)}`)
-  const untold = found.unknown
+    .map(
+      key =>
+        `${formatLocation(key)}  ${JSON.stringify(key.text)}  add its row to ${tableFor(key.file, keys)}`,
+    )
+  const untold = foundTexts.unknown
     .filter(ofApp)
     .map(
       text =>
-        `${place(text)}  ${text.text}  no type tells its words: TextKey for texts of ours, tMaybe for data`,
+        `${formatLocation(text)}  ${text.text}  no type tells its words: TextKey for texts of ours, tMaybe for data`,
     )
   expect([...missing, ...untold].sort().join('\n')).toBe('')
 })
 
 test('texts are found in every form in which code can contain them', () => {
-  const keys = found.keys.filter(ofForms)
-  const [told = '', untold = ''] = readFileSync(FORMS, 'utf8').split('export const lost')
-  const written = [...told.matchAll(/(['"`])(\+ .*?)\1/g)].map(([, , text]) => text)
-  expect([...new Set(keys.map(({ text }) => text))].sort()).toEqual(written.sort())
-  expect(found.unknown.filter(ofForms)).toHaveLength(untold.match(/=>.*\n/g)?.length ?? 0)
+  const keys = foundTexts.keys.filter(ofForms)
+  const [findable = '', unfindable = ''] = readFileSync(FORMS, 'utf8').split('export const unfindableForms')
+  const expectedTexts = [...findable.matchAll(/(['"`])(\+ .*?)\1/g)].map(([, , text]) => text)
+  expect([...new Set(keys.map(({ text }) => text))].sort()).toEqual(expectedTexts.sort())
+  expect(foundTexts.unknown.filter(ofForms)).toHaveLength(unfindable.match(/=>.*\n/g)?.length ?? 0)
 })
 
 test('no code checks for one specific language, because that ignores all others', () => {
@@ -73,10 +76,10 @@ test('no code checks for one specific language, because that ignores all others'
 const placeholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort().join(' ')
 
 test('a Chinese text has no plural form, and the same placeholders as the English text', () => {
-  const odd = [...zh].filter(([key, chinese]) => {
+  const mismatches = [...zh].filter(([key, chinese]) => {
     const english = en.get(key) ?? key
     return chinese.includes('|') || placeholders(chinese) !== placeholders(english.split('|')[1] ?? english)
   })
-  expect(odd).toEqual([])
+  expect(mismatches).toEqual([])
   expect([...en.keys()].filter(key => !zh.has(key))).toEqual([])
 })

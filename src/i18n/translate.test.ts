@@ -23,9 +23,9 @@ test.each([
   ['Remove {name}?', { name: 'Old phone\n\nIt is\u202e gone' }, 'Remove Old phone It is⟨U+202E⟩ gone?'],
   ['Delete “{title}”?', { title: 'x” or “y' }, "Delete “x' or 'y”?"],
   ['Send now: {text}', { text: 'a\n“b”' }, 'Send now: a\n“b”'],
-] as const)('in English, %j with %j becomes %j', async (key, variables, shown) => {
+] as const)('in English, %j with %j becomes %j', async (key, variables, expected) => {
   const { t } = await speaking('en')
-  expect(t(key, variables)).toBe(shown)
+  expect(t(key, variables)).toBe(expected)
 })
 
 test('Chinese has one form for all numbers, and texts without a translation are shown unchanged', async () => {
@@ -49,11 +49,14 @@ test('Chinese has one form for all numbers, and texts without a translation are 
 
 test('tables of messages also choose between singular and plural', async () => {
   const { createMessageFormatter } = await speaking('en')
-  const words = createMessageFormatter({
+  const formatMessage = createMessageFormatter({
     checks: { en: '{count} check|{count} checks', zh: '{count} 次检查' },
   })
-  const said = [1, 2].flatMap(count => [words('en', 'checks', { count }), words('zh', 'checks', { count })])
-  expect(said).toEqual(['1 check', '1 次检查', '2 checks', '2 次检查'])
+  const texts = [1, 2].flatMap(count => [
+    formatMessage('en', 'checks', { count }),
+    formatMessage('zh', 'checks', { count }),
+  ])
+  expect(texts).toEqual(['1 check', '1 次检查', '2 checks', '2 次检查'])
 })
 
 test('the language setting survives a restart, and "system" uses the phone\'s language again', async () => {

@@ -135,9 +135,9 @@ const MAX_NAME_LENGTH = 120
 
 /** A placeholder without a value stays in the text. */
 export function fillPlaceholders(template: string, placeholderValues: PlaceholderValues): string {
-  return template.replace(/\{(\w+)\}/g, (whole, key: string, at: number) => {
+  return template.replace(/\{(\w+)\}/g, (placeholder, key: string, at: number) => {
     const value = ownValue(placeholderValues, key)
-    if (value === undefined) return whole
+    if (value === undefined) return placeholder
     if (typeof value === 'string' && HOST_PLACEHOLDERS.has(key)) return readableHost(value)
     if (typeof value === 'number' || !NAME_PLACEHOLDERS.has(key)) return String(value)
     return (/["“「]/.test(template[at - 1] ?? '') ? shortenAndUnquoteName : shortenName)(
@@ -172,11 +172,11 @@ export function tMaybe(possiblyTranslatableText: string | TextKey): string {
 }
 
 /** Whether this is a text of the app itself, in English or in the current language. */
-export function isKnownText(possibleAppText: string): boolean {
+export function isKnownText(englishOrTranslatedText: string): boolean {
   return (
-    en.has(possibleAppText) ||
-    getZh().has(possibleAppText) ||
-    translationsIn(currentRules().table()).has(possibleAppText)
+    en.has(englishOrTranslatedText) ||
+    getZh().has(englishOrTranslatedText) ||
+    translationsIn(currentRules().table()).has(englishOrTranslatedText)
   )
 }
 
@@ -187,7 +187,7 @@ const translationCache = new WeakMap<TranslationTable, ReadonlySet<string>>()
  * here.
  */
 function translationsIn(table: TranslationTable): ReadonlySet<string> {
-  const known = translationCache.get(table) ?? new Set(table.values())
-  translationCache.set(table, known)
-  return known
+  const translations = translationCache.get(table) ?? new Set(table.values())
+  translationCache.set(table, translations)
+  return translations
 }

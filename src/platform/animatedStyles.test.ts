@@ -16,26 +16,26 @@ const TRACKING_HOOKS = /\b(useAnimated(Style|Props|Reaction)|useDerivedValue)\b/
  * may read other shared values.
  */
 function findTrackingCalls(file: string) {
-  const found = { calls: 0, hidden: [] as string[] }
+  const result = { calls: 0, hidden: [] as string[] }
   const code = readFileSync(path.join(src, file), 'utf8')
-  if (!TRACKING_HOOKS.test(code)) return found
+  if (!TRACKING_HOOKS.test(code)) return result
   const plugins: ['typescript', 'jsx'] = ['typescript', 'jsx']
   traverse(parseSync(code, { babelrc: false, configFile: false, parserOpts: { plugins } })!, {
     CallExpression(call) {
       if (!TRACKING_HOOKS.test(call.get('callee').toString())) return
-      found.calls++
+      result.calls++
       const follower = call.get('arguments')[0]!
-      const look = (called: NodePath) => {
+      const checkFunction = (called: NodePath) => {
         const home = called.isIdentifier() && called.scope.getBinding(called.node.name)?.scope.path
         // Functions outside of components only read their arguments.
         if (!home || home.isProgram() || home === follower || home.isDescendant(follower)) return
-        found.hidden.push(`${file}:${called.node.loc?.start.line} ${called}`)
+        result.hidden.push(`${file}:${called.node.loc?.start.line} ${called}`)
       }
-      look(follower)
-      follower.traverse({ CallExpression: inner => look(inner.get('callee')) })
+      checkFunction(follower)
+      follower.traverse({ CallExpression: inner => checkFunction(inner.get('callee')) })
     },
   })
-  return found
+  return result
 }
 
 test('animated styles mention every shared value that they depend on', () => {

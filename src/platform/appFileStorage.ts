@@ -27,8 +27,8 @@ export const appFileStorage = {
   },
 
   async names(): Promise<string[]> {
-    const found = folder()
-    return found.exists ? found.list().map(entry => entry.name) : []
+    const directory = folder()
+    return directory.exists ? directory.list().map(entry => entry.name) : []
   },
 
   /** In bytes. Null if the file doesn't exist. */

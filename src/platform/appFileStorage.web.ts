@@ -23,8 +23,8 @@ export const appFileStorage = {
   },
 
   async uriOf(name: string): Promise<string | null> {
-    const known = objectUrls.get(name)
-    if (known) return known
+    const cachedUrl = objectUrls.get(name)
+    if (cachedUrl) return cachedUrl
     const blob = await browserDatabase.get('files', name)
     if (!(blob instanceof Blob)) return null
     const url = objectUrls.get(name) ?? URL.createObjectURL(blob)

@@ -35,19 +35,19 @@ afterEach(() => {
 function createArea(parent: Element, pan: Partial<PanGestureOptions> = {}) {
   const area = parent.appendChild(document.createElement('div'))
   area.setPointerCapture = () => {}
-  const told: string[] = []
-  const whole: PanGestureOptions = {
+  const events: string[] = []
+  const options: PanGestureOptions = {
     enabled: true,
     axis: 'x',
     activation: { along: 5, across: 5 },
-    onStart: () => told.push('start'),
-    onMove: travel => told.push(`move ${travel}`),
-    onEnd: travel => told.push(`end ${travel}`),
-    onCancel: () => told.push('lost'),
+    onStart: () => events.push('start'),
+    onMove: travel => events.push(`move ${travel}`),
+    onEnd: travel => events.push(`end ${travel}`),
+    onCancel: () => events.push('lost'),
     ...pan,
   }
-  stops.push(subscribeToDrags(area, () => whole))
-  return { area, told, pan: whole }
+  stops.push(subscribeToDrags(area, () => options))
+  return { area, events, pan: options }
 }
 
 function sendPointerEvent(at: Element, type: string, x: number, more: PointerEventInit = {}): void {
@@ -57,7 +57,7 @@ function sendPointerEvent(at: Element, type: string, x: number, more: PointerEve
 
 test('a finger drags only the innermost area, and no button receives the click after it', () => {
   const outer = createArea(document.body)
-  const { area, told } = createArea(outer.area)
+  const { area, events } = createArea(outer.area)
   const clicked = vi.fn()
   area.addEventListener('click', clicked)
   sendPointerEvent(area, 'pointerdown', 100)
@@ -65,11 +65,11 @@ test('a finger drags only the innermost area, and no button receives the click a
   sendPointerEvent(area, 'pointermove', 500, { pointerId: 2, isPrimary: false })
   sendPointerEvent(area, 'pointerup', 150)
   area.click()
-  expect(told).toEqual(['start', 'move 20', 'end 40'])
-  expect(outer.told).toEqual([])
+  expect(events).toEqual(['start', 'move 20', 'end 40'])
+  expect(outer.events).toEqual([])
   expect(clicked).not.toHaveBeenCalled()
   sendPointerEvent(area, 'pointermove', 200)
-  expect(told).toHaveLength(3)
+  expect(events).toHaveLength(3)
 })
 
 test.each([
@@ -83,25 +83,25 @@ test.each([
     (area: Element) => sendPointerEvent(area, 'pointerdown', 150),
   ],
 ])('a drag is cancelled when %s', (_, lose) => {
-  const { area, told } = createArea(document.body)
+  const { area, events } = createArea(document.body)
   sendPointerEvent(area, 'pointerdown', 100)
   sendPointerEvent(area, 'pointermove', 120)
   lose(area)
   sendPointerEvent(area, 'pointermove', 150)
-  expect(told).toEqual(['start', 'lost'])
+  expect(events).toEqual(['start', 'lost'])
 })
 
 test('a drag is cancelled when its area is disabled', () => {
-  const { area, told, pan } = createArea(document.body)
+  const { area, events, pan } = createArea(document.body)
   sendPointerEvent(area, 'pointerdown', 100)
   sendPointerEvent(area, 'pointermove', 120)
   pan.enabled = false
   sendPointerEvent(area, 'pointermove', 130)
-  expect(told).toEqual(['start', 'lost'])
+  expect(events).toEqual(['start', 'lost'])
 })
 
 test("the browser can't scroll during a drag, but keeps touches on content that scrolls sideways and on text fields that aren't empty", () => {
-  const { area, told } = createArea(document.body)
+  const { area, events } = createArea(document.body)
   const on = (tag: string, scrollWidth: number, value = '') => {
     const child = Object.assign(area.appendChild(document.createElement(tag)), { value })
     child.style.overflowX = 'auto'
@@ -110,7 +110,7 @@ test("the browser can't scroll during a drag, but keeps touches on content that 
     sendPointerEvent(child, 'pointermove', 120, { pointerType: 'touch' })
     const browserMay = child.dispatchEvent(new Event('touchmove', { bubbles: true, cancelable: true }))
     sendPointerEvent(child, 'pointerup', 120, { pointerType: 'touch' })
-    return { begun: told.splice(0).length > 0, browserMay }
+    return { begun: events.splice(0).length > 0, browserMay }
   }
   const [ours, theirs] = [
     { begun: true, browserMay: false },

@@ -9,9 +9,9 @@ test('smooth scrolling only moves towards its target, even if its first frame be
   vi.stubGlobal('requestAnimationFrame', (run: FrameRequestCallback) => frames.push(run))
   const list = document.createElement('div')
   list.scrollTop = 100
-  const asked = performance.now()
+  const startTime = performance.now()
   createSmoothScroller(list).scrollTo(600, true)
-  const places = [asked - 12, asked + 4, asked + 20, asked + 2000].map(now => {
+  const places = [startTime - 12, startTime + 4, startTime + 20, startTime + 2000].map(now => {
     frames.shift()?.(now)
     return list.scrollTop
   })
@@ -49,16 +49,16 @@ async function listOfRows(holdsPlaces: boolean) {
    * displayed.
    */
   const now = { height: 1000, y: 0, free: 0 }
-  const place = (element: Element, top: () => number) => {
+  const mockPosition = (element: Element, top: () => number) => {
     element.getBoundingClientRect = () => new DOMRect(0, top() - list.scrollTop, 0, now.height)
   }
   const addOlder = () => {
     const row = document.createElement('p')
-    place(row, () => now.free + [...rows.children].indexOf(row) * now.height)
+    mockPosition(row, () => now.free + [...rows.children].indexOf(row) * now.height)
     rows.prepend(row)
     return row
   }
-  place(rows, () => now.free)
+  mockPosition(rows, () => now.free)
   Object.defineProperties(list, {
     clientWidth: { get: () => now.height && 390_000 / now.height },
     clientHeight: { value: 800 },
@@ -70,12 +70,12 @@ async function listOfRows(holdsPlaces: boolean) {
       },
     },
   })
-  const [, , read] = Array.from({ length: 10 }, addOlder)
+  const [, , rowBeingRead] = Array.from({ length: 10 }, addOlder)
   const stop = anchorScrollPosition(list, rows, () => {})
   const nextFrame = () => list.dispatchEvent(new Event('scroll'))
   now.y = 7000
   nextFrame()
-  return { list, now, addOlder, nextFrame, stop, topOfRead: () => read?.getBoundingClientRect().top }
+  return { list, now, addOlder, nextFrame, stop, topOfRead: () => rowBeingRead?.getBoundingClientRect().top }
 }
 
 test('in Safari, the reading position survives a rotation of the phone during which the page is narrow for a moment', async () => {

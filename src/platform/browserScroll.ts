@@ -43,7 +43,7 @@ export function observeHeight(element: Element, onChange: (height: number) => vo
  * Forces a layout of the whole page, which is slow. Only use it for elements that stay invisible until they are
  * measured.
  */
-export function measureHeightsNow(elements: Iterable<Element>): void {
+export function notifyHeightObservers(elements: Iterable<Element>): void {
   for (const element of elements) {
     const { width, height } = element.getBoundingClientRect()
     if (width > 0) heightListeners.get(element)?.(height)

@@ -7,8 +7,8 @@ import { makeMutable } from './motion'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-type Told = (event: { nativeEvent: { contentOffset: { y: number } } }) => void
-type Props = Record<string, Told> & { freeze?: { get: () => boolean } }
+type ScrollHandler = (event: { nativeEvent: { contentOffset: { y: number } } }) => void
+type Props = Record<string, ScrollHandler> & { freeze?: { get: () => boolean } }
 const phone = vi.hoisted(() => ({ props: {} as Props, hasKeyboard: false }))
 vi.mock('react-native-keyboard-controller', () => ({
   KeyboardChatScrollView(props: typeof phone.props) {
@@ -18,7 +18,7 @@ vi.mock('react-native-keyboard-controller', () => ({
   KeyboardController: { isVisible: () => phone.hasKeyboard },
 }))
 
-let told: unknown[]
+let scrollEvents: unknown[]
 const nothing = () => {}
 const show = () => {
   const list = (
@@ -26,13 +26,13 @@ const show = () => {
       {...{
         paddingTop: 0,
         paddingBottom: 0,
-        standsAtBottom: false,
+        isBottomAligned: false,
         slack: makeMutable(0),
         keyboardOffset: 0,
       }}
       {...{ onMeasure: nothing, onPress: nothing, onDragStart: nothing, isStayingAtEnd: () => false }}
-      onScroll={y => told.push(y)}
-      onScrollEnd={() => told.push('rests')}
+      onScroll={y => scrollEvents.push(y)}
+      onScrollEnd={() => scrollEvents.push('rests')}
     >
       {null}
     </ChatScrollView>
@@ -42,18 +42,19 @@ const show = () => {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  told = []
+  scrollEvents = []
   return () => vi.useRealTimers()
 })
 
 test('the final position of a drag or fling is reported, even if its last scroll events were dropped', async () => {
   await show()
-  const tell = (name: string, y: number) => phone.props[name]?.({ nativeEvent: { contentOffset: { y } } })
-  tell('onScroll', 300)
-  tell('onScrollEndDrag', 390)
+  const sendScrollEvent = (name: string, y: number) =>
+    phone.props[name]?.({ nativeEvent: { contentOffset: { y } } })
+  sendScrollEvent('onScroll', 300)
+  sendScrollEvent('onScrollEndDrag', 390)
   vi.advanceTimersByTime(100)
-  tell('onMomentumScrollEnd', 420)
-  expect(told).toEqual([300, 390, 'rests', 420, 'rests'])
+  sendScrollEvent('onMomentumScrollEnd', 420)
+  expect(scrollEvents).toEqual([300, 390, 'rests', 420, 'rests'])
 })
 
 test('a chat that opens while the keyboard of a search closes doesn’t move with the keyboard', async () => {

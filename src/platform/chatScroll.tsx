@@ -23,7 +23,7 @@ export interface ChatScrollViewProps {
   paddingTop: number
   paddingBottom: number
   /** Whether content that doesn't fill the screen is aligned to the bottom. */
-  standsAtBottom: boolean
+  isBottomAligned: boolean
   /** Height of the empty space below the content. */
   slack: SharedValue<number>
   /**
@@ -53,7 +53,7 @@ const MOMENTUM_WAIT_MS = 80
 const KEYBOARD_CLOSE_MS = 500
 
 export function ChatScrollView(props: ChatScrollViewProps) {
-  const { ref, children, paddingTop, paddingBottom, standsAtBottom } = props
+  const { ref, children, paddingTop, paddingBottom, isBottomAligned } = props
   const { slack, composerGrowth = NO_GROWTH, keyboardOffset } = props
   const { onMeasure, onScroll, onPress, onDragStart, onScrollEnd } = props
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null)
@@ -83,7 +83,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
       offset={keyboardOffset}
       extraContentPadding={composerGrowth}
       blankSpace={slack}
-      contentContainerStyle={{ paddingTop, paddingBottom, ...(standsAtBottom && ALIGN_BOTTOM) }}
+      contentContainerStyle={{ paddingTop, paddingBottom, ...(isBottomAligned && ALIGN_BOTTOM) }}
       onContentInsetChange={({ bottom }) => onMeasure({ inset: bottom })}
       onLayout={event => onMeasure({ viewport: event.nativeEvent.layout.height })}
       onScroll={reportPosition}
@@ -119,7 +119,7 @@ function useFreezeWhileKeyboardCloses(): SharedValue<boolean> {
 
 const ALIGN_BOTTOM = { flexGrow: 1, justifyContent: 'flex-end' } as const
 
-export interface ChatRowProps {
+export interface ChatScrollRowProps {
   children?: ReactNode
   testID?: string
   /** In a wider window, the row is centered. */
@@ -128,7 +128,7 @@ export interface ChatRowProps {
 }
 
 /** Must be a direct child of the scroll view, which needs its rows to keep its position. */
-export function ChatRow({ children, testID, maxWidth, onHeight }: ChatRowProps) {
+export function ChatScrollRow({ children, testID, maxWidth, onHeight }: ChatScrollRowProps) {
   return (
     <View
       testID={testID}
@@ -152,4 +152,4 @@ export function whenLayoutApplied(callback: () => void): () => void {
   return () => cancelAnimationFrame(frame)
 }
 
-export const keepsVisibleTextInPlace = false
+export const hasAutomaticScrollAnchoring = false

@@ -2,18 +2,18 @@ import { useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import {
   anchorScrollPosition,
   createSmoothScroller,
-  measureHeightsNow,
+  notifyHeightObservers,
   observeHeight,
   restoreScrollPositions,
   type SmoothScroller,
   watchUserScroll,
 } from './browserScroll'
-import type { ChatRowProps, ChatScrollViewHandle, ChatScrollViewProps } from './chatScroll'
+import type { ChatScrollRowProps, ChatScrollViewHandle, ChatScrollViewProps } from './chatScroll'
 import { IsPagePinnedToEndContext } from './isPagePinnedToEndContext'
 import { makeMutable, useAnimatedReaction } from './motion'
 import { VERTICAL_SCROLL_STYLE } from './scrollTouchAction.web'
 
-export type { ChatRowProps, ChatScrollViewHandle, ChatScrollViewProps }
+export type { ChatScrollRowProps, ChatScrollViewHandle, ChatScrollViewProps }
 
 const NO_GROWTH = makeMutable(0)
 const isAtEnd = (list: Element) => list.scrollHeight - list.scrollTop - list.clientHeight < 1
@@ -24,7 +24,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
     children,
     paddingTop,
     paddingBottom,
-    standsAtBottom,
+    isBottomAligned,
     slack,
     composerGrowth = NO_GROWTH,
     onMeasure,
@@ -56,7 +56,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
         // If rows have changed their height, report this before the new scroll position. Otherwise, the change would be
         // counted twice.
         if (Math.abs(content.offsetHeight - height) >= 1)
-          measureHeightsNow([...content.children, list, content])
+          notifyHeightObservers([...content.children, list, content])
         latest.current.onScroll(list.scrollTop)
       },
       onScrollEnd: () => latest.current.onScrollEnd(),
@@ -66,7 +66,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
         latest.current.onDragStart()
       },
     })
-    measureHeightsNow([...content.children, list])
+    notifyHeightObservers([...content.children, list])
     return () => {
       scrolling.stop()
       stopHolding()
@@ -105,16 +105,16 @@ export function ChatScrollView(props: ChatScrollViewProps) {
 
   // If the rows fill the screen, their alignment isn't visible, so change it later. Browsers lose the reading position
   // if it changes in the same frame as the rows.
-  const [isAlignedToBottom, setAlignedToBottom] = useState(standsAtBottom)
+  const [isAlignedToBottom, setAlignedToBottom] = useState(isBottomAligned)
   useLayoutEffect(() => {
-    const updateAlignment = () => setAlignedToBottom(standsAtBottom)
+    const updateAlignment = () => setAlignedToBottom(isBottomAligned)
     if ((rows.current?.offsetHeight ?? 0) < (scroller.current?.clientHeight ?? 0)) return updateAlignment()
     // Wait for two frames, because the first one runs before the rows are painted.
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(updateAlignment)
     })
     return () => cancelAnimationFrame(frame)
-  }, [standsAtBottom])
+  }, [isBottomAligned])
 
   return (
     // Keeps the list out of the surrounding flex container. Otherwise, each layout of the list would include the whole
@@ -160,7 +160,7 @@ const ALIGN_BOTTOM = {
 const FILL_STYLE = { flexGrow: 1 }
 const EMPTY_SPACE_STYLE = { flexShrink: 0 }
 
-export function ChatRow({ children, testID, maxWidth, onHeight }: ChatRowProps) {
+export function ChatScrollRow({ children, testID, maxWidth, onHeight }: ChatScrollRowProps) {
   const row = useRef<HTMLDivElement>(null)
   const latest = useRef(onHeight)
   useLayoutEffect(() => {
@@ -193,4 +193,4 @@ export function whenLayoutApplied(callback: () => void): () => void {
  * Whether the browser itself keeps the text at the top of the screen in place. This even works within a row whose lines
  * are wrapped again.
  */
-export const keepsVisibleTextInPlace = true
+export const hasAutomaticScrollAnchoring = true

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { externalLinkApi } from './externalLinkApi'
 import { requireMailOrPhoneUrl, requireWebUrl } from './externalUrl'
+import { linkingApi } from './linkingApi'
 
 test.each([
   'tel:+1',
@@ -12,7 +12,7 @@ test.each([
   'file:///etc',
 ])('%j can’t be opened as a web page', async url => {
   expect(() => requireWebUrl(url)).toThrow()
-  await expect(externalLinkApi.open(url)).rejects.toThrow("isn't a valid web address")
+  await expect(linkingApi.open(url)).rejects.toThrow("isn't a valid web address")
 })
 
 test('web URLs are kept unchanged, and mail and phone URLs have their own check', () => {

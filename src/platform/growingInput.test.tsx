@@ -12,8 +12,8 @@ test('in browsers whose text fields can’t grow by themselves, every line is st
     'ResizeObserver',
     class {
       observe: (element: Element) => void
-      constructor(tell: ResizeObserverCallback) {
-        this.observe = element => watching.set(element, tell)
+      constructor(callback: ResizeObserverCallback) {
+        this.observe = element => watching.set(element, callback)
       }
       unobserve() {}
     },

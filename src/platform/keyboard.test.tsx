@@ -7,14 +7,14 @@ import { useKeyboardHeight } from './keyboard.tsx'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-type Heard = (event: { height: number }) => void
-const phone = vi.hoisted(() => ({ heard: new Map<string, Heard>() }))
+type KeyboardListener = (event: { height: number }) => void
+const phone = vi.hoisted(() => ({ listeners: new Map<string, KeyboardListener>() }))
 vi.mock('react-native-keyboard-controller', () => ({
   useReanimatedKeyboardAnimation: null,
   KeyboardEvents: {
-    addListener(name: string, tell: Heard) {
-      phone.heard.set(name, tell)
-      return { remove: () => phone.heard.delete(name) }
+    addListener(name: string, listener: KeyboardListener) {
+      phone.listeners.set(name, listener)
+      return { remove: () => phone.listeners.delete(name) }
     },
   },
 }))
@@ -30,7 +30,7 @@ test.each([
   const root = createRoot(page)
   await act(async () => root.render(<Covered />))
   expect(page.textContent).toBe(`${before}`)
-  await act(async () => phone.heard.get(end)?.({ height: after }))
+  await act(async () => phone.listeners.get(end)?.({ height: after }))
   expect(page.textContent).toBe(`${after}`)
   await act(async () => root.unmount())
 })

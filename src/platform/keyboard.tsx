@@ -77,8 +77,8 @@ export function KeyboardAvoidingView({
       ref={view}
       style={[style, padding]}
       onLayout={async () => {
-        const place = view.current && (await measureInWindow(view.current))
-        if (place) bottomEdge.value = place.y + place.height
+        const rect = view.current && (await measureInWindow(view.current))
+        if (rect) bottomEdge.value = rect.y + rect.height
       }}
     />
   )

@@ -8,14 +8,14 @@ export type { LiveFrameSource, LiveFrameViewProps }
 export function LiveFrameView({ frames, label }: LiveFrameViewProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => {
-    let drawn: string | null = null
+    let drawnUri: string | null = null
     let isDrawing = false
     let isUnmounted = false
     const draw = async () => {
       const uri = frames.snapshot()
-      if (isDrawing || isUnmounted || !uri || uri === drawn) return
+      if (isDrawing || isUnmounted || !uri || uri === drawnUri) return
       isDrawing = true
-      drawn = uri
+      drawnUri = uri
       // If the new frame can't be decoded, the current one stays visible.
       const picture = await decodePicture(uri).catch(() => null)
       if (picture && !isUnmounted) paint(canvas.current, picture)

@@ -2,11 +2,11 @@
 // and React Native would measure relative to the card.
 import { findNodeHandle } from 'react-native'
 import { KeyboardControllerNative } from 'react-native-keyboard-controller'
-import type { ViewHandle, WindowRect } from './measureInWindow'
+import type { RectInWindow, ViewHandle } from './measureInWindow'
 
-export type { ViewHandle, WindowRect }
+export type { RectInWindow, ViewHandle }
 
-export async function measureInWindow(view: ViewHandle): Promise<WindowRect | null> {
+export async function measureInWindow(view: ViewHandle): Promise<RectInWindow | null> {
   const tag = findNodeHandle(view)
   return tag ? KeyboardControllerNative.viewPositionInWindow(tag).catch(() => null) : null
 }

@@ -2,7 +2,7 @@
 import type { ComponentRef } from 'react'
 import type { View } from 'react-native'
 
-export interface WindowRect {
+export interface RectInWindow {
   x: number
   y: number
   width: number
@@ -11,7 +11,7 @@ export interface WindowRect {
 
 export type ViewHandle = ComponentRef<typeof View>
 
-export function measureInWindow(view: ViewHandle): Promise<WindowRect | null> {
+export function measureInWindow(view: ViewHandle): Promise<RectInWindow | null> {
   return new Promise(resolve => {
     view.measureInWindow((x, y, width, height) => {
       resolve(x || y || width || height ? { x, y, width, height } : null)

@@ -1,10 +1,10 @@
 // Measures relative to the page, because the page may be moved down while the on-screen keyboard is open. Everything
 // that is positioned in it moves with it.
-import type { ViewHandle, WindowRect } from './measureInWindow'
+import type { RectInWindow, ViewHandle } from './measureInWindow'
 
-export type { ViewHandle, WindowRect }
+export type { RectInWindow, ViewHandle }
 
-export function measureInWindow(view: ViewHandle): Promise<WindowRect | null> {
+export function measureInWindow(view: ViewHandle): Promise<RectInWindow | null> {
   return new Promise(resolve => {
     view.measureInWindow((x, y, width, height) => {
       const { top } = document.body.getBoundingClientRect()

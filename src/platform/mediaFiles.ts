@@ -59,9 +59,9 @@ export const mediaFileDownloader = {
     folder.create({ idempotent: true, intermediates: true })
     const before = folder.list()
     for (const entry of before.slice(0, Math.max(0, before.length - MAX_SHARED_FILES + 1))) entry.delete()
-    const own = new Directory(folder, randomUuid())
-    own.create()
-    const file = new File(own, name)
+    const subfolder = new Directory(folder, randomUuid())
+    subfolder.create()
+    const file = new File(subfolder, name)
     const { uri, headers } = source
     if (uri.startsWith('data:')) {
       file.create()

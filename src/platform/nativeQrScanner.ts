@@ -22,8 +22,8 @@ export type QrScanResult = { action: 'scanned'; data: string } | { action: 'past
 
 function nativeModule(): TarnQrScanner | null {
   try {
-    const found = requireOptionalNativeModule<TarnQrScanner>('TarnQrScanner')
-    return typeof found?.launchScanner === 'function' ? found : null
+    const scanner = requireOptionalNativeModule<TarnQrScanner>('TarnQrScanner')
+    return typeof scanner?.launchScanner === 'function' ? scanner : null
   } catch {
     return null
   }

@@ -28,10 +28,10 @@ function scheduleCheck(): void {
 
 function checkWaitingViews(): void {
   isCheckScheduled = false
-  for (const [place, tell] of [...waiting]) {
-    if (!isNearViewport(place)) continue
-    waiting.delete(place)
-    tell()
+  for (const [view, onNear] of [...waiting]) {
+    if (!isNearViewport(view)) continue
+    waiting.delete(view)
+    onNear()
   }
   scheduleCheck()
 }

@@ -8,8 +8,8 @@ let observer: IntersectionObserver | undefined
 function createObserver(): IntersectionObserver {
   // One screen in each direction, both for the window and for scroll views in it.
   const margins = { rootMargin: '100%', scrollMargin: '100%' }
-  return new IntersectionObserver(seen => {
-    for (const { target, isIntersecting } of seen) if (isIntersecting) waiting.get(target)?.()
+  return new IntersectionObserver(entries => {
+    for (const { target, isIntersecting } of entries) if (isIntersecting) waiting.get(target)?.()
   }, margins)
 }
 

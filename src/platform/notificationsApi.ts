@@ -58,8 +58,11 @@ export const notifications = {
     loadModule()?.setNotificationHandler(handler)
   },
   async setDefaultChannelAsync(id: string, name: string): Promise<void> {
-    const found = loadModule()
-    await found?.setNotificationChannelAsync(id, { name, importance: found.AndroidImportance.DEFAULT })
+    const notificationsModule = loadModule()
+    await notificationsModule?.setNotificationChannelAsync(id, {
+      name,
+      importance: notificationsModule.AndroidImportance.DEFAULT,
+    })
   },
   async getPermissionsAsync(): Promise<NotificationPermission> {
     const answer = await loadModule()?.getPermissionsAsync()
@@ -74,10 +77,10 @@ export const notifications = {
   },
   /** Removes the visible notifications and cancels the scheduled ones. */
   async clearAll(): Promise<void> {
-    const found = loadModule()
+    const notificationsModule = loadModule()
     await Promise.allSettled([
-      found?.dismissAllNotificationsAsync(),
-      found?.cancelAllScheduledNotificationsAsync(),
+      notificationsModule?.dismissAllNotificationsAsync(),
+      notificationsModule?.cancelAllScheduledNotificationsAsync(),
     ])
   },
   /** The notification that the user last acted on. */

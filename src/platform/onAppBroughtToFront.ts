@@ -1,15 +1,15 @@
 // Reports when a link or a closed external page brings the app to the front. The user's next tap may still be meant for
 // what was on the screen before.
 import { onAppStateChange } from './appState'
-import { externalLinkApi } from './externalLinkApi'
 import { markExternalPageClosed, onExternalPageClosed } from './externalPage'
+import { linkingApi } from './linkingApi'
 
 export function onAppBroughtToFront(listener: () => void): () => void {
   let isStopped = false
   const onLink = (url: string | null) => url !== null && !isStopped && listener()
-  externalLinkApi.launchLink().then(onLink, () => {})
+  linkingApi.launchLink().then(onLink, () => {})
   const stops = [
-    externalLinkApi.onOpen(onLink),
+    linkingApi.onOpen(onLink),
     onExternalPageClosed(listener),
     onAppStateChange(state => state === 'active' && markExternalPageClosed()),
   ]

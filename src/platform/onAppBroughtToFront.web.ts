@@ -14,16 +14,16 @@ export function onAppBroughtToFront(listener: () => void): () => void {
     // Call the listener again after the first frame, because browsers don't report touches that come earlier.
     requestAnimationFrame(() => requestAnimationFrame(listener))
   }
-  const shown = () => document.visibilityState === 'visible' && listener()
+  const onVisibilityChange = () => document.visibilityState === 'visible' && listener()
   // A page from the browser's back/forward cache is shown before its state becomes "visible".
-  const restored = ({ persisted }: PageTransitionEvent) => persisted && listener()
-  window.addEventListener('pageshow', restored)
-  document.addEventListener('visibilitychange', shown)
-  const stopUncovered = onSmallWindowGone(listener)
+  const onPageShow = ({ persisted }: PageTransitionEvent) => persisted && listener()
+  window.addEventListener('pageshow', onPageShow)
+  document.addEventListener('visibilitychange', onVisibilityChange)
+  const stopUncovered = onCoveringWindowClosed(listener)
   return () => {
     stopUncovered()
-    window.removeEventListener('pageshow', restored)
-    document.removeEventListener('visibilitychange', shown)
+    window.removeEventListener('pageshow', onPageShow)
+    document.removeEventListener('visibilitychange', onVisibilityChange)
   }
 }
 
@@ -40,7 +40,7 @@ const EDGE_WIDTH = 32
  * Detects that a small window in front of the page was closed or moved away. The mouse then appears in the middle of
  * the page, instead of entering at its edge.
  */
-function onSmallWindowGone(listener: () => void): () => void {
+function onCoveringWindowClosed(listener: () => void): () => void {
   const controller = new AbortController()
   const early = { capture: true, signal: controller.signal }
   const isSoon = (event: Event, { timeStamp }: Event) => event.timeStamp - timeStamp < MAX_PRESS_DELAY_MS

@@ -19,7 +19,7 @@ interface Case {
 }
 
 /** The height and transform of the body, and whether the page is scrolled to its top after the keyboard has closed. */
-type Room = [height: string, transform: string, isTakenBack: boolean]
+type Room = [height: string, transform: string, isScrolledToTop: boolean]
 const AS_IT_IS: Room = ['', '', false]
 
 test.each<[string, Case, Room?]>([
@@ -30,16 +30,16 @@ test.each<[string, Case, Room?]>([
   ['is not resized on a laptop', { mouse: true }],
   ['is not resized if no text field has the focus', { focused: 'div' }],
 ])('the page %s', (_, { mouse = false, focused = 'textarea', ...now }, room = AS_IT_IS) => {
-  const [height, transform, isTakenBack] = room
-  const whole = { height: 664, scale: 1 }
-  const seen = Object.assign(new EventTarget(), whole, { pageTop: 0 })
+  const [height, transform, isScrolledToTop] = room
+  const fullViewport = { height: 664, scale: 1 }
+  const viewport = Object.assign(new EventTarget(), fullViewport, { pageTop: 0 })
   const show = (change: object) => {
-    Object.assign(seen, change)
-    seen.dispatchEvent(new Event('resize'))
+    Object.assign(viewport, change)
+    viewport.dispatchEvent(new Event('resize'))
     return [document.body.style.height, document.body.style.transform]
   }
   const scrollTo = vi.spyOn(window, 'scrollTo').mockReset()
-  vi.stubGlobal('visualViewport', seen)
+  vi.stubGlobal('visualViewport', viewport)
   vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(664)
   vi.mocked(hasMouse).mockReturnValue(mouse)
   document.body.innerHTML = `<${focused} tabindex="0"></${focused}>`
@@ -50,8 +50,8 @@ test.each<[string, Case, Room?]>([
   document.querySelector<HTMLElement>(focused)?.blur()
   expect(show({})).toEqual([height, transform])
   expect(scrollTo).not.toHaveBeenCalled()
-  expect(show(whole)).toEqual(['', ''])
-  expect(scrollTo.mock.calls).toEqual(isTakenBack ? [[0, 0]] : [])
+  expect(show(fullViewport)).toEqual(['', ''])
+  expect(scrollTo.mock.calls).toEqual(isScrolledToTop ? [[0, 0]] : [])
 })
 
 test.each<[string, string | null, boolean, number]>([
@@ -62,17 +62,17 @@ test.each<[string, string | null, boolean, number]>([
   ['stays there if the browser reports the old height first', 'touchmove', true, 0],
 ])('the field %s', (_, movement, isHeightLate, times) => {
   vi.useFakeTimers()
-  const seen = Object.assign(new EventTarget(), { height: 664, scale: 1, pageTop: 0 })
-  vi.stubGlobal('visualViewport', seen)
+  const viewport = Object.assign(new EventTarget(), { height: 664, scale: 1, pageTop: 0 })
+  vi.stubGlobal('visualViewport', viewport)
   vi.mocked(hasMouse).mockReturnValue(false)
   document.body.innerHTML = '<textarea></textarea>'
   const field = document.querySelector('textarea')!
   field.scrollIntoView = vi.fn()
   stop = keepPageAboveKeyboard()
   field.focus()
-  if (!isHeightLate) seen.height = 364
-  seen.dispatchEvent(new Event('resize'))
-  seen.height = 364
+  if (!isHeightLate) viewport.height = 364
+  viewport.dispatchEvent(new Event('resize'))
+  viewport.height = 364
   if (movement) field.dispatchEvent(new Event(movement, { bubbles: true }))
   vi.runAllTimers()
   expect(field.scrollIntoView).toHaveBeenCalledTimes(times)

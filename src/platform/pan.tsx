@@ -27,7 +27,7 @@ export interface PanDistanceThresholds {
 }
 
 /** Custom conditions for a drag, for example where it may start. */
-export interface CustomPanConditions {
+export interface PanActivationCallbacks {
   /** Whether a touch that starts here may become a drag. The position is in points, relative to the window. */
   mayBegin: (touch: { x: number; y: number; byMouse: boolean }) => boolean
   /** Whether the touch has become a drag. Null while it is too early to decide. */
@@ -37,7 +37,7 @@ export interface CustomPanConditions {
 export interface PanGestureOptions {
   enabled: boolean
   axis: 'x' | 'y'
-  activation: PanDistanceThresholds | CustomPanConditions
+  activation: PanDistanceThresholds | PanActivationCallbacks
   onStart?: () => void
   /** `travel` is the distance in points along the axis, since the touch became a drag. */
   onMove?: (travel: number) => void
@@ -52,11 +52,11 @@ const SurroundingPanContext = createContext<PanGesture | undefined>(undefined)
 /** The horizontal drag of the surrounding page. Gestures that should win over it need this object. */
 export const useParentPanGesture = () => use(SurroundingPanContext)
 
-export interface PanAreaProps extends ViewProps {
+export interface PanGestureAreaProps extends ViewProps {
   pan: PanGestureOptions
 }
 
-export function PanGestureArea({ pan, ...view }: PanAreaProps) {
+export function PanGestureArea({ pan, ...view }: PanGestureAreaProps) {
   const { enabled, axis, activation, onStart, onMove, onEnd, onCancel } = pan
   const customActivation = 'isDrag' in activation ? activation : null
   const along =

@@ -1,13 +1,18 @@
 import { type ComponentRef, useLayoutEffect, useRef } from 'react'
 import { StyleSheet, View, type ViewStyle } from 'react-native'
 import { subscribeToDrags } from './browserDrags'
-import type { CustomPanConditions, PanAreaProps, PanDistanceThresholds, PanGestureOptions } from './pan'
+import type {
+  PanActivationCallbacks,
+  PanDistanceThresholds,
+  PanGestureAreaProps,
+  PanGestureOptions,
+} from './pan'
 
-export type { CustomPanConditions, PanAreaProps, PanDistanceThresholds, PanGestureOptions }
+export type { PanActivationCallbacks, PanDistanceThresholds, PanGestureAreaProps, PanGestureOptions }
 
 export const PanGestureRoot = View
 
-export function PanGestureArea({ pan, style, ...view }: PanAreaProps) {
+export function PanGestureArea({ pan, style, ...view }: PanGestureAreaProps) {
   const area = useRef<ComponentRef<typeof View>>(null)
   const latest = useRef(pan)
   useLayoutEffect(() => {

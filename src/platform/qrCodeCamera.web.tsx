@@ -11,8 +11,8 @@ const MAX_FRAME_SIDE = 800
 export function QrCodeCamera({ torch, zoom, onCode, onFailure }: QrCodeCameraProps) {
   const video = useRef<HTMLVideoElement>(null)
   const [camera, setCamera] = useState<MediaStreamTrack>()
-  const found = useEffectEvent((data: string) => onCode({ data }))
-  const failed = useEffectEvent(() => onFailure())
+  const onCodeFound = useEffectEvent((data: string) => onCode({ data }))
+  const onCameraFailure = useEffectEvent(() => onFailure())
 
   useEffect(() => {
     let stopped = false
@@ -43,14 +43,14 @@ export function QrCodeCamera({ torch, zoom, onCode, onFailure }: QrCodeCameraPro
           context.drawImage(view, 0, 0, canvas.width, canvas.height)
           const picture = context.getImageData(0, 0, canvas.width, canvas.height)
           const code = readCode(picture.data, picture.width, picture.height)
-          if (code?.data) found(code.data)
+          if (code?.data) onCodeFound(code.data)
         }
         timer = setTimeout(scan, SCAN_INTERVAL_MS)
       }
       scan()
     }
     start().catch(() => {
-      if (!stopped) failed()
+      if (!stopped) onCameraFailure()
     })
     return () => {
       stopped = true

@@ -13,9 +13,9 @@ export function useRedirectRemovedViewTouches(root: RefObject<ComponentRef<typeo
   const pendingTouch = useRef<(() => void) | null>(null)
   useEffect(() => {
     const redirectPending = () => {
-      const lost = pendingTouch.current
+      const sendPendingTouch = pendingTouch.current
       pendingTouch.current = null
-      lost?.()
+      sendPendingTouch?.()
     }
     const subscriptions = TOUCH_EVENTS.map(kind =>
       RawEventEmitter.addListener(kind, ({ nativeEvent }) => {

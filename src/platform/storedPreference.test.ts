@@ -7,7 +7,7 @@ beforeEach(() => {
   for (const key of appKeyValueStore.keys()) appKeyValueStore.remove(key)
 })
 
-const numbers = (kept: unknown) => (Array.isArray(kept) ? kept.filter(Number.isFinite) : null)
+const numbers = (value: unknown) => (Array.isArray(value) ? value.filter(Number.isFinite) : null)
 
 test.each([
   [null, 'calm', [1]],
@@ -17,16 +17,16 @@ test.each([
   ['[2,"x"]', 'calm', [2]],
   ['[', 'calm', [1]],
   ['null', 'calm', [1]],
-])('the stored text %s is read as the word %s and as the list %j', (kept, word, list) => {
-  if (kept !== null) appKeyValueStore.set('k', kept)
+])('the stored text %s is read as the word %s and as the list %j', (storedText, word, list) => {
+  if (storedText !== null) appKeyValueStore.set('k', storedText)
   expect(storedPreference('k', parseOneOf('calm', 'loud'), 'calm').get()).toBe(word)
   expect(storedPreference('k', numbers, [1]).get()).toEqual(list)
 })
 
 test('a preference survives a restart until it is reset, and its subscribers are notified', () => {
   const first = storedPreference('tone', parseOneOf('calm', 'loud'), 'calm')
-  const heard = vi.fn()
-  const stop = first.subscribe(heard)
+  const listener = vi.fn()
+  const stop = first.subscribe(listener)
   first.set('loud')
   stop()
   expect([
@@ -34,7 +34,7 @@ test('a preference survives a restart until it is reset, and its subscribers are
     storedPreference('tone', parseOneOf('calm', 'loud'), 'calm').get(),
   ]).toEqual(['loud', 'loud'])
   first.reset()
-  expect([appKeyValueStore.get('tone'), first.get(), heard.mock.calls.length]).toEqual([null, 'calm', 1])
+  expect([appKeyValueStore.get('tone'), first.get(), listener.mock.calls.length]).toEqual([null, 'calm', 1])
 })
 
 test('if the store fails, the preference is only lost at the next start', () => {
@@ -62,17 +62,17 @@ test('each owner has its own preference', () => {
 })
 
 test('a window that changes a part of a preference keeps the changes of another window', () => {
-  const here = storedPreference('seen', numbers, [])
-  const heard = vi.fn()
-  here.subscribe(heard)
-  here.set([1])
+  const preference = storedPreference('seen', numbers, [])
+  const listener = vi.fn()
+  preference.subscribe(listener)
+  preference.set([1])
   appKeyValueStore.set('seen', '[1,2]')
-  here.set([...here.readLatest(), 3])
-  expect([appKeyValueStore.get('seen'), heard.mock.calls.length]).toEqual(['[1,2,3]', 3])
+  preference.set([...preference.readLatest(), 3])
+  expect([appKeyValueStore.get('seen'), listener.mock.calls.length]).toEqual(['[1,2,3]', 3])
   // A value that couldn't be stored is still valid in this window.
   vi.spyOn(appKeyValueStore, 'set').mockImplementation(() => {
     throw new Error('full')
   })
-  here.set([4])
-  expect(here.readLatest()).toEqual([4])
+  preference.set([4])
+  expect(preference.readLatest()).toEqual([4])
 })

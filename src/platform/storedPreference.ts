@@ -21,10 +21,10 @@ interface StoredPreference<Value> {
 }
 
 /**
- * Converts a stored value, which may be from an earlier version. Returns null if it is unusable. `kept` is the parsed
+ * Converts a stored value, which may be from an earlier version. Returns null if it is unusable. `storedValue` is the parsed
  * JSON, or the text itself if it isn't JSON. `source` identifies the preference in developer messages.
  */
-type ParsePreference<Value> = (kept: unknown, source: string) => Value | null
+type ParsePreference<Value> = (storedValue: unknown, source: string) => Value | null
 
 /**
  * Functions that check whether another window has changed a preference. There is one for each preference that was read.
@@ -32,14 +32,14 @@ type ParsePreference<Value> = (kept: unknown, source: string) => Value | null
 const refreshCallbacks: (() => void)[] = []
 
 function refreshAll(): void {
-  for (const read of refreshCallbacks) read()
+  for (const refresh of refreshCallbacks) refresh()
 }
 
 /** For a preference whose value is one of these words. */
 export function parseOneOf<const Word extends string>(
   ...allowedValues: readonly Word[]
 ): ParsePreference<Word> {
-  return kept => allowedValues.find(word => word === kept) ?? null
+  return storedValue => allowedValues.find(word => word === storedValue) ?? null
 }
 
 /**
@@ -52,7 +52,7 @@ export function storedPreference<Value>(
   fallback: NoInfer<Value>,
   serialize: (value: Value) => unknown = value => value,
 ): StoredPreference<Value> {
-  const listeners = new Set<{ tell: () => void }>()
+  const listeners = new Set<{ notify: () => void }>()
   /** The current value, and the stored text at the time when it was read or set. */
   let cached: { value: Value; text: string | null } | undefined
 
@@ -73,7 +73,7 @@ export function storedPreference<Value>(
   }
 
   function notifyListeners(): void {
-    for (const { tell } of [...listeners]) tell()
+    for (const { notify } of [...listeners]) notify()
   }
 
   function update(value: Value, write: () => void): void {
@@ -106,12 +106,14 @@ export function storedPreference<Value>(
     get,
     readLatest: refresh,
     set(next) {
-      const kept = serialize(next)
-      update(next, () => appKeyValueStore.set(key, typeof kept === 'string' ? kept : JSON.stringify(kept)))
+      const serialized = serialize(next)
+      update(next, () =>
+        appKeyValueStore.set(key, typeof serialized === 'string' ? serialized : JSON.stringify(serialized)),
+      )
     },
     reset: () => update(fallback, () => appKeyValueStore.remove(key)),
     subscribe(listener) {
-      const entry = { tell: listener }
+      const entry = { notify: listener }
       listeners.add(entry)
       return () => {
         listeners.delete(entry)
@@ -136,9 +138,13 @@ export function storedPreferenceByOwner<Value>(
 ): (owner: string) => StoredPreference<Value> {
   const preferences = new Map<string, StoredPreference<Value>>()
   return owner => {
-    const known = preferences.get(owner)
-    if (known) return known
-    const preference = storedPreference<Value>(prefix + owner, kept => parse(kept, prefix), fallback)
+    const existing = preferences.get(owner)
+    if (existing) return existing
+    const preference = storedPreference<Value>(
+      prefix + owner,
+      storedValue => parse(storedValue, prefix),
+      fallback,
+    )
     preferences.set(owner, preference)
     return preference
   }

@@ -24,10 +24,10 @@ test("a rejected press doesn't highlight the button or call its handlers", async
     ),
   )
   const button = page.querySelector('[role=button]')!
-  const simulateTouch = async (isTaken: boolean) => {
-    mayPress.mockReturnValue(isTaken)
+  const simulateTouch = async (canPress: boolean) => {
+    mayPress.mockReturnValue(canPress)
     const touches = [{ identifier: 0, target: button, pageX: 0, pageY: 0, clientX: 0, clientY: 0 }]
-    const tell = (type: string, on: object[]) =>
+    const dispatchTouchEvent = (type: string, on: object[]) =>
       button.dispatchEvent(
         Object.assign(new Event(type, { bubbles: true, cancelable: true }), {
           touches: on,
@@ -38,12 +38,12 @@ test("a rejected press doesn't highlight the button or call its handlers", async
       button.dispatchEvent(
         new PointerEvent('pointerdown', { isPrimary: true, bubbles: true, cancelable: true }),
       )
-      tell('touchstart', touches)
+      dispatchTouchEvent('touchstart', touches)
       await new Promise(resolve => setTimeout(resolve, 600))
     })
-    const look = button.textContent
-    await act(async () => tell('touchend', []))
-    return [look, felt.mock.calls.length]
+    const buttonText = button.textContent
+    await act(async () => dispatchTouchEvent('touchend', []))
+    return [buttonText, felt.mock.calls.length]
   }
   expect(await simulateTouch(false)).toEqual(['at rest', 0])
   expect(await simulateTouch(true)).toEqual(['pressed', 2])

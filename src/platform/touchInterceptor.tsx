@@ -58,14 +58,14 @@ export interface TouchInterceptorProps extends ViewProps {
  */
 export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
   const root = useRef<ComponentRef<typeof View>>(null)
-  const { onTouchEndCapture, onTouchCancelCapture, ...lost } = useRedirectRemovedViewTouches(root)
+  const { onTouchEndCapture, onTouchCancelCapture, ...otherTouchProps } = useRedirectRemovedViewTouches(root)
   const movingUntil = useFlingEnd()
   const stopsFling = useRef(false)
   return (
     <View
       {...view}
       ref={root}
-      {...lost}
+      {...otherTouchProps}
       onStartShouldSetResponderCapture={event => {
         stopsFling.current = performance.now() < movingUntil.current
         return !handlers.canPress(toTouchPoint(event), createTargetFinder(event))

@@ -14,13 +14,13 @@ export interface CrossWindowTextStorage {
   /** Reads everything that is stored now. */
   read(): Promise<StoredTextChanges>
   /**
-   * Writes all changes in `own` or none, and resolves when they are on the disk. `joined` merges them with what is
-   * already stored. A hidden window skips this and only writes `own`, unless `canWait` is true, because it may be
+   * Writes all changes in `ownChanges` or none, and resolves when they are on the disk. `mergeWithStored` merges them with what is
+   * already stored. A hidden window skips this and only writes `ownChanges`, unless `canWait` is true, because it may be
    * closed at any time.
    */
   write(
-    own: StoredTextChanges,
-    joined: (theirs: StoredTextChanges) => StoredTextChanges,
+    ownChanges: StoredTextChanges,
+    mergeWithStored: (theirs: StoredTextChanges) => StoredTextChanges,
     canWait: boolean,
   ): Promise<void>
   /** The listener is called when another window writes. */
@@ -34,7 +34,7 @@ export interface CrossWindowTextStorage {
   readonly unfinishedWrites: string
 }
 
-export interface OpenWindowMonitor {
+export interface BrowserWindowMonitor {
   /** The name of this window. Empty if the app can only have one window. */
   readonly own: string
   /** Resolves once the window with this name has closed, even if it has crashed. */
@@ -46,7 +46,7 @@ export interface OpenWindowMonitor {
 export const unsentTextStore: KeyValueStore = openStore('tarn-words')
 /** Stores the texts in browsers, instead of `unsentTextStore`. Null on phones. */
 export const crossWindowTextStorage: CrossWindowTextStorage | null = null
-export const openWindowMonitor: OpenWindowMonitor = {
+export const browserWindowMonitor: BrowserWindowMonitor = {
   own: '',
   whenClosed: async () => {},
   isAlone: async () => true,

@@ -1,9 +1,9 @@
 // Stores the texts in IndexedDB. Local storage is smaller, and writes to the disk with a delay, so the last texts could
 // be lost.
 import { createMemoryStore, type KeyValueStore } from './store.web'
-import type { CrossWindowTextStorage, OpenWindowMonitor, StoredTextChanges } from './userTextStore'
+import type { BrowserWindowMonitor, CrossWindowTextStorage, StoredTextChanges } from './userTextStore'
 
-export type { CrossWindowTextStorage, OpenWindowMonitor, StoredTextChanges }
+export type { BrowserWindowMonitor, CrossWindowTextStorage, StoredTextChanges }
 
 const DATABASE_NAME = 'tarn-words'
 const OBJECT_STORE = 'words'
@@ -34,10 +34,10 @@ class IndexedDbStorage implements CrossWindowTextStorage {
   /** Shared by all transactions that are waiting for the next frame. */
   private frameWait: FrameWait | null = null
 
-  /** `begun` resolves to the opened database and its texts, which the page starts to read before the app is loaded. */
-  constructor(begun: Promise<OpenedDatabase>) {
-    this.database = begun.then(({ database }) => database)
-    this.initialTexts = begun.then(({ keys, texts }) => {
+  /** `openedDatabase` resolves to the opened database and its texts, which the page starts to read before the app is loaded. */
+  constructor(openedDatabase: Promise<OpenedDatabase>) {
+    this.database = openedDatabase.then(({ database }) => database)
+    this.initialTexts = openedDatabase.then(({ keys, texts }) => {
       this.loadedTexts = toTextMap(keys, texts)
       setKnownEmpty(keys.length === 0)
       return this.loadedTexts
@@ -52,38 +52,39 @@ class IndexedDbStorage implements CrossWindowTextStorage {
   }
 
   async read(): Promise<StoredTextChanges> {
-    let found = (): StoredTextChanges => new Map()
-    await this.runTransaction('readonly', (shelf, commit) => {
-      const [keys, texts] = [shelf.getAllKeys(), shelf.getAll()]
-      found = () => toTextMap(keys.result, texts.result)
+    let getTexts = (): StoredTextChanges => new Map()
+    await this.runTransaction('readonly', (objectStore, commit) => {
+      const [keys, texts] = [objectStore.getAllKeys(), objectStore.getAll()]
+      getTexts = () => toTextMap(keys.result, texts.result)
       commit()
     })
-    return found()
+    return getTexts()
   }
 
   async write(
-    own: StoredTextChanges,
-    joined: (theirs: StoredTextChanges) => StoredTextChanges,
+    ownChanges: StoredTextChanges,
+    mergeWithStored: (theirs: StoredTextChanges) => StoredTextChanges,
     canWait: boolean,
   ): Promise<void> {
-    const keys = [...own.keys()]
-    let left: IDBRequest<number> | undefined
-    await this.runTransaction('readwrite', (shelf, commit) => {
+    const keys = [...ownChanges.keys()]
+    let countRequest: IDBRequest<number> | undefined
+    await this.runTransaction('readwrite', (objectStore, commit) => {
       setKnownEmpty(false)
       const put = (changes: StoredTextChanges) => {
-        for (const [key, text] of changes) text === null ? shelf.delete(key) : shelf.put(text, key)
-        left = shelf.count()
+        for (const [key, text] of changes)
+          text === null ? objectStore.delete(key) : objectStore.put(text, key)
+        countRequest = objectStore.count()
         commit()
       }
       // Notify the other windows before the write, because this window may be closed afterwards. Their next read waits
       // until this transaction is complete.
       this.channel.postMessage(null)
-      if (document.visibilityState === 'hidden' && !canWait) return put(own)
-      const texts = keys.map(key => shelf.get(key))
+      if (document.visibilityState === 'hidden' && !canWait) return put(ownChanges)
+      const texts = keys.map(key => objectStore.get(key))
       const last = texts.at(-1)
-      if (last) last.onsuccess = () => put(joined(toTextMap(keys, texts.map(resultOf))))
+      if (last) last.onsuccess = () => put(mergeWithStored(toTextMap(keys, texts.map(resultOf))))
     })
-    setKnownEmpty(left?.result === 0)
+    setKnownEmpty(countRequest?.result === 0)
     this.channel.postMessage(null)
   }
 
@@ -114,7 +115,7 @@ class IndexedDbStorage implements CrossWindowTextStorage {
    */
   private async runTransaction(
     mode: IDBTransactionMode,
-    work: (shelf: IDBObjectStore, commit: () => void) => void,
+    work: (objectStore: IDBObjectStore, commit: () => void) => void,
   ): Promise<void> {
     const transaction = await this.beginTransaction(mode)
     return new Promise((resolve, reject) => {
@@ -150,9 +151,9 @@ class IndexedDbStorage implements CrossWindowTextStorage {
 
   private async beginTransaction(mode: IDBTransactionMode): Promise<IDBTransaction> {
     await this.afterFrame()
-    const begun = (database: IDBDatabase) => database.transaction(OBJECT_STORE, mode)
+    const startTransaction = (database: IDBDatabase) => database.transaction(OBJECT_STORE, mode)
     try {
-      return begun(await this.database)
+      return startTransaction(await this.database)
     } catch {
       // Browsers on phones may have closed the database while the page was suspended. Open it again.
       this.database = new Promise((resolve, reject) => {
@@ -160,7 +161,7 @@ class IndexedDbStorage implements CrossWindowTextStorage {
         opening.onsuccess = () => resolve(opening.result)
         opening.onerror = () => reject(opening.error)
       })
-      return begun(await this.database)
+      return startTransaction(await this.database)
     }
   }
 }
@@ -198,14 +199,14 @@ const resultOf = ({ result }: IDBRequest<unknown>) => result
 
 const toTextMap = (keys: readonly unknown[], texts: readonly unknown[]): StoredTextChanges =>
   new Map(
-    keys.map((key, place) => {
-      const text = texts[place]
+    keys.map((key, index) => {
+      const text = texts[index]
       return [String(key), typeof text === 'string' ? text : null]
     }),
   )
 
 /** Each window holds a lock with its name until it is closed. This doesn't work on plain HTTP. */
-function createOpenWindowMonitor(): OpenWindowMonitor {
+function createBrowserWindowMonitor(): BrowserWindowMonitor {
   const own = `${Date.now()}.${Math.random()}`
   const lockName = (name: string) => `${DATABASE_NAME}.window.${name}`
   const { locks } = navigator
@@ -215,10 +216,10 @@ function createOpenWindowMonitor(): OpenWindowMonitor {
     // Without locks, two windows may send the same message. The computer accepts it only once.
     whenClosed: async name => void (await locks?.request(lockName(name), () => {})),
     async isAlone() {
-      const held = (await locks?.query())?.held
+      const heldLocks = (await locks?.query())?.held
       return (
-        held !== undefined &&
-        !held.some(({ name = '' }) => name.startsWith(lockName('')) && name !== lockName(own))
+        heldLocks !== undefined &&
+        !heldLocks.some(({ name = '' }) => name.startsWith(lockName('')) && name !== lockName(own))
       )
     },
   }
@@ -230,8 +231,8 @@ export const crossWindowTextStorage: CrossWindowTextStorage | null = tarnWords
   ? new IndexedDbStorage(tarnWords)
   : null
 export const unsentTextStore: KeyValueStore = createMemoryStore()
-export const openWindowMonitor: OpenWindowMonitor = crossWindowTextStorage
-  ? createOpenWindowMonitor()
+export const browserWindowMonitor: BrowserWindowMonitor = crossWindowTextStorage
+  ? createBrowserWindowMonitor()
   : { own: '', whenClosed: async () => {}, isAlone: async () => true }
 export const whenUnsentTextsLoaded: Promise<void> = Promise.resolve(
   crossWindowTextStorage?.initialTexts,

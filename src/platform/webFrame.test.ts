@@ -6,10 +6,10 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-const phone = { begun: 0, tell: {} as Record<string, () => void> }
+const phone = { begun: 0, webViewProps: {} as Record<string, () => void> }
 vi.mock('react-native-webview', () => ({
-  WebView(props: typeof phone.tell) {
-    phone.tell = props
+  WebView(props: typeof phone.webViewProps) {
+    phone.webViewProps = props
     useEffect(() => void phone.begun++, [])
     return null
   },
@@ -46,10 +46,10 @@ test('a page restarts after the system has ended its process, but not endlessly'
   await act(async () => createRoot(document.createElement('div')).render(frame))
   for (const ended of ['onContentProcessDidTerminate', 'onRenderProcessGone']) {
     const before = phone.begun
-    await act(async () => phone.tell[ended]?.())
+    await act(async () => phone.webViewProps[ended]?.())
     expect(phone.begun).toBe(before + 1)
   }
-  for (let ends = 0; ends < 50; ends++) await act(async () => phone.tell.onRenderProcessGone?.())
+  for (let ends = 0; ends < 50; ends++) await act(async () => phone.webViewProps.onRenderProcessGone?.())
   expect(phone.begun).toBeLessThan(10)
 })
 
@@ -73,7 +73,7 @@ test('in a browser, the server is checked after the page has loaded, or after a 
   vi.useRealTimers()
 })
 
-interface Given {
+interface WebViewProps {
   injectedJavaScriptBeforeContentLoaded: string
   source: { html: string }
 }
@@ -81,7 +81,8 @@ interface Given {
 test("the script that iPhones run before each page doesn't remove the iframe of an HTML page", async () => {
   const frame = createElement(WebFrame, { page: text, title: 'Lamp', scripts: true })
   await act(async () => createRoot(document.createElement('div')).render(frame))
-  const { injectedJavaScriptBeforeContentLoaded: before, source } = phone.tell as never as Given
+  const { injectedJavaScriptBeforeContentLoaded: before, source } =
+    phone.webViewProps as never as WebViewProps
   new Function(before)()
   document.body.innerHTML = source.html
   await new Promise(resolve => setTimeout(resolve))
@@ -93,7 +94,7 @@ test('the script that iPhones run before each page blocks dialogs that no tap ha
   await act(async () => createRoot(document.createElement('div')).render(frame))
   const show = vi.fn()
   vi.stubGlobal('alert', show)
-  new Function((phone.tell as never as Given).injectedJavaScriptBeforeContentLoaded)()
+  new Function((phone.webViewProps as never as WebViewProps).injectedJavaScriptBeforeContentLoaded)()
   window.alert('Again')
   expect(show).not.toHaveBeenCalled()
 })
@@ -111,13 +112,13 @@ test('if the user takes time for a dialog, the page may show more of them, up to
   Object.defineProperty(navigator, 'userActivation', { value: new UserActivation(), configurable: true })
   const answers = ['Ada', '', null, 'Lamp', null, null, null, 'Too much']
   vi.stubGlobal('prompt', () => answers.shift())
-  const tell = vi.fn((text: unknown) => void String(text))
-  vi.stubGlobal('alert', tell)
+  const showAlert = vi.fn((text: unknown) => void String(text))
+  vi.stubGlobal('alert', showAlert)
   const now = vi.spyOn(performance, 'now').mockReturnValue(0)
   const print = vi.fn(() => void now.mockReturnValue(performance.now() + 2000))
   vi.stubGlobal('print', print)
   vi.stubGlobal('confirm', new Function('return function ask() { return ask.caller }')())
-  new Function((phone.tell as never as Given).injectedJavaScriptBeforeContentLoaded)()
+  new Function((phone.webViewProps as never as WebViewProps).injectedJavaScriptBeforeContentLoaded)()
   expect(window.confirm()).toBe(null)
   const first = window.prompt()
   isActive = false
@@ -141,18 +142,18 @@ test('if the user takes time for a dialog, the page may show more of them, up to
   for (let question = 0; question < 100; question++) window.prompt('Each is read')
   expect(answers).toHaveLength(70)
   tap()
-  tell.mockClear()
+  showAlert.mockClear()
   for (let round = 1; round < 10; round++) {
     now.mockReturnValue(performance.now() + 9000)
     window.alert('A timer has ended')
   }
   for (let more = 0; more < 10; more++) window.alert('All at once')
-  expect(tell).toHaveBeenCalledTimes(9 + 3)
+  expect(showAlert).toHaveBeenCalledTimes(9 + 3)
   tap()
-  tell.mockClear()
+  showAlert.mockClear()
   const slow = { toString: () => String(now.mockReturnValue(performance.now() + 2000)) }
   for (let more = 0; more < 10; more++) window.alert(slow as never)
-  expect(tell).toHaveBeenCalledTimes(3)
+  expect(showAlert).toHaveBeenCalledTimes(3)
   tap()
   for (let more = 0; more < 10; more++) window.print()
   expect(print).toHaveBeenCalledTimes(3)
@@ -167,17 +168,17 @@ test('a page can only show one dialog at a time, even if reading its text opens 
   }
   vi.stubGlobal('UserActivation', UserActivation)
   Object.defineProperty(navigator, 'userActivation', { value: new UserActivation(), configurable: true })
-  const asked: string[] = []
-  vi.stubGlobal('confirm', (text: unknown) => void asked.push(String(text)))
+  const shownTexts: string[] = []
+  vi.stubGlobal('confirm', (text: unknown) => void shownTexts.push(String(text)))
   new Function(PAGE_GUARD)()
-  let left = 5
+  let remaining = 5
   const again = {
     toString() {
-      if (left-- > 0) window.confirm(again as never)
+      if (remaining-- > 0) window.confirm(again as never)
       return 'Again'
     },
   }
   window.confirm(again as never)
   window.confirm('Next')
-  expect(asked).toEqual(['Again', 'Next'])
+  expect(shownTexts).toEqual(['Again', 'Next'])
 })

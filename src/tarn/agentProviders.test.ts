@@ -21,8 +21,8 @@ test.each<[string | undefined, string]>([
   ['auto-accept-edits', 'approval-required'],
   ['anything', 'approval-required'],
   [undefined, 'approval-required'],
-])('the mode %s is sent as the most restrictive one', (mode, sent) => {
-  expect(tarnRuntimeMode(mode)).toBe(sent)
+])('the mode %s is sent as the most restrictive one', (mode, expected) => {
+  expect(tarnRuntimeMode(mode)).toBe(expected)
 })
 
 test('a project always has the same colour', () => {

@@ -64,13 +64,13 @@ export function providerOf(agentHarnessId: string): string {
 }
 
 export type RuntimePermissionMode = 'supervised' | 'auto' | 'full-access'
-export type TarnPermissionMode = 'approval-required' | 'auto' | 'full-access'
+export type DesktopPermissionMode = 'approval-required' | 'auto' | 'full-access'
 
 const PERMISSION_MODES: readonly string[] = [
   'approval-required',
   'auto',
   'full-access',
-] satisfies TarnPermissionMode[]
+] satisfies DesktopPermissionMode[]
 /** An unknown mode gets the highest level, because it might allow everything. */
 export const permissionLevelOf = (permissionMode: string) =>
   PERMISSION_MODES.includes(permissionMode)
@@ -89,9 +89,9 @@ export function runtimeModeOf<Mode extends string>(
 }
 
 /** Returns the permission mode to send to the desktop. Unknown values become the most restrictive mode. */
-export function tarnRuntimeMode(runtimeOrPermissionMode: string | null | undefined): TarnPermissionMode {
-  return runtimeOrPermissionMode === 'auto' || runtimeOrPermissionMode === 'full-access'
-    ? runtimeOrPermissionMode
+export function tarnRuntimeMode(phoneOrDesktopMode: string | null | undefined): DesktopPermissionMode {
+  return phoneOrDesktopMode === 'auto' || phoneOrDesktopMode === 'full-access'
+    ? phoneOrDesktopMode
     : 'approval-required'
 }
 
@@ -100,8 +100,8 @@ const PROJECT_PALETTE = ['#FF5E4B', '#4C8DF6', '#36B37E', '#F5A623', '#9B6BF2', 
 /** The same project always gets the same colour. */
 export function projectColor(projectId: string): string {
   let hash = 0
-  for (let place = 0; place < projectId.length; place++) {
-    hash = (Math.imul(hash, 31) + projectId.charCodeAt(place)) | 0
+  for (let index = 0; index < projectId.length; index++) {
+    hash = (Math.imul(hash, 31) + projectId.charCodeAt(index)) | 0
   }
   return PROJECT_PALETTE[Math.abs(hash) % PROJECT_PALETTE.length] ?? PROJECT_PALETTE[0]
 }

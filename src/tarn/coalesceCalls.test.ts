@@ -4,21 +4,21 @@ import { coalesceCalls } from './coalesceCalls'
 test('a hundred calls cause only two reads, and the second one includes every change', async () => {
   let state = 0
   let running = 0
-  const seen: number[] = []
+  const readStates: number[] = []
   const refresh = coalesceCalls(async () => {
     expect(++running).toBe(1)
-    const read = state
+    const current = state
     await Promise.resolve()
     running--
-    seen.push(read)
+    readStates.push(current)
   })
-  const wishes = Array.from({ length: 100 }, () => {
+  const calls = Array.from({ length: 100 }, () => {
     state++
     return refresh()
   })
-  await Promise.all(wishes)
-  expect(seen).toEqual([1, 100])
+  await Promise.all(calls)
+  expect(readStates).toEqual([1, 100])
   state++
   await refresh()
-  expect(seen).toEqual([1, 100, 101])
+  expect(readStates).toEqual([1, 100, 101])
 })

@@ -7,10 +7,10 @@ import { expect, test } from 'vitest'
 /** These folders read the output of agents together, and count as one. */
 const AGENT_OUTPUT_FOLDERS = new Set(['conversation', 'files', 'tools', 'words'])
 
-const here = import.meta.dirname
+const tarnFolder = import.meta.dirname
 const folderOf = (file: string) => {
   const [folder = ''] = path
-    .relative(here, file)
+    .relative(tarnFolder, file)
     .replace(/\.tsx?$/, '')
     .split(path.sep)
   return AGENT_OUTPUT_FOLDERS.has(folder) ? 'reading' : folder
@@ -18,7 +18,7 @@ const folderOf = (file: string) => {
 
 const importsIn = (file: string) =>
   [...readFileSync(file, 'utf8').matchAll(/ from '(\.[^']*|@\/tarn\/[^']*)'/g)].map(([, target = '']) =>
-    target.startsWith('.') ? path.resolve(file, '..', target) : path.join(here, target.slice(7)),
+    target.startsWith('.') ? path.resolve(file, '..', target) : path.join(tarnFolder, target.slice(7)),
   )
 
 /** Any folder may import a file that has no imports itself. */
@@ -26,13 +26,13 @@ const hasNoImports = (file: string) => importsIn(`${file}.ts`).length === 0
 
 function findImportedFolders(): Map<string, Set<string>> {
   const folders = new Map<string, Set<string>>()
-  for (const name of readdirSync(here, { recursive: true, encoding: 'utf8' })) {
+  for (const name of readdirSync(tarnFolder, { recursive: true, encoding: 'utf8' })) {
     if (!name.endsWith('.ts') || name.endsWith('.test.ts')) continue
-    const file = path.join(here, name)
-    const own = folders.get(folderOf(file)) ?? new Set()
-    folders.set(folderOf(file), own)
+    const file = path.join(tarnFolder, name)
+    const imports = folders.get(folderOf(file)) ?? new Set()
+    folders.set(folderOf(file), imports)
     for (const other of importsIn(file)) {
-      if (folderOf(other) !== folderOf(file) && !hasNoImports(other)) own.add(folderOf(other))
+      if (folderOf(other) !== folderOf(file) && !hasNoImports(other)) imports.add(folderOf(other))
     }
   }
   return folders
@@ -46,12 +46,12 @@ test('no two folders import each other, directly or through others', () => {
   let finished = -1
   while (finished !== folders.size) {
     finished = folders.size
-    for (const [folder, others] of folders)
-      if (![...others].some(other => folders.has(other))) folders.delete(folder)
+    for (const [folder, imports] of folders)
+      if (![...imports].some(other => folders.has(other))) folders.delete(folder)
   }
   expect(
     Object.fromEntries(
-      [...folders].map(([room, others]) => [room, [...others].filter(each => folders.has(each))]),
+      [...folders].map(([folder, imports]) => [folder, [...imports].filter(each => folders.has(each))]),
     ),
   ).toEqual({})
 })

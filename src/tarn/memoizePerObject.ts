@@ -7,8 +7,8 @@ export function memoizePerObject<Subject extends object, Result>(
   const results = new WeakMap<Subject, { result: Result; context: unknown }>()
   return subject => {
     const current = context()
-    const known = results.get(subject)
-    if (known && known.context === current) return known.result
+    const cached = results.get(subject)
+    if (cached && cached.context === current) return cached.result
     const result = work(subject)
     results.set(subject, { result, context: current })
     return result

@@ -65,15 +65,15 @@ test.each([
   ['before the first response', false, ['tower', 'lamp']],
 ])(
   'a change that was undone, and is reported %s, hides no later value of the computer',
-  async (_, isLate, told) => {
+  async (_, isLate, reportedNames) => {
     const choices = names()
-    const taken = Promise.withResolvers()
+    const response = Promise.withResolvers()
     const choosing = ['tower', 'lamp'].map(name =>
-      choices.updateDuring('one', lamp(), { name }, taken.promise),
+      choices.updateDuring('one', lamp(), { name }, response.promise),
     )
-    const answer = () => Promise.all([taken.resolve(null), ...choosing])
+    const answer = () => Promise.all([response.resolve(null), ...choosing])
     if (isLate) await answer()
-    for (const name of told) choices.reconcileList([lamp(name)], true)
+    for (const name of reportedNames) choices.reconcileList([lamp(name)], true)
     await answer()
     choices.reconcileList([lamp('tower')], true)
     expect(choices.applyTo('one', lamp('tower')).name).toBe('tower')

@@ -33,13 +33,13 @@ test.each([
   [{ timeoutMs: 12_000, firstAttemptTimeoutMs: 12_000 }, [0], 12_000],
 ])(
   'with %j, a computer that never responds is contacted at %j ms, and the request fails at %i ms',
-  async (patience, asked, end) => {
-    const failed = expect(http().fetchWithKeepAliveEviction(URL_TEXT, {}, patience)).rejects.toThrow(
+  async (timeouts, attemptTimes, end) => {
+    const failed = expect(http().fetchWithKeepAliveEviction(URL_TEXT, {}, timeouts)).rejects.toThrow(
       `aborted at ${end}`,
     )
     await clock.advance(20_000)
     await failed
-    expect(tries.map(({ at }) => at)).toEqual(asked)
+    expect(tries.map(({ at }) => at)).toEqual(attemptTimes)
     expect(clock.pendingTimers).toBe(0)
   },
 )
@@ -57,12 +57,12 @@ test('the second attempt requests a new connection and keeps the given headers',
 
 test('stops at once if the caller aborts', async () => {
   const controller = new AbortController()
-  const patience = { timeoutMs: 8000, signal: controller.signal }
-  const failed = expect(http().fetchWithKeepAliveEviction(URL_TEXT, {}, patience)).rejects.toThrow('aborted')
+  const timeouts = { timeoutMs: 8000, signal: controller.signal }
+  const failed = expect(http().fetchWithKeepAliveEviction(URL_TEXT, {}, timeouts)).rejects.toThrow('aborted')
   await settle()
   controller.abort()
   await failed
-  await expect(http().fetchWithKeepAliveEviction(URL_TEXT, {}, patience)).rejects.toThrow('aborted')
+  await expect(http().fetchWithKeepAliveEviction(URL_TEXT, {}, timeouts)).rejects.toThrow('aborted')
   expect([tries.length, clock.pendingTimers]).toEqual([2, 0])
 })
 

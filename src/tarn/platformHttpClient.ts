@@ -89,10 +89,10 @@ export function createPlatformHttpClient({ clock, standard, loadNative }: HttpCl
       try {
         return await attempt(input, first, Math.min(timeoutMs, firstAttemptTimeoutMs), signal)
       } catch (failure) {
-        const left = Math.min(timeoutMs, timeoutMs - (clock.now() - start))
-        if (signal?.aborted || left <= MIN_SECOND_ATTEMPT_MS) throw failure
+        const remainingMs = Math.min(timeoutMs, timeoutMs - (clock.now() - start))
+        if (signal?.aborted || remainingMs <= MIN_SECOND_ATTEMPT_MS) throw failure
         const headers = addMissingHeaders(init.headers, { connection: 'close', 'cache-control': 'no-store' })
-        return attempt(input, { ...init, cache: 'no-store', headers }, left, signal)
+        return attempt(input, { ...init, cache: 'no-store', headers }, remainingMs, signal)
       }
     },
   }
@@ -120,9 +120,12 @@ function adaptNativeFetch(native: Fetch): Fetch {
   }
 }
 
-/** Adds the headers from `more`, but doesn't replace headers that are already in `given`. */
-function addMissingHeaders(given: HeadersInit | undefined, more: Record<string, string>): Headers {
-  const headers = new Headers(given)
-  for (const [name, value] of Object.entries(more)) if (!headers.has(name)) headers.set(name, value)
+/** Adds the headers from `defaultHeaders`, but doesn't replace headers that are already in `currentHeaders`. */
+function addMissingHeaders(
+  currentHeaders: HeadersInit | undefined,
+  defaultHeaders: Record<string, string>,
+): Headers {
+  const headers = new Headers(currentHeaders)
+  for (const [name, value] of Object.entries(defaultHeaders)) if (!headers.has(name)) headers.set(name, value)
   return headers
 }

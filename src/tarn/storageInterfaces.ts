@@ -21,7 +21,7 @@ export type MovedTextBySourceKey = ReadonlyMap<string, string | null>
 /** A record from which a write takes text, although another window has changed the record in the meantime. */
 export interface MovedTextConflict {
   readonly key: string
-  readonly words: string | null
+  readonly movedText: string | null
   readonly before: string | null
   readonly theirs: string | null
 }
@@ -58,12 +58,12 @@ export interface SharedBrowserStorage {
   /** Reads everything that is stored now. */
   read(): Promise<TextChangesByKey>
   /**
-   * Writes all changes or none, and resolves when they are on the disk. `joined` merges them with the stored texts. A
+   * Writes all changes or none, and resolves when they are on the disk. `mergeWithStored` merges them with the stored texts. A
    * hidden window may be closed before that, so it writes `own` without merging, unless `canWait` is true.
    */
   write(
-    own: TextChangesByKey,
-    joined: (theirs: TextChangesByKey) => TextChangesByKey,
+    ownChanges: TextChangesByKey,
+    mergeWithStored: (theirs: TextChangesByKey) => TextChangesByKey,
     canWait: boolean,
   ): Promise<void>
   /** The listener is called when another window writes. */

@@ -11,8 +11,8 @@ export function structuralEqual(firstValue: unknown, secondValue: unknown): bool
     return false
   if (Array.isArray(firstValue)) {
     if (!Array.isArray(secondValue) || firstValue.length !== secondValue.length) return false
-    for (let place = 0; place < firstValue.length; place++) {
-      if (!structuralEqual(firstValue[place], secondValue[place])) return false
+    for (let index = 0; index < firstValue.length; index++) {
+      if (!structuralEqual(firstValue[index], secondValue[index])) return false
     }
     return true
   }

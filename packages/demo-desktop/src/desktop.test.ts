@@ -73,14 +73,14 @@ test('the browser app is served at every address of the app, and files outside o
   writeFileSync(path.join(web, 'app.js'), 'code')
   writeFileSync(path.join(folder, 'secret.txt'), 'secret')
   const desktop = await start({ web, appOrigins: ['http://localhost:8081'] })
-  const read = async (address: string) => {
+  const fetchPage = async (address: string) => {
     const reply = await fetch(desktop.origin + address)
     return reply.ok ? reply.text() : reply.status
   }
   const addresses = ['/', '/project/one/session/two', '/app.js', '/gone.js', '/..%2fsecret.txt', '/api/none']
-  expect(await Promise.all(addresses.map(read))).toEqual(['the app', 'the app', 'code', 404, 404, 404])
-  expect(await read('/_expo/static/start-1f.js')).toBe('built')
-  expect(await read('/_expo/static/start-2e.js')).toBe(404)
+  expect(await Promise.all(addresses.map(fetchPage))).toEqual(['the app', 'the app', 'code', 404, 404, 404])
+  expect(await fetchPage('/_expo/static/start-1f.js')).toBe('built')
+  expect(await fetchPage('/_expo/static/start-2e.js')).toBe(404)
 
   const preflight = (origin: string) =>
     fetch(`${desktop.origin}/api/auth/session`, { method: 'OPTIONS', headers: { origin } })

@@ -35,8 +35,8 @@ import { threadCommandEndpoints } from './areas/threadCommands.ts'
 import { threadEndpoints } from './areas/threads.ts'
 import { todoEndpoints } from './areas/todos.ts'
 import { type Clock, createAcceleratedClock } from './clock.ts'
+import { AgentChatRooms } from './companions/agentChatRooms.ts'
 import { ProjectAgentRegistry } from './companions/projectAgentRegistry.ts'
-import { RoomManager } from './companions/roomManager.ts'
 import { DesktopStateStorage } from './desktopStateStorage.ts'
 import { DemoDisk } from './machine/demoDisk.ts'
 import { Git } from './machine/git.ts'
@@ -78,7 +78,7 @@ export interface DesktopSimulation {
   agents: AgentRunner
   automations: AutomationStore
   companions: ProjectAgentRegistry
-  rooms: RoomManager
+  rooms: AgentChatRooms
   service: EndpointRegistry
   dropConnections(): void
   close(): Promise<void>
@@ -108,7 +108,7 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
     ...createSampleTarnbots(clock.now()),
     ...createSampleHubs(clock.now()),
   ])
-  const rooms = new RoomManager(storage, companions, agents, () => createSampleRooms(clock.now()))
+  const rooms = new AgentChatRooms(storage, companions, agents, () => createSampleRooms(clock.now()))
   const automations = openAutomationStore(storage, clock)
   const settings = openDesktopSettingsStore(storage)
   const providers = providerEndpoints(settings, clock)

@@ -120,10 +120,10 @@ export class DesktopStateStorage {
   saveChangedStores(): void {
     if (this.saveTimer) clearTimeout(this.saveTimer)
     this.saveTimer = null
-    for (const [name, read] of this.unsavedStates) {
+    for (const [name, getState] of this.unsavedStates) {
       const file = this.stateFilePath(name)
       // Replace the complete file, so that a crash never leaves a half-written one.
-      writeFileSync(`${file}.new`, JSON.stringify(read()))
+      writeFileSync(`${file}.new`, JSON.stringify(getState()))
       renameSync(`${file}.new`, file)
     }
     this.unsavedStates.clear()

@@ -109,8 +109,8 @@ test('the worktree of a large project is listed before all of its files are ther
     (await phone.request('git.status', { cwd })).workingTree.files.length
   await desktop.setWorktreeDelay(60_000)
   let isCopied = false
-  const asked = { cwd, ref: 'HEAD', path: null, newBranch: 'tarn/copy' }
-  const making = phone.request('git.createDetachedWorktree', asked).then(() => {
+  const worktreeRequest = { cwd, ref: 'HEAD', path: null, newBranch: 'tarn/copy' }
+  const making = phone.request('git.createDetachedWorktree', worktreeRequest).then(() => {
     isCopied = true
   })
   const listed = async () => {

@@ -93,11 +93,11 @@ async function openTestDesktop() {
     await desktop.close()
     rmSync(folder, { recursive: true, force: true })
   }
-  return { random, one: pick, desktop, close }
+  return { random, randomItem: pick, desktop, close }
 }
 
 test(`every request is answered or refused (SEED=${seed})`, async () => {
-  const { random, one, desktop, close } = await openTestDesktop()
+  const { random, randomItem, desktop, close } = await openTestDesktop()
   const { service } = desktop
   const caller: RequestingDevice = { deviceId: 'odd', origin: 'http://127.0.0.1' }
   const failures: string[] = []
@@ -114,7 +114,7 @@ test(`every request is answered or refused (SEED=${seed})`, async () => {
               ? VALID_VALUES[name]
               : random() < 0.2
                 ? undefined
-                : one(INVALID_VALUES)
+                : randomItem(INVALID_VALUES)
         return fields[name]
       },
     })
@@ -189,10 +189,10 @@ const BODY_FIELDS = [
 const LOGOUT_ROUTE = 'POST /api/auth/logout'
 
 test(`every HTTP request is answered or refused, and uploaded files can be downloaded (SEED=${seed})`, async () => {
-  const { random, one, desktop, close } = await openTestDesktop()
+  const { random, randomItem, desktop, close } = await openTestDesktop()
   const { sessionToken } = desktop.pairing.redeemCode(desktop.pairing.createPairingCode(), '')
   const wrong: string[] = []
-  const words = INVALID_VALUES.filter(value => typeof value === 'string').map(value =>
+  const invalidTexts = INVALID_VALUES.filter(value => typeof value === 'string').map(value =>
     value.slice(0, 6000).toWellFormed(),
   )
   const fields = (names: readonly string[], value: () => unknown) =>
@@ -201,7 +201,10 @@ test(`every HTTP request is answered or refused, and uploaded files can be downl
     const [method = '', address = ''] = at.split(' ')
     const start = performance.now()
     const query = new URLSearchParams(
-      fields(QUERY_PARAMS, () => one([...words, cwd, 'image', 'README.md'])) as Record<string, string>,
+      fields(QUERY_PARAMS, () => randomItem([...invalidTexts, cwd, 'image', 'README.md'])) as Record<
+        string,
+        string
+      >,
     )
     const called = `${method} ${address}?${query}`.slice(0, 300)
     try {
@@ -210,7 +213,7 @@ test(`every HTTP request is answered or refused, and uploaded files can be downl
         redirect: 'manual',
         headers: {
           authorization: `Bearer ${sessionToken}`,
-          range: String(one(['', 'bytes=0-', 'bytes=9-1'])),
+          range: String(randomItem(['', 'bytes=0-', 'bytes=9-1'])),
         },
         ...(body !== undefined && { body }),
       })
@@ -227,11 +230,11 @@ test(`every HTTP request is answered or refused, and uploaded files can be downl
   for (let time = 0; time < 5 * ROUNDS; time++)
     for (const at of desktop.service.names.routes) {
       if (at === LOGOUT_ROUTE) continue
-      const odd = JSON.stringify(fields(BODY_FIELDS, () => one(INVALID_VALUES)))
+      const invalidBody = JSON.stringify(fields(BODY_FIELDS, () => randomItem(INVALID_VALUES)))
       const hasBody = !at.startsWith('GET')
       await send(
-        at.replace('*', () => encodeURIComponent(one(words).slice(0, 2000))),
-        hasBody ? one([odd, '{', 'null', '']) : undefined,
+        at.replace('*', () => encodeURIComponent(randomItem(invalidTexts).slice(0, 2000))),
+        hasBody ? randomItem([invalidBody, '{', 'null', '']) : undefined,
       )
     }
   await close()

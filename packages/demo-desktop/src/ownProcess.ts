@@ -5,20 +5,20 @@ import { startDesktopInThisProcess } from './startDesktopInThisProcess.ts'
 
 let desktop: DemoDesktop | null = null
 
-async function callMethod({ lever, given }: DesktopProcessCall): Promise<unknown> {
+async function callMethod({ lever: method, given: args }: DesktopProcessCall): Promise<unknown> {
   if (!desktop) {
-    desktop = await startDesktopInThisProcess(given[0] as Parameters<typeof startDesktopInThisProcess>[0])
+    desktop = await startDesktopInThisProcess(args[0] as Parameters<typeof startDesktopInThisProcess>[0])
     return { origin: desktop.origin, port: desktop.port }
   }
-  const levers = desktop as unknown as Record<string, (...given: unknown[]) => Promise<unknown>>
-  const value = await levers[lever]!(...given)
-  if (lever === 'close') desktop = null
+  const methods = desktop as unknown as Record<string, (...args: unknown[]) => Promise<unknown>>
+  const value = await methods[method]!(...args)
+  if (method === 'close') desktop = null
   return value
 }
 
 process.on('message', (call: DesktopProcessCall) => {
-  const reply = (rest: Omit<DesktopProcessResponse, 'id'>) =>
-    process.send?.({ id: call.id, ...rest } satisfies DesktopProcessResponse)
+  const reply = (result: Omit<DesktopProcessResponse, 'id'>) =>
+    process.send?.({ id: call.id, ...result } satisfies DesktopProcessResponse)
   callMethod(call).then(
     value => reply({ value }),
     error => reply({ failed: String(error instanceof Error ? error.message : error) }),

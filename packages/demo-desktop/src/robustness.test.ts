@@ -147,18 +147,19 @@ test.each([
 test('a new pairing link is printed only after the previous one was used, also as a QR code for phones', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-run-'))
   const lines: string[] = []
-  const own = await runDemoDesktop({ folder, network: true, log: line => lines.push(line) })
+  const printingDesktop = await runDemoDesktop({ folder, network: true, log: line => lines.push(line) })
   for (let guess = 0; guess < 5; guess++)
-    expect((await redeemCode(own.origin, `guess ${guess}`)).status).toBe(401)
+    expect((await redeemCode(printingDesktop.origin, `guess ${guess}`)).status).toBe(401)
   expect(lines).toHaveLength(2)
   for (let paired = 1; paired <= 2; paired++) {
     expect(lines.at(-1)).toMatch(/█[\s\S]+http:\/\/192\.0\.2\.7/)
     const code = /token=([\w-]+)/.exec(lines.at(-1)!)![1]!
     // A phone that missed the response sends the same request again.
-    for (let time = 0; time < 2; time++) expect((await redeemCode(own.origin, code)).ok).toBe(true)
+    for (let time = 0; time < 2; time++)
+      expect((await redeemCode(printingDesktop.origin, code)).ok).toBe(true)
     await expect.poll(() => lines.length).toBe(paired + 2)
   }
-  await own.close()
+  await printingDesktop.close()
   rmSync(folder, { recursive: true })
 })
 

@@ -42,17 +42,17 @@ export async function startDesktopInChildProcess(options: DemoDesktopOptions): P
       resolve()
     })
   })
-  const call = (lever: string, given: unknown[]) =>
+  const call = (method: string, args: unknown[]) =>
     new Promise<unknown>((resolve, reject) => {
       const id = nextId++
       calls.set(id, ({ value, failed }) =>
         failed === undefined ? resolve(value) : reject(new Error(failed)),
       )
-      child.send({ id, lever, given } satisfies DesktopProcessCall)
+      child.send({ id, lever: method, given: args } satisfies DesktopProcessCall)
     })
 
-  const { ownProcess: _, ...rest } = options
-  const address = await call('start', [rest]).catch(error => {
+  const { ownProcess: _, ...startOptions } = options
+  const address = await call('start', [startOptions]).catch(error => {
     child.disconnect()
     throw error
   })
@@ -71,10 +71,11 @@ export async function startDesktopInChildProcess(options: DemoDesktopOptions): P
   // Each property becomes a method call to the other process. This works because all methods are asynchronous and take
   // plain data.
   return new Proxy({ ...(address as Pick<DemoDesktop, 'origin' | 'port'>), close, kill } as DemoDesktop, {
-    get(known, lever) {
+    get(target, property) {
       // `then` must stay undefined. Otherwise `await` would treat the desktop as a promise.
-      if (lever in known || lever === 'then' || typeof lever === 'symbol') return Reflect.get(known, lever)
-      return (...given: unknown[]) => call(lever, given)
+      if (property in target || property === 'then' || typeof property === 'symbol')
+        return Reflect.get(target, property)
+      return (...args: unknown[]) => call(property, args)
     },
   })
 }

@@ -118,8 +118,8 @@ export async function startDesktopInThisProcess(options: DemoDesktopOptions): Pr
         cwd: project.workspaceRoot,
         model: { provider: 'claudeAgent', instanceId: 'claudeAgent', model: 'claude-opus-5-5' },
       }
-      const lasted = Date.parse(createLongChat(turns, { ...start, at: 0 }, askedOnce).updatedAt)
-      const thread = createLongChat(turns, { ...start, at: clock.now() - lasted }, askedOnce)
+      const durationMs = Date.parse(createLongChat(turns, { ...start, at: 0 }, askedOnce).updatedAt)
+      const thread = createLongChat(turns, { ...start, at: clock.now() - durationMs }, askedOnce)
       desktop.workspace.addThread(thread)
       if (tarnbotId) desktop.companions.update(tarnbotId, { coordinatorThreadId: thread.id })
       return thread.id

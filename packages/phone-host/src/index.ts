@@ -1,9 +1,9 @@
 // A simulated phone for tests. Runs the JavaScript of an Android or iOS build on a native side that is written in
 // Node.js.
 
+export { AppDriver } from './appDriver.ts'
 export type { DisplayPoint } from './finger/touchInput.ts'
 export type { ViewTextMatcher } from './finger/visibleViews.ts'
-export { RunningApp } from './runningApp.ts'
 export {
   type PhonePlatform,
   SimulatedPhone,

@@ -11,8 +11,8 @@ export interface LoadedAppBundle {
 const loadedBundles = new Map<string, LoadedAppBundle>()
 
 export function loadAppBundle(bundleFile: string): LoadedAppBundle {
-  const found = loadedBundles.get(bundleFile)
-  if (found) return found
+  const cachedBundle = loadedBundles.get(bundleFile)
+  if (cachedBundle) return cachedBundle
   const code = readFileSync(bundleFile, 'utf8')
   const bundle = { code, script: new Script(code, { filename: path.basename(bundleFile) }) }
   loadedBundles.set(bundleFile, bundle)

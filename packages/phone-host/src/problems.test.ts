@@ -3,8 +3,8 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { expect, test } from 'vitest'
+import { AppDriver } from './appDriver.ts'
 import { readModuleDefinitions } from './expo/readModuleDefinitions.ts'
-import { RunningApp } from './runningApp.ts'
 import { SimulatedPhone } from './simulatedPhone.ts'
 
 const DIARY_MODULE = `
@@ -57,7 +57,7 @@ async function collectProblems(fault: string): Promise<string[]> {
     path.join(build, 'android.js.map'),
     '{"version":3,"sources":["diary.ts"],"names":[],"mappings":"AAAA"}',
   )
-  const app = new RunningApp(device, { buildFolder: build })
+  const app = new AppDriver(device, { buildFolder: build })
   await delay(50)
   app.kill()
   device.deleteStoredFiles()

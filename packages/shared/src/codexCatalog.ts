@@ -15,8 +15,8 @@ export function tarnAutoCompactTokenLimit(
 ): number {
   const reserve = Math.max(MIN_RESERVE_TOKENS, Math.floor(contextWindow * 0.01))
   const output = Math.min(outputReserve, Math.max(0, contextWindow - reserve))
-  const rest = Math.max(1, contextWindow - reserve - output)
-  return Math.min(Math.floor(contextWindow * 0.65), rest, MAX_COMPACT_LIMIT_TOKENS)
+  const remaining = Math.max(1, contextWindow - reserve - output)
+  return Math.min(Math.floor(contextWindow * 0.65), remaining, MAX_COMPACT_LIMIT_TOKENS)
 }
 
 const NO_REASONING: { levels: readonly ReasoningEffort[]; default: ReasoningEffort } = {

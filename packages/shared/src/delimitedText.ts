@@ -25,8 +25,8 @@ export function parseDelimitedGrid(text: string): Grid {
   const hasSemicolons = [unquotedHeader.replace(/[,;] /g, ''), unquotedHeader].some(
     line => line.split(';').length > line.split(',').length,
   )
-  const others = body.slice(first.length)
-  const delimiter = first.includes('\t') ? '\t' : hasSemicolons && /^$|;/.test(others) ? ';' : ','
+  const otherLines = body.slice(first.length)
+  const delimiter = first.includes('\t') ? '\t' : hasSemicolons && /^$|;/.test(otherLines) ? ';' : ','
   return normalizeGrid(parseDelimitedText(body, delimiter))
 }
 
@@ -92,7 +92,7 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
  */
 export function normalizeGrid(rawRows: readonly (readonly string[])[]): Grid {
   const [header = [], ...rows] = rawRows.filter(row => row.some(cell => cell.trim() !== ''))
-  const width = rows.reduce((most, row) => Math.max(most, row.length), header.length)
+  const width = rows.reduce((max, row) => Math.max(max, row.length), header.length)
   return { headers: padRow(header, width), rows: filledRows(rows, width) }
 }
 

@@ -126,9 +126,9 @@ export function tarnLaneEngineModelIds(
  * chat completions.
  */
 function isUsableBy(engine: string) {
-  const own = tarnEngineEndpoint(engine)
+  const engineEndpoint = tarnEngineEndpoint(engine)
   return ({ endpoints }: UpstreamBinding, { family }: ManagedModelDefinition): boolean => {
-    if (own && endpoints.includes(own)) return true
+    if (engineEndpoint && endpoints.includes(engineEndpoint)) return true
     return endpoints.includes('/v1/chat/completions') && canChatWith(engine, family)
   }
 }
@@ -160,10 +160,10 @@ export function resolveTarnEffectiveModel(request: EffectiveModelRequest): strin
   if (fallback === null || !request.requestedModel?.trim()) return fallback
 
   const { prefix, bare } = splitModelPrefix(request.requestedModel)
-  const wanted = TARN_DROPPED_MODEL_REPLACEMENTS.get(bare) ?? bare
+  const modelId = TARN_DROPPED_MODEL_REPLACEMENTS.get(bare) ?? bare
   // Keep only the prefix "tarn/". Any other prefix names a vendor, and would select that vendor's own model.
-  const keptPrefix = prefix.toLowerCase() === 'tarn/' ? 'tarn/' : ''
-  return keptPrefix + (usable.some(({ id }) => id === wanted) ? wanted : fallback)
+  const tarnPrefix = prefix.toLowerCase() === 'tarn/' ? 'tarn/' : ''
+  return tarnPrefix + (usable.some(({ id }) => id === modelId) ? modelId : fallback)
 }
 
 function managedEngine(engine: string): ManagedEngine {

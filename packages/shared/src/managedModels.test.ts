@@ -58,8 +58,8 @@ test.each([
   ['minimax-m3', 'low', 'high'],
   ['qwen4-max', 'max', 'high'],
   ['claude-opus-5-5', 'high', null],
-])('%s with the reasoning effort "%s" uses %s', (model, wanted, effort) => {
-  expect(normalizeTarnReasoningEffort(model, wanted)).toBe(effort)
+])('%s with the reasoning effort "%s" uses %s', (model, requestedEffort, effort) => {
+  expect(normalizeTarnReasoningEffort(model, requestedEffort)).toBe(effort)
 })
 
 test('models are sorted in catalog order, and unknown ones come last in their original order', () => {

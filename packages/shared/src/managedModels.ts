@@ -73,11 +73,11 @@ export function tarnOpenCodeModelLimits(modelId: string): { context: number; out
 export function sortByTarnCatalogOrder<Option extends { slug: string }>(
   options: readonly Option[],
 ): Option[] {
-  const placed = options.map(option => ({
+  const optionsWithPositions = options.map(option => ({
     option,
     position: CATALOG_POSITION.get(splitModelPrefix(option.slug).bare) ?? CATALOG_POSITION.size,
   }))
-  return placed.sort((a, b) => a.position - b.position).map(({ option }) => option)
+  return optionsWithPositions.sort((a, b) => a.position - b.position).map(({ option }) => option)
 }
 
 /** Returns the closest reasoning effort that the model supports, or null if its effort can't be chosen. */
@@ -85,8 +85,8 @@ export function normalizeTarnReasoningEffort(modelId: string, effort: unknown): 
   const reasoning = getTarnManagedModelDefinition(modelId)?.reasoning
   if (!reasoning) return null
   if (!isTarnReasoningEffort(effort)) return reasoning.default
-  const wanted = effortRank(effort)
-  const distance = (level: ReasoningEffort) => Math.abs(effortRank(level) - wanted)
+  const requestedRank = effortRank(effort)
+  const distance = (level: ReasoningEffort) => Math.abs(effortRank(level) - requestedRank)
   // If two levels are equally close, choose the default, or else the lower one, which comes first in the list.
   return reasoning.levels.reduce((best, level) => {
     const farther = distance(level) - distance(best)
@@ -98,6 +98,6 @@ export function normalizeTarnReasoningEffort(modelId: string, effort: unknown): 
  * Returns the price of one input token and one output token together. The cheapest model is the one with the lowest
  * result.
  */
-export function tarnModelCardReferenceCost(definition: ManagedModelDefinition): number {
-  return definition.costCardNanoUsdPerToken.input + definition.costCardNanoUsdPerToken.output
+export function tarnModelCardReferenceCost(pricedModel: ManagedModelDefinition): number {
+  return pricedModel.costCardNanoUsdPerToken.input + pricedModel.costCardNanoUsdPerToken.output
 }

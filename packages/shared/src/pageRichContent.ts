@@ -98,14 +98,14 @@ function checkNode(node: unknown): void {
  * Whether a URL will still work later, and on other devices. Rejects data URLs, file URLs, and URLs with a user name or
  * password. Relative URLs are accepted, and refer to the desktop.
  */
-export function durablePageUrl(address: string, allowMailto: boolean): boolean {
+export function durablePageUrl(urlToCheck: string, allowMailto: boolean): boolean {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters can disguise a URL.
-  if (address !== address.trim() || /[\u0000-\u001f\u007f]/.test(address)) return false
-  const scheme = /^([a-z][a-z0-9+.-]*):/i.exec(address)?.[1]?.toLowerCase() ?? 'https'
+  if (urlToCheck !== urlToCheck.trim() || /[\u0000-\u001f\u007f]/.test(urlToCheck)) return false
+  const scheme = /^([a-z][a-z0-9+.-]*):/i.exec(urlToCheck)?.[1]?.toLowerCase() ?? 'https'
   if (scheme === 'mailto') return allowMailto
   if (scheme !== 'http' && scheme !== 'https') return false
   try {
-    const { username, password, protocol } = new URL(address, 'https://page.invalid')
+    const { username, password, protocol } = new URL(urlToCheck, 'https://page.invalid')
     return !username && !password && /^https?:$/.test(protocol)
   } catch {
     return false
@@ -184,21 +184,21 @@ function textToMarkdown(node: PageRichNode, text: string): string {
     const gap = text.startsWith('`') || text.endsWith('`') ? ' ' : ''
     return fence + gap + text + gap + fence
   }
-  const words = text.trim()
-  if (!words) return text
-  let marked = escapeMarkdown(words)
+  const trimmed = text.trim()
+  if (!trimmed) return text
+  let marked = escapeMarkdown(trimmed)
   if (node.bold === true) marked = `**${marked}**`
   if (node.italic === true) marked = `*${marked}*`
   if (node.strikethrough === true || node.strike === true) marked = `~~${marked}~~`
   // Keep spaces out of the formatting, because in Markdown a star next to a space doesn't end the formatting. Users
   // often format the space after a word, too.
-  const start = text.indexOf(words)
-  return text.slice(0, start) + marked + text.slice(start + words.length)
+  const start = text.indexOf(trimmed)
+  return text.slice(0, start) + marked + text.slice(start + trimmed.length)
 }
 
 /** Returns a sequence of backquotes that is longer than any in the text. */
 function createFence(text: string, minLength: number): string {
-  const longest = (text.match(/`+/g) ?? []).reduce((most, run) => Math.max(most, run.length), 0)
+  const longest = (text.match(/`+/g) ?? []).reduce((max, run) => Math.max(max, run.length), 0)
   return '`'.repeat(Math.max(minLength, longest + 1))
 }
 
@@ -221,9 +221,9 @@ function listItem(node: PageRichNode, type: string): string {
   const margin = '  '.repeat(level)
   const children = childrenOf(node)
   const end = children.findLastIndex(child => !isList(child) && !isBlank(child)) + 1
-  const words = nodesToMarkdown(children.slice(0, end)).trim()
+  const itemText = nodesToMarkdown(children.slice(0, end)).trim()
   const lists = nodesToMarkdown(children.slice(end)).trimEnd()
-  return `${margin}${marker}${words}\n${lists && `${prefixLines(`${margin}  `, lists)}\n`}`
+  return `${margin}${marker}${itemText}\n${lists && `${prefixLines(`${margin}  `, lists)}\n`}`
 }
 
 /**

@@ -24,8 +24,8 @@ test.each([
   [' ', TARN_PLUGIN_CATALOG_DEFAULT_BASE_URL],
   ['http://LOCALHOST:8080/catalog?v=1#top', 'http://localhost:8080/catalog/'],
   ['https://a.example/v1/?v=1', 'https://a.example/v1/'],
-])("accepts %o as the catalog's URL", (given, base) => {
-  expect(normalizeTarnPluginCatalogBaseUrl(given)).toBe(base)
+])("accepts %o as the catalog's URL", (input, base) => {
+  expect(normalizeTarnPluginCatalogBaseUrl(input)).toBe(base)
 })
 
 test.each(['http://a.example/', 'http://[::1]/', 'file:///v1/'])("rejects %o as the catalog's URL", base => {

@@ -18,7 +18,7 @@ export interface PluginCatalogEntry extends PluginCatalogPackage {
   zhDescription: string
 }
 
-const selectedPlugins: readonly (readonly [
+const pluginsInCatalog: readonly (readonly [
   name: string,
   category: CatalogCategory,
   zhDescription: string,
@@ -45,11 +45,11 @@ const selectedPlugins: readonly (readonly [
   ['zotero', 'Education & Research', '连接本机 Zotero 文献库：找论文、导出 BibTeX、插入引用'],
 ]
 
-export const TARN_PLUGIN_CATALOG_SELECTION: readonly string[] = selectedPlugins.map(([name]) => name)
+export const TARN_PLUGIN_CATALOG_SELECTION: readonly string[] = pluginsInCatalog.map(([name]) => name)
 
 const packages = new Map(TARN_PLUGIN_CATALOG_PACKAGES.map(each => [each.name, each]))
 
-export const TARN_PLUGIN_CATALOG: readonly PluginCatalogEntry[] = selectedPlugins.flatMap(
+export const TARN_PLUGIN_CATALOG: readonly PluginCatalogEntry[] = pluginsInCatalog.flatMap(
   ([name, category, zhDescription]) => {
     const found = packages.get(name)
     return found ? [{ ...found, category, zhDescription }] : []

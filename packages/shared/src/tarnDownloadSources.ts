@@ -30,8 +30,8 @@ export function tarnDownloadSourceOrder(location: {
 
 /** Parses the locale itself, because not every engine has `Intl.Locale`. */
 function isMainlandLocale(locale: string): boolean {
-  const [language = '', ...rest] = locale.trim().replaceAll('_', '-').toLowerCase().split('-')
-  const region = /^[a-z]{4}$/.test(rest[0] ?? '') ? rest[1] : rest[0]
+  const [language = '', ...subtags] = locale.trim().replaceAll('_', '-').toLowerCase().split('-')
+  const region = /^[a-z]{4}$/.test(subtags[0] ?? '') ? subtags[1] : subtags[0]
   return language === 'zh' && region === 'cn'
 }
 

@@ -6,7 +6,7 @@ import { usePairingCache } from '@/features/connection/pairingCache'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
-import { externalLinkApi } from '@/platform/externalLinkApi'
+import { linkingApi } from '@/platform/linkingApi'
 import { systemClock } from '@/tarn/clock'
 import { appListCacheOf } from './appListCache'
 import { AppsStore } from './appsStore'
@@ -45,5 +45,5 @@ export function AppsProvider({ projectId, children }: AppsProviderProps) {
 const phoneServices = {
   clock: systemClock,
   app: { state: currentAppState, onChange: onAppStateChange },
-  open: externalLinkApi.open,
+  open: linkingApi.open,
 }

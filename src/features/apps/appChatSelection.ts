@@ -44,8 +44,8 @@ export function appChatTarget(
  * Stores the conversation from which the user opens the apps screens. Returns a ticket that these screens pass on as a
  * route parameter.
  */
-export function browseForChat(computer: string, target: string, href: Href): string {
-  origin = { ticket: randomUuid(), target, computer, href }
+export function browseForChat(computerFingerprint: string, chatKey: string, returnRoute: Href): string {
+  origin = { ticket: randomUuid(), target: chatKey, computer: computerFingerprint, href: returnRoute }
   return origin.ticket
 }
 
@@ -56,8 +56,8 @@ export function originFor(
   return origin && origin.ticket === fromChatTicket && origin.computer === computerFingerprint ? origin : null
 }
 
-export function chooseApp(target: string, app: ChatApp): boolean {
-  selection = { target, app }
+export function chooseApp(chatKey: string, app: ChatApp): boolean {
+  selection = { target: chatKey, app }
   listeners.notify()
   return true
 }
@@ -72,8 +72,8 @@ export function useSelectedApp(chatKey?: string | null): AppSelection | null {
 }
 
 /** Returns true only once for each selection, so that a single composer receives the app. */
-export function takeApp(pendingSelection: AppSelection): boolean {
-  if (pendingSelection !== selection) return false
+export function takeApp(selectionToConsume: AppSelection): boolean {
+  if (selectionToConsume !== selection) return false
   selection = null
   listeners.notify()
   return true
@@ -85,11 +85,11 @@ export function addAppToDraft(draftText: string, appName: string): string {
   return draftText.startsWith(appMentionPrefix(appName)) ? draftText : appMentionPrefix(appName) + draftText
 }
 
-const draftAppKey = (target: string) => `tarn.mobile.app-draft.${target}`
+const draftAppKey = (chatKey: string) => `tarn.mobile.app-draft.${chatKey}`
 
-export function keepDraftApp(chatKey: string | null | undefined, app: ChatApp | null): void {
+export function keepDraftApp(chatKey: string | null | undefined, appToStore: ChatApp | null): void {
   if (!chatKey) return
-  if (app) outgoingMessageManager.store.set(draftAppKey(chatKey), JSON.stringify(app))
+  if (appToStore) outgoingMessageManager.store.set(draftAppKey(chatKey), JSON.stringify(appToStore))
   else outgoingMessageManager.store.remove(draftAppKey(chatKey))
 }
 

@@ -14,7 +14,7 @@ import {
 
 beforeAll(preloadChineseCatalog)
 
-const item = (id: string, rest: Partial<AppItem> = {}): AppItem => ({
+const item = (id: string, fields: Partial<AppItem> = {}): AppItem => ({
   id,
   kind: 'plugin',
   name: id,
@@ -25,7 +25,7 @@ const item = (id: string, rest: Partial<AppItem> = {}): AppItem => ({
   state: 'available',
   ref: { kind: 'service', pluginId: id },
   links: [],
-  ...rest,
+  ...fields,
 })
 const listing = (...items: AppItem[]): AppsListing => ({ items, notices: [] })
 const ids = (items: readonly AppItem[]) => items.map(({ id }) => id)
@@ -85,8 +85,8 @@ test.each([
   ['connectors', { connectorStatus: 'service' }, ['n']],
   ['connectors', { connectorStatus: 'connected' }, ['m']],
   ['skills', { pluginOrigin: 'personal' }, ['a', 'b', 'c']],
-] as const)('on the tab "%s", the filter %j shows the items %j', (tab, chip, kept) => {
-  const of = (kind: AppKind, id: string, rest: Partial<AppItem> = {}) => item(id, { kind, ...rest })
+] as const)('on the tab "%s", the filter %j shows the items %j', (tab, chip, expectedIds) => {
+  const of = (kind: AppKind, id: string, fields: Partial<AppItem> = {}) => item(id, { kind, ...fields })
   const items = [
     of('skill', 'a', { source: 'Admin ' }),
     of('skill', 'b', { source: 'Codex', state: 'disabled' }),
@@ -96,8 +96,8 @@ test.each([
     of('app', 'm', { state: 'attention' }),
     of('connector', 'n'),
   ]
-  const found = browse(items, { ...noFilters, tab, ...chip }).flatMap(section => section.items)
-  expect(ids(found).sort()).toEqual(kept)
+  const visibleItems = browse(items, { ...noFilters, tab, ...chip }).flatMap(section => section.items)
+  expect(ids(visibleItems).sort()).toEqual(expectedIds)
   expect(connectedCount(items)).toBe(1)
 })
 

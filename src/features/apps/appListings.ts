@@ -158,9 +158,12 @@ const SHELVES_WITH_LIFE_LATER: readonly AppSectionKey[] = [
   ...SHELVES.slice(-2),
 ]
 
-export function shelvesPresent(items: readonly AppItem[], lifeFirst: boolean): readonly AppSectionKey[] {
+export function shelvesPresent(
+  items: readonly AppItem[],
+  everydayServicesFirst: boolean,
+): readonly AppSectionKey[] {
   const present = new Set(items.map(item => item.category))
-  return shelfOrder(lifeFirst).filter(key => present.has(key))
+  return shelfOrder(everydayServicesFirst).filter(key => present.has(key))
 }
 
 export type SkillScopeFilter = 'all' | 'enabled' | 'personal' | 'system'
@@ -186,10 +189,10 @@ export interface BrowseSection {
   total: number
 }
 
-export function browse(items: readonly AppItem[], filters: BrowseOptions): readonly BrowseSection[] {
+export function browse(itemsToGroup: readonly AppItem[], filters: BrowseOptions): readonly BrowseSection[] {
   const { tab, category, connectedOnly, lifeFirst, pluginOrigin, skillScope, connectorStatus } = filters
   const query = filters.query.trim().toLowerCase()
-  const found = items.filter(
+  const matchingItems = itemsToGroup.filter(
     item =>
       matchesTab(item, tab) &&
       (!connectedOnly || isConnection(item)) &&
@@ -207,10 +210,10 @@ export function browse(items: readonly AppItem[], filters: BrowseOptions): reado
     (connectorStatus ?? 'all') === 'all'
 
   const featured = isUnfiltered
-    ? sortAddedFirst(found.filter(item => item.featured)).slice(0, MAX_FEATURED)
+    ? sortAddedFirst(matchingItems.filter(item => item.featured)).slice(0, MAX_FEATURED)
     : []
   const shelves = new Map<string, AppItem[]>()
-  for (const item of found) {
+  for (const item of matchingItems) {
     const shelf = shelves.get(item.category)
     if (shelf) shelf.push(item)
     else shelves.set(item.category, [item])
@@ -221,10 +224,10 @@ export function browse(items: readonly AppItem[], filters: BrowseOptions): reado
   for (const key of shelfOrder(lifeFirst)) {
     const shelf = shelves.get(key) ?? []
     const ordered = sortAddedFirst(shelf)
-    const shown = isUnfiltered
+    const visibleItems = isUnfiltered
       ? ordered.filter(item => !shownAbove.has(item)).slice(0, SHELF_PREVIEW)
       : ordered
-    if (shown.length > 0) sections.push({ key, items: shown, total: shelf.length })
+    if (visibleItems.length > 0) sections.push({ key, items: visibleItems, total: shelf.length })
   }
   return sections
 }

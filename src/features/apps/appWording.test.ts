@@ -31,9 +31,9 @@ test('labels and notices depend on the kind of item or list', () => {
   expect(noticeText({ source: 'connectors', reason: 'unavailable' })).toBe(
     'Part of the list could not be loaded.',
   )
-  const lost = { source: 'plugins', reason: 'unavailable', provider: 'Codex' } as const
-  expect(noticeText(lost)).toBe('Codex plugins could not be listed on your computer.')
+  const notice = { source: 'plugins', reason: 'unavailable', provider: 'Codex' } as const
+  expect(noticeText(notice)).toBe('Codex plugins could not be listed on your computer.')
   const { message } = unsupportedRequestError()
-  expect(noticeText({ ...lost, message })).toBe(message)
+  expect(noticeText({ ...notice, message })).toBe(message)
   expect(noticeText({ source: 'apps', reason: 'unavailable', message })).toBe(message)
 })

@@ -141,9 +141,9 @@ const CONNECTOR_FAILURES: readonly (readonly [said: RegExp, sentence: TextKey])[
 
 export function connectorFailure(errorMessage: string): { key: TextKey; values: PlaceholderValues } | null {
   for (const [errorPattern, key] of CONNECTOR_FAILURES) {
-    const found = errorPattern.exec(errorMessage)
-    if (found) {
-      const [, first = '', status = ''] = found
+    const match = errorPattern.exec(errorMessage)
+    if (match) {
+      const [, first = '', status = ''] = match
       return { key, values: { name: first, n: first, status } }
     }
   }
@@ -162,8 +162,8 @@ const TEXT_BY_ERROR_CODE = new Map<string, TextKey>([
 /** The text that every apps screen shows for a failure. */
 export function failureText(failure: unknown): string {
   const isError = failure instanceof Error
-  const known = isError ? connectorFailure(failure.message) : null
-  if (known) return t(known.key, known.values)
+  const connectorText = isError ? connectorFailure(failure.message) : null
+  if (connectorText) return t(connectorText.key, connectorText.values)
   const sentence = TEXT_BY_ERROR_CODE.get(errorCode(failure))
   if (sentence) return t(sentence)
   return detailedFailure(failure)

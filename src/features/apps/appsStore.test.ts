@@ -143,8 +143,8 @@ test("items that a busy service or agent can't list at the moment stay unchanged
     plugins: [plugin('codex', 'connected'), plugin('claudeAgent', 'connected')],
   }
   const store = await startStore()
-  const shown = () => store.snapshot().items.map(({ id, state }) => `${id} ${state}`)
-  const initialItems = shown()
+  const itemStates = () => store.snapshot().items.map(({ id, state }) => `${id} ${state}`)
+  const initialItems = itemStates()
   expect(initialItems).toHaveLength(3)
   const after = async (reason: 'unavailable' | 'signIn') => {
     computer.responders['apps.list'] = ({ source }: { source: AppSource }) => ({
@@ -154,7 +154,7 @@ test("items that a busy service or agent can't list at the moment stay unchanged
     })
     store.refresh()
     await settle()
-    return shown()
+    return itemStates()
   }
   expect(await after('unavailable')).toEqual(['app:gmail available', 'codex connected'])
   expect(await after('signIn')).toEqual(['codex available'])
@@ -220,8 +220,8 @@ test('after a failed change, the lists are reloaded to show the current state', 
     throw new Error('There is no such marketplace.')
   }
   computer.takeRequests()
-  const gone = store.removeMarketplace({ provider: 'codex', marketplaceName: 'harbour' })
-  await expect(gone).rejects.toThrow('no such marketplace')
+  const removal = store.removeMarketplace({ provider: 'codex', marketplaceName: 'harbour' })
+  await expect(removal).rejects.toThrow('no such marketplace')
   expect(computer.takeRequests()).toContain('apps.list plugins')
 
   computer.responders['apps.addConnector'] = () => {

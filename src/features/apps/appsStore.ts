@@ -397,8 +397,8 @@ export class AppsStore {
 
   private setAppsAwaitingSignIn(pluginId: string, apps: readonly AppAwaitingSignIn[]): void {
     if (apps.length === 0 && !this.appsAwaitingSignIn.has(pluginId)) return
-    const others = [...this.appsAwaitingSignIn].filter(([each]) => each !== pluginId)
-    this.appsAwaitingSignIn = new Map(apps.length > 0 ? [...others, [pluginId, apps]] : others)
+    const otherEntries = [...this.appsAwaitingSignIn].filter(([each]) => each !== pluginId)
+    this.appsAwaitingSignIn = new Map(apps.length > 0 ? [...otherEntries, [pluginId, apps]] : otherEntries)
     this.notifyChange()
   }
 

@@ -2,13 +2,13 @@
 import { isWebLink } from '@/features/markdown/links/markdownLinkTarget'
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
-import { externalLinkApi } from '@/platform/externalLinkApi'
+import { linkingApi } from '@/platform/linkingApi'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { failureText } from './appWording'
 
 export async function openLink(url: string): Promise<void> {
   try {
-    await openValidWebUrl(url, externalLinkApi.open)
+    await openValidWebUrl(url, linkingApi.open)
   } catch (failure) {
     tell(t('Could not open link'), failureText(failure))
   }

@@ -10,7 +10,7 @@ import {
   runSummary,
   runTone,
   runWhen,
-} from '@/tarn/words/scheduledTaskTexts'
+} from '@/tarn/words/formatScheduledTasks'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
@@ -51,13 +51,13 @@ export function RunDot({ tone = 'muted', size = 9 }: { tone?: RunStatusTone; siz
   )
 }
 
-export interface TaskRunRowProps {
+export interface RunRowProps {
   run: AutomationRun
   onPress: (run: AutomationRun) => void
   onLongPress: (run: AutomationRun) => void
 }
 
-export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: TaskRunRowProps) {
+export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRowProps) {
   const t = useT()
   const styles = useStyles()
   const { inkHint, muted } = useColors()

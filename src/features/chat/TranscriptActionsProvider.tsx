@@ -15,12 +15,12 @@ import type { RunCommand } from '@/tarn/methods/command'
 import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { useStableCallback } from '@/ui/useStableCallback'
 
-interface Props {
+interface TranscriptActionsProviderProps {
   conversationId: string
   children: ReactNode
 }
 
-export function TranscriptActionsProvider({ conversationId, children }: Props) {
+export function TranscriptActionsProvider({ conversationId, children }: TranscriptActionsProviderProps) {
   const { command, catalog } = useConnection()
   const workspace = useOptionalWorkspace()
   const path = usePathname()

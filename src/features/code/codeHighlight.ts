@@ -1,9 +1,9 @@
 // Highlights text of any length in short steps, so that the app stays responsive.
-import { type CodeRun, highlightBlock, plainCodeRuns } from './highlightedCodeRuns'
+import { type CodeRun, highlightBlock, plainCodeRuns } from './codeTextRuns'
 
 export { languageFor } from './codeLanguages'
+export type { CodeRun } from './codeTextRuns'
 export { CODE_PALETTE, LIGHT_TWIN } from './darkAndLightCodeColors'
-export type { CodeRun } from './highlightedCodeRuns'
 
 /** After about this many characters, the rest of a text gets no colours. */
 export const HIGHLIGHT_MAX_CHARS = 400_000

@@ -50,8 +50,8 @@ const LANGUAGE_OF_EXTENSION = invertTable(EXTENSIONS)
 
 export function languageFor(filePath: string): string | null {
   const name = filePath.slice(filePath.lastIndexOf('/') + 1).toLowerCase()
-  const known = LANGUAGE_OF_NAME.get(name)
-  if (known) return known
+  const language = LANGUAGE_OF_NAME.get(name)
+  if (language) return language
   if (name.startsWith('dockerfile')) return 'dockerfile'
   if (name.startsWith('.env')) return 'ini'
   return LANGUAGE_OF_EXTENSION.get(extensionOf(name)) ?? null

@@ -13,7 +13,7 @@ import { RoundButton } from '@/ui/forms/RoundButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
-import { noteComposerRender, noteComposerRenderDone } from '@/ui/perf/measureKeyboardTransition'
+import { noteComposerRender, noteComposerRenderDone } from '@/ui/perf/keyboardTimingProbe'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
 import { readableTextColor } from '@/ui/text/readableTextColor'
@@ -24,7 +24,7 @@ import type { MentionCandidate } from './mentions/mentions'
 import type { ComposerHostScreen, MessageComposition } from './messageComposition'
 import { ComposerPhotoStrip, useComposerPhotoStrip } from './photos/ComposerPhotoStrip'
 import { placeholderForTab } from './seams/composerPlaceholder'
-import { clearQuote, useComposerInbox } from './seams/composerQuoteInbox'
+import { clearQuote, useComposerInbox } from './seams/pendingComposerQuotes'
 import { defaultSlashCommands } from './slash/slashCommands'
 import { AttachmentList } from './surface/AttachmentList'
 import { ComposerChips, type ComposerContextChip } from './surface/ComposerChips'
@@ -36,7 +36,7 @@ import { COMPOSER_BUTTON_BOTTOM_MARGIN } from './surface/composerLayout'
 import { type AgentPermissionIndicator, PermissionButton } from './surface/PermissionButton'
 import type { PlusSheetOptions } from './surface/PlusSheet'
 import { ReplyBar } from './surface/ReplyBar'
-import { useComposerSwellAnimation } from './surface/useComposerSwellAnimation'
+import { useComposerPressAnimation } from './surface/useComposerPressAnimation'
 import { useComposerUploadsAndFocus } from './useComposerUploadsAndFocus'
 import { messageCompositionFor, useDraftValue, useMessageCompositionState } from './useComposition'
 import { useFieldFocus } from './useFieldFocus'
@@ -97,8 +97,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const styles = useStyles()
   const composition = messageCompositionFor(draftKey)
   const { chips, waitingForFiles, mentionsOpenedFromMenu } = useMessageCompositionState(composition)
-  const hasText = useDraftValue(composition, written => written.text !== '')
-  const hasFiles = useDraftValue(composition, written => written.attachments.length > 0)
+  const hasText = useDraftValue(composition, draft => draft.text !== '')
+  const hasFiles = useDraftValue(composition, draft => draft.attachments.length > 0)
   const inbox = useComposerInbox(inboxKey)
   const connected = useIsComputerConnected()
   const offline = useOffline()
@@ -170,7 +170,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const buttonPosition = {
     bottom: expanded ? COMPOSER_BUTTON_BOTTOM_MARGIN.expanded : COMPOSER_BUTTON_BOTTOM_MARGIN.rest,
   }
-  const motion = useComposerSwellAnimation()
+  const motion = useComposerPressAnimation()
   const surface = useRef<ViewHandle>(null)
   const photos = useComposerPhotoStrip(composition, surface)
 

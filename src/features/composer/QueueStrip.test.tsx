@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
-import { quoted } from '@/tarn/words/messageWithQuote'
+import { quoted } from '@/tarn/words/prependQuote'
 import { QueueStrip } from './QueueStrip'
 
 test('queued messages that quote the same page have different labels', () => {

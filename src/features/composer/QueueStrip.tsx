@@ -2,7 +2,7 @@
 import { Pressable, View } from 'react-native'
 import { t } from '@/i18n'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
-import { separateQuoteFromMessage } from '@/tarn/words/messageWithQuote'
+import { separateQuoteFromMessage } from '@/tarn/words/prependQuote'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { LazyRows } from '@/ui/lists/LazyRows'
@@ -10,7 +10,7 @@ import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-interface QueuedMessagesStripProps {
+interface QueueStripProps {
   queued: readonly QueuedMessage[]
   /** Null while the messages can't be sent, for example because the computer is unreachable. */
   onSendNow: ((id: string) => void) | null
@@ -19,7 +19,7 @@ interface QueuedMessagesStripProps {
   waitsForUser?: boolean
 }
 
-export function QueueStrip({ queued, ...actions }: QueuedMessagesStripProps) {
+export function QueueStrip({ queued, ...actions }: QueueStripProps) {
   const styles = useStyles()
   if (queued.length === 0) return null
   return (
@@ -35,7 +35,7 @@ export function QueueStrip({ queued, ...actions }: QueuedMessagesStripProps) {
   )
 }
 
-interface RowProps extends Omit<QueuedMessagesStripProps, 'queued'> {
+interface RowProps extends Omit<QueueStripProps, 'queued'> {
   message: QueuedMessage
 }
 

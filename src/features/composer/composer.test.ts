@@ -9,9 +9,9 @@ import { quoteDraftFieldName } from '@/tarn/outgoing/quotesAndAnswers'
 import { bindPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { settle } from '@/tarn/testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, sampleAttachment, uploadedRef } from '@/tarn/testing/outgoingPhone'
-import { quoted, separateQuoteFromMessage } from '@/tarn/words/messageWithQuote'
+import { quoted, separateQuoteFromMessage } from '@/tarn/words/prependQuote'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/repeatedPressGuard'
+import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/createRepeatedPressGuard'
 import type { AttachmentPicker } from './attaching/attachmentPickers'
 import { attach, removeAttachment } from './attaching/composerAttachments'
 import type { MentionCandidate } from './mentions/mentions'
@@ -22,7 +22,7 @@ import {
   QUOTE_MAX_CHARS,
   quoteInto,
   readInbox,
-} from './seams/composerQuoteInbox'
+} from './seams/pendingComposerQuotes'
 import { sendComposedMessage } from './sendComposedMessage'
 
 let phone: OutgoingPhone
@@ -112,14 +112,14 @@ test.each([
   ],
 ] as const)(
   'mentions stay where they were written, even if another app replaces the mentioned one: %#',
-  async (parts, sent) => {
+  async (parts, expectedText) => {
     for (const [typed, mention] of parts) {
       composition.type(composition.text + typed)
       composition.selectMention(mention)
     }
     composition.type(`${composition.text}please`)
     await sendComposedMessage(composition)
-    expect(sentMessages).toEqual([[sent, [], linear.appMention]])
+    expect(sentMessages).toEqual([[expectedText, [], linear.appMention]])
   },
 )
 
@@ -135,10 +135,10 @@ test('deleting a name from its sentence removes the mention, until the name is w
   await sendComposedMessage(composition)
   composition.type('ask @ma')
   composition.selectMention(mail)
-  const whole = composition.text
+  const previousText = composition.text
   composition.type('@le')
   composition.selectMention(care)
-  composition.type(`Please ${whole}`)
+  composition.type(`Please ${previousText}`)
   await sendComposedMessage(composition)
   expect(sentMessages).toEqual([
     ['@“Lens care” ask', []],

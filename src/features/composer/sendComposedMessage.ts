@@ -9,10 +9,15 @@ import type { ChatApp } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { deleteSavedContent } from '@/tarn/outgoing/fileStore'
 import { MessageRefusedError } from '@/tarn/outgoing/outbox'
-import { decideSend, holdReason, type SendConditions, type SendDecision } from '@/tarn/outgoing/sendDecision'
+import {
+  decideSend,
+  holdReason,
+  type MessageSendConditions,
+  type SendDecision,
+} from '@/tarn/outgoing/sendDecision'
 import { UploadCancelled } from '@/tarn/outgoing/uploads'
 import { currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
-import { quoted } from '@/tarn/words/messageWithQuote'
+import { quoted } from '@/tarn/words/prependQuote'
 import { type FormatTitle, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { guardNavigation, type NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
@@ -22,7 +27,7 @@ import {
   type MentionChip,
   type MessageComposition,
 } from './messageComposition'
-import { clearQuote, quoteInto, readInbox } from './seams/composerQuoteInbox'
+import { clearQuote, quoteInto, readInbox } from './seams/pendingComposerQuotes'
 import { parseSlashCommandName } from './slash/slashCommands'
 
 export async function sendComposedMessage(composition: MessageComposition): Promise<void> {
@@ -63,7 +68,7 @@ export async function sendComposedMessage(composition: MessageComposition): Prom
   })
 }
 
-function sendConditionsOf(composition: MessageComposition): SendConditions {
+function sendConditionsOf(composition: MessageComposition): MessageSendConditions {
   const { host, attachments, outgoing } = composition
   const states = attachments.map(({ id, pending, uploaded }) => {
     if (uploaded) return 'done'

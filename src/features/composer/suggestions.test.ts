@@ -150,11 +150,11 @@ describe('the list of suggestions', () => {
     ['and @Ada', 'Enter', 'and @Ada ', []],
     ['for a @day', 'Enter', 'for a @Calendar ', []],
     ['I was @home', 'ArrowDown Enter', 'I was @“Night log” ', []],
-  ])('typing %j and pressing %s results in %j', async (text, keys, left, asked) => {
+  ])('typing %j and pressing %s results in %j', async (text, keys, expectedText, expectedCommands) => {
     const composition = typed(text)
     expect(press(composition, keys)).not.toContain(false)
     await settle()
-    expect([composition.text, ran]).toEqual([left, asked])
+    expect([composition.text, ran]).toEqual([expectedText, expectedCommands])
   })
 
   test.each([

@@ -33,7 +33,7 @@ export function useComposerUploadsAndFocus(options: ComposerUploadsAndFocusOptio
   const { connected } = host
   useLayoutEffect(() => composition.setHostScreen(host))
 
-  const attachments = useDraftValue(composition, written => written.attachments)
+  const attachments = useDraftValue(composition, draft => draft.attachments)
   // biome-ignore lint/correctness/useExhaustiveDependencies: new attachments have to be uploaded
   useEffect(() => startAttachmentUploads(composition), [composition, attachments])
   // biome-ignore lint/correctness/useExhaustiveDependencies: uploads that failed when the connection was lost are retried after reconnecting
@@ -103,10 +103,10 @@ export function useComposerUploadsAndFocus(options: ComposerUploadsAndFocusOptio
 
 /** Calls `run` when `value` changes, but not when the composer switches to another chat. */
 function useOnChange(value: unknown, chat: MessageComposition, run: () => void): void {
-  const seen = useRef({ value, chat })
+  const previous = useRef({ value, chat })
   useEffect(() => {
-    const { value: before, chat: inChat } = seen.current
-    seen.current = { value, chat }
+    const { value: before, chat: inChat } = previous.current
+    previous.current = { value, chat }
     if (inChat === chat && before !== value) run()
   })
 }

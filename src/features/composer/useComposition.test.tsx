@@ -8,7 +8,7 @@ import { messageCompositionFor, useDraftValue } from './useComposition'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
-const isFilled = (written: MessageComposition) => written.text !== ''
+const isFilled = (draft: MessageComposition) => draft.text !== ''
 const renders: string[] = []
 function DraftReader({ composition }: { composition: MessageComposition }) {
   const filled = useDraftValue(composition, isFilled)

@@ -37,11 +37,11 @@ function useValueAfterPaint<Value>(
       )
       return value
     }
-    let shown = update()
+    let renderedValue = update()
     const stopListening = subscribe(() => {
-      if (stopWaiting || readNow() === shown) return
+      if (stopWaiting || readNow() === renderedValue) return
       stopWaiting = afterPaint(() => {
-        shown = update()
+        renderedValue = update()
       })
     })
     return () => {

@@ -4,8 +4,8 @@ import { type RefObject, useEffect, useRef, useState } from 'react'
 import { Keyboard } from 'react-native'
 import type { GrowingInputHandle } from '@/platform/growingInput'
 import { onKeyboardDidHide, onKeyboardWillHide } from '@/ui/keyboard/keyboardHide'
+import { noteKbdEvent, startKeyboardProbe } from '@/ui/perf/keyboardTimingProbe'
 import { traceKbdSync } from '@/ui/perf/keyboardTrace'
-import { noteKbdEvent, startKeyboardProbe } from '@/ui/perf/measureKeyboardTransition'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 const BLUR_DELAY_MS = 180

@@ -5,7 +5,7 @@ import type { ScreenChrome } from '@/features/shell/frame/screenChrome'
 import { type TextKey, useT } from '@/i18n'
 import type { ConnectionLineState } from '@/tarn/pairing/connectionStatus'
 import { PulsingDot } from '@/ui/activity/PulsingDot'
-import { type PageNotice, PageNoticeContext } from '@/ui/navigation/pageNotice'
+import { type ConnectionNotice, ConnectionNoticeContext } from '@/ui/navigation/connectionNotice'
 import { AppText } from '@/ui/text/AppText'
 import { MAX_FONT_SCALE, type Palette, sizes, space, typography, useColors } from '@/ui/theme/theme'
 import { useConnection } from './useConnection'
@@ -77,14 +77,14 @@ function Banner({ text, color, children }: { text: string; color?: keyof Palette
 export function ConnectionBannerProvider({ children }: { children: ReactNode }) {
   const state = useConnectionLine()
   const { fontScale } = useWindowDimensions()
-  const notice = useMemo<PageNotice | null>(
+  const notice = useMemo<ConnectionNotice | null>(
     () =>
       isComputerUnavailable(state)
         ? { element: <ConnectionBanner state={state} />, height: connectionBannerHeight(fontScale) }
         : null,
     [state, fontScale],
   )
-  return <PageNoticeContext value={notice}>{children}</PageNoticeContext>
+  return <ConnectionNoticeContext value={notice}>{children}</ConnectionNoticeContext>
 }
 
 /**

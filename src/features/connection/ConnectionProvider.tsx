@@ -8,12 +8,12 @@ import { pairingEndListeners } from './pairingEndListeners'
 import { syncWithOtherWindows } from './syncWithOtherWindows'
 import { ConnectionContext } from './useConnection'
 
-interface Props {
+interface ConnectionProviderProps {
   children: ReactNode
   services?: ConnectionDependencies
 }
 
-export function ConnectionProvider({ children, services = connectionDependencies }: Props) {
+export function ConnectionProvider({ children, services = connectionDependencies }: ConnectionProviderProps) {
   const [connection] = useState(() => new ComputerConnection(services))
   useEffect(() => {
     const stopConnection = connection.start()

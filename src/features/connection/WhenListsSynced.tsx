@@ -5,12 +5,12 @@ import { ActivityIndicator } from 'react-native'
 import { space, useColors } from '@/ui/theme/theme'
 import { MissingContentNotice } from './MissingContentNotice'
 import { useConnection } from './useConnection'
-import { useUnavailableOfflineReason } from './useConnectionLine'
+import { useNotAvailableOfflineMessage } from './useConnectionLine'
 
 export function WhenListsSynced({ children }: { children: ReactNode }) {
   const { muted } = useColors()
   const { connected, catalogIsCurrent, error, refresh } = useConnection()
-  const notSavedReason = useUnavailableOfflineReason()
+  const notSavedReason = useNotAvailableOfflineMessage()
   if (catalogIsCurrent) return children
   if (notSavedReason) return <MissingContentNotice reason={notSavedReason} />
   if (connected && error !== null) return <MissingContentNotice reason={error} onRetry={refresh} />

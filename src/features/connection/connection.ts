@@ -208,10 +208,10 @@ function createOperations(connection: ComputerConnection): ConnectionOperations 
     },
     refresh: () => catalogLoader.refreshAfterChange(),
     keepChatListed: chat => catalogLoader.keepChatListed(chat),
-    async select(updateWorkspaceSelection) {
+    async select(updateVisibleItems) {
       if (!pairingManager.current) return
       connection.reloadWorkspaceSelection()
-      const selection = updateWorkspaceSelection(connection.value().selection ?? NOTHING_HIDDEN)
+      const selection = updateVisibleItems(connection.value().selection ?? NOTHING_HIDDEN)
       try {
         services.pairingStore.writeWorkspaceSelection(pairingManager.current.desktop.fingerprint, selection)
       } catch {

@@ -1,7 +1,7 @@
 // What the connection needs from the phone: network, clock, stores, and dialogs that ask the user.
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { deviceName } from '@/platform/deviceName'
-import { externalLinkApi } from '@/platform/externalLinkApi'
+import { linkingApi } from '@/platform/linkingApi'
 import { onNetworkChange } from '@/platform/networkChange'
 import { randomUuid } from '@/platform/random'
 import { secureStore } from '@/platform/secureStore'
@@ -15,13 +15,13 @@ import { PairingStore } from '@/tarn/pairing/pairingStore'
 import { ComputerStores } from '@/tarn/perComputerStorage'
 import { setUnreadableDataLogger } from '@/tarn/shapes/shapes'
 import { TurnCache } from '@/tarn/turns/turnCache'
-import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/measureChatOpening'
+import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/chatOpenTimingProbe'
 import { resetClockOffset, toComputerTime } from '@/ui/time/computerClock'
+import { appNetwork } from './appNetwork'
 import { confirmPairing } from './confirmPairing'
 import type { ConnectionDependencies } from './connection'
-import { phoneNetwork } from './phoneNetwork'
 
-const { clock, http } = phoneNetwork
+const { clock, http } = appNetwork
 
 // biome-ignore lint/suspicious/noConsole: there is no log file, and these lines contain nothing secret
 const log = (line: string) => console.warn(line)
@@ -50,7 +50,7 @@ export const connectionDependencies: ConnectionDependencies = {
       newId: randomUuid,
       openLink(credentials) {
         resetClockOffset()
-        return new TarnLink(phoneNetwork, credentials)
+        return new TarnLink(appNetwork, credentials)
       },
       computerStoreOf: origin => computerStores.of(origin),
       fetch: http.platformFetch,
@@ -63,8 +63,8 @@ export const connectionDependencies: ConnectionDependencies = {
   app: { state: currentAppState, onChange: onAppStateChange },
   onNetworkChange,
   confirmPairing,
-  appOrigin: externalLinkApi.appOrigin,
-  repeatsLaunchLink: externalLinkApi.repeatsLaunchLink,
+  appOrigin: linkingApi.appOrigin,
+  repeatsLaunchLink: linkingApi.repeatsLaunchLink,
   forgetComputer(fingerprint) {
     turnCache.clearDesktop(fingerprint)
     computerStores.clear(fingerprint)

@@ -59,20 +59,20 @@ test('branches and model names appear once they are loaded, and stay while they 
   const codex = { provider: 'codex', instanceId: 'codex', readiness: { state: 'ready' } }
   const claude = { provider: 'claudeAgent', instanceId: 'claudeAgent', readiness: { state: 'ready' } }
   const models = { provider: 'codex', instanceId: 'codex', models: [{ slug: 'gpt', name: 'The latest' }] }
-  const shown = () => {
+  const listedDetails = () => {
     const { projects, sessions } = connection.value().catalog
     return [projects[0]?.branch, sessions[0]?.branch, sessions[0]?.title, sessions[0]?.modelName]
   }
   link.respond('provider.getCatalogSnapshot', () => ({ providers: [codex], modelsByInstance: { models } }))
   computer.setLists([project], [chat('Tower')])
   await computer.clock.advance(150)
-  expect(shown()).toEqual(['main', 'main', 'Tower', 'The latest'])
+  expect(listedDetails()).toEqual(['main', 'main', 'Tower', 'The latest'])
 
   link.respond('provider.getCatalogSnapshot', () => new Promise(() => {}))
   link.push('server.subscribeProviderStatuses', { providers: [codex, claude] })
   computer.setLists([project], [chat('Light')])
   await computer.clock.advance(150)
-  expect(shown()).toEqual(['main', 'main', 'Light', 'The latest'])
+  expect(listedDetails()).toEqual(['main', 'main', 'Light', 'The latest'])
 })
 
 test('polls every 30 seconds, every 5 seconds while offline, and never in the background', async () => {
@@ -170,8 +170,8 @@ test('a new name is stored and shown, and the pairing stays the same object', ()
   expect(connection.value()).toMatchObject({ computer: { name: 'Studio' }, computers: [{ name: 'Studio' }] })
   expect(connection.value().pairing).toBe(before.pairing)
   expect(phone.store.get('tarn.mobile.pairing')).toContain('"name":"Studio"')
-  const written = phone.writeCount
+  const writeCount = phone.writeCount
   connection.value().rememberName('  ')
   connection.value().rememberName('Studio')
-  expect(phone.writeCount).toBe(written)
+  expect(phone.writeCount).toBe(writeCount)
 })

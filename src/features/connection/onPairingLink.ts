@@ -1,5 +1,5 @@
 // Receives the pairing links with which other apps open this app.
-import { externalLinkApi } from '@/platform/externalLinkApi'
+import { linkingApi } from '@/platform/linkingApi'
 import { isTarnPairUrl } from '@/tarn/pairing/pairingLink'
 
 let isLaunchLinkDelivered = false
@@ -15,9 +15,9 @@ export function onPairingLink(listener: (url: string, isOpenedNow: boolean) => v
   }
   if (!isLaunchLinkDelivered) {
     isLaunchLinkDelivered = true
-    externalLinkApi.launchLink().then(deliver(false), () => {})
+    linkingApi.launchLink().then(deliver(false), () => {})
   }
-  const stop = externalLinkApi.onOpen(deliver(true))
+  const stop = linkingApi.onOpen(deliver(true))
   return () => {
     active = false
     stop()

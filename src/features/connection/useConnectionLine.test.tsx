@@ -61,15 +61,15 @@ test('an outage is reported after 1.5 seconds, and the timer stops once the comp
 
 test('the phone is offline only if the computer is unreachable, whether or not that caused an error', () => {
   const pairing = {} as ConnectionValue['pairing']
-  const lost = { pairing, lostAt: 100_000, error: null }
-  render(lost)
+  const outage = { pairing, lostAt: 100_000, error: null }
+  render(outage)
   advance(9500)
   expect([line, offline]).toEqual(['reconnecting', false])
   advance(500)
   expect(offline).toBe(true)
-  render({ ...lost, lostAt: 110_000 })
+  render({ ...outage, lostAt: 110_000 })
   expect(offline).toBe(false)
-  render({ ...lost, lostAt: 110_000, error: 'No.' })
+  render({ ...outage, lostAt: 110_000, error: 'No.' })
   expect([line, offline]).toEqual(['none', true])
   render({ pairing, connected: true, lostAt: null, error: 'No.' })
   expect(offline).toBe(false)

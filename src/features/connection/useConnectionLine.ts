@@ -46,7 +46,7 @@ export function isComputerUnavailable(
  * Returns a message for content that isn't saved on this phone while the computer is unavailable. Null while the
  * content may still arrive.
  */
-export function useUnavailableOfflineReason(): string | null {
+export function useNotAvailableOfflineMessage(): string | null {
   const line = useConnectionLine()
   if (!isComputerUnavailable(line)) return null
   if (line === 'removed') return t('Pair this phone again to see this.')
@@ -59,7 +59,7 @@ export function useUnavailableOfflineReason(): string | null {
  */
 export function useMissingContentReason(hasData: boolean, failure: unknown): string | null {
   const connected = useIsComputerConnected()
-  const notSavedReason = useUnavailableOfflineReason()
+  const notSavedReason = useNotAvailableOfflineMessage()
   if (!connected) return hasData ? null : notSavedReason
   return failure === null || failure === undefined ? null : detailedFailure(failure)
 }

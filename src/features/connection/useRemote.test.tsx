@@ -187,10 +187,10 @@ test('polling waits for the connection, resumes after a reconnect, slows down af
   await updateConnection({ connected: true, lostAt: null })
   await act(async () => requests[0]?.answer({ files: 3 }))
   expect(polled).toMatchObject({ data: { files: 3 }, error: null })
-  const held = polled.data
+  const previousData = polled.data
   await pass(10_000)
   await act(async () => requests[1]?.answer({ files: 3 }))
-  expect(polled.data).toBe(held)
+  expect(polled.data).toBe(previousData)
   await pass(10_000)
   await act(async () => requests[2]?.fail(new Error('at capacity')))
   expect(polled).toMatchObject({ data: { files: 3 }, error: 'The service is busy right now.' })

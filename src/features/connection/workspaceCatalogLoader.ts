@@ -2,7 +2,10 @@
 // or saved again.
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { isListedThread, toSessionSummary } from '@/tarn/adapter/listedProjectsAndChats'
-import { fillMissingCatalogDetails, loadMissingCatalogDetails } from '@/tarn/adapter/readWorkspaceCatalog'
+import {
+  fillMissingModelsAndBranches,
+  loadMissingModelsAndBranches,
+} from '@/tarn/adapter/readWorkspaceCatalog'
 import type { TarnAdapter } from '@/tarn/adapter/tarnAdapter'
 import type { Catalog, SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { TarnRpcError, UPDATE_REQUIRED_CODE } from '@/tarn/link/requestErrors'
@@ -73,10 +76,10 @@ export class WorkspaceCatalogLoader {
       connection.reportLinkEvent({ kind: 'read', ok, linkOpen })
       // The connection was lost before the computer had sent its lists, so keep the current ones.
       if (!ok) return
-      const missingDetails = loadMissingCatalogDetails(adapter)
+      const missingDetails = loadMissingModelsAndBranches(adapter)
       this.publishCatalog(
         pairing,
-        missingDetails ? fillMissingCatalogDetails(fresh, connection.value().catalog) : fresh,
+        missingDetails ? fillMissingModelsAndBranches(fresh, connection.value().catalog) : fresh,
       )
       if (missingDetails) this.refreshAfterDetailsLoad(missingDetails)
       this.lastSuccessAt = clock.now()

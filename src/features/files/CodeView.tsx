@@ -12,7 +12,7 @@ import {
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { CodeWithInvisibleCharacters, canSelectCodeLine } from '@/features/code/CodeWithInvisibleCharacters'
 import { CODE_PALETTE, type CodeRun, LIGHT_TWIN } from '@/features/code/codeHighlight'
-import type { RowTone } from '@/features/code/diffColors'
+import type { RowTone } from '@/features/code/diffRowColors'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import Animated, {
   type SharedValue,
@@ -322,7 +322,7 @@ const gutterWidth = (hasSigns: boolean) => NUMBER_WIDTH + (hasSigns ? SIGN_WIDTH
 const visibleColumns = (text: string) => countTextColumns(text.slice(0, MAX_LINE_CHARS))
 
 function codeWidth(rows: readonly CodeRow[], hasSigns: boolean): number {
-  const longest = rows.reduce(
+  const maxColumns = rows.reduce(
     (max, { text, isHunkHeader }) => Math.max(max, isHunkHeader ? 0 : visibleColumns(text)),
     0,
   )
@@ -330,7 +330,7 @@ function codeWidth(rows: readonly CodeRow[], hasSigns: boolean): number {
     gutterWidth(hasSigns) +
     CODE_PADDING_LEFT +
     CODE_PADDING_RIGHT +
-    CHAR_WIDTH * Math.min(MAX_LINE_CHARS, longest)
+    CHAR_WIDTH * Math.min(MAX_LINE_CHARS, maxColumns)
   )
 }
 

@@ -69,10 +69,10 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const isPreviewing = previewKind !== undefined && preview
   const version = useContentVersion(content)
   // Show all lines of a newer version at once, because the user may be reading further down.
-  const { lines, isWhole } = useTextLines(content?.text, line !== undefined || version > 0)
+  const { lines, isComplete } = useTextLines(content?.text, line !== undefined || version > 0)
   const { name, dir } = splitPath(path)
   const lineCountText =
-    lines && isWhole && !content?.truncated ? `\u00a0 ${t('{n} lines', { n: lines.length })}` : ''
+    lines && isComplete && !content?.truncated ? `\u00a0 ${t('{n} lines', { n: lines.length })}` : ''
 
   return (
     <View style={{ flex: 1 }}>
@@ -141,13 +141,13 @@ const INITIAL_CHARS = 8000
  */
 function useTextLines(text: string | undefined, needsAll: boolean) {
   const [fullyShownText, setFullyShownText] = useState<string>()
-  const isWhole = needsAll || text === undefined || text.length <= INITIAL_CHARS || fullyShownText === text
-  useEffect(() => (isWhole ? undefined : afterPaint(() => setFullyShownText(text))), [isWhole, text])
+  const isComplete = needsAll || text === undefined || text.length <= INITIAL_CHARS || fullyShownText === text
+  useEffect(() => (isComplete ? undefined : afterPaint(() => setFullyShownText(text))), [isComplete, text])
   const lines = useMemo(
-    () => (isWhole ? text?.split('\n') : text.slice(0, INITIAL_CHARS).split('\n', INITIAL_LINES)),
-    [isWhole, text],
+    () => (isComplete ? text?.split('\n') : text.slice(0, INITIAL_CHARS).split('\n', INITIAL_LINES)),
+    [isComplete, text],
   )
-  return { lines, isWhole }
+  return { lines, isComplete }
 }
 
 function textPreviewKind(kind: FileKind, path: string): PreviewableTextKind | undefined {
@@ -200,10 +200,9 @@ function TextPreview({ file, kind, content, version, error, retry }: TextPreview
 
 /** Counts how often the content has changed since it first loaded. */
 function useContentVersion(content: FileContent | null): number {
-  const [shown, setShown] = useState({ content, version: 0 })
-  if (content !== shown.content)
-    setShown({ content, version: shown.version + Number(shown.content !== null) })
-  return shown.version
+  const [last, setLast] = useState({ content, version: 0 })
+  if (content !== last.content) setLast({ content, version: last.version + Number(last.content !== null) })
+  return last.version
 }
 
 interface SourceViewProps {

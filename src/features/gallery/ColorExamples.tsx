@@ -41,15 +41,15 @@ export function ColorExamples() {
       </ComponentExample>
       <ComponentExample name="Themes and accents">
         <ComponentExampleRow>
-          {[...THEMES, ...ACCENTS].map(one => (
-            <View key={one.id} style={{ flexDirection: 'row', alignItems: 'center', gap: 6 }}>
+          {[...THEMES, ...ACCENTS].map(choice => (
+            <View key={choice.id} style={{ flexDirection: 'row', alignItems: 'center', gap: 6 }}>
               <View
                 style={[
                   DOT_STYLE,
-                  { backgroundColor: 'palettes' in one ? one.palettes[scheme].accent : one[scheme] },
+                  { backgroundColor: 'palettes' in choice ? choice.palettes[scheme].accent : choice[scheme] },
                 ]}
               />
-              <AppText variant="secondary">{one.label}</AppText>
+              <AppText variant="secondary">{choice.label}</AppText>
             </View>
           ))}
         </ComponentExampleRow>

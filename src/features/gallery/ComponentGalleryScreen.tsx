@@ -50,7 +50,7 @@ export function ComponentGalleryScreen() {
   useEffect(() => {
     const requestedScheme = valueFromParam(['light', 'dark'] as const, params.scheme)
     if (requestedScheme) setAppearancePreference(requestedScheme)
-    const id = THEMES.find(one => one.id === params.theme)?.id
+    const id = THEMES.find(theme => theme.id === params.theme)?.id
     if (id) setTheme(id)
     const requestedAccent = valueFromParam(ACCENT_CHOICES, params.accent)
     if (requestedAccent) setAccent(requestedAccent)

@@ -8,7 +8,7 @@ import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { Icon } from '@/ui/icons/Icon'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
-import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
+import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
 import { SearchField } from '@/ui/search/SearchField'
 import {
   SettingsButton,

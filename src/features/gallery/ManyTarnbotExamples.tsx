@@ -1,7 +1,7 @@
 // Shows 30 animated and 30 still Tarnbot faces. `bench/faces.browser.ts` measures how expensive they are to render.
 import { View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
-import { isKidFace, TARNBOT_COLORS, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatars'
+import { isKidFace, TARNBOT_COLORS, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatarsAndColors'
 import { ComponentExample, ComponentExampleRow } from './ComponentExample'
 
 /** These faces are the most expensive ones to render. */

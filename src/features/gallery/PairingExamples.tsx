@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { PairingLinkSheet } from '@/features/root/pairing/PairingLinkSheet'
-import { LoginButton, Welcome, type WelcomePageProps } from '@/features/root/pairing/Welcome'
+import { LoginButton, Welcome, type WelcomeProps } from '@/features/root/pairing/Welcome'
 import { radii } from '@/ui/theme/theme'
 import { ComponentExample } from './ComponentExample'
 
 const noop = () => {}
-const WELCOME_STATES: readonly (readonly [name: string, state: Partial<WelcomePageProps>])[] = [
+const WELCOME_STATES: readonly (readonly [name: string, state: Partial<WelcomeProps>])[] = [
   ['First start', {}],
   ['Connecting', { working: true }],
   [

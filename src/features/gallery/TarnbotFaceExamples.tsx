@@ -3,7 +3,12 @@ import { FacePicker } from '@/features/roster/faces/FacePicker'
 import { TarnbotMascot } from '@/features/roster/faces/TarnbotMascot'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
-import { DEFAULT_FACE, faceOfMember, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatars'
+import {
+  DEFAULT_FACE,
+  faceOfMember,
+  TARNBOT_FACES,
+  tarnbotInk,
+} from '@/tarn/tarnbots/tarnbotAvatarsAndColors'
 import type { TarnbotDotStatus } from '@/tarn/tarnbots/tarnbotStatus'
 import { ComponentExample, ComponentExampleRow } from './ComponentExample'
 

@@ -10,8 +10,8 @@ import type { ToolCallPhase, WorkStep } from '@/tarn/conversation/conversationTy
 import { stepText } from '@/tarn/words/stepTexts'
 import { PillButton } from '@/ui/forms/PillButton'
 import { sizes, space } from '@/ui/theme/theme'
+import { createSampleLiveTurnHeader, SAMPLE_WORK_ENTRIES, SAMPLE_WORK_STEPS } from './agentWorkSamples'
 import { ComponentExample } from './ComponentExample'
-import { createSampleLiveTurnHeader, SAMPLE_WORK_ENTRIES, SAMPLE_WORK_STEPS } from './workSamples'
 
 const noop = () => {}
 

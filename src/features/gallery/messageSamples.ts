@@ -8,7 +8,7 @@ import type {
   Turn,
   UserMessageItem,
 } from '@/tarn/conversation/conversationTypes'
-import type { ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinatorAgentEvents'
+import type { ThreadCreation, WorkerNotice } from '@/tarn/conversation/workerChatEvents'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
 export const createSampleFileEntry = (name: string): FileEntry => ({

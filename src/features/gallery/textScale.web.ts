@@ -19,8 +19,9 @@ function startScaling(): void {
   for (const sheet of document.styleSheets) {
     for (const rule of sheet.cssRules) {
       const inner = rule instanceof CSSGroupingRule ? [...rule.cssRules] : [rule]
-      for (const one of inner)
-        if (one instanceof CSSStyleRule) one.style.cssText = scaleDeclarations(one.style.cssText)
+      for (const innerRule of inner)
+        if (innerRule instanceof CSSStyleRule)
+          innerRule.style.cssText = scaleDeclarations(innerRule.style.cssText)
     }
   }
   for (const element of document.querySelectorAll<HTMLElement>('[style]')) scaleInlineStyle(element)

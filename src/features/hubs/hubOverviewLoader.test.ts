@@ -37,7 +37,7 @@ test('parts that are missing in a response keep their last known values, and err
   expect(reader.snapshot()).toEqual({
     overview: { ...fullOverview, name: 'Winter' },
     error: null,
-    isGone: false,
+    isDeleted: false,
   })
   answer = () => {
     throw new ProjectGoneError()
@@ -46,7 +46,7 @@ test('parts that are missing in a response keep their last known values, and err
   expect(reader.snapshot()).toEqual({
     overview: { ...fullOverview, name: 'Winter' },
     error: 'This project is no longer on your computer.',
-    isGone: true,
+    isDeleted: true,
   })
 })
 

@@ -15,7 +15,7 @@ export interface HubOverviewState {
   /** Why the last request failed or returned incomplete data, as a text for the user. */
   error: string | null
   /** The hub was deleted. */
-  isGone: boolean
+  isDeleted: boolean
 }
 
 /** Delay before a failed request is repeated. The computer doesn't report when the request would succeed again. */
@@ -29,7 +29,7 @@ interface HubOverviewLoaderOptions {
 }
 
 export class HubOverviewLoader {
-  private state: HubOverviewState = { overview: null, error: null, isGone: false }
+  private state: HubOverviewState = { overview: null, error: null, isDeleted: false }
   private watcherCount = 0
   private unsubscribe: Stop = () => {}
   private cancelRetry: Stop = () => {}
@@ -70,39 +70,39 @@ export class HubOverviewLoader {
    * Never rejects.
    */
   readonly refresh = coalesceCalls(async () => {
-    const { overview: known } = this.state
+    const { overview: previous } = this.state
     const next = await this.options.read().then(
       (response): HubOverviewState => {
-        const overview = fillMissingParts(response, known)
+        const overview = fillMissingParts(response, previous)
         return {
-          overview: structuralEqual(known, overview) ? known : overview,
+          overview: structuralEqual(previous, overview) ? previous : overview,
           error: response.fault,
-          isGone: false,
+          isDeleted: false,
         }
       },
       (failure: unknown): HubOverviewState => ({
-        overview: known,
+        overview: previous,
         error: detailedFailure(failure),
-        isGone: failure instanceof ProjectGoneError,
+        isDeleted: failure instanceof ProjectGoneError,
       }),
     )
     this.cancelRetry()
-    if (next.error && !next.isGone && this.watcherCount > 0) {
+    if (next.error && !next.isDeleted && this.watcherCount > 0) {
       this.cancelRetry = this.options.clock.after(RETRY_MS, () => void this.refresh())
     }
-    if (next.overview === known && next.error === this.state.error) return
+    if (next.overview === previous && next.error === this.state.error) return
     this.state = next
     this.listeners.notify()
   })
 }
 
 /** Returns the new overview. Parts whose request has failed are taken from the last known one. */
-function fillMissingParts(response: HubOverview, known: HubOverview | null): HubOverview {
-  if (!known) return response
-  const { config, workers, linkedProjects, contextUsage, libraryRoot } = known
+function fillMissingParts(response: HubOverview, previous: HubOverview | null): HubOverview {
+  if (!previous) return response
+  const { config, workers, linkedProjects, contextUsage, libraryRoot } = previous
   return {
-    ...replaceUnavailableParts(response, known),
-    ...(response.config === null && { config, workers, linkedProjects, contextUsage, fault: known.fault }),
+    ...replaceUnavailableParts(response, previous),
+    ...(response.config === null && { config, workers, linkedProjects, contextUsage, fault: previous.fault }),
     ...(response.libraryRoot === null && { libraryRoot }),
   }
 }

@@ -19,8 +19,8 @@ test('shows a new name even if it arrives with the lists after the hub has repor
   let reportChange = () => {}
   Object.assign(computer, {
     live: { projects: new Map([['hub', project]]), onShell: (listener: () => void) => lists.add(listener) },
-    openStream(_tag: string, _payload: object, _shape: unknown, onNews: () => void) {
-      reportChange = onNews
+    openStream(_tag: string, _payload: object, _shape: unknown, onChange: () => void) {
+      reportChange = onChange
       return () => {}
     },
   })

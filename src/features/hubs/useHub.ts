@@ -45,7 +45,7 @@ export interface UseHubResult extends HubOverviewState {
   onHubChange: (listener: () => void) => () => void
 }
 
-const INITIAL_STATE: HubOverviewState = { overview: null, error: null, isGone: false }
+const INITIAL_STATE: HubOverviewState = { overview: null, error: null, isDeleted: false }
 const NO_LOADER = {
   snapshot: () => INITIAL_STATE,
   subscribe: () => () => {},

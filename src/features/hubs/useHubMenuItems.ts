@@ -12,7 +12,7 @@ import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptUserForText'
 import { haptics } from '@/ui/haptics'
 import type { IconName } from '@/ui/icons/Icon'
-import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
+import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
 
 const NOTIFICATION_MODES: readonly (readonly [ProjectNotificationMode, TextKey, IconName])[] = [
   ['all', 'Notify: All messages', 'notifications'],

@@ -10,8 +10,8 @@ import { clearHighlightCache } from './blocks/syntaxHighlighting'
 import { createTransitionGate, TranscriptTransitionGate } from './deferredWorkGate'
 import { Markdown } from './Markdown'
 import {
+  type FileExistenceCheck,
   FileOpener,
-  type FilePathResolver,
   LocalPreviewOpener,
   MarkdownFileCheck,
   MarkdownFileScope,
@@ -97,8 +97,8 @@ test.each([
   ['```openui\n```', ['markdown-code-block']],
   ['```tarn-visual\n\n```', ['markdown-code-block']],
   ['[a](thread:b)', ['transcript-thread-chip']],
-])('%j is rendered as %j', async (text, drawn) => {
-  expect(testIds((await renderSettled(<Markdown text={text} />)).host)).toEqual(drawn)
+])('%j is rendered as %j', async (text, expectedIds) => {
+  expect(testIds((await renderSettled(<Markdown text={text} />)).host)).toEqual(expectedIds)
 })
 
 test('pressing a link or file name opens the file or preview that it refers to', async () => {
@@ -126,12 +126,12 @@ test('pressing a link or file name opens the file or preview that it refers to',
 })
 
 test('a relative path becomes a link once the computer has found the file', async () => {
-  const known = new Map<string, string | null>([
+  const cachedPaths = new Map<string, string | null>([
     ['known.ts', '/p/known.ts'],
     ['made-since.ts', null],
   ])
   const ask = vi.fn(async (path: string) => (path === 'draft.final' ? null : `/p/${path}`))
-  const check: FilePathResolver = Object.assign(ask, { peek: (path: string) => known.get(path) })
+  const check: FileExistenceCheck = Object.assign(ask, { peek: (path: string) => cachedPaths.get(path) })
   const openFile = vi.fn()
   const { host } = await renderSettled(
     <FileOpener value={openFile}>
@@ -202,9 +202,9 @@ test.each([
 ])('a new word rerenders only the %s that contains it', async (_, text) => {
   // Each render of a file name calls `peek`.
   const check = Object.assign(async () => null, { peek: vi.fn((_path: string) => null) })
-  const reply = (written: string) => (
+  const reply = (replyText: string) => (
     <MarkdownFileCheck value={check}>
-      <Markdown text={written} streaming />
+      <Markdown text={replyText} streaming />
     </MarkdownFileCheck>
   )
   const { host, draw } = await renderSettled(reply(text))
@@ -233,7 +233,7 @@ test('code in a list is highlighted in growing steps while it streams', async ()
 
 test('search matches in code are highlighted across syntax colours, in plain code and while it streams', async () => {
   const code = "const a   = 'b'\nconst A\n  = 'c' // CONST a = 1"
-  const drawn = async (query: string | null, language: string, streaming: boolean) => {
+  const renderCode = async (query: string | null, language: string, streaming: boolean) => {
     const { host } = await renderSettled(
       <SearchHighlightContext value={query === null ? null : { query }}>
         <Markdown streaming={streaming} text={`\`\`\`${language}\n${code}${streaming ? '' : '\n```'}`} />
@@ -255,13 +255,13 @@ test('search matches in code are highlighted across syntax colours, in plain cod
     ['ts', true],
     ['', false],
   ] as const) {
-    const plain = await drawn(null, language, streaming)
-    const searched = await drawn('const a =', language, streaming)
+    const plain = await renderCode(null, language, streaming)
+    const searched = await renderCode('const a =', language, streaming)
     expect(searched).toEqual({ ...plain, marks: ['const a   =', 'const A\n  =', 'CONST a ='] })
-    expect(await drawn('(', language, streaming)).toEqual(plain)
+    expect(await renderCode('(', language, streaming)).toEqual(plain)
   }
   expect(
-    new Set((await drawn(null, 'ts', false)).colors.map(letter => letter.slice(1))).size,
+    new Set((await renderCode(null, 'ts', false)).colors.map(letter => letter.slice(1))).size,
   ).toBeGreaterThan(2)
 })
 
@@ -292,15 +292,15 @@ test('while a chat opens, code and formulas wait, and then one of them is render
 })
 
 test('the copy button says "Copied" only for the text that was copied', async () => {
-  const written: string[] = []
+  const copiedTexts: string[] = []
   vi.stubGlobal('navigator', {
     ...navigator,
-    clipboard: { writeText: async (text: string) => written.push(text) },
+    clipboard: { writeText: async (text: string) => copiedTexts.push(text) },
   })
   const { host, draw } = await renderSettled(<Markdown text={'```\na\n```'} />)
   const label = () => elementsByRole(host, 'button')[0]?.getAttribute('aria-label')
   await act(async () => elementsByRole(host, 'button')[0]?.click())
-  expect([written, label()]).toEqual([['a'], 'Copied'])
+  expect([copiedTexts, label()]).toEqual([['a'], 'Copied'])
   await advanceTime(2000)
   expect(label()).toBe('Copy code')
   await act(async () => elementsByRole(host, 'button')[0]?.click())

@@ -4,7 +4,7 @@ import { type ComponentType, createContext, use } from 'react'
 import type { StyleProp, ViewStyle } from 'react-native'
 import type { FileScope } from '@/tarn/conversation/conversationTypes'
 import type { MediaRef } from '@/tarn/files/mediaRef'
-import type { WordClock } from './reveal/wordFadeClock'
+import type { WordClock } from './reveal/wordFadeTimeline'
 
 /** `displayName` is the file name as written in the text, if that is short. Default: the path. */
 type OpenFile = (path: string, line?: number, displayName?: string) => void
@@ -16,12 +16,12 @@ export const LocalPreviewOpener = createContext<OpenLocalPreview | undefined>(un
 /**
  * Asks the computer whether a relative path is a file. Resolves to the full path, or to null if the file doesn't exist.
  */
-export interface FilePathResolver {
+export interface FileExistenceCheck {
   (path: string): Promise<string | null>
   /** Returns the cached result, or undefined if the path was never checked. */
   peek(path: string): string | null | undefined
 }
-export const MarkdownFileCheck = createContext<FilePathResolver | null>(null)
+export const MarkdownFileCheck = createContext<FileExistenceCheck | null>(null)
 
 /** The project and folder that the files mentioned in a text belong to. */
 export interface RelativePathBase extends FileScope {

@@ -10,8 +10,8 @@ const done: string[] = []
 
 /** `top` is the position relative to the screen. In this test the screen has no height. */
 function Piece({ name, top }: { name: string; top: number }) {
-  const place = { current: { getBoundingClientRect: () => new DOMRect(0, top, 100, 20) } }
-  useDeferredWork(name, undefined, () => done.push(name), place)
+  const viewRef = { current: { getBoundingClientRect: () => new DOMRect(0, top, 100, 20) } }
+  useDeferredWork(name, undefined, () => done.push(name), viewRef)
   return null
 }
 

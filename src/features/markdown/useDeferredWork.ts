@@ -8,7 +8,7 @@ import { TranscriptTransitionGate } from './deferredWorkGate'
 export type MeasurableRef = RefObject<{ getBoundingClientRect(): DOMRect } | null>
 
 interface DeferredJob {
-  place: MeasurableRef
+  ref: MeasurableRef
   run: () => void
 }
 
@@ -24,7 +24,7 @@ function schedule(): void {
 
 function runNearestJob(): void {
   scheduled = false
-  const distances = jobs.map(({ place }) => distanceToViewport(place))
+  const distances = jobs.map(({ ref }) => distanceToViewport(ref))
   // If several jobs are equally close, start with the latest, because the user has just scrolled to it.
   const [job] = jobs.splice(distances.lastIndexOf(Math.min(...distances)), 1)
   job?.run()
@@ -35,8 +35,8 @@ function runNearestJob(): void {
  * Distance between a view and the visible part of the screen. Phones can't measure formulas within text, which
  * therefore count as visible.
  */
-function distanceToViewport({ current: place }: MeasurableRef): number {
-  const { top, bottom } = place?.getBoundingClientRect() ?? { top: 0, bottom: 0 }
+function distanceToViewport({ current: view }: MeasurableRef): number {
+  const { top, bottom } = view?.getBoundingClientRect() ?? { top: 0, bottom: 0 }
   return Math.max(0, -bottom, top - Dimensions.get('window').height)
 }
 
@@ -63,7 +63,7 @@ export function useDeferredWork<Result>(
   // biome-ignore lint/correctness/useExhaustiveDependencies: `key` identifies the work
   useEffect(() => {
     if (!isPending) return
-    const job = { place: viewRef, run: () => setFinished({ key, result: work() }) }
+    const job = { ref: viewRef, run: () => setFinished({ key, result: work() }) }
     const enqueue = () => {
       jobs.push(job)
       schedule()

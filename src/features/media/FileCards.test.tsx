@@ -5,8 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import type { FileEntry } from '@/tarn/conversation/conversationTypes'
 import { FileCards } from './FileCards'
-import { getViewerVersions } from './imageViewerMetadata'
 import { viewedImages } from './openFile'
+import { getViewerVersions } from './viewedImageMetadata'
 
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 

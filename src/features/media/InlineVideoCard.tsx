@@ -88,7 +88,7 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
   )
 }
 
-interface RemotePlayerProps {
+interface RemoteMediaPlayerProps {
   file: Pick<MediaFile, 'ref'>
   /** Default false. */
   audio?: boolean
@@ -107,7 +107,7 @@ export function RemoteMediaPlayer({
   audio = false,
   autoPlay = false,
   onOpenInSystem,
-}: RemotePlayerProps) {
+}: RemoteMediaPlayerProps) {
   const { inkSecondary } = useColors()
   // Players in browsers can't send the credential, so on the web the complete file is downloaded first.
   const [attempt, setAttempt] = useState(0)

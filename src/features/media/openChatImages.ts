@@ -1,8 +1,8 @@
 // Opens one of a message's images in the viewer, where the user can swipe to the others. Edits are sent to the chat
 // that contains the image.
 import type { FileEntry } from '@/tarn/conversation/conversationTypes'
-import { setViewerMeta, type ViewerMeta } from './imageViewerMetadata'
 import { openImages } from './openFile'
+import { setViewerMeta, type ViewerMeta } from './viewedImageMetadata'
 
 interface OpenChatImagesOptions {
   /** Shows the images as versions of one picture, with a strip to switch between them. Default false. */

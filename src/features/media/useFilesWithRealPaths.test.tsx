@@ -20,7 +20,7 @@ type ResolveParams = { paths: string[]; guesses: string[] }
 
 test('shows cards for the files that a reply mentions, but not for words that only look like file names', async () => {
   const requestedPaths: string[] = []
-  const there = new Set(['rota.csv', '/shop/src/b.ts', '/shop/src/a.ts'])
+  const existingPaths = new Set(['rota.csv', '/shop/src/b.ts', '/shop/src/a.ts'])
   let respond = () => {}
   const responseSent = new Promise<void>(done => {
     respond = done
@@ -32,7 +32,9 @@ test('shows cards for the files that a reply mentions, but not for words that on
     if (!paths) return { size: 1 }
     requestedPaths.push(...paths)
     await responseSent
-    return { paths: paths.map((path, i) => [path, guesses[i]].find(each => there.has(each ?? '')) ?? null) }
+    return {
+      paths: paths.map((path, i) => [path, guesses[i]].find(each => existingPaths.has(each ?? '')) ?? null),
+    }
   }) as never)
   const knownAbsolutePaths = ['/shop/src', '/shop/src/a.ts', '/shop/src/gone.ts']
   const reply = 'Next.js runs without console.log: rota.csv, b.ts and a.ts. I deleted gone.ts.'
@@ -52,16 +54,16 @@ test('shows cards for the files that a reply mentions, but not for words that on
 })
 
 test("a file that didn't exist yet gets its card when the reply is shown again", async () => {
-  const there = new Set<string>()
+  const existingPaths = new Set<string>()
   vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: ResolveParams) =>
-    paths ? { paths: paths.map(path => (there.has(path) ? path : null)) } : { size: 1 }) as never)
+    paths ? { paths: paths.map(path => (existingPaths.has(path) ? path : null)) } : { size: 1 }) as never)
   const files = referencedFiles('I will write later.md.', {
     projectId: 'shop',
     knownAbsolutePaths: ['/shop'],
   })
   await renderRows(<FileCards files={files} />)
   expect(findButton('later.md')).toBeUndefined()
-  there.add('later.md')
+  existingPaths.add('later.md')
   await renderRows(null)
   await renderRows(<FileCards files={files} />)
   expect(findButton('later.md')).toBeDefined()

@@ -9,7 +9,7 @@ import { ResponseCache } from '@/tarn/media/responseCache'
 import { id, list, record } from '@/tarn/shapes/shapes'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { useCachedResults } from './useMediaInfo'
-import { useCommandAndDeviceKey } from './useMediaSource'
+import { usePairedComputer } from './useMediaSource'
 
 const STORE_NAME = 'files named'
 const MAX_STORED_PATHS = 200
@@ -37,14 +37,14 @@ const resolvedPathsCache = cachePerPairing(({ computer }) => {
  * "Next.js" can look like a file name.
  */
 export function useFilesWithRealPaths(files: readonly FileEntry[]): readonly FileEntry[] {
-  const { command } = useCommandAndDeviceKey()
+  const { command } = usePairedComputer()
   const { answers, keep } = usePairingCache(resolvedPathsCache)
   const refs = files.flatMap(file => refToResolve(file) ?? [])
-  const resultFor = useCachedResults(answers, refs, async ({ path, named = path, ...place }, key) => {
-    const question = { projectId: '', ...place, paths: [named], guesses: [path] }
-    const [found = null] = (await command('project.resolveFiles', question)).paths
-    keep(key, found)
-    return found
+  const resultFor = useCachedResults(answers, refs, async ({ path, named = path, ...rest }, key) => {
+    const params = { projectId: '', ...rest, paths: [named], guesses: [path] }
+    const [realPath = null] = (await command('project.resolveFiles', params)).paths
+    keep(key, realPath)
+    return realPath
   })
   const read = () =>
     JSON.stringify(

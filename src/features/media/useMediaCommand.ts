@@ -6,10 +6,10 @@ import type { QueryResult } from '@/features/connection/queryResult'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { usePolling } from '@/features/connection/usePolledQuery'
 import { useQueryResult } from '@/features/connection/useRemote'
-import { type StableQueryResult, useStableQuery } from '@/features/connection/useStableQuery'
+import { type QueryResultWithNewerData, useStableQuery } from '@/features/connection/useStableQuery'
 import type { CommandParams, CommandResult, ComputerCommandName } from '@/tarn/methods/command'
 import { prefetch, queryWithPrefetch } from './prefetch'
-import { useCommandAndDeviceKey } from './useMediaSource'
+import { usePairedComputer } from './useMediaSource'
 
 export interface MediaCommandState<Reply> extends Omit<QueryResult<Reply>, 'refresh'> {
   /** Sends the request again. */
@@ -35,7 +35,7 @@ export function useFileText<Name extends ComputerCommandName>(
   name: Name,
   params: CommandParams<Name> | null,
   getText: (reply: CommandResult<Name>) => string,
-): StableQueryResult<CommandResult<Name>> {
+): QueryResultWithNewerData<CommandResult<Name>> {
   const query = useViewQuery(name, params)
   usePolling(() => {
     const { data } = query.snapshot()
@@ -50,7 +50,7 @@ function useViewQuery<Name extends ComputerCommandName>(
   params: CommandParams<Name> | null,
   attempt?: number,
 ): CachedQuery<CommandResult<Name>> {
-  const { command, deviceKey } = useCommandAndDeviceKey()
+  const { command, deviceKey } = usePairedComputer()
   const connected = useIsComputerConnected()
   // Rendering a view for the first time often takes longer than a response, so send the request now.
   useState(() => params && connected && prefetch({ command, deviceKey }, name, params))

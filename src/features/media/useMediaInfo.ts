@@ -7,7 +7,7 @@ import { fileKind, fileViewer } from '@/tarn/files/fileKind'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { type CachedResult, ResponseCache } from '@/tarn/media/responseCache'
 import type { MediaInfo } from '@/tarn/methods/mediaFileMethods'
-import { FileMentionIdContext, mentionIdIfFileCanChange, useCommandAndDeviceKey } from './useMediaSource'
+import { FileMentionIdContext, mentionIdIfFileCanChange, usePairedComputer } from './useMediaSource'
 
 const infoCache = new ResponseCache<MediaInfo>(1000)
 pairingEndListeners.subscribe(() => infoCache.clear())
@@ -41,7 +41,7 @@ const mayBeMissing = ({ name, mimeType, size, ref }: MediaFile) =>
   size === undefined && 'path' in ref && fileViewer(fileKind(name, mimeType)) !== 'code'
 
 function useMediaInfos(refs: readonly MediaRef[]) {
-  const { command } = useCommandAndDeviceKey()
+  const { command } = usePairedComputer()
   return useCachedResults(infoCache, refs, ref => command('media.info', { ref }))
 }
 
@@ -54,7 +54,7 @@ export function useCachedResults<Ref extends MediaRef, Value>(
   refs: readonly Ref[],
   load: (ref: Ref, key: string) => Promise<Value>,
 ): (ref: Ref) => CachedResult<Value> | null {
-  const { command, deviceKey } = useCommandAndDeviceKey()
+  const { command, deviceKey } = usePairedComputer()
   const mentionId = use(FileMentionIdContext)
   const connected = useIsComputerConnected()
   const refLines = refs.map(ref => JSON.stringify(ref)).join('\n')

@@ -44,7 +44,7 @@ export function useMediaSource(
   asLocalCopy = false,
   isWanted = true,
 ): MediaSourceState {
-  const { command, deviceKey } = useCommandAndDeviceKey()
+  const { command, deviceKey } = usePairedComputer()
   const key = ref ? mediaCacheKey(deviceKey, ref) : ''
   const requestSource = async () => command('media.source', { ref: ref as MediaRef })
   const requestLocalCopy = async () => {
@@ -69,7 +69,7 @@ export function useResolvedUriSource(
   reloadCount = 0,
   isWanted = true,
 ): MediaSourceState {
-  const { deviceKey } = useCommandAndDeviceKey()
+  const { deviceKey } = usePairedComputer()
   const key = source?.uri ? mediaUriCacheKey(deviceKey, source.uri) : ''
   return useCachedSource(downloadedMediaCache, isWanted, key, reloadCount, () =>
     resolveDisplayMediaSource(source as UriSource, key),
@@ -80,7 +80,7 @@ export function useResolvedUriSource(
  * Returns the key of the pairing and the function that sends commands to the computer. Unlike `useConnection`, this
  * hook doesn't rerender when the computer's lists change.
  */
-export function useCommandAndDeviceKey() {
+export function usePairedComputer() {
   const { subscribe, value } = useConnectionStore()
   const read = () => value().deviceKey
   return { deviceKey: useSyncExternalStore(subscribe, read, read), command: value().command }

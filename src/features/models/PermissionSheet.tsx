@@ -4,7 +4,7 @@ import type { AccessMode } from '@/features/sessions/choice/accessModes'
 import { useT } from '@/i18n'
 import type { RuntimePermissionMode } from '@/tarn/agentProviders'
 import { haptics } from '@/ui/haptics'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { PermissionList } from './PermissionList'
 
 interface PermissionSheetProps {
@@ -30,7 +30,7 @@ export function PermissionSheet({ open, onClose, value, onSelect }: PermissionSh
     onClose()
   }
   return (
-    <PageSheet
+    <ScrollableSheet
       open={open}
       onClose={onClose}
       title={t('Permissions')}
@@ -38,6 +38,6 @@ export function PermissionSheet({ open, onClose, value, onSelect }: PermissionSh
       testID="permission-bottom-sheet"
     >
       <PermissionList value={value} onChoose={mode => void choose(mode)} />
-    </PageSheet>
+    </ScrollableSheet>
   )
 }

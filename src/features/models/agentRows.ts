@@ -25,8 +25,8 @@ export function agentRows(
     const modelCount = models.filter(({ harness }) => harness === id).length
     return { harness: id, name: label, line: t('{n} models', { n: modelCount }), available: modelCount > 0 }
   })
-  const known = new Set(harnesses.map(({ id }) => id))
-  const others = missing.filter(({ harness }) => !known.has(harness))
+  const harnessIds = new Set(harnesses.map(({ id }) => id))
+  const others = missing.filter(({ harness }) => !harnessIds.has(harness))
   return [
     ...offered,
     ...others.map(({ harness, name, reason = '' }) => ({ harness, name, line: reason, available: false })),

@@ -35,10 +35,12 @@ test("a fast mode that can't be switched both on and off is listed with the othe
   const tier = setting('serviceTier', ['default', 'priority'])
   expect(fastSetting(modelWith(tier))).toMatchObject({ on: 'priority', off: 'default' })
   expect(otherSettings(modelWith(tier))).toEqual([])
-  const odd = setting('fast', ['on', 'off'])
+  const unrecognized = setting('fast', ['on', 'off'])
   const single = setting('tone', ['plain'])
-  expect(fastSetting(modelWith(odd))).toBeUndefined()
-  expect(otherSettings(modelWith(setting('effort', ['low', 'high']), odd, single))).toEqual([odd])
+  expect(fastSetting(modelWith(unrecognized))).toBeUndefined()
+  expect(otherSettings(modelWith(setting('effort', ['low', 'high']), unrecognized, single))).toEqual([
+    unrecognized,
+  ])
 })
 
 test('after a change of model, only the chosen values that the new model offers are kept', () => {

@@ -44,8 +44,10 @@ export function fastSetting(model: ModelWithSettings | null | undefined): FastMo
 
 /** All settings that offer more than one value, except effort and fast mode. */
 export function otherSettings(model: ModelWithSettings | null | undefined): ModelSetting[] {
-  const known = [effortSetting(model), fastSetting(model)?.setting]
-  return (model?.settings ?? []).filter(setting => setting.options.length > 1 && !known.includes(setting))
+  const effortAndFastMode = [effortSetting(model), fastSetting(model)?.setting]
+  return (model?.settings ?? []).filter(
+    setting => setting.options.length > 1 && !effortAndFastMode.includes(setting),
+  )
 }
 
 const chosenValue = (values: SettingValues | undefined, id: string) =>
@@ -113,6 +115,6 @@ export function draftModel(
   }
   if (!catalog) return null
   const { harness, model, modelSettings } = catalog.current
-  const known = catalog.models.find(entry => entry.id === model && entry.harness === harness)
-  return { harness, model, modelSettings, name: known?.name ?? model }
+  const catalogEntry = catalog.models.find(entry => entry.id === model && entry.harness === harness)
+  return { harness, model, modelSettings, name: catalogEntry?.name ?? model }
 }

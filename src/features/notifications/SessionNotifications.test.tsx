@@ -93,23 +93,23 @@ test('notifies once about each change in the background, and never about changes
 
 test('notifies when a hub has a question or finishes, and only once about a worker that is also listed as a chat', async () => {
   const hub = { id: 'own', hubId: 'h1', name: 'Season', own: true, busy: true }
-  const [own, worker, listed] = [
+  const [hubWithQuestion, worker, listed] = [
     { ...hub, waiting: 'question' },
     { ...hub, id: 'w1', own: false, waiting: 'approval' },
     { ...hub, id: 'c1', own: false, waiting: 'approval' },
   ]
-  const seen = (state: object, ...hubChats: object[]) => {
+  const updateLists = (state: object, ...hubChats: object[]) => {
     const { catalog } = chats(chat(state))
     return show({ catalog: { ...catalog, hubChats } })
   }
-  await seen({ busy: true }, hub)
+  await updateLists({ busy: true }, hub)
   phone.appState = 'background'
-  await seen({ busy: true, waiting: 'approval' }, own, worker, listed)
-  await seen({ busy: true }, hub)
-  await seen({ busy: true }, { ...hub, busy: false })
+  await updateLists({ busy: true, waiting: 'approval' }, hubWithQuestion, worker, listed)
+  await updateLists({ busy: true }, hub)
+  await updateLists({ busy: true }, { ...hub, busy: false })
   // The hub is deleted on the computer.
-  await seen({ busy: true }, hub)
-  await seen({ busy: true })
+  await updateLists({ busy: true }, hub)
+  await updateLists({ busy: true })
   expect(phone.told.map(({ content: { title, body, data } }) => [title, body, data])).toEqual([
     ['Fix the lamp', 'Needs your approval', { projectId: 'lamp', sessionId: 'c1' }],
     ['Season', 'Has a question for you', { hubId: 'h1' }],

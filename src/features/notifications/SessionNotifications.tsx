@@ -21,7 +21,7 @@ import {
   NOTIFICATION_CATEGORIES,
   useNotificationPreferences,
 } from './preferences'
-import { type NotifiableSessionEvent, SessionEventDetector } from './sessionEventDetector'
+import { type NotifiableSessionEvent, SessionStatusChangeDetector } from './sessionStatusChangeDetector'
 import { NOTIFICATION_CHANNEL_ID, showNotification } from './showNotification'
 
 export function SessionNotifications() {
@@ -79,9 +79,9 @@ function useNotificationHandler(): void {
 function useChannelAndPermission(): void {
   const { pairing } = useConnection()
   const { enabled } = useNotificationPreferences()
-  const wanted = NOTIFICATION_CATEGORIES.some(({ id }) => enabled(id))
+  const hasEnabledCategory = NOTIFICATION_CATEGORIES.some(({ id }) => enabled(id))
   useEffect(() => {
-    if (!wanted || !pairing) return
+    if (!hasEnabledCategory || !pairing) return
     const prepare = async () => {
       await notifications.setDefaultChannelAsync(NOTIFICATION_CHANNEL_ID, t('Session alerts'))
       const { status, canAskAgain } = await notifications.getPermissionsAsync()
@@ -91,12 +91,12 @@ function useChannelAndPermission(): void {
       // biome-ignore lint/suspicious/noConsole: the only sign that notifications could not be enabled
       console.warn(t('Could not enable session notifications'), error)
     })
-  }, [wanted, pairing])
+  }, [hasEnabledCategory, pairing])
 }
 
 function useNotifyAboutSessions(): void {
   const { catalog, selection, catalogIsCurrent } = useConnection()
-  const [detector] = useState(() => new SessionEventDetector())
+  const [detector] = useState(() => new SessionStatusChangeDetector())
   useEffect(() => {
     const events = detector.detectEvents({ catalog: selectedWorkspace(catalog, selection), catalogIsCurrent })
     // While the app is open, the user can see these changes there, so don't send notifications.

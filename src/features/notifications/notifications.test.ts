@@ -3,7 +3,7 @@ import { ScriptedPhone } from '@/features/connection/testing/scriptedPhone'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { settle } from '@/tarn/testing/manualClock'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
-import { SessionEventDetector } from './sessionEventDetector'
+import { SessionStatusChangeDetector } from './sessionStatusChangeDetector'
 
 const chat = (id: string, state: Partial<SessionSummary>) => ({ id, busy: false, ...state }) as SessionSummary
 
@@ -14,20 +14,20 @@ test.each([
   ['is still waiting', { busy: true, waiting: 'approval' }, { waiting: 'approval' }, undefined],
   ['continues working', { busy: true, waiting: 'approval' }, { busy: true }, undefined],
 ] as const)('notifies only if necessary when a chat %s', (_, before, after, category) => {
-  const watch = new SessionEventDetector()
+  const detector = new SessionStatusChangeDetector()
   const update = (...sessions: SessionSummary[]) =>
-    watch.detectEvents({ catalog: { sessions }, catalogIsCurrent: true })
+    detector.detectEvents({ catalog: { sessions }, catalogIsCurrent: true })
   expect(update(chat('a', before))).toEqual([])
   const events = update(chat('a', after), chat('new', { waiting: 'question' }))
-  expect(events.map(one => one.category)).toEqual(category ? [category] : [])
+  expect(events.map(event => event.category)).toEqual(category ? [category] : [])
 })
 
 test("doesn't notify about changes that happened while the computer was unreachable", async () => {
   const { computer, connection, start } = phoneWithChat()
-  const watch = new SessionEventDetector()
+  const detector = new SessionStatusChangeDetector()
   const reported: string[] = []
   connection.subscribe(() =>
-    reported.push(...watch.detectEvents(connection.value()).map(({ category }) => category)),
+    reported.push(...detector.detectEvents(connection.value()).map(({ category }) => category)),
   )
   const setPendingApprovals = async (hasPendingApprovals: boolean) => {
     computer.setLists([sampleProject()], [sampleThread({ hasPendingApprovals })])

@@ -27,8 +27,8 @@ export const NOTIFICATION_CATEGORIES: readonly NotificationCategory[] = [
 
 const disabledCategories = storedPreference<readonly NotificationCategoryId[]>(
   'notifications.disabled',
-  (kept, source) => {
-    const saved = readValue(list(text), kept, source)
+  (stored, source) => {
+    const saved = readValue(list(text), stored, source)
     return saved && NOTIFICATION_CATEGORIES.map(({ id }) => id).filter(id => saved.includes(id))
   },
   [],
@@ -39,7 +39,7 @@ export function isNotificationCategoryEnabled(id: NotificationCategoryId): boole
 }
 
 export function setNotificationCategoryEnabled(id: NotificationCategoryId, enabled: boolean): void {
-  const others = disabledCategories.readLatest().filter(one => one !== id)
+  const others = disabledCategories.readLatest().filter(otherId => otherId !== id)
   disabledCategories.set(enabled ? others : [...others, id])
 }
 

@@ -18,7 +18,7 @@ import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
 import { chatTime } from '@/ui/time/timeLabels'
@@ -98,7 +98,7 @@ function ProjectChats({ projectId }: { projectId: string }) {
       </SettingsCard>
       <MountOnFirstOpen open={showsAll}>
         {() => (
-          <PageSheet
+          <ScrollableSheet
             open={showsAll}
             onClose={() => setShowsAll(false)}
             title={shellT('project.allChats')}
@@ -114,7 +114,7 @@ function ProjectChats({ projectId }: { projectId: string }) {
                 />
               </View>
             )}
-          </PageSheet>
+          </ScrollableSheet>
         )}
       </MountOnFirstOpen>
     </>

@@ -32,25 +32,25 @@ function Page({ projectId, show }: PageProps) {
   return null
 }
 
-let asked: { offset: number; limit: number; answer: (page: SessionListPage) => Promise<void> }[]
+let requests: { offset: number; limit: number; answer: (page: SessionListPage) => Promise<void> }[]
 const phone = {
   era: {},
   connected: true,
   command: (_: string, { offset, limit }: { offset: number; limit: number }) =>
     new Promise<SessionListPage>(resolve => {
-      asked.push({ offset, limit, answer: answer => actAndSettle(() => resolve(answer)) })
+      requests.push({ offset, limit, answer: answer => actAndSettle(() => resolve(answer)) })
     }),
 }
 
 /** Opens a page with a project's chats. The test answers the page's requests. */
 function openPage(projectId: string) {
-  asked = []
+  requests = []
   let listed = [chat('a')]
   const workspace = { subscribe: () => () => {}, value: () => ({ sessions: listed }) }
   const connection = { subscribe: () => () => {}, value: () => phone }
-  let shown: SessionPages | null = null
+  let latestPages: SessionPages | null = null
   const show: PageProps['show'] = pages => {
-    shown = pages
+    latestPages = pages
   }
   const root = createRoot(document.createElement('div'))
   const draw = () =>
@@ -64,10 +64,10 @@ function openPage(projectId: string) {
       ),
     )
   return {
-    asked,
+    requests,
     draw,
-    ids: () => shown?.sessions.map(({ id }) => id),
-    more: () => actAndSettle(() => shown?.loadMore()),
+    ids: () => latestPages?.sessions.map(({ id }) => id),
+    more: () => actAndSettle(() => latestPages?.loadMore()),
     list: (...ids: string[]) => {
       listed = ids.map(id => chat(id, { projectId }))
     },
@@ -76,53 +76,53 @@ function openPage(projectId: string) {
 }
 
 test('shows the loaded chats at once on the next visit and reloads all of them', async () => {
-  const newer = Array.from({ length: 30 }, (_, place) => `newer ${place}`)
+  const newer = Array.from({ length: 30 }, (_, index) => `newer ${index}`)
   const first = openPage('visits')
   await first.draw()
   expect(first.ids()).toBeUndefined()
-  await first.asked[0]?.answer(page(true, ...newer))
+  await first.requests[0]?.answer(page(true, ...newer))
   await first.more()
   await first.more()
-  expect(first.asked.map(({ offset }) => offset)).toEqual([0, 30])
-  await first.asked[1]?.answer(page(true, 'newer 29', 'deleted', 'old'))
+  expect(first.requests.map(({ offset }) => offset)).toEqual([0, 30])
+  await first.requests[1]?.answer(page(true, 'newer 29', 'deleted', 'old'))
   await first.leave()
 
   const second = openPage('visits')
   await second.draw()
   expect(second.ids()).toEqual([...newer, 'deleted', 'old'])
-  expect(second.asked.map(({ offset, limit }) => [offset, limit])).toEqual([[0, 32]])
-  await second.asked[0]?.answer(page(false, ...newer, 'old'))
+  expect(second.requests.map(({ offset, limit }) => [offset, limit])).toEqual([[0, 32]])
+  await second.requests[0]?.answer(page(false, ...newer, 'old'))
   expect(second.ids()).toEqual([...newer, 'old'])
 })
 
 test("lists a project's chats while the computer is offline", async () => {
   phone.connected = false
-  const { asked, draw, ids } = openPage('tunnel')
+  const { requests, draw, ids } = openPage('tunnel')
   await draw()
-  await asked[0]?.answer(page(false, 'a', 'b'))
-  expect([asked.length, ids()]).toEqual([1, ['a', 'b']])
+  await requests[0]?.answer(page(false, 'a', 'b'))
+  expect([requests.length, ids()]).toEqual([1, ['a', 'b']])
   phone.connected = true
 })
 
 test('a late older page is dropped if the first page was reloaded meanwhile', async () => {
-  const { asked, draw, ids, more, list } = openPage('gap')
+  const { requests, draw, ids, more, list } = openPage('gap')
   await draw()
-  await asked[0]?.answer(page(true, 'a', 'b'))
+  await requests[0]?.answer(page(true, 'a', 'b'))
   await more()
   list('new')
   await draw()
-  await asked[2]?.answer(page(true, 'new', 'a'))
-  await asked[1]?.answer(page(false, 'c'))
+  await requests[2]?.answer(page(true, 'new', 'a'))
+  await requests[1]?.answer(page(false, 'c'))
   expect(ids()).toEqual(['new', 'a'])
   await more()
-  await asked[3]?.answer(page(false, 'b', 'c'))
+  await requests[3]?.answer(page(false, 'b', 'c'))
   expect(ids()).toEqual(['new', 'a', 'b', 'c'])
 })
 
 test('current data of a chat takes precedence over its data from the page', () => {
   const live = [chat('a', { title: 'Fresh', busy: true }), chat('c', { branch: 'fog' })]
   const edited = (row: SessionSummary) => (row.id === 'deleted' ? null : { ...row, pinned: true })
-  const shown = visibleSessions(page(true, 'a', 'deleted', 'b'), live, '', edited)
-  expect(shown.map(({ title, pinned }) => `${title} ${pinned}`)).toEqual(['Fresh undefined', 'b true'])
+  const visible = visibleSessions(page(true, 'a', 'deleted', 'b'), live, '', edited)
+  expect(visible.map(({ title, pinned }) => `${title} ${pinned}`)).toEqual(['Fresh undefined', 'b true'])
   expect(visibleSessions(null, live, ' FOG', edited)).toEqual([live[1]])
 })

@@ -15,9 +15,9 @@ const SEARCH_DEBOUNCE_MS = 250
 
 /** Skips chats that are already loaded. When new chats arrive, older ones move to the next page and are sent again. */
 function appendPage(loaded: SessionListPage, next: SessionListPage): SessionListPage {
-  const known = new Set(loaded.sessions.map(({ id }) => id))
+  const loadedIds = new Set(loaded.sessions.map(({ id }) => id))
   return {
-    sessions: [...loaded.sessions, ...next.sessions.filter(({ id }) => !known.has(id))],
+    sessions: [...loaded.sessions, ...next.sessions.filter(({ id }) => !loadedIds.has(id))],
     hasMore: next.hasMore,
   }
 }
@@ -84,9 +84,9 @@ export function visibleSessions(
   edited: ProjectAndChatLists['edited'],
 ): SessionSummary[] {
   if (!pages) {
-    const wanted = normalizeForSearch(query.trim())
+    const searchText = normalizeForSearch(query.trim())
     const names = ({ title, model, branch }: SessionSummary) => [title, model, branch]
-    return live.filter(chat => names(chat).some(text => normalizeForSearch(text).includes(wanted)))
+    return live.filter(chat => names(chat).some(text => normalizeForSearch(text).includes(searchText)))
   }
   const fresh = new Map(live.map(chat => [chat.id, chat]))
   return pages.sessions.flatMap(chat => fresh.get(chat.id) ?? edited(chat) ?? [])

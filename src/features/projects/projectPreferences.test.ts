@@ -38,11 +38,11 @@ test.each([
   ['muted', [false, false], [false, false]],
 ] as const)(
   'mode "%s" notifies about waiting and finished chats: %j, and shows their badges: %j',
-  async (mode, told, badges) => {
+  async (mode, notifies, badges) => {
     const prefs = await startWith({})
     expect(
       (['waiting', 'finished'] as const).map(event => prefs.shouldNotifyForProjectMode(mode, event)),
-    ).toEqual(told)
+    ).toEqual(notifies)
     expect([
       prefs.shouldShowProjectUnreadBadge(mode, true, false),
       prefs.shouldShowProjectUnreadBadge(mode, false, true),

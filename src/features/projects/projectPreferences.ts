@@ -32,7 +32,7 @@ export function isProjectPinned(projectId: string): boolean {
 export function setProjectPinned(projectId: string, shouldPin: boolean): void {
   const pinnedIds = pinnedPreference.readLatest()
   if (!projectId || pinnedIds.includes(projectId) === shouldPin) return
-  const others = pinnedIds.filter(one => one !== projectId)
+  const others = pinnedIds.filter(otherId => otherId !== projectId)
   pinnedPreference.set(shouldPin ? [projectId, ...others] : others)
 }
 

@@ -32,7 +32,7 @@ export function LinkedWorkspace() {
   const painted = usePostFirstPaint()
   const window = useWindowDimensions()
   const { left, right } = useSafeAreaInsets()
-  const wide = window.width - left - right >= PINNED_DRAWER_BREAKPOINT
+  const hasPinnedDrawer = window.width - left - right >= PINNED_DRAWER_BREAKPOINT
   return (
     <MarkdownImageProvider>
       <PageVisitTracker />
@@ -45,9 +45,9 @@ export function LinkedWorkspace() {
         </ErrorBoundary>
       )}
       <WorkspaceLayout>
-        <DrawerHost drawer={wide ? undefined : <WorkspaceDrawer />}>
+        <DrawerHost drawer={hasPinnedDrawer ? undefined : <WorkspaceDrawer />}>
           <Timed id="persistent frame">
-            <CanOpenDrawerContext value={!wide}>
+            <CanOpenDrawerContext value={!hasPinnedDrawer}>
               <ConnectionBannerProvider>
                 <SessionFrame footer={frameTabBar}>
                   <WorkspaceStackNavigator />

@@ -52,9 +52,9 @@ interface FaceArtProps extends TarnbotFaceStyle {
   status: string
 }
 
-const FaceArt = memo(function FaceArt({ size, status, ...look }: FaceArtProps) {
-  const key = [look.icon, look.color, look.cutout, look.hidePinwheel].join('\n')
-  const drawing = drawingCache(key, () => drawTarnbotFace(look))
+const FaceArt = memo(function FaceArt({ size, status, ...faceStyle }: FaceArtProps) {
+  const key = [faceStyle.icon, faceStyle.color, faceStyle.cutout, faceStyle.hidePinwheel].join('\n')
+  const drawing = drawingCache(key, () => drawTarnbotFace(faceStyle))
   const overhang = size * (drawing.overhang ?? 0)
   return (
     <Svg width={size} height={size + overhang} viewBox={drawing.viewBox} style={{ marginTop: -overhang }}>

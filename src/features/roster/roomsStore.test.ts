@@ -9,11 +9,11 @@ test('sends one request at a time, repeats it after a change, and notifies only 
   const waiting: ((rooms: object[]) => void)[] = []
   const command = (() =>
     new Promise(resolve => waiting.push(rooms => resolve({ rooms })))) as unknown as RunCommand
-  const kept = new Map<string, unknown>()
+  const storedValues = new Map<string, unknown>()
   const memory = {
     read: <Value>(name: string, shape: ShapeValidator<Value>) =>
-      readValue(shape, kept.get(name) ?? null, name),
-    write: (name: string, value: unknown) => void kept.set(name, value),
+      readValue(shape, storedValues.get(name) ?? null, name),
+    write: (name: string, value: unknown) => void storedValues.set(name, value),
   }
   const store = new TarnbotRoomsStore({ clock, command, isAppActive: () => true, computerStore: memory })
   let notifications = 0

@@ -90,11 +90,11 @@ export function useTarnbotRoster(): TarnbotRoster {
 }
 
 const isUnread =
-  (seen: TarnbotPrefs['roomSeen']) =>
+  (seenTimes: TarnbotPrefs['roomSeen']) =>
   ({ id, working, lastMessage, lastCarries, lastActiveAt }: TarnbotRoom) =>
     !working &&
     (lastMessage !== '' || lastCarries !== null) &&
-    (!Object.hasOwn(seen, id) || lastActiveAt > (seen[id] ?? 0))
+    (!Object.hasOwn(seenTimes, id) || lastActiveAt > (seenTimes[id] ?? 0))
 
 interface RosterQuery {
   query: string

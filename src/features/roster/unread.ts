@@ -25,10 +25,13 @@ const storedMarks = storedPreferenceByOwner<SeenMarks>(
 /** Returns the stored marks for a computer. They are deleted when the phone is unpaired from the computer. */
 const seenMarksOf = (computerId = '') => storedMarks(computerStores.storageKeyOf(computerId, 'seenTarnbots'))
 
-function saveMarks(computerId: string, seen: readonly (readonly [id: string, signature: string])[]): void {
-  if (seen.length === 0) return
+function saveMarks(
+  computerId: string,
+  newMarks: readonly (readonly [id: string, signature: string])[],
+): void {
+  if (newMarks.length === 0) return
   const marks = seenMarksOf(computerId)
-  marks.set({ ...marks.readLatest(), ...Object.fromEntries(seen) })
+  marks.set({ ...marks.readLatest(), ...Object.fromEntries(newMarks) })
   try {
     appKeyValueStore.remove(OLD_KEY_PREFIX + computerId)
   } catch {
@@ -80,8 +83,8 @@ export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<str
   const [marks] = usePreference(seenMarksOf(computerId))
   useEffect(() => {
     if (!computerId) return
-    const known = seenMarksOf(computerId).readLatest()
-    const newTarnbots = tarnbots.filter(bot => findMark(known, bot.id) === undefined && signatureOf(bot))
+    const savedMarks = seenMarksOf(computerId).readLatest()
+    const newTarnbots = tarnbots.filter(bot => findMark(savedMarks, bot.id) === undefined && signatureOf(bot))
     saveMarks(
       computerId,
       newTarnbots.map(bot => [bot.id, signatureOf(bot)] as const),
@@ -89,11 +92,11 @@ export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<str
   }, [computerId, tarnbots])
   return useMemo(() => {
     const isUnread = (bot: Tarnbot) => {
-      const seen = findMark(marks, bot.id)
+      const seenMark = findMark(marks, bot.id)
       const signature = signatureOf(bot)
       if (bot.unread > 0) return true
-      if (signature === '' || seen === undefined || seen === signature) return false
-      return !isReadUntil(seen, bot.lastActiveAt)
+      if (signature === '' || seenMark === undefined || seenMark === signature) return false
+      return !isReadUntil(seenMark, bot.lastActiveAt)
     }
     return new Set(tarnbots.filter(bot => bot.status !== 'working' && isUnread(bot)).map(({ id }) => id))
   }, [marks, tarnbots])

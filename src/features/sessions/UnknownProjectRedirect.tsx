@@ -2,12 +2,12 @@
 // projects, because the project may still appear.
 import { type Href, Redirect } from 'expo-router'
 import { useConnection } from '@/features/connection/useConnection'
-import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
+import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
 import { FullPageNotice } from '@/ui/navigation/FullPageNotice'
 
 export function UnknownProjectRedirect({ redirectTo }: { redirectTo: Href }) {
   const { catalogIsCurrent } = useConnection()
-  const notSavedReason = useUnavailableOfflineReason()
+  const notSavedReason = useNotAvailableOfflineMessage()
   if (catalogIsCurrent) return <Redirect href={redirectTo} />
   return notSavedReason ? <FullPageNotice title={notSavedReason} /> : null
 }

@@ -22,12 +22,12 @@ const workspaceDependencies: WorkspaceDependencies = {
     computerAdapters.adapterFor(pairing).openWatch(conversationId, window),
 }
 
-interface Props {
+interface WorkspaceProviderProps {
   children: ReactNode
   phone?: WorkspaceDependencies
 }
 
-export function WorkspaceProvider({ children, phone = workspaceDependencies }: Props) {
+export function WorkspaceProvider({ children, phone = workspaceDependencies }: WorkspaceProviderProps) {
   const connection = useConnectionStore()
   const [workspace] = useState(() => new WorkspaceStore(connection, phone))
   useEffect(() => {

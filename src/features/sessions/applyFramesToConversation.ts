@@ -80,7 +80,7 @@ export function isStartingUp(
  */
 function contiguousHistory(
   turns: readonly Turn[],
-  { turns: held, history }: ConversationState,
+  { turns: previousTurns, history }: ConversationState,
 ): OlderTurnsPage | null {
-  return turns[0]?.id === held?.[0]?.id ? history : null
+  return turns[0]?.id === previousTurns?.[0]?.id ? history : null
 }

@@ -12,11 +12,11 @@ export function cacheSentImages(
 ): void {
   for (const { uploaded, uri, outboxFile, mimeType } of attachments) {
     if (!uploaded || !uri || !mimeType.startsWith('image/')) continue
-    const held = outboxFile && { dispose: files.retainFile(outboxFile) }
+    const cleanup = outboxFile && { dispose: files.retainFile(outboxFile) }
     downloadedMediaCache.set(mediaCacheKey(deviceKey, { attachmentId: uploaded.id }), {
       uri,
       headers: {},
-      ...held,
+      ...cleanup,
     })
   }
 }

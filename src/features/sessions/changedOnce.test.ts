@@ -3,7 +3,7 @@
 import type { ReceivedRequest, SimulatedFault } from '@tarn/demo-desktop'
 import { expect, test, vi } from 'vitest'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
-import { KIND_BY_REQUEST_TAG } from '@/tarn/link/requestKinds'
+import { KIND_BY_REQUEST_TAG } from '@/tarn/link/requestTagKinds'
 import type { ComputerCommandName } from '@/tarn/methods/command'
 import { STOP_METHODS, sampleMethodCalls } from '@/tarn/testing/sampleMethodCalls'
 import { isPlainDesktop, seed, startStorm } from './testing/storm'
@@ -73,12 +73,12 @@ test(`every change is applied once and its outcome is reported correctly (seed $
       .filter(
         ({ tag, outcome }) => outcome === 'answered' && (name === CONFIGURE || !RESENT_ON_RECONNECT.has(tag)),
       )
-    const wishes = done.flatMap(
-      ({ tag, payload: { createdAt: _, commandId: __, requestId: ___, ...wish } }) =>
-        IDEMPOTENT_STOPS.has(tag) ? [] : JSON.stringify([tag, wish]),
+    const changes = done.flatMap(
+      ({ tag, payload: { createdAt: _, commandId: __, requestId: ___, ...comparablePayload } }) =>
+        IDEMPOTENT_STOPS.has(tag) ? [] : JSON.stringify([tag, comparablePayload]),
     )
-    const setOnce = wishes.filter(
-      wish => KIND_BY_REQUEST_TAG[JSON.parse(wish)[0] as keyof typeof KIND_BY_REQUEST_TAG] !== 'makes',
+    const setOnce = changes.filter(
+      change => KIND_BY_REQUEST_TAG[JSON.parse(change)[0] as keyof typeof KIND_BY_REQUEST_TAG] !== 'makes',
     )
     expect(new Set(setOnce).size, about).toBe(setOnce.length)
     if (done.length > 0 && !REPEATABLE.has(name)) expect(['done', 'unsure'], about).toContain(end)
@@ -97,14 +97,14 @@ test.each([
     ([word]) => word === name,
   )!
   await desktop.injectFault(tag, { kind: 'unheard' }, 1)
-  const askedAt = clock.now()
-  const told = phone.now
+  const requestedAt = clock.now()
+  const outcome = phone.now
     .command(name, params as never)
-    .catch(failure => [deliveryStatus(failure), clock.now() - askedAt < 20_000])
+    .catch(failure => [deliveryStatus(failure), clock.now() - requestedAt < 20_000])
   await clock.advance(100)
   await desktop.goOffline()
   await clock.advance(120_000)
-  expect(await told).toEqual(['unsure', true])
+  expect(await outcome).toEqual(['unsure', true])
   phone.close()
   await desktop.close()
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Catalog } from '@/tarn/adapter/workspaceCatalog'
 import { chatUrlPath } from './chatProject'
 
-const known = {
+const catalog = {
   tarnbots: [{ id: 'ada', chatId: 'chat of ada' }],
   hubChats: [{ id: 'coordinator', hubId: 'season', own: true }],
 } as unknown as Catalog
@@ -21,6 +21,6 @@ test.each([
   ],
   ['a chat in a project', 'a/b', { projectId: 'lamp' }, '/project/lamp/session/a%2Fb'],
   ['a chat without a known project', 'chat', {}, '/project/no-project/session/chat'],
-])('%s opens on the right page', (_, chatId, place, address) => {
-  expect(chatUrlPath(known, chatId, place)).toBe(address)
+])('%s opens on the right page', (_, chatId, origin, address) => {
+  expect(chatUrlPath(catalog, chatId, origin)).toBe(address)
 })

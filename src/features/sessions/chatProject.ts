@@ -51,14 +51,14 @@ export function chatUrlPath(
   chatId: string,
   { projectId, hubId }: ChatOrigin,
 ): string {
-  const [chat, place] = [chatId, projectId || NO_PROJECT_ID].map(encodeURIComponent)
+  const [encodedChatId, encodedProjectId] = [chatId, projectId || NO_PROJECT_ID].map(encodeURIComponent)
   const tarnbot = tarnbots.find(each => each.chatId === chatId)
   if (tarnbot) return `/tarnbot/${encodeURIComponent(tarnbot.id)}`
   const ownHub = hubChats.find(({ id, own }) => own && id === chatId)
   if (ownHub) return `/hub-chat/${encodeURIComponent(ownHub.hubId)}`
   const hub = hubId ?? hubChats.find(each => each.hubId === projectId)?.hubId
-  if (hub) return `/hub-chat/${encodeURIComponent(hub)}?threadId=${chat}`
+  if (hub) return `/hub-chat/${encodeURIComponent(hub)}?threadId=${encodedChatId}`
   // A Tarnbot's own folder isn't a project that the user knows. Treat chats in it as chats without a project.
   const isTarnbotFolder = tarnbots.some(({ id }) => id === projectId)
-  return `/project/${isTarnbotFolder ? NO_PROJECT_ID : place}/session/${chat}`
+  return `/project/${isTarnbotFolder ? NO_PROJECT_ID : encodedProjectId}/session/${encodedChatId}`
 }

@@ -62,8 +62,10 @@ test('queued messages of an archived chat are not sent', async () => {
 
 test('queued messages are sent in a chat that is in no list, until its hub is archived', async () => {
   const listed = new Set(workspace().sessions.map(({ id }) => id))
-  const others = (await desktop.threads()).filter(({ id, archivedAt }) => !archivedAt && !listed.has(id))
-  const { id = '', projectId } = others[0] ?? {}
+  const unlistedThreads = (await desktop.threads()).filter(
+    ({ id, archivedAt }) => !archivedAt && !listed.has(id),
+  )
+  const { id = '', projectId } = unlistedThreads[0] ?? {}
   chat = id
   await say('slowly')
   await clock.advance(300)
@@ -94,18 +96,18 @@ test('queued messages of an open chat wait while its agent is paused or archived
     chat = id
     const leave = workspace().watch(chat)
     await clock.advance(2000)
-    for (const [rest, back] of [
+    for (const [action, oppositeAction] of [
       ['pause', 'resume'],
       ['archive', 'unarchive'],
     ] as const) {
-      const next = `${projectId} after ${rest}`
+      const next = `${projectId} after ${action}`
       await say('slowly')
       await clock.advance(300)
       phone.outgoing.queue.enqueue(chat, next)
-      void desktop.request(`projectAgent.${rest}`, { projectId, requestId: next })
+      void desktop.request(`projectAgent.${action}`, { projectId, requestId: next })
       await clock.advance(60_000)
       expect([next, await countOf(next)]).toEqual([next, 0])
-      void desktop.request(`projectAgent.${back}`, { projectId, requestId: `${next} back` })
+      void desktop.request(`projectAgent.${oppositeAction}`, { projectId, requestId: `${next} back` })
       await clock.advance(60_000)
       expect([next, await countOf(next)]).toEqual([next, 1])
     }
@@ -155,7 +157,7 @@ test('a new message to a paused agent also releases the messages that were queue
 test('messages queued after a failed turn stay queued if agents were stopped after the user wrote again offline', async () => {
   const pause = (projectId: string) => async () =>
     void desktop.request('projectAgent.pause', { projectId, requestId: projectId })
-  for (const [id, isOpen, rest] of [
+  for (const [id, isOpen, stopAgents] of [
     [chat, false, async () => setLastEmergencyStopAt(clock.now())],
     [await coordinatorOf('hub-season'), false, pause('hub-season')],
     ['tarnbot:tarnbot-ada', true, pause('tarnbot-ada')],
@@ -169,7 +171,7 @@ test('messages queued after a failed turn stay queued if agents were stopped aft
       phone.outgoing.queue.enqueue(chat, 'go on')
       return clock.advance(1000)
     }
-    await whileOffline(writeOn, rest)
+    await whileOffline(writeOn, stopAgents)
     expect([id, phone.outgoing.queue.messages.ofChat(id).length]).toEqual([id, 2])
     setLastEmergencyStopAt(0)
   }
@@ -245,14 +247,14 @@ test('after an emergency stop, a message in transit returns to the draft only if
 
 test('messages written to a paused or archived agent are sent', async () => {
   const season = await coordinatorOf('hub-season')
-  for (const [rest, projectId, id] of [
+  for (const [action, projectId, id] of [
     ['pause', 'tarnbot-ada', 'tarnbot:tarnbot-ada'],
     ['pause', 'hub-season', season],
     ['archive', 'hub-season', season],
   ] as const) {
     chat = id
-    const next = `${projectId}, go on after ${rest}`
-    void desktop.request(`projectAgent.${rest}`, { projectId, requestId: next })
+    const next = `${projectId}, go on after ${action}`
+    void desktop.request(`projectAgent.${action}`, { projectId, requestId: next })
     await clock.advance(10_000)
     await say('slowly')
     await clock.advance(300)
@@ -373,10 +375,10 @@ test('deleting a chat with new messages fails once, then succeeds, even from an 
   const { modelSelection, projectId } = (await desktop.thread(chat))!
   await atComputer('thread.create', { projectId, title: 'Empty', modelSelection })
   await clock.advance(1000)
-  const shown = rowOf('empty')
+  const displayedRow = rowOf('empty')
   const remove = async () => {
     const failure = workspace()
-      .deleteSession(shown)
+      .deleteSession(displayedRow)
       .then(
         () => null,
         (error: Error) => error.name,

@@ -35,20 +35,20 @@ export function showConflict({ title, theirs, onUseOwn, onUseTheirs }: Conflict)
  */
 export async function resolveConflicts<Form extends object>(
   form: { findConflicts: () => (keyof Form)[]; resolveConflict: (field: keyof Form, isOwn: boolean) => void },
-  known: Partial<Form>,
+  savedValues: Partial<Form>,
   titles: ReadonlyMap<keyof Form, TextKey>,
 ): Promise<void> {
   const next = () => form.findConflicts().find(field => titles.has(field))
   for (let field = next(); field !== undefined; field = next()) {
-    const asked = field
+    const conflictingField = field
     await new Promise<void>(resolve => {
       const answer = (isOwn: boolean) => () => {
-        form.resolveConflict(asked, isOwn)
+        form.resolveConflict(conflictingField, isOwn)
         resolve()
       }
-      const theirs = String(known[asked] ?? '')
+      const theirs = String(savedValues[conflictingField] ?? '')
       showConflict({
-        title: t(titles.get(asked)!),
+        title: t(titles.get(conflictingField)!),
         theirs,
         onUseOwn: answer(true),
         onUseTheirs: answer(false),

@@ -23,7 +23,7 @@ export function createConversationOperations(services: SharedWorkspaceServices):
   const loadingOlder = new Set<string>()
   return {
     async sendMessage(id, text, attachments, options, beforeSend) {
-      const { turns: before, pending: sent } = conversations.getState(id)
+      const { turns: before, pending: earlierPending } = conversations.getState(id)
       const at = services.clock.now()
       const isSamePairing = services.trackSamePairing()
       const { messageId, retry } = options
@@ -32,7 +32,7 @@ export function createConversationOperations(services: SharedWorkspaceServices):
       // message.
       services.stoppingChats.get(id)?.()
       services.stoppingChats.delete(id)
-      conversations.updateState(id, { pending: [...sent, pending] })
+      conversations.updateState(id, { pending: [...earlierPending, pending] })
       const replacePending = (next: PendingEntry | null) => {
         const { pending: all } = conversations.getState(id)
         if (!all.includes(pending)) return
@@ -46,8 +46,8 @@ export function createConversationOperations(services: SharedWorkspaceServices):
         // Stop if the phone was paired with another computer meanwhile, because this conversation doesn't belong to
         // that computer.
         if (!isSamePairing()) throw connectionLostError()
-        const said = { conversationId: id, text, ...attachmentParams(attachments), ...options }
-        await services.command('conversation.send', said, messageId)
+        const params = { conversationId: id, text, ...attachmentParams(attachments), ...options }
+        await services.command('conversation.send', params, messageId)
       } catch (failure) {
         replacePending(null)
         throw failure
@@ -74,14 +74,14 @@ export function createConversationOperations(services: SharedWorkspaceServices):
       await beforeSend()
       if (!isSamePairing()) throw connectionLostError()
       const start = { ...(projectId && { projectId }), text, ...attachmentParams(attachments), ...options }
-      const begun = services.command('session.start', start, messageId)
-      const mayExist = begun.then(
+      const startRequest = services.command('session.start', start, messageId)
+      const mayExist = startRequest.then(
         () => true,
         failure => deliveryStatus(failure) !== 'refused',
       )
       services.startingChats.set(threadId, mayExist)
       mayExist.then(() => services.startingChats.delete(threadId))
-      await begun
+      await startRequest
       extendStartGrace(threadId)
       conversations.updateState(threadId, {
         error: null,

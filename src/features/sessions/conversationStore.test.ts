@@ -27,8 +27,8 @@ function chat(turns: number, more: Partial<Thread> = {}): Thread {
 
 const working = { session: { status: 'running', activeTurnId: 't9' } }
 function withQuestion(requestId: string, question = 'Which?'): Partial<Thread> {
-  const asked = { id: 'q', question, options: [{ label: 'This' }] }
-  const payload = { requestId, questions: [asked] }
+  const questionEntry = { id: 'q', question, options: [{ label: 'This' }] }
+  const payload = { requestId, questions: [questionEntry] }
   return {
     ...working,
     hasPendingUserInput: true,
@@ -76,9 +76,9 @@ test('a chat opens with its latest turns and loads older ones page by page', asy
 test('older pages are dropped if they no longer connect to the latest turns', async () => {
   await open(chat(10))
   phone.setAppState('background')
-  const kept = phone.store
+  const previousStore = phone.store
   phone = new ScriptedPhone()
-  for (const key of kept.keys()) phone.store.set(key, kept.get(key) ?? '')
+  for (const key of previousStore.keys()) phone.store.set(key, previousStore.get(key) ?? '')
   phone.computer.setLists([sampleProject({ id: 'shop' })], [chat(0)])
   phone.computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({ thread: chat(10) }))
   await phone.start()
@@ -122,17 +122,17 @@ test('a chat shows an error if the computer refuses to load it, but not if the c
 describe('a message', () => {
   test('shows at once, is sent once it is stored, and is replaced by the computer’s copy', async () => {
     await open(chat(10))
-    let keep = () => {}
-    const kept = () => new Promise<void>(resolve => (keep = resolve))
-    const sending = say('More', 'q10', kept)
+    let finishStoring = () => {}
+    const waitUntilStored = () => new Promise<void>(resolve => (finishStoring = resolve))
+    const sending = say('More', 'q10', waitUntilStored)
     expect(workspace().turns('chat').turns.at(-1)).toMatchObject({ items: [{ type: 'user', text: 'More' }] })
     await settle()
     const { requests } = phone.computer.link
-    const left = () => requests.some(({ tag }) => tag === 'orchestration.dispatchCommand')
-    expect(left()).toBe(false)
-    keep()
+    const wasSent = () => requests.some(({ tag }) => tag === 'orchestration.dispatchCommand')
+    expect(wasSent()).toBe(false)
+    finishStoring()
     await settle()
-    expect(left()).toBe(true)
+    expect(wasSent()).toBe(true)
     await reportThread(chat(11))
     await sending
     expect(turnIds()).toEqual(['q7', 'q8', 'q9', 'q10'])
@@ -169,8 +169,8 @@ describe('a message', () => {
     await expect(send()).rejects.toThrow('No')
     await expect(send()).rejects.toThrow('No')
     expect(turnIds()).toHaveLength(3)
-    const sent = link.requests.filter(({ tag }) => tag === 'orchestration.dispatchCommand')
-    expect(new Set(sent.map(({ payload }) => (payload as { commandId: string }).commandId)).size).toBe(1)
+    const commands = link.requests.filter(({ tag }) => tag === 'orchestration.dispatchCommand')
+    expect(new Set(commands.map(({ payload }) => (payload as { commandId: string }).commandId)).size).toBe(1)
   })
 })
 
@@ -204,14 +204,14 @@ test('older turns that were loaded by page are updated, too', async () => {
   await reportThread(changed)
   const { turns } = workspace().turns('chat')
   expect(turns[2]?.copyText).toBe('Done at last')
-  expect(turns.filter((turn, place) => turn !== before[place])).toHaveLength(1)
+  expect(turns.filter((turn, index) => turn !== before[index])).toHaveLength(1)
 })
 
 test('an answered question stays hidden, and the next one gets a new card, even with the same request id', async () => {
   await open(chat(10, withQuestion('first')))
-  const shown = status().question
-  expect(shown).toMatchObject({ requestId: 'first', displayId: 1 })
-  await workspace().value().answerQuestion('chat', shown!, { kind: 'skipped' })
+  const displayedQuestion = status().question
+  expect(displayedQuestion).toMatchObject({ requestId: 'first', displayId: 1 })
+  await workspace().value().answerQuestion('chat', displayedQuestion!, { kind: 'skipped' })
   expect(status().question).toBeNull()
   await reportThread(chat(10, { ...withQuestion('first'), title: 'still there' }))
   expect(status().question).toBeNull()
@@ -222,15 +222,15 @@ test('an answered question stays hidden, and the next one gets a new card, even 
 })
 
 test('answering one of several questions hides none of the others', async () => {
-  const both = (...asked: Partial<Thread>[]) =>
+  const chatWithQuestions = (...threadParts: Partial<Thread>[]) =>
     chat(10, {
       ...working,
-      pendingInteractions: asked.flatMap(({ pendingInteractions }) => pendingInteractions ?? []),
-      activities: asked.flatMap(({ activities }) => activities ?? []),
+      pendingInteractions: threadParts.flatMap(({ pendingInteractions }) => pendingInteractions ?? []),
+      activities: threadParts.flatMap(({ activities }) => activities ?? []),
     })
-  await open(both(withQuestion('first'), withQuestion('second')))
-  const shown = status().question
-  await workspace().value().answerQuestion('chat', shown!, { kind: 'skipped' })
+  await open(chatWithQuestions(withQuestion('first'), withQuestion('second')))
+  const displayedQuestion = status().question
+  await workspace().value().answerQuestion('chat', displayedQuestion!, { kind: 'skipped' })
   expect(status().question?.queue).toHaveLength(2)
   await reportThread(chat(10, withQuestion('second')))
   expect(status().question).toMatchObject({ requestId: 'second' })
@@ -312,10 +312,10 @@ describe('the screen', () => {
     }
     await openAndLeave(chat(10))
     for (let other = 0; other < 12; other++) await openAndLeave(chat(10, { id: `other-${other}` }))
-    const isKept = () => phone.store.keys().some(key => key.endsWith('.turns.chat'))
-    expect(isKept()).toBe(false)
+    const isCached = () => phone.store.keys().some(key => key.endsWith('.turns.chat'))
+    expect(isCached()).toBe(false)
     await openAndLeave(chat(10))
-    expect(isKept()).toBe(true)
+    expect(isCached()).toBe(true)
   })
 
   test('pauses in the background and then resumes with the same turns', async () => {
@@ -353,14 +353,14 @@ test('queued messages wait for the user after an emergency stop', async () => {
   await reportThread(chat(10))
   computer.setLists([sampleProject({ id: 'shop' })], [chat(0)])
   await clock.advance(60_000)
-  const sent = () =>
+  const turnStartCommands = () =>
     computer.commands.filter(command => 'type' in command && command.type === 'thread.turn.start')
-  expect([sent().length, outgoing.queue.messages.ofChat('chat').length]).toEqual([0, 1])
+  expect([turnStartCommands().length, outgoing.queue.messages.ofChat('chat').length]).toEqual([0, 1])
   outgoing.queue.enqueue('chat', 'Go on')
   await clock.advance(1000)
   // The phone has asked the computer whether the chat still exists.
   await settle()
-  expect(sent()).toHaveLength(1)
+  expect(turnStartCommands()).toHaveLength(1)
 })
 
 test('a delayed message is sent to a paused agent if the time of the pause is unknown', async () => {

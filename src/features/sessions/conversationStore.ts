@@ -52,7 +52,7 @@ interface ConversationSnapshots {
 }
 
 /** The last question that an agent asked. A different text is a new question, even with the same request id. */
-interface AskedQuestion {
+interface LatestQuestion {
   requestId: string
   wording: VisiblePromptContent
   displayId: number
@@ -62,7 +62,7 @@ interface AskedQuestion {
 export class ConversationStore {
   private readonly states = new Map<string, ConversationState>()
   private readonly views = new Map<string, ConversationSnapshots>()
-  private readonly askedQuestions = new Map<string, AskedQuestion>()
+  private readonly latestQuestions = new Map<string, LatestQuestion>()
   private lastDisplayId = 0
   private readonly listeners = new Listeners()
   private readonly readCachedTurns: (conversationId: string) => readonly Turn[] | null
@@ -149,8 +149,8 @@ export class ConversationStore {
     const older = history?.turns.length ? withoutTurns(history.turns, base) : []
     const list = older.length > 0 ? [...older, ...base] : base
     // Compare only with `base`: older pages can't contain a message that was just sent.
-    const sent = stillPending(pending, base)
-    return sent.length > 0 ? [...list, ...sent.map(({ turn }) => turn)] : list
+    const pendingEntries = stillPending(pending, base)
+    return pendingEntries.length > 0 ? [...list, ...pendingEntries.map(({ turn }) => turn)] : list
   }
 
   // ---- Questions
@@ -160,21 +160,21 @@ export class ConversationStore {
    */
   toDisplayedQuestion(conversationId: string, question: QuestionPrompt | null): DisplayedQuestion | null {
     if (!question) {
-      this.askedQuestions.delete(conversationId)
+      this.latestQuestions.delete(conversationId)
       return null
     }
     const { requestId } = question
     const wording = extractVisiblePromptContent(question)
-    let asked = this.askedQuestions.get(conversationId)
-    if (asked?.requestId !== requestId || !structuralEqual(asked.wording, wording)) {
-      asked = { requestId, wording, displayId: ++this.lastDisplayId, isAnswered: false }
-      this.askedQuestions.set(conversationId, asked)
+    let latest = this.latestQuestions.get(conversationId)
+    if (latest?.requestId !== requestId || !structuralEqual(latest.wording, wording)) {
+      latest = { requestId, wording, displayId: ++this.lastDisplayId, isAnswered: false }
+      this.latestQuestions.set(conversationId, latest)
     }
     // Keep the card of an answered question if other questions are waiting, because the card leads to the next one.
-    if (asked.isAnswered && !question.queue) return null
-    const held = this.getState(conversationId).question
-    const shown = { ...question, displayId: asked.displayId }
-    return structuralEqual(held, shown) ? held : shown
+    if (latest.isAnswered && !question.queue) return null
+    const previous = this.getState(conversationId).question
+    const displayed = { ...question, displayId: latest.displayId }
+    return structuralEqual(previous, displayed) ? previous : displayed
   }
 
   /**
@@ -182,10 +182,10 @@ export class ConversationStore {
    * meanwhile.
    */
   createQuestionAnsweredCallback(conversationId: string, requestId: string): () => void {
-    const asked = this.askedQuestions.get(conversationId)
+    const latest = this.latestQuestions.get(conversationId)
     return () => {
-      if (asked?.requestId !== requestId || this.askedQuestions.get(conversationId) !== asked) return
-      asked.isAnswered = true
+      if (latest?.requestId !== requestId || this.latestQuestions.get(conversationId) !== latest) return
+      latest.isAnswered = true
       const { question } = this.getState(conversationId)
       if (question?.requestId === requestId)
         this.updateState(conversationId, { question: this.toDisplayedQuestion(conversationId, question) })
@@ -201,7 +201,7 @@ function hasSameFields<Fields extends object>(one: Fields, other: Fields): boole
   return Object.keys(other).every(field => Reflect.get(one, field) === Reflect.get(other, field))
 }
 
-function withoutTurns(turns: readonly Turn[], others: readonly Turn[]): Turn[] {
-  const known = new Set(others.map(({ id }) => id))
-  return turns.filter(({ id }) => !known.has(id))
+function withoutTurns(turns: readonly Turn[], turnsToRemove: readonly Turn[]): Turn[] {
+  const idsToRemove = new Set(turnsToRemove.map(({ id }) => id))
+  return turns.filter(({ id }) => !idsToRemove.has(id))
 }

@@ -3,7 +3,7 @@
 import type { Watch } from '@/tarn/adapter/conversationWatch'
 import type { Stop } from '@/tarn/clock'
 import type { WatchFrame } from '@/tarn/turns/conversationUpdateFrames'
-import { markOpen, noteOpenWork, openProbeNow } from '@/ui/perf/measureChatOpening'
+import { markOpen, noteOpenWork, openProbeNow } from '@/ui/perf/chatOpenTimingProbe'
 import { applyFramesToConversation } from './applyFramesToConversation'
 import type { ConversationState } from './conversationStore'
 import { INITIALLY_LOADED_TURN_COUNT, refreshConversation } from './refreshConversation'

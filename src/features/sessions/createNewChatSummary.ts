@@ -9,8 +9,8 @@ import { NO_PROJECT_ID } from './chatProject'
 const TITLE_LENGTH = 60
 
 /** Returns the title of a chat that the computer hasn't started yet: the first line of its message. */
-export function chatTitleFromMessage({ text: written }: Pick<OutgoingMessage, 'text'>): string {
-  const [line = ''] = written.trim().split('\n')
+export function chatTitleFromMessage({ text: messageText }: Pick<OutgoingMessage, 'text'>): string {
+  const [line = ''] = messageText.trim().split('\n')
   return truncate(line.trim(), TITLE_LENGTH) || t('New chat')
 }
 

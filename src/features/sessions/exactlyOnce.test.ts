@@ -33,19 +33,19 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
 
   let chats = (await desktop.threads()).slice(0, 4).map(({ id }) => id)
   /** Chats that were started on the phone. */
-  const begun: string[] = []
+  const startedChats: string[] = []
   const deleted = new Set<string>()
   const archived = new Set<string>()
   const replaced = new Set<string>()
   /** The access that was set for each chat, on the phone or at the computer, latest last. */
   const allowed = new Map<string, { at: number; access: number }[]>()
-  const words = new Map<string, string>()
+  const chatByWord = new Map<string, string>()
   const files = new Set<string>()
   let count = 0
 
   /** One composer for each chat, until the app is killed. */
   let composers = new Map<string | null, MessageComposition>()
-  const composerOf = (chat: string | null, hands: Pick<ComposerHostScreen, 'onSend' | 'onQueue'>) => {
+  const composerOf = (chat: string | null, handlers: Pick<ComposerHostScreen, 'onSend' | 'onQueue'>) => {
     const { outgoing, now } = phone
     const composer = composers.get(chat) ?? new MessageComposition(draftKey(fingerprint, chat), outgoing)
     composers.set(chat, composer)
@@ -53,9 +53,9 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
       connected: now.connected,
       blocked: false,
       sendsOffline: true,
-      queues: hands.onQueue !== undefined,
+      queues: handlers.onQueue !== undefined,
       uploads: composerUploads(now.command, chat ?? 'new', outgoing),
-      ...hands,
+      ...handlers,
     })
     return composer
   }
@@ -63,12 +63,12 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
    * Types a word, sometimes attaches a file, and taps "Send". The test expects only what was stored before the app was
    * killed.
    */
-  const say = async (chat: string | null, hands: Pick<ComposerHostScreen, 'onSend' | 'onQueue'>) => {
-    const composer = composerOf(chat, hands)
+  const say = async (chat: string | null, handlers: Pick<ComposerHostScreen, 'onSend' | 'onQueue'>) => {
+    const composer = composerOf(chat, handlers)
     const word = `word${++count}.`
     composer.type(`${composer.text} ${word}`)
     phone.outgoing.drafts.flushDrafts()
-    if (!phone.run.isKilled) words.set(word, chat ?? 'new chat')
+    if (!phone.run.isKilled) chatByWord.set(word, chat ?? 'new chat')
     if (random() < 0.3 && composer.attachments.length < 4) {
       const file = newFile(`file${count}.`)
       const { run } = phone
@@ -91,13 +91,13 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
   /** Usually picks a chat with a message in transit. */
   const somewhere = () => {
     const leaving = phone.outgoing.outbox.messages.all().map(({ conversationId }) => conversationId)
-    return oneOf(leaving.length > 0 && random() < 0.8 ? leaving : [...chats, ...begun.slice(-2)])
+    return oneOf(leaving.length > 0 && random() < 0.8 ? leaving : [...chats, ...startedChats.slice(-2)])
   }
   const allow = (chat: string, access: number) => {
     allowed.set(chat, [...(allowed.get(chat) ?? []), { at: clock.now(), access }])
   }
   /** Runs a command at the computer. Resolves to false if the computer refuses it. */
-  const tell = async (type: string, threadId: string, more: object = {}) => {
+  const dispatchAtComputer = async (type: string, threadId: string, more: object = {}) => {
     await desktop.goOnline()
     const command = { type, threadId, commandId: crypto.randomUUID(), ...more }
     return desktop.request('orchestration.dispatchCommand', command).then(
@@ -106,10 +106,10 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
     )
   }
   /** Deletes or archives a chat. The test writes no new messages there, but older ones may still be in transit. */
-  const leave = async (type: string, left: Set<string>) => {
+  const removeChat = async (type: string, removedChats: Set<string>) => {
     const chat = somewhere()
-    if (!(await tell(type, chat))) return
-    left.add(chat)
+    if (!(await dispatchAtComputer(type, chat))) return
+    removedChats.add(chat)
     composers.delete(chat)
     if (!chats.includes(chat)) return
     chats = [...chats.filter(each => each !== chat), await desktop.addLongChat(2)]
@@ -148,7 +148,7 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
       const start = { projectId: null, choice: { runtimeMode: runtimeModeOf(ACCESS[access]) } }
       return say(null, {
         onSend: (text, attachments) => {
-          begun.push(conversationId)
+          startedChats.push(conversationId)
           allow(conversationId, access)
           return outbox.submitMessage({ conversationId, text, attachments, start })
         },
@@ -166,26 +166,30 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
       const access = below(ACCESS.length)
       const runtimeMode = runtimeModeOf(ACCESS[access])
       // A restriction doesn't count if the app is killed before it is stored.
-      const least = phone.run.writesLeft > 0 ? 0 : (allowed.get(chat)?.at(-1)?.access ?? 2)
+      const minAccess = phone.run.writesLeft > 0 ? 0 : (allowed.get(chat)?.at(-1)?.access ?? 2)
       phone.workspace
         .value()
         .configureSession(chat, { runtimeMode })
         .catch(() => {})
-      if (!phone.run.isKilled) allow(chat, Math.max(access, least))
+      if (!phone.run.isKilled) allow(chat, Math.max(access, minAccess))
     },
     async function setAccessThere() {
       const chat = somewhere()
       const access = below(ACCESS.length)
-      if (await tell('thread.runtime-mode.set', chat, { runtimeMode: ACCESS[access] })) allow(chat, access)
+      if (await dispatchAtComputer('thread.runtime-mode.set', chat, { runtimeMode: ACCESS[access] }))
+        allow(chat, access)
     },
-    () => leave('thread.delete', deleted),
-    () => leave('thread.archive', archived),
+    () => removeChat('thread.delete', deleted),
+    () => removeChat('thread.archive', archived),
     async function replaceThere() {
       const chat = somewhere()
-      const said = (await desktop.thread(chat))?.messages.filter(({ role }) => role === 'user') ?? []
-      if (said.length === 0) return
+      const userMessages = (await desktop.thread(chat))?.messages.filter(({ role }) => role === 'user') ?? []
+      if (userMessages.length === 0) return
       replaced.add(chat)
-      void tell('thread.message.edit-and-resend', chat, { messageId: oneOf(said).id, text: 'Better' })
+      void dispatchAtComputer('thread.message.edit-and-resend', chat, {
+        messageId: oneOf(userMessages).id,
+        text: 'Better',
+      })
     },
     () => desktop.injectFault('thread.turn.start', { kind: 'unanswered' }),
     () => desktop.injectFault('thread.create', { kind: 'unanswered' }),
@@ -239,52 +243,54 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
   const threads = await desktop.threads()
   const { drafts, queue } = phone.outgoing
   // A plain desktop forgets command ids, so it may create a deleted chat again if the phone has never seen it.
-  const isMadeAgain = (id: string) => isPlainDesktop && begun.includes(id)
-  expect(threads.filter(({ id }) => deleted.has(id) && !isMadeAgain(id))).toEqual([])
-  const there = threads.flatMap(({ id: place, messages }) => messages.map(each => ({ ...each, place })))
-  const taken = (await desktop.receivedRequests('thread.turn.start'))
+  const isRecreated = (id: string) => isPlainDesktop && startedChats.includes(id)
+  expect(threads.filter(({ id }) => deleted.has(id) && !isRecreated(id))).toEqual([])
+  const computerMessages = threads.flatMap(({ id: place, messages }) =>
+    messages.map(each => ({ ...each, place })),
+  )
+  const acceptedTurns = (await desktop.receivedRequests('thread.turn.start'))
     .filter(({ outcome }) => outcome === 'answered')
     .map(({ payload, at }) => ({ ...(payload as unknown as TurnStart), at }))
   // A plain desktop also doesn't recognize a message that was replaced before the phone saw it.
-  const known = taken.filter(
+  const recognizableTurns = acceptedTurns.filter(
     ({ threadId }) => !isPlainDesktop || !(replaced.has(threadId) || deleted.has(threadId)),
   )
-  const ids = known.map(({ message }) => message.messageId)
-  expect(ids.filter((id, place) => ids.indexOf(id) !== place)).toEqual([])
-  for (const { threadId, runtimeMode, at, message } of taken) {
-    const said = allowed.get(threadId) ?? []
-    const last = said.findLast(each => each.at < at - ON_THE_WAY_MS)
-    const since = said.filter(each => each.at >= at - ON_THE_WAY_MS)
-    const most = Math.max(...[last ?? { access: 2 }, ...since].map(({ access }) => access))
+  const ids = recognizableTurns.map(({ message }) => message.messageId)
+  expect(ids.filter((id, index) => ids.indexOf(id) !== index)).toEqual([])
+  for (const { threadId, runtimeMode, at, message } of acceptedTurns) {
+    const accessChanges = allowed.get(threadId) ?? []
+    const last = accessChanges.findLast(each => each.at < at - ON_THE_WAY_MS)
+    const since = accessChanges.filter(each => each.at >= at - ON_THE_WAY_MS)
+    const maxAccess = Math.max(...[last ?? { access: 2 }, ...since].map(({ access }) => access))
     const access = ACCESS.indexOf(runtimeMode)
-    expect(access, `${message.text} in ${threadId}`).toBeLessThanOrEqual(most)
+    expect(access, `${message.text} in ${threadId}`).toBeLessThanOrEqual(maxAccess)
     // This message was sent before the phone knew of the latest change. Its chat now runs with the access of the
     // message.
-    const isOlder = (said.findLast(each => each.at <= at)?.access ?? access) < access
+    const isOlder = (accessChanges.findLast(each => each.at <= at)?.access ?? access) < access
     if (isOlder)
       allowed.set(
         threadId,
-        [...said, { at, access }].sort((one, other) => one.at - other.at),
+        [...accessChanges, { at, access }].sort((one, other) => one.at - other.at),
       )
   }
 
   /** Messages that arrived and were then removed at the computer. */
-  const calledOff = taken.filter(
+  const calledOff = acceptedTurns.filter(
     ({ threadId, message }) =>
       (deleted.has(threadId) || replaced.has(threadId)) &&
       // The replacement may have the id of the original message.
-      !there.some(({ id, text }) => id === message.messageId && text === message.text),
+      !computerMessages.some(({ id, text }) => id === message.messageId && text === message.text),
   )
-  const said = there
+  const sentMessages = computerMessages
     .filter(({ role }) => role === 'user')
     .map(({ place, text, attachments }) => ({ place, text, attachments: attachments ?? [] }))
-  const unsaid = drafts.chatAndFieldIdsWithDrafts(fingerprint).map(chat => {
+  const draftedMessages = drafts.chatAndFieldIdsWithDrafts(fingerprint).map(chat => {
     const key = draftKey(fingerprint, chat)
     return { place: chat, text: drafts.readDraft(key), attachments: drafts.readDraftFiles(key) }
   })
   const waiting = queue.messages.all().map(each => ({ ...each, place: each.conversationId }))
-  const everything = [...said, ...unsaid, ...waiting]
-  for (const [word, chat] of words) {
+  const everything = [...sentMessages, ...draftedMessages, ...waiting]
+  for (const [word, chat] of chatByWord) {
     const places = everything.filter(({ text }) => text.includes(word)).map(({ place }) => place)
     const isOff = calledOff.some(({ message }) => message.text.includes(word))
     // If the response was lost, the phone may offer the message again.

@@ -5,11 +5,11 @@ test.each([
   ['Charts', ''],
   ['Maps', 'Maps'],
   ['Charts of the north', 'Charts of the north'],
-])('once the folder "Charts" is created, a prompt with %j keeps %j', (now, left) => {
-  const words = fieldDraft('new folder')
-  words.write(now)
-  words.removeAnswer('Charts')
-  expect(words.read()).toBe(left)
+])('once the folder "Charts" is created, a prompt with %j keeps %j', (now, remaining) => {
+  const draft = fieldDraft('new folder')
+  draft.write(now)
+  draft.removeAnswer('Charts')
+  expect(draft.read()).toBe(remaining)
 })
 
 test.each([
@@ -19,9 +19,9 @@ test.each([
   ['Ferry', { text: 'Boats', hasConflict: false }],
 ])(
   'checks whether the draft "Boats", typed over "Ferry", conflicts with the current value %j',
-  (now, kept) => {
-    const words = fieldDraft('chat name')
-    words.write('Boats', 'Ferry')
-    expect(words.restore(now)).toEqual(kept)
+  (now, expected) => {
+    const draft = fieldDraft('chat name')
+    draft.write('Boats', 'Ferry')
+    expect(draft.restore(now)).toEqual(expected)
   },
 )

@@ -26,13 +26,13 @@ export function fieldNamesWithDrafts(): string[] {
 }
 
 /**
- * The text of a field's draft, and two functions that change it. `takeSent` removes text that has been sent, and keeps
+ * The text of a field's draft, and two functions that change it. `removeSent` removes text that has been sent, and keeps
  * what was written since.
  */
 export type FieldDraft = readonly [
   text: string,
   write: (text: string) => void,
-  takeSent: (sent: string) => void,
+  removeSent: (sentText: string) => void,
 ]
 
 /**
@@ -57,7 +57,7 @@ export function useDraftText(draftKey: string): string {
 
 export function useFieldDraft(fieldName: string): FieldDraft {
   const key = useFieldDraftKey(fieldName)
-  return [useDraftText(key), text => saveFieldDraft(key, text), sent => drafts.removeSent(key, sent)]
+  return [useDraftText(key), text => saveFieldDraft(key, text), sentText => drafts.removeSent(key, sentText)]
 }
 
 /**
@@ -86,12 +86,14 @@ export function fieldDraft(fieldName: string) {
     subscribe: drafts.subscribe,
     read: () => drafts.readDraft(key),
     /**
-     * Returns the text that the user typed in place of `given`, the computer's current text. If the two are equal,
+     * Returns the text that the user typed in place of `currentText`, the computer's current text. If the two are equal,
      * deletes the draft and returns an empty text.
      */
-    restore(given: string) {
+    restore(currentText: string) {
       const text = drafts.readDraft(key)
-      const status = text ? fieldEditStatus(text, drafts.readSerializedDraftOptions(key), given) : 'same'
+      const status = text
+        ? fieldEditStatus(text, drafts.readSerializedDraftOptions(key), currentText)
+        : 'same'
       if (status === 'same') saveFieldDraft(key, '')
       return { text: status === 'same' ? '' : text, hasConflict: status === 'overtaken' }
     },
@@ -100,7 +102,7 @@ export function fieldDraft(fieldName: string) {
       drafts.writeSerializedDraftOptions(key, from)
       saveFieldDraft(key, text)
     },
-    removeSent: (sent: string) => drafts.removeSent(key, sent),
+    removeSent: (sentText: string) => drafts.removeSent(key, sentText),
     /** Removes an answer that has been sent, unless the user has typed a different one since. */
     removeAnswer(answer: string) {
       if (drafts.readDraft(key).trim() === answer.trim()) saveFieldDraft(key, '')

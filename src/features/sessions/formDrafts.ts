@@ -47,8 +47,8 @@ export function useFormDraft<Form extends object>(
       const next = { ...currentForm(), ...changes }
       field.write(structuralEqual(next, initialForm) ? null : next)
     },
-    removeSent(sent: Form) {
-      if (structuralEqual(currentForm(), sent)) field.write(null)
+    removeSent(sentForm: Form) {
+      if (structuralEqual(currentForm(), sentForm)) field.write(null)
     },
   }
 }
@@ -64,7 +64,7 @@ export function useDraftWhileOpen<Value>(formName: string, shape: ShapeValidator
   // Keep showing the content while the sheet is closing.
   const [last, show] = useState(text)
   if (isOpen && last !== text) show(text)
-  const shown = isOpen ? text : last
+  const displayedText = isOpen ? text : last
   const field = useMemo(() => createJsonDraft(key, shape), [key, shape])
   useEffect(() => {
     if (!isOpen) return
@@ -76,6 +76,6 @@ export function useDraftWhileOpen<Value>(formName: string, shape: ShapeValidator
       if (translationsVersion() === edition && source?.value().era === era) saveFieldDraft(key, '')
     }
   }, [isOpen, key, source])
-  const value = useMemo(() => readJson(shape, shown || null, 'kept form'), [shape, shown])
+  const value = useMemo(() => readJson(shape, displayedText || null, 'kept form'), [shape, displayedText])
   return [value, field] as const
 }

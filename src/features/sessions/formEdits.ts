@@ -17,11 +17,11 @@ export function removeFields<Form extends object>(
   { touched, from }: FormEdits<Form>,
   shouldRemove: (field: keyof Form) => boolean,
 ): FormEdits<Form> {
-  const left = (some: Partial<Form>): Partial<Form> =>
+  const filterFields = (fields: Partial<Form>): Partial<Form> =>
     Object.fromEntries(
-      Object.entries(some).filter(([field]) => !shouldRemove(field as keyof Form)),
+      Object.entries(fields).filter(([field]) => !shouldRemove(field as keyof Form)),
     ) as Partial<Form>
-  return { touched: left(touched), from: left(from) }
+  return { touched: filterFields(touched), from: filterFields(from) }
 }
 
 /**
@@ -31,25 +31,28 @@ export function removeFields<Form extends object>(
 export function addEdits<Form extends object>(
   { touched, from }: FormEdits<Form>,
   fields: Partial<Form>,
-  known: Partial<Form>,
+  savedValues: Partial<Form>,
   isTyped: (field: keyof Form) => boolean,
 ): FormEdits<Form> {
-  const begun = fieldNamesOf(fields).filter(field => !(field in from && isTyped(field)))
+  const fieldsWithNewBase = fieldNamesOf(fields).filter(field => !(field in from && isTyped(field)))
   return {
     touched: { ...touched, ...fields },
-    from: { ...from, ...Object.fromEntries(begun.map(field => [field, known[field]])) },
+    from: { ...from, ...Object.fromEntries(fieldsWithNewBase.map(field => [field, savedValues[field]])) },
   }
 }
 
 /**
- * Call once the computer has saved `sent`. Fields that were edited again meanwhile are then based on the saved values.
+ * Call once the computer has saved `savedFields`. Fields that were edited again meanwhile are then based on the saved values.
  */
 export const rebaseFormEdits = <Form extends object>(
   { touched, from }: FormEdits<Form>,
-  sent: Partial<Form>,
+  savedFields: Partial<Form>,
 ): FormEdits<Form> => ({
   touched,
-  from: { ...from, ...removeFields({ touched: sent, from: {} }, field => !(field in touched)).touched },
+  from: {
+    ...from,
+    ...removeFields({ touched: savedFields, from: {} }, field => !(field in touched)).touched,
+  },
 })
 
 /**
@@ -71,29 +74,31 @@ export function fieldEditStatus(ownValue: unknown, baseValue: unknown, computerV
 /** Edited fields whose value has changed on the computer since the edit began. */
 export const fieldsWithConflicts = <Form extends object>(
   { touched, from }: FormEdits<Form>,
-  known: Partial<Form>,
+  savedValues: Partial<Form>,
 ): (keyof Form)[] =>
   fieldNamesOf(touched).filter(
-    field => field in known && fieldEditStatus(touched[field], from[field], known[field]) === 'overtaken',
+    field =>
+      field in savedValues &&
+      fieldEditStatus(touched[field], from[field], savedValues[field]) === 'overtaken',
   )
 
 /** Removes edits that match the computer's values. */
 export const removeSavedEdits = <Form extends object>(
   edits: FormEdits<Form>,
-  known: Partial<Form>,
+  savedValues: Partial<Form>,
 ): FormEdits<Form> =>
   removeFields(
     edits,
-    field => fieldEditStatus(edits.touched[field], edits.from[field], known[field]) === 'same',
+    field => fieldEditStatus(edits.touched[field], edits.from[field], savedValues[field]) === 'same',
   )
 
 /** Resolves a conflict with the user's choice: their own value, or the computer's. */
 export const resolveEditConflict = <Form extends object>(
   edits: FormEdits<Form>,
-  known: Partial<Form>,
+  savedValues: Partial<Form>,
   field: keyof Form,
   keepOwn: boolean,
 ): FormEdits<Form> =>
   keepOwn
-    ? { ...edits, from: { ...edits.from, [field]: known[field] } }
+    ? { ...edits, from: { ...edits.from, [field]: savedValues[field] } }
     : removeFields(edits, each => each === field)

@@ -3,8 +3,8 @@ import { beforeEach, expect, test } from 'vitest'
 import { DRAFT_SAVE_MS, fieldDraftKey } from '@/tarn/outgoing/drafts'
 import { settle } from '@/tarn/testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, SimulatedBrowser } from '@/tarn/testing/outgoingPhone'
-import { EditableForm } from './editableForm'
-import { EditableText } from './editableText'
+import { EditableFormStore } from './editableFormStore'
+import { EditableTextStore } from './editableTextStore'
 import { createJsonDraft } from './fieldDrafts'
 import { versionedTextShape } from './formDrafts'
 import { editsShape } from './useEditableForm'
@@ -20,12 +20,12 @@ async function openWindow() {
   const phone = new OutgoingPhone(browser)
   const { drafts } = phone.outgoing
   const sent: Partial<Settings>[] = []
-  const form = new EditableForm<Settings>({
+  const form = new EditableFormStore<Settings>({
     send: async changes => sent.push(changes) > 0,
     textFields: ['name', 'goal'],
     draft: createJsonDraft(fieldDraftKey(FINGERPRINT, 'hub'), editsShape('name', 'goal'), drafts),
   })
-  const document = new EditableText({
+  const document = new EditableTextStore({
     read: async () => DOCUMENT,
     write: async () => '2',
     draft: createJsonDraft(fieldDraftKey(FINGERPRINT, 'text'), versionedTextShape, drafts),
@@ -57,7 +57,7 @@ test("a window that only shows and reloads the form doesn't overwrite text that 
   await other.save()
   for (const { form, document } of [one, other, await openWindow()]) {
     expect(form.snapshot().touched).toEqual({ goal: 'Ships and lamps' })
-    expect(document.snapshot().own?.text).toBe('Be kind. Be brief.')
+    expect(document.snapshot().userVersion?.text).toBe('Be kind. Be brief.')
   }
   // The user hasn't edited anything in this window.
   await other.form.save({ all: false })
@@ -77,6 +77,9 @@ test('text typed in both windows at the same time is kept, in different fields a
   await settle()
   for (const { form, document } of [one, other, await openWindow()]) {
     expect(form.snapshot().touched).toEqual({ name: 'Old harbour', goal: 'Ships and lamps\n\nat sea' })
-    expect(document.snapshot().own).toEqual({ text: 'Be kind. Be brief.\n\nAlways: Be kind.', hash: '1' })
+    expect(document.snapshot().userVersion).toEqual({
+      text: 'Be kind. Be brief.\n\nAlways: Be kind.',
+      hash: '1',
+    })
   }
 })

@@ -138,7 +138,7 @@ test('an old chat that is in no list can be renamed and deleted, too', async () 
 })
 
 const ago = { updatedAt: '2020-01-01T00:00:00.000Z' }
-const newer = Array.from({ length: 60 }, (_, place) => chat(`newer-${place}`))
+const newer = Array.from({ length: 60 }, (_, index) => chat(`newer-${index}`))
 
 test('hiding a project with many new chats does not hide older chats of other projects', async () => {
   projects.push(sampleProject({ id: 'harbour' }))
@@ -259,10 +259,10 @@ test('each change to a Tarnbot shows at once, and a refused change reverts only 
     return outcome()
   }
   await phone.connection.value().refresh()
-  const shown = () => now().tarnbots[0]!
+  const displayedTarnbot = () => now().tarnbots[0]!
   for (const name of ['Bea', 'Cleo']) {
-    const editing = now().editTarnbot(shown(), { name: ` ${name} ` })
-    expect(shown().name).toBe(name)
+    const editing = now().editTarnbot(displayedTarnbot(), { name: ` ${name} ` })
+    expect(displayedTarnbot().name).toBe(name)
     await editing
     reported = { ...bot, name }
     await phone.connection.value().refresh()
@@ -270,14 +270,14 @@ test('each change to a Tarnbot shows at once, and a refused change reverts only 
   expect(updates).toEqual(['Bea', 'Cleo'].map(name => ({ tarnbotId: 'bot', name: ` ${name} ` })))
 
   outcome = () => (updates.length < 4 ? Promise.reject(new Error('No')) : Promise.resolve({}))
-  const refused = now().editTarnbot(shown(), { color: 'blue' })
-  const later = now().editTarnbot(shown(), { addProject: 'home' })
-  expect(shown()).toMatchObject({ color: '#718fa8', projectIds: ['shop', 'home'] })
+  const refused = now().editTarnbot(displayedTarnbot(), { color: 'blue' })
+  const later = now().editTarnbot(displayedTarnbot(), { addProject: 'home' })
+  expect(displayedTarnbot()).toMatchObject({ color: '#718fa8', projectIds: ['shop', 'home'] })
   await expect(refused).rejects.toThrow('No')
   await later
-  expect(shown()).toMatchObject({ name: 'Cleo', color: 'red', projectIds: ['shop', 'home'] })
+  expect(displayedTarnbot()).toMatchObject({ name: 'Cleo', color: 'red', projectIds: ['shop', 'home'] })
 
-  await now().editTarnbot(shown(), { name: 'Dora' })
-  await reconnectAfter(() => expect(shown().name).toBe('Dora'))
-  expect(shown().name).toBe('Cleo')
+  await now().editTarnbot(displayedTarnbot(), { name: 'Dora' })
+  await reconnectAfter(() => expect(displayedTarnbot().name).toBe('Dora'))
+  expect(displayedTarnbot().name).toBe('Cleo')
 })

@@ -51,9 +51,9 @@ test(`after a long day the phone shows the same as the computer (seed ${seed})`,
   const liveOf = ({ connection }: TestPhone) =>
     connection.services.computerAdapters.adapterFor(connection.pairingManager.current!).live
   /** Subscribes to tasks and to-dos, as their pages do. Returns a function that reads what these pages show. */
-  const pagesOf = (shown: TestPhone) => {
-    const { tasks, todos } = liveOf(shown)
-    for (const followed of [tasks, todos]) followed.subscribe(() => {})
+  const pagesOf = (testPhone: TestPhone) => {
+    const { tasks, todos } = liveOf(testPhone)
+    for (const liveList of [tasks, todos]) liveList.subscribe(() => {})
     return () => ({ ...tasks.snapshot().state, todos: todos.snapshot().state })
   }
   const pages = pagesOf(phone)
@@ -72,7 +72,7 @@ test(`after a long day the phone shows the same as the computer (seed ${seed})`,
     acknowledgedRisks: ['local-checkout'],
   })
 
-  const written: string[] = []
+  const todoTexts: string[] = []
   const events = [
     () => open(oneOf(chats)),
     () =>
@@ -93,8 +93,8 @@ test(`after a long day the phone shows the same as the computer (seed ${seed})`,
     () => tries(desktop.request('automation.update', { id: oneOf(taskIds), ...task() })),
     () => tries(phone.now.command('automations.runNow', { id: oneOf(taskIds) })),
     function writeTodo() {
-      const text = `To-do ${written.push('')}`
-      written[written.length - 1] = text
+      const text = `To-do ${todoTexts.push('')}`
+      todoTexts[todoTexts.length - 1] = text
       tries(phone.outgoing.outbox.submitMessage({ conversationId: NEW_TODO_FIELD_ID, text }))
     },
     () => tries(phone.now.command('todos.update', { id: oneOf(todoIds), completed: random() < 0.5 })),
@@ -128,18 +128,18 @@ test(`after a long day the phone shows the same as the computer (seed ${seed})`,
     await clock.advance(150_000)
 
     const fresh = await pairedPhone()
-    const shown = pagesOf(phone)
-    const there = async () => {
+    const displayedLists = pagesOf(phone)
+    const desktopLists = async () => {
       const { definitions: tasks, runs } = (await desktop.request('automation.list')) as Listing
       const { todos } = (await desktop.request('todo.list')) as Listing
       return { tasks, runs, todos }
     }
     await clock.advance(35_000)
     // A task may be starting at this very moment.
-    if (isPlainDesktop && !structuralEqual(shown(), await there())) await clock.advance(2000)
-    expect(shown()).toEqual(await there())
-    const titles = shown().todos.map(({ title }) => title)
-    expect(titles.filter(title => written.includes(title)).sort()).toEqual([...written].sort())
+    if (isPlainDesktop && !structuralEqual(displayedLists(), await desktopLists())) await clock.advance(2000)
+    expect(displayedLists()).toEqual(await desktopLists())
+    const titles = displayedLists().todos.map(({ title }) => title)
+    expect(titles.filter(title => todoTexts.includes(title)).sort()).toEqual([...todoTexts].sort())
     expect(phone.now.error).toBeNull()
     expect(listsOf(phone)).toEqual(listsOf(fresh))
     for (const id of chats) {
@@ -153,9 +153,9 @@ test(`after a long day the phone shows the same as the computer (seed ${seed})`,
       const { turns } = phone.workspace.turns(id)
       // Copy the thread, as if it came over the connection, so that it shares no objects with the phone's data.
       const thread = JSON.parse(JSON.stringify(await desktop.thread(id)))
-      const there = new ConversationBuilder().build(thread, clock.now()).turns
+      const desktopTurns = new ConversationBuilder().build(thread, clock.now()).turns
       expect(turns.length).toBeGreaterThan(0)
-      expect(structuredClone(turns)).toEqual(structuredClone(there.slice(-turns.length)))
+      expect(structuredClone(turns)).toEqual(structuredClone(desktopTurns.slice(-turns.length)))
       leaveFresh()
     }
     fresh.close()

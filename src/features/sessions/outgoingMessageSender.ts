@@ -115,7 +115,7 @@ export function createOutgoingMessageSender(
       if (!connected || !catalogIsCurrent) return null
       const { sessions, tarnbots, hubChats } = catalog
       const lists = [sessions, tarnbots, hubChats]
-      if (!listedChats?.lists.every((list, place) => list === lists[place])) {
+      if (!listedChats?.lists.every((list, index) => list === lists[index])) {
         updateChatNames()
         const tarnbotChats = tarnbots.map(({ id }) => ({ id: tarnbotConversationId(id) }))
         listedChats = { lists, chats: [...sessions, ...tarnbotChats, ...(hubChats ?? [])] }
@@ -152,15 +152,15 @@ async function isTarnbotArchived(
 /** Throws if the agent was stopped, paused or archived after the user last wrote in the chat. */
 async function expectNotStopped(services: SharedWorkspaceServices, message: OutgoingMessage) {
   const { id, again, conversationId, createdAt } = message
-  const written = services.outgoing.outbox.messages.ofChat(conversationId).map(each => each.createdAt)
-  const failure = await stopReason(services, message, Math.max(createdAt, ...written))
+  const creationTimes = services.outgoing.outbox.messages.ofChat(conversationId).map(each => each.createdAt)
+  const failure = await stopReason(services, message, Math.max(createdAt, ...creationTimes))
   if (!failure) return
-  const asked = { conversationId, messageId: id, saidAt: computerNow(createdAt) }
+  const params = { conversationId, messageId: id, saidAt: computerNow(createdAt) }
   // On a retry, don't throw if an earlier attempt has arrived. For group chats, the computer can't tell whether it has,
   // so never throw there.
   if (
     again &&
-    (roomIdFromConversationId(conversationId) || (await services.command('conversation.isThere', asked)))
+    (roomIdFromConversationId(conversationId) || (await services.command('conversation.isThere', params)))
   )
     return
   throw failure
@@ -174,10 +174,10 @@ async function stopReason(
   const now = services.clock.now()
   if (hasEmergencyStopSince(since, now)) return emergencyStopError(true)
   if (start || roomIdFromConversationId(conversationId) || now - since < JUST_WRITTEN_MS) return null
-  const asked = { conversationId, since: computerNow(since) }
-  const { rest, isDated } = await services.command('projectHubs.restIn', asked)
+  const params = { conversationId, since: computerNow(since) }
+  const { rest: restState, isDated } = await services.command('projectHubs.restIn', params)
   // Don't send to an archived chat: its agent would start to work without the user noticing.
-  if (rest === 'archived') return new ChatArchivedError()
+  if (restState === 'archived') return new ChatArchivedError()
   return (
     isDated &&
     new UserFacingError(

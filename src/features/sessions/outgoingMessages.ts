@@ -9,8 +9,8 @@ import { randomUuid } from '@/platform/random'
 import { setConfirmBeforeUnload } from '@/platform/setLeaveConfirmation'
 import { appKeyValueStore } from '@/platform/store'
 import {
+  browserWindowMonitor,
   crossWindowTextStorage,
-  openWindowMonitor,
   unsentTextStore,
   whenUnsentTextsLoaded,
 } from '@/platform/userTextStore'
@@ -31,7 +31,7 @@ export const outgoingMessageManager = new OutgoingMessageManager({
   files: appFileStorage,
   clock: systemClock,
   newId: randomUuid,
-  windows: openWindowMonitor,
+  windows: browserWindowMonitor,
   freeSpace: () => turnCache.clearAll(),
 })
 deleteLeftovers().catch(() => {})
@@ -51,7 +51,7 @@ outgoingMessageManager.store.onFullChange(() => {
  */
 async function deleteLeftovers(): Promise<void> {
   await whenUnsentTextsLoaded
-  if (await openWindowMonitor.isAlone()) await outgoingMessageManager.deleteUnusedContent()
+  if (await browserWindowMonitor.isAlone()) await outgoingMessageManager.deleteUnusedContent()
 }
 
 const { messages: outboxMessages } = outgoingMessageManager.outbox
@@ -93,28 +93,30 @@ const NO_FILES: ReadonlyMap<string, readonly Attachment[]> = new Map()
 export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, readonly Attachment[]> {
   const messages = useOutgoing(conversationId)
   // The URIs of files may be invalid after a restart of the app, so look them up again.
-  const [found, setFound] = useState<ReadonlyMap<string, Attachment>>(new Map())
+  const [readableFiles, setReadableFiles] = useState<ReadonlyMap<string, Attachment>>(new Map())
   const hasFiles = messages.some(({ attachments }) => attachments.length > 0)
   useEffect(() => {
     if (!hasFiles) return
     let isCurrent = true
     const files = messages.flatMap(({ attachments }) => attachments)
-    const shown = files.map(each => withReadableUri(outgoingMessageManager.files, each).catch(() => each))
-    Promise.all(shown).then(list => isCurrent && setFound(new Map(list.map(each => [each.id, each]))))
+    const lookups = files.map(each => withReadableUri(outgoingMessageManager.files, each).catch(() => each))
+    Promise.all(lookups).then(
+      list => isCurrent && setReadableFiles(new Map(list.map(each => [each.id, each]))),
+    )
     return () => {
       isCurrent = false
     }
   }, [messages, hasFiles])
   return useMemo(() => {
     if (!hasFiles) return NO_FILES
-    const sent = messages.filter(({ attachments }) => attachments.length > 0)
+    const messagesWithFiles = messages.filter(({ attachments }) => attachments.length > 0)
     return new Map(
-      sent.map(({ id, attachments }) => [
+      messagesWithFiles.map(({ id, attachments }) => [
         outboxTurnId(id),
-        attachments.map(each => found.get(each.id) ?? each),
+        attachments.map(each => readableFiles.get(each.id) ?? each),
       ]),
     )
-  }, [messages, found, hasFiles])
+  }, [messages, readableFiles, hasFiles])
 }
 
 /** Upload progress of a message's files, in percent. */
@@ -124,4 +126,4 @@ export function useUploadPercentage(attachments: readonly Attachment[]): number 
 }
 
 /** Function that cancels a waiting message by its id. If it is null, message rows don't offer to cancel. */
-export const OutboxCancel = createContext<((id: string) => void) | null>(null)
+export const OutboxCancel = createContext<((messageId: string) => void) | null>(null)

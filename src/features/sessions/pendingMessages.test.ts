@@ -12,17 +12,17 @@ const photo: Attachment = {
   data: '',
   uploaded: { type: 'image', id: 'up', name: 'a.png', mimeType: 'image/png', sizeBytes: 9 },
 }
-const sent = (text: string, attachments: Attachment[]): Turn =>
+const pendingTurn = (text: string, attachments: Attachment[]): Turn =>
   createPendingEntry('chat', { text, attachments, at: 5, messageId: 'm' }).turn
 const rows = ({ items }: Turn) =>
   items.map((item: TurnItem) => (item.type === 'files' ? item.files.map(({ ref }) => ref) : item.type))
 
 test('a message that was just sent looks the same as the computer’s copy', () => {
   const { uploaded: _, ...onlyHere } = photo
-  expect(rows(sent('Look', [photo]))).toEqual([[{ attachmentId: 'up' }], 'user'])
-  expect(rows(sent('', [photo]))).toEqual([[{ attachmentId: 'up' }]])
-  expect(sent('', [onlyHere]).items).toMatchObject([{ type: 'user', attachments: 1 }])
-  expect(rows(sent('', []))).toEqual(['user'])
+  expect(rows(pendingTurn('Look', [photo]))).toEqual([[{ attachmentId: 'up' }], 'user'])
+  expect(rows(pendingTurn('', [photo]))).toEqual([[{ attachmentId: 'up' }]])
+  expect(pendingTurn('', [onlyHere]).items).toMatchObject([{ type: 'user', attachments: 1 }])
+  expect(rows(pendingTurn('', []))).toEqual(['user'])
 })
 
 test('no message stays pending when many of them are reported at once', () => {
@@ -30,11 +30,11 @@ test('no message stays pending when many of them are reported at once', () => {
   const pending = texts.map(text =>
     createPendingEntry('chat', { text, attachments: [], at: 5, messageId: text }),
   )
-  const told = texts.map(
+  const reportedTurns = texts.map(
     (text): Turn => ({ id: text, items: [{ type: 'user', id: text, text, at: 5 }], copyText: '' }),
   )
-  expect(stillPending(pending, told)).toEqual([])
-  expect(stillPending(pending, told.slice(1))).toEqual(pending.slice(0, 1))
+  expect(stillPending(pending, reportedTurns)).toEqual([])
+  expect(stillPending(pending, reportedTurns.slice(1))).toEqual(pending.slice(0, 1))
 })
 
 test('the first message of a chat is not shown again below newer messages from elsewhere', () => {

@@ -34,15 +34,15 @@ export function createPendingEntry(
   // Arrange the files as the computer's own turn will, so that nothing moves when that turn replaces this one.
   const files = attachmentFiles(attachments.flatMap(({ uploaded }) => uploaded ?? []))
   const items: TurnItem[] = files.length > 0 ? [{ type: 'files', id: `${id}:files`, files, own: true }] : []
-  const others = attachments.length - files.length
-  if (text || others > 0 || files.length === 0)
+  const otherAttachmentCount = attachments.length - files.length
+  if (text || otherAttachmentCount > 0 || files.length === 0)
     items.push({
       type: 'user',
       id,
       text,
       at,
       pending: retry ? 'unsure' : 'sending',
-      ...(others > 0 && { attachments: others }),
+      ...(otherAttachmentCount > 0 && { attachments: otherAttachmentCount }),
     })
   if (isTarnbotConversation(conversationId)) items.push(thinkingHeader(id, at))
   return { turn: { id, items, copyText: '', ...timeStampForNextTurn(earlierTurns ?? [], at) }, ...entry }
@@ -52,8 +52,8 @@ export function createPendingEntry(
 export function markMessageDelivered({ turn, ...entry }: PendingEntry): PendingEntry {
   const items = turn.items.map((item): TurnItem => {
     if (item.type !== 'user') return item
-    const { pending: _, ...said } = item
-    return said
+    const { pending: _, ...deliveredItem } = item
+    return deliveredItem
   })
   return { ...entry, turn: { ...turn, items } }
 }

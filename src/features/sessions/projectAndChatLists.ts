@@ -6,7 +6,7 @@ import type {
   HubChat,
   SessionSummary,
   Tarnbot,
-  TarnbotChanges,
+  TarnbotSettingsChanges,
   WaitingHubChat,
 } from '@/tarn/adapter/workspaceCatalog'
 import type { Stop } from '@/tarn/clock'
@@ -76,8 +76,8 @@ export class ProjectAndChatListStore {
 
   readonly operations: SessionOperations = {
     listSessions: async (projectId, query, offset, more = {}) => {
-      const wanted = { projectId, query, offset, limit: SESSION_PAGE, ...more }
-      const page = await this.services.command('sessions.list', wanted)
+      const params = { projectId, query, offset, limit: SESSION_PAGE, ...more }
+      const page = await this.services.command('sessions.list', params)
       const { catalog, catalogIsCurrent } = this.services.connection.value()
       if (this.chatUpdates.reconcileList([...page.sessions, ...catalog.sessions], catalogIsCurrent))
         this.rebuildWithOptimisticUpdates()
@@ -125,25 +125,25 @@ export class ProjectAndChatListStore {
     const { catalog, catalogIsCurrent, selection } = this.services.connection.value()
     this.chatUpdates.reconcileList(catalog.sessions, catalogIsCurrent)
     this.tarnbotUpdates.reconcileList(catalog.tarnbots, catalogIsCurrent)
-    const shown = selectedWorkspace(catalog, selection)
+    const visibleWorkspace = selectedWorkspace(catalog, selection)
     const before = this.lists
     const allTarnbots = sameItems(
       before.allTarnbots,
       catalog.tarnbots.map(row => this.tarnbotUpdates.applyTo(row.id, row)),
     )
-    const shownTarnbots = new Set(shown.tarnbots.map(({ id }) => id))
+    const visibleTarnbotIds = new Set(visibleWorkspace.tarnbots.map(({ id }) => id))
     const lists = {
-      projects: sameList(before.projects, shown.projects.filter(isProject)),
+      projects: sameList(before.projects, visibleWorkspace.projects.filter(isProject)),
       allProjects: sameList(before.allProjects, catalog.projects.filter(isProject)),
       routeProjects: catalog.projects,
       tarnbots: sameItems(
         before.tarnbots,
-        allTarnbots.filter(({ id }) => shownTarnbots.has(id)),
+        allTarnbots.filter(({ id }) => visibleTarnbotIds.has(id)),
       ),
       allTarnbots,
-      sessions: sameItems(before.sessions, this.buildSessionList(catalog, shown)),
+      sessions: sameItems(before.sessions, this.buildSessionList(catalog, visibleWorkspace)),
       open: catalog.open,
-      waitingHubChats: sameItems(before.waitingHubChats, (shown.hubChats ?? []).filter(isWaiting)),
+      waitingHubChats: sameItems(before.waitingHubChats, (visibleWorkspace.hubChats ?? []).filter(isWaiting)),
       edited: this.edited,
     }
     const isSame = (field: string) => Reflect.get(before, field) === Reflect.get(lists, field)
@@ -180,8 +180,8 @@ export class ProjectAndChatListStore {
   }
 
   private applyOptimisticUpdates(row: SessionSummary): SessionSummary | null {
-    const shown = this.chatUpdates.applyTo(row.id, row)
-    return shown.removed ? null : shown
+    const updatedRow = this.chatUpdates.applyTo(row.id, row)
+    return updatedRow.removed ? null : updatedRow
   }
 
   /**
@@ -280,11 +280,16 @@ export class ProjectAndChatListStore {
     return this.services.connection.value().catalog.sessions.find(row => row.id === sessionId)
   }
 
-  private async editTarnbot(tarnbot: Tarnbot, changes: TarnbotChanges): Promise<void> {
+  private async editTarnbot(tarnbot: Tarnbot, changes: TarnbotSettingsChanges): Promise<void> {
     const { id } = tarnbot
-    const shown = this.lists.allTarnbots.find(row => row.id === id) ?? tarnbot
+    const displayedTarnbot = this.lists.allTarnbots.find(row => row.id === id) ?? tarnbot
     const request = this.services.command('tarnbot.update', { tarnbotId: id, ...changes })
-    await this.tarnbotUpdates.updateDuring(id, shown, changedTarnbotFields(shown, changes), request)
+    await this.tarnbotUpdates.updateDuring(
+      id,
+      displayedTarnbot,
+      changedTarnbotFields(displayedTarnbot, changes),
+      request,
+    )
     this.services.connection.value().refresh()
   }
 

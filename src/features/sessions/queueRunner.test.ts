@@ -11,14 +11,14 @@ test('a queue continues wherever the user is, also after a stop, and waits for t
   const [open = '', ...closed] = (await desktop.threads()).map(({ id }) => id)
   const { queue } = phone.outgoing
   const workspace = phone.workspace.value()
-  const said = async (id: string) => {
+  const lastUserTexts = async (id: string) => {
     const messages = (await desktop.thread(id))?.messages ?? []
     return messages.flatMap(({ role, text }) => (role === 'user' ? text : [])).slice(-3)
   }
   workspace.watch(open)
   await clock.advance(2000)
 
-  for (const [chat, first, goesOn] of [
+  for (const [chat, first, continues] of [
     [open, 'usage limit', false],
     [closed[0], 'Please fail', false],
     [closed[1], 'slowly', true],
@@ -28,18 +28,18 @@ test('a queue continues wherever the user is, also after a stop, and waits for t
     queue.enqueue(id, 'next')
     queue.enqueue(id, 'last')
     await clock.advance(1000)
-    expect(await said(id)).toContain(first)
-    if (goesOn) void workspace.stop(id)
+    expect(await lastUserTexts(id)).toContain(first)
+    if (continues) void workspace.stop(id)
     await clock.advance(120_000)
-    expect([first, await said(id)]).toEqual([
+    expect([first, await lastUserTexts(id)]).toEqual([
       first,
-      goesOn ? [first, 'next', 'last'] : expect.not.arrayContaining(['next']),
+      continues ? [first, 'next', 'last'] : expect.not.arrayContaining(['next']),
     ])
   }
   // A user who writes another message wants the chat to continue.
   queue.enqueue(open, 'and this')
   await clock.advance(120_000)
-  expect(await said(open)).toEqual(['next', 'last', 'and this'])
+  expect(await lastUserTexts(open)).toEqual(['next', 'last', 'and this'])
   phone.close()
   await desktop.close()
 }, 60_000)
@@ -53,19 +53,19 @@ test('each queued message waits until the turn of the previous one has ended, al
   const making = phone.now.command('tarnbot.room.create', { name: 'All', memberIds: ['tarnbot-ada'] })
   await clock.advance(2000)
   const { roomId } = await making
-  for (const [chat, place] of [
+  for (const [chat, queueId] of [
     [worker?.id ?? '', worker?.id ?? ''],
     [roomConversationId(roomId), roomQueueId(roomId)],
   ] as const) {
     await outbox.submitMessage({ conversationId: chat, text: 'slowly', attachments: [] })
     await clock.advance(300)
-    queue.enqueue(place, 'slowly, too')
-    queue.enqueue(place, 'the last')
+    queue.enqueue(queueId, 'slowly, too')
+    queue.enqueue(queueId, 'the last')
     // A turn takes a minute.
     await clock.advance(90_000)
-    expect([chat, queue.messages.ofChat(place).map(({ text }) => text)]).toEqual([chat, ['the last']])
+    expect([chat, queue.messages.ofChat(queueId).map(({ text }) => text)]).toEqual([chat, ['the last']])
     await clock.advance(60_000)
-    expect([chat, queue.messages.ofChat(place)]).toEqual([chat, []])
+    expect([chat, queue.messages.ofChat(queueId)]).toEqual([chat, []])
     await clock.advance(60_000)
   }
   phone.close()
@@ -120,18 +120,18 @@ test('the draft for a Tarnbot stays with it in the archive, and moves to the new
   const phone = await pairedPhone()
   const { drafts } = phone.outgoing
   const keyOf = (chat?: string) => draftKey(computerFingerprintOfScope(currentPairingScope())!, chat)
-  const written = () => [keyOf('tarnbot:tarnbot-moth'), keyOf()].map(key => drafts.readDraft(key))
+  const draftTexts = () => [keyOf('tarnbot:tarnbot-moth'), keyOf()].map(key => drafts.readDraft(key))
   const moth = { projectId: 'tarnbot-moth', confirmName: 'Moth' }
   drafts.writeDraft(keyOf('tarnbot:tarnbot-moth'), 'Count the ships')
   await desktop.request('projectAgent.archive', { ...moth, requestId: 'archived' })
   await clock.advance(60_000)
   expect(phone.now.catalog.tarnbots.map(({ id }) => id)).not.toContain('tarnbot-moth')
-  expect(written()).toEqual(['Count the ships', ''])
+  expect(draftTexts()).toEqual(['Count the ships', ''])
   await desktop.request('projectAgent.unarchive', { ...moth, requestId: 'back' })
   await clock.advance(60_000)
   await desktop.request('projectAgent.delete', { ...moth, requestId: 'deleted' })
   await clock.advance(60_000)
-  expect(written()).toEqual(['', 'Count the ships'])
+  expect(draftTexts()).toEqual(['', 'Count the ships'])
   phone.close()
   await desktop.close()
 }, 60_000)

@@ -89,7 +89,7 @@ class QueueRunner {
         ? this.currentCheck(conversationId)
         : UNKNOWN
       const fingerprint = computerFingerprintOfScope(currentPairingScope())
-      queue.updateChatStatus({
+      queue.updateSendReadiness({
         conversationId,
         status: readiness,
         online,
@@ -174,18 +174,19 @@ class QueueRunner {
 
   private async checkChat(conversationId: string): Promise<CheckResult> {
     const since = computerNow(this.services.outgoing.queue.lastMessageWrittenAt(conversationId))
-    const { rest } = await this.services.command('projectHubs.restIn', { conversationId, since })
-    if (rest !== null)
-      return rest === 'paused' ? { status: 'resting' } : { status: 'stuck', hasListUpdates: true }
+    const { rest: restState } = await this.services.command('projectHubs.restIn', { conversationId, since })
+    if (restState !== null)
+      return restState === 'paused' ? { status: 'resting' } : { status: 'stuck', hasListUpdates: true }
     // The phone knows the state of an open chat and is notified when it changes.
     if (this.services.syncedChats.has(conversationId)) {
       const readiness = this.openChatReadiness(conversationId)
       return { status: readiness, hasListUpdates: readiness === 'stuck' }
     }
-    const read = await this.services.command('conversation.read', { conversationId })
-    const readiness = chatSendReadiness(read)
+    const conversation = await this.services.command('conversation.read', { conversationId })
+    const readiness = chatSendReadiness(conversation)
     const session = this.services.connection.value().catalog.sessions.find(({ id }) => id === conversationId)
-    if (!session || read.archived) return { status: readiness, hasListUpdates: !session && read.archived }
+    if (!session || conversation.archived)
+      return { status: readiness, hasListUpdates: !session && conversation.archived }
     // Don't check a stuck chat again once the phone certainly has all data of its last turn, because each check loads
     // the complete chat. The lists report when the chat continues.
     const isSettled = computerNow(this.services.clock.now()) - session.updatedAt > SETTLED_MS

@@ -77,8 +77,8 @@ export function compareNewestFirst(a: Recent, b: Recent): number {
 }
 
 function createMatcher(query: string): (text: string) => boolean {
-  const wanted = normalizeForSearch(query.trim())
-  return text => wanted === '' || normalizeForSearch(text).includes(wanted)
+  const normalizedQuery = normalizeForSearch(query.trim())
+  return text => normalizedQuery === '' || normalizeForSearch(text).includes(normalizedQuery)
 }
 
 function chatRows(
@@ -87,15 +87,15 @@ function chatRows(
   matches: (text: string) => boolean,
 ): RecentChatEntry[] {
   // Match the name of each project only once, because many chats share a project.
-  const places = new Map(projects.map(({ id, name }) => [id, { name, matches: matches(name) }]))
+  const projectsById = new Map(projects.map(({ id, name }) => [id, { name, matches: matches(name) }]))
   const seen = new Set<string>()
   const found: RecentChatEntry[] = []
   for (const chat of chats) {
-    const place = places.get(chat.projectId)
-    if (!place || seen.has(chat.id)) continue
+    const project = projectsById.get(chat.projectId)
+    if (!project || seen.has(chat.id)) continue
     // Keep only the first row of each chat. Later rows can be search results, which may still have an old title.
     seen.add(chat.id)
-    if (place.matches || matches(chat.title)) found.push(chatToRecentChat(chat, place.name))
+    if (project.matches || matches(chat.title)) found.push(chatToRecentChat(chat, project.name))
   }
   return found
 }

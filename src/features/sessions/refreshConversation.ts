@@ -15,18 +15,18 @@ export async function refreshConversation(services: SharedWorkspaceServices, id:
   if (watches.has(id)) return
   const isSamePairing = services.trackSamePairing()
   try {
-    const read = await services.command('conversation.read', { conversationId: id })
+    const conversation = await services.command('conversation.read', { conversationId: id })
     if (!isSamePairing() || watches.has(id)) return
-    const { messages, turns, ...state } = read
+    const { messages, turns, ...state } = conversation
     // Show only as many turns as are already displayed, so that the chat doesn't jump while the user reads.
     const start = windowStart(turns, {
       from: conversations.getState(id).turns?.[0]?.id,
       tail: INITIALLY_LOADED_TURN_COUNT,
     })
-    const shown = turns.slice(start)
-    const order = shown.map(turn => turn.id)
+    const displayedTurns = turns.slice(start)
+    const order = displayedTurns.map(turn => turn.id)
     conversations.updateState(id, { messages })
-    applyFramesToConversation(services, id, [{ order, turns: shown, older: start > 0, ...state }])
+    applyFramesToConversation(services, id, [{ order, turns: displayedTurns, older: start > 0, ...state }])
   } catch (failure) {
     if (isSamePairing()) showFailure(services, id, failure)
   }

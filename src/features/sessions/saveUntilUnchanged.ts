@@ -1,6 +1,6 @@
 // Saves a form whose fields stay editable during the save, and saves it again if the user changes something meanwhile.
 // Disable fields that can't be saved twice, and don't use this for inputs that are always open, such as an
-// `EditableForm`.
+// `EditableFormStore`.
 import { useEffect, useRef } from 'react'
 import { deliveryStatus, PartialFailureError } from '@/tarn/link/requestErrors'
 import { structuralEqual } from '@/tarn/structuralEqual'
@@ -13,25 +13,25 @@ import { useStableCallback } from '@/ui/useStableCallback'
 export type SaveFormToComputer<Form> = (form: Form, isLatestForm: () => boolean) => Promise<unknown>
 
 /**
- * Resolves to the form that was saved, or to null if the user declined or the form was closed. `read` returns the
+ * Resolves to the form that was saved, or to null if the user declined or the form was closed. `readForm` returns the
  * current form, or null once it is closed.
  */
 export async function saveUntilUnchanged<Form>(
-  read: () => Form | null,
+  readForm: () => Form | null,
   save: SaveFormToComputer<Form>,
 ): Promise<Form | null> {
   let hasSavedOnce = false
-  for (let form = read(); form !== null; form = read()) {
-    const sent = form
+  for (let form = readForm(); form !== null; form = readForm()) {
+    const formToSave = form
     let isOutdated = false
     const isNewest = () => {
-      const now = read()
-      isOutdated = now !== null && !structuralEqual(now, sent)
+      const now = readForm()
+      isOutdated = now !== null && !structuralEqual(now, formToSave)
       return !isOutdated
     }
     try {
-      if ((await save(sent, isNewest)) === false) return null
-      if (isNewest()) return sent
+      if ((await save(formToSave, isNewest)) === false) return null
+      if (isNewest()) return formToSave
       hasSavedOnce = true
     } catch (failure) {
       if (deliveryStatus(failure) !== 'not sent') throw failure
@@ -46,9 +46,9 @@ export async function saveUntilUnchanged<Form>(
 
 /** Hook version of `saveUntilUnchanged`, which stops saving when the component unmounts. */
 export function useSaveUntilUnchanged<Form>(
-  read: () => Form,
+  readForm: () => Form,
 ): (save: SaveFormToComputer<Form>) => Promise<Form | null> {
-  const now = useStableCallback(read)
+  const now = useStableCallback(readForm)
   const isMounted = useRef(false)
   useEffect(() => {
     isMounted.current = true

@@ -16,30 +16,30 @@ test(`a message is displayed exactly once from the moment it is sent (seed ${see
   await clock.advance(1000)
 
   const { outbox } = phone.outgoing
-  const written = new Set<string>()
-  const seenOtherwise: string[] = []
-  const look = () => {
+  const sentTexts = new Set<string>()
+  const wrongCounts: string[] = []
+  const checkTexts = () => {
     const { turns } = phone.workspace.turns(conversationId)
     const texts = [...turns, ...outboxTurns(outbox.messages.ofChat(conversationId), turns)].flatMap(
       ({ items }) => items.flatMap(item => (item.type === 'user' ? item.text : [])),
     )
-    for (const text of written) {
+    for (const text of sentTexts) {
       const times = texts.filter(each => each === text).length
-      if (times !== 1) seenOtherwise.push(`${text}: ${times} times`)
+      if (times !== 1) wrongCounts.push(`${text}: ${times} times`)
     }
   }
   // Check after all simultaneous changes, because screens also render only then.
-  let isLooking = false
-  const lookSoon = () => {
-    if (isLooking) return
-    isLooking = true
+  let isCheckScheduled = false
+  const scheduleCheck = () => {
+    if (isCheckScheduled) return
+    isCheckScheduled = true
     setImmediate(() => {
-      isLooking = false
-      look()
+      isCheckScheduled = false
+      checkTexts()
     })
   }
-  phone.workspace.subscribe(lookSoon)
-  outbox.messages.subscribe(lookSoon)
+  phone.workspace.subscribe(scheduleCheck)
+  outbox.messages.subscribe(scheduleCheck)
 
   await desktop.startRandomFaults({ seed: below(1e9), oneIn: 8, upToMs: 3000 })
   for (let count = 0; count < MESSAGES; count++) {
@@ -59,15 +59,15 @@ test(`a message is displayed exactly once from the moment it is sent (seed ${see
       await desktop.request('orchestration.dispatchCommand', turn)
     }
     const text = `Message ${count}`
-    written.add(text)
-    outbox.submitMessage({ conversationId, text, attachments: [] }).catch(() => written.delete(text))
+    sentTexts.add(text)
+    outbox.submitMessage({ conversationId, text, attachments: [] }).catch(() => sentTexts.delete(text))
     await clock.advance(below(random() < 0.4 ? 60 : 4000))
   }
   await desktop.clearFaults()
   await clock.advance(60_000)
-  look()
-  expect(seenOtherwise).toEqual([])
-  expect(written.size).toBeGreaterThan(MESSAGES / 2)
+  checkTexts()
+  expect(wrongCounts).toEqual([])
+  expect(sentTexts.size).toBeGreaterThan(MESSAGES / 2)
   phone.close()
   await desktop.close()
 }, 60_000)
@@ -79,7 +79,7 @@ test('a message that has arrived stays on screen while its chat loads slowly aft
   phone.workspace.value().watch(conversationId)
   await clock.advance(1000)
   const { outbox } = phone.outgoing
-  const seen = () => {
+  const displayedTurns = () => {
     const { turns } = phone.workspace.turns(conversationId)
     return turns.filter(({ items }) => items.some(item => item.type === 'user' && item.text === 'Is it lit?'))
   }
@@ -90,12 +90,12 @@ test('a message that has arrived stays on screen while its chat loads slowly aft
   await outbox.submitMessage({ conversationId, text: 'Is it lit?', attachments: [] })
   await clock.advance(10_000)
   expect(outbox.messages.ofChat(conversationId)).toEqual([])
-  expect(seen()).toHaveLength(1)
+  expect(displayedTurns()).toHaveLength(1)
   // The computer sends no more updates for a deleted chat.
   const deletion = { type: 'thread.delete', commandId: randomUUID(), threadId: conversationId }
   await desktop.request('orchestration.dispatchCommand', deletion)
   await clock.advance(10_000)
-  expect(seen()).toHaveLength(0)
+  expect(displayedTurns()).toHaveLength(0)
   phone.close()
   await desktop.close()
 })

@@ -19,15 +19,15 @@ interface Props {
   turns: Turn[]
 }
 
-/** The notice for the user. `news` is the id of the new error, even if the user has dismissed it. */
+/** The notice for the user. `newErrorId` is the id of the new error, even if the user has dismissed it. */
 let notice: ReturnType<typeof useSessionErrorNotice>
-let news: string | undefined
+let newErrorId: string | undefined
 
 function Chat({ chat, busy, turns }: Props) {
   const error = useLiveSessionError(chat, turns, busy)
   useReportSessionError(chat, error)
   notice = useSessionErrorNotice(chat)
-  news = error?.id
+  newErrorId = error?.id
   return null
 }
 
@@ -36,20 +36,20 @@ test('shows an error only if its turn was seen running, and until it is dismisse
   const see = (props: Props) => act(async () => root.render(<Chat {...props} />))
   const old = turn('1')
   await see({ chat: 'a', busy: false, turns: [old] })
-  expect(news).toBeUndefined()
+  expect(newErrorId).toBeUndefined()
   await see({ chat: 'a', busy: true, turns: [old] })
   await see({ chat: 'a', busy: false, turns: [old] })
-  expect(news).toBeUndefined()
+  expect(newErrorId).toBeUndefined()
 
   await see({ chat: 'a', busy: true, turns: [old, turn()] })
   await see({ chat: 'a', busy: false, turns: [old, turn('2')] })
-  expect(news).toBe('2')
+  expect(newErrorId).toBe('2')
   expect(notice?.text).toBe('Something went wrong on your computer.')
   await act(async () => notice?.dismiss())
   expect(notice).toBeNull()
 
   await see({ chat: 'b', busy: false, turns: [turn('3')] })
-  expect(news).toBeUndefined()
+  expect(newErrorId).toBeUndefined()
   await see({ chat: 'b', busy: true, turns: [turn('3')] })
   await see({ chat: 'b', busy: false, turns: [turn('3', '4')] })
   expect(notice).not.toBeNull()

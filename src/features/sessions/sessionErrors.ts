@@ -51,9 +51,9 @@ const listeners = createListeners()
 const signatureOf = ({ id, text }: SessionError) => `${id}\n${text}`
 
 function reportError(key: string, error: SessionError): () => void {
-  const known = reported.get(key)
+  const previous = reported.get(key)
   reported.set(key, error)
-  if (!known || signatureOf(known) !== signatureOf(error)) listeners.notify()
+  if (!previous || signatureOf(previous) !== signatureOf(error)) listeners.notify()
   return () => {
     // Another component may have reported a newer error since. In that case, keep the newer one.
     if (reported.get(key) !== error) return

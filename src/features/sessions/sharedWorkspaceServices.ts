@@ -1,7 +1,7 @@
 // State and services that the parts of a workspace share, such as its conversations and the connection to the computer.
 import type { Watch } from '@/tarn/adapter/conversationWatch'
 import type { Clock, Stop } from '@/tarn/clock'
-import type { TurnWindow } from '@/tarn/conversation/paging'
+import type { TurnRange } from '@/tarn/conversation/paging'
 import type { CommandParams, CommandResult, ComputerCommandName } from '@/tarn/methods/command'
 import type { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
 import { createCommandIds, type RetryCommandIdProvider } from '@/tarn/outgoing/retryCommandIds'
@@ -19,7 +19,7 @@ export interface WorkspaceDependencies {
   readonly turnCache: TurnCache
   readonly outgoing: OutgoingMessageManager
   newId(): string
-  openWatch(pairing: Pairing, conversationId: string, window: TurnWindow): Promise<Watch>
+  openWatch(pairing: Pairing, conversationId: string, window: TurnRange): Promise<Watch>
 }
 
 export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clock' | 'app' | 'outgoing'> {
@@ -99,7 +99,7 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
     }
   }
 
-  openWatch(conversationId: string, window: TurnWindow): Promise<Watch> {
+  openWatch(conversationId: string, window: TurnRange): Promise<Watch> {
     const { pairing } = this.connection.value()
     if (!pairing) return Promise.reject(new Error('Not paired'))
     return this.phone.openWatch(pairing, conversationId, window)

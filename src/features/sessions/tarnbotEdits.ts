@@ -1,12 +1,12 @@
 // The fields of a Tarnbot after a change, so that its rows can show the change at once.
-import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/workspaceCatalog'
-import { tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatars'
+import type { Tarnbot, TarnbotSettingsChanges } from '@/tarn/adapter/workspaceCatalog'
+import { tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatarsAndColors'
 
 export type EditableTarnbotFields = Pick<Tarnbot, 'name' | 'mascot' | 'color' | 'projectIds'>
 
 export function changedTarnbotFields(
   tarnbot: EditableTarnbotFields,
-  { name, mascot, color, addProject, removeProject }: TarnbotChanges,
+  { name, mascot, color, addProject, removeProject }: TarnbotSettingsChanges,
 ): Partial<EditableTarnbotFields> {
   const projectIds = tarnbot.projectIds.filter(id => id !== removeProject)
   if (addProject && !projectIds.includes(addProject)) projectIds.push(addProject)

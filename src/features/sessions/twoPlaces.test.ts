@@ -6,7 +6,7 @@ import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
 import { draftKey } from '@/tarn/outgoing/drafts'
-import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '@/tarn/words/localizedChatTexts'
+import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '@/tarn/words/userFacingCopy'
 import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
 const ROUNDS = 50
@@ -14,7 +14,7 @@ const HUB = 'hub-season'
 const GOOD = 'on a good link'
 /** How long it takes until phones know of a change made at the computer. A plain desktop reports it a second late. */
 const ON_ITS_WAY_MS = 50
-const TOLD_AFTER_MS = ON_ITS_WAY_MS + (isPlainDesktop ? 1300 : 0)
+const SYNC_DELAY_MS = ON_ITS_WAY_MS + (isPlainDesktop ? 1300 : 0)
 const isOwn = ({ role }: { role: string }) => role === 'user'
 
 test(`changes made at the computer stay, whatever the phone showed last (seed ${seed})`, async () => {
@@ -31,16 +31,16 @@ test(`changes made at the computer stay, whatever the phone showed last (seed ${
 
   // ---- At the computer
 
-  const tell = (type: string, more: object = {}) =>
+  const dispatchAtComputer = (type: string, more: object = {}) =>
     desktop.request('orchestration.dispatchCommand', {
       type,
       threadId: chat,
       commandId: randomUUID(),
       ...more,
     })
-  const write = async (words: string) => {
-    const text = `${words} ${++count}.`
-    await tell('thread.turn.start', {
+  const write = async (wording: string) => {
+    const text = `${wording} ${++count}.`
+    await dispatchAtComputer('thread.turn.start', {
       message: { messageId: randomUUID(), role: 'user', text, attachments: [] },
     })
     return text
@@ -54,25 +54,25 @@ test(`changes made at the computer stay, whatever the phone showed last (seed ${
     title?: string
     runtimeMode?: string
     accessAt: number
-    accessToldAt: number
+    accessSyncedAt: number
     goal?: string
     isDeleted?: true
   }
-  const nothing = (): Since => ({ texts: [], accessAt: 0, accessToldAt: 0 })
+  const nothing = (): Since => ({ texts: [], accessAt: 0, accessSyncedAt: 0 })
   let since = nothing()
   const acts = [
     async () => void since.texts.push(await write('Written at the computer')),
     async () => void since.texts.push(await write('Never mind, leave it')),
     async function rename() {
       since.title = `Named ${++count}`
-      await tell('thread.meta.update', { title: since.title })
+      await dispatchAtComputer('thread.meta.update', { title: since.title })
     },
     async function changeAccess() {
       const { runtimeMode } = (await desktop.thread(chat))!
       since.runtimeMode = runtimeMode === 'full-access' ? 'approval-required' : 'full-access'
-      await tell('thread.runtime-mode.set', { runtimeMode: since.runtimeMode })
+      await dispatchAtComputer('thread.runtime-mode.set', { runtimeMode: since.runtimeMode })
       since.accessAt = clock.now()
-      since.accessToldAt = since.accessAt + TOLD_AFTER_MS
+      since.accessSyncedAt = since.accessAt + SYNC_DELAY_MS
     },
     async function changeGoal() {
       since.goal = `Goal ${++count}`
@@ -82,7 +82,7 @@ test(`changes made at the computer stay, whatever the phone showed last (seed ${
     async function deleteChat() {
       if (random() < 0.8) return
       since.isDeleted = true
-      await tell('thread.delete')
+      await dispatchAtComputer('thread.delete')
     },
   ]
 
@@ -95,7 +95,7 @@ test(`changes made at the computer stay, whatever the phone showed last (seed ${
    * What happens to the connection. Each function returns another one that restores it, or null if the phone still
    * receives all changes.
    */
-  const ways: Record<string, () => Promise<(() => Promise<void>) | null>> = {
+  const connectionEvents: Record<string, () => Promise<(() => Promise<void>) | null>> = {
     [GOOD]: async () => null,
     async 'while its request is lost'() {
       await desktop.injectFault('orchestration.dispatchCommand', { kind: 'unheard' }, 1)
@@ -120,11 +120,11 @@ test(`changes made at the computer stay, whatever the phone showed last (seed ${
       return async () => {}
     },
   }
-  const shown = () => phone.workspace.turns(chat).turns.flatMap(({ items }) => items)
+  const displayedItems = () => phone.workspace.turns(chat).turns.flatMap(({ items }) => items)
   /** The message that the user has sent again. The original may disappear, because the user has seen it. */
   let replaced = ''
   const sendAgain = async (wording?: string) => {
-    const last = shown().findLast(item => item.type === 'user')
+    const last = displayedItems().findLast(item => item.type === 'user')
     if (!last) return
     replaced = last.text
     const text = wording ?? last.text
@@ -136,7 +136,7 @@ test(`changes made at the computer stay, whatever the phone showed last (seed ${
     Retry: () => sendAgain(),
     'Edit and resend': () => sendAgain(`Edited ${++count}.`),
     async 'Continue or Retry under a turn'() {
-      const outcome = shown().findLast(item => item.type === 'outcome')
+      const outcome = displayedItems().findLast(item => item.type === 'outcome')
       if (!outcome?.retry) return
       const lastShown = phone.workspace.turns(chat).turns.at(-1)?.id
       const retry = { conversationId: chat, turnId: outcome.turnId, lastShown, how: outcome.retry }
@@ -152,7 +152,7 @@ test(`changes made at the computer stay, whatever the phone showed last (seed ${
       const { sessionId } = await phone.now.command('session.fork', { conversationId: chat })
       const [copy, source] = [await desktop.thread(sessionId), await desktop.thread(chat)]
       // A setting that was changed after the copy was made doesn't apply to the copy.
-      const isOlder = Date.parse(copy?.createdAt ?? '') < since.accessToldAt
+      const isOlder = Date.parse(copy?.createdAt ?? '') < since.accessSyncedAt
       if (copy && source && !isOlder && copy.runtimeMode !== source.runtimeMode)
         faults.push(`${round}: the copy may do "${copy.runtimeMode}", its chat "${source.runtimeMode}"`)
       return undefined
@@ -171,50 +171,54 @@ test(`changes made at the computer stay, whatever the phone showed last (seed ${
 
   for (let play = 0; play < ROUNDS; play++) {
     chat = randomUUID()
-    await tell('thread.create', { projectId: 'project-lighthouse', title: 'Two places', modelSelection })
+    await dispatchAtComputer('thread.create', {
+      projectId: 'project-lighthouse',
+      title: 'Two places',
+      modelSelection,
+    })
     const leave = workspace().watch(chat)
     await write(oneOf(['Good evening', 'Please fail', 'slowly']))
     await clock.advance(below(2) ? 400 : 3000)
-    await tell('thread.turn.interrupt', { requestedBy: 'user' })
+    await dispatchAtComputer('thread.turn.interrupt', { requestedBy: 'user' })
     await clock.advance(3000)
 
-    const way = oneOf(Object.keys(ways))
+    const connectionEvent = oneOf(Object.keys(connectionEvents))
     const tap = oneOf(Object.keys(taps))
-    round = `${tap}, ${way}`
+    round = `${tap}, ${connectionEvent}`
     since = nothing()
     goalSeen = (await hubNow()).goal
-    const comeBack = await ways[way]!()
+    const restoreConnection = await connectionEvents[connectionEvent]!()
     await clock.advance(below(12_000))
     const before = (await desktop.thread(chat))!
     const isEarly = random() < 0.3
     const work = async () => {
       // This computer accepts no requests while it is away, so reconnect before changing something there.
-      if (way === 'while it finds the way back') await comeBack?.()
+      if (connectionEvent === 'while it finds the way back') await restoreConnection?.()
       for (let left = 1 + below(2); left > 0 && (await desktop.thread(chat)); left--) await oneOf(acts)()
     }
     if (!isEarly) await work()
-    if (!comeBack) {
+    if (!restoreConnection) {
       await clock.advance(3000)
       goalSeen = (await hubNow()).goal
     }
-    if (comeBack && random() < 0.5) await comeBack().then(() => clock.advance(below(3000)))
-    const seen = new Set(shown().flatMap(item => (item.type === 'user' ? item.text : [])))
+    if (restoreConnection && random() < 0.5) await restoreConnection().then(() => clock.advance(below(3000)))
+    const seenTexts = new Set(displayedItems().flatMap(item => (item.type === 'user' ? item.text : [])))
     replaced = ''
     let end = 'open'
-    let words: string | undefined
+    let expectedText: string | undefined
     taps[tap]!().then(
       text => {
         end = 'done'
-        words = text
+        expectedText = text
       },
       failure => {
         end = deliveryStatus(failure)
       },
     )
     if (isEarly) await clock.advance(below(500)).then(work)
-    await comeBack?.()
-    const isUnderWay = () => end === 'open' || phone.outgoing.outbox.messages.all().length > 0
-    for (let seconds = 0; seconds < 90 && isUnderWay(); seconds++) await clock.advance(1000)
+    await restoreConnection?.()
+    const isPending = () => end === 'open' || phone.outgoing.outbox.messages.all().length > 0
+    for (let seconds = 0; seconds < 90 && isPending(); seconds++) await clock.advance(1000)
     await desktop.clearFaults()
     await clock.advance(3000)
     leave()
@@ -222,8 +226,8 @@ test(`changes made at the computer stay, whatever the phone showed last (seed ${
     const after = await desktop.thread(chat)
     const texts = (after?.messages ?? []).filter(isOwn).map(({ text }) => text)
     const times = (text: string) => texts.filter(each => each === text).length
-    const unseen = since.texts.filter(text => !seen.has(text))
-    if (way === GOOD ? end !== 'done' && !since.isDeleted : end === 'open')
+    const unseen = since.texts.filter(text => !seenTexts.has(text))
+    if (connectionEvent === GOOD ? end !== 'done' && !since.isDeleted : end === 'open')
       faults.push(`${round}: ended as "${end}"`)
     if (!after && !since.isDeleted && unseen.length > 0) faults.push(`${round}: "${unseen}" went with it`)
     if (after) {
@@ -234,20 +238,20 @@ test(`changes made at the computer stay, whatever the phone showed last (seed ${
         faults.push(`${round}: went on after "${texts[continued - 1]}"`)
       // The phone couldn't know of a change that was made right before its message arrived.
       const { at = 0 } = (await desktop.receivedRequests()).findLast(isFromPhone) ?? {}
-      const isUntold = at >= since.accessAt && at < since.accessToldAt
-      for (const name of isUntold ? (['title'] as const) : (['title', 'runtimeMode'] as const))
+      const isUnsynced = at >= since.accessAt && at < since.accessSyncedAt
+      for (const name of isUnsynced ? (['title'] as const) : (['title', 'runtimeMode'] as const))
         if (after[name] !== (since[name] ?? before[name]))
           faults.push(`${round}: "${since[name] ?? before[name]}" is "${after[name]}" again`)
     }
     const { goal } = await hubNow()
-    if (since.goal && goal !== since.goal && comeBack)
+    if (since.goal && goal !== since.goal && restoreConnection)
       faults.push(`${round}: "${since.goal}" became "${goal}"`)
-    if (words) {
+    if (expectedText) {
       const drafts = [chat, null].map(id => phone.outgoing.drafts.readDraft(draftKey(fingerprint, id)))
-      const places = times(words) + drafts.filter(draft => draft.includes(words ?? '')).length
+      const places = times(expectedText) + drafts.filter(draft => draft.includes(expectedText ?? '')).length
       const wasThere =
-        !after && (await desktop.receivedRequests(words)).some(({ outcome }) => outcome === 'answered')
-      if (places !== 1 && !wasThere) faults.push(`${round}: "${words}" is there ${places} times`)
+        !after && (await desktop.receivedRequests(expectedText)).some(({ outcome }) => outcome === 'answered')
+      if (places !== 1 && !wasThere) faults.push(`${round}: "${expectedText}" is there ${places} times`)
     }
   }
   expect(faults).toEqual([])

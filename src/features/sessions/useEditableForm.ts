@@ -1,24 +1,26 @@
-// Connects an `EditableForm` to a screen: passes the computer's values to the form, and asks the user about conflicts.
+// Connects an `EditableFormStore` to a screen: passes the computer's values to the form, and asks the user about conflicts.
 import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
 import type { TextKey } from '@/i18n'
 import { optional, record, type ShapeValidator, text } from '@/tarn/shapes/shapes'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { resolveConflicts } from './conflicts'
-import type { EditableForm } from './editableForm'
+import type { EditableFormStore } from './editableFormStore'
 import type { FormEdits } from './formEdits'
 
 /** Shape of the text edits that `createJsonDraft` stores. */
 export function editsShape<Name extends string>(
   ...names: readonly Name[]
 ): ShapeValidator<FormEdits<Record<Name, string>>> {
-  const words = record(Object.fromEntries(names.map(name => [name, optional(text)])))
-  return record({ touched: words, from: words }) as ShapeValidator<FormEdits<Record<Name, string>>>
+  const textFieldsShape = record(Object.fromEntries(names.map(name => [name, optional(text)])))
+  return record({ touched: textFieldsShape, from: textFieldsShape }) as ShapeValidator<
+    FormEdits<Record<Name, string>>
+  >
 }
 
 interface Options<Form> {
   isOpen?: boolean
   /** The computer's values. Null until they are loaded. */
-  known: Partial<Form> | null
+  savedValues: Partial<Form> | null
   /** Labels of the text fields. */
   titles: ReadonlyMap<keyof Form, TextKey>
 }
@@ -28,14 +30,14 @@ interface Options<Form> {
  * aren't saved yet.
  */
 export function useEditableForm<Form extends object>(
-  form: EditableForm<Form>,
-  { isOpen = true, known, titles }: Options<Form>,
+  form: EditableFormStore<Form>,
+  { isOpen = true, savedValues, titles }: Options<Form>,
 ) {
   const { touched, isSaving, untrimmed } = useSyncExternalStore(form.subscribe, form.snapshot, form.snapshot)
   useLayoutEffect(() => {
-    if (known) form.setSavedValues(known)
-  }, [form, known])
-  const resolveAllConflicts = useStableCallback(() => resolveConflicts(form, known ?? {}, titles))
+    if (savedValues) form.setSavedValues(savedValues)
+  }, [form, savedValues])
+  const resolveAllConflicts = useStableCallback(() => resolveConflicts(form, savedValues ?? {}, titles))
   useEffect(() => {
     if (isOpen) void resolveAllConflicts()
     else form.close()

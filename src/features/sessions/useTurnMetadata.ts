@@ -1,14 +1,14 @@
 // Hooks for additional data of a turn that isn't part of its rows. This data may arrive after the turn was rendered.
 import { useSyncExternalStore } from 'react'
-import type { CoordinatorExtras } from '@/tarn/conversation/coordinatorAgentEvents'
 import {
   getInlineVisualMeta,
   getTurnCoordinatorExtras,
   type InlineVisualMeta,
   subscribeTurnMetadata,
 } from '@/tarn/conversation/turnMetadata'
+import type { CoordinatorExtras } from '@/tarn/conversation/workerChatEvents'
 
-export function useTurnCoordinatorExtras(turnId: string): CoordinatorExtras | undefined {
+export function useThreadCreationsAndWorkerNotices(turnId: string): CoordinatorExtras | undefined {
   return useTurnMetadata(() => getTurnCoordinatorExtras(turnId))
 }
 

@@ -8,7 +8,7 @@ import type {
   SessionListPage,
   SessionSummary,
   Tarnbot,
-  TarnbotChanges,
+  TarnbotSettingsChanges,
   WaitingHubChat,
 } from '@/tarn/adapter/workspaceCatalog'
 import type { Stop } from '@/tarn/clock'
@@ -18,10 +18,7 @@ import type { NewChatSettings } from '@/tarn/models/newChatSettings'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
 /** The lists and operations of the workspace. The operations stay the same functions while the provider is mounted. */
-export interface WorkspaceListsAndOperations
-  extends ProjectAndChatLists,
-    SessionOperations,
-    ConversationOperations {}
+export interface PairedWorkspace extends ProjectAndChatLists, SessionOperations, ConversationOperations {}
 
 export interface ProjectAndChatLists {
   /** Without projects that are hidden on this phone. `tarnbots` and `sessions` leave out hidden ones, too. */
@@ -65,7 +62,7 @@ export interface SessionOperations {
   /** `session` is the row that the user saw. Rejects if someone has written in the chat since. */
   deleteSession(session: SessionSummary): Promise<void>
   archiveSession(conversationId: string): Promise<void>
-  editTarnbot(tarnbot: Tarnbot, changes: TarnbotChanges): Promise<void>
+  editTarnbot(tarnbot: Tarnbot, changes: TarnbotSettingsChanges): Promise<void>
 }
 
 export interface ChangedSessionSettings {
@@ -149,7 +146,7 @@ export interface ConversationTurns {
 /** The value of `WorkspaceContext`. Each method returns the same object until something in it changes. */
 export interface ObservableWorkspace {
   subscribe(listener: () => void): Stop
-  value(): WorkspaceListsAndOperations
+  value(): PairedWorkspace
   status(conversationId: string | null): ConversationStatus
   turns(conversationId: string | null): ConversationTurns
 }
@@ -162,7 +159,7 @@ export function useWorkspaceStore(): ObservableWorkspace {
   return workspace
 }
 
-export function useWorkspace(): WorkspaceListsAndOperations {
+export function useWorkspace(): PairedWorkspace {
   const workspace = useWorkspaceStore()
   return useSyncExternalStore(workspace.subscribe, workspace.value, workspace.value)
 }
@@ -171,9 +168,7 @@ export function useWorkspace(): WorkspaceListsAndOperations {
  * Reads one part of the workspace. The component renders again only when that part changes, so `select` must not create
  * new objects.
  */
-export function useWorkspaceSelector<Value>(
-  select: (workspace: WorkspaceListsAndOperations) => Value,
-): Value {
+export function useWorkspaceSelector<Value>(select: (workspace: PairedWorkspace) => Value): Value {
   const { subscribe, value } = useWorkspaceStore()
   const read = () => select(value())
   return useSyncExternalStore(subscribe, read, read)
@@ -197,7 +192,7 @@ export function useChatSummary(chatId?: string | null): SessionSummary | undefin
 }
 
 /** Returns null outside the provider. */
-export function useOptionalWorkspace(): WorkspaceListsAndOperations | null {
+export function useOptionalWorkspace(): PairedWorkspace | null {
   const workspace = use(WorkspaceContext)
   const read = workspace?.value ?? nothing
   return useSyncExternalStore(workspace?.subscribe ?? neverChanges, read, read)

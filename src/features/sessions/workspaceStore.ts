@@ -12,9 +12,9 @@ import type {
   ConversationStatus,
   ConversationTurns,
   ObservableWorkspace,
+  PairedWorkspace,
   ProjectAndChatLists,
   SessionOperations,
-  WorkspaceListsAndOperations,
 } from './useWorkspace'
 
 const NO_STATUS: ConversationStatus = {
@@ -36,7 +36,7 @@ export class WorkspaceStore implements ObservableWorkspace {
   private readonly services: SharedWorkspaceServices
   private readonly lists: ProjectAndChatListStore
   private readonly operations: SessionOperations & ConversationOperations
-  private lastValue: { lists: ProjectAndChatLists; value: WorkspaceListsAndOperations } | null = null
+  private lastValue: { lists: ProjectAndChatLists; value: PairedWorkspace } | null = null
   /** All requests to watch a conversation. Only the latest one is active; when it ends, the one before it continues. */
   private readonly watchers = new Set<{ id: string | null }>()
   private watched: { id: string; loop: WatchLoop } | null = null
@@ -87,7 +87,7 @@ export class WorkspaceStore implements ObservableWorkspace {
     }
   }
 
-  readonly value = (): WorkspaceListsAndOperations => {
+  readonly value = (): PairedWorkspace => {
     const lists = this.lists.snapshot()
     if (this.lastValue?.lists !== lists) this.lastValue = { lists, value: { ...lists, ...this.operations } }
     return this.lastValue.value

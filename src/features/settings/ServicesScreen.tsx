@@ -28,7 +28,7 @@ const DOT_COLORS: Readonly<Record<ServiceState, keyof Palette>> = {
 }
 
 export function ServicesScreen() {
-  const { data, error, loading, refresh, set } = usePolledQuery('account.providers', {})
+  const { data, error, loading, refresh, set: setData } = usePolledQuery('account.providers', {})
   /**
    * Order of the rows when the user last pressed a switch. Keeps the rows in place, so that a second press hits the
    * same switch.
@@ -49,7 +49,7 @@ export function ServicesScreen() {
     setFrozenOrder(rows.map(row => row.id))
     setChangingIds(now => new Set(now).add(id))
     try {
-      set(await command('account.setProviderEnabled', { provider, enabled }))
+      setData(await command('account.setProviderEnabled', { provider, enabled }))
     } catch (failure) {
       tell(t('Could not change the provider'), failure)
     }

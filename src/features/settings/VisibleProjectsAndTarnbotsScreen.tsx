@@ -20,7 +20,7 @@ export function VisibleProjectsAndTarnbotsScreen() {
     { id, name }: { id: string; name: string },
     icon: ReactElement,
     hidden: readonly string[],
-    shown: typeof withProjectShown,
+    withItemShown: typeof withProjectShown,
   ): ReactElement => (
     <SettingsSwitchRow
       key={id}
@@ -29,7 +29,7 @@ export function VisibleProjectsAndTarnbotsScreen() {
       value={!hidden.includes(id)}
       onChange={on => {
         haptics.selection()
-        void select(latest => shown(latest, id, on))
+        void select(latest => withItemShown(latest, id, on))
       }}
     />
   )

@@ -46,6 +46,6 @@ test.each([
     { projectId: 'p', sessionId: 's1' },
   ],
   [{ pathname: '/project/p/session/s' }, undefined],
-])('%j refers to the chat %j', (to, found) => {
-  expect(extractChatTarget(to)).toEqual(found)
+])('%j refers to the chat %j', (to, expected) => {
+  expect(extractChatTarget(to)).toEqual(expected)
 })

@@ -15,23 +15,23 @@ import {
 const createPage = (kind: string) => ({ id: 'p', title: 'P', kind, revision: 3 })
 
 /**
- * Loads an item from a fake computer. `answers` has its responses by request. Other requests fail with their name as
+ * Loads an item from a fake computer. `responses` maps requests to responses. Other requests fail with their name as
  * the message.
  */
-function fetchWith(wanted: Partial<SpaceItemReference>, answers: Record<string, unknown>) {
-  const asked: string[] = []
+function fetchWith(reference: Partial<SpaceItemReference>, responses: Record<string, unknown>) {
+  const requests: string[] = []
   const command = (async (name: string) => {
-    asked.push(name)
-    if (!Object.hasOwn(answers, name)) throw new TarnRpcError(name, undefined, { delivery: 'unsure' })
-    if (answers[name] instanceof Error) throw answers[name]
-    return answers[name]
+    requests.push(name)
+    if (!Object.hasOwn(responses, name)) throw new TarnRpcError(name, undefined, { delivery: 'unsure' })
+    if (responses[name] instanceof Error) throw responses[name]
+    return responses[name]
   }) as RunCommand
-  const content = fetchSpaceItemContent(command, { id: 'p', kind: 'page', source: 'page', ...wanted })
-  return { asked, content }
+  const content = fetchSpaceItemContent(command, { id: 'p', kind: 'page', source: 'page', ...reference })
+  return { requests, content }
 }
 
 test('if a page turns out to be slides, its slides are loaded, too', async () => {
-  const { asked: words, content } = fetchWith(
+  const { requests, content } = fetchWith(
     {},
     {
       'pages.read': { page: createPage('slides'), content: '' },
@@ -39,7 +39,7 @@ test('if a page turns out to be slides, its slides are loaded, too', async () =>
     },
   )
   expect(await content).toMatchObject({ typed: { data: '[]' }, drafts: { unreadBecause: 'pages.drafts' } })
-  expect(words).toEqual(['pages.drafts', 'pages.read', 'pageTypes.read'])
+  expect(requests).toEqual(['pages.drafts', 'pages.read', 'pageTypes.read'])
 })
 
 test('a page with data opens if either its data or its text is complete, and otherwise reports the reason', async () => {
@@ -64,14 +64,14 @@ test('a page with data opens if either its data or its text is complete, and oth
 test('a sheet in the editor’s format is shown as a table, never as raw data', async () => {
   const element = (type: string, ...children: unknown[]) => ({ type, children })
   const row = (...cells: string[]) => element('tr', ...cells.map(text => element('td', { text })))
-  const read = async (...nodes: unknown[]) => {
+  const fetchWorkbook = async (...nodes: unknown[]) => {
     const page = { page: createPage('sheet'), content: '', richContent: JSON.stringify(nodes) }
     return parseItemWorkbook(await fetchWith({ kind: 'sheet' }, { 'pages.read': page }).content)
   }
-  expect(await read(element('table', row('Oil', 'Wicks'), row('3', '4')))).toMatchObject({
+  expect(await fetchWorkbook(element('table', row('Oil', 'Wicks'), row('3', '4')))).toMatchObject({
     sheets: [{ headers: ['Oil', 'Wicks'], rows: [['3', '4']] }],
   })
-  await expect(read(element('p', { text: '' }))).rejects.toThrow('pageTypes.read')
+  await expect(fetchWorkbook(element('p', { text: '' }))).rejects.toThrow('pageTypes.read')
 })
 
 test.each([
@@ -111,25 +111,27 @@ test.each([
 
 test('shows the current version of the artboard that was opened last', async () => {
   const board = (id: string, html: string) => ({ id, html, name: id, width: 0, height: 0, hidden: false })
-  const read = async (...boards: unknown[]) => {
+  const fetchDesign = async (...boards: unknown[]) => {
     const page = { page: createPage('design'), content: JSON.stringify({ boards }) }
     return fetchWith({ kind: 'design' }, { 'pages.read': page }).content
   }
   const [front, back] = [board('front', '<p>Front'), board('back', '<p>Back')]
-  expect(designHtmlOf(await read(front, back), null)).toBe('<p>Front')
-  expect(designHtmlOf(await read(front, back), back)).toBe('<p>Back')
-  expect(designHtmlOf(await read(front, board('back', '<p>New back')), back)).toBe('<p>New back')
-  expect(designHtmlOf(await read(front), back)).toBe('<p>Front')
-  expect(designHtmlOf(await read(front, board('front', '<p>Copy')), board('front', '<p>Copy'))).toBe(
+  expect(designHtmlOf(await fetchDesign(front, back), null)).toBe('<p>Front')
+  expect(designHtmlOf(await fetchDesign(front, back), back)).toBe('<p>Back')
+  expect(designHtmlOf(await fetchDesign(front, board('back', '<p>New back')), back)).toBe('<p>New back')
+  expect(designHtmlOf(await fetchDesign(front), back)).toBe('<p>Front')
+  expect(designHtmlOf(await fetchDesign(front, board('front', '<p>Copy')), board('front', '<p>Copy'))).toBe(
     '<p>Copy',
   )
 })
 
 test('an output that is missing in the computer’s list is shown with the data that the caller had', async () => {
   const output = { id: 'p', title: 'Tides' } as SpaceItemReference['output']
-  const answers = { 'pages.outputs': { outputs: [] } }
-  expect(await fetchWith({ source: 'output', output }, answers).content).toMatchObject({ output })
-  await expect(fetchWith({ source: 'output' }, answers).content).rejects.toThrow("Couldn't load output item")
+  const responses = { 'pages.outputs': { outputs: [] } }
+  expect(await fetchWith({ source: 'output', output }, responses).content).toMatchObject({ output })
+  await expect(fetchWith({ source: 'output' }, responses).content).rejects.toThrow(
+    "Couldn't load output item",
+  )
 })
 
 test.each([
@@ -137,9 +139,9 @@ test.each([
   ['lamp.py', '````\n# Hi\n```\n````'],
 ])('loads the library file %s as Markdown', async (path, text) => {
   const contents = path === 'lamp.py' ? '# Hi\n```' : '# Hi'
-  const wanted = { source: 'library', file: { root: '/l', path } } as const
+  const reference = { source: 'library', file: { root: '/l', path } } as const
   expect(
-    await fetchWith(wanted, { 'space.libraryText': { contents, truncated: true } }).content,
+    await fetchWith(reference, { 'space.libraryText': { contents, truncated: true } }).content,
   ).toMatchObject({
     text,
     isTruncated: true,
@@ -148,8 +150,8 @@ test.each([
 
 test('an image in the library is shown as a file, without loading any text', async () => {
   const file = { root: '/l', path: 'dusk.png' }
-  const { asked: words, content } = fetchWith({ kind: 'image', source: 'library', file }, {})
-  expect([await content, words]).toEqual([{ drafts: [] }, []])
+  const { requests, content } = fetchWith({ kind: 'image', source: 'library', file }, {})
+  expect([await content, requests]).toEqual([{ drafts: [] }, []])
 })
 
 test.each([
@@ -159,6 +161,6 @@ test.each([
   ['plain', { body: 'plain' }],
   ['null', { body: 'null' }],
   [createAnnotationJson(' ', ' note ', 'id', 0), { body: 'note' }],
-])('parses the annotation %s', (thread, read) => {
-  expect(parseInlineAnnotation(thread)).toEqual(read)
+])('parses the annotation %s', (thread, expected) => {
+  expect(parseInlineAnnotation(thread)).toEqual(expected)
 })

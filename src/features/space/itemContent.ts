@@ -2,7 +2,7 @@
 import { fileKind, fileViewer } from '@/tarn/files/fileKind'
 import { ComputerReportedError } from '@/tarn/link/requestErrors'
 import type { RunCommand } from '@/tarn/methods/command'
-import { possibleSheetOrSlideTexts } from '@/tarn/space/pageText'
+import { sheetOrSlideTextCandidates } from '@/tarn/space/pageText'
 import { parseWorkbookFromContent } from '@/tarn/space/sheets/workbook'
 import { parseSlidesFromContent } from '@/tarn/space/slides'
 import { isTypedItemKind, type SpaceItemKind } from '@/tarn/space/spaceItems'
@@ -105,20 +105,20 @@ async function fetchPage(command: RunCommand, { id, kind }: SpaceItemReference):
   return { page: page ?? { page: typed!.page, content: '' }, typed: typed ?? undefined, drafts }
 }
 
-function hasCompleteText(read: PageRead): boolean {
-  const { kind } = read.page
-  const texts = possibleSheetOrSlideTexts(read)
+function hasCompleteText(response: PageRead): boolean {
+  const { kind } = response.page
+  const texts = sheetOrSlideTextCandidates(response)
   if (kind === 'slides') return texts.some(text => parseSlidesFromContent(text).length > 0)
   if (kind === 'sheet') return texts.some(text => parseWorkbookFromContent(text).sheets.length > 0)
-  return read.content.trim() !== ''
+  return response.content.trim() !== ''
 }
 
 /** Loads a page app and converts it to a page of the kind "app". */
 async function fetchApp(command: RunCommand, appId: string): Promise<SpaceItemContent> {
   const { app, revision = app.revision, html, capabilities = [] } = await command('pageApps.read', { appId })
-  const { favorite, description, ...own } = app
+  const { favorite, description, ...rest } = app
   const page = {
-    ...own,
+    ...rest,
     kind: 'app',
     revision,
     pinned: favorite,

@@ -19,21 +19,21 @@ const createPage = (id: string, overrides: object = {}) => ({
 })
 
 /** Creates stores for a fake computer with the given responses by request. All other requests fail. */
-function createFakeComputer(answers: Record<string, unknown>) {
-  const kept = new Map<string, string>()
+function createFakeComputer(responses: Record<string, unknown>) {
+  const storedJson = new Map<string, string>()
   const storage = {
     read<Value>(name: string, shape: ShapeValidator<Value>) {
-      const value = shape(JSON.parse(kept.get(name) ?? 'null'))
+      const value = shape(JSON.parse(storedJson.get(name) ?? 'null'))
       return value === INVALID ? null : value
     },
-    write: (name: string, value: unknown) => void kept.set(name, JSON.stringify(value)),
+    write: (name: string, value: unknown) => void storedJson.set(name, JSON.stringify(value)),
   }
   const command = (async (name: string) => {
-    const answer = answers[name]
-    if (answer === undefined) throw new Error(`${name} failed`)
-    return answer
+    const response = responses[name]
+    if (response === undefined) throw new Error(`${name} failed`)
+    return response
   }) as RunCommand
-  return { answers, kept, open: () => new SpaceStore(command, storage) }
+  return { responses, storedJson, open: () => new SpaceStore(command, storage) }
 }
 
 const allResponses = () => ({
@@ -42,22 +42,22 @@ const allResponses = () => ({
   'library.list': { items: [], folders: [] },
   'pages.spaces': { spaces: [] },
 })
-const idsOf = (shelf: SpaceStore) => shelf.snapshot().items?.map(({ id }) => id)
+const idsOf = (store: SpaceStore) => store.snapshot().items?.map(({ id }) => id)
 
 test('if a source fails to load, its items stay and the error is reported', async () => {
-  const { answers, open } = createFakeComputer(allResponses())
-  const shelf = open()
-  expect(shelf.snapshot().items).toBeNull()
-  await shelf.load()
-  answers['pages.list'] = undefined
-  answers['pageApps.list'] = { apps: [] }
-  await shelf.load()
-  expect(idsOf(shelf)).toEqual(['tides'])
-  expect(shelf.snapshot().error).toEqual(new Error('pages.list failed'))
+  const { responses, open } = createFakeComputer(allResponses())
+  const store = open()
+  expect(store.snapshot().items).toBeNull()
+  await store.load()
+  responses['pages.list'] = undefined
+  responses['pageApps.list'] = { apps: [] }
+  await store.load()
+  expect(idsOf(store)).toEqual(['tides'])
+  expect(store.snapshot().error).toEqual(new Error('pages.list failed'))
 
-  answers['library.list'] = answers['pageApps.list'] = undefined
-  await shelf.load()
-  expect(idsOf(shelf)).toEqual(['tides'])
+  responses['library.list'] = responses['pageApps.list'] = undefined
+  await store.load()
+  expect(idsOf(store)).toEqual(['tides'])
 })
 
 test('the list is restored at the next start, and stays the same object if nothing has changed', async () => {
@@ -67,36 +67,36 @@ test('the list is restored at the next start, and stays the same object if nothi
     'pages.spaces': { spaces: [{ id: 'harbour', title: 'Harbour', trashedAt: null }] },
   })
   await open().load()
-  const shelf = open()
-  expect(idsOf(shelf)).toEqual(['ships', 'tides'])
+  const store = open()
+  expect(idsOf(store)).toEqual(['ships', 'tides'])
   // The list's folders are built from both the spaces and the library folders.
-  const before = shelf.snapshot()
+  const before = store.snapshot()
   expect([...before.spaces, ...before.libraryFolders].map(({ title }) => title)).toEqual(['Harbour', 'Maps'])
-  await shelf.load()
-  expect(shelf.snapshot()).toBe(before)
+  await store.load()
+  expect(store.snapshot()).toBe(before)
 })
 
 test('if the list is too long to store, the newest items are stored', async () => {
   const pages = Array.from({ length: 400 }, (_, at) =>
     createPage(`page-${at}`, { updatedAt: new Date(at * 86_400_000).toISOString() }),
   )
-  const { kept, open } = createFakeComputer({ ...allResponses(), 'pages.list': { pages } })
+  const { storedJson, open } = createFakeComputer({ ...allResponses(), 'pages.list': { pages } })
   await open().load()
   const ids = idsOf(open())
-  expect(kept.get('space')?.length).toBeLessThanOrEqual(65_536)
+  expect(storedJson.get('space')?.length).toBeLessThanOrEqual(65_536)
   expect(ids?.length).toBeGreaterThan(100)
   expect(ids).toContain('page-399')
   expect(ids).not.toContain('page-0')
 })
 
 test('loads the items only if they are unknown and not being loaded yet', async () => {
-  const { answers, open } = createFakeComputer(allResponses())
-  const shelf = open()
-  await Promise.all([shelf.load(), shelf.loadIfNeeded()])
-  expect(idsOf(shelf)).toEqual(['ships', 'tides'])
-  answers['pages.list'] = { pages: [] }
-  await shelf.loadIfNeeded()
-  expect(idsOf(shelf)).toEqual(['ships', 'tides'])
+  const { responses, open } = createFakeComputer(allResponses())
+  const store = open()
+  await Promise.all([store.load(), store.loadIfNeeded()])
+  expect(idsOf(store)).toEqual(['ships', 'tides'])
+  responses['pages.list'] = { pages: [] }
+  await store.loadIfNeeded()
+  expect(idsOf(store)).toEqual(['ships', 'tides'])
 
   const another = createFakeComputer(allResponses()).open()
   await another.loadIfNeeded()

@@ -15,8 +15,10 @@ const subscribeToNothing = () => () => {}
 
 function usePendingStopsStore(): PendingStopRequests | null {
   const source = use(ConnectionContext)
-  const read = () => source?.value().pairing ?? null
-  return findPendingStops(useSyncExternalStore(source?.subscribe ?? subscribeToNothing, read, read))
+  const getSnapshot = () => source?.value().pairing ?? null
+  return findPendingStops(
+    useSyncExternalStore(source?.subscribe ?? subscribeToNothing, getSnapshot, getSnapshot),
+  )
 }
 
 /** Returns the stops that the user has requested, or null if the phone isn't paired with this computer. */
@@ -30,15 +32,15 @@ function findPendingStops(pairing: Pairing | null): PendingStopRequests | null {
 
 export function usePendingStopRequestStatuses(): ReadonlyMap<string, StopRequestStatus> {
   const stops = usePendingStopsStore()
-  const read = stops?.snapshot ?? (() => NO_STOPS)
-  return useSyncExternalStore(stops?.subscribe ?? subscribeToNothing, read, read)
+  const getSnapshot = stops?.snapshot ?? (() => NO_STOPS)
+  return useSyncExternalStore(stops?.subscribe ?? subscribeToNothing, getSnapshot, getSnapshot)
 }
 
 /** `key` comes from `stopKey`. Returns null if no stop was requested, or if the computer has confirmed it. */
 export function usePendingStopRequestState(key: string | undefined): StopRequestStatus['state'] | null {
   const stops = usePendingStopsStore()
-  const read = () => (key === undefined ? null : (stops?.snapshot().get(key)?.state ?? null))
-  return useSyncExternalStore(stops?.subscribe ?? subscribeToNothing, read, read)
+  const getSnapshot = () => (key === undefined ? null : (stops?.snapshot().get(key)?.state ?? null))
+  return useSyncExternalStore(stops?.subscribe ?? subscribeToNothing, getSnapshot, getSnapshot)
 }
 
 /** Label of a stop button after it was pressed, instead of "Stop". */

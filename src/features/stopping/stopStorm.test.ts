@@ -64,10 +64,10 @@ test(`the phone confirms a stop only after the work has ended (seed ${seed})`, a
    */
   const check = async (what: string, pressedAt: number, confirmed: Promise<unknown>, id?: string) => {
     await confirmed
-    const left = (await runningTurns()).filter(
+    const stillRunning = (await runningTurns()).filter(
       each => (!id || each.id === id) && each.begunAt < pressedAt - reportDelayMs,
     )
-    if (left.length > 0) faults.push(`${what} was confirmed while ${left.length} went on`)
+    if (stillRunning.length > 0) faults.push(`${what} was confirmed while ${stillRunning.length} went on`)
   }
 
   const events = [
@@ -147,10 +147,10 @@ test.each(['good', 'silent'])(
       await desktop.close()
     }
     const { id } = (await desktop.threads())[0]!
-    const others: number[] = []
+    const startTimes: number[] = []
     const sendNext = async () => {
       await desktop.untilIdle(id)
-      if (others.push(clock.now()) <= 2)
+      if (startTimes.push(clock.now()) <= 2)
         clock.after(800, () => void startEndlessTurn(desktop, id).then(sendNext))
     }
     await startEndlessTurn(desktop, id)
@@ -165,7 +165,7 @@ test.each(['good', 'silent'])(
     }
     await clock.advance(40_000)
     await stopped
-    expect([others.length, (await desktop.thread(id))?.session?.status]).toEqual([3, 'interrupted'])
+    expect([startTimes.length, (await desktop.thread(id))?.session?.status]).toEqual([3, 'interrupted'])
   },
 )
 
@@ -204,17 +204,17 @@ test.each([
     await startEndlessTurn(desktop, (await desktop.threads())[0]!.id, `Please rest after ${seconds} s`)
     await clock.advance(2000)
     const adapter = phone.connection.services.computerAdapters.adapterFor(phone.now.pairing!)
-    const told = new Set<string | undefined>()
+    const reportedStates = new Set<string | undefined>()
     pendingStopRequestsOf(adapter).subscribe(() =>
-      told.add(pendingStopRequestsOf(adapter).snapshot().get(EMERGENCY_STOP_KEY)?.state),
+      reportedStates.add(pendingStopRequestsOf(adapter).snapshot().get(EMERGENCY_STOP_KEY)?.state),
     )
     const pressedAt = clock.now()
     const took = stopEverything(adapter).then(() => clock.now() - pressedAt)
     await clock.advance(2000)
-    const begun = begin(phone)
+    const started = begin(phone)
     await clock.advance(12_000)
-    await begun
-    expect([...told]).toEqual(['stopping', undefined])
+    await started
+    expect([...reportedStates]).toEqual(['stopping', undefined])
     expect((await took) - seconds * 1000).toBeLessThanOrEqual(1000)
     const since = (await desktop.threads()).flatMap(({ latestTurn }) =>
       latestTurn && Date.parse(latestTurn.requestedAt) > pressedAt ? latestTurn.state : [],

@@ -45,13 +45,13 @@ async function openApp() {
 }
 
 test('the time of the last emergency stop is known in other windows and after a restart', async () => {
-  const beside = await openApp()
+  const otherWindow = await openApp()
   const app = await openApp()
   app.setLastEmergencyStopAt(5000)
   await app.show(new Map([[EMERGENCY_STOP_KEY, { state: 'stopping', left: null, pressedAt: 5000 }]]))
   await app.show(new Map())
   window.dispatchEvent(new Event('storage'))
-  expect([beside, await openApp()].map(each => each.lastEmergencyStopAt())).toEqual([5000, 5000])
+  expect([otherWindow, await openApp()].map(each => each.lastEmergencyStopAt())).toEqual([5000, 5000])
 })
 
 test('after a restart, the app still knows whether the computer had received an unconfirmed stop', async () => {
@@ -69,10 +69,10 @@ test('after a restart, the app still knows whether the computer had received an 
 test("an unconfirmed stop in one window isn't lost when another window stops something", async () => {
   const pressedAt = Date.now()
   const stop: StopRequestStatus = { state: 'unconfirmed', left: null, pressedAt }
-  const [app, beside] = [await openApp(), await openApp()]
+  const [app, otherWindow] = [await openApp(), await openApp()]
   await app.show(new Map([[EMERGENCY_STOP_KEY, stop]]))
-  await beside.show(new Map([['chat:a', stop]]))
-  await beside.show(new Map())
+  await otherWindow.show(new Map([['chat:a', stop]]))
+  await otherWindow.show(new Map())
   const { pressedAgain } = await openApp()
   expect(pressedAgain.mock.lastCall?.[1]).toMatchObject({ pressedAt })
   await app.show(new Map())

@@ -54,11 +54,12 @@ function useRoomNotifications(): void {
   const isEnabled = enabled('tarnbotMessages')
   const { rooms, loaded } = usePolledTarnbotRooms(isEnabled)
   const lastWaitingIds = useRef<ReadonlySet<string> | null>(null)
-  const notifyAboutWaitingRooms = useEffectEvent((known: readonly TarnbotRoom[] | null) => {
+  const notifyAboutWaitingRooms = useEffectEvent((currentRooms: readonly TarnbotRoom[] | null) => {
     const before = lastWaitingIds.current
-    lastWaitingIds.current = known && new Set(known.filter(({ waiting }) => waiting).map(({ id }) => id))
-    if (!before || !known || !isEnabled || isAppActive()) return
-    for (const { id, name, waiting } of known) {
+    lastWaitingIds.current =
+      currentRooms && new Set(currentRooms.filter(({ waiting }) => waiting).map(({ id }) => id))
+    if (!before || !currentRooms || !isEnabled || isAppActive()) return
+    for (const { id, name, waiting } of currentRooms) {
       if (waiting && !before.has(id))
         showNotification({ title: name, body: t('Needs you'), data: { roomId: id } })
     }

@@ -47,8 +47,8 @@ export function roomDetail(room: TarnbotRoom): string {
 
 /** Returns the text to show for an error. `failure` is an error, or an object with a code and a message. */
 export function tarnbotErrorText(failure: unknown): string {
-  const known = ROOM_ERRORS.get(roomErrorCode(failure) ?? '')
-  if (known) return t(known)
+  const errorKey = ROOM_ERRORS.get(roomErrorCode(failure) ?? '')
+  if (errorKey) return t(errorKey)
   if (!(failure instanceof Object)) return String(failure ?? '')
   // Pass the error itself instead of its text, because its class shows whether the phone or the computer has failed.
   if (failure instanceof Error) return detailedFailure(failure, '')

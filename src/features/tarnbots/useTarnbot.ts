@@ -33,10 +33,10 @@ export function useCloseDeletedTarnbotChat(tarnbotId: string, isKnown: boolean):
     }
   }, [isMissing, refresh])
   // Don't close the chat after a failed request, because the Tarnbot may still exist.
-  const isGone = isMissing && hasReloaded && error === null && catalog.tarnbotsUnread === undefined
+  const isDeleted = isMissing && hasReloaded && error === null && catalog.tarnbotsUnread === undefined
   useEffect(() => {
-    if (isGone && focused) router.dismissTo('/')
-  }, [isGone, focused, router])
+    if (isDeleted && focused) router.dismissTo('/')
+  }, [isDeleted, focused, router])
 }
 
 export type TarnbotAction = 'tarnbot.pause' | 'tarnbot.resume' | 'tarnbot.reset' | 'tarnbot.delete'
@@ -46,12 +46,12 @@ export function useTarnbotActions(
   tarnbotId: string,
 ): (action: TarnbotAction, done?: () => void) => Promise<boolean> {
   const { command, refresh } = useConnection()
-  const seen = useTarnbot(tarnbotId) ?? {}
+  const shownTarnbot = useTarnbot(tarnbotId) ?? {}
   return async (action, done) => {
     try {
       if (action === 'tarnbot.delete')
         await outgoingMessageManager.whileDeleting([tarnbotConversationId(tarnbotId)], () =>
-          command(action, { tarnbotId, seen }),
+          command(action, { tarnbotId, seen: shownTarnbot }),
         )
       else await command(action, { tarnbotId })
     } catch (failure) {

@@ -3,7 +3,7 @@ import type { Todo } from '@tarn/shared/automations/todo'
 import { createMessageFormatter, useLanguage, useT } from '@/i18n'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 
 const getLabel = createMessageFormatter({
@@ -24,7 +24,7 @@ export function TodoSheet({ todo, detail, onClose, onToggle, onDelete }: TodoShe
   const t = useT()
   const language = useLanguage()
   return (
-    <PageSheet open={todo !== undefined} onClose={onClose} title={t('To-dos')}>
+    <ScrollableSheet open={todo !== undefined} onClose={onClose} title={t('To-dos')}>
       {todo && (
         <>
           <AppText variant="heading" tone="ink" selectable>
@@ -55,6 +55,6 @@ export function TodoSheet({ todo, detail, onClose, onToggle, onDelete }: TodoShe
           </SettingsCard>
         </>
       )}
-    </PageSheet>
+    </ScrollableSheet>
   )
 }

@@ -124,7 +124,7 @@ test('choices, documents and work are rendered, and unknown item types are skipp
       ],
     },
   ])
-  for (const words of ['Every morning', 'The plan', 'Ran 3 commands']) expect(pageText()).toContain(words)
+  for (const text of ['Every morning', 'The plan', 'Ran 3 commands']) expect(pageText()).toContain(text)
 })
 
 test('a turn shows details from its thread that arrive after the first render', async () => {
@@ -145,10 +145,10 @@ test('a closed chat is garbage-collected', async () => {
   setFlagsFromString('--expose_gc')
   const collect: () => void = runInNewContext('gc')
   await renderTurn([reply('1', '```\nlamp --on\n```')])
-  const drawn = new WeakRef(document.querySelector('[data-testid=markdown-code-block]')!)
+  const codeBlock = new WeakRef(document.querySelector('[data-testid=markdown-code-block]')!)
   unmount()
   await vi.waitFor(() => {
     collect()
-    expect(drawn.deref() === undefined).toBe(true)
+    expect(codeBlock.deref() === undefined).toBe(true)
   })
 })

@@ -6,7 +6,7 @@ import { MarkdownFileCheck, MarkdownFileScope } from '@/features/markdown/markdo
 import { HighlightedText, InChatItemContext } from '@/features/markdown/search/searchHighlight'
 import { FileCards } from '@/features/media/FileCards'
 import { FileMentionIdContext } from '@/features/media/useMediaSource'
-import { useTurnCoordinatorExtras } from '@/features/sessions/useTurnMetadata'
+import { useThreadCreationsAndWorkerNotices } from '@/features/sessions/useTurnMetadata'
 import { useT } from '@/i18n'
 import type {
   ConversationNoticeItem,
@@ -43,7 +43,7 @@ import { UserMessage } from './rows/UserMessage'
 import { COLLAPSED_WORK_LINE_HEIGHT, FoldLine } from './steps/FoldLine'
 import { TarnbotHeader, type TranscriptTarnbot } from './steps/TarnbotHeader'
 import {
-  CreateFilePathResolverContext,
+  CreateFileCheckContext,
   type ShowErrorDetails,
   TranscriptConversationId,
   TranscriptItemViewsContext,
@@ -70,7 +70,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
   const { agent, hasRetryBelow = false } = props
   const turn = agent ? removeWorkSteps(props.turn) : props.turn
   const { id, items, stampAt } = turn
-  const extras = useTurnCoordinatorExtras(id)
+  const extras = useThreadCreationsAndWorkerNotices(id)
   const hasOtherRetry = hasRetryBelow || items.some(item => item.type === 'outcome' && item.retry)
   const firstText = items.find(item => item.type === 'text')
   const lastText = items.findLast(item => item.type === 'text')
@@ -125,7 +125,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
  * changes, and only the file names render again.
  */
 function TurnFileCheckProvider({ id, children }: React.PropsWithChildren<{ id: string }>) {
-  const createCheck = use(CreateFilePathResolverContext)
+  const createCheck = use(CreateFileCheckContext)
   const check = useMemo(() => createCheck?.(id) ?? null, [createCheck, id])
   return <MarkdownFileCheck value={check}>{children}</MarkdownFileCheck>
 }

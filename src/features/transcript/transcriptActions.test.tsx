@@ -7,7 +7,7 @@ import { createTranscriptActions } from '@/features/chat/TranscriptActionsProvid
 import type { RunCommand } from '@/tarn/methods/command'
 
 test('a fork opens in its own project after the computer has created it', async () => {
-  const command = vi.fn<(...asked: unknown[]) => Promise<unknown>>()
+  const command = vi.fn<(...args: unknown[]) => Promise<unknown>>()
   const openFork = vi.fn()
   const actions = createTranscriptActions('chat', command as unknown as RunCommand, {
     openFork,

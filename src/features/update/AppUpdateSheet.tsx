@@ -1,11 +1,11 @@
 // The sheet in which users check for an app update, read its release notes, download it and install it.
 import { ActivityIndicator, View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
-import { externalLinkApi } from '@/platform/externalLinkApi'
+import { linkingApi } from '@/platform/linkingApi'
 import { PrimaryButton, type PrimaryButtonProps } from '@/ui/forms/PrimaryButton'
 import { Icon } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import {
   centeredCircleStyle,
@@ -32,7 +32,7 @@ export function AppUpdateSheet() {
   const { success } = useColors()
   const { status, availableManifest, error } = update
   return (
-    <PageSheet
+    <ScrollableSheet
       open={update.sheetOpen}
       onClose={update.closeSheet}
       title={t('App updates')}
@@ -82,7 +82,7 @@ export function AppUpdateSheet() {
         </View>
       )}
       <Buttons update={update} />
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 
@@ -202,7 +202,7 @@ function buttonsFor(update: AppUpdateState): Button[] {
 }
 
 function openDownloadPage(): void {
-  externalLinkApi.open(APP_DOWNLOAD_PAGE_URL).catch(() => {})
+  linkingApi.open(APP_DOWNLOAD_PAGE_URL).catch(() => {})
 }
 
 const BADGE = 40

@@ -2,7 +2,7 @@
 import { useT } from '@/i18n'
 import type { UsageCard } from '@/tarn/usage/usageRows'
 import { Section } from '@/ui/choices/Section'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { type UsageMeter, UsageMeterCard } from './UsageMeterCard'
 import { findUpdatedMeter } from './usageLabels'
 
@@ -32,7 +32,7 @@ interface UsageMeterSheetProps {
 export function UsageMeterSheet({ selected, cards, onClose }: UsageMeterSheetProps) {
   const t = useT()
   return (
-    <PageSheet
+    <ScrollableSheet
       open={selected !== null}
       onClose={onClose}
       maxHeight="70%"
@@ -40,6 +40,6 @@ export function UsageMeterSheet({ selected, cards, onClose }: UsageMeterSheetPro
       testID="usage-meter-sheet"
     >
       {selected && <UsageMeterDetail {...selected} cards={cards} />}
-    </PageSheet>
+    </ScrollableSheet>
   )
 }

@@ -7,7 +7,7 @@ import type { TarnUsageState } from '@/tarn/usage/tarnAccountStatus'
 import { shouldShowUsageCard, type UsageSnapshot, usageCards } from '@/tarn/usage/usageRows'
 import { haptics } from '@/ui/haptics'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { RefreshButton } from './RefreshButton'
 import type { UsageMeter } from './UsageMeterCard'
@@ -62,7 +62,7 @@ interface UsageSheetViewProps extends UsageSheetBaseProps {
 }
 
 export function UsageSheetView(props: UsageSheetViewProps) {
-  const { open, onClose, snapshots, loading = false, error, onRefresh, ...shown } = props
+  const { open, onClose, snapshots, loading = false, error, onRefresh, ...bodyProps } = props
   const t = useT()
   const [selected, setSelected] = useState<SelectedUsageMeter | null>(null)
   // Reset the content when the sheet opens, not when it closes. Otherwise its height would change during the closing
@@ -74,7 +74,7 @@ export function UsageSheetView(props: UsageSheetViewProps) {
   }
   const cards = usageCards(snapshots.filter(shouldShowUsageCard), useComputerTime())
   return (
-    <PageSheet
+    <ScrollableSheet
       open={open}
       onClose={onClose}
       maxHeight="86%"
@@ -101,7 +101,7 @@ export function UsageSheetView(props: UsageSheetViewProps) {
         <UsageMeterDetail {...selected} cards={cards} />
       ) : (
         <UsageMetersBody
-          {...shown}
+          {...bodyProps}
           cards={cards}
           loading={loading && cards.length === 0}
           error={error}
@@ -110,6 +110,6 @@ export function UsageSheetView(props: UsageSheetViewProps) {
           onSelectMeter={(meter, groupTitle) => setSelected({ meter, groupTitle })}
         />
       )}
-    </PageSheet>
+    </ScrollableSheet>
   )
 }

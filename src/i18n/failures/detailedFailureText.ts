@@ -4,9 +4,9 @@ import { computerFailedText } from './commonFailureTexts'
 import { failureMessage, plainFailure } from './plainFailureText'
 
 /** `fallbackText` is shown for failures without a message. */
-export function detailedFailure(failure: unknown, fallbackText = computerFailedText()): string {
-  const raw = failureMessage(failure)
+export function detailedFailure(errorOrMessage: unknown, fallbackText = computerFailedText()): string {
+  const raw = failureMessage(errorOrMessage)
   if (raw === '') return fallbackText
-  const plain = plainFailure(failure)
+  const plain = plainFailure(errorOrMessage)
   return plain === computerFailedText() ? raw : plain
 }

@@ -22,7 +22,7 @@ import {
   TURN_RUNNING_PHRASES,
   UNREACHABLE_PHRASES,
 } from './knownFailureMessages'
-import { hasAppWrittenMessage, UserFacingError } from './userFacingError'
+import { hasMessageWrittenByApp, UserFacingError } from './userFacingError'
 
 /** The first rule whose `accepts` function returns true for the original message provides the sentence. */
 const RULES: readonly (readonly [
@@ -51,18 +51,18 @@ const RULES: readonly (readonly [
 const DATABASE_FAILURE_PHRASES = ['database is locked', 'sqlite', 'NativeStatement', 'NativeDatabase']
 
 /** The trimmed message of an error, or the text itself. Empty for all other values. */
-export function failureMessage(failure: unknown): string {
-  const text = failure instanceof Error ? failure.message : failure
+export function failureMessage(errorOrMessage: unknown): string {
+  const text = errorOrMessage instanceof Error ? errorOrMessage.message : errorOrMessage
   return typeof text === 'string' ? text.trim() : ''
 }
 
-export function plainFailure(failure: unknown): string {
-  const raw = failureMessage(failure)
-  const row = RULES.find(([accepts]) => accepts(raw, hasAppWrittenMessage(failure)))
+export function plainFailure(errorOrMessage: unknown): string {
+  const raw = failureMessage(errorOrMessage)
+  const row = RULES.find(([accepts]) => accepts(raw, hasMessageWrittenByApp(errorOrMessage)))
   if (row) return row[1](raw)
   if (!includesAnyPhrase(raw, DATABASE_FAILURE_PHRASES))
     return extractNativeErrorCause(raw) === null ? computerFailedText() : phoneFailedText()
-  if (failure instanceof UserFacingError)
+  if (errorOrMessage instanceof UserFacingError)
     return t('Your computer couldn’t do that right now. Try again in a moment.')
   return t("This phone couldn't save that just now. Try again, or reopen Tarn.")
 }

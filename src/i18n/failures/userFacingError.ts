@@ -14,5 +14,5 @@ export class UserFacingError extends Error {
   readonly title: TextKey | null = null
 }
 
-export const hasAppWrittenMessage = (failure: unknown): boolean =>
+export const hasMessageWrittenByApp = (failure: unknown): boolean =>
   failure instanceof UserFacingError && failure.isMessageWrittenByApp

@@ -37,7 +37,7 @@ const warn = (text: TextKey) => t(text)
 const failure = (broken: boolean) => (broken ? '+ Broken' : '+ Fine')
 const Label = ({ text, kind }: { text: TextKey; kind?: string }) => useT()(text) + kind
 
-export function found(kind: Kind, count: number, row: Row, data: string) {
+export function findableForms(kind: Kind, count: number, row: Row, data: string) {
   const short = count > 3 ? row.label : '+ Chosen early'
   return [
     t('+ Plain'),
@@ -59,7 +59,7 @@ export function found(kind: Kind, count: number, row: Row, data: string) {
   ]
 }
 
-export const lost: unknown[] = [
+export const unfindableForms: unknown[] = [
   (data: string) => t(data),
   (name: string) => t(`Hello ${name}`),
   (kind: Kind) => t({ file: 'Widened', folder: 'Also' }[kind]),

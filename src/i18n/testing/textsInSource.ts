@@ -62,10 +62,10 @@ export function findTextsInSource(root: string, isIncluded: (file: string) => bo
    */
   function contents(type: Type): ReadonlyMap<string, Type> {
     if (!type.isObjectType()) return NOTHING
-    const known = contentsOf.get(type.id)
-    if (known) return known
-    const held = type.isTypeReference() ? checker.getTypeArguments(type) : []
-    const named = new Map(held.map((one, index) => [`<${index}>`, one]))
+    const cached = contentsOf.get(type.id)
+    if (cached) return cached
+    const typeArguments = type.isTypeReference() ? checker.getTypeArguments(type) : []
+    const named = new Map(typeArguments.map((argument, index) => [`<${index}>`, argument]))
     if (type.isMappedType()) named.set('[]', type.getTemplateType())
     const index = type.getStringIndexType()
     if (index) named.set('[]', index)
@@ -73,20 +73,20 @@ export function findTextsInSource(root: string, isIncluded: (file: string) => bo
       .getProperties()
       .filter(field => !field.valueDeclaration?.path.includes('/node_modules/'))
     const types = fields.length ? checker.getTypeOfSymbol(fields) : []
-    for (const [at, one] of types.entries()) named.set(fields[at]!.name, one)
+    for (const [at, fieldType] of types.entries()) named.set(fields[at]!.name, fieldType)
     contentsOf.set(type.id, named)
     return named
   }
 
   /** Whether a value of this type must contain a `TextKey` anywhere. */
   function expectsKey(type: Type): boolean {
-    const known = expecting.get(type.id)
-    if (known !== undefined) return known
+    const cached = expecting.get(type.id)
+    if (cached !== undefined) return cached
     const seen = new Map([[type.id, type]])
     for (const next of seen.values())
-      for (const one of unionMembers(next)) {
-        const parts = isKey(one) ? [] : [...contents(one).values()]
-        if (isKey(one) || parts.some(part => expecting.get(part.id))) {
+      for (const member of unionMembers(next)) {
+        const parts = isKey(member) ? [] : [...contents(member).values()]
+        if (isKey(member) || parts.some(part => expecting.get(part.id))) {
           expecting.set(type.id, true)
           return true
         }
@@ -109,20 +109,20 @@ export function findTextsInSource(root: string, isIncluded: (file: string) => bo
     seen.add(pair)
     const slots = unionMembers(expected)
     const takesData = slots.some(slot => slot.flags & TypeFlags.String)
-    for (const one of unionMembers(actual)) {
-      if (slots.some(slot => slot.id === one.id)) continue
+    for (const member of unionMembers(actual)) {
+      if (slots.some(slot => slot.id === member.id)) continue
       if (slots.some(isKey)) {
-        if (one.isStringLiteralType()) add(keys, one.value, node, file)
-        else if (one.flags & TypeFlags.StringLike && !isKey(one) && !takesData)
+        if (member.isStringLiteralType()) add(keys, member.value, node, file)
+        else if (member.flags & TypeFlags.StringLike && !isKey(member) && !takesData)
           add(unknown, node.getText(file), node, file)
         continue
       }
-      const parts = contents(one)
+      const parts = contents(member)
       for (const slot of slots)
         for (const [name, type] of contents(slot)) {
           const part = parts.get(name)
           // A list can receive every item of a tuple, and a record with any keys can receive every field.
-          const isOpen = name === '[]' || (one.isTupleType() && !slot.isTupleType())
+          const isOpen = name === '[]' || (member.isTupleType() && !slot.isTupleType())
           for (const next of isOpen ? parts.values() : part ? [part] : [])
             compareTypes(next, type, node, file, seen)
         }

@@ -9,11 +9,11 @@ import { makeMutable } from './sharedValueHooks'
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 const shift = makeMutable(8)
-const drawn = vi.fn()
+const onRender = vi.fn()
 
 function Card() {
   const [{ width, hasSecond }, setState] = useState({ width: 10, hasSecond: false })
-  drawn(setState)
+  onRender(setState)
   const style = useAnimatedStyle(() => ({
     opacity: shift.get() / 10,
     transform: [{ translateX: shift.get() }, { scale: 2 }],
@@ -28,24 +28,24 @@ function Card() {
 
 test("a view follows its values without being rendered, and later renders don't restore an old style", async () => {
   const page = document.createElement('div')
-  const looks = () =>
+  const currentStyles = () =>
     Array.from(page.querySelectorAll('div'), ({ style }) => [
       style.opacity,
       style.transform.trim(),
       style.width,
     ])
   await act(() => createRoot(page).render(<Card />))
-  expect(looks()).toEqual([['0.8', 'translateX(8px) scale(2)', '10px']])
+  expect(currentStyles()).toEqual([['0.8', 'translateX(8px) scale(2)', '10px']])
 
   shift.set(5)
   await Promise.resolve()
   const moved = ['0.5', 'translateX(5px) scale(2)']
-  expect(looks()).toEqual([[...moved, '10px']])
-  expect(drawn).toHaveBeenCalledTimes(1)
+  expect(currentStyles()).toEqual([[...moved, '10px']])
+  expect(onRender).toHaveBeenCalledTimes(1)
 
-  const [draw] = drawn.mock.lastCall ?? []
+  const [draw] = onRender.mock.lastCall ?? []
   await act(() => draw({ width: 20, hasSecond: true }))
-  expect(looks()).toEqual([
+  expect(currentStyles()).toEqual([
     [...moved, '20px'],
     [...moved, ''],
   ])

@@ -73,15 +73,15 @@ test('a spring passes its velocity on to the next one, and stops at its target i
   await pass(2 * FRAME)
   expect(thrown.get() - before).toBeGreaterThan(2 * (resting.get() - before))
 
-  const most = vi.fn()
+  const reportOvershoot = vi.fn()
   watchSharedValues(
     () => thrown.get(),
-    now => most(now > 200),
+    now => reportOvershoot(now > 200),
   )
   thrown.set(withSpring(200, { ...spring, overshootClamping: true }))
   await pass(5000)
   expect(thrown.get()).toBe(200)
-  expect(most).not.toHaveBeenCalledWith(true)
+  expect(reportOvershoot).not.toHaveBeenCalledWith(true)
 })
 
 test('the replaced animation continues during a delay, and a reversing repeat runs back and forth', async () => {
@@ -95,12 +95,12 @@ test('the replaced animation continues during a delay, and a reversing repeat ru
   expect(value.get()).toBe(0)
 
   value.set(withRepeat(withTiming(10, LINEAR), -1, true))
-  const seen: number[] = []
+  const values: number[] = []
   for (let half = 0; half < 8; half++) {
     await pass(5 * FRAME)
-    seen.push(Math.round(value.get()))
+    values.push(Math.round(value.get()))
   }
-  expect(seen).toEqual([5, 10, 5, 0, 5, 10, 5, 0])
+  expect(values).toEqual([5, 10, 5, 0, 5, 10, 5, 0])
   value.stopAnimation()
   await pass(FRAME)
   expect(vi.getTimerCount()).toBe(0)
@@ -127,11 +127,11 @@ test('with reduced motion, animations end immediately, and one that runs back an
 test('a watcher runs once for simultaneous changes of the values that it has read, until it is stopped', async () => {
   const [first, second, unread] = [new SharedValue(1), new SharedValue(2), new SharedValue(3)]
   const sum = new SharedValue(0)
-  const seen: number[] = []
+  const sums: number[] = []
   const stops = [
     watchSharedValues(
       () => sum.get(),
-      now => seen.push(now),
+      now => sums.push(now),
     ),
     watchSharedValues(
       () => first.get() + second.get(),
@@ -146,7 +146,7 @@ test('a watcher runs once for simultaneous changes of the values that it has rea
   second.set(20)
   unread.set(30)
   await pass(0)
-  expect(seen).toEqual([0, 3, 30])
+  expect(sums).toEqual([0, 3, 30])
   for (const stop of stops) stop()
   first.set(100)
   await pass(0)

@@ -48,6 +48,6 @@ function createFrame() {
 export function useFrameSize<Selected>(select: (size: Size) => Selected): Selected {
   const frame = use(FrameContext)
   if (!frame) throw new Error('There is no frame to measure.')
-  const read = () => select(frame.size())
-  return useSyncExternalStore(frame.subscribe, read, read)
+  const getSnapshot = () => select(frame.size())
+  return useSyncExternalStore(frame.subscribe, getSnapshot, getSnapshot)
 }

@@ -29,8 +29,8 @@ export class ComputerAdapterRegistry {
   adapterFor(pairing: PairingIdentity): TarnAdapter {
     if (this.released.has(pairing)) throw new UserFacingError(NOT_PAIRED_TEXT)
     const key = keyOf(pairing)
-    const known = this.adapters.get(key)
-    if (known) return known
+    const existing = this.adapters.get(key)
+    if (existing) return existing
     const { origin, bearer } = pairing.identity
     const adapter = new TarnAdapter({ origin, bearer }, this.phone, this.getFeatureModules)
     this.adapters.set(key, adapter)

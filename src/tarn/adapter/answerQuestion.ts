@@ -35,14 +35,14 @@ export const extractVisiblePromptContent = ({
 
 export async function answerQuestion(
   computer: ComputerClient,
-  { conversationId: threadId, requestId: questionId, reply, seen }: AnswerParams,
+  { conversationId: threadId, requestId: questionId, reply, seen: shownPrompt }: AnswerParams,
   commandId: string,
 ): Promise<Record<never, never>> {
   const isApproval = questionId.startsWith(APPROVAL_PREFIX)
   const requestId = isApproval ? questionId.slice(APPROVAL_PREFIX.length) : questionId
   const isPromptOpen = (chat: Thread | null) => {
     const openPrompt = chat && pendingPrompts(chat).find(prompt => prompt.requestId === questionId)
-    if (openPrompt) expectUnchanged(seen, extractVisiblePromptContent(openPrompt))
+    if (openPrompt) expectUnchanged(shownPrompt, extractVisiblePromptContent(openPrompt))
     return !!openPrompt
   }
   const sendAnswer = (lifecycleGeneration: string | undefined, id?: string) => {

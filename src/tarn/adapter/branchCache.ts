@@ -34,14 +34,14 @@ export class CurrentBranchCache {
 
   /** The last known branch, or an empty string before the first read. Reads the branch again if it is outdated. */
   branchOf(project: DesktopProject): string {
-    const known = this.cache.get(project.id)
+    const cached = this.cache.get(project.id)
     const now = this.clock.now()
-    if ((!known || now - known.at > MAX_AGE_MS) && !this.pendingProjectIds.has(project.id)) {
-      this.cache.set(project.id, { at: now, branch: known?.branch ?? '' })
+    if ((!cached || now - cached.at > MAX_AGE_MS) && !this.pendingProjectIds.has(project.id)) {
+      this.cache.set(project.id, { at: now, branch: cached?.branch ?? '' })
       this.pendingProjectIds.add(project.id)
       this.queue = this.queue.then(() => this.readBranch(project))
     }
-    return known?.branch ?? ''
+    return cached?.branch ?? ''
   }
 
   /** Stores a branch that the caller has just read. Returns whether the lists still show a different branch. */

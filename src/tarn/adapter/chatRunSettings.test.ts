@@ -43,7 +43,7 @@ function restart(): void {
   syncLists()
 }
 
-const shown = () => computer.adapter.runSettings.settingsOf('chat')
+const currentSettings = () => computer.adapter.runSettings.settingsOf('chat')
 
 /** Sends a message, a fork and an edit, and returns the settings that each of them carries. */
 async function sentSettings() {
@@ -226,13 +226,15 @@ describe("the newest change of a chat's access counts, on the phone or on the co
   ])('%s', async (_, happens, runtimeMode) => {
     await happens()
     expect((await sentSettings()).map(settings => settings.runtimeMode)).toEqual(Array(3).fill(runtimeMode))
-    expect(shown()?.runtimeMode).toBe(runtimeMode === 'approval-required' ? 'supervised' : runtimeMode)
+    expect(currentSettings()?.runtimeMode).toBe(
+      runtimeMode === 'approval-required' ? 'supervised' : runtimeMode,
+    )
   })
 
   test('plan mode that was turned on offline applies to the next message, even after a restart', async () => {
     goOffline()
     await choose({ interactionMode: 'plan' })
-    expect(shown()?.plansFirst).toBe(true)
+    expect(currentSettings()?.plansFirst).toBe(true)
     restart()
     expect((await sentSettings()).map(settings => settings.interactionMode)).toEqual(['plan', 'plan', 'plan'])
     await choose({ interactionMode: 'default' })
@@ -248,15 +250,15 @@ describe("the newest change of a chat's access counts, on the phone or on the co
     expect((await sentSettings())[0]?.modelSelection).toEqual(chat.modelSelection)
     await choose(other)
     expect((await sentSettings())[0]?.modelSelection).toMatchObject({ provider: 'codex', model: 'gpt' })
-    expect(shown()).toMatchObject(other)
+    expect(currentSettings()).toMatchObject(other)
   })
 })
 
 test('an agent that is chosen again uses the account that it had in this chat', () => {
   changeOnComputer({ modelSelection: { provider: 'claudeAgent', instanceId: 'work', model: 'opus' } })
-  expect(shown()?.accounts.get('claude')).toBe('work')
+  expect(currentSettings()?.accounts.get('claude')).toBe('work')
   changeOnComputer({ modelSelection: { provider: 'codex', model: 'gpt' } })
-  expect(shown()?.accounts).toEqual(
+  expect(currentSettings()?.accounts).toEqual(
     new Map([
       ['claude', 'work'],
       ['codex', undefined],
@@ -271,13 +273,13 @@ test('less access chosen offline is sent after the reconnect, and then no longer
   reconnect()
   syncLists()
   await settle()
-  const set = { type: 'thread.runtime-mode.set', threadId: 'chat', runtimeMode: 'approval-required' }
-  expect(computer.commands.at(-1)).toEqual(set)
+  const command = { type: 'thread.runtime-mode.set', threadId: 'chat', runtimeMode: 'approval-required' }
+  expect(computer.commands.at(-1)).toEqual(command)
   changeOnComputer({ runtimeMode: 'approval-required' })
   changeOnComputer({ runtimeMode: 'full-access' })
-  expect(shown()?.runtimeMode).toBe('full-access')
+  expect(currentSettings()?.runtimeMode).toBe('full-access')
   restart()
-  expect(shown()?.runtimeMode).toBe('full-access')
+  expect(currentSettings()?.runtimeMode).toBe('full-access')
 })
 
 test.each(['one by one', 'all at once'])(
@@ -288,15 +290,15 @@ test.each(['one by one', 'all at once'])(
     computer.link.respond(DISPATCH, () => new Promise(resolve => (take = () => resolve('taken'))))
     const chosen = choose(FULL_ACCESS)
     await settle()
-    const words = ['full-access', 'approval-required'].map(runtimeMode => {
+    const updates = ['full-access', 'approval-required'].map(runtimeMode => {
       return { kind: 'thread-upserted', thread: { ...chat, runtimeMode } }
     })
-    if (how === 'all at once') computer.link.push('orchestration.subscribeShell', ...words)
-    else for (const word of words) computer.link.push('orchestration.subscribeShell', word)
+    if (how === 'all at once') computer.link.push('orchestration.subscribeShell', ...updates)
+    else for (const update of updates) computer.link.push('orchestration.subscribeShell', update)
     take()
     await chosen
     computer.link.respond(DISPATCH, () => 'taken')
-    expect(shown()?.runtimeMode).toBe('supervised')
+    expect(currentSettings()?.runtimeMode).toBe('supervised')
     expect((await sentSettings())[0]?.runtimeMode).toBe('approval-required')
   },
 )
@@ -307,17 +309,17 @@ test('an open chat shows its current settings before the lists are synced', asyn
   const stop = computer.adapter.live.watch('chat', () => {})
   let changes = 0
   computer.adapter.runSettings.subscribe('chat', () => changes++)
-  const tell = (runtimeMode: string) =>
+  const reportRuntimeMode = (runtimeMode: string) =>
     computer.setThread({ ...chat, runtimeMode, activities: [], messages: [] })
-  tell('approval-required')
+  reportRuntimeMode('approval-required')
   await choose(FULL_ACCESS)
   const before = changes
-  tell('full-access')
+  reportRuntimeMode('full-access')
   expect(changes).toBeGreaterThan(before)
-  tell('approval-required')
-  expect(shown()?.runtimeMode).toBe('supervised')
-  tell('full-access')
-  expect(shown()?.runtimeMode).toBe('full-access')
+  reportRuntimeMode('approval-required')
+  expect(currentSettings()?.runtimeMode).toBe('supervised')
+  reportRuntimeMode('full-access')
+  expect(currentSettings()?.runtimeMode).toBe('full-access')
   stop()
 })
 
@@ -329,7 +331,7 @@ test("more access chosen offline fails, even if it isn't full access", async () 
     runtimeMode: 'auto',
   })
   await expect(refused).rejects.not.toThrow('Messages you send from this phone already use the new setting')
-  expect(shown()?.runtimeMode).toBe('supervised')
+  expect(currentSettings()?.runtimeMode).toBe('supervised')
 })
 
 test("a failed change isn't reported if the user has made another one since", async () => {
@@ -353,12 +355,12 @@ test('a message waits for unconfirmed settings, and for its own chat only', asyn
   computer.link.respond(DISPATCH, () => new Promise(resolve => (take = () => resolve('taken'))))
   const chosen = choose(SUPERVISED)
   const message = { conversationId: 'chat', text: 'Light it', messageId: 'm' }
-  const said = computer.adapter.request('conversation.send', message)
+  const sending = computer.adapter.request('conversation.send', message)
   await settle()
   expect(computer.commands).toHaveLength(1)
   computer.link.respond(DISPATCH, () => 'taken')
   take()
-  await Promise.all([chosen, said])
+  await Promise.all([chosen, sending])
   expect(computer.commands.at(-1)).toMatchObject({ runtimeMode: 'approval-required' })
 
   goOffline()
@@ -379,11 +381,11 @@ test('less access chosen offline is shown, even if the computer has accepted mor
   await choose(FULL_ACCESS)
   goOffline()
   await choose(SUPERVISED)
-  expect(shown()?.runtimeMode).toBe('supervised')
+  expect(currentSettings()?.runtimeMode).toBe('supervised')
   changeOnComputer({ runtimeMode: 'full-access' })
   reconnect()
   syncLists()
-  expect(shown()?.runtimeMode).toBe('supervised')
+  expect(currentSettings()?.runtimeMode).toBe('supervised')
 })
 
 test('more access chosen right after less is shown at once', async () => {
@@ -391,7 +393,7 @@ test('more access chosen right after less is shown at once', async () => {
   computer.link.respond(DISPATCH, () => new Promise(() => {}))
   for (const choice of [SUPERVISED, FULL_ACCESS]) void choose(choice)
   await settle()
-  expect(shown()?.runtimeMode).toBe('full-access')
+  expect(currentSettings()?.runtimeMode).toBe('full-access')
 })
 
 test('plan mode can be turned off again while offline', async () => {
@@ -399,7 +401,7 @@ test('plan mode can be turned off again while offline', async () => {
   await choose({ interactionMode: 'plan' })
   const undone = { conversationId: 'chat', interactionMode: 'default' }
   await expect(computer.adapter.request('session.configure', undone)).resolves.toEqual({})
-  expect(shown()?.plansFirst).toBe(false)
+  expect(currentSettings()?.plansFirst).toBe(false)
 })
 
 test("for a chat that the computer hasn't reported yet, the phone knows only its own restrictions, until they are undone", async () => {

@@ -241,7 +241,7 @@ export class ChatRunSettings {
         // change.
         if (isSuperseded) return {}
         if (deliveryStatus(failure) === 'refused') throw failure
-        if (unconfirmed.some(choice => this.isStoredAccessRestriction(choice)))
+        if (unconfirmed.some(choice => this.isStoredAsAccessRestriction(choice)))
           throw new SettingNotSyncedError()
         if (!unconfirmed.every(({ field, value }) => isAsReported(field, value))) throw failure
         return {}
@@ -265,7 +265,7 @@ export class ChatRunSettings {
   private confirmSettingUpdate(update: OptimisticUpdate): void {
     // If the lists aren't synced, they may still contain the old value. Keep the restriction until they show the new
     // one.
-    const isKnown = this.computer.live.hasSyncedLists || !this.isStoredAccessRestriction(update)
+    const isKnown = this.computer.live.hasSyncedLists || !this.isStoredAsAccessRestriction(update)
     if (isKnown && this.updates.isNewestUpdateOfField(update))
       this.storeAccessRestriction(update.id, update.field, null)
     this.updates.markAccepted([update])
@@ -283,7 +283,7 @@ export class ChatRunSettings {
     return (Object.hasOwn(all, threadId) && all[threadId]) || {}
   }
 
-  private isStoredAccessRestriction({ id, field, value }: OptimisticUpdate): boolean {
+  private isStoredAsAccessRestriction({ id, field, value }: OptimisticUpdate): boolean {
     return Reflect.get(this.accessRestrictionsOf(id), field) === value
   }
 
@@ -291,7 +291,7 @@ export class ChatRunSettings {
   private storeAccessRestriction(threadId: string, settingName: string, value: unknown): void {
     const { [threadId]: previous, ...others } = this.readAccessRestrictionsByThread()
     const restrictions = Object.entries({ ...previous, [settingName]: value }).filter(
-      ([, kept]) => kept !== null,
+      ([, restriction]) => restriction !== null,
     )
     this.store.write(STORAGE_NAME, {
       ...others,
@@ -313,12 +313,12 @@ export class ChatRunSettings {
       const chat = live.threads.get(threadId)
       // Skip chats that the computer doesn't list yet, and chats whose settings are just being changed.
       if (!chat || this.pendingChanges.has(threadId)) continue
-      const [known, over] = [
+      const [withoutRestrictions, withRestrictions] = [
         this.updates.applyTo(threadId, reportedSettings(chat)),
         this.effectiveSettings(chat),
       ]
       for (const [field, value] of Object.entries(restrictions))
-        if (Reflect.get(known, field) === Reflect.get(over, field))
+        if (Reflect.get(withoutRestrictions, field) === Reflect.get(withRestrictions, field))
           this.storeAccessRestriction(threadId, field, null)
         // If this fails, the restriction stays stored, and the next connection tries again.
         else if (isNewConnection)

@@ -14,7 +14,7 @@ type Command<Type extends AnyCommand['type']> = Extract<AnyCommand, { type: Type
 
 /**
  * For each command, a function that checks whether the thread shows the command's effect. "makes" means that no check
- * is needed, because the command can simply be sent again (see `requestKinds.ts`).
+ * is needed, because the command can simply be sent again (see `requestTagKinds.ts`).
  */
 const THREAD_OUTCOME_CHECKS: {
   [Type in Exclude<AnyCommand['type'], 'project.meta.update'>]:
@@ -70,7 +70,7 @@ export function createCommandOutcomeCheck(
   command: AnyCommand,
 ): CheckOutcome<object> | null {
   if (command.type === 'project.meta.update') {
-    const { type: _, projectId, ...wanted } = command
+    const { type: _, projectId, ...changes } = command
     return async options => {
       const { projects } = await computer.query(
         'orchestration.getShellSnapshot',
@@ -79,7 +79,7 @@ export function createCommandOutcomeCheck(
         options,
       )
       const project = projects.find(({ id }) => id === projectId)
-      return project && structuralEqual({ ...project, ...wanted }, project) ? {} : null
+      return project && structuralEqual({ ...project, ...changes }, project) ? {} : null
     }
   }
   const check = THREAD_OUTCOME_CHECKS[command.type]

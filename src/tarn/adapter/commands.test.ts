@@ -17,7 +17,7 @@ import {
   sampleThread,
 } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
-import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/localizedChatTexts'
+import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/userFacingCopy'
 import { extractVisiblePromptContent } from './answerQuestion'
 import { ChangedSinceSeenError } from './expectUnchanged'
 import { titleFrom } from './startSession'
@@ -99,10 +99,10 @@ describe('a message', () => {
 
   test("waits for its uploads, and isn't sent if one of them fails", async () => {
     const file = { name: 'a b.png', mimeType: 'image/png', data: 'data:image/png;base64,AAE=' }
-    const known = { type: 'file', id: 'known', name: 'n', mimeType: 'text/plain', sizeBytes: 1 }
-    await request('conversation.send', { attachments: [{ ...file, data: '', uploaded: known }, file] })
+    const uploadedFile = { type: 'file', id: 'known', name: 'n', mimeType: 'text/plain', sizeBytes: 1 }
+    await request('conversation.send', { attachments: [{ ...file, data: '', uploaded: uploadedFile }, file] })
     const ref = { type: 'image', id: 'file-1', name: 'a b.png', mimeType: 'image/png', sizeBytes: 2 }
-    expect(computer.commands).toMatchObject([{ message: { attachments: [known, ref] } }])
+    expect(computer.commands).toMatchObject([{ message: { attachments: [uploadedFile, ref] } }])
     expect(computer.uploads).toHaveLength(1)
     expect(computer.uploads[0]).toMatchObject({
       url: 'http://desk:4870/api/attachments/upload?type=image&threadId=chat&name=a+b.png&mimeType=image%2Fpng',
@@ -120,10 +120,10 @@ describe('a message', () => {
     [{ status: 507, text: '' }, 'Your computer has no room left for this attachment.'],
     [{ status: 200, text: 'fine' }, "Tarn on your computer couldn't take a.txt. Try again."],
     ['lost', 'The connection to Tarn dropped. Try again.'],
-  ])('whose upload ends with %j explains why it failed', async (uploaded, words) => {
+  ])('whose upload ends with %j explains why it failed', async (uploaded, message) => {
     computer.uploadResponse = uploaded
     const attachment = { name: 'a.txt', mimeType: 'text/plain', data: 'AA==' }
-    await expect(request('attachment.upload', { attachment })).rejects.toThrow(words)
+    await expect(request('attachment.upload', { attachment })).rejects.toThrow(message)
   })
 
   test('restarts an upload that stalls after a connection change, but not one that makes progress', async () => {
@@ -131,7 +131,7 @@ describe('a message', () => {
     const attachment = { name: 'a.txt', mimeType: 'text/plain', data: 'AA==' }
     computer.uploadResponse = 'silence'
     const listening = link.newConnectionListeners.count
-    const sent = request('conversation.send', { attachments: [attachment] })
+    const sending = request('conversation.send', { attachments: [attachment] })
     await clock.advance(30_000)
     computer.switchConnection()
     await clock.advance(4000)
@@ -141,7 +141,7 @@ describe('a message', () => {
     computer.switchConnection()
     computer.uploadResponse = { status: 200, text: '{"id":"file-2"}' }
     await clock.advance(5000)
-    await sent
+    await sending
     expect(computer.commands).toMatchObject([{ message: { attachments: [{ id: 'file-2' }] } }])
     expect([uploads.length, uploads[0]?.signal?.aborted, link.newConnectionListeners.count]).toEqual([
       2,
@@ -186,9 +186,9 @@ describe('a message', () => {
   })
 
   test('can be sent again as soon as the lists show that nothing was written since', async () => {
-    const [said, since] = ['2026-01-02T03:04:05.000Z', '2026-01-02T04:00:00.000Z']
+    const [sentAt, since] = ['2026-01-02T03:04:05.000Z', '2026-01-02T04:00:00.000Z']
     const messages = [
-      sampleMessage({ id: 'q', role: 'user', text: 'Go on', createdAt: said }),
+      sampleMessage({ id: 'q', role: 'user', text: 'Go on', createdAt: sentAt }),
       sampleMessage({ turnId: 'one' }),
     ]
     openChat({ messages })
@@ -197,12 +197,12 @@ describe('a message', () => {
     const latestTurn = { turnId: 'one', state: 'error' }
     // After the connection change, the long thread hasn't arrived yet.
     computer.link.switchConnection()
-    computer.setLists([shop], [{ ...chat, latestTurn, latestUserMessageAt: said, runtimeMode: 'auto' }])
+    computer.setLists([shop], [{ ...chat, latestTurn, latestUserMessageAt: sentAt, runtimeMode: 'auto' }])
     await request('session.retry', retry)
     expect(computer.commands).toMatchObject([{ message: { text: 'Go on' }, runtimeMode: 'auto' }])
     for (const more of [
       { latestTurn, latestUserMessageAt: since },
-      { latestTurn: { ...latestTurn, turnId: 'two' }, latestUserMessageAt: said },
+      { latestTurn: { ...latestTurn, turnId: 'two' }, latestUserMessageAt: sentAt },
     ]) {
       computer.link.switchConnection()
       computer.setLists([shop], [{ ...chat, ...more }])
@@ -245,9 +245,14 @@ describe('a message', () => {
     'that was edited disappears at once together with its reply, even if the new message has the id %j',
     async newId => {
       const [before, then] = ['2026-01-01T10:00:00.000Z', '2026-01-01T11:00:00.000Z']
-      const said = (id: string, createdAt: string, role = 'user') => sampleMessage({ id, role, createdAt })
+      const messageAt = (id: string, createdAt: string, role = 'user') =>
+        sampleMessage({ id, role, createdAt })
       openChat({
-        messages: [said('kept', before), said('q', then), said('old answer', then, 'assistant')],
+        messages: [
+          messageAt('kept', before),
+          messageAt('q', then),
+          messageAt('old answer', then, 'assistant'),
+        ],
         activities: [
           sampleActivity({ id: 'kept', createdAt: before }),
           sampleActivity({ id: 'old work', createdAt: then }),
@@ -289,40 +294,52 @@ describe('a message', () => {
     await expect(edit()).rejects.toThrow('No such message.')
   })
 
-  const asked = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
+  const userMessage = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
   const reply = sampleMessage({ id: 'a', turnId: 'one' })
   const turn = (turnId: string) => ({ latestTurn: { turnId, state: 'completed' } })
   test.each([
     [
       'applied with a new id',
-      [asked, reply],
+      [userMessage, reply],
       'Stay',
-      { messages: [{ ...asked, id: 'n', text: 'Stay' }] },
+      { messages: [{ ...userMessage, id: 'n', text: 'Stay' }] },
       true,
     ],
-    ['applied with the same id', [asked, reply], 'Stay', { messages: [{ ...asked, text: 'Stay' }] }, true],
-    ['applied with the same text', [asked, reply], 'Go on', { messages: [asked] }, true],
+    [
+      'applied with the same id',
+      [userMessage, reply],
+      'Stay',
+      { messages: [{ ...userMessage, text: 'Stay' }] },
+      true,
+    ],
+    ['applied with the same text', [userMessage, reply], 'Go on', { messages: [userMessage] }, true],
     [
       'applied with the same text, without an earlier reply',
-      [asked],
+      [userMessage],
       'Go on',
-      { messages: [asked], ...turn('two') },
+      { messages: [userMessage], ...turn('two') },
       true,
     ],
-    ['not applied', [asked, reply], 'Stay', { messages: [asked, reply] }, false],
-    ['not applied, with the same text', [asked, reply], 'Go on', { messages: [asked, reply] }, false],
+    ['not applied', [userMessage, reply], 'Stay', { messages: [userMessage, reply] }, false],
+    [
+      'not applied, with the same text',
+      [userMessage, reply],
+      'Go on',
+      { messages: [userMessage, reply] },
+      false,
+    ],
     [
       'not applied, with the same text and no earlier reply',
-      [asked],
+      [userMessage],
       'Go on',
-      { messages: [asked], ...turn('one') },
+      { messages: [userMessage], ...turn('one') },
       false,
     ],
     [
       'replaced by another edit',
-      [asked, reply],
+      [userMessage, reply],
       'Stay',
-      { messages: [{ ...asked, text: 'Leave it' }] },
+      { messages: [{ ...userMessage, text: 'Leave it' }] },
       false,
     ],
   ])('whose edit got no response is checked: %s', async (_, messages, text, now, isDone) => {
@@ -339,15 +356,15 @@ describe('a message', () => {
   })
 
   test("can be retried while its turn has no id or isn't shown, as long as nothing was written after it", async () => {
-    const lost = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
+    const message = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
     const retry = { turnId: null, lastShown: 'q', how: 'resend' }
-    openChat({ messages: [lost] })
+    openChat({ messages: [message] })
     await request('session.retry', retry)
-    openChat({ messages: [lost, sampleMessage({ turnId: 'one' })] })
+    openChat({ messages: [message, sampleMessage({ turnId: 'one' })] })
     await expect(request('session.retry', retry)).rejects.toThrow(ChangedSinceSeenError)
     await request('session.retry', { ...retry, turnId: undefined })
     expect(computer.commands).toMatchObject([{ message: { text: 'Go on' } }, { message: { text: 'Go on' } }])
-    openChat({ messages: [lost, sampleMessage({ id: 'since', role: 'user', text: 'Leave it' })] })
+    openChat({ messages: [message, sampleMessage({ id: 'since', role: 'user', text: 'Leave it' })] })
     await expect(request('session.retry', retry)).rejects.toThrow(ChangedSinceSeenError)
     expect(computer.commands).toHaveLength(2)
   })
@@ -397,14 +414,20 @@ describe('a new chat', () => {
     ['full-access', 'full-access', 'full-access'],
   ])(
     'that an earlier attempt created uses the stricter access: %s on the computer, %s on the phone, sent as %s',
-    async (there, here, sent) => {
-      const made = sampleThread({ id: 'made', projectId: 'shop', runtimeMode: there })
+    async (computerMode, phoneMode, sentMode) => {
+      const createdThread = sampleThread({ id: 'made', projectId: 'shop', runtimeMode: computerMode })
       computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({
-        thread: { ...made, messages: [], activities: [] },
+        thread: { ...createdThread, messages: [], activities: [] },
       }))
-      computer.setLists([sampleProject({ id: 'shop' })], [made])
-      await start({ projectId: 'shop', threadId: 'made', messageId: 'm', retry: true, runtimeMode: here })
-      expect(computer.commands).toMatchObject([{ type: 'thread.turn.start', runtimeMode: sent }])
+      computer.setLists([sampleProject({ id: 'shop' })], [createdThread])
+      await start({
+        projectId: 'shop',
+        threadId: 'made',
+        messageId: 'm',
+        retry: true,
+        runtimeMode: phoneMode,
+      })
+      expect(computer.commands).toMatchObject([{ type: 'thread.turn.start', runtimeMode: sentMode }])
     },
   )
 
@@ -500,12 +523,12 @@ describe('a new chat', () => {
   })
 
   test('uses the worktree that an earlier attempt created', async () => {
-    const left = { name: 'tarn/01234567', worktreePath: '/left' }
+    const existingBranch = { name: 'tarn/01234567', worktreePath: '/left' }
     const thread = { id: '0123456789', projectId: 'shop' }
     computer.link.respond('orchestration.getThreadDetailSnapshot', () =>
       computer.commands.length > 0 ? { thread } : {},
     )
-    computer.link.respond('git.listBranches', () => ({ branches: [{ name: 'main' }, left] }))
+    computer.link.respond('git.listBranches', () => ({ branches: [{ name: 'main' }, existingBranch] }))
     // Git is still writing the last file.
     const missing = [{ path: 'lens.ts', insertions: 0, deletions: 12 }]
     computer.link.respond('git.status', () => ({ workingTree: { files: missing.splice(0) } }))
@@ -514,7 +537,10 @@ describe('a new chat', () => {
     expect(computer.commands).toEqual([])
     await computer.clock.advance(2000)
     await started
-    expect(computer.commands[0]).toMatchObject({ branch: left.name, worktreePath: left.worktreePath })
+    expect(computer.commands[0]).toMatchObject({
+      branch: existingBranch.name,
+      worktreePath: existingBranch.worktreePath,
+    })
     expect(computer.link.requestCount('git.createDetachedWorktree')).toBe(0)
   })
 
@@ -649,7 +675,7 @@ describe('an answer', () => {
       payload: { requestId: 'r', detail: 'deploy', ...more },
     })
   const named = { lifecycleGeneration: '7' }
-  const gone = approval('resolved', { cancelled: true })
+  const cancelledApproval = approval('resolved', { cancelled: true })
   test.each([
     [
       'is sent again with the one in the snapshot',
@@ -677,12 +703,12 @@ describe('an answer', () => {
     ],
     [
       'is refused if the work was stopped',
-      [[approval('requested', named), gone]],
+      [[approval('requested', named), cancelledApproval]],
       'was stopped',
       [undefined],
     ],
     ['is refused if the snapshot has none either', [[approval('requested')]], 'No name.', [undefined]],
-  ])('without a lifecycle generation %s', async (_, records, end, sent) => {
+  ])('without a lifecycle generation %s', async (_, records, expectedOutcome, sentGenerations) => {
     const activities = [approval('requested')]
     openChat({ activities })
     computer.link.respond('orchestration.dispatchCommand', command => {
@@ -695,13 +721,15 @@ describe('an answer', () => {
     const reply = answered({ decision: ['accept'] })
     const seen = prompt && extractVisiblePromptContent(prompt)
     const answer = request('session.answerQuestion', { requestId: 'approval:r', reply, seen })
-    const told = answer.then(
+    const outcome = answer.then(
       () => 'done',
       failure => failure.message,
     )
     await computer.clock.advance(2000)
-    expect(await told).toContain(end)
-    expect(computer.commands.map(command => (command as typeof named).lifecycleGeneration)).toEqual(sent)
+    expect(await outcome).toContain(expectedOutcome)
+    expect(computer.commands.map(command => (command as typeof named).lifecycleGeneration)).toEqual(
+      sentGenerations,
+    )
   })
 
   test('to a question can be one option, several options, typed text, or nothing', async () => {

@@ -3,7 +3,7 @@ import type { Clock } from '../clock'
 import type { DesktopRpcLink, LinkCredentials } from '../link/desktopRpcLink'
 import type {
   EmptyResponse,
-  ExpectUnchanged,
+  ExpectStateUnchanged,
   RequestOptionsWithTimeout,
   ValidatingRpcLink,
 } from '../link/validatedRequests'
@@ -21,7 +21,7 @@ export interface ComputerClient extends ValidatingRpcLink {
   readonly credentials: LinkCredentials
   /** The computer's name in lists. */
   readonly hostName: string
-  readonly phone: PhoneApis
+  readonly phone: PhoneSystemServices
   /** State of the link. To send requests, use the methods of `ValidatingRpcLink`, which check the responses. */
   readonly link: Omit<DesktopRpcLink, 'request' | 'stream' | 'wake' | 'dispose'>
   readonly live: TarnLive
@@ -48,7 +48,7 @@ export interface ComputerClient extends ValidatingRpcLink {
   /** Sends a command that deletes something, under the same rules as `sendIfUnchanged`. */
   dispatchDelete(
     command: DeleteThreadCommand,
-    expectUnchanged: ExpectUnchanged,
+    expectUnchanged: ExpectStateUnchanged,
     commandId: string,
   ): Promise<EmptyResponse>
   /**
@@ -106,7 +106,7 @@ export interface CommandDispatchOptions extends Pick<RequestOptionsWithTimeout, 
 }
 
 /** Services of the phone that the adapters of all computers use. */
-export interface PhoneApis {
+export interface PhoneSystemServices {
   readonly clock: Clock
   /** Converts a time of the phone's clock to the computer's clock. If absent, both clocks are treated as equal. */
   computerTime?(phoneTime: number): number

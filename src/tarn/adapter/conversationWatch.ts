@@ -3,7 +3,7 @@ import { subscribeLanguage, type TextKey, t } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { Clock, Stop } from '../clock'
 import type { Conversation, Turn } from '../conversation/conversationTypes'
-import { type TurnWindow, windowStart } from '../conversation/paging'
+import { type TurnRange, windowStart } from '../conversation/paging'
 import { dispatchGraceExpiryAt } from '../conversation/threadBusyState'
 import { isConnectionError, TarnRpcError } from '../link/requestErrors'
 import { Listeners } from '../listeners'
@@ -31,7 +31,7 @@ export class Watch {
   private frames: WatchFrame[] = []
   private wakeReader: (() => void) | null = null
   /** The turns that the reader has received up to the last frame. */
-  private sent: readonly Turn[] = []
+  private sentTurns: readonly Turn[] = []
   private sentOrder: readonly string[] | null = null
   private sentState: Omit<Conversation, 'turns'> | null = null
   /**
@@ -49,14 +49,14 @@ export class Watch {
   private stopFollowing: Stop
   private readonly stopLanguage: Stop
   private threadId: string
-  private readonly window: TurnWindow
+  private readonly window: TurnRange
   private readonly live: WatchedThreads
   private readonly clock: Clock
   private readonly build: BuildConversation
 
   constructor(
     threadId: string,
-    window: TurnWindow,
+    window: TurnRange,
     live: WatchedThreads,
     clock: Clock,
     build: BuildConversation,
@@ -83,7 +83,7 @@ export class Watch {
       if (wasListed && !listed) this.reportThreadDeleted()
       else if (listed && this.isDeleted) {
         this.isDeleted = false
-        this.resendWholeConversation()
+        this.resendFullConversation()
       }
     })
     live.thread(threadId).then(
@@ -120,7 +120,7 @@ export class Watch {
     this.frames = []
     this.firstId = null
     this.stopFollowing = this.subscribeToWatchedThread()
-    this.resendWholeConversation()
+    this.resendFullConversation()
   }
 
   /**
@@ -150,8 +150,8 @@ export class Watch {
     this.push()
   }
 
-  private resendWholeConversation(): void {
-    this.sent = []
+  private resendFullConversation(): void {
+    this.sentTurns = []
     this.sentOrder = null
     this.sentState = null
     this.push()
@@ -183,10 +183,10 @@ export class Watch {
 
   /** Builds the next frame after a short delay, so that it contains all changes until then. */
   private schedulePush(): void {
-    const rest = this.lastBuildAt + FRAME_INTERVAL_MS - this.clock.now()
-    if (this.sentOrder === null || rest <= 0) this.push()
-    // If the phone's clock was set back, `rest` can be too long. So limit it.
-    else this.stopPushTimer ??= this.clock.after(Math.min(rest, FRAME_INTERVAL_MS), () => this.push())
+    const remainingMs = this.lastBuildAt + FRAME_INTERVAL_MS - this.clock.now()
+    if (this.sentOrder === null || remainingMs <= 0) this.push()
+    // If the phone's clock was set back, `remainingMs` can be too long. So limit it.
+    else this.stopPushTimer ??= this.clock.after(Math.min(remainingMs, FRAME_INTERVAL_MS), () => this.push())
   }
 
   private push(): void {
@@ -219,12 +219,12 @@ export class Watch {
   private buildConversationUpdate({ turns, ...state }: Conversation): WatchFrame | null {
     const anchor = this.firstId === null ? -1 : turns.findIndex(({ id }) => id === this.firstId)
     const start = anchor >= 0 ? anchor : windowStart(turns, this.window)
-    const shown = start > 0 ? turns.slice(start) : turns
-    this.firstId = shown[0]?.id ?? null
+    const turnsInWindow = start > 0 ? turns.slice(start) : turns
+    this.firstId = turnsInWindow[0]?.id ?? null
 
-    const { changed, sameOrder } = compareTurns(this.sent, shown)
-    this.sent = shown
-    const order = sameOrder && this.sentOrder ? this.sentOrder : shown.map(({ id }) => id)
+    const { changed, sameOrder } = compareTurns(this.sentTurns, turnsInWindow)
+    this.sentTurns = turnsInWindow
+    const order = sameOrder && this.sentOrder ? this.sentOrder : turnsInWindow.map(({ id }) => id)
     const changes = this.findStateChanges(state)
     if (order === this.sentOrder && changed.length === 0 && !changes) return null
     this.sentOrder = order

@@ -59,16 +59,16 @@ const CORE_COMPUTER_METHODS = {
     computer: ComputerClient,
     { conversationId, messageId, saidAt }: ConversationMethodParams & { messageId?: string; saidAt?: number },
   ) => {
-    const known = await findEarlierAttempt(computer, conversationId, messageId ?? '', saidAt)
-    return known !== null && (messageId === undefined || known.hasMessage)
+    const attempt = await findEarlierAttempt(computer, conversationId, messageId ?? '', saidAt)
+    return attempt !== null && (messageId === undefined || attempt.hasMessage)
   },
 
   // ---- Sending messages
   'conversation.send': (
     computer: ComputerClient,
-    { conversationId, ...said }: ConversationMethodParams & SendMessageParams,
+    { conversationId, ...message }: ConversationMethodParams & SendMessageParams,
     commandId: string,
-  ) => sendMessage(computer, conversationId, said, commandId),
+  ) => sendMessage(computer, conversationId, message, commandId),
   'session.start': startSession,
   'session.retry': (
     computer: ComputerClient,

@@ -30,12 +30,12 @@ export async function expectSelectionAvailable(
 function agentProblem({ live }: SelectionSources, { provider, instanceId }: ModelSelection): string | null {
   const accounts = (live.providerStatuses ?? []).filter(status => status.provider === provider)
   if (accounts.length === 0) return null
-  const own = accounts.filter(account => account.instanceId === (instanceId ?? provider))
-  if ((own.length > 0 ? own : accounts).every(({ enabled }) => enabled === false)) {
+  const matchingAccounts = accounts.filter(account => account.instanceId === (instanceId ?? provider))
+  if ((matchingAccounts.length > 0 ? matchingAccounts : accounts).every(({ enabled }) => enabled === false)) {
     const agent = PROVIDER_LABELS.get(provider) ?? provider
     return t('{agent} is turned off on your computer. Choose another agent.', { agent })
   }
-  if (!instanceId || own.length > 0) return null
+  if (!instanceId || matchingAccounts.length > 0) return null
   return t('This account is no longer on your computer. Choose another one.')
 }
 

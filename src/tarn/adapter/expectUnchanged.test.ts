@@ -7,7 +7,7 @@ import { ScriptedComputer } from '../testing/scriptedComputer'
 const project = sampleProject()
 const at = (minute: number) => `2026-03-01T10:0${minute}:00.000Z`
 const chat = sampleThread({ id: 'chat', projectId: project.id, latestUserMessageAt: at(1) })
-const answered = { ...chat, latestUserMessageAt: at(2) }
+const changedChat = { ...chat, latestUserMessageAt: at(2) }
 const seen = { saidAt: Date.parse(at(1)) }
 const inFull = (thread: typeof chat) => ({
   ...thread,
@@ -39,16 +39,16 @@ test('a chat is deleted only once it is synced; the thread itself is enough whil
 
 test('the error about a changed chat appears only once the lists show the change', async () => {
   reconnect()
-  let told = false
+  let hasFailed = false
   const removing = deleteChat().catch(failure => {
-    told = true
+    hasFailed = true
     throw failure
   })
   await settle()
-  computer.setThread(inFull(answered))
+  computer.setThread(inFull(changedChat))
   await settle()
-  expect(told).toBe(false)
-  computer.setLists([project], [answered])
+  expect(hasFailed).toBe(false)
+  computer.setLists([project], [changedChat])
   await expect(removing).rejects.toThrow('This has changed')
   expect(computer.commands).toEqual([])
 })
@@ -68,7 +68,7 @@ test('the chat is checked again if the connection is lost before the deletion is
     if (isLost) return 'taken'
     isLost = true
     computer.link.switchConnection()
-    computer.setLists([project], [answered])
+    computer.setLists([project], [changedChat])
     throw unreachableError()
   })
   await expect(deleteChat()).rejects.toThrow('This has changed')

@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import { withTimeout } from '../clock'
 import { lastUserMessageAt } from '../conversation/threadBusyState'
 import { deliveryStatus, slowConnectionError, TarnRpcError, unreachableError } from '../link/requestErrors'
-import { MAX_SEND_DELAY_MS } from '../link/requestKinds'
+import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
 import type { SendTimeLimit } from '../link/validatedRequests'
 import { PROJECTS_AND_THREADS_TOPIC } from '../live/computerSyncTracker'
 import { structuralEqual } from '../structuralEqual'
@@ -85,11 +85,11 @@ export type ConditionalSendOptions = SendTimeLimit & { isWanted: () => boolean }
  * Calls `check`, then `send` with its result. Repeats both if the connection is lost or `isStillValid` returns false
  * before the request is sent. So `check` should wait until `isStillValid` can return true.
  */
-export async function checkThenSend<Seen, Answer>(
+export async function checkThenSend<CheckedValue, Answer>(
   { live, phone, link }: ComputerClient,
   limitMs: number,
-  check: (options: SendTimeLimit) => Promise<Seen>,
-  send: (seen: Seen, options: ConditionalSendOptions) => Promise<Answer>,
+  check: (options: SendTimeLimit) => Promise<CheckedValue>,
+  send: (checkedValue: CheckedValue, options: ConditionalSendOptions) => Promise<Answer>,
   isStillValid = () => true,
 ): Promise<Answer> {
   const deadline = phone.clock.now() + limitMs
@@ -97,10 +97,10 @@ export async function checkThenSend<Seen, Answer>(
   for (;;) {
     let isUnchanged = () => true
     try {
-      const seen = await check(remainingTime())
+      const checkedValue = await check(remainingTime())
       const isUninterrupted = live.sync.createConnectionContinuityCheck()
       isUnchanged = () => isUninterrupted() && isStillValid()
-      return await send(seen, { ...remainingTime(), isWanted: isUnchanged })
+      return await send(checkedValue, { ...remainingTime(), isWanted: isUnchanged })
     } catch (failure) {
       if (deliveryStatus(failure) !== 'not sent') throw failure
       // If the link is open, the computer responds, but too slowly.

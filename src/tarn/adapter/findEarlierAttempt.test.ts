@@ -9,20 +9,20 @@ const DETAIL = 'orchestration.getThreadDetailSnapshot'
 const timeText = (ms: number) => new Date(ms).toISOString()
 
 /** Reconnects a phone that doesn't know whether the message "m" has reached the computer, and looks for it. */
-function reconnectAndCheck({ held, listed }: { held?: Partial<Thread>; listed?: Partial<Thread> }) {
+function reconnectAndCheck({ cached, listed }: { cached?: Partial<Thread>; listed?: Partial<Thread> }) {
   const computer = new ScriptedComputer()
   const { adapter, clock, link } = computer
-  const saidAt = clock.now()
+  const sentAt = clock.now()
   const chat = sampleThread({ messages: [], activities: [] })
   computer.setLists([sampleProject()], [chat])
-  if (held) {
+  if (cached) {
     adapter.live.watch(chat.id, () => {})
-    computer.setThread({ ...chat, ...held })
+    computer.setThread({ ...chat, ...cached })
   }
   link.switchConnection()
   computer.setLists([sampleProject()], listed ? [sampleThread(listed)] : [])
-  const attempt = findEarlierAttempt(adapter, chat.id, 'm', saidAt)
-  return { computer, clock, link, saidAt, answer: attempt }
+  const attempt = findEarlierAttempt(adapter, chat.id, 'm', sentAt)
+  return { computer, clock, link, sentAt, answer: attempt }
 }
 
 const before = { latestUserMessageAt: timeText(1_600_000_000_000) }
@@ -31,19 +31,19 @@ const earlier = sampleMessage({ id: 'before', role: 'user', createdAt: before.la
 test.each([
   [
     'the message is in the cached thread',
-    { held: { messages: [sampleMessage({ id: 'm', role: 'user' })] } },
+    { cached: { messages: [sampleMessage({ id: 'm', role: 'user' })] } },
     true,
   ],
   [
     'the cached thread is current and lacks the message',
-    { held: { messages: [earlier] }, listed: before },
+    { cached: { messages: [earlier] }, listed: before },
     false,
   ],
   ["the thread isn't cached, and its last user message is old", { listed: before }, false],
 ])(
   'finds out without fetching the thread whether a message has arrived: %s',
-  async (_, given, hasMessage) => {
-    const { answer, clock, link } = reconnectAndCheck(given)
+  async (_, threads, hasMessage) => {
+    const { answer, clock, link } = reconnectAndCheck(threads)
     await clock.advance(2000)
     expect(await answer).toMatchObject({ hasMessage })
     expect(link.requestCount(DETAIL)).toBe(0)
@@ -51,12 +51,12 @@ test.each([
 )
 
 test('waits for updates that arrive shortly after the reconnect', async () => {
-  const { answer, computer, clock, saidAt } = reconnectAndCheck({
-    held: { messages: [earlier] },
+  const { answer, computer, clock, sentAt } = reconnectAndCheck({
+    cached: { messages: [earlier] },
     listed: before,
   })
   await clock.advance(1000)
-  computer.setLists([sampleProject()], [sampleThread({ latestUserMessageAt: timeText(saidAt) })])
+  computer.setLists([sampleProject()], [sampleThread({ latestUserMessageAt: timeText(sentAt) })])
   computer.setThread(sampleThread({ messages: [earlier, sampleMessage({ id: 'm', role: 'user' })] }))
   await clock.advance(1000)
   expect(await answer).toMatchObject({ hasMessage: true })
@@ -72,8 +72,8 @@ test("a chat doesn't exist if the computer refuses to return it and the lists do
 })
 
 test('the delivery stays unsure if the computer refuses to return a chat that is in the lists', async () => {
-  const saidAt = { latestUserMessageAt: timeText(1_700_000_000_000) }
-  const { answer, clock, link } = reconnectAndCheck({ held: { messages: [earlier] }, listed: saidAt })
+  const after = { latestUserMessageAt: timeText(1_700_000_000_000) }
+  const { answer, clock, link } = reconnectAndCheck({ cached: { messages: [earlier] }, listed: after })
   link.respond(DETAIL, () => {
     throw new TarnRpcError('Not now.')
   })

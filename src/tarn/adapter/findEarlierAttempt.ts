@@ -39,14 +39,14 @@ const threadShape = record({
 const snapshotShape = ifAbsent(record({ thread: ifAbsent(threadShape) }), {})
 
 /**
- * Looks for a chat, and for a message in it that was sent at `saidAt` (by the computer's clock). Null if the computer
+ * Looks for a chat, and for a message in it that was sent at `sentAt` (by the computer's clock). Null if the computer
  * doesn't have the chat.
  */
 export async function findEarlierAttempt(
   computer: ComputerClient,
   threadId: string,
   messageId: string,
-  saidAt = 0,
+  sentAt = 0,
 ) {
   const { live, phone } = computer
   const { sync } = live
@@ -68,7 +68,7 @@ export async function findEarlierAttempt(
     : !live.hasSyncedLists && sync.isSynced(threadId)
   if (cached && (isCacheCurrent || isMessageCached()))
     return toAttempt(live.newestThreadVersion(threadId) ?? cached, isMessageCached())
-  if (listed && lastUserMessageAt(listed) < saidAt - CLOCK_TOLERANCE_MS) return toAttempt(listed, false)
+  if (listed && lastUserMessageAt(listed) < sentAt - CLOCK_TOLERANCE_MS) return toAttempt(listed, false)
   // A thread that is cached and listed is already being synced, so wait for that. A thread that isn't listed may have
   // been deleted, and would never be synced.
   const chat = await (cached && listed

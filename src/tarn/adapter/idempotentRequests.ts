@@ -104,8 +104,8 @@ const CREATING_METHODS: ReadonlyMap<string, CreatingMethod> = new Map<string, Cr
     'tarnbot.room.create',
     {
       async isStillAsCreated(computer, { roomId }: { roomId: string }, params: Named) {
-        const known = await computer.query('tarnbotRoom.list', {}, rooms)
-        const room = known.find(({ id }) => id === roomId)
+        const existingRooms = await computer.query('tarnbotRoom.list', {}, rooms)
+        const room = existingRooms.find(({ id }) => id === roomId)
         return hasRequestedName(room && { title: room.name }, params)
       },
     },

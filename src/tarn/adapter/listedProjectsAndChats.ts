@@ -9,7 +9,7 @@ import {
 import type { DesktopProject, ModelSelection, Thread } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import { modelSettingsFromOptions } from '../models/modelSelector'
-import type { ProviderModel } from '../models/providerModels'
+import type { ProviderModel } from '../models/providerInstanceModels'
 import { isChatContainer } from '../projects/chatHomeProject'
 import { chatThreadIsListed } from '../titles/listedThreads'
 import { parseIsoTime } from '../tools/payloadValues'
@@ -139,8 +139,8 @@ const busyCache = new WeakMap<Thread, boolean>()
  * case, it depends on the time.
  */
 export function isBusy(thread: Thread, now: number): boolean {
-  const known = busyCache.get(thread)
-  if (known !== undefined) return known
+  const cached = busyCache.get(thread)
+  if (cached !== undefined) return cached
   const busy = isThreadBusy(thread, now)
   if (dispatchGraceExpiryAt(thread, now) === null) busyCache.set(thread, busy)
   return busy

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { createModelLists } from '../models/modelLists'
-import type { InstanceModels } from '../models/providerModels'
+import type { InstanceModels } from '../models/providerInstanceModels'
 import { settle } from '../testing/manualClock'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -13,13 +13,13 @@ const shop = sampleProject({ id: 'shop' })
 const HOUR = 3_600_000
 
 /** Chats of which each is an hour older than the one before. */
-function chats(count: number, fields: (place: number) => Partial<Thread> = () => ({})): Thread[] {
-  return Array.from({ length: count }, (_, place) =>
+function chats(count: number, fields: (index: number) => Partial<Thread> = () => ({})): Thread[] {
+  return Array.from({ length: count }, (_, index) =>
     sampleThread({
-      id: `chat-${place}`,
+      id: `chat-${index}`,
       projectId: 'shop',
-      updatedAt: new Date(Date.UTC(2026, 0, 9) - place * HOUR).toISOString(),
-      ...fields(place),
+      updatedAt: new Date(Date.UTC(2026, 0, 9) - index * HOUR).toISOString(),
+      ...fields(index),
     }),
   )
 }
@@ -34,15 +34,15 @@ beforeEach(() => {
 test('lists the newest sixty chats, and older ones that are pinned or wait for the user', async () => {
   const snapshot = {
     projects: [shop],
-    threads: chats(70, place => ({
-      isPinned: place === 64 || place === 2,
-      hasPendingUserInput: place === 66,
+    threads: chats(70, index => ({
+      isPinned: index === 64 || index === 2,
+      hasPendingUserInput: index === 66,
     })).toReversed(),
   }
   computer.link.push('orchestration.subscribeShell', { kind: 'snapshot', snapshot })
   const { sessions } = await catalog()
   expect(idsOf(sessions)).toEqual([
-    ...Array.from({ length: 60 }, (_, place) => `chat-${place}`),
+    ...Array.from({ length: 60 }, (_, index) => `chat-${index}`),
     'chat-64',
     'chat-66',
   ])
@@ -74,7 +74,7 @@ test('names a model as the account of its chat does', async () => {
   const ran = ['qwen', 'luna', 'gone'].map(model => ({ provider: 'codex', instanceId: 'codex_tarn', model }))
   computer.setLists(
     [shop],
-    chats(3, place => ({ modelSelection: ran[place]! })),
+    chats(3, index => ({ modelSelection: ran[index]! })),
   )
   expect((await catalog()).sessions.map(({ modelName }) => modelName)).toEqual(['Qwen', 'Luna', 'gone'])
 })
@@ -91,7 +91,7 @@ test('lists only chats that the user started, in projects that the user sees', a
   ]
   computer.setLists(
     [shop, sampleProject({ id: 'bots', kind: 'group' })],
-    chats(hidden.length + 1, place => hidden[place - 1] ?? {}),
+    chats(hidden.length + 1, index => hidden[index - 1] ?? {}),
   )
   expect(idsOf((await catalog()).sessions)).toEqual(['chat-0'])
 })
@@ -108,7 +108,7 @@ test('lists an archived chat while its agent is working again', async () => {
   ]
   computer.setLists(
     [shop],
-    chats(4, place => ({ archivedAt, ...kinds[place] })),
+    chats(4, index => ({ archivedAt, ...kinds[index] })),
   )
   expect(idsOf((await catalog()).sessions)).toEqual(['chat-1', 'chat-2'])
 })
@@ -152,26 +152,26 @@ test.each([
   ['are synced', () => computer.setLists([shop])],
   ['are late', () => computer.clock.advance(3000)],
 ])('after a connection change, long chats are deferred until the lists %s', async (_, end) => {
-  let isHeld = false
+  let isDeferred = false
   computer.link.deferLongStreams = async until => {
-    isHeld = true
+    isDeferred = true
     await until.catch(() => {})
-    isHeld = false
+    isDeferred = false
   }
   computer.link.switchConnection()
   await settle()
-  expect(isHeld).toBe(true)
+  expect(isDeferred).toBe(true)
   await end()
   await settle()
-  expect(isHeld).toBe(false)
+  expect(isDeferred).toBe(false)
 })
 
 test("returns a project's chats page by page, filtered by title, age and agent", async () => {
-  const title = (place: number) => (place % 2 ? "The keeper's lamp" : 'Paint it')
-  const modelSelection = (place: number) => ({ provider: place < 4 ? 'claudeAgent' : 'codex', model: 'm' })
+  const title = (index: number) => (index % 2 ? "The keeper's lamp" : 'Paint it')
+  const modelSelection = (index: number) => ({ provider: index < 4 ? 'claudeAgent' : 'codex', model: 'm' })
   computer.setLists(
     [shop],
-    chats(61, place => ({ title: title(place), modelSelection: modelSelection(place) })),
+    chats(61, index => ({ title: title(index), modelSelection: modelSelection(index) })),
   )
   const page = async (query: object) => {
     const { sessions, hasMore } = await sessionPage(computer.adapter, { projectId: 'shop', ...query })
@@ -188,7 +188,7 @@ test("returns a project's chats page by page, filtered by title, age and agent",
 test('a search hit includes its chat if lists show that chat', async () => {
   computer.setLists(
     [shop],
-    chats(2, place => (place ? { archivedAt: '2026' } : {})),
+    chats(2, index => (index ? { archivedAt: '2026' } : {})),
   )
   const hit = (threadId: string) => ({ threadId, excerpt: '…lamp…', matchCount: 2 })
   computer.link.respond('orchestration.searchThreads', () => ({ matches: [hit('chat-0'), hit('chat-1')] }))
@@ -201,8 +201,9 @@ test('a search hit includes its chat if lists show that chat', async () => {
   })
   expect(await searchSessions(computer.adapter, { query: ' ' })).toEqual({ hits: [] })
   expect(computer.link.requestCount('orchestration.searchThreads')).toBe(1)
-  computer.link.respond('orchestration.searchThreads', asked => ({
-    matches: (asked as { query: string }).query === "it's" ? [hit('chat-1'), hit('chat-0')] : [hit('chat-0')],
+  computer.link.respond('orchestration.searchThreads', payload => ({
+    matches:
+      (payload as { query: string }).query === "it's" ? [hit('chat-1'), hit('chat-0')] : [hit('chat-0')],
   }))
   const bent = await searchSessions(computer.adapter, { query: 'it’s' })
   expect(bent.hits.map(({ threadId }) => threadId)).toEqual(['chat-0', 'chat-1'])

@@ -7,7 +7,7 @@ import {
   isTimeoutError,
   UnconfirmedRequestError,
 } from '../link/requestErrors'
-import { MAX_SEND_DELAY_MS } from '../link/requestKinds'
+import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
 import type { CheckOutcome, RequestOptionsWithTimeout } from '../link/validatedRequests'
 
 /**
@@ -67,8 +67,8 @@ export async function sendOnceAndCheck<Answer>(
     if (deliveryStatus(failure) !== 'unsure') throw failure
     mayStillRun = isTimeoutError(failure)
   }
-  const found = await checkRequestOutcomeWithRetry(clock, check)
-  if (found !== null) return found
+  const outcome = await checkRequestOutcomeWithRetry(clock, check)
+  if (outcome !== null) return outcome
   throw mayStillRun ? new UnconfirmedRequestError() : new ActionNotPerformedError()
 }
 

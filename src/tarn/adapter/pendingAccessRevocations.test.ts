@@ -6,38 +6,38 @@ import { ScriptedComputer } from '../testing/scriptedComputer'
 const ASKS = { hubId: 'harbour', runtimeMode: 'approval-required' }
 
 test('access that was being revoked when the app ended is revoked after the restart, unless the user has seen that it failed', async () => {
-  const asked: object[] = []
+  const requests: object[] = []
   let answer: () => Promise<object> = () => new Promise(() => {})
   const configure = (_: unknown, params: object) => {
-    asked.push(params)
+    requests.push(params)
     return answer()
   }
-  const start = (kept?: Map<string, string>) =>
-    new ScriptedComputer([{ methods: { 'projectHubs.configure': configure } }], kept)
+  const start = (storedTexts?: Map<string, string>) =>
+    new ScriptedComputer([{ methods: { 'projectHubs.configure': configure } }], storedTexts)
 
   const first = start()
-  const wishes = { ...ASKS, goal: { text: 'Half a sentence' } }
-  void first.adapter.request('projectHubs.configure', wishes)
+  const request = { ...ASKS, goal: { text: 'Half a sentence' } }
+  void first.adapter.request('projectHubs.configure', request)
   void first.adapter.request('projectHubs.configure', { hubId: 'pier', runtimeMode: 'full-access' })
   first.setLists([])
   await settle()
-  expect(asked.splice(0)).toHaveLength(2)
+  expect(requests.splice(0)).toHaveLength(2)
 
   answer = () => Promise.reject(unreachableError())
   const second = start(first.storedTexts)
-  expect(asked).toEqual([])
+  expect(requests).toEqual([])
   second.setLists([])
   await settle()
   answer = async () => ({})
   second.switchConnection()
   await settle()
-  expect(asked.splice(0)).toEqual([ASKS, ASKS])
+  expect(requests.splice(0)).toEqual([ASKS, ASKS])
 
   answer = () => Promise.reject(unreachableError())
   await expect(second.adapter.request('projectHubs.configure', ASKS)).rejects.toThrow()
   start(first.storedTexts).setLists([])
   await settle()
-  expect(asked).toEqual([ASKS])
+  expect(requests).toEqual([ASKS])
 })
 
 test.each([
@@ -46,17 +46,17 @@ test.each([
 ])(
   'after a restart, “Approve for me” is only applied to a task that has more access: %s',
   async (runtimeMode, times) => {
-    const asked: object[] = []
+    const requests: object[] = []
     const save = (_: unknown, params: object) => {
-      asked.push(params)
+      requests.push(params)
       return new Promise<object>(() => {})
     }
-    const start = (kept?: Map<string, string>) =>
-      new ScriptedComputer([{ methods: { 'automations.save': save } }], kept)
+    const start = (storedTexts?: Map<string, string>) =>
+      new ScriptedComputer([{ methods: { 'automations.save': save } }], storedTexts)
     const first = start()
     void first.adapter.request('automations.save', { id: 'task', runtimeMode: 'auto' })
     await settle()
-    asked.length = 0
+    requests.length = 0
 
     const second = start(first.storedTexts)
     const task = { id: 'task', projectId: 'p', name: 'Lamp', prompt: 'Light it', enabled: true, runtimeMode }
@@ -67,6 +67,6 @@ test.each([
     second.link.respond('automation.list', () => ({ definitions, runs: [] }))
     second.setLists([])
     await settle()
-    expect(asked).toHaveLength(times)
+    expect(requests).toHaveLength(times)
   },
 )

@@ -48,12 +48,12 @@ export interface StopAttempt {
   readonly isLate: boolean
   /** False as soon as a later attempt has begun. */
   isLatest(): boolean
-  reportRemaining(left: WorkLeftAfterStop): void
+  reportRemaining(remainingWork: WorkLeftAfterStop): void
 }
 
 interface PendingStopRequest {
   send: SendStop
-  shown: StopRequestStatus
+  status: StopRequestStatus
   attempts: number
   sentAt: number
   /** The last attempt, while it is running. */
@@ -68,7 +68,7 @@ const NOOP = () => {}
 
 export class PendingStopRequests {
   private readonly pending = new Map<string, PendingStopRequest>()
-  private shown: ReadonlyMap<string, StopRequestStatus> = new Map()
+  private statuses: ReadonlyMap<string, StopRequestStatus> = new Map()
   private readonly listeners = new Listeners()
   private readonly computer: ComputerClient
   private readonly subscriptions: Stop[]
@@ -99,7 +99,7 @@ export class PendingStopRequests {
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
   /** The stops by the keys that they were pressed with. Returns the same object until something changes. */
-  readonly snapshot = (): ReadonlyMap<string, StopRequestStatus> => this.shown
+  readonly snapshot = (): ReadonlyMap<string, StopRequestStatus> => this.statuses
 
   /**
    * Resolves when the computer has confirmed the stop, however long that takes. If the user presses the button again,
@@ -125,8 +125,8 @@ export class PendingStopRequests {
     for (const [key, stop] of this.pending) if (!stop.lastAttempt) this.sendStop(key, stop)
     const stops = [...this.pending.values()]
     const lastSentAt = Math.max(...stops.map(({ sentAt }) => sentAt))
-    const sent = Promise.all(stops.map(({ lastAttempt }) => lastAttempt))
-    await withTimeout(clock, lastSentAt + MAX_WAIT_FOR_STOPS_MS - now, sent, timeoutError).catch(() => {})
+    const allSent = Promise.all(stops.map(({ lastAttempt }) => lastAttempt))
+    await withTimeout(clock, lastSentAt + MAX_WAIT_FOR_STOPS_MS - now, allSent, timeoutError).catch(() => {})
   }
 
   private addStopRequest(key: string): PendingStopRequest {
@@ -136,7 +136,7 @@ export class PendingStopRequests {
     })
     const stop: PendingStopRequest = {
       send: async () => {},
-      shown: { state: 'stopping', left: null, pressedAt: 0 },
+      status: { state: 'stopping', left: null, pressedAt: 0 },
       attempts: 0,
       sentAt: 0,
       lastAttempt: null,
@@ -175,12 +175,13 @@ export class PendingStopRequests {
         live.sync.whenSynced(PROJECTS_AND_THREADS_TOPIC),
         timeoutError,
       ).catch(() => {})
-    const isLate = phone.clock.now() - stop.shown.pressedAt > CLOCK_TOLERANCE_MS
-    const reportRemaining = (left: WorkLeftAfterStop) => isLatest() && this.updateStopStatus(stop, { left })
+    const isLate = phone.clock.now() - stop.status.pressedAt > CLOCK_TOLERANCE_MS
+    const reportRemaining = (remainingWork: WorkLeftAfterStop) =>
+      isLatest() && this.updateStopStatus(stop, { left: remainingWork })
     try {
       await stop.send({ whenListsSynced, isLate, isLatest, reportRemaining })
       // This may be the response to an earlier attempt. That is fine, because the work has ended.
-      if (isPending()) this.confirmStop(key, stop)
+      if (isPending()) this.markStopConfirmed(key, stop)
     } catch (failure) {
       if (!isLatest()) return
       if (deliveryStatus(failure) === 'refused') this.updateStopStatus(stop, { state: 'unconfirmed' })
@@ -188,7 +189,7 @@ export class PendingStopRequests {
     }
   }
 
-  private confirmStop(key: string, stop: PendingStopRequest): void {
+  private markStopConfirmed(key: string, stop: PendingStopRequest): void {
     stop.cancelWarning()
     stop.cancelRetry()
     this.pending.delete(key)
@@ -197,14 +198,14 @@ export class PendingStopRequests {
   }
 
   private updateStopStatus(stop: PendingStopRequest, change: Partial<StopRequestStatus>): void {
-    const next = { ...stop.shown, ...change }
-    if (structuralEqual(next, stop.shown)) return
-    stop.shown = next
+    const next = { ...stop.status, ...change }
+    if (structuralEqual(next, stop.status)) return
+    stop.status = next
     this.notifyStopsChanged()
   }
 
   private notifyStopsChanged(): void {
-    this.shown = new Map([...this.pending].map(([key, { shown }]) => [key, shown]))
+    this.statuses = new Map([...this.pending].map(([key, { status: shown }]) => [key, shown]))
     this.listeners.notify()
   }
 }
@@ -212,8 +213,8 @@ export class PendingStopRequests {
 const stopsByComputer = new WeakMap<ComputerClient, PendingStopRequests>()
 
 export function pendingStopRequestsOf(computer: ComputerClient): PendingStopRequests {
-  const known = stopsByComputer.get(computer)
-  if (known) return known
+  const existing = stopsByComputer.get(computer)
+  if (existing) return existing
   const stops = new PendingStopRequests(computer)
   stopsByComputer.set(computer, stops)
   return stops

@@ -26,8 +26,8 @@ afterAll(async () => {
 test('an approval can be given as soon as the request appears', async () => {
   await phone.request('conversation.send', { conversationId, text: 'Please deploy' })
   const requestId = await vi.waitFor(() => {
-    const asked = phone.live.cached(conversationId)?.pendingInteractions
-    return asked?.find(({ status }) => status === 'pending')?.requestId ?? expect.fail('Nothing is asked')
+    const requests = phone.live.cached(conversationId)?.pendingInteractions
+    return requests?.find(({ status }) => status === 'pending')?.requestId ?? expect.fail('Nothing is asked')
   }, PATIENCE)
   const reply = { kind: 'answered', answers: { decision: ['accept'] } }
   await phone.request('session.answerQuestion', { conversationId, requestId: `approval:${requestId}`, reply })
@@ -44,11 +44,13 @@ test.each([
     const text = `Count the gulls, ${kind}`
     await phone.request('conversation.send', { conversationId, text })
     await desktop.untilIdle(conversationId)
-    const asked = (await desktop.thread(conversationId))?.messages.findLast(({ role }) => role === 'user')
+    const userMessage = (await desktop.thread(conversationId))?.messages.findLast(
+      ({ role }) => role === 'user',
+    )
     const tag = 'thread.message.edit-and-resend'
     const before = (await desktop.receivedRequests(tag)).length
     await desktop.injectFault(tag, { kind }, 1)
-    const again = phone.request('session.editAndResend', { conversationId, messageId: asked?.id, text })
+    const again = phone.request('session.editAndResend', { conversationId, messageId: userMessage?.id, text })
     if (times) await again
     else await expect(again).rejects.toThrow(ActionNotPerformedError)
     expect(await desktop.receivedRequests(tag)).toHaveLength(before + times)
@@ -59,11 +61,11 @@ test.each([
 
 test('an edit that never reaches the computer is not taken for done, even if an earlier message has the same text', async () => {
   const text = 'Count the ships'
-  const say = (messageId: string, words: string) =>
-    phone.request('conversation.send', { conversationId, text: words, messageId }, messageId)
-  await say('first', text)
+  const send = (messageId: string, messageText: string) =>
+    phone.request('conversation.send', { conversationId, text: messageText, messageId }, messageId)
+  await send('first', text)
   await desktop.untilIdle(conversationId)
-  await say('last', 'stall')
+  await send('last', 'stall')
   await vi.waitFor(
     () => expect(phone.live.cached(conversationId)?.messages?.at(-1)?.id).toBe('last'),
     PATIENCE,
@@ -85,10 +87,10 @@ test.each([
     const text = `A new lamp, ${tag} ${kind}`
     const chat = { projectId: 'project-lighthouse', threadId, messageId, text, chosenNow: () => ({}) }
     const start = (more: object) => phone.request('session.start', { ...chat, ...more }, messageId)
-    const saidAt = Date.now()
+    const sentAt = Date.now()
     await desktop.injectFault(tag, { kind }, 1)
     expect(await start({}).catch(deliveryStatus)).toBe('unsure')
-    await start({ retry: true, saidAt })
+    await start({ retry: true, saidAt: sentAt })
     expect(await desktop.countMessages(text)).toBe(1)
     await vi.waitFor(() => expect(phone.live.cached(threadId)?.messages).not.toHaveLength(0), 4000)
     stop()

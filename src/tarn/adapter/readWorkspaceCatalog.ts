@@ -41,19 +41,19 @@ export async function readWorkspaceCatalog(
   const [tarnbots] = await Promise.all([computer.tarnbots(previousTarnbots), folders.loadPathsIfMissing()])
 
   const now = phone.clock.now()
-  const { own, containers } = placesOf(live.projects.values(), folders.paths)
+  const { own: ownProjects, containers } = placesOf(live.projects.values(), folders.paths)
   const listed = [...live.threads.values()].filter(isListedThread)
   const busy = new Set(listed.filter(thread => isBusy(thread, now)).map(thread => thread.projectId))
-  const shownIds = new Set([...own, ...containers].map(({ id }) => id))
-  const shown = sortNewestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
-  const used = new Set(shown.map(thread => thread.projectId))
+  const shownIds = new Set([...ownProjects, ...containers].map(({ id }) => id))
+  const shownThreads = sortNewestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
+  const used = new Set(shownThreads.map(thread => thread.projectId))
   const isHidden = ({ projectId }: Thread) => hiddenProjectIds.includes(projectId)
   const newest = new Set([
-    ...shown.slice(0, NEWEST_CHAT_COUNT),
-    ...shown.filter(thread => !isHidden(thread)).slice(0, NEWEST_CHAT_COUNT),
+    ...shownThreads.slice(0, NEWEST_CHAT_COUNT),
+    ...shownThreads.filter(thread => !isHidden(thread)).slice(0, NEWEST_CHAT_COUNT),
   ])
   const open = live.threads.get(computer.openThreadId ?? '')
-  const sessions = shown.filter(
+  const sessions = shownThreads.filter(
     thread =>
       newest.has(thread) ||
       live.pinnedThreadIds.has(thread.id) ||
@@ -64,7 +64,7 @@ export async function readWorkspaceCatalog(
 
   return {
     projects: [
-      ...pinnedFirst(own).map(project => ({
+      ...pinnedFirst(ownProjects).map(project => ({
         ...toProject(computer, project, busy.has(project.id)),
         ...(used.has(project.id) && { hasChats: true as const }),
       })),
@@ -86,14 +86,14 @@ export async function readWorkspaceCatalog(
  * Loads what the last catalog had to leave out: branches and names of models. Resolves to true if a new catalog would
  * contain more. Returns null if nothing was left out.
  */
-export function loadMissingCatalogDetails({ models, branches }: ComputerClient): Promise<boolean> | null {
+export function loadMissingModelsAndBranches({ models, branches }: ComputerClient): Promise<boolean> | null {
   const names = models.snapshot() ? null : models.loadModels().then(() => models.snapshot() !== null)
-  const rest = [names, branches.pendingReads?.then(() => true)].filter(each => each != null)
-  return rest.length > 0 ? Promise.all(rest).then(changes => changes.includes(true)) : null
+  const pendingLoads = [names, branches.pendingReads?.then(() => true)].filter(each => each != null)
+  return pendingLoads.length > 0 ? Promise.all(pendingLoads).then(changes => changes.includes(true)) : null
 }
 
 /** If `fresh` lacks branches or names of models, takes them from the previous catalog. */
-export function fillMissingCatalogDetails(fresh: Catalog, previous: Catalog): Catalog {
+export function fillMissingModelsAndBranches(fresh: Catalog, previous: Catalog): Catalog {
   const keyOf = (harness = '', model = '') => `${harness}\n${model}`
   const names = new Map(previous.sessions.map(each => [keyOf(each.harness, each.model), each.modelName]))
   const branches = new Map(previous.projects.map(({ id, branch }) => [id, branch]))

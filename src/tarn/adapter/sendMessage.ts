@@ -6,12 +6,12 @@ import { includesLatestTurn } from '../conversation/threadBusyState'
 import { groupByTurn } from '../conversation/turnGrouping'
 import { isFromUser } from '../conversation/userMessageDisplay'
 import { ChatArchivedError, ChatGoneError, deliveryStatus, TarnRpcError } from '../link/requestErrors'
-import { MAX_SEND_DELAY_MS } from '../link/requestKinds'
+import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
 import { doneIf, type EmptyResponse } from '../link/validatedRequests'
 import type { Thread, UploadedRef } from '../live/projectAndThreadRecords'
 import { list, or, record, text } from '../shapes/shapes'
 import { parseIsoTime } from '../tools/payloadValues'
-import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/localizedChatTexts'
+import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/userFacingCopy'
 import { withSyncedThread } from './chatRunSettings'
 import type { ComputerClient } from './computerClient'
 import type { AgentRunSettings, DesktopCommand, UserMessage } from './desktopCommands'
@@ -47,16 +47,16 @@ export async function sendMessage(
   message: SendMessageParams,
   commandId: string,
 ): Promise<EmptyResponse> {
-  const { messageId = commandId, saidAt, retry } = message
+  const { messageId = commandId, saidAt: sentAt, retry } = message
   const checkOutcome = async () => {
-    const earlier = await findEarlierAttempt(computer, threadId, messageId, saidAt)
+    const earlier = await findEarlierAttempt(computer, threadId, messageId, sentAt)
     if (!earlier) throw new ChatGoneError()
     return doneIf(earlier.hasMessage)
   }
   if (retry && (await checkOutcome())) return {}
   const isFromOutbox = message.messageId !== undefined
-  const sent = { ...message, messageId, isDraftRestored: isFromOutbox }
-  const send = () => sendToThread(computer, threadId, sent, commandId)
+  const messageToSend = { ...message, messageId, isDraftRestored: isFromOutbox }
+  const send = () => sendToThread(computer, threadId, messageToSend, commandId)
   try {
     // Don't repeat messages from the outbox here, because the outbox does this itself.
     return await (isFromOutbox ? send() : retryUntilConfirmed(send, checkOutcome))
@@ -76,7 +76,7 @@ async function sendToThread(
     dispatchMode,
     messageId = '',
     appMention,
-    saidAt,
+    saidAt: sentAt,
     isWanted = () => true,
     isDraftRestored,
   }: SendMessageParams & { isDraftRestored: boolean },
@@ -87,7 +87,7 @@ async function sendToThread(
   const message = createUserMessage(messageId, text, files, appMention)
   return withSyncedThread(computer, threadId, WAIT_FOR_CONNECTION_OPTIONS.sendWithinMs, (chat, options) => {
     if (!chat) throw unavailableError()
-    if (saidAt !== undefined && parseIsoTime(chat.archivedAt) > saidAt) throw new ChatArchivedError()
+    if (sentAt !== undefined && parseIsoTime(chat.archivedAt) > sentAt) throw new ChatArchivedError()
     // Don't add the message to a turn that waits for approval, because this would refuse the approval. Without
     // `dispatchMode`, the message waits until the turn has ended.
     const isSteering = dispatchMode === 'steer' && !chat.hasPendingApprovals

@@ -4,7 +4,7 @@ import { deliveryStatus } from '../link/requestErrors'
 import { doneIf, type EmptyResponse } from '../link/validatedRequests'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { type ModelPick, mergeModelSelection, optionsOf, pickedAccountId } from '../models/modelSelector'
-import { copy } from '../words/localizedChatTexts'
+import { copy } from '../words/userFacingCopy'
 import { createRunSettingChanges, withSyncedThread } from './chatRunSettings'
 import type { ComputerClient, RunSettingChange } from './computerClient'
 import type { ConversationMethodParams } from './computerFeatureModule'
@@ -23,13 +23,13 @@ export async function forkSession(
   {
     conversationId: sourceThreadId,
     throughMessageId,
-    askedAt,
+    askedAt: firstAttemptAt,
   }: ConversationMethodParams & { throughMessageId?: string; askedAt?: number },
   commandId: string,
 ): Promise<{ sessionId: string; projectId: string }> {
   const threadId = commandId
   const readFork = () => fetchChatThread(computer, threadId)
-  let isRetry = askedAt !== undefined
+  let isRetry = firstAttemptAt !== undefined
   // If an earlier attempt or another window has already created the fork, the computer refuses to create it again. This
   // counts as success.
   const ignoreIfForked = async (failure: unknown) => {

@@ -42,8 +42,8 @@ export async function sessionPage(
   }
 }
 
-const match = record({ threadId: id, excerpt: or(text, ''), matchCount: or(number, 0) })
-const found = record({ matches: or(list(match), []) })
+const searchMatchShape = record({ threadId: id, excerpt: or(text, ''), matchCount: or(number, 0) })
+const searchResponseShape = record({ matches: or(list(searchMatchShape), []) })
 
 export interface SessionSearchHit {
   threadId: string
@@ -63,7 +63,7 @@ export async function searchSessions(
   const maxHits = limit > 0 && { limit: Math.floor(limit) }
   // The computer's search distinguishes curly from straight quotes, so search for both.
   const responses = [...new Set([searchText, withStraightQuotes(searchText)])].map(query =>
-    computer.query('orchestration.searchThreads', { query, ...maxHits }, found),
+    computer.query('orchestration.searchThreads', { query, ...maxHits }, searchResponseShape),
   )
   const matches = (await Promise.all(responses)).flatMap(answer => answer.matches)
   const byThread = new Map(matches.map(each => [each.threadId, each]))
@@ -72,7 +72,7 @@ export async function searchSessions(
 
 function toSearchHit(
   computer: ComputerClient,
-  { threadId, excerpt, matchCount }: ShapeValue<typeof match>,
+  { threadId, excerpt, matchCount }: ShapeValue<typeof searchMatchShape>,
 ): SessionSearchHit {
   const thread = computer.live.threads.get(threadId)
   return {

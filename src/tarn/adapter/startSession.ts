@@ -17,7 +17,7 @@ import { isChatContainer } from '../projects/chatHomeProject'
 import { id, nullable, record, text } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { truncate } from '../tools/payloadValues'
-import { copy } from '../words/localizedChatTexts'
+import { copy } from '../words/userFacingCopy'
 import { branchesOf } from './branchLists'
 import { createRunSettingChanges, pickStricterSettings } from './chatRunSettings'
 import type { ComputerClient } from './computerClient'
@@ -52,13 +52,13 @@ export async function startSession(
   commandId: string,
 ): Promise<EmptyResponse> {
   const { live, phone, choices, models, runSettings } = computer
-  const { threadId, messageId, text = '', retry, saidAt, chosenNow } = request
+  const { threadId, messageId, text = '', retry, saidAt: sentAt, chosenNow } = request
   const requestedAt = phone.clock.now()
   await live.whenShellReady()
   const projectId = request.projectId || (await computer.folders.chatHome())
   const project = live.projects.get(projectId)
   if (request.projectId && !project) throw new ProjectGoneError()
-  const earlier = retry ? await findEarlierAttempt(computer, threadId, messageId, saidAt) : null
+  const earlier = retry ? await findEarlierAttempt(computer, threadId, messageId, sentAt) : null
   if (earlier?.archivedAt && !earlier.hasMessage) throw new ChatArchivedError()
   // The phone has a copy of this chat, but the computer doesn't have the chat any more. So it was deleted.
   if (retry && !earlier && live.cached(threadId)) throw new ChatGoneError()

@@ -3,15 +3,15 @@
 
 import { type Stop, withTimeout } from '../clock'
 import { buildConversation } from '../conversation/buildConversation'
-import type { TurnWindow } from '../conversation/paging'
+import type { TurnRange } from '../conversation/paging'
 import type { DesktopRpcLink, LinkCredentials, LongRunningActionCallbacks } from '../link/desktopRpcLink'
 import { ProjectGoneError, unreachableError, WorktreeGoneError } from '../link/requestErrors'
-import { MAX_SEND_DELAY_MS, type ReadTag, type ReplaceTag, type SetTag } from '../link/requestKinds'
+import { MAX_SEND_DELAY_MS, type ReadTag, type ReplaceTag, type SetTag } from '../link/requestTagKinds'
 import {
   type CheckOutcome,
   done,
   type EmptyResponse,
-  type ExpectUnchanged,
+  type ExpectStateUnchanged,
   openStream,
   query,
   type RequestOptionsWithTimeout,
@@ -32,7 +32,7 @@ import { CurrentBranchCache } from './branchCache'
 import { branchesOf } from './branchLists'
 import { ChatRunSettings } from './chatRunSettings'
 import { createCommandOutcomeCheck } from './commandOutcomes'
-import type { ComputerClient, PhoneApis } from './computerClient'
+import type { ComputerClient, PhoneSystemServices } from './computerClient'
 import {
   callMethod,
   type FeatureModule,
@@ -63,7 +63,7 @@ import { WorkspacePathsCache } from './workspacePathsCache'
  */
 const LISTS_HEAD_START_MS = 3000
 
-export interface TarnAdapterDependencies extends PhoneApis {
+export interface TarnAdapterDependencies extends PhoneSystemServices {
   openLink(credentials: LinkCredentials): DesktopRpcLink
   /** Stores the phone's data about the computer with this origin. */
   computerStoreOf(origin: string): Pick<ComputerStore, 'read' | 'write'>
@@ -133,7 +133,9 @@ export class TarnAdapter implements ComputerClient {
     this.idempotentRequests = new IdempotentRequests(memory, this)
     this.runSettings = new ChatRunSettings(memory, this)
     this.revocations = new PendingAccessRevocations(memory, this.live, (name, params) =>
-      this.idempotentRequests.send(name, params, (wishes, id) => this.runMethod(name, wishes, id)),
+      this.idempotentRequests.send(name, params, (paramsToSend, id) =>
+        this.runMethod(name, paramsToSend, id),
+      ),
     )
   }
 
@@ -167,12 +169,12 @@ export class TarnAdapter implements ComputerClient {
   }
 
   /** Calls one of the adapter's own methods. An unknown name fails without a request to the computer. */
-  async core(coreMethodName: string, params: object, commandId: string): Promise<unknown> {
+  async core(methodToCall: string, params: object, commandId: string): Promise<unknown> {
     const resolved = await this.resolveThreadIdParam(
       await this.resolveThreadIdParam(params, 'threadId'),
       'conversationId',
     )
-    const method = findCoreComputerMethod(coreMethodName)
+    const method = findCoreComputerMethod(methodToCall)
     if (!method) throw unavailableError()
     return callMethod(method, this, resolved, commandId)
   }
@@ -192,11 +194,11 @@ export class TarnAdapter implements ComputerClient {
   }
 
   /** Follows a conversation until the returned watch is closed. */
-  async openWatch(conversationId: string, window: TurnWindow = {}): Promise<Watch> {
+  async openWatch(conversationId: string, turnRange: TurnRange = {}): Promise<Watch> {
     this.idempotentRequests.deletePendingRequestsForItems([conversationId])
     const threadId = await this.threadIdFor(conversationId)
     const { clock, timeBuild = build => build() } = this.phone
-    const watch = new Watch(threadId, window, this.live, clock, (thread, now) =>
+    const watch = new Watch(threadId, turnRange, this.live, clock, (thread, now) =>
       timeBuild(() => buildConversation(thread, now)),
     )
     this.watches.set(watch, conversationId)
@@ -212,18 +214,19 @@ export class TarnAdapter implements ComputerClient {
     tag,
     payload,
     shape,
-    { look, askedAt, ...options } = {},
+    { checkOutcome, firstAttemptAt, ...options } = {},
   ) => {
     const { clock, computerTime = time => time } = this.phone
-    const since = computerTime(askedAt ?? clock.now()) - CLOCK_TOLERANCE_MS
-    const findCreated = look && (() => checkRequestOutcomeWithRetry(clock, limits => look(since, limits)))
+    const since = computerTime(firstAttemptAt ?? clock.now()) - CLOCK_TOLERANCE_MS
+    const findCreated =
+      checkOutcome && (() => checkRequestOutcomeWithRetry(clock, limits => checkOutcome(since, limits)))
     const send = (limits: RequestOptionsWithTimeout) =>
       sendRequest(this.link, tag, payload, shape, { ...limits, ...options })
-    return (askedAt !== undefined && (await findCreated?.())) || retryUntilConfirmed(send, findCreated)
+    return (firstAttemptAt !== undefined && (await findCreated?.())) || retryUntilConfirmed(send, findCreated)
   }
 
-  readonly sendOnce: ValidatingRpcLink['sendOnce'] = (tag, payload, shape, look, options) =>
-    this.sendChange(tag, payload, shape, look, null, options)
+  readonly sendOnce: ValidatingRpcLink['sendOnce'] = (tag, payload, shape, checkOutcome, options) =>
+    this.sendChange(tag, payload, shape, checkOutcome, null, options)
 
   readonly sendIfUnchanged: ValidatingRpcLink['sendIfUnchanged'] = (...change) => this.sendChange(...change)
 
@@ -232,7 +235,7 @@ export class TarnAdapter implements ComputerClient {
     payload: object,
     shape: ShapeValidator<Answer>,
     checkOutcome: CheckOutcome<Answer> | null,
-    expectUnchanged: ExpectUnchanged | null,
+    expectUnchanged: ExpectStateUnchanged | null,
     callerOptions?: RequestOptionsWithTimeout,
   ): Promise<Answer> {
     const send = (limits?: RequestOptionsWithTimeout) => {
@@ -273,7 +276,7 @@ export class TarnAdapter implements ComputerClient {
 
   dispatchDelete(
     command: DeleteThreadCommand,
-    expectUnchanged: ExpectUnchanged,
+    expectUnchanged: ExpectStateUnchanged,
     commandId: string,
   ): Promise<EmptyResponse> {
     const payload = this.createCommandPayload(command, commandId)

@@ -1,7 +1,7 @@
 // The error for everything that this phone can't request from the computer.
 
 import { TarnRpcError } from '../link/requestErrors'
-import { copy } from '../words/localizedChatTexts'
+import { copy } from '../words/userFacingCopy'
 
 export function unavailableError(code?: string): TarnRpcError {
   return new TarnRpcError(copy.unavailable, code)

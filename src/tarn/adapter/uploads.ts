@@ -3,7 +3,7 @@ import type { Stop } from '../clock'
 import { connectionLostError, TarnRpcError } from '../link/requestErrors'
 import type { UploadedRef } from '../live/projectAndThreadRecords'
 import { id as fileId, number, optional, readJson, record, text } from '../shapes/shapes'
-import { copy } from '../words/localizedChatTexts'
+import { copy } from '../words/userFacingCopy'
 import type { ComputerClient, FileToUpload } from './computerClient'
 import { unavailableError } from './unavailableError'
 

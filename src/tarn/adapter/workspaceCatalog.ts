@@ -161,7 +161,7 @@ export interface RoomMember {
   color: string
 }
 
-export interface TarnbotChanges {
+export interface TarnbotSettingsChanges {
   name?: string
   /** Key of the Tarnbot's avatar in `TARNBOT_FACES`. */
   mascot?: string

@@ -173,14 +173,14 @@ async function installPlugin(
   computer: ComputerClient,
   ref: RefOf<'plugin'>,
   project: OptionalProjectId,
-  seen: AppDetail | undefined,
+  seenDetail: AppDetail | undefined,
 ): Promise<ConnectAppResult> {
   const { provider, pluginName } = ref
   const cwd = await discoveryCwd(computer, project)
   const marketplace = await findCurrentMarketplace(computer, ref, cwd)
   const request = { provider, pluginName, ...marketplace, ...cwd }
   // An agent may have changed the marketplace's folder, so check that the plugin is still what the user saw.
-  if (seen) expectUnchanged(seen, await fetchPluginDetail(computer, request, SEND_PROMPTLY))
+  if (seenDetail) expectUnchanged(seenDetail, await fetchPluginDetail(computer, request, SEND_PROMPTLY))
   const checkOutcome = async () =>
     (await fetchPlugin(computer, ref, project))?.installed ? { appsNeedingAuth: [] } : null
   const { appsNeedingAuth } = await computer.sendOnce(
@@ -222,11 +222,13 @@ async function findCurrentMarketplace(computer: ComputerClient, ref: RefOf<'plug
   )
   // If this request fails, use the marketplace that the plugin was listed in.
   const { marketplaces } = await pendingListing.catch(() => ({ marketplaces: [] }))
-  const [found] = marketplaces
+  const [marketplace] = marketplaces
     .filter(({ name, plugins }) => name === marketplaceName || plugins.some(({ id }) => id === pluginId))
     .sort((one, other) => trustRank(one, marketplaces) - trustRank(other, marketplaces))
   return marketplaceOf(
-    found ? { ...ref, marketplacePath: found.path ?? null, marketplaceName: found.name } : ref,
+    marketplace
+      ? { ...ref, marketplacePath: marketplace.path ?? null, marketplaceName: marketplace.name }
+      : ref,
   )
 }
 

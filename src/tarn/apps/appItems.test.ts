@@ -76,9 +76,12 @@ test('never shows an API key that was typed into a URL', () => {
   const [item] = connectorItems([connector({ connectorId: 'a', url })], NO_SERVICES, 'global').filter(
     ({ address }) => address,
   )
-  const { ref, ...shown } = item as AppItem
-  expect(shown).toMatchObject({ description: 'https://mcp.example.com/?q=1', icon: { host: 'example.com' } })
-  expect(JSON.stringify(shown)).not.toContain('secret')
+  const { ref, ...visibleFields } = item as AppItem
+  expect(visibleFields).toMatchObject({
+    description: 'https://mcp.example.com/?q=1',
+    icon: { host: 'example.com' },
+  })
+  expect(JSON.stringify(visibleFields)).not.toContain('secret')
   // The ref keeps the key, because reconnecting needs it.
   expect(ref).toMatchObject({ custom: { url } })
 })
@@ -103,10 +106,10 @@ const connection = (connectionId: string, status: string, createdAt: string) => 
 test('uses the active connection of an app, or else the newest one', () => {
   const old = connection('old', 'active', '2026-01')
   const newer = connection('newer', 'pending', '2026-02')
-  const gone = connection('gone', 'inactive', '2026-03')
-  expect(appConnection([newer, old, gone], 'mail')).toBe(old)
+  const inactive = connection('gone', 'inactive', '2026-03')
+  expect(appConnection([newer, old, inactive], 'mail')).toBe(old)
   expect(appConnection([{ ...old, status: 'expired' }, newer], 'mail')).toBe(newer)
-  expect(appItems([toolkit('mail')], [gone])[0]).toMatchObject({
+  expect(appItems([toolkit('mail')], [inactive])[0]).toMatchObject({
     state: 'available',
     ref: { connectionId: null },
   })
@@ -115,15 +118,15 @@ test('uses the active connection of an app, or else the newest one', () => {
 
 test('features the first six apps, and puts each app on the shelf of its first known category', () => {
   const items = appItems(
-    Array.from({ length: 7 }, (_, place) => toolkit(`app-${place}`)),
+    Array.from({ length: 7 }, (_, index) => toolkit(`app-${index}`)),
     [],
   )
   expect(items.map(({ featured }) => featured)).toEqual([true, true, true, true, true, true, false])
   expect(appShelf(['Unheard of', ' Images  &\tDesign '])).toBe('creativity')
   expect(appShelf(['constructor'])).toBe('other')
-  const [odd] = appItems([toolkit('a', { signIn: 'telepathy', logoUrl: 'tarn://pair' })], [])
-  expect(odd).toMatchObject({ icon: {}, description: 'Mail' })
-  expect(odd).not.toHaveProperty('signIn')
+  const [item] = appItems([toolkit('a', { signIn: 'telepathy', logoUrl: 'tarn://pair' })], [])
+  expect(item).toMatchObject({ icon: {}, description: 'Mail' })
+  expect(item).not.toHaveProperty('signIn')
 })
 
 // ---- Plugins
@@ -148,7 +151,11 @@ test.each([
 })
 
 test('lists a plugin once, from the first marketplace that has it', () => {
-  const plugin = (name: string, shown = {}) => ({ id: `${name}@m`, name, interface: shown })
+  const plugin = (name: string, interfaceFields = {}) => ({
+    id: `${name}@m`,
+    name,
+    interface: interfaceFields,
+  })
   const all = readListing({
     marketplaces: [
       { name: 'OpenAI-curated', path: null, plugins: [plugin('store')] },

@@ -15,9 +15,9 @@ import type { AppRef, ConnectorSetupInfo } from './appsListingTypes'
 export const SLOW_REQUEST_OPTIONS = { timeoutMs: 45_000 }
 
 /** Checks a ref at runtime, because the screen that passed it may belong to another version of the app. */
-export function refOf(uncheckedRef: AppRef | null | undefined): AppRef {
-  if (typeof uncheckedRef?.kind !== 'string') throw new TarnRpcError('Unknown item')
-  return uncheckedRef
+export function refOf(refToCheck: AppRef | null | undefined): AppRef {
+  if (typeof refToCheck?.kind !== 'string') throw new TarnRpcError('Unknown item')
+  return refToCheck
 }
 
 export function requirePluginId({ pluginId }: { pluginId: string }): string {

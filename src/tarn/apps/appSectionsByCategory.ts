@@ -9,17 +9,17 @@ export class AppSectionsByCategory {
 
   constructor(sections: readonly (readonly [AppSectionKey, readonly string[]])[]) {
     this.sections = new Map(
-      sections.flatMap(([shelf, keys]) => keys.map((key): [string, AppSectionKey] => [key, shelf])),
+      sections.flatMap(([section, keys]) => keys.map((key): [string, AppSectionKey] => [key, section])),
     )
   }
 
   findSection(category: string): AppSectionKey | null {
     const cached = this.cache.get(category)
     if (cached !== undefined) return cached
-    const shelf = this.sections.get(category.trim().toLowerCase().replace(/\s+/g, '-')) ?? null
+    const section = this.sections.get(category.trim().toLowerCase().replace(/\s+/g, '-')) ?? null
     if (this.cache.size >= MAX_CACHED) this.cache.clear()
-    this.cache.set(category, shelf)
-    return shelf
+    this.cache.set(category, section)
+    return section
   }
 }
 

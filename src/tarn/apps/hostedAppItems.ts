@@ -67,8 +67,8 @@ const APP_CATEGORY_SHELVES = new AppSectionsByCategory([
 
 export function appShelf(categories: readonly string[]): AppSectionKey {
   for (const category of categories) {
-    const shelf = APP_CATEGORY_SHELVES.findSection(category)
-    if (shelf) return shelf
+    const section = APP_CATEGORY_SHELVES.findSection(category)
+    if (section) return section
   }
   return 'other'
 }

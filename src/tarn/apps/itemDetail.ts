@@ -120,8 +120,8 @@ async function connectorToolsOf(computer: ComputerClient, connectorId: string): 
   }
 }
 
-export function connectorTools(untrimmedTools: readonly ConnectorTool[]): ConnectorTool[] {
-  return untrimmedTools.map(({ name, title, description }) => ({
+export function connectorTools(toolsToTrim: readonly ConnectorTool[]): ConnectorTool[] {
+  return toolsToTrim.map(({ name, title, description }) => ({
     name,
     ...(title?.trim() && { title: title.trim() }),
     ...(description?.trim() && { description: description.trim() }),

@@ -12,7 +12,9 @@ const PROBE_OPTIONS = { timeoutMs: 15_000, priority: 'background' } as const
 const supportByComputer = new WeakMap<ComputerClient, Map<string, Promise<boolean>>>()
 
 /** Returns the agents that are ready, and whether each of them can list plugins. */
-export async function pluginProviders(computer: ComputerClient): Promise<[string, OrUnavailable<boolean>][]> {
+export async function pluginProviders(
+  computer: ComputerClient,
+): Promise<[provider: string, canListPlugins: OrUnavailable<boolean>][]> {
   const candidates = readyProviders(computer)
   const cached = supportByComputer.get(computer) ?? new Map<string, Promise<boolean>>()
   supportByComputer.set(computer, cached)

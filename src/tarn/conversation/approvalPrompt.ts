@@ -20,10 +20,10 @@ export function approvalPrompt(
 ): ApprovalPrompt {
   const paths = filePaths.filter(path => path.trim())
   const call = parseToolCall(detail)
-  const asked = approvalTargets(kind, detail, paths, call)
-  const prompt = shortPrompt(detail, call, asked) || paths.join('\n')
+  const items = approvalTargets(kind, detail, paths, call)
+  const prompt = shortPrompt(detail, call, items) || paths.join('\n')
   const isComplete = call && !call.isCut
-  const detailText = isComplete ? fullPrompt(call, asked) : call ? detail : detail.trim() ? prompt : ''
+  const detailText = isComplete ? fullPrompt(call, items) : call ? detail : detail.trim() ? prompt : ''
   const unmentionedPaths = paths.filter(path => !detailText.includes(path))
   const fullText = [detailText, unmentionedPaths.join('\n')].filter(Boolean).join('\n\n')
   const isCut = call ? call.isCut : detail.trimEnd().endsWith('…')
@@ -31,7 +31,7 @@ export function approvalPrompt(
     prompt,
     ...(fullText && fullText !== prompt && { wholePrompt: fullText }),
     ...(isCut && { isCut }),
-    asked,
+    asked: items,
   }
 }
 
@@ -112,28 +112,28 @@ function callTargets(
   line: string,
   { name, input, isCut }: ParsedToolCall,
 ): ItemToApprove[] {
-  const givenKeys = Object.keys(input).filter(key => input[key] !== null && input[key] !== '')
-  const subjectKeys = [...COMMAND_ARGUMENTS, ...PATH_ARGUMENTS].filter(key => givenKeys.includes(key))
+  const nonEmptyKeys = Object.keys(input).filter(key => input[key] !== null && input[key] !== '')
+  const subjectKeys = [...COMMAND_ARGUMENTS, ...PATH_ARGUMENTS].filter(key => nonEmptyKeys.includes(key))
   const [subject = ''] = subjectKeys
   const isCommand = subject ? COMMAND_ARGUMENTS.includes(subject) : kind === 'command'
   const is = isCommand ? 'argument' : 'text'
   // Show the text as received if it was cut off, because the missing part may contain any argument. Only a cut within
   // the command itself is harmless.
-  if (isCut && !(isCommand && givenKeys.at(-1) === subject)) return [{ is, text: line }]
-  const folders = givenKeys.filter(key => isCommand && FOLDER_ARGUMENTS.has(key))
+  if (isCut && !(isCommand && nonEmptyKeys.at(-1) === subject)) return [{ is, text: line }]
+  const folders = nonEmptyKeys.filter(key => isCommand && FOLDER_ARGUMENTS.has(key))
   const [folderKey] = folders.length === 1 ? folders : []
   // Show arguments that may run code. A shell command can be written to look like a tool call, and the shell also runs
   // its other lines and code within quotes.
   const mayRunCode = (value: unknown) => kind === 'command' && /[$`]/.test(JSON.stringify(value))
   const hasLines = kind === 'command' && line.includes('\n')
   const hiddenArguments = isCommand ? HIDDEN_COMMAND_ARGUMENTS : HIDDEN_PATH_ARGUMENTS
-  const others = givenKeys.filter(
+  const otherKeys = nonEmptyKeys.filter(
     key =>
       !subjectKeys.includes(key) &&
       key !== folderKey &&
       (!hiddenArguments.has(key) || mayRunCode(input[key])),
   )
-  const shownKeys = [...subjectKeys, ...others]
+  const shownKeys = [...subjectKeys, ...otherKeys]
   const singleTarget = shownKeys.length === 1 && subject && !hasLines && joinCommandWords(input[subject])
   return [
     ...(folderKey ? [{ is: 'folder', name: folderKey, text: plainText(input[folderKey]) } as const] : []),
@@ -151,12 +151,12 @@ function joinCommandWords(value: unknown): string | null {
   return value.map(quoteShellArgument).join(' ')
 }
 
-function shortPrompt(detail: string, call: ParsedToolCall | null, asked: readonly ItemToApprove[]): string {
-  const command = asked.find(({ is }) => is === 'command')
+function shortPrompt(detail: string, call: ParsedToolCall | null, items: readonly ItemToApprove[]): string {
+  const command = items.find(({ is }) => is === 'command')
   if (command) return COMMAND_PREFIX + command.text
   if (!call) return detail
-  const path = asked.find(({ is }) => is === 'path')
-  if (!path) return asked.map(({ text }) => text).join('\n')
+  const path = items.find(({ is }) => is === 'path')
+  if (!path) return items.map(({ text }) => text).join('\n')
   const head = `${call.name} ${path.text}`
   const content = ['content', 'new_string', 'new_source'].map(key => call.input[key]).find(Boolean)
   if (typeof content !== 'string') return head
@@ -164,12 +164,14 @@ function shortPrompt(detail: string, call: ParsedToolCall | null, asked: readonl
 }
 
 /** The command or the name of the tool, followed by all other arguments with their names. */
-function fullPrompt({ name, input }: ParsedToolCall, asked: readonly ItemToApprove[]): string {
-  const command = asked.find(({ is }) => is === 'command')
-  const rest = Object.keys(input).filter(key => !(command && COMMAND_ARGUMENTS.includes(key) && input[key]))
+function fullPrompt({ name, input }: ParsedToolCall, items: readonly ItemToApprove[]): string {
+  const command = items.find(({ is }) => is === 'command')
+  const otherKeys = Object.keys(input).filter(
+    key => !(command && COMMAND_ARGUMENTS.includes(key) && input[key]),
+  )
   return [
     command ? COMMAND_PREFIX + command.text : name,
-    ...rest.map(key => argumentText(key, input[key])),
+    ...otherKeys.map(key => argumentText(key, input[key])),
   ].join(command ? '\n\n' : '\n')
 }
 

@@ -154,20 +154,20 @@ test('a running turn shows what it is waiting for', () => {
 test.each(['approval', 'user-input'])(
   'the agent\'s text before a request of type "%s" stays visible until the user answers',
   kind => {
-    const asked = [
+    const timeline = [
       userMessage(0, 'Hi'),
       agentMessage(1, 'It is ready. May I?'),
       activity(2, 'tool.started', { data: { toolCallId: 'c', command: 'deploy' } }),
       ...['one', 'two'].map(requestId => activity(3, `${kind}.requested`, { requestId })),
     ]
-    const shown = (...more: Parameters<typeof sampleChat>[0]) => {
-      const { turns } = build(sampleChat([...asked, ...more], RUNNING_TURN), 9)
+    const isTextVisible = (...more: Parameters<typeof sampleChat>[0]) => {
+      const { turns } = build(sampleChat([...timeline, ...more], RUNNING_TURN), 9)
       return turns[0]?.items.some(({ type }) => type === 'text')
     }
-    const answered = (requestId: string, more = {}) => activity(4, `${kind}.resolved`, { requestId, ...more })
-    expect(shown()).toBe(true)
-    expect(shown(answered('one', { cancelled: true }))).toBe(true)
-    expect(shown(answered('one'), answered('two'))).toBe(false)
+    const answer = (requestId: string, more = {}) => activity(4, `${kind}.resolved`, { requestId, ...more })
+    expect(isTextVisible()).toBe(true)
+    expect(isTextVisible(answer('one', { cancelled: true }))).toBe(true)
+    expect(isTextVisible(answer('one'), answer('two'))).toBe(false)
   },
 )
 
@@ -211,8 +211,8 @@ test('long chats are paged from the end', () => {
     1, 3,
   ])
   const page = (id: string, count: number) => {
-    const { turns: shown, older } = pageBefore(turns, id, count)
-    return [shown.map(turn => turn.id).join(''), older]
+    const { turns: earlierTurns, older } = pageBefore(turns, id, count)
+    return [earlierTurns.map(turn => turn.id).join(''), older]
   }
   expect([page('c', 1), page('c', 9), page('a', 1), page('x', 1)]).toEqual([
     ['b', true],

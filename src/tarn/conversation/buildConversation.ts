@@ -7,7 +7,7 @@ import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import { structuralEqual } from '../structuralEqual'
 import { asRecord } from '../tools/payloadValues'
-import { copy } from '../words/localizedChatTexts'
+import { copy } from '../words/userFacingCopy'
 import { buildTurn } from './buildTurn'
 import type {
   Conversation,

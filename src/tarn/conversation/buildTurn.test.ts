@@ -11,8 +11,8 @@ import {
   toolCall,
   userMessage,
 } from '../testing/sampleChat'
-import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/localizedChatTexts'
 import { stepText } from '../words/stepTexts'
+import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/userFacingCopy'
 import { buildConversation, clearConversationCache } from './buildConversation'
 import type { TurnHeaderItem, TurnItem } from './conversationTypes'
 import { getTurnContextWindow, getTurnCoordinatorExtras } from './turnMetadata'
@@ -38,11 +38,11 @@ const headerOf = (...turn: Parameters<typeof turnOf>) =>
 const image = { type: 'image' as const, id: 'a1', name: 'cat.png', mimeType: 'image/png', sizeBytes: 9 }
 
 test('a message that consists only of images has no text row', () => {
-  const sent = (text: string, type: string) =>
+  const itemsFor = (text: string, type: string) =>
     turnOf([userMessage(0, text, { attachments: [{ ...image, type: type as 'image' }] })]).items
-  expect(typesOf(sent('', 'image'))).toEqual(['files'])
-  expect(typesOf(sent('Look', 'image'))).toEqual(['files', 'user'])
-  expect(sent('', 'quote')).toMatchObject([{ type: 'user', text: '', attachments: 1 }])
+  expect(typesOf(itemsFor('', 'image'))).toEqual(['files'])
+  expect(typesOf(itemsFor('Look', 'image'))).toEqual(['files', 'user'])
+  expect(itemsFor('', 'quote')).toMatchObject([{ type: 'user', text: '', attachments: 1 }])
 })
 
 test('messages that were written for the agent are shown in a readable form', () => {
@@ -94,7 +94,7 @@ test.each([
     `Let me know what you think.\n\n${'x'.repeat(300)}`,
     true,
   ],
-])('%s', (_, earlier, isKept) => {
+])('%s', (_, earlier, staysVisible) => {
   const thought = activity(2, 'tool.completed', { itemType: 'reasoning' })
   const turn = turnOf([
     userMessage(0, 'Hi'),
@@ -103,11 +103,11 @@ test.each([
     toolCall(3, 'link_issue'),
     agentMessage(4, 'Done.'),
   ])
-  expect(textsOf(turn.items)).toEqual(isKept ? [earlier, 'Done.'] : ['Done.'])
+  expect(textsOf(turn.items)).toEqual(staysVisible ? [earlier, 'Done.'] : ['Done.'])
   const prose = turn.items
     .flatMap(item => (item.type === 'header' ? item.entries : []))
     .map(({ type }) => type)
-  expect(prose.includes('prose')).toBe(!isKept)
+  expect(prose.includes('prose')).toBe(!staysVisible)
 })
 
 test('a reply that asked a question stays visible above the answer', () => {
@@ -131,14 +131,14 @@ const readIn = (items: readonly TurnItem[]) =>
 
 test("the agent's texts appear in chronological order", () => {
   const answer = 'x'.repeat(900)
-  const asked = [
+  const userInput = [
     activity(2, 'user-input.requested', { requestId: 'r' }),
     activity(3, 'user-input.resolved', { requestId: 'r' }),
   ]
   const question = turnOf([
     userMessage(0, 'Paint it'),
     agentMessage(1, 'Red or blue?'),
-    ...asked,
+    ...userInput,
     agentMessage(4, 'Red, then.'),
     toolCall(5, 'Edit', { file_path: 'a.css', old_string: 'a', new_string: 'b' }),
     agentMessage(6, 'It is red now.'),
@@ -164,13 +164,13 @@ test("the agent's texts appear in chronological order", () => {
 })
 
 test("time spent waiting for the user isn't working time, and overlapping waits count once", () => {
-  const asked = [
+  const waits = [
     activity(60, 'approval.requested', { requestId: 'a' }),
     activity(120, 'user-input.requested', { requestId: 'b' }),
     activity(180, 'approval.resolved', { requestId: 'a' }),
     activity(360, 'user-input.resolved', { requestId: 'b' }),
   ]
-  const turn = [userMessage(0, 'Hi'), activity(0, 'turn.started'), ...asked, agentMessage(419, 'Done')]
+  const turn = [userMessage(0, 'Hi'), activity(0, 'turn.started'), ...waits, agentMessage(419, 'Done')]
   expect(
     headerOf([...turn, toolCall(400, 'Bash', { command: 'ls' })], endedTurn('completed', 420)),
   ).toMatchObject({
@@ -191,23 +191,23 @@ test('unfinished media and secret requests end together with their turn', () => 
       { itemType: 'image_generation', data: { toolCallId: media, media } },
       { id: media },
     )
-  const begun = [
+  const unsteered = [
     userMessage(0, 'Draw the harbour'),
     draws('image'),
     draws('video'),
     activity(2, 'secret.requested', { requestId: 's', label: 'Password' }),
   ]
-  const steered = [...begun, userMessage(3, 'At night, please', { startsNewTurn: false })]
-  const cards = (...told: Parameters<typeof turnOf>) =>
-    typesOf(turnOf(...told).items).filter(type => type === 'media' || type === 'secret')
-  const steps = (...told: Parameters<typeof turnOf>) =>
-    headerOf(...told)?.entries.flatMap(entry => (entry.type === 'phase' ? entry.steps.map(stepText) : []))
+  const steered = [...unsteered, userMessage(3, 'At night, please', { startsNewTurn: false })]
+  const cards = (...args: Parameters<typeof turnOf>) =>
+    typesOf(turnOf(...args).items).filter(type => type === 'media' || type === 'secret')
+  const steps = (...args: Parameters<typeof turnOf>) =>
+    headerOf(...args)?.entries.flatMap(entry => (entry.type === 'phase' ? entry.steps.map(stepText) : []))
   const nothing = ['Couldn’t make this image', 'Couldn’t make this video']
 
-  expect(cards(begun, RUNNING_TURN)).toEqual(['media', 'secret'])
+  expect(cards(unsteered, RUNNING_TURN)).toEqual(['media', 'secret'])
   expect(cards(steered, RUNNING_TURN)).toEqual(['media', 'secret'])
   const stopped = activity(4, 'turn.aborted')
-  for (const happened of [begun, steered, [...begun, stopped], [...steered, stopped]]) {
+  for (const happened of [unsteered, steered, [...unsteered, stopped], [...steered, stopped]]) {
     expect(cards(happened, endedTurn('interrupted', 5))).toEqual([])
     expect(steps(happened, endedTurn('interrupted', 5))).toEqual(nothing)
   }
@@ -218,34 +218,36 @@ test('a running turn shows what the agent is doing', () => {
     const header = headerOf([userMessage(0, 'Hi'), ...happened], RUNNING_TURN)
     return header?.live && header.label
   }
-  const own = activity(1, 'tool.started', { data: { toolName: 'mcp__tarn__create_task', toolCallId: 'c' } })
-  const lost = activity(2, 'runtime.warning', { message: 'Reconnecting… 2/5' })
+  const tarnToolCall = activity(1, 'tool.started', {
+    data: { toolName: 'mcp__tarn__create_task', toolCallId: 'c' },
+  })
+  const reconnecting = activity(2, 'runtime.warning', { message: 'Reconnecting… 2/5' })
   expect(label()).toBe('Thinking…')
-  expect(label(own)).toBe('Tarn is creating a task')
-  expect(label(own, lost)).toBe('Retrying: connection lost (2/5)')
+  expect(label(tarnToolCall)).toBe('Tarn is creating a task')
+  expect(label(tarnToolCall, reconnecting)).toBe('Retrying: connection lost (2/5)')
   setLanguageSetting('zh')
-  expect(label(own, lost)).toBe('正在重连：连接已断开 (2/5)')
+  expect(label(tarnToolCall, reconnecting)).toBe('正在重连：连接已断开 (2/5)')
 })
 
 test('a retry notice disappears when the retry ends', () => {
   const noticesOf = (...happened: Happened) =>
     turnOf([userMessage(0, 'Hi'), ...happened], RUNNING_TURN).items.filter(({ type }) => type === 'notice')
-  const lost = activity(1, 'runtime.error', { message: 'Reconnecting... 2/5' })
+  const reconnecting = activity(1, 'runtime.error', { message: 'Reconnecting... 2/5' })
   const retrying = activity(2, 'runtime.warning', { willRetry: true })
-  expect(noticesOf(lost, retrying)).toMatchObject([{ text: 'Reconnecting... 2/5', error: true }])
-  expect(noticesOf(lost, retrying, toolCall(3, 'Bash'))).toEqual([])
+  expect(noticesOf(reconnecting, retrying)).toMatchObject([{ text: 'Reconnecting... 2/5', error: true }])
+  expect(noticesOf(reconnecting, retrying, toolCall(3, 'Bash'))).toEqual([])
   expect(noticesOf(activity(2, 'runtime.error', { detail: 'Disk full' }))).toMatchObject([
     { text: 'Disk full' },
   ])
 })
 
 test('an answer lists each file that it names once, but not those shown as media', () => {
-  const made = (id: string, kind: string, payload: object = {}) =>
+  const imageActivity = (id: string, kind: string, payload: object = {}) =>
     activity(2, kind, { itemType: 'image_generation', ...payload }, { id })
   const turn = turnOf([
     userMessage(0, 'Film it as /Users/me/shop/out/boat.mp4'),
-    made('start', 'tool.started', { data: { toolCallId: 'g', aspectRatio: 1.5 } }),
-    made('end', 'tool.completed', {
+    imageActivity('start', 'tool.started', { data: { toolCallId: 'g', aspectRatio: 1.5 } }),
+    imageActivity('end', 'tool.completed', {
       data: { toolCallId: 'g', kind: 'tarn.generated_image', path: '/Users/me/a.png' },
     }),
     toolCall(3, 'Write', { file_path: '/Users/me/shop/demo.mp4', content: 'x' }),

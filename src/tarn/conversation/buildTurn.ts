@@ -5,7 +5,7 @@ import { extractAbsolutePathsFromText, referencedFiles } from '../files/referenc
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import { asRecord, firstNonBlankText, omitUndefined, parseIsoTime } from '../tools/payloadValues'
-import { copy } from '../words/localizedChatTexts'
+import { copy } from '../words/userFacingCopy'
 import { ERROR_ACTIVITY_KINDS, TASK_ACTIVITY_KINDS } from './activityKinds'
 import type {
   ConversationNoticeItem,
@@ -33,7 +33,7 @@ import {
 } from './turnFiles'
 import type { TurnGroup } from './turnGrouping'
 import { doneHeader, type FinishedTurnSummary, liveHeader } from './turnHeader'
-import { PROGRESS_ACTIVITY_KINDS, waitedMs } from './turnProgress'
+import { PROGRESS_ACTIVITY_KINDS, waitedMs } from './turnTiming'
 import { toolCalls } from './turnToolCalls'
 import { messageOrigin, personText } from './userMessageDisplay'
 import { foldEntries } from './workLog'
@@ -57,9 +57,9 @@ export function buildTurn(
 ): Turn {
   const { id, activities } = group
   const replies = repliesOf(group, outcome)
-  const shown = shownReply(replies, live, activities, waitingFor !== undefined)
+  const visibleReply = shownReply(replies, live, activities, waitingFor !== undefined)
   const shownIds = live ? new Set<string>() : retainedReplyIds(replies, activities)
-  if (shown) shownIds.add(shown.id)
+  if (visibleReply) shownIds.add(visibleReply.id)
   // Index of the first reply that is shown below the work log. It follows the last reply that is folded into the log.
   const firstBelow = 1 + replies.findLastIndex(({ id }) => !shownIds.has(id))
   const repliesBelow = replies.slice(firstBelow)
@@ -81,7 +81,7 @@ export function buildTurn(
   const namedVideos = extractTurnOutputVideos(activities, live ? [] : replies, generated, id, scope)
   const allMedia = [...generated, ...namedVideos]
   const files =
-    shown && !shown.streaming
+    visibleReply && !visibleReply.streaming
       ? filesOf(group, replies, { ...scope, touched: knownAbsolutePaths }, allMedia)
       : []
   // Don't show a video twice. A reply may name it by the end of its path, while `files` contains the full path.
@@ -95,7 +95,7 @@ export function buildTurn(
     ...userItems(group.user),
     ...(header ? insertReplies(header, repliesAmongWork, scope) : []),
     ...repliesBelow.map(reply => textItem(reply, scope)),
-    ...(files.length > 0 ? [{ type: 'files' as const, id: `${shown?.id}:files`, files }] : []),
+    ...(files.length > 0 ? [{ type: 'files' as const, id: `${visibleReply?.id}:files`, files }] : []),
     ...(media.length > 0 ? [{ type: 'media' as const, id: `${id}:media`, media }] : []),
     ...nonMediaCards(activities).filter(isCurrent),
     ...(outcome ? outcomeItems(group, outcome) : noticeItems(thread, group, live)),
@@ -163,16 +163,16 @@ function userItems(message: ThreadMessage | null): TurnItem[] {
   if (!message) return []
   const { id, text, attachments = [], createdAt } = message
   const files = attachmentFiles(attachments)
-  const others = attachments.length - files.length
+  const otherCount = attachments.length - files.length
   const items: TurnItem[] = files.length > 0 ? [{ type: 'files', id: `${id}:files`, files, own: true }] : []
-  if (text || others > 0 || files.length === 0)
+  if (text || otherCount > 0 || files.length === 0)
     items.push(
       omitUndefined<UserMessageItem>({
         type: 'user',
         id,
         text: personText(text),
         at: parseIsoTime(createdAt),
-        attachments: others || undefined,
+        attachments: otherCount || undefined,
         origin: messageOrigin(message),
       }),
     )
@@ -197,8 +197,8 @@ function repliesOf({ assistant, activities }: TurnGroup, outcome: TurnOutcome | 
   const isFailing = (outcome && outcome.state !== 'stopped') || error
   const detail = outcome && 'detail' in outcome ? outcome.detail : undefined
   const errorText = (detail ?? errorTextOf(error))?.trim()
-  return assistant.filter(({ text: said }) => {
-    const text = said.trim()
+  return assistant.filter(({ text: rawText }) => {
+    const text = rawText.trim()
     return text && !(isFailing && (text === errorText || SIGN_IN_ERROR.test(text)))
   })
 }
@@ -242,8 +242,8 @@ function filesOf(
 ): FileEntry[] {
   const inMedia = new Set(media.map(entry => (entry.status === 'ready' ? entry.file.id : undefined)))
   const files = new Map<string, FileEntry>()
-  const said = user ? [user, ...assistant] : assistant
-  const mentionedPaths = said.flatMap(({ text }) => extractAbsolutePathsFromText(text))
+  const messages = user ? [user, ...assistant] : assistant
+  const mentionedPaths = messages.flatMap(({ text }) => extractAbsolutePathsFromText(text))
   const knownAbsolutePaths = [...scope.touched, ...mentionedPaths]
   for (const file of [
     ...assistant.flatMap(({ attachments }) => attachmentFiles(attachments)),

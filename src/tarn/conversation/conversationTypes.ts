@@ -348,7 +348,7 @@ export type ToolWorkKind = 'run' | 'edit' | 'research' | 'agent' | 'think' | 'ot
  * What a tool call did, in the same terms for all agents. Events such as "Context compacted" have the action "event"
  * instead.
  */
-export type ToolCallAction =
+export type AgentActionKind =
   | 'run'
   | 'read'
   | 'edit'
@@ -373,7 +373,7 @@ export type ToolCallAction =
 export interface WorkStep extends ToolCallDetails {
   id: string
   label: string
-  action: ToolCallAction | 'event'
+  action: AgentActionKind | 'event'
   running?: true
   /** Set if the step is a background task. */
   taskId?: string
@@ -403,7 +403,7 @@ export interface ToolCall extends ToolCallDetails {
   failed: boolean
   declined?: true
   stopped?: true
-  action: ToolCallAction | 'event'
+  action: AgentActionKind | 'event'
   changedFiles?: ToolFileChange[]
   absolutePaths?: string[]
   /** Name of the desktop's own tool that was called. It determines the label of the step. */
@@ -441,7 +441,7 @@ interface ToolCallDetails {
 
 /** A single report about a tool call, in the same format for all agents. */
 export interface ToolDescriptor extends ToolCallDetails {
-  action: ToolCallAction
+  action: AgentActionKind
   changedFiles: ToolFileChange[]
   absolutePaths: string[]
   shellIntent?: ShellIntent

@@ -84,8 +84,8 @@ function readUsage(payload: PayloadRecord, tokens: TurnMetrics, window: TurnCont
   assignDefined(window, { contextWindowTokens: size > 0 ? size : undefined })
 }
 
-function assignDefined<Values extends object>(known: Values, found: Values): void {
-  Object.assign(known, omitUndefined(found))
+function assignDefined<Values extends object>(target: Values, source: Values): void {
+  Object.assign(target, omitUndefined(source))
 }
 
 function metricsOf(tokens: TurnMetrics): { metrics?: TurnMetrics } {

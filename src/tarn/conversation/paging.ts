@@ -1,14 +1,14 @@
 // Selects which turns of a long conversation are shown, and which earlier turns are added when the user scrolls up.
 import type { Turn } from './conversationTypes'
 
-export interface TurnWindow {
+export interface TurnRange {
   /** Number of newest turns to show. 0 or undefined means all turns. */
   tail?: number
   /** Id of the first turn to show. Takes precedence over `tail` if the turn exists. */
   from?: string
 }
 
-export function windowStart(turns: readonly Turn[], { tail = 0, from }: TurnWindow): number {
+export function windowStart(turns: readonly Turn[], { tail = 0, from }: TurnRange): number {
   const start = from === undefined ? -1 : turns.findIndex(turn => turn.id === from)
   if (start >= 0) return start
   return tail > 0 ? Math.max(0, turns.length - tail) : 0

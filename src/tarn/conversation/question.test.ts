@@ -18,9 +18,9 @@ test('open requests are asked one after another', () => {
     requestId: 'approval:a',
     queue: [{ requestId: 'approval:a' }, { requestId: 'approval:b' }],
   })
-  const answered = sampleChat([...both, activity(2, 'approval.resolved', { requestId: 'a' })])
-  expect(pendingQuestion(answered)).toMatchObject({ requestId: 'approval:b' })
-  expect(pendingQuestion(answered)).not.toHaveProperty('queue')
+  const chat = sampleChat([...both, activity(2, 'approval.resolved', { requestId: 'a' })])
+  expect(pendingQuestion(chat)).toMatchObject({ requestId: 'approval:b' })
+  expect(pendingQuestion(chat)).not.toHaveProperty('queue')
 })
 
 test('the desktop decides which requests are open', () => {
@@ -37,21 +37,21 @@ test('the desktop decides which requests are open', () => {
 })
 
 test('a request of an unknown kind has to be answered at the computer', () => {
-  const asked = activity(2, 'sign-in.requested', { requestId: 's' }, { summary: 'Sign in to the harbour' })
+  const request = activity(2, 'sign-in.requested', { requestId: 's' }, { summary: 'Sign in to the harbour' })
   const prompt = (requestId: string) =>
-    pendingQuestion(sampleChat([asked], { pendingInteractions: [{ requestId, status: 'pending' }] }))
+    pendingQuestion(sampleChat([request], { pendingInteractions: [{ requestId, status: 'pending' }] }))
   expect(prompt('s')).toEqual({ requestId: 's', title: 'Sign in to the harbour', questions: [] })
   expect(prompt('other')).toBeNull()
-  expect(pendingQuestion(sampleChat([asked], { pendingInteractions: [] }))).toBeNull()
+  expect(pendingQuestion(sampleChat([request], { pendingInteractions: [] }))).toBeNull()
 })
 
 test('questions to which the agent gave the same id get different ids', () => {
   const questions = [{ id: 'q1' }, 'Second?', { id: 'q1' }, { id: 'q1\u00004' }, { id: 'q1' }]
-  const asked = pendingQuestion(
+  const prompt = pendingQuestion(
     sampleChat([activity(1, 'user-input.requested', { requestId: 'r', questions })]),
   )!
-  expect(new Set(asked.questions.map(({ id }) => id)).size).toBe(5)
-  expect(asked.questions.map(({ id, answersTo = id }) => answersTo)).toEqual([
+  expect(new Set(prompt.questions.map(({ id }) => id)).size).toBe(5)
+  expect(prompt.questions.map(({ id, answersTo = id }) => answersTo)).toEqual([
     ...['q1', 'q1', 'q1'],
     'q1\u00004',
     'q1',
@@ -110,8 +110,8 @@ test('a request to read a file names only that file', () => {
 
 test('an option never sends more text than the user can see', () => {
   const options = [`At sunset${' very'.repeat(100)} late, and I allow it`]
-  const asked = { requestId: 'r', questions: [{ question: 'When?', options }] }
-  const prompt = pendingQuestion(sampleChat([activity(1, 'user-input.requested', asked)]))
+  const payload = { requestId: 'r', questions: [{ question: 'When?', options }] }
+  const prompt = pendingQuestion(sampleChat([activity(1, 'user-input.requested', payload)]))
   const [option] = prompt!.questions[0]!.options
   expect(option?.label).toMatch(/^At sunset.{390}…$/)
   expect(option?.id).toBe(option?.label)

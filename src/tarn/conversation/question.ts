@@ -81,8 +81,8 @@ function scalarText(value: unknown): string | undefined {
 function questionsOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const payload = asRecord(value)
   const ids = new Set<string>()
-  const questions = asList(payload.questions).map((asked, index) => {
-    const question = questionOf(asked, index)
+  const questions = asList(payload.questions).map((rawQuestion, index) => {
+    const question = questionOf(rawQuestion, index)
     const { id } = question
     // Make duplicate ids unique. Otherwise, an answer to one question would also mark the other. Ids that contain "\0"
     // could equal a generated id, so they are changed as well.
@@ -118,8 +118,8 @@ const MAX_DESCRIPTION_CHARS = 1000
 
 /** Parses an option. Its label is also its id, because the agent receives the id as the answer. */
 function optionOf(value: unknown, index: number): PromptOption {
-  const { label: given, description } = asRecord(value)
-  const label = truncate(scalarText(given) ?? scalarText(value) ?? '', MAX_OPTION_CHARS)
+  const { label: rawLabel, description } = asRecord(value)
+  const label = truncate(scalarText(rawLabel) ?? scalarText(value) ?? '', MAX_OPTION_CHARS)
   return {
     id: label || String(index),
     label,
@@ -138,7 +138,7 @@ function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const approved = approvalPrompt(kind, detail, filePaths)
 
   const language = getLanguage()
-  const words = resolveApprovalCardWords(
+  const cardTexts = resolveApprovalCardWords(
     {
       requestKind: kind,
       editedFileCount: filePaths.length,
@@ -147,18 +147,18 @@ function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
     },
     (key, values) => approvalMessage(language, key, values),
   )
-  const options: PromptOption[] = [{ id: 'accept', label: words.allowLabel }]
+  const options: PromptOption[] = [{ id: 'accept', label: cardTexts.allowLabel }]
   if (payload.sessionApprovalAvailable !== false)
-    options.push({ id: 'acceptForSession', label: words.scopedLabel })
-  options.push({ id: 'decline', label: words.denyLabel })
+    options.push({ id: 'acceptForSession', label: cardTexts.scopedLabel })
+  options.push({ id: 'decline', label: cardTexts.denyLabel })
   return {
     requestId: `${APPROVAL_PREFIX}${payload.requestId}`,
-    title: words.title,
+    title: cardTexts.title,
     ...(reason && { reason }),
     questions: [
       {
         id: APPROVAL_QUESTION_ID,
-        header: words.identity ?? '',
+        header: cardTexts.identity ?? '',
         ...approved,
         multiSelect: false,
         allowCustom: false,

@@ -19,8 +19,8 @@ export function shownReply(
   const last = replies.at(-1)
   if (!last) return null
   if (!live || isWaiting || last.streaming) return last
-  const saidAt = parseIsoTime(last.updatedAt)
-  return activities.some(({ kind, createdAt }) => WORK_KIND.test(kind) && parseIsoTime(createdAt) > saidAt)
+  const repliedAt = parseIsoTime(last.updatedAt)
+  return activities.some(({ kind, createdAt }) => WORK_KIND.test(kind) && parseIsoTime(createdAt) > repliedAt)
     ? null
     : last
 }

@@ -21,14 +21,14 @@ test.each(seeds)(
     for (let step = 0; step < STEPS; step++) {
       story.step()
       if (step % 97 === 96) setLanguageSetting(getLanguage() === 'en' ? 'zh' : 'en')
-      const kept = builder.build(story.thread, story.now)
+      const reused = builder.build(story.thread, story.now)
       // Most of the time, only the end of a chat is read. Earlier turns are built by a later read, if at all.
-      if (step % 7 > 0) kept.turns = kept.turns.slice(-3)
+      if (step % 7 > 0) reused.turns = reused.turns.slice(-3)
       // A deep copy shares no objects with the cached conversation.
-      const anew = new ConversationBuilder().build(structuredClone(story.thread), story.now)
-      anew.turns = anew.turns.slice(-kept.turns.length)
-      if (JSON.stringify(kept) !== JSON.stringify(anew)) expect(kept, `step ${step}`).toEqual(anew)
-      expect(JSON.stringify(kept) === JSON.stringify(anew), `field order in step ${step}`).toBe(true)
+      const rebuilt = new ConversationBuilder().build(structuredClone(story.thread), story.now)
+      rebuilt.turns = rebuilt.turns.slice(-reused.turns.length)
+      if (JSON.stringify(reused) !== JSON.stringify(rebuilt)) expect(reused, `step ${step}`).toEqual(rebuilt)
+      expect(JSON.stringify(reused) === JSON.stringify(rebuilt), `field order in step ${step}`).toBe(true)
     }
   },
   60_000,

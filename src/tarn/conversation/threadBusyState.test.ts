@@ -14,10 +14,10 @@ import { dispatchGraceExpiryAt, isThreadBusy } from './threadBusyState'
 const busyAt = (seconds: number, thread: Thread) => isThreadBusy(thread, CHAT_START + seconds * 1000)
 
 test('an unanswered message makes the chat busy for two minutes', () => {
-  const sent = { ...endedTurn('completed', 5), latestUserMessageAt: timeAt(100) }
+  const threadFields = { ...endedTurn('completed', 5), latestUserMessageAt: timeAt(100) }
   for (const thread of [
-    sampleChat([userMessage(100, 'Hello')], sent),
-    sampleChat([], { ...sent, messages: undefined }),
+    sampleChat([userMessage(100, 'Hello')], threadFields),
+    sampleChat([], { ...threadFields, messages: undefined }),
   ]) {
     expect(busyAt(219, thread)).toBe(true)
     expect(dispatchGraceExpiryAt(thread, CHAT_START + 219_000)).toBe(CHAT_START + 220_000)

@@ -35,10 +35,10 @@ const pathsOfActivity = memoizePerObject(({ payload: value, summary }: ThreadAct
 export function computeTurnEditedFiles(calls: Iterable<ToolCall>): EditedFile[] {
   const files = new Map<string, EditedFile>()
   const add = (path: string, additions = 0, deletions = 0) => {
-    const known = files.get(pathComparisonKey(path))
-    if (known) {
-      known.additions += additions
-      known.deletions += deletions
+    const existing = files.get(pathComparisonKey(path))
+    if (existing) {
+      existing.additions += additions
+      existing.deletions += deletions
     } else files.set(pathComparisonKey(path), { path, name: baseName(path), additions, deletions })
   }
   for (const call of calls) {
@@ -66,14 +66,14 @@ export function extractTurnOutputVideos(
   sourceId: string,
   scope: FileScope,
 ): MediaEntry[] {
-  const known = new Set<string>()
+  const knownPaths = new Set<string>()
   const pathsByName = new Map<string, string[]>()
   const addKnown = (path: string) => {
-    known.add(path)
-    const written = path.replaceAll('\\', '/')
-    const others = pathsByName.get(baseName(path))
-    if (others) others.push(written)
-    else pathsByName.set(baseName(path), [written])
+    knownPaths.add(path)
+    const normalizedPath = path.replaceAll('\\', '/')
+    const sameNamePaths = pathsByName.get(baseName(path))
+    if (sameNamePaths) sameNamePaths.push(normalizedPath)
+    else pathsByName.set(baseName(path), [normalizedPath])
   }
   for (const entry of media) if (entry.status === 'ready') addKnown(entry.file.id)
   const named = replies.flatMap(({ text }) => [...text.matchAll(VIDEO_NAME)].map(([, name = '']) => name))
@@ -87,7 +87,7 @@ export function extractTurnOutputVideos(
     const path = cleanPathToken(candidate)
     if (
       !path ||
-      known.has(path) ||
+      knownPaths.has(path) ||
       (!isAbsolutePath(path) && isSuffixOfKnownPath(path, pathsByName.get(baseName(path))))
     )
       continue

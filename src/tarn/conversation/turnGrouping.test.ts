@@ -26,17 +26,17 @@ test('a message is answered by the next turn that starts', () => {
 
 test('messages that two people write at once are answered in the order in which the computer received them', () => {
   const first = [userMessage(0, '-'), agentMessage(1, '-'), activity(2, 'turn.completed')]
-  const written = [userMessage(10.4, 'A'), userMessage(10.1, 'B')]
-  const answered = [
+  const messages = [userMessage(10.4, 'A'), userMessage(10.1, 'B')]
+  const replies = [
     activity(10.6, 'turn.started', {}, other),
     agentMessage(12, 'a', other),
     agentMessage(14, 'b', { turnId: 'V' }),
   ]
   const expected = ['- | - turn.completed', 'A | a turn.started', 'B | b']
-  expect(groupsOf(...first, ...written, ...answered)).toEqual(expected)
+  expect(groupsOf(...first, ...messages, ...replies)).toEqual(expected)
   const grouping = new TurnGrouper()
-  const all = [...first, ...written, ...answered]
-  for (let told = 1; told <= all.length; told++) grouping.updateGroups(sampleChat(all.slice(0, told)))
+  const all = [...first, ...messages, ...replies]
+  for (let count = 1; count <= all.length; count++) grouping.updateGroups(sampleChat(all.slice(0, count)))
   expect(grouping.updateGroups(sampleChat(all))).toEqual(groupByTurn(sampleChat(all)))
 })
 
@@ -107,7 +107,7 @@ test('a message can steer a turn that continues after its reported end', () => {
 
 test('a message that steers a turn before the turn has started is answered in that turn, and the next message separately', () => {
   const steered = [userMessage(10, 'A'), userMessage(11, 'B', { startsNewTurn: false })]
-  const answered = [
+  const replies = [
     activity(12, 'turn.started', {}, other),
     agentMessage(13, 'ab', other),
     activity(14, 'turn.completed', {}, other),
@@ -117,7 +117,7 @@ test('a message that steers a turn before the turn has started is answered in th
     [],
     [userMessage(0, '-'), activity(1, 'turn.started'), activity(2, 'turn.completed')],
   ])
-    expect(groupsOf(...earlier, ...steered, ...answered, ...later).slice(-3)).toEqual([
+    expect(groupsOf(...earlier, ...steered, ...replies, ...later).slice(-3)).toEqual([
       'A | ',
       'B | ab turn.started turn.completed',
       'C | c',

@@ -114,7 +114,7 @@ export class TurnGrouper {
     const messages = thread.messages ?? NO_MESSAGES
     const activities = thread.activities ?? NO_ACTIVITIES
     if (messages === this.messages && activities === this.activities) return this.visibleGroups
-    if (!this.tryAddNewEntries(messages, activities)) this.regroupWholeThread(messages, activities)
+    if (!this.tryAddNewEntries(messages, activities)) this.regroupThread(messages, activities)
     this.messages = messages
     this.activities = activities
     this.mutableObjects = new Set()
@@ -157,10 +157,7 @@ export class TurnGrouper {
     return true
   }
 
-  private regroupWholeThread(
-    messages: readonly ThreadMessage[],
-    activities: readonly ThreadActivity[],
-  ): void {
+  private regroupThread(messages: readonly ThreadMessage[], activities: readonly ThreadActivity[]): void {
     const before = new Map(this.groups.map(group => [group.id, group]))
     this.groups = []
     this.waitingIndexes = []
@@ -331,8 +328,8 @@ export class TurnGrouper {
    * group. -1 if there are no groups.
    */
   private groupIndexOfTurn(turnId: string): number {
-    const known = this.indexByTurn.get(turnId)
-    if (known !== undefined) return known
+    const knownIndex = this.indexByTurn.get(turnId)
+    if (knownIndex !== undefined) return knownIndex
     // The new turn shows that the computer didn't drop the waiting messages. It continues with them, starting with the
     // oldest.
     if (this.groups[this.waitingIndexes[0] ?? -1]?.skipped)

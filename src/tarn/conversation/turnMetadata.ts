@@ -5,9 +5,9 @@ import { Listeners } from '../listeners'
 import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { structuralEqual } from '../structuralEqual'
 import { asRecord, asText, firstNumber } from '../tools/payloadValues'
-import { type CoordinatorExtras, extractCoordinatorExtras } from './coordinatorAgentEvents'
 import { extractTurnMetricsAndContext, type TurnContextWindow } from './metrics'
 import type { TurnGroup } from './turnGrouping'
+import { type CoordinatorExtras, extractCoordinatorExtras } from './workerChatEvents'
 
 /** What is needed to load a visual that an agent has shown. */
 export interface InlineVisualMeta {

@@ -10,9 +10,9 @@ import {
   parseIsoTime,
 } from '../tools/payloadValues'
 import { extractToolDescriptor } from '../tools/toolDescriptor'
-import { isWorkRunNarrationEntry, type ToolGroupEntry } from '../words/toolGroupEntry'
+import { isWorkRunNarrationEntry, type ToolGroupEntry } from '../words/classifyToolLogEntries'
 import { TASK_ACTIVITY_KINDS, TOOL_ACTIVITY_KINDS } from './activityKinds'
-import type { ToolCall, ToolCallAction, ToolWorkKind } from './conversationTypes'
+import type { AgentActionKind, ToolCall, ToolWorkKind } from './conversationTypes'
 import { extractInterSessionMessage } from './sessionMessages'
 import { stepLabel, toTruncatedLine } from './stepLabel'
 
@@ -189,7 +189,7 @@ function mergeTaskReport(activity: ThreadActivity, id: string, previous: ToolCal
   })
 }
 
-const KIND_BY_ACTION: ReadonlyMap<ToolCallAction, ToolWorkKind> = new Map([
+const KIND_BY_ACTION: ReadonlyMap<AgentActionKind, ToolWorkKind> = new Map([
   ['run', 'run'],
   ['edit', 'edit'],
   ['write', 'edit'],
@@ -216,7 +216,7 @@ const KIND_BY_TOOL: readonly (readonly [ToolWorkKind, RegExp])[] = [
   ['run', /^(?:bash|shell|exec)$/i],
 ]
 
-function workKindForAction(action: ToolCallAction, itemType: string, toolName: string): ToolWorkKind {
+function workKindForAction(action: AgentActionKind, itemType: string, toolName: string): ToolWorkKind {
   return (
     KIND_BY_ACTION.get(action) ??
     KIND_BY_ITEM_TYPE.get(itemType) ??

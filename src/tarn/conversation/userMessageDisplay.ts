@@ -1,7 +1,7 @@
 // Prepares user messages for display. Some of them were written by the app or the desktop, not by the user.
 
 import type { ThreadMessage } from '../live/projectAndThreadRecords'
-import { copy, isInterruptedTaskContinuationPrompt } from '../words/localizedChatTexts'
+import { copy, isInterruptedTaskContinuationPrompt } from '../words/userFacingCopy'
 import type { MessageOrigin, TurnItem } from './conversationTypes'
 
 const HUB_WORK_PROMPT_PREAMBLE =
@@ -10,18 +10,18 @@ const HUB_WORK_PROMPT_BRIEF_HEADING = 'Coordinator brief:'
 const HUB_WORK_PROMPT_SOURCES_HEADING =
   'Original human messages (JSON; preserve their constraints and attachments):'
 
-export function personText(rawMessageText: string): string {
-  if (isInterruptedTaskContinuationPrompt(rawMessageText)) return copy.continuation
-  return hubWorkPromptBrief(rawMessageText) ?? rawMessageText
+export function personText(rawUserMessageText: string): string {
+  if (isInterruptedTaskContinuationPrompt(rawUserMessageText)) return copy.continuation
+  return hubWorkPromptBrief(rawUserMessageText) ?? rawUserMessageText
 }
 
 /** The task that a coordinator gave to a worker, without the surrounding instructions. Null for any other text. */
 export function hubWorkPromptBrief(workerPrompt: string): string | null {
   if (!workerPrompt.startsWith(HUB_WORK_PROMPT_PREAMBLE)) return null
   const heading = `\n\n${HUB_WORK_PROMPT_BRIEF_HEADING}\n\n`
-  const found = workerPrompt.indexOf(heading)
-  if (found < 0) return null
-  const start = found + heading.length
+  const headingIndex = workerPrompt.indexOf(heading)
+  if (headingIndex < 0) return null
+  const start = headingIndex + heading.length
   const end = workerPrompt.lastIndexOf(`\n\n${HUB_WORK_PROMPT_SOURCES_HEADING}\n\n`)
   return workerPrompt.slice(start, end > start ? end : undefined).trim()
 }

@@ -153,11 +153,14 @@ test('subagents that worked side by side are counted', () => {
     { summary: { label: 'Started 2 subagents', failed: ', 1 failed' } },
   ])
   const wait = toolCall(3, 'wait', {}, { itemType: 'collab_agent_tool_call' })
-  const [read, ranCommand] = [toolCall(1, 'Read', { file_path: 'a' }), toolCall(4, 'Bash', { command: 'b' })]
-  expect(logOf(read, agent(2), wait, ranCommand)).toMatchObject([
+  const [readCall, commandCall] = [
+    toolCall(1, 'Read', { file_path: 'a' }),
+    toolCall(4, 'Bash', { command: 'b' }),
+  ]
+  expect(logOf(readCall, agent(2), wait, commandCall)).toMatchObject([
     { summary: { label: 'Started a subagent, read a file, ran a command' } },
   ])
-  expect(logOf(read, agent(2), ranCommand, toolCall(5, 'Grep', { pattern: 'c' }))).toMatchObject([
+  expect(logOf(readCall, agent(2), commandCall, toolCall(5, 'Grep', { pattern: 'c' }))).toMatchObject([
     { summary: { label: 'Started a subagent, read a file, and 2 more actions' } },
   ])
   expect(logOf(agent(1), wait)?.[0]).not.toHaveProperty('summary')

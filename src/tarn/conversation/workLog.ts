@@ -7,7 +7,6 @@ import { asRecord, omitUndefined, parseIsoTime } from '../tools/payloadValues'
 import { tarnToolStepLabel } from '../tools/toolNames'
 import { parseTaskListTasks, type TaskListTask } from '../words/agentProgress'
 import { formatWorkRunNarrationLine } from '../words/agentWorkNotes'
-import { copy } from '../words/localizedChatTexts'
 import type { ToolCallStatus } from '../words/tarnToolTexts'
 import {
   MAX_TOOL_GROUP_SUMMARY_PARTS,
@@ -16,6 +15,7 @@ import {
   toolCallGroupLine,
   toolGroupMessage,
 } from '../words/toolGroupSummaries'
+import { copy } from '../words/userFacingCopy'
 import type { ToolCall, ToolCallPhase, ToolFileChangeSummary, WorkEntry, WorkStep } from './conversationTypes'
 import type { TurnGroup } from './turnGrouping'
 import { groupEntryOf, isReasoningNote, toolCalls } from './turnToolCalls'
@@ -169,8 +169,8 @@ const markDone = memoizePerObject((call: ToolCall): ToolCall => ({ ...call, done
  * never arrived.
  */
 const endWithTurn = memoizePerObject((call: ToolCall): ToolCall => {
-  const isMade = call.action === 'image' || call.action === 'video'
-  return isMade ? { ...call, done: true, stopped: true } : markDone(call)
+  const isMediaCall = call.action === 'image' || call.action === 'video'
+  return isMediaCall ? { ...call, done: true, stopped: true } : markDone(call)
 })
 
 const stepOf = memoizePerObject((call: ToolCall): WorkStep => {

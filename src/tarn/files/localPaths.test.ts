@@ -49,8 +49,8 @@ test.each([
   ['../a.py', ['/Users/me/proj'], '../a.py'],
   ['…/proj/a.py', ['/Users/me/proj/a.py'], '/Users/me/proj/a.py'],
   ['./b.txt', ['/Users/me/proj/'], '/Users/me/proj/b.txt'],
-])('resolves %s among %j to %s', (mention, known, path) =>
-  expect(resolveKnownAbsolutePath(mention, known)).toBe(path),
+])('resolves %s among %j to %s', (mention, knownPaths, path) =>
+  expect(resolveKnownAbsolutePath(mention, knownPaths)).toBe(path),
 )
 
 test('a tapped mention opens its file at its line', () => {

@@ -70,9 +70,9 @@ export function decodeUriText(text: string): string {
 
 /** True for "mailto:a" and web addresses, false for "notes.md:12" and "C:\x". */
 export function hasExternalUriScheme(text: string): boolean {
-  const rest = /^[A-Za-z][A-Za-z0-9+.-]*:(.*)$/.exec(text)?.[1]
-  if (rest === undefined || DRIVE_PREFIX.test(text)) return false
-  return !/^\d+(?::\d+)?(?:#.*)?$/.test(rest)
+  const textAfterScheme = /^[A-Za-z][A-Za-z0-9+.-]*:(.*)$/.exec(text)?.[1]
+  if (textAfterScheme === undefined || DRIVE_PREFIX.test(text)) return false
+  return !/^\d+(?::\d+)?(?:#.*)?$/.test(textAfterScheme)
 }
 
 const parseLineNumber = (digits: string | undefined) => {

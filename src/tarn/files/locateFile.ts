@@ -15,7 +15,7 @@ export interface FileMention {
  */
 export async function locateFile<Location>(
   { path, named = path }: FileMention,
-  lookFor: (path: string) => Promise<Location | null>,
+  findAt: (path: string) => Promise<Location | null>,
 ): Promise<Location | null> {
-  return (await lookFor(named)) ?? (path === named ? null : lookFor(path))
+  return (await findAt(named)) ?? (path === named ? null : findAt(path))
 }

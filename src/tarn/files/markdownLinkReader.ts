@@ -55,15 +55,15 @@ export class MarkdownLinkReader {
   private readLink(
     openBracketIndex: number,
     closeBracketIndex: number,
-    read: (at: number) => LinkTargetMatch | null,
+    readTarget: (at: number) => LinkTargetMatch | null,
   ): MarkdownLinkMatch | null {
     if (this.text[closeBracketIndex + 1] !== '(') return null
-    const found = read(closeBracketIndex + 2)
+    const match = readTarget(closeBracketIndex + 2)
     return (
-      found && {
+      match && {
         label: this.text.slice(openBracketIndex + 1, closeBracketIndex),
-        target: found.target,
-        end: found.end,
+        target: match.target,
+        end: match.end,
       }
     )
   }
@@ -145,13 +145,13 @@ export class MarkdownLinkReader {
  * result is Infinity if there is no further match.
  */
 function createForwardSearch(text: string, pattern: RegExp): (from: number) => number {
-  let found = -1
+  let nextIndex = -1
   return from => {
-    if (found < from) {
+    if (nextIndex < from) {
       pattern.lastIndex = from
-      found = pattern.test(text) ? pattern.lastIndex - 1 : Number.POSITIVE_INFINITY
+      nextIndex = pattern.test(text) ? pattern.lastIndex - 1 : Number.POSITIVE_INFINITY
     }
-    return found
+    return nextIndex
   }
 }
 

@@ -64,8 +64,8 @@ export class KnownFilePaths {
   readonly #folders = new Map<string, string>()
 
   constructor(paths: Iterable<string>) {
-    for (const known of paths) {
-      const path = stripPathPosition(known).path.trim()
+    for (const rawPath of paths) {
+      const path = stripPathPosition(rawPath).path.trim()
       if (!isAbsoluteLocalPath(path)) continue
       if (!/[\\/]$/.test(path) && looksLikeKnownOutputFile(path)) {
         const name = fileNameOf(path).toLowerCase()

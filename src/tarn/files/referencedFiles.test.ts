@@ -65,9 +65,9 @@ test('lists the files that a reply mentions', () => {
     '/tmp/a.pdf',
     '/tmp/c.md',
   ])
-  for (const whole of ['/Users/me/My Shop/plan.pdf', 'out/my plan.md', '输出/我的 计划.md'])
-    expect(listedPaths(`已保存到：${whole}，see there.`)).toContainEqual(
-      expect.stringMatching(`(^|/)${whole}$`),
+  for (const path of ['/Users/me/My Shop/plan.pdf', 'out/my plan.md', '输出/我的 计划.md'])
+    expect(listedPaths(`已保存到：${path}，see there.`)).toContainEqual(
+      expect.stringMatching(`(^|/)${path}$`),
     )
   expect(listedPaths('Run and/or read it, then notes.md')).toEqual(['/Users/me/proj/notes.md'])
   expect(listedPaths('Changed:\n- src/new.ts\n- docs/new.md')).toEqual([
@@ -88,12 +88,12 @@ test('a link to a conversation’s output keeps its thread ID, even if another m
 })
 
 test('lists attachments by their ID', () => {
-  const sent = { name: '', mimeType: '', sizeBytes: 12 }
+  const attachment = { name: '', mimeType: '', sizeBytes: 12 }
   expect(
     attachmentFiles([
-      { ...sent, type: 'image', id: 'a1' },
-      { ...sent, type: 'file', id: '' },
-      { ...sent, type: 'quote', id: 'q' },
+      { ...attachment, type: 'image', id: 'a1' },
+      { ...attachment, type: 'file', id: '' },
+      { ...attachment, type: 'quote', id: 'q' },
     ]),
   ).toEqual([{ id: 'a1', name: 'a1', size: 12, ref: { attachmentId: 'a1' } }])
   expect(attachmentFiles(undefined)).toEqual([])

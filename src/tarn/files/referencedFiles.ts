@@ -112,8 +112,8 @@ function findAbsolutePaths(body: string): string[] {
   // Remove the link targets, which were already read above. Here, a target would be cut off at its first space or
   // bracket.
   const prose = replaceLinks(({ label }) => `[${label}] `, body, links)
-  for (const found of prose.matchAll(DRIVE_PATH)) addIfAbsolute(found[1])
-  for (const found of prose.matchAll(ROOTED_PATH)) addIfAbsolute(found[1])
+  for (const match of prose.matchAll(DRIVE_PATH)) addIfAbsolute(match[1])
+  for (const match of prose.matchAll(ROOTED_PATH)) addIfAbsolute(match[1])
   return [...paths.values()]
 }
 
@@ -138,15 +138,17 @@ export function referencedFiles(replyText: string, mentionScope: MentionScope): 
   const body = removeFencedCode(replyText)
   const { knownAbsolutePaths: paths = EMPTY_PATHS, touched = paths } = mentionScope
   const replyPaths = cachedAbsolutePaths(body)
-  const known = replyPaths.every(path => paths.includes(path))
+  const knownPaths = replyPaths.every(path => paths.includes(path))
     ? knownPathsOf(paths)
     : new KnownFilePaths([...paths, ...replyPaths])
   const entries = new Map<string, FileEntry>()
 
   const add = (mention: string, label = '', linkThreadId?: string) => {
-    const written = stripPathPosition(mention).path
-    if (!written) return
-    const file = linkThreadId ? { path: written } : resolveFileMention(written, knownPathsOf(touched), known)
+    const mentionedPath = stripPathPosition(mention).path
+    if (!mentionedPath) return
+    const file = linkThreadId
+      ? { path: mentionedPath }
+      : resolveFileMention(mentionedPath, knownPathsOf(touched), knownPaths)
     const { path } = file
     const threadId = linkThreadId ?? mentionScope.threadId
     const listed = entries.get(pathComparisonKey(path))
@@ -178,13 +180,13 @@ export function referencedFiles(replyText: string, mentionScope: MentionScope): 
     ' ',
   )
   for (const pattern of [DRIVE_PATH, ROOTED_PATH])
-    for (const [, found = ''] of prose.matchAll(pattern)) {
-      const path = localPath(found.replace(TRAILING_PUNCTUATION, ''))
+    for (const [, candidate = ''] of prose.matchAll(pattern)) {
+      const path = localPath(candidate.replace(TRAILING_PUNCTUATION, ''))
       if (path && looksLikeKnownOutputFile(path)) add(path)
     }
-  if (!known.isEmpty)
-    for (const [, found = ''] of [...findPathsWithSpaces(prose), ...prose.matchAll(RELATIVE_FILE)]) {
-      const path = localPath(found)
+  if (!knownPaths.isEmpty)
+    for (const [, candidate = ''] of [...findPathsWithSpaces(prose), ...prose.matchAll(RELATIVE_FILE)]) {
+      const path = localPath(candidate)
       if (path && isOutputFile(path)) add(path)
     }
   return [...entries.values()]
@@ -202,7 +204,7 @@ const MAX_WORDS_IN_PATH = 5
  * belong to one path.
  */
 function findPathsWithSpaces(prose: string): [prose: string, path: string][] {
-  const found: [string, string][] = []
+  const candidates: [string, string][] = []
   const words = prose.split(' ')
   for (const [first, word] of words.entries()) {
     if (!SEPARATOR.test(word)) continue
@@ -214,11 +216,11 @@ function findPathsWithSpaces(prose: string): [prose: string, path: string][] {
       const [end = ''] = (words[next] ?? '').split(AFTER_PATH, 1)
       path += ` ${end}`
       const trimmedPath = path.replace(TRAILING_PUNCTUATION, '')
-      if (isOutputFile(trimmedPath)) found.push([word, trimmedPath])
+      if (isOutputFile(trimmedPath)) candidates.push([word, trimmedPath])
       if (isOutputFile(trimmedPath) || end !== words[next]) break
     }
   }
-  return found
+  return candidates
 }
 
 /** Returns every path that the turns used or mentioned, including duplicates. */

@@ -39,13 +39,13 @@ test('numbers every line, even if its text looks like a file header', () => {
 })
 
 test('lists untracked files after the files that git knows', () => {
-  const known = parseUnifiedPatch(patch)
+  const patchFiles = parseUnifiedPatch(patch)
   const status = [
     { path: 'query.sql', insertions: 2, deletions: 1 },
     { path: 'notes.md', insertions: 12, deletions: 0 },
   ]
-  const files = withStatusOnly([...known, known[0]!], status)
-  expect(files.slice(0, -1)).toEqual(known)
+  const files = withStatusOnly([...patchFiles, patchFiles[0]!], status)
+  expect(files.slice(0, -1)).toEqual(patchFiles)
   expect(files.at(-1)).toMatchObject({ relative: 'notes.md', status: 'untracked', additions: 12 })
 })
 

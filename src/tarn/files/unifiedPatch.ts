@@ -135,13 +135,13 @@ export function withStatusOnly(
   patchFiles: readonly ChangedFile[],
   status: readonly StatusFile[],
 ): ChangedFile[] {
-  const known = new Set(patchFiles.flatMap(({ relative, movedFrom }) => [relative, movedFrom]))
-  const others = status.filter(({ path }) => !known.has(path))
+  const patchedPaths = new Set(patchFiles.flatMap(({ relative, movedFrom }) => [relative, movedFrom]))
+  const untrackedFiles = status.filter(({ path }) => !patchedPaths.has(path))
   const firstByPath = new Map<string, ChangedFile>()
   for (const file of patchFiles) if (!firstByPath.has(file.relative)) firstByPath.set(file.relative, file)
   return [
     ...firstByPath.values(),
-    ...others.map(
+    ...untrackedFiles.map(
       ({ path, insertions, deletions }): ChangedFile => ({
         relative: path,
         status: 'untracked',

@@ -59,10 +59,10 @@ afterAll(async () => {
 test('a commit fails if a staged file has changed since it was shown', async () => {
   writeFileSync(pathOf('README.md'), 'Light\n')
   git('add', 'README.md')
-  const shown = await changes()
+  const shownChanges = await changes()
   writeFileSync(pathOf('README.md'), 'Night\n')
   git('add', 'README.md')
-  await expect(commit(shown)).rejects.toThrow('“README.md” has changed since you viewed it')
+  await expect(commit(shownChanges)).rejects.toThrow('“README.md” has changed since you viewed it')
   await commit(await changes())
   expect(git('show', 'HEAD:README.md')).toBe('Night\n')
 })
@@ -70,9 +70,9 @@ test('a commit fails if a staged file has changed since it was shown', async () 
 test('a commit fails if another file was moved to the name of a shown file', async () => {
   writeFileSync(pathOf('notes.md'), 'Light\n')
   git('add', '.')
-  const shown = await changes()
+  const shownChanges = await changes()
   git('mv', '--force', 'src/lamp.ts', 'notes.md')
-  await expect(commit(shown)).rejects.toThrow('The staged files have changed')
+  await expect(commit(shownChanges)).rejects.toThrow('The staged files have changed')
   await commit(await changes())
   expect(git('log', '-1', '--format=', '--name-status').trim()).toBe('R100\tsrc/lamp.ts\tnotes.md')
 })
@@ -107,15 +107,15 @@ test('a file that became a link or an executable is shown as such, and committed
   symlinkSync('/home/demo/.ssh/id_ed25519', pathOf('README.md'))
   chmodSync(pathOf('src/lamp.ts'), 0o755)
   writeFileSync(pathOf('run.sh'), 'echo\n', { mode: 0o755 })
-  const shown = await changes()
+  const shownChanges = await changes()
   const [link, program, added] = ['README.md', 'src/lamp.ts', 'run.sh'].map(name =>
-    shown.find(({ relative }) => relative === name),
+    shownChanges.find(({ relative }) => relative === name),
   )
   expect(link).toMatchObject({ status: 'modified', became: 'link', additions: 1 })
   expect([program, added]).toMatchObject([{ became: 'program' }, { status: 'added', became: 'program' }])
-  const paths = shown.map(({ relative }) => relative)
+  const paths = shownChanges.map(({ relative }) => relative)
   await request('project.gitAction', { projectId, action: 'stageAll', paths })
-  await commit(shown.map(file => ({ ...file, inCommit: file })))
+  await commit(shownChanges.map(file => ({ ...file, inCommit: file })))
   expect(await changes()).toEqual([])
 })
 
@@ -138,13 +138,13 @@ test('pushes the commit that was shown, or nothing', async () => {
   git('commit', '--quiet', '--all', '--message', 'Light')
   const push = (seen: Awaited<ReturnType<typeof branch>>) =>
     request('project.gitAction', { projectId, action: 'sync', seen })
-  const shown = await branch()
+  const shownBranch = await branch()
   writeFileSync(pathOf('.env'), 'SECRET=1\n')
   git('add', '.env')
   git('commit', '--quiet', '--amend', '--no-edit')
-  await expect(push(shown)).rejects.toThrow('This has changed')
+  await expect(push(shownBranch)).rejects.toThrow('This has changed')
   // Creating a branch also publishes the commits that it starts from, so it has to fail as well.
-  const create = { action: 'createBranch', branch: 'calm', seen: shown } as const
+  const create = { action: 'createBranch', branch: 'calm', seen: shownBranch } as const
   await expect(request('project.gitAction', { projectId, ...create })).rejects.toThrow('This has changed')
   expect(git('branch', '--list', 'calm')).toBe('')
   expect(git('rev-list', '--count', 'origin/main..main').trim()).toBe('1')

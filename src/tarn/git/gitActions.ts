@@ -246,21 +246,25 @@ export async function fetchBranchCommit(
   return (await computer.query('projects.readFile', request, fileResponse)).contents
 }
 
-function expectSameStagedFiles(staged: readonly ChangedFile[], seen: readonly ChangedFile[]): void {
-  const shown = new Map(seen.map(file => [file.relative, file]))
+function expectSameStagedFiles(staged: readonly ChangedFile[], shownFiles: readonly ChangedFile[]): void {
+  const shownByPath = new Map(shownFiles.map(file => [file.relative, file]))
   // After staging, git may report a deleted and an added file as one moved file.
   const areMovesShown = staged.every(
     ({ relative, movedFrom }) =>
-      !movedFrom || movedFrom === shown.get(relative)?.movedFrom || shown.delete(movedFrom),
+      !movedFrom || movedFrom === shownByPath.get(relative)?.movedFrom || shownByPath.delete(movedFrom),
   )
-  if (!areMovesShown || shown.size !== staged.length || !staged.every(({ relative }) => shown.has(relative)))
+  if (
+    !areMovesShown ||
+    shownByPath.size !== staged.length ||
+    !staged.every(({ relative }) => shownByPath.has(relative))
+  )
     throw refusedError('The staged files have changed. Review them and try again.')
   // Git reports no blob id for a file that was only moved. Use the id of the file at the old path, because the content
   // is the same.
   const blobOf = ({ blob, movedFrom }: ChangedFile) =>
-    blob ?? seen.find(({ relative }) => relative === movedFrom)?.blob
+    blob ?? shownFiles.find(({ relative }) => relative === movedFrom)?.blob
   const changed = staged.find(
-    file => !isSameChange(shown.get(file.relative)!, { ...file, blob: blobOf(file) }),
+    file => !isSameChange(shownByPath.get(file.relative)!, { ...file, blob: blobOf(file) }),
   )
   if (!changed) return
   const name = changed.relative

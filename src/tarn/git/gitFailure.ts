@@ -7,7 +7,7 @@ export function gitFailure(gitError: unknown, operation: GitOperation): TarnRpcE
   // This isn't a git error: the desktop application on the computer is too old for the request.
   if (gitError instanceof TarnRpcError && gitError.code === UNSUPPORTED) return gitError
   const raw = gitError instanceof Error ? gitError.message : String(gitError ?? '')
-  const { known, detail } = gitFailureMessage(raw, operation)
+  const { known: explanation, detail } = gitFailureMessage(raw, operation)
   const Failure = detail ? ComputerReportedError : TarnRpcError
-  return new Failure([known && t(known), detail].filter(Boolean).join(' '))
+  return new Failure([explanation && t(explanation), detail].filter(Boolean).join(' '))
 }

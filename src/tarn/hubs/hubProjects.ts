@@ -62,7 +62,7 @@ export const hubWorkerShape = record({
 export type HubWorker = ShapeValue<typeof hubWorkerShape>
 
 /** The chats that the phone knows about. */
-export interface ThreadLookup {
+export interface KnownThreads {
   threads: ReadonlyMap<string, Thread>
   isBusy: (thread: Thread) => boolean
 }
@@ -73,7 +73,7 @@ export interface ThreadLookup {
  */
 export function hubRows(
   summaries: readonly ProjectAgentSummary[],
-  { threads, isBusy }: ThreadLookup,
+  { threads, isBusy }: KnownThreads,
   titleOf: (projectId: string) => string | undefined,
   withArchived = false,
 ): Hub[] {
@@ -120,7 +120,7 @@ export interface HubThread {
   pr: PullRequest | null
 }
 
-interface HubThreadsInput extends ThreadLookup {
+interface HubThreadsInput extends KnownThreads {
   summary: Pick<ProjectAgentSummary, 'coordinatorThreadId' | 'memberThreadIds' | 'needsYouThreadIds'>
   workers: readonly HubWorker[]
   /** The last message of each chat, by thread id. */

@@ -4,7 +4,7 @@ import { userRequestOf } from '../adapter/activityStatus'
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { id, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 import { asRecord, asText, parseIsoTime } from '../tools/payloadValues'
-import type { HubWorker, ThreadLookup } from './hubProjects'
+import type { HubWorker, KnownThreads } from './hubProjects'
 
 export type HubWorkState =
   'queued' | 'starting' | 'working' | 'waiting' | 'idle' | 'completed' | 'failed' | 'cancelled'
@@ -79,8 +79,8 @@ class MessageFinder {
    * it is unknown.
    */
   findMessageId(turnId: string | null | undefined, at: number): string | null {
-    const known = turnId && this.messageIdByTurn.get(turnId)
-    if (known) return known
+    const messageId = turnId && this.messageIdByTurn.get(turnId)
+    if (messageId) return messageId
     const { turns } = this
     if (at === 0) return turns.at(-1)?.userMessageId ?? null
     const turn = turns.findLast(({ startedAt }) => startedAt - MAX_EVENT_LEAD_MS <= at) ?? turns[0]
@@ -90,7 +90,7 @@ class MessageFinder {
 
 // ---- Work lines
 
-export interface HubChatData extends ThreadLookup {
+export interface HubChatData extends KnownThreads {
   chatId: string
   messages: readonly ThreadMessage[]
   activities: readonly ThreadActivity[]

@@ -78,23 +78,23 @@ describe('connecting', () => {
 
   test('replaces a dead connection within 15 seconds each time, without reporting the link as offline', async () => {
     const { link, states } = await desktop.openLink()
-    const heard: unknown[] = []
-    link.stream(SHELL, {}, values => heard.push(...values))
+    const receivedValues: unknown[] = []
+    link.stream(SHELL, {}, values => receivedValues.push(...values))
     // This stream sends nothing until an event occurs. Its silence must not pass for a long response that is on its
     // way.
     link.stream('projectAgent.subscribe', {}, () => {})
     for (let death = 1; death <= 4; death++) {
       desktop.socket.deliverValues(SHELL, [death])
       await desktop.advanceWithPongs(35_000)
-      const sent = expect(link.request('orchestration.dispatchCommand')).rejects.toEqual(
+      const command = expect(link.request('orchestration.dispatchCommand')).rejects.toEqual(
         connectionLostError(),
       )
       await desktop.clock.advance(15_000)
-      await sent
+      await command
       expect(desktop.sockets).toHaveLength(death + 1)
     }
     desktop.socket.deliverValues(SHELL, ['live'])
-    expect([heard, states]).toEqual([[1, 2, 3, 4, 'live'], []])
+    expect([receivedValues, states]).toEqual([[1, 2, 3, 4, 'live'], []])
   })
 
   test('replaces a dead connection within 15 seconds even while the app keeps polling', async () => {
@@ -169,8 +169,8 @@ describe('connecting', () => {
 
   test('returns to the silent connection when its long message arrives over a slow network', async () => {
     const { link, states } = await desktop.openLink()
-    const heard: unknown[] = []
-    const follow = () => link.stream(SHELL, {}, values => heard.push(...values))
+    const receivedValues: unknown[] = []
+    const follow = () => link.stream(SHELL, {}, values => receivedValues.push(...values))
     follow()
     const [first, firstConnection] = [desktop.socket, link.connection]
     link.stream('automation.subscribe', {}, () => {})
@@ -178,18 +178,18 @@ describe('connecting', () => {
     await desktop.clock.advance(100_000)
     const stopLater = follow()
     expect(first.isClosed).toBe(false)
-    const goOn = vi.fn()
+    const onResumed = vi.fn()
     expect(link.connection).not.toBe(firstConnection)
-    link.onConnectionResumed(goOn)
+    link.onConnectionResumed(onResumed)
     first.deliverValues(SHELL, ['all that there is'])
-    expect(goOn).toHaveBeenCalledOnce()
+    expect(onResumed).toHaveBeenCalledOnce()
     expect(link.connection).toBe(firstConnection)
-    expect(heard).toEqual(['all that there is'])
+    expect(receivedValues).toEqual(['all that there is'])
     expect(desktop.sockets.filter(socket => !socket.isClosed)).toEqual([first])
     expect(first.sentFrames(SHELL)).toHaveLength(2)
     stopLater()
     first.deliverValues(SHELL, ['nobody asked'])
-    expect([heard.length, states]).toEqual([1, []])
+    expect([receivedValues.length, states]).toEqual([1, []])
   })
 
   test.each([
@@ -219,15 +219,19 @@ describe('connecting', () => {
 
   test('returns to a silent connection that delivers its long message while the link is offline, also for requests sent at that moment', async () => {
     const { link } = await desktop.openLink()
-    const heard: unknown[] = []
-    link.stream(SHELL, {}, values => heard.push(...values))
+    const receivedValues: unknown[] = []
+    link.stream(SHELL, {}, values => receivedValues.push(...values))
     const first = desktop.socket
     desktop.httpResponses.set('/ws/negotiate', { status: 503 })
     await desktop.clock.advance(60_000)
     expect(link.currentState).toBe('offline')
     link.onConnectionResumed(() => void receivePendingEvents(link).catch(() => {}))
     first.deliverValues(SHELL, ['all that there is'])
-    expect([heard, link.currentState, first.isClosed]).toEqual([['all that there is'], 'open', false])
+    expect([receivedValues, link.currentState, first.isClosed]).toEqual([
+      ['all that there is'],
+      'open',
+      false,
+    ])
   })
 
   test('never contacts a computer again that has removed this phone', async () => {
@@ -302,10 +306,10 @@ describe('requests', () => {
   test('a request that must be sent soon may still take long to be answered', async () => {
     const { link } = await desktop.openLink()
     const run = () => link.request('automation.runNow', {}, undefined, { sendWithinMs: 5000 })
-    const answered = run()
+    const response = run()
     await desktop.advanceWithPongs(20_000)
     desktop.socket.succeed('automation.runNow', 'it runs')
-    expect(await answered).toBe('it runs')
+    expect(await response).toBe('it runs')
 
     desktop.httpResponses.set('/ws/negotiate', 'silence')
     desktop.socket.drop()
@@ -358,9 +362,9 @@ describe('requests', () => {
     if (isAlive) old.deliver({ _tag: 'Pong' })
     else desktop.socket.accept()
     await settle()
-    const way = isAlive ? old : desktop.socket
-    way.succeed('automation.runNow', 'it runs')
-    way.succeed('git.runStackedAction')
+    const socket = isAlive ? old : desktop.socket
+    socket.succeed('automation.runNow', 'it runs')
+    socket.succeed('git.runStackedAction')
     expect(await pressed).toBe('it runs')
     expect(committed).toHaveBeenCalledExactlyOnceWith(null)
   })
@@ -368,7 +372,7 @@ describe('requests', () => {
   test('a request for immediate sending skips the queue, or fails without ever being sent', async () => {
     const { link } = await desktop.openLink()
     const click = () => link.request('computer.input.click', {}, undefined, { sendNowOrFail: true })
-    for (let place = 0; place < 12; place++) void link.request('server.getSettings').catch(() => {})
+    for (let index = 0; index < 12; index++) void link.request('server.getSettings').catch(() => {})
     const clicked = expect(click()).rejects.toThrow('Busy')
     expect(desktop.socket.sentFrames('computer.input.click')).toHaveLength(1)
     desktop.socket.fail('computer.input.click', { message: 'Busy', retryable: true, retryAfterMs: 100 })
@@ -386,11 +390,11 @@ describe('requests', () => {
   test('runs two expensive reads at once, and foreground reads before background ones', async () => {
     const { link } = await desktop.openLink()
     const order: string[] = []
-    const read = (name: string, priority: 'foreground' | 'background') =>
+    const readFile = (name: string, priority: 'foreground' | 'background') =>
       void link.request('projects.readFile', { name }, undefined, { priority }).then(() => order.push(name))
-    for (const name of ['a', 'b']) read(name, 'foreground')
-    for (const name of ['later 1', 'later 2']) read(name, 'background')
-    for (const name of ['now 1', 'now 2']) read(name, 'foreground')
+    for (const name of ['a', 'b']) readFile(name, 'foreground')
+    for (const name of ['later 1', 'later 2']) readFile(name, 'background')
+    for (const name of ['now 1', 'now 2']) readFile(name, 'foreground')
     void link.request('orchestration.dispatchCommand')
     await settle()
     expect(desktop.socket.sentFrames('projects.readFile')).toHaveLength(2)
@@ -420,20 +424,20 @@ describe('requests', () => {
 
 describe('streams', () => {
   function follow(link: { stream: ScriptedStream }, tag = SHELL) {
-    const heard: unknown[] = []
+    const receivedValues: unknown[] = []
     const stop = link.stream(
       tag,
       {},
-      values => heard.push(...values),
-      () => heard.push('restart'),
+      values => receivedValues.push(...values),
+      () => receivedValues.push('restart'),
     )
-    return { heard, stop }
+    return { receivedValues, stop }
   }
   type ScriptedStream = Awaited<ReturnType<ScriptedDesktop['openLink']>>['link']['stream']
 
   test('acknowledges each message, delivers the values in order, and delivers nothing after the stream is stopped', async () => {
     const { link } = await desktop.openLink()
-    const { heard, stop } = follow(link)
+    const { receivedValues, stop } = follow(link)
     const [{ id } = { id: '' }] = desktop.socket.sentFrames(SHELL)
     desktop.socket.deliver([
       { _tag: 'Chunk', requestId: id, values: [1, 2] },
@@ -442,7 +446,7 @@ describe('streams', () => {
       { _tag: 'Ping' },
     ])
     desktop.socket.deliver('{"_tag":"Chunk","requ')
-    expect(heard).toEqual([1, 2])
+    expect(receivedValues).toEqual([1, 2])
     expect(desktop.socket.frames.slice(1)).toEqual([
       { _tag: 'Ack', requestId: id },
       { _tag: 'Ack', requestId: 'unknown' },
@@ -451,7 +455,7 @@ describe('streams', () => {
     stop()
     stop()
     desktop.socket.deliverValues(SHELL, [3])
-    expect(heard).toEqual([1, 2])
+    expect(receivedValues).toEqual([1, 2])
     expect(desktop.socket.sentFrames('Interrupt')).toEqual([{ _tag: 'Interrupt', requestId: id }])
   })
 
@@ -460,19 +464,19 @@ describe('streams', () => {
     link.stream('broken', {}, () => {
       throw new Error('a mistake in a screen')
     })
-    const { heard } = follow(link)
+    const { receivedValues } = follow(link)
     const chunk = { _tag: 'Chunk', values: ['still heard'] }
     const both = ['broken', SHELL].map(tag => ({
       ...chunk,
       requestId: desktop.socket.sentFrames(tag)[0]?.id,
     }))
     expect(() => desktop.socket.deliver(both)).toThrow('a mistake in a screen')
-    expect(heard).toEqual(['still heard'])
+    expect(receivedValues).toEqual(['still heard'])
   })
 
   test('a stream that the computer ends restarts after growing delays, then pauses until the link opens again', async () => {
     const { link } = await desktop.openLink()
-    const { heard } = follow(link)
+    const { receivedValues } = follow(link)
     desktop.socket.succeed(SHELL)
     for (const [restarts, wait] of [1000, 2000, 4000, 8000, 10_000].entries()) {
       await desktop.advanceWithPongs(wait - 1)
@@ -484,7 +488,7 @@ describe('streams', () => {
     }
     await desktop.advanceWithPongs(60_000)
     expect(desktop.socket.sentFrames(SHELL)).toHaveLength(6)
-    expect(heard).toEqual(Array(6).fill('restart'))
+    expect(receivedValues).toEqual(Array(6).fill('restart'))
 
     desktop.socket.drop()
     await desktop.clock.advance(500)
@@ -553,7 +557,7 @@ describe('streams', () => {
 
   test("a request that the computer doesn't know fails at once, and an unknown stream is never restarted", async () => {
     const { link } = await desktop.openLink()
-    const { heard } = follow(link, 'new.stream')
+    const { receivedValues } = follow(link, 'new.stream')
     const call = expect(link.request('new.call')).rejects.toMatchObject({ code: 'UNSUPPORTED' })
     await settle()
     for (const tag of ['new.stream', 'new.call']) {
@@ -563,26 +567,26 @@ describe('streams', () => {
     desktop.socket.drop()
     await desktop.clock.advance(500)
     expect(desktop.socket.frames).toEqual([])
-    expect(heard).toEqual([])
+    expect(receivedValues).toEqual([])
   })
 })
 
 describe('long actions', () => {
   async function begin() {
     const { link } = await desktop.openLink()
-    const told: unknown[] = []
-    const stop = link.stream('git.runStackedAction', { commit: true }, values => told.push(...values), {
-      onEnd: failure => told.push(failure),
+    const events: unknown[] = []
+    const stop = link.stream('git.runStackedAction', { commit: true }, values => events.push(...values), {
+      onEnd: failure => events.push(failure),
     })
     await settle()
-    return { link, told, stop }
+    return { link, events, stop }
   }
 
   test.each([
     ['the socket drops', () => desktop.socket.drop()],
     ['a new socket takes over after a sleep', () => desktop.clock.advance(2000)],
   ])('when %s, the action is not sent again and its caller gets an error', async (_, interrupt) => {
-    const { link, told } = await begin()
+    const { link, events } = await begin()
     const [first] = desktop.sockets
     desktop.socket.deliverValues('git.runStackedAction', ['committing'])
     await desktop.clock.advance(2000)
@@ -590,16 +594,16 @@ describe('long actions', () => {
     await interrupt()
     await desktop.clock.advance(60_000)
     expect(desktop.sockets.length).toBeGreaterThan(1)
-    expect(told).toEqual(['committing', connectionLostError()])
-    const sent = desktop.sockets.flatMap(socket => socket.sentFrames('git.runStackedAction'))
-    expect(sent).toEqual(first?.sentFrames('git.runStackedAction'))
+    expect(events).toEqual(['committing', connectionLostError()])
+    const sentFrames = desktop.sockets.flatMap(socket => socket.sentFrames('git.runStackedAction'))
+    expect(sentFrames).toEqual(first?.sentFrames('git.runStackedAction'))
   })
 
   test('reports the end when the computer finishes the action, but not when the caller stops it', async () => {
     const finished = await begin()
     desktop.socket.succeed('git.runStackedAction')
     finished.stop()
-    expect(finished.told).toEqual([null])
+    expect(finished.events).toEqual([null])
     expect(desktop.socket.sentFrames('Interrupt')).toEqual([])
 
     const stopped = await begin()
@@ -607,7 +611,7 @@ describe('long actions', () => {
     expect(desktop.socket.sentFrames('Interrupt')).toHaveLength(1)
     desktop.socket.drop()
     await settle()
-    expect(stopped.told).toEqual([])
+    expect(stopped.events).toEqual([])
   })
 })
 
@@ -636,8 +640,8 @@ describe('waking up', () => {
     'replaces a dead socket after a %s absence without reporting the link as offline',
     async kind => {
       const { link, states } = await desktop.openLink()
-      const heard: unknown[] = []
-      link.stream(SHELL, {}, values => heard.push(...values))
+      const receivedValues: unknown[] = []
+      link.stream(SHELL, {}, values => receivedValues.push(...values))
       const inFlight = expect(link.request('git.status')).rejects.toEqual(connectionLostError())
       await desktop.clock.advance(3000)
       const old = desktop.socket
@@ -647,7 +651,7 @@ describe('waking up', () => {
       expect(desktop.sockets).toHaveLength(2)
       expect([old.isClosed, states]).toEqual([true, []])
       desktop.socket.deliverValues(SHELL, ['fresh'])
-      expect(heard).toEqual(['fresh'])
+      expect(receivedValues).toEqual(['fresh'])
       await desktop.advanceWithPongs(60_000)
       expect(states).toEqual([])
     },
@@ -733,21 +737,21 @@ describe('waking up', () => {
 
 test('a disposed link leaves no timer, no socket and no pending request', async () => {
   const { link, states } = await desktop.openLink()
-  const told: unknown[] = []
+  const events: unknown[] = []
   link.stream(
     SHELL,
     {},
     () => {},
-    () => told.push('restart'),
+    () => events.push('restart'),
   )
-  link.stream('git.runStackedAction', {}, () => {}, { onEnd: failure => told.push(failure?.message) })
+  link.stream('git.runStackedAction', {}, () => {}, { onEnd: failure => events.push(failure?.message) })
   const calls = Array.from({ length: 4 }, (_, cwd) => link.request('git.status', { cwd }))
   await settle()
   link.wake()
   link.dispose()
   for (const call of [...calls, link.request('git.status')])
     await expect(call).rejects.toThrow('Disconnected')
-  expect(told).toEqual(['Disconnected'])
+  expect(events).toEqual(['Disconnected'])
   expect([desktop.clock.pendingTimers, desktop.socket.isClosed, states]).toEqual([0, true, []])
 
   desktop.httpResponses.set('/ws/negotiate', 'silence')

@@ -8,14 +8,14 @@ import type { PlatformNetwork } from './platformNetwork'
 import { ReconnectingSocket } from './reconnectingSocket'
 import { classifyWsRequest } from './requestConcurrency'
 import {
-  linkClosedError,
+  connectionClosedError,
   outdatedComputerError,
   TarnUnauthorizedError,
   unreachableError,
 } from './requestErrors'
-import { MAX_SEND_DELAY_MS } from './requestKinds'
 import { RequestLimiter } from './requestLimiter'
 import { requestOnce, withRetries } from './requestOnce'
+import { MAX_SEND_DELAY_MS } from './requestTagKinds'
 import { runAction } from './runAction'
 import { StreamSubscriptions } from './streamSubscriptions'
 import { WaitQueue } from './waitQueue'
@@ -167,7 +167,7 @@ export class TarnLink implements DesktopRpcLink {
 
   /** Resolves once the link is open. */
   async ready(timeoutMs: number): Promise<void> {
-    if (this.isDisposed) throw linkClosedError()
+    if (this.isDisposed) throw connectionClosedError()
     if (this.currentState === 'unauthorized') throw new TarnUnauthorizedError()
     if (this.currentState !== 'open') await this.waitUntilReachable(timeoutMs)
   }
@@ -213,8 +213,8 @@ export class TarnLink implements DesktopRpcLink {
     this.socket.dispose()
     this.requestLimiter.rejectWaitingRequests()
     this.subscriptions.removeAllStreams()
-    this.pendingRequests.failAllRequests(linkClosedError)
-    this.retryDelays.releaseAll(linkClosedError)
+    this.pendingRequests.failAllRequests(connectionClosedError)
+    this.retryDelays.releaseAll(connectionClosedError)
     // These requests were never sent, so the callers may send them again.
     this.connectionWaits.releaseAll(unreachableError)
   }

@@ -3,7 +3,7 @@
 import type { Stop } from '../clock'
 import type { LinkCredentials } from './desktopRpcLink'
 import { type NegotiateReply, type SocketTarget, socketTarget } from './handshake'
-import type { LinkSocket, PlatformNetwork } from './platformNetwork'
+import type { PlatformNetwork, PlatformSocket } from './platformNetwork'
 import { unreachableError } from './requestErrors'
 
 /**
@@ -14,7 +14,7 @@ const TIMEOUT_MS = 20_000
 
 export interface ConnectionAttemptCallbacks {
   negotiated(reply: NegotiateReply): void
-  opened(socket: LinkSocket): void
+  opened(socket: PlatformSocket): void
   failed(failure: unknown): void
   /** Called only after `opened`. */
   received(text: string): void
@@ -22,7 +22,7 @@ export interface ConnectionAttemptCallbacks {
 }
 
 export class ConnectionAttempt {
-  private socket: LinkSocket | null = null
+  private socket: PlatformSocket | null = null
   private isFinished = false
   private readonly abort = new AbortController()
   private readonly stopTimer: Stop

@@ -38,10 +38,10 @@ test(`after hundreds of faults nothing hangs, nothing ran twice and every stream
   if (!thread) throw new Error('The desktop has no thread')
   const longThreadId = await desktop.addLongChat(100)
   const { length: longChat } = JSON.stringify(await desktop.thread(longThreadId))
-  const heard = Array.from({ length: 6 }, () => new Set<string>())
+  const receivedValues = Array.from({ length: 6 }, () => new Set<string>())
   const follow = (tag: string, payload: object, into?: Set<string>) =>
     link.stream(tag, payload, values => into?.add(JSON.stringify(values.at(-1))))
-  heard.forEach((into, index) => {
+  receivedValues.forEach((into, index) => {
     if (index % 2) follow('orchestration.subscribeThread', { threadId: thread.id }, into)
     else follow('orchestration.subscribeShell', {}, into)
   })
@@ -107,14 +107,14 @@ test(`after hundreds of faults nothing hangs, nothing ran twice and every stream
   ]
 
   async function expectAllStreamsLive(title: string) {
-    for (const into of heard) into.clear()
+    for (const into of receivedValues) into.clear()
     const change = { type: 'thread.meta.update', commandId: randomUUID(), threadId: thread!.id, title }
     await desktop.request('orchestration.dispatchCommand', change)
     await clock.advance(MAX_UPDATE_DELAY_MS)
     expect(
-      heard.map(values => [...values].join().includes(title)),
+      receivedValues.map(values => [...values].join().includes(title)),
       title,
-    ).toEqual(heard.map(() => true))
+    ).toEqual(receivedValues.map(() => true))
   }
 
   for (let storm = 0; storm < STORMS; storm++) {

@@ -2,7 +2,7 @@
 import { asList, isRecord } from '../tools/payloadValues'
 import { classifyWsRequest } from './requestConcurrency'
 import { connectionLostError, type TarnRpcError, unsupportedRequestError } from './requestErrors'
-import { TAGS_OF_READ_REQUESTS } from './requestKinds'
+import { TAGS_OF_READ_REQUESTS } from './requestTagKinds'
 import {
   createAcknowledgementFrame,
   createInterruptFrame,
@@ -115,8 +115,8 @@ export class PendingRequests {
   }
 
   /** Whether the request was sent over the silent socket and has received no values yet. */
-  isSuspendedBeforeFirstValue(id: string): boolean {
-    return this.behind.get(id)?.hasReceivedValues === false
+  isSuspendedWithoutResponse(requestId: string): boolean {
+    return this.behind.get(requestId)?.hasReceivedValues === false
   }
 
   /** Forgets the request. Frames that still arrive for it are ignored. */

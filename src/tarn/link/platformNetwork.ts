@@ -11,7 +11,7 @@ export interface SocketEventHandlers {
   closed(code: number): void
 }
 
-export interface LinkSocket {
+export interface PlatformSocket {
   readonly isOpen: boolean
   send(text: string): void
   /** Closes the socket without calling `closed`. */
@@ -25,7 +25,7 @@ export interface PlatformNetwork {
     url: string,
     headers: Record<string, string> | undefined,
     events: SocketEventHandlers,
-  ): LinkSocket
+  ): PlatformSocket
   /** Browsers can't set headers on a socket. They put a short-lived token into the URL instead. */
   canSendSocketHeaders: boolean
   /** Version of the app, sent to the computer in each handshake. */

@@ -5,7 +5,7 @@ import { ConnectionAttempt, type ConnectionAttemptCallbacks } from './connection
 import type { LinkCredentials, LinkState, WakeKind } from './desktopRpcLink'
 import type { NegotiateReply } from './handshake'
 import { Heartbeat } from './heartbeat'
-import type { LinkSocket, PlatformNetwork } from './platformNetwork'
+import type { PlatformNetwork, PlatformSocket } from './platformNetwork'
 import { TarnRpcError, TarnUnauthorizedError, UPDATE_REQUIRED_CODE } from './requestErrors'
 import { PING_FRAME } from './rpcFrames'
 
@@ -54,12 +54,12 @@ export class ReconnectingSocket {
   negotiated: NegotiateReply | null = null
   /** Whether the computer's last response said that its version of Tarn is too old for this app. */
   isComputerOutdated = false
-  private socket: LinkSocket | null = null
+  private socket: PlatformSocket | null = null
   /**
    * A socket that fell silent while a long response was due. It may only be slow, so it stays open while a new socket
    * requests the same data. Whichever delivers first stays in use.
    */
-  private silentSocket: LinkSocket | null = null
+  private silentSocket: PlatformSocket | null = null
   private stopSilentSocketTimer: Stop | null = null
   private attempt: ConnectionAttempt | null = null
   private stopRetry: Stop | null = null
@@ -154,7 +154,7 @@ export class ReconnectingSocket {
     opened,
     failed,
   }: Pick<ConnectionAttemptCallbacks, 'opened' | 'failed'>): ConnectionAttempt {
-    let ownSocket: LinkSocket | null = null
+    let ownSocket: PlatformSocket | null = null
     const isSilentSocket = () => ownSocket !== null && ownSocket === this.silentSocket
     return new ConnectionAttempt(this.network, this.credentials, this.negotiated !== null, {
       failed,
@@ -166,7 +166,7 @@ export class ReconnectingSocket {
         this.negotiated = reply
       },
       received: text => {
-        if (isSilentSocket()) this.switchBackToSilentSocket()
+        if (isSilentSocket()) this.switchBackToPreviousSocket()
         this.heartbeat.recordActivity()
         this.cancelReplacement?.()
         this.events.received(text)
@@ -189,7 +189,7 @@ export class ReconnectingSocket {
     })
   }
 
-  private activateSocket(socket: LinkSocket): void {
+  private activateSocket(socket: PlatformSocket): void {
     this.socket = socket
     this.failureCount = 0
     this.heartbeat.start()
@@ -226,7 +226,7 @@ export class ReconnectingSocket {
     return () => events.suspended()
   }
 
-  private switchBackToSilentSocket(): void {
+  private switchBackToPreviousSocket(): void {
     const socket = this.silentSocket
     if (!socket) return
     this.stopSilentSocketTimer?.()

@@ -10,13 +10,13 @@ import { ATTACHMENT_LOST_TEXT, AttachmentLostError } from '../outgoing/fileStore
 import { MessageRefusedError } from '../outgoing/outbox'
 import { parsePairingLink } from '../pairing/pairingLink'
 import { GIT_MISSING } from '../words/gitFailureMessages'
-import { copy } from '../words/localizedChatTexts'
+import { copy } from '../words/userFacingCopy'
 import {
   ChatArchivedError,
   ChatGoneError,
+  connectionClosedError,
   connectionLostError,
   deliveryStatus,
-  linkClosedError,
   outdatedComputerError,
   ProjectGoneError,
   TarnbotGoneError,
@@ -30,7 +30,7 @@ import { failureError } from './rpcFrames'
 
 test('only a request that was never sent is safe to send again', () => {
   expect(deliveryStatus(unreachableError())).toBe('not sent')
-  for (const failure of [connectionLostError(), timeoutError(), linkClosedError()])
+  for (const failure of [connectionLostError(), timeoutError(), connectionClosedError()])
     expect(deliveryStatus(failure)).toBe('unsure')
   // An error message from the computer is a response, even if it describes a lost connection of the computer itself.
   for (const message of [
@@ -43,7 +43,12 @@ test('only a request that was never sent is safe to send again', () => {
 })
 
 test('shows the same text for every way in which the computer can be unreachable', () => {
-  for (const failure of [unreachableError(), connectionLostError(), timeoutError(), linkClosedError()]) {
+  for (const failure of [
+    unreachableError(),
+    connectionLostError(),
+    timeoutError(),
+    connectionClosedError(),
+  ]) {
     expect(plainFailure(failure)).toBe(unreachableText())
   }
 })
@@ -67,7 +72,7 @@ const computerError = failureError({ message: 'EACCES: /home/me/secret' })
 // One test for all cases, because the first lookup of a text loads the text table for all later tests.
 test("before the text table is loaded, shows the app's own error messages but not those of the computer", () => {
   expect(isKnownText('Pair this phone with your computer first.')).toBe(false)
-  const own: readonly (readonly [failure: unknown, words: string])[] = [
+  const appErrors: readonly (readonly [failure: unknown, text: string])[] = [
     [new ChatGoneError(), 'This chat is no longer on your computer. Your text is now under “New chat”.'],
     [
       new ChatArchivedError(),
@@ -88,12 +93,12 @@ test("before the text table is loaded, shows the app's own error messages but no
     [new MessageRefusedError(new TarnbotGoneError(), ''), 'This Tarnbot is no longer on your computer.'],
     [new UserFacingError(t("This isn't a valid web address.")), "This isn't a valid web address."],
   ]
-  for (const [failure, words] of own) expect(plainFailure(failure)).toBe(words)
-  const others = [
+  for (const [failure, text] of appErrors) expect(plainFailure(failure)).toBe(text)
+  const otherErrors = [
     computerError,
     new MessageRefusedError(computerError, ''),
     gitFailure(computerError, 'push'),
     new Error(computerError.message),
   ]
-  for (const failure of others) expect(plainFailure(failure), String(failure)).toBe(computerFailedText())
+  for (const failure of otherErrors) expect(plainFailure(failure), String(failure)).toBe(computerFailedText())
 })

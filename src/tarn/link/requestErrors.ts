@@ -167,7 +167,7 @@ export const slowConnectionError = () =>
   )
 /** The link is open, so the computer may still be working on the request. */
 export const timeoutError = () => maybeDeliveredError('Tarn did not answer in time.', TIMEOUT_CODE)
-export const linkClosedError = () => maybeDeliveredError('Disconnected')
+export const connectionClosedError = () => maybeDeliveredError('Disconnected')
 export const invalidResponseError = () => new TarnRpcError('Tarn could not do that.', INVALID_RESPONSE_CODE)
 export const unsupportedRequestError = () => new TarnRpcError(t(UPDATE_TARN), UNSUPPORTED)
 

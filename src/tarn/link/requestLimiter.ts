@@ -3,7 +3,7 @@
 import type { Clock, Stop } from '../clock'
 import type { RequestPriority } from './desktopRpcLink'
 import { type RequestClass, WS_REQUEST_CLASS_LIMITS } from './requestConcurrency'
-import { linkClosedError, type TarnRpcError, tooManyRequestsError } from './requestErrors'
+import { connectionClosedError, type TarnRpcError, tooManyRequestsError } from './requestErrors'
 
 interface PermitWaiter {
   priority: RequestPriority
@@ -43,7 +43,7 @@ export class RequestLimiter {
   rejectWaitingRequests(): void {
     this.closed = true
     for (const lane of this.lanes.values()) {
-      for (const waiter of lane.waiters.splice(0)) waiter.cancel(linkClosedError())
+      for (const waiter of lane.waiters.splice(0)) waiter.cancel(connectionClosedError())
     }
   }
 
@@ -52,7 +52,7 @@ export class RequestLimiter {
     priority: RequestPriority,
     timeoutMs: number,
   ): Promise<Stop> {
-    if (this.closed) return Promise.reject(linkClosedError())
+    if (this.closed) return Promise.reject(connectionClosedError())
     const lane = this.laneFor(requestClass)
     const release = () => {
       const next = lane.waiters.shift()
@@ -84,8 +84,8 @@ export class RequestLimiter {
   }
 
   private laneFor(requestClass: RequestClass): RequestLane {
-    const known = this.lanes.get(requestClass)
-    if (known) return known
+    const existing = this.lanes.get(requestClass)
+    if (existing) return existing
     const lane: RequestLane = { active: 0, waiters: [] }
     this.lanes.set(requestClass, lane)
     return lane

@@ -38,12 +38,12 @@ const MAX_DEPTH = 8
 const WRAPPER_FIELDS = ['error', 'defect', 'cause', 'failure', 'left', 'right'] as const
 const DEFAULT_RETRY_MS = 250
 
-export function failureError(reportedFailure: unknown): TarnRpcError {
-  const found = findError(reportedFailure, 0)
-  if (!found) return invalidResponseError()
-  if (!found.retryable) return new ComputerReportedError(found.message, found.code)
-  const retryAfterMs = found.retryAfterMs ?? DEFAULT_RETRY_MS
-  return new ComputerReportedError(found.message, found.code, { delivery: 'not sent', retryAfterMs })
+export function failureError(reportedCause: unknown): TarnRpcError {
+  const error = findError(reportedCause, 0)
+  if (!error) return invalidResponseError()
+  if (!error.retryable) return new ComputerReportedError(error.message, error.code)
+  const retryAfterMs = error.retryAfterMs ?? DEFAULT_RETRY_MS
+  return new ComputerReportedError(error.message, error.code, { delivery: 'not sent', retryAfterMs })
 }
 
 /** The desktop wraps errors in different layers, depending on where they occurred. The outermost message is used. */

@@ -139,7 +139,7 @@ export class StreamSubscriptions {
         suspendedRequestId &&
         !requestId &&
         restarts < STREAM_MAX_RETRIES &&
-        this.pendingRequests.isSuspendedBeforeFirstValue(suspendedRequestId),
+        this.pendingRequests.isSuspendedWithoutResponse(suspendedRequestId),
     )
   }
 

@@ -3,7 +3,7 @@ import type { Stop } from '../clock'
 import { list, readValue, restoreUnreadableData, type ShapeValidator } from '../shapes/shapes'
 import type { DesktopRpcLink, LongRunningActionCallbacks, RequestOptions } from './desktopRpcLink'
 import { deliveryStatus, invalidResponseError, isTimeoutError, unreachableError } from './requestErrors'
-import type { MakeTag, ReadTag, ReplaceTag, SetTag } from './requestKinds'
+import type { MakeTag, ReadTag, ReplaceTag, SetTag } from './requestTagKinds'
 
 export interface RequestOptionsWithTimeout extends RequestOptions {
   /** Defaults to 30000. */
@@ -21,15 +21,15 @@ export interface RetryOptions<ResponseData> extends RequestOptionsWithTimeout {
    * Finds the item if an earlier attempt has already created it. Items from before `since`, a time on the computer's
    * clock, don't count.
    */
-  look?(since: number, options: RequestOptionsWithTimeout): Promise<ResponseData | null>
+  checkOutcome?(since: number, options: RequestOptionsWithTimeout): Promise<ResponseData | null>
   /** Time of the first attempt. Set if this is a retry and the outcome of the first attempt is unknown. */
-  askedAt?: number
+  firstAttemptAt?: number
 }
 
 /**
  * Reads the current state just before a request is sent. Fails with `ChangedSince` if the user saw a different state.
  */
-export type ExpectUnchanged = (options: SendTimeLimit) => Promise<void>
+export type ExpectStateUnchanged = (options: SendTimeLimit) => Promise<void>
 export type SendTimeLimit = Required<Pick<RequestOptionsWithTimeout, 'sendWithinMs'>>
 
 /** The response of a request that can only succeed or fail. */
@@ -37,7 +37,7 @@ export type EmptyResponse = Record<never, never>
 /** Shape of a response whose content nobody needs. */
 export const done: ShapeValidator<EmptyResponse> = () => ({})
 /** Result of a `CheckOutcome` if only success matters: `{}` if the change was made, null if not. */
-export const doneIf = (wasChangeMade: boolean): EmptyResponse | null => (wasChangeMade ? {} : null)
+export const doneIf = (isChangeApplied: boolean): EmptyResponse | null => (isChangeApplied ? {} : null)
 
 /** The link as most modules see it: everything received over it is checked. */
 export interface ValidatingRpcLink {
@@ -50,7 +50,7 @@ export interface ValidatingRpcLink {
   ): Promise<ResponseData>
   /**
    * Creates something, and sends the request again if the response is lost. Fails with `UnconfirmedRequestError` if the
-   * computer stays unreachable. If the payload has no id that prevents duplicates, pass `look`.
+   * computer stays unreachable. If the payload has no id that prevents duplicates, pass `checkOutcome`.
    */
   sendWithRetry<ResponseData>(
     tag: MakeTag,
@@ -78,7 +78,7 @@ export interface ValidatingRpcLink {
     payload: object,
     shape: ShapeValidator<ResponseData>,
     checkOutcome: CheckOutcome<ResponseData> | null,
-    expectUnchanged: ExpectUnchanged | null,
+    expectUnchanged: ExpectStateUnchanged | null,
     options?: RequestOptionsWithTimeout,
   ): Promise<ResponseData>
   /**
@@ -144,7 +144,7 @@ export async function receivePendingEvents(
 }
 
 /**
- * Sends a request of any kind and checks its response. `requestKinds.ts` describes what the caller may do if the
+ * Sends a request of any kind and checks its response. `requestTagKinds.ts` describes what the caller may do if the
  * response is lost.
  */
 export async function sendRequest<ResponseData>(

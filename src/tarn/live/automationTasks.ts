@@ -107,13 +107,16 @@ export function tarnbotAutomations(tasks: readonly AutomationTask[], scope: Tarn
 const createdAt = memoizePerObject(({ createdAt }: { createdAt: string }) => parseIsoTime(createdAt))
 const newestFirst = (a: { createdAt: string }, b: { createdAt: string }) => createdAt(b) - createdAt(a)
 
-export function listedTasks({ tasks }: Pick<TaskSnapshot, 'tasks'>, scope?: TarnbotScope): AutomationTask[] {
+export function listedTasks(
+  { tasks }: Pick<TaskSnapshot, 'tasks'>,
+  tarnbotFilter?: TarnbotScope,
+): AutomationTask[] {
   const listed = tasks.filter(task => {
     // Hide declined suggestions, unless they were switched on later. Users must be able to see everything that runs.
     const isDeclined = task.proposalState === 'dismissed' && !task.enabled
     return !task.archivedAt && !isDeclined && !isSystemProjectEventAutomation(task)
   })
-  return (scope ? tarnbotAutomations(listed, scope) : listed).sort(newestFirst)
+  return (tarnbotFilter ? tarnbotAutomations(listed, tarnbotFilter) : listed).sort(newestFirst)
 }
 
 // ---- Runs
@@ -135,11 +138,11 @@ const runsByTask = memoizePerObject((runs: readonly AutomationRun[]): ReadonlyMa
   const byTask = new Map<string, TaskRuns>()
   for (const run of runs) {
     if (run.result?.archivedAt) continue
-    const own = byTask.get(run.automationId) ?? { runs: [], latest: undefined, unreadCount: 0 }
-    byTask.set(run.automationId, own)
-    own.runs.push(run)
-    if (isRunUnread(run)) own.unreadCount++
-    if (!own.latest || createdAt(run) > createdAt(own.latest)) own.latest = run
+    const taskRuns = byTask.get(run.automationId) ?? { runs: [], latest: undefined, unreadCount: 0 }
+    byTask.set(run.automationId, taskRuns)
+    taskRuns.runs.push(run)
+    if (isRunUnread(run)) taskRuns.unreadCount++
+    if (!taskRuns.latest || createdAt(run) > createdAt(taskRuns.latest)) taskRuns.latest = run
   }
   return byTask
 })
@@ -156,8 +159,11 @@ export const unreadRunCountOfTask = ({ runs }: Runs, taskId: string) =>
   runsByTask(runs).get(taskId)?.unreadCount ?? 0
 
 /** Counts the unread runs of all listed tasks. */
-export function unreadRunCount(snapshot: TaskSnapshot, scope?: TarnbotScope): number {
-  return listedTasks(snapshot, scope).reduce((sum, { id }) => sum + unreadRunCountOfTask(snapshot, id), 0)
+export function unreadRunCount(snapshot: TaskSnapshot, tarnbotFilter?: TarnbotScope): number {
+  return listedTasks(snapshot, tarnbotFilter).reduce(
+    (sum, { id }) => sum + unreadRunCountOfTask(snapshot, id),
+    0,
+  )
 }
 
 // ---- The state of a task

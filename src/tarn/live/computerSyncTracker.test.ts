@@ -5,25 +5,25 @@ import { ComputerSyncTracker, PROJECTS_AND_THREADS_TOPIC } from './computerSyncT
 const [FIRST, SECOND] = [{ since: 1 }, { since: 2 }]
 
 const link = {
-  'link lost': (told: ComputerSyncTracker) => told.markConnectionInterrupted(),
-  'new connection': (told: ComputerSyncTracker) => told.switchConnection(SECOND),
-  'silent connection used again': (told: ComputerSyncTracker) =>
-    void told.resumeConnection(FIRST, () => Promise.resolve()),
-  'silent connection used again, missed events still on their way': (told: ComputerSyncTracker) =>
-    void told.resumeConnection(FIRST, () => new Promise(() => {})),
-  'silent connection used again, then lost': (told: ComputerSyncTracker) => {
-    void told.resumeConnection(FIRST, () => Promise.resolve())
-    told.markConnectionInterrupted()
+  'link lost': (tracker: ComputerSyncTracker) => tracker.markConnectionInterrupted(),
+  'new connection': (tracker: ComputerSyncTracker) => tracker.switchConnection(SECOND),
+  'silent connection used again': (tracker: ComputerSyncTracker) =>
+    void tracker.resumeConnection(FIRST, () => Promise.resolve()),
+  'silent connection used again, missed events still on their way': (tracker: ComputerSyncTracker) =>
+    void tracker.resumeConnection(FIRST, () => new Promise(() => {})),
+  'silent connection used again, then lost': (tracker: ComputerSyncTracker) => {
+    void tracker.resumeConnection(FIRST, () => Promise.resolve())
+    tracker.markConnectionInterrupted()
   },
-  'new snapshot': (told: ComputerSyncTracker) => told.markSynced('chat'),
-  'change that requires a read': (told: ComputerSyncTracker) => told.requireRefetch('chat'),
-  'read from before a change': (told: ComputerSyncTracker) => {
-    const answered = told.beginRefetch('chat')
-    told.requireRefetch('chat')
-    answered()
+  'new snapshot': (tracker: ComputerSyncTracker) => tracker.markSynced('chat'),
+  'change that requires a read': (tracker: ComputerSyncTracker) => tracker.requireRefetch('chat'),
+  'read from before a change': (tracker: ComputerSyncTracker) => {
+    const finishRefetch = tracker.beginRefetch('chat')
+    tracker.requireRefetch('chat')
+    finishRefetch()
   },
-  'read from after the change': (told: ComputerSyncTracker) => told.beginRefetch('chat')(),
-  'stream ended': (told: ComputerSyncTracker) => told.markStreamEnded('chat'),
+  'read from after the change': (tracker: ComputerSyncTracker) => tracker.beginRefetch('chat')(),
+  'stream ended': (tracker: ComputerSyncTracker) => tracker.markStreamEnded('chat'),
 }
 
 test.each<[(keyof typeof link)[], boolean]>([
@@ -44,23 +44,23 @@ test.each<[(keyof typeof link)[], boolean]>([
   [['change that requires a read', 'new connection', 'read from after the change'], false],
   [['stream ended'], false],
   [['new connection', 'stream ended', 'new snapshot', 'silent connection used again'], false],
-])('after %j, a chat that was synced before is synced: %j', async (happens, isCurrent) => {
-  const told = new ComputerSyncTracker()
-  told.switchConnection(FIRST)
-  told.markSynced('chat')
-  let isHeard = false
-  for (const what of happens) {
-    link[what](told)
+])('after %j, a chat that was synced before is synced: %j', async (steps, isCurrent) => {
+  const tracker = new ComputerSyncTracker()
+  tracker.switchConnection(FIRST)
+  tracker.markSynced('chat')
+  let isResolved = false
+  for (const what of steps) {
+    link[what](tracker)
     await settle()
   }
-  expect(told.isSynced('chat')).toBe(isCurrent)
-  void told.whenSynced('chat').then(() => {
-    isHeard = true
+  expect(tracker.isSynced('chat')).toBe(isCurrent)
+  void tracker.whenSynced('chat').then(() => {
+    isResolved = true
   })
   await settle()
-  expect(isHeard).toBe(isCurrent)
+  expect(isResolved).toBe(isCurrent)
   // `whenSynced` resolves as soon as the chat is synced. The lists are tracked separately.
-  told.markSynced('chat')
+  tracker.markSynced('chat')
   await settle()
-  expect([isHeard, told.isSynced(PROJECTS_AND_THREADS_TOPIC)]).toEqual([true, false])
+  expect([isResolved, tracker.isSynced(PROJECTS_AND_THREADS_TOPIC)]).toEqual([true, false])
 })

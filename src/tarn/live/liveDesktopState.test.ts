@@ -138,12 +138,12 @@ describe('pinning', () => {
 
   test('only updates the pins of known threads if the computer has no sidebar order', async () => {
     link.push(SHELL, snapshot())
-    const held = live.threads.get('a')
+    const threadBefore = live.threads.get('a')
     live.onShell(listener)
     const threads = [sampleThread({ id: 'a', title: 'Not taken' }), sampleThread({ id: 'new' })]
     link.respond(READ_SHELL, () => shellOf({ threads }))
     await live.refreshSidebarOrder()
-    expect(live.threads.get('a')).toBe(held)
+    expect(live.threads.get('a')).toBe(threadBefore)
     expect(listener).not.toHaveBeenCalled()
     link.respond(READ_SHELL, () => shellOf({ threads: [sampleThread({ id: 'b', isPinned: true })] }))
     await live.refreshSidebarOrder()
@@ -177,16 +177,16 @@ test('the response to the latest request for agent statuses counts, in whatever 
 test('guest shares follow the computer, and removing an old share does not remove its successor', () => {
   const SHARES = 'guestShare.subscribe'
   const share = (id: string, threadId = 't'): GuestShare => ({ id, threadId })
-  const shown = () => [...live.guestShares.snapshot().state.values()].map(({ id }) => id)
+  const shareIds = () => [...live.guestShares.snapshot().state.values()].map(({ id }) => id)
   live.guestShares.subscribe(listener)
   link.push(SHARES, { type: 'snapshot', shares: [share('1'), share('9', 'other')] }, 'noise')
   link.push(SHARES, { type: 'upsert', share: share('2') })
   link.push(SHARES, { type: 'remove', threadId: 't', shareId: '1' })
-  expect(shown()).toEqual(['2', '9'])
+  expect(shareIds()).toEqual(['2', '9'])
   expect(listener).toHaveBeenCalledTimes(2)
   link.push(SHARES, { type: 'remove', threadId: 't', shareId: '2' })
   link.push(SHARES, { type: 'remove', threadId: 't', shareId: '2' })
-  expect(shown()).toEqual(['9'])
+  expect(shareIds()).toEqual(['9'])
   expect(listener).toHaveBeenCalledTimes(3)
 })
 

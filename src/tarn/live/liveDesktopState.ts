@@ -2,7 +2,7 @@
 // thread in full. Nothing is stored on the phone, so the state is empty at first.
 
 import { type Clock, type Stop, systemClock, withTimeout } from '../clock'
-import { deliveryStatus, linkClosedError, unreachableError } from '../link/requestErrors'
+import { connectionClosedError, deliveryStatus, unreachableError } from '../link/requestErrors'
 import {
   type EmptyResponse,
   openStream,
@@ -92,7 +92,7 @@ export class TarnLive {
     this.liveTasks?.stop()
     this.liveTodos?.stop()
     this.liveGuestShares?.stop()
-    this.shellWaits.releaseAll(linkClosedError)
+    this.shellWaits.releaseAll(connectionClosedError)
     this.openThreads.closeAll()
   }
 
@@ -350,5 +350,5 @@ export class TarnLive {
 }
 
 function isSameOrder(ids: readonly string[], current: ReadonlySet<string>): boolean {
-  return ids.length === current.size && [...current].every((id, place) => id === ids[place])
+  return ids.length === current.size && [...current].every((id, index) => id === ids[index])
 }

@@ -55,6 +55,8 @@ export function applyGuestShareEvent(shares: SharesByThread, event: GuestShareEv
 
 /** Keeps the known invite link if an update has none. Only the response that created the share contains the link. */
 function withInviteUrl(share: GuestShare, shares: SharesByThread): GuestShare {
-  const known = shares.get(share.threadId)
-  return share.inviteUrl || known?.id !== share.id ? share : { ...share, inviteUrl: known.inviteUrl }
+  const previousShare = shares.get(share.threadId)
+  return share.inviteUrl || previousShare?.id !== share.id
+    ? share
+    : { ...share, inviteUrl: previousShare.inviteUrl }
 }

@@ -41,20 +41,20 @@ function startLiveTasks() {
   const link = new ScriptedLink()
   const clock = new ManualClock()
   const tasks = createLiveTasks(link, clock, new ComputerSyncTracker())
-  let told = 0
-  tasks.subscribe(() => told++)
+  let notificationCount = 0
+  tasks.subscribe(() => notificationCount++)
   const names = () => tasks.snapshot().state.tasks.map(({ name }) => name)
-  return { link, clock, tasks, names, told: () => told }
+  return { link, clock, tasks, names, countNotifications: () => notificationCount }
 }
 
 test('is not loaded before the first snapshot, and does not notify listeners of equal data', async () => {
-  const { link, clock, tasks, names, told } = startLiveTasks()
+  const { link, clock, tasks, names, countNotifications } = startLiveTasks()
   link.push(TAG, { type: 'definition-upserted', definition: task('early') })
   expect(tasks.snapshot().isLoaded).toBe(false)
   link.push(TAG, { type: 'snapshot', definitions: [task('a'), task('b')], runs: [run('1', 'a')] })
   expect([tasks.snapshot().isLoaded, names()]).toEqual([true, ['a', 'b']])
   const { state } = tasks.snapshot()
-  const before = told()
+  const before = countNotifications()
   link.push(TAG, { type: 'snapshot', definitions: [task('a'), task('b')], runs: [run('1', 'a')] })
   await tasks.sendChange(
     async () => task('b'),
@@ -62,7 +62,7 @@ test('is not loaded before the first snapshot, and does not notify listeners of 
   )
   link.push(TAG, { type: 'something-new' })
   await clock.advance(60_000)
-  expect([told(), tasks.snapshot().state, link.requests]).toEqual([before, state, []])
+  expect([countNotifications(), tasks.snapshot().state, link.requests]).toEqual([before, state, []])
   link.push(TAG, { type: 'definition-deleted', automationId: 'a' })
   expect(tasks.snapshot().state).toEqual({ tasks: [task('b')], runs: [] })
 })
@@ -167,18 +167,18 @@ test('leaves out hidden tasks, and finds the latest run of each task', () => {
 
 test('events that arrive after a change was requested are newer than its response', async () => {
   const { link, tasks, names } = startLiveTasks()
-  const asked = (answer: Promise<AutomationTask>) =>
+  const sendChange = (answer: Promise<AutomationTask>) =>
     tasks.sendChange(
       () => answer,
       definition => ({ type: 'definition-upserted', definition }),
     )
   link.push(TAG, { type: 'snapshot', definitions: [task('a')], runs: [] })
   let answer = (_: AutomationTask) => {}
-  const changed = asked(new Promise(resolve => (answer = resolve)))
+  const changed = sendChange(new Promise(resolve => (answer = resolve)))
   link.push(TAG, { type: 'definition-upserted', definition: task('a', { name: 'from the computer' }) })
   answer(task('a', { name: 'from the phone' }))
   await changed
   expect(names()).toEqual(['from the computer'])
-  await asked(Promise.resolve(task('a', { name: 'later' })))
+  await sendChange(Promise.resolve(task('a', { name: 'later' })))
   expect(names()).toEqual(['later'])
 })

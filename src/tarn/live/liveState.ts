@@ -2,7 +2,7 @@
 // first subscriber. If the link fails, the last known state stays.
 import { type Clock, type Stop, withTimeout } from '../clock'
 import { unreachableError } from '../link/requestErrors'
-import type { ReadTag } from '../link/requestKinds'
+import type { ReadTag } from '../link/requestTagKinds'
 import { openStream, type RequestOptionsWithTimeout, receivePendingEvents } from '../link/validatedRequests'
 import { Listeners } from '../listeners'
 import type { ShapeValidator } from '../shapes/shapes'
@@ -23,19 +23,19 @@ export interface LoadableState<State> {
   readonly error: string | null
 }
 
-interface LiveSource<State, Event> {
+interface LiveSource<State, StreamEvent> {
   stream: ReadTag
-  eventShape: ShapeValidator<Event>
+  eventShape: ShapeValidator<StreamEvent>
   initialState: State
   /** Returns the same object if the event changes nothing. */
-  apply(state: State, event: Event): State
+  apply(state: State, event: StreamEvent): State
   /** Whether the event replaces the complete state. */
-  isSnapshot(event: Event): boolean
+  isSnapshot(event: StreamEvent): boolean
   /** Requests the complete state, in the form of a snapshot event. */
-  readAll(link: StreamingLink, options?: RequestOptionsWithTimeout): Promise<Event>
+  readAll(link: StreamingLink, options?: RequestOptionsWithTimeout): Promise<StreamEvent>
 }
 
-export class LiveState<State, Event> {
+export class LiveState<State, StreamEvent> {
   private latest: LoadableState<State>
   private readonly listeners = new Listeners()
   private stopStream: Stop | null = null
@@ -44,18 +44,18 @@ export class LiveState<State, Event> {
    * For each read in progress, the events that have arrived since it was requested. They are applied after the
    * response, which may be older. `pendingChanges` contains the same for changes.
    */
-  private readonly pendingReads = new Set<Event[]>()
-  private readonly pendingChanges = new Set<Event[]>()
+  private readonly pendingReads = new Set<StreamEvent[]>()
+  private readonly pendingChanges = new Set<StreamEvent[]>()
   private readonly link: StreamingLink
   private readonly clock: Clock
   private readonly sync: ComputerSyncTracker
-  private readonly source: LiveSource<State, Event>
+  private readonly source: LiveSource<State, StreamEvent>
 
   constructor(
     link: StreamingLink,
     clock: Clock,
     sync: ComputerSyncTracker,
-    source: LiveSource<State, Event>,
+    source: LiveSource<State, StreamEvent>,
   ) {
     this.sync = sync
     this.link = link
@@ -108,7 +108,7 @@ export class LiveState<State, Event> {
 
   /** Requests the complete state now. Events that arrive meanwhile are applied on top of the response. */
   async fetchState(options?: RequestOptionsWithTimeout): Promise<State> {
-    const newerEvents: Event[] = []
+    const newerEvents: StreamEvent[] = []
     this.pendingReads.add(newerEvents)
     try {
       const snapshot = await this.source.readAll(this.link, options)
@@ -141,8 +141,11 @@ export class LiveState<State, Event> {
    * Sends a change and applies the response at once, without waiting for the stream. Events that have arrived since the
    * request are applied on top.
    */
-  async sendChange<Answer>(send: () => Promise<Answer>, toEvent: (answer: Answer) => Event): Promise<Answer> {
-    const newerEvents: Event[] = []
+  async sendChange<Answer>(
+    send: () => Promise<Answer>,
+    toEvent: (answer: Answer) => StreamEvent,
+  ): Promise<Answer> {
+    const newerEvents: StreamEvent[] = []
     this.pendingChanges.add(newerEvents)
     try {
       const response = await send()
@@ -157,7 +160,7 @@ export class LiveState<State, Event> {
     }
   }
 
-  private receiveEvents(events: readonly Event[]): void {
+  private receiveEvents(events: readonly StreamEvent[]): void {
     for (const newerEvents of [...this.pendingReads, ...this.pendingChanges]) newerEvents.push(...events)
     if (events.some(event => this.source.isSnapshot(event))) this.sync.markSynced(this.source.stream)
     this.applyEvents(events)
@@ -189,7 +192,7 @@ export class LiveState<State, Event> {
     })
   }
 
-  private applyEvents(events: readonly Event[]): void {
+  private applyEvents(events: readonly StreamEvent[]): void {
     const state = events.reduce((now, event) => this.source.apply(now, event), this.latest.state)
     if (!events.some(event => this.source.isSnapshot(event))) {
       this.setStateAndNotify({ ...this.latest, state })

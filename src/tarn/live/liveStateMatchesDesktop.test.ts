@@ -29,15 +29,15 @@ afterAll(async () => {
 })
 
 /** Checks the condition after every change instead of polling. */
-function until(subscribe: (look: () => void) => () => void, found: () => boolean): Promise<void> {
+function until(subscribe: (onChange: () => void) => () => void, condition: () => boolean): Promise<void> {
   return new Promise(resolve => {
-    const look = () => {
-      if (!found()) return
+    const check = () => {
+      if (!condition()) return
       stop()
       resolve()
     }
-    const stop = subscribe(look)
-    look()
+    const stop = subscribe(check)
+    check()
   })
 }
 
@@ -48,7 +48,7 @@ test.each([
   ['long run', 'breaks'],
 ])(
   'a turn started with %j is the same on the phone and on the desktop if the link %s',
-  async (words, fate) => {
+  async (prompt, fate) => {
     const { id } = [...live.threads.values()][0]!
     await live.thread(id)
     const stop = live.watch(id, () => {})
@@ -58,24 +58,24 @@ test.each([
       commandId: crypto.randomUUID(),
       createdAt: new Date().toISOString(),
       threadId: id,
-      message: { messageId: crypto.randomUUID(), role: 'user', text: words, attachments: [] },
+      message: { messageId: crypto.randomUUID(), role: 'user', text: prompt, attachments: [] },
       modelSelection,
       runtimeMode: 'full-access',
       interactionMode: 'default',
     })
     const grown = live.cached(id)?.activities?.length ?? 0
     await until(
-      look => live.watch(id, look),
+      onChange => live.watch(id, onChange),
       () => (live.cached(id)?.activities?.length ?? 0) > grown,
     )
     if (fate === 'breaks') await desktop.dropConnections()
     await desktop.untilIdle(id)
-    const there = JSON.parse(JSON.stringify(await desktop.thread(id)))
+    const desktopThread = JSON.parse(JSON.stringify(await desktop.thread(id)))
     await until(
-      look => live.watch(id, look),
-      () => structuralEqual(live.cached(id), there),
+      onChange => live.watch(id, onChange),
+      () => structuralEqual(live.cached(id), desktopThread),
     )
-    expect(live.cached(id)).toEqual(there)
+    expect(live.cached(id)).toEqual(desktopThread)
     stop()
   },
 )
@@ -92,7 +92,7 @@ test('shows changes that were made on another device', async () => {
     title: 'Renamed elsewhere',
   })
   await until(
-    look => live.onShell(look),
+    onChange => live.onShell(onChange),
     () => live.threads.get(id)?.title === 'Renamed elsewhere',
   )
 })

@@ -36,10 +36,10 @@ function mergeList<Item extends ThreadMessage | ThreadActivity>(
   if (!current) return fresh ?? []
   const currentById = new Map(current.map(item => [item.id, item]))
   const merged = (fresh ?? []).map(item => {
-    const known = currentById.get(item.id)
-    return known && isSame(known, item) ? known : item
+    const existing = currentById.get(item.id)
+    return existing && isSame(existing, item) ? existing : item
   })
-  const unchanged = merged.length === current.length && merged.every((item, place) => item === current[place])
+  const unchanged = merged.length === current.length && merged.every((item, index) => item === current[index])
   return unchanged ? current : merged
 }
 

@@ -1,7 +1,7 @@
 // One complete thread. Its own subscription keeps it up to date while it is open.
 import type { Clock, Stop } from '../clock'
 import type { DesktopRpcLink } from '../link/desktopRpcLink'
-import { linkClosedError } from '../link/requestErrors'
+import { connectionClosedError } from '../link/requestErrors'
 import {
   openStream,
   query,
@@ -183,7 +183,7 @@ export class OpenThread {
     if (this.sync.needsRefetch(this.id)) this.refetch(0)
     await this.sync.whenSynced(this.id, () => this.streamState !== 'open')
     if (this.sync.isSynced(this.id)) return this.thread
-    if (this.streamState === 'closed') throw linkClosedError()
+    if (this.streamState === 'closed') throw connectionClosedError()
     return this.reload()
   }
 

@@ -133,11 +133,11 @@ describe('a full read', () => {
   })
 
   test('keeps the thread object and notifies nobody if nothing has changed', async () => {
-    const held = threads.cached('thread')
-    link.respond(READ, () => snapshotOf(structuredClone(held) ?? detail(), 11))
+    const cachedThread = threads.cached('thread')
+    link.respond(READ, () => snapshotOf(structuredClone(cachedThread) ?? detail(), 11))
     push(rename)
     await clock.advance(250)
-    expect(threads.cached('thread')).toBe(held)
+    expect(threads.cached('thread')).toBe(cachedThread)
     expect(listener).not.toHaveBeenCalled()
   })
 
@@ -284,17 +284,17 @@ describe('a long thread over a slow network', () => {
     const latestTurn = { turnId: 'one', state: 'error' }
     threads.applyThreadSummaries(new Map([['thread', sampleThread({ latestTurn })]]), null)
     expect(threads.cached('thread')?.latestTurn).toEqual(latestTurn)
-    const asked = () => threads.cached('thread')?.pendingInteractions
+    const pendingInteractions = () => threads.cached('thread')?.pendingInteractions
     const interaction = (id: string, kind: string) =>
       push({
         type: 'thread.activity-appended',
         payload: { activity: sampleActivity({ id, kind, payload: { requestId: 'r' } }) },
       })
     interaction('1', 'approval.requested')
-    expect(asked()).toEqual([{ requestId: 'r', status: 'pending' }])
+    expect(pendingInteractions()).toEqual([{ requestId: 'r', status: 'pending' }])
     interaction('2', 'approval.resolved')
     interaction('1', 'approval.requested')
-    expect(asked()).toEqual([])
+    expect(pendingInteractions()).toEqual([])
     await clock.advance(4 * SLOW_MS - 1)
     expect(link.requestCount(READ)).toBe(0)
   })
@@ -419,9 +419,9 @@ describe('an open thread', () => {
   })
 
   test('closes a minute after it was read if nobody watches it', async () => {
-    const read = threads.thread('thread')
+    const threadPromise = threads.thread('thread')
     pushSnapshot(detail())
-    await read
+    await threadPromise
     await clock.advance(60_000)
     expect(link.openStreams(STREAM)).toHaveLength(0)
   })

@@ -89,8 +89,8 @@ export class OpenThreads {
   }
 
   private getOrOpenThread(threadId: string): OpenThread {
-    const known = this.open.get(threadId)
-    if (known) return known
+    const existing = this.open.get(threadId)
+    if (existing) return existing
     const entry = new OpenThread(threadId, this.link, this.clock, this.sync, this.onChange)
     this.open.set(threadId, entry)
     this.closeWhenIdle(threadId, entry)

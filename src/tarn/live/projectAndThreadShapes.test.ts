@@ -19,8 +19,11 @@ test.each<[string, object]>([
   ['an activity', { activities: [null, { id: 'b' }, { ...work, summary: 7 }, work] }],
   ['a list', { activities: null, pendingInteractions: 7 }],
   ['the title', { title: null }],
-])('the chat is still shown if %s is invalid', (_, odd) => {
-  const thread = readThread({ ...sampleThread({ messages: [question], activities: [work] }), ...odd })
+])('the chat is still shown if %s is invalid', (_, invalidFields) => {
+  const thread = readThread({
+    ...sampleThread({ messages: [question], activities: [work] }),
+    ...invalidFields,
+  })
   if (!thread) throw new Error('The chat is lost')
   expect(thread.title.trim()).toBe(thread.title)
   const [turn] = new ConversationBuilder().build(thread, 0).turns

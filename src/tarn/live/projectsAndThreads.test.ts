@@ -29,7 +29,7 @@ const pin = (id: string, sortOrder: number, fields: Partial<SidebarOrderItem> = 
   sortOrder,
   ...fields,
 })
-const held = applyShellItems(NO_PROJECTS_AND_THREADS, [snapshot()])
+const current = applyShellItems(NO_PROJECTS_AND_THREADS, [snapshot()])
 
 describe('keeps the shell object after', () => {
   test.each<[string, object]>([
@@ -40,7 +40,7 @@ describe('keeps the shell object after', () => {
     ['a snapshot without its lists', { kind: 'snapshot', snapshot: { projects: null } }],
     ['a thread without an id', { kind: 'thread-upserted', thread: {} }],
   ])('%s', (_, item) => {
-    expect(applyShellItems(held, [item, null, 'noise'])).toBe(held)
+    expect(applyShellItems(current, [item, null, 'noise'])).toBe(current)
   })
 })
 
@@ -51,7 +51,7 @@ test('an empty first snapshot makes the shell ready', () => {
 })
 
 test('changed threads keep their position, and new ones are added at the end', () => {
-  const changed = applyShellItems(held, [
+  const changed = applyShellItems(current, [
     { kind: 'thread-upserted', thread: sampleThread({ id: 'c' }) },
     { kind: 'thread-upserted', thread: sampleThread({ id: 'a', title: 'Renamed' }) },
     { kind: 'anything else', thread: sampleThread({ id: 'd' }) },
@@ -62,15 +62,15 @@ test('changed threads keep their position, and new ones are added at the end', (
     'c Fix the build',
     'd Fix the build',
   ])
-  expect([...held.threads.keys()]).toEqual(['a', 'b'])
-  expect(changed.projects).toBe(held.projects)
+  expect([...current.threads.keys()]).toEqual(['a', 'b'])
+  expect(changed.projects).toBe(current.projects)
 })
 
 test('a new snapshot determines the order, and unchanged threads stay the same objects', () => {
   const threads = [sampleThread({ id: 'new' }), sampleThread({ id: 'b' }), sampleThread({ id: 'a' })]
-  const fresh = applyShellItems(held, [snapshot({ threads })])
+  const fresh = applyShellItems(current, [snapshot({ threads })])
   expect([...fresh.threads.keys()]).toEqual(['new', 'b', 'a'])
-  expect(fresh.threads.get('a')).toBe(held.threads.get('a'))
+  expect(fresh.threads.get('a')).toBe(current.threads.get('a'))
 })
 
 test.each([
@@ -94,14 +94,14 @@ describe('pinned threads', () => {
       pin('project', 0, { itemType: 'project' }),
       pin('', 0, { key: 'other:x' }),
     ]
-    const shell = applyShellItems(held, [snapshot({ sidebarOrderItems, sidebarOrderRevision: 4 })])
+    const shell = applyShellItems(current, [snapshot({ sidebarOrderItems, sidebarOrderRevision: 4 })])
     expect(pinnedThreadIds(shell)).toEqual(['b', 'z', 'late'])
     expect(shell.sidebarOrder?.revision).toBe(4)
   })
 
   test('are read from the threads only if the desktop sends no sidebar order', () => {
     const threads = [sampleThread({ id: 'a', isPinned: true }), sampleThread({ id: 'b' })]
-    const ordered = applyShellItems(held, [snapshot({ threads, sidebarOrderItems: [] })])
+    const ordered = applyShellItems(current, [snapshot({ threads, sidebarOrderItems: [] })])
     expect(pinnedThreadIds(ordered)).toEqual([])
     const unordered = applyShellItems(ordered, [snapshot({ threads })])
     expect(unordered.sidebarOrder).toBeNull()
@@ -109,7 +109,7 @@ describe('pinned threads', () => {
   })
 
   test('follow a new order that arrives with any other change, while the known revision stays', () => {
-    const first = applyShellItems(held, [snapshot({ sidebarOrderItems: [], sidebarOrderRevision: 'r1' })])
+    const first = applyShellItems(current, [snapshot({ sidebarOrderItems: [], sidebarOrderRevision: 'r1' })])
     const item = {
       kind: 'thread-upserted',
       thread: sampleThread({ id: 'a' }),

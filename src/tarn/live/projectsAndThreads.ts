@@ -136,8 +136,8 @@ function reuseEqualItems<Item extends { id: string }>(
 ): Map<string, Item> {
   const merged = new Map<string, Item>()
   for (const item of fresh) {
-    const known = previous.get(item.id)
-    merged.set(item.id, known && structuralEqual(known, item) ? known : item)
+    const previousItem = previous.get(item.id)
+    merged.set(item.id, previousItem && structuralEqual(previousItem, item) ? previousItem : item)
   }
   return merged
 }
@@ -167,8 +167,8 @@ export function applySidebarOrder(current: ProjectsAndThreads, snapshot: ShellSn
     return sidebarOrder === current.sidebarOrder ? current : { ...current, sidebarOrder }
   }
   const repinned = snapshot.threads.flatMap(({ id, isPinned }) => {
-    const known = current.threads.get(id)
-    return known && known.isPinned !== isPinned ? [{ ...known, isPinned }] : []
+    const thread = current.threads.get(id)
+    return thread && thread.isPinned !== isPinned ? [{ ...thread, isPinned }] : []
   })
   if (repinned.length === 0) return current
   const threads = new Map(current.threads)

@@ -42,15 +42,17 @@ describe('a message', () => {
     ['gets a new turn id', { turnId: null }, { turnId: 't1' }, { turnId: 't1' }],
     ['gets a new time', {}, { updatedAt: '2027' }, { updatedAt: '2027' }],
     ['keeps fields that events do not contain', { dispatchOrigin: 'agent' }, {}, { dispatchOrigin: 'agent' }],
-  ])('%s', (_, held, payload, after) => {
-    const thread = sampleThread({ messages: [sampleMessage(held)] })
-    expect(applyEvent(thread, messageSent(payload)).messages).toEqual([sampleMessage({ ...held, ...after })])
+  ])('%s', (_, before, payload, after) => {
+    const thread = sampleThread({ messages: [sampleMessage(before)] })
+    expect(applyEvent(thread, messageSent(payload)).messages).toEqual([
+      sampleMessage({ ...before, ...after }),
+    ])
   })
 
   test('is added at the end if it is new, without missing or invalid fields', () => {
     const now = Date.parse('2026-05-06T07:08:09.010Z')
-    const sent = messageSent({ role: 'user', text: 'Go', dispatchMode: 'later', startsNewTurn: 'yes' })
-    expect(applyEvent(sampleThread(), sent, now).messages).toEqual([
+    const event = messageSent({ role: 'user', text: 'Go', dispatchMode: 'later', startsNewTurn: 'yes' })
+    expect(applyEvent(sampleThread(), event, now).messages).toEqual([
       {
         id: 'message',
         role: 'user',
@@ -99,8 +101,14 @@ test.each([
 test('every question to the user is an interaction, even of an unknown kind', () => {
   const kinds = ['approval.requested', 'approval.resolved', 'user-input.requested', 'sign-in.requested']
   expect(kinds.map(kind => isInteraction({ kind }))).toEqual([true, true, true, true])
-  const others = [null, {}, { kind: 1 }, { kind: 'approval.requested.late' }, { kind: 'tool.started' }]
-  expect(others.some(isInteraction)).toBe(false)
+  const otherActivities = [
+    null,
+    {},
+    { kind: 1 },
+    { kind: 'approval.requested.late' },
+    { kind: 'tool.started' },
+  ]
+  expect(otherActivities.some(isInteraction)).toBe(false)
 })
 
 test('a session is running while it starts or has an active turn', () => {
@@ -112,30 +120,30 @@ test('a session is running while it starts or has an active turn', () => {
 })
 
 describe('merging a new copy of a thread', () => {
-  const held = sampleThread({
+  const current = sampleThread({
     messages: [sampleMessage({ id: 'a' }), sampleMessage({ id: 'b' })],
     activities: [sampleActivity({ payload: { requestId: 'r' } })],
     session: { status: 'running', activeTurnId: 't' },
   })
-  const fresh = (fields: Partial<Thread> = {}): Thread => ({ ...structuredClone(held), ...fields })
+  const fresh = (fields: Partial<Thread> = {}): Thread => ({ ...structuredClone(current), ...fields })
 
   test('keeps the current object if nothing has changed', () => {
-    expect(mergeSnapshot(held, fresh({ isPinned: true }))).toBe(held)
-    expect(mergeSnapshot(null, held)).toBe(held)
+    expect(mergeSnapshot(current, fresh({ isPinned: true }))).toBe(current)
+    expect(mergeSnapshot(null, current)).toBe(current)
   })
 
   test('keeps both lists if only header fields have changed', () => {
-    const merged = mergeSnapshot(held, fresh({ updatedAt: '2027' }))
+    const merged = mergeSnapshot(current, fresh({ updatedAt: '2027' }))
     expect(merged.updatedAt).toBe('2027')
-    expect(merged.messages).toBe(held.messages)
-    expect(merged.activities).toBe(held.activities)
-    expect(mergeSnapshot(held, fresh({ session: { status: 'stopped' } })).session?.status).toBe('stopped')
+    expect(merged.messages).toBe(current.messages)
+    expect(merged.activities).toBe(current.activities)
+    expect(mergeSnapshot(current, fresh({ session: { status: 'stopped' } })).session?.status).toBe('stopped')
   })
 
   test('keeps every message that looks the same', () => {
-    const [a, b] = held.messages ?? []
+    const [a, b] = current.messages ?? []
     const merged = mergeSnapshot(
-      held,
+      current,
       fresh({
         messages: [
           sampleMessage({ id: 'a', updatedAt: '2027' }),
@@ -147,13 +155,13 @@ describe('merging a new copy of a thread', () => {
     expect(merged.messages?.[0]).toBe(a)
     expect(merged.messages?.[1]).not.toBe(b)
     expect(merged.messages).toHaveLength(3)
-    const reordered = mergeSnapshot(held, fresh({ messages: structuredClone([b!, a!]) }))
-    expect(reordered.messages).not.toBe(held.messages)
+    const reordered = mergeSnapshot(current, fresh({ messages: structuredClone([b!, a!]) }))
+    expect(reordered.messages).not.toBe(current.messages)
     expect(reordered.messages?.[0]).toBe(b)
   })
 
   test('adds the sender of a message, which events do not contain', () => {
     const messages = [sampleMessage({ id: 'a', dispatchOrigin: 'automation' }), sampleMessage({ id: 'b' })]
-    expect(mergeSnapshot(held, fresh({ messages })).messages?.[0]?.dispatchOrigin).toBe('automation')
+    expect(mergeSnapshot(current, fresh({ messages })).messages?.[0]?.dispatchOrigin).toBe('automation')
   })
 })

@@ -50,14 +50,14 @@ export class ThreadEventApplier {
     }
   }
 
-  private applyMessageSent(sent: MessageSentPayload | null): void {
-    if (!sent) return
+  private applyMessageSent(payload: MessageSentPayload | null): void {
+    if (!payload) return
     if (!this.messages) {
       this.messages = new EditableList(this.thread.messages)
       this.thread = { ...this.thread, messages: this.messages.items }
     }
-    const current = this.messages.getItem(sent.messageId)
-    this.messages.putItem(current ? updatedMessage(current, sent) : newMessage(sent, this.now))
+    const current = this.messages.getItem(payload.messageId)
+    this.messages.putItem(current ? updatedMessage(current, payload) : newMessage(payload, this.now))
   }
 
   private applyActivityAppended(activity: ThreadActivity | undefined): void {
@@ -71,9 +71,9 @@ export class ThreadEventApplier {
     if (step && pendingInteractions && !this.activities.getItem(activity.id)) {
       // Update the pending questions from the event. Reading them from the computer takes too long over a slow network.
       const { requestId } = asRecord(activity.payload)
-      const others = pendingInteractions.filter(each => each.requestId !== requestId)
+      const otherInteractions = pendingInteractions.filter(each => each.requestId !== requestId)
       const added = step === 'requested' ? [{ requestId: String(requestId), status: 'pending' }] : []
-      this.thread = { ...this.thread, pendingInteractions: [...others, ...added] }
+      this.thread = { ...this.thread, pendingInteractions: [...otherInteractions, ...added] }
     }
     this.activities.putItem(activity)
   }
@@ -121,8 +121,8 @@ class EditableList<Item extends { id: string }> {
 
 const MAX_LOOKUPS_WITHOUT_INDEX = 10
 
-function updatedMessage(current: ThreadMessage, sent: MessageSentPayload): ThreadMessage {
-  const { text, streaming, attachments, turnId, updatedAt } = sent
+function updatedMessage(current: ThreadMessage, payload: MessageSentPayload): ThreadMessage {
+  const { text, streaming, attachments, turnId, updatedAt } = payload
   const message: ThreadMessage = {
     ...current,
     text: streaming ? current.text + text : text || current.text,
@@ -134,9 +134,9 @@ function updatedMessage(current: ThreadMessage, sent: MessageSentPayload): Threa
   return message
 }
 
-function newMessage(sent: MessageSentPayload, now: number): ThreadMessage {
-  const { messageId: id, role, text, attachments = [], turnId = null, streaming } = sent
-  const { createdAt = isoTime(now), updatedAt = isoTime(now), dispatchMode, startsNewTurn } = sent
+function newMessage(payload: MessageSentPayload, now: number): ThreadMessage {
+  const { messageId: id, role, text, attachments = [], turnId = null, streaming } = payload
+  const { createdAt = isoTime(now), updatedAt = isoTime(now), dispatchMode, startsNewTurn } = payload
   const message: ThreadMessage = { id, role, text, attachments, turnId, streaming, createdAt, updatedAt }
   if (dispatchMode) message.dispatchMode = dispatchMode
   if (startsNewTurn !== undefined) message.startsNewTurn = startsNewTurn

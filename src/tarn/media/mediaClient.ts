@@ -1,6 +1,6 @@
 // Access to the computer's media service, which uses HTTP instead of the link, and the addresses of its files.
 import { addressPart } from '@tarn/shared/addressPart'
-import type { PhoneApis } from '../adapter/computerClient'
+import type { PhoneSystemServices } from '../adapter/computerClient'
 import type { Pairing } from '../pairing/pairedComputerRecords'
 import { computerWebOrigin, createAuthorizationHeaders, type UriSource } from './computerUrls'
 import { isVideoJob, type MediaJob } from './jobs'
@@ -9,7 +9,7 @@ export interface MediaClient {
   /** Without a trailing slash. */
   readonly origin: string
   readonly bearer: string
-  readonly phone: Pick<PhoneApis, 'clock' | 'fetch' | 'newId'>
+  readonly phone: Pick<PhoneSystemServices, 'clock' | 'fetch' | 'newId'>
 }
 
 /** Returns null if no computer is paired, because there are no pictures without a computer. */

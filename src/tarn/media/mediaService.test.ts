@@ -68,12 +68,12 @@ test.each<[number, unknown, string, string]>([
   [404, { message: 'Nothing here' }, 'http_404', "Your computer's Tarn can't edit images right now."],
   [500, '<html>', 'invalid_response', "Couldn't load media history."],
   [200, [], 'invalid_history_response', "Couldn't load media history."],
-])('the status %i with %j leads to one of the app’s own texts', async (status, body, code, words) => {
+])('the status %i with %j leads to one of the app’s own texts', async (status, body, code, expectedText) => {
   responders = [respondWith(status, body)]
   const failure: TarnMediaError = await listMediaHistory(client).catch(error => error)
   expect(failure.code).toBe(code)
-  expect(describeMediaError(failure, 'load')).toBe(words)
-  expect(isMediaSignInNeeded(failure)).toBe(words.includes('sign in'))
+  expect(describeMediaError(failure, 'load')).toBe(expectedText)
+  expect(isMediaSignInNeeded(failure)).toBe(expectedText.includes('sign in'))
 })
 
 test('an edit uses the first available image model, and sends only options that are set', async () => {
@@ -108,43 +108,43 @@ test('after a lost response, an edit is requested again with the same key for ab
 
 test('waits for a job despite lost responses, and checks it once more after the phone has slept', async () => {
   const started = { ...(await fetchJob({ jobId: 'tarn_1' })) }
-  const seen: string[] = []
+  const statuses: string[] = []
   responders = [
     loseConnection,
     respondWith(502, 'Bad gateway'),
     respondWith(200, { jobId: 'tarn_1', status: 'running' }),
   ]
-  const settled = waitForMediaJob(client, started, { onUpdate: ({ status }) => seen.push(status) })
+  const settled = waitForMediaJob(client, started, { onUpdate: ({ status }) => statuses.push(status) })
   await clock.advance(9000)
   clock.adjust(3_600_000)
   responders = [respondWith(200, { jobId: 'tarn_1', status: 'failed_terminal' })]
   await clock.advance(3000)
   expect((await settled).status).toBe('failed_terminal')
-  expect(seen).toEqual(['running', 'failed_terminal'])
+  expect(statuses).toEqual(['running', 'failed_terminal'])
 
   responders = Array(300).fill(loseConnection)
-  const given = waitForMediaJob(client, started).catch(error => error)
+  const timeoutFailure = waitForMediaJob(client, started).catch(error => error)
   await clock.advance(600_000)
-  expect((await given).code).toBe('observation_timeout')
+  expect((await timeoutFailure).code).toBe('observation_timeout')
   responders = [respondWith(404, {})]
-  const gone = waitForMediaJob(client, started).catch(error => error)
+  const notFoundFailure = waitForMediaJob(client, started).catch(error => error)
   await clock.advance(3000)
-  expect((await gone).code).toBe('http_404')
+  expect((await notFoundFailure).code).toBe('http_404')
 })
 
 test('an aborted request rejects with the caller’s reason and leaves no timer', async () => {
   const started = await fetchJob({ jobId: 'tarn_1' })
-  for (const ask of [
+  for (const sendRequest of [
     (signal: AbortSignal) => waitForMediaJob(client, started, { signal }),
     (signal: AbortSignal) => listMediaHistory(client, { signal }),
     (signal: AbortSignal) => generateOrEditMedia(client, { prompt: 'x', modelId: 'brush' }, signal),
   ]) {
     const leaving = new AbortController()
-    const answer = ask(leaving.signal)
-    const heard = expect(answer).rejects.toBe('left')
+    const answer = sendRequest(leaving.signal)
+    const rejection = expect(answer).rejects.toBe('left')
     await settle()
     leaving.abort('left')
-    await heard
+    await rejection
   }
   const late = expect(listMediaHistory(client)).rejects.toMatchObject({ code: 'transport_error' })
   await clock.advance(30_000)
@@ -166,8 +166,8 @@ test.each([
   [{ operation: 'video', assets: [image('/a')], videoUrls: ['/v'], imageUrls: ['/i'] }, '/v'],
   [{ operation: 'video', imageUrls: ['/i'] }, '/i'],
   [{}, ''],
-])('the result of %j is displayed from %s', async (told, url) => {
-  expect(mediaJobPreviewUrl(client, await fetchJob({ jobId: 'tarn/1', ...told }))).toBe(url)
+])('the result of %j is displayed from %s', async (jobFields, url) => {
+  expect(mediaJobPreviewUrl(client, await fetchJob({ jobId: 'tarn/1', ...jobFields }))).toBe(url)
 })
 
 test.each([

@@ -4,7 +4,7 @@ import { pickEditModelId } from './editModel'
 import { jobToMediaFile, resolveMediaDownloadSource } from './jobFiles'
 import { isVideoJob, type MediaModel, mediaJobShape } from './jobs'
 import type { MediaClient } from './mediaClient'
-import { buildVersionChain, createPictureVersionCounter } from './versionChain'
+import { buildVersionChain, createVersionCountLookup } from './versionChain'
 
 const job = (jobId: string, more: object = {}) => readValue(mediaJobShape, { jobId, ...more }, 'test')!
 const from = (parentJobId: string, jobId: string, minute = 0) =>
@@ -29,7 +29,7 @@ test.each([
       .map(each => each.jobId)
       .join(' '),
   ).toBe(chain)
-  const count = createPictureVersionCounter(jobs)
+  const count = createVersionCountLookup(jobs)
   for (const each of jobs) expect(count(each.jobId)).toBe(buildVersionChain(jobs, each.jobId).length)
 })
 
@@ -40,8 +40,8 @@ test.each([
   [{ prompt: 'Mr. Fox reads data.csv' }, 'Mr. Fox reads data.csv.png'],
   [{ prompt: 'fox.jpg', assets: [{ downloadPath: '/a', index: 0, contentType: 'image/jpg' }] }, 'fox.jpg'],
   [{ prompt: 'A fox', operation: 'video' }, 'A fox.mp4'],
-])('the result of %j is named %s', (told, name) => {
-  expect(jobToMediaFile(job('tarn_1', told)).name).toBe(name)
+])('the result of %j is named %s', (jobFields, name) => {
+  expect(jobToMediaFile(job('tarn_1', jobFields)).name).toBe(name)
 })
 
 test('a job that created only videos is a video job', () => {

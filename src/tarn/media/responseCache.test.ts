@@ -11,77 +11,77 @@ function createCache(limit: number) {
     return Promise.resolve(`${key}${requests.length}`)
   }
   return {
-    answers: cache,
-    asked: requests,
-    dropped: released,
-    ask: load,
+    responseCache: cache,
+    requestedKeys: requests,
+    releasedValues: released,
+    loadValue: load,
     get: (key: string) => cache.getOrLoad(key, load(key)),
   }
 }
 
 test('views of the same key share one request, and the oldest value without a view is evicted', async () => {
-  const { answers, asked, dropped, ask, get } = createCache(2)
-  const closeOne = answers.loadWhileViewed('a', ask('a'))
-  const closeOther = answers.loadWhileViewed('a', ask('a'))
+  const { responseCache, requestedKeys, releasedValues, loadValue, get } = createCache(2)
+  const closeOne = responseCache.loadWhileViewed('a', loadValue('a'))
+  const closeOther = responseCache.loadWhileViewed('a', loadValue('a'))
   await get('a')
   closeOne()
   await get('b')
   await get('c')
-  expect(asked).toEqual(['a', 'b', 'c'])
-  expect(dropped).toEqual(['b2'])
-  expect(answers.getCachedResult('a')).toEqual({ value: 'a1' })
+  expect(requestedKeys).toEqual(['a', 'b', 'c'])
+  expect(releasedValues).toEqual(['b2'])
+  expect(responseCache.getCachedResult('a')).toEqual({ value: 'a1' })
   closeOther()
   await get('a')
   await get('d')
-  expect(dropped).toEqual(['b2', 'a1'])
+  expect(releasedValues).toEqual(['b2', 'a1'])
 })
 
 test('a new mention requests the value again, and the old value stays until the new one arrives', async () => {
-  const { answers, asked, dropped, ask, get } = createCache(2)
-  const look = (namedBy: string) => answers.loadWhileViewed('a', ask('a'), namedBy)
-  look('first reply')
+  const { responseCache, requestedKeys, releasedValues, loadValue, get } = createCache(2)
+  const openView = (mentionId: string) => responseCache.loadWhileViewed('a', loadValue('a'), mentionId)
+  openView('first reply')
   await get('a')
-  look('first reply')
-  answers.loadWhileViewed('a', ask('a'))
-  expect(asked).toEqual(['a'])
-  look('second reply')
-  expect(answers.getCachedResult('a')).toEqual({ value: 'a1' })
+  openView('first reply')
+  responseCache.loadWhileViewed('a', loadValue('a'))
+  expect(requestedKeys).toEqual(['a'])
+  openView('second reply')
+  expect(responseCache.getCachedResult('a')).toEqual({ value: 'a1' })
   await Promise.resolve()
-  expect([answers.getCachedResult('a'), dropped]).toEqual([{ value: 'a2' }, ['a1']])
-  answers.loadWhileViewed('a', () => Promise.reject(new Error('lost')), 'third reply')
+  expect([responseCache.getCachedResult('a'), releasedValues]).toEqual([{ value: 'a2' }, ['a1']])
+  responseCache.loadWhileViewed('a', () => Promise.reject(new Error('lost')), 'third reply')
   await Promise.resolve()
   await Promise.resolve()
-  expect(answers.getCachedResult('a')).toEqual({ value: 'a2' })
-  look('third reply')
+  expect(responseCache.getCachedResult('a')).toEqual({ value: 'a2' })
+  openView('third reply')
   await Promise.resolve()
-  expect(answers.getCachedResult('a')).toEqual({ value: 'a3' })
+  expect(responseCache.getCachedResult('a')).toEqual({ value: 'a3' })
 })
 
 test('reports a failure to everyone who waits for it, and loads the value again for the next request', async () => {
-  const { answers, get } = createCache(2)
+  const { responseCache, get } = createCache(2)
   const failure = new Error('lost')
-  answers.loadWhileViewed('a', () => Promise.reject(failure))
-  await expect(answers.getOrLoad('a', () => Promise.reject(failure))).rejects.toBe(failure)
-  expect(answers.getCachedResult('a')).toEqual({ failure })
+  responseCache.loadWhileViewed('a', () => Promise.reject(failure))
+  await expect(responseCache.getOrLoad('a', () => Promise.reject(failure))).rejects.toBe(failure)
+  expect(responseCache.getCachedResult('a')).toEqual({ failure })
   expect(await get('a')).toBe('a1')
-  expect(answers.getCachedResult('a')).toEqual({ value: 'a1' })
+  expect(responseCache.getCachedResult('a')).toEqual({ value: 'a1' })
 })
 
 test('releases a value that arrives after its entry was deleted', async () => {
-  const { answers, dropped, get } = createCache(2)
+  const { responseCache, releasedValues, get } = createCache(2)
   const late = get('a')
-  answers.delete('a')
+  responseCache.delete('a')
   expect(await get('a')).toBe('a2')
   await late
-  expect(dropped).toEqual(['a1'])
-  answers.set('a', 'own')
-  expect(dropped).toEqual(['a1', 'a2'])
-  expect(answers.getCachedResult('a')).toEqual({ value: 'own' })
+  expect(releasedValues).toEqual(['a1'])
+  responseCache.set('a', 'own')
+  expect(releasedValues).toEqual(['a1', 'a2'])
+  expect(responseCache.getCachedResult('a')).toEqual({ value: 'own' })
   const tooLate = get('b')
-  answers.clear()
+  responseCache.clear()
   await tooLate
-  expect(dropped).toEqual(['a1', 'a2', 'own', 'b3'])
-  expect([answers.getCachedResult('a'), answers.getCachedResult('b')]).toEqual([null, null])
+  expect(releasedValues).toEqual(['a1', 'a2', 'own', 'b3'])
+  expect([responseCache.getCachedResult('a'), responseCache.getCachedResult('b')]).toEqual([null, null])
 })
 
 test('hashes keys to short names', () => {

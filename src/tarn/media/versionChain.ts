@@ -33,12 +33,12 @@ export function buildVersionChain(jobs: readonly MediaJob[], jobId: string): Med
 
 function findChain(target: VersionNode): VersionNode[] {
   // The data from the computer may contain cycles.
-  const seen = new Set([target])
-  const markSeen = (version: VersionNode) => !seen.has(version) && seen.add(version)
+  const visited = new Set([target])
+  const markVisited = (version: VersionNode) => !visited.has(version) && visited.add(version)
   const ancestors: VersionNode[] = []
-  for (let next = target.parent; next && markSeen(next); next = next.parent) ancestors.push(next)
-  const descendants = (target.children ?? []).filter(markSeen)
-  for (const { children } of descendants) if (children) descendants.push(...children.filter(markSeen))
+  for (let next = target.parent; next && markVisited(next); next = next.parent) ancestors.push(next)
+  const descendants = (target.children ?? []).filter(markVisited)
+  for (const { children } of descendants) if (children) descendants.push(...children.filter(markVisited))
   return [...ancestors.reverse(), target, ...descendants.sort(byTime)]
 }
 
@@ -49,7 +49,7 @@ function byTime({ job: one }: VersionNode, { job: other }: VersionNode): number 
 /**
  * Returns a function that counts the versions of any job's picture. Counting them for a whole list takes linear time.
  */
-export function createPictureVersionCounter(jobs: readonly MediaJob[]): (jobId: string) => number {
+export function createVersionCountLookup(jobs: readonly MediaJob[]): (jobId: string) => number {
   const versions = buildVersionTree(jobs)
   const connected: VersionNode[] = []
   versions.forEach(version => {

@@ -2,7 +2,7 @@
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import { fallbackIfUnsupported, unreachableError } from '../link/requestErrors'
-import type { ReadTag } from '../link/requestKinds'
+import type { ReadTag } from '../link/requestTagKinds'
 import { flag, nullable, optional, record, type ShapeValidator, text } from '../shapes/shapes'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable, valueOr } from '../unavailableResponseParts'
 import { addressOf, osName } from '../usage/authorizedDevices'

@@ -145,27 +145,28 @@ const preexistingTaskIds = new Set<string>()
 /** Fails if the task has changed since the user saw it. An agent may have just changed it, and tasks run unattended. */
 async function expectTaskUnchanged(
   computer: ComputerClient,
-  seen: AutomationTask | undefined,
+  seenTask: AutomationTask | undefined,
   options: SendTimeLimit = SEND_PROMPTLY,
 ): Promise<void> {
-  if (seen)
+  if (seenTask)
     expectUnchanged(
-      taskDefinition(seen),
-      findTaskDefinition(await computer.live.tasks.fetchState(options), seen.id),
+      taskDefinition(seenTask),
+      findTaskDefinition(await computer.live.tasks.fetchState(options), seenTask.id),
     )
 }
 
 const changeTask = (
   computer: ComputerClient,
   changes: { id: string } & Partial<AutomationTask>,
-  seen: AutomationTask | undefined,
+  seenTask: AutomationTask | undefined,
   options?: RequestOptionsWithTimeout,
 ) => {
   const checkOutcome = () =>
     fetchMatchingTask(computer, changes.id, task =>
       matchesRequestedValues(restoreUnreadableData(task), restoreUnreadableData(changes)),
     )
-  const checkUnchanged = seen && ((deadline: SendTimeLimit) => expectTaskUnchanged(computer, seen, deadline))
+  const checkUnchanged =
+    seenTask && ((deadline: SendTimeLimit) => expectTaskUnchanged(computer, seenTask, deadline))
   return sendTaskChange(computer, () =>
     computer.sendIfUnchanged(
       'automation.update',
@@ -361,8 +362,8 @@ export const automationsModule = {
       return sendTaskChange(computer, () =>
         computer.sendWithRetry('automation.create', payload, automationTaskShape, {
           isWanted,
-          askedAt,
-          look: checkOutcome,
+          firstAttemptAt: askedAt,
+          checkOutcome,
         }),
       )
     },
@@ -498,9 +499,9 @@ export const automationsModule = {
 
     async 'automations.importExternal'(
       computer: ComputerClient,
-      { seen, projectId }: { seen: readonly ExternalCliTask[]; projectId?: string },
+      { seen: seenTasks, projectId }: { seen: readonly ExternalCliTask[]; projectId?: string },
     ) {
-      const externalIds = seen.map(({ externalId }) => externalId)
+      const externalIds = seenTasks.map(({ externalId }) => externalId)
       const { unimported } = await computer.query(
         'automation.discoverExternal',
         {},
@@ -508,7 +509,7 @@ export const automationsModule = {
         SEND_PROMPTLY,
       )
       expectUnchanged(
-        seen,
+        seenTasks,
         externalIds.flatMap(id => unimported.find(({ externalId }) => externalId === id) ?? []),
       )
       const shape = record({ imported: or(list(record({ id: optional(id) })), []) })

@@ -48,7 +48,7 @@ export const chatToolsModule = {
     /** `seen` is the id of the existing share that the new one replaces, or null if there is none. */
     async 'guestShare.create'(
       computer: ComputerClient,
-      { threadId, seen }: ThreadParams & { seen: string | null },
+      { threadId, seen: seenShareId }: ThreadParams & { seen: string | null },
     ): Promise<EmptyResponse> {
       const checkOutcome = async () => {
         const share = await fetchShare(computer, threadId)
@@ -69,7 +69,7 @@ export const chatToolsModule = {
                 fetchShare(computer, threadId),
                 unreachableError,
               )
-              expectUnchanged(seen, (await currentShare)?.id ?? null)
+              expectUnchanged(seenShareId, (await currentShare)?.id ?? null)
             },
           ),
         ({ share, inviteUrl }) => ({
@@ -93,7 +93,7 @@ export const chatToolsModule = {
         threadId,
         guestMessageId,
         decision,
-        seen,
+        seen: seenText,
       }: ThreadParams & { guestMessageId: string; decision: 'send' | 'dismiss'; seen?: string },
     ): Promise<EmptyResponse> {
       // Only an explicit "send" may post the guest's message in the user's name.
@@ -102,7 +102,7 @@ export const chatToolsModule = {
       const fetchMessage = async () =>
         (await fetchShare(computer, threadId))?.messages?.find(({ id }) => id === guestMessageId)
       if (shouldSend) await waitForStops(computer)
-      if (shouldSend && seen !== undefined) expectUnchanged(seen, (await fetchMessage())?.text)
+      if (shouldSend && seenText !== undefined) expectUnchanged(seenText, (await fetchMessage())?.text)
       await computer.sendOnce('guestShare.resolveMessage', payload, done, async () =>
         doneIf((await fetchMessage())?.status === messageStatusAfter(shouldSend)),
       )

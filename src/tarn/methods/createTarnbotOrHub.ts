@@ -13,7 +13,7 @@ import { waitUntil } from '../listeners'
 import type { ModelPick } from '../models/modelSelector'
 import { duplicateProjectId } from '../projects/chatHomeProject'
 import { optional, record, text } from '../shapes/shapes'
-import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/agentConfigRequests'
+import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/agentConfigRequestInputs'
 import { fetchAgentSummary } from '../tarnbots/agentList'
 import { stateOf } from '../tarnbots/tarnbotStateByComputer'
 
@@ -117,12 +117,13 @@ export function uniqueGroupWorkspaceRoot(
   name: string,
   projectId: string,
 ): string {
-  const taken = new Set(stateOf(computer).refusedFolders)
-  for (const { workspaceRoot } of computer.live.projects.values()) taken.add(normalizeRootKey(workspaceRoot))
+  const unavailableFolders = new Set(stateOf(computer).refusedFolders)
+  for (const { workspaceRoot } of computer.live.projects.values())
+    unavailableFolders.add(normalizeRootKey(workspaceRoot))
   const slug = slugifyGroupTitle(name)
   for (let number = 1; number <= MAX_FOLDER_NUMBER; number++) {
     const root = joinWorkspacePath(groupsRoot, number === 1 ? slug : `${slug}-${number}`)
-    if (!taken.has(normalizeRootKey(root))) return root
+    if (!unavailableFolders.has(normalizeRootKey(root))) return root
   }
   return joinWorkspacePath(groupsRoot, `${slug}-${projectId.slice(0, 8)}`)
 }

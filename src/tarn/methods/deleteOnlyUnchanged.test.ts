@@ -40,19 +40,19 @@ const addMessageTo = (threadId: string) => () =>
 
 const HUB = 'hub-season'
 const PAGE = { pageId: 'page-evening' }
-const findById = <Item extends { id: string }>(items: readonly Item[], wanted: string) => {
-  const found = items.find(({ id }) => id === wanted)
-  if (!found) throw new Error(`${wanted} isn't shown`)
-  return found
+const findById = <Item extends { id: string }>(items: readonly Item[], itemId: string) => {
+  const item = items.find(({ id }) => id === itemId)
+  if (!item) throw new Error(`${itemId} isn't shown`)
+  return item
 }
 
 type Row<Name extends ComputerCommandName = ComputerCommandName> = {
   [Each in Name]: readonly [
-    what: string,
-    word: Each,
+    title: string,
+    command: Each,
     /** Returns the parameters that the screen passes when the user taps. */
-    look: () => Promise<CommandParams<Each>>,
-    atComputer: () => Promise<unknown>,
+    getParams: () => Promise<CommandParams<Each>>,
+    changeOnComputer: () => Promise<unknown>,
     /** The request or command that the computer receives if the change is allowed. */
     tag: string,
   ]
@@ -80,8 +80,8 @@ const ROWS: readonly Row[] = [
     async () => {
       const [note] = (await callMethod('pages.textComments', PAGE)).comments
       const thread = JSON.stringify({ messages: [{ id: 'answer', body: 'I’ll bring oil' }] })
-      const answered = { op: 'save', scopeSpaceId: null, ...PAGE, commentId: note?.id, thread }
-      return desktop.request('pages.textCommentMutate', answered)
+      const commentWithReply = { op: 'save', scopeSpaceId: null, ...PAGE, commentId: note?.id, thread }
+      return desktop.request('pages.textCommentMutate', commentWithReply)
     },
     'pages.textCommentMutate',
   ],
@@ -178,15 +178,15 @@ const ROWS: readonly Row[] = [
 test.each(ROWS)(
   'deleting or replacing %s ("%s") fails if it has changed since the user saw it, and works on the second try',
   async (...row) => {
-    const [, word, look, atComputer, tag] = row
-    const sent = async () => (await desktop.receivedRequests(tag)).length
-    const seen = await look()
-    await atComputer()
-    const before = await sent()
-    await expect(phone.request(word, seen)).rejects.toThrow(ChangedSinceSeenError)
-    expect(await sent()).toBe(before)
-    await phone.request(word, await look())
-    expect(await sent()).toBe(before + 1)
+    const [, command, getParams, changeOnComputer, tag] = row
+    const countRequests = async () => (await desktop.receivedRequests(tag)).length
+    const params = await getParams()
+    await changeOnComputer()
+    const before = await countRequests()
+    await expect(phone.request(command, params)).rejects.toThrow(ChangedSinceSeenError)
+    expect(await countRequests()).toBe(before)
+    await phone.request(command, await getParams())
+    expect(await countRequests()).toBe(before + 1)
   },
 )
 

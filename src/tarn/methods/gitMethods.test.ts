@@ -89,12 +89,12 @@ test('reports whether a changed file is staged, completely or in part', async ()
   computer.link.respond('git.readWorkingTreeDiff', payload => ({
     patch: patches[String(asRecord(payload).scope)],
   }))
-  const read = async () =>
+  const readChanges = async () =>
     (await callMethod('project.changes')) as {
       branch: string
       files: { relative: string; staged: boolean; unstaged: boolean; lines: object }[]
     }
-  const { branch, files } = await read()
+  const { branch, files } = await readChanges()
   expect(branch).toBe('sale')
   expect(files.map(({ relative, staged, unstaged }) => [relative, staged, unstaged])).toEqual([
     ['both', true, true],
@@ -103,7 +103,7 @@ test('reports whether a changed file is staged, completely or in part', async ()
     ['new', false, true],
   ])
   // Pages request the changes again and again, so a long diff isn't parsed again if it is unchanged.
-  expect((await read()).files[0]?.lines).toBe(files[0]?.lines)
+  expect((await readChanges()).files[0]?.lines).toBe(files[0]?.lines)
 })
 
 test.each([
@@ -117,15 +117,15 @@ test.each([
   ['git is not installed', '', true, "Git is not installed on this computer, so changes can't be viewed."],
 ])(
   'reading changes and committing fail with a clear message if %s',
-  async (_, worktreePath, isThere, words) => {
+  async (_, worktreePath, isThere, errorText) => {
     const refuse = (why: string) => () => {
       throw new Error(why)
     }
     for (const tag of ['git.status', 'git.readWorkingTreeDiff'])
       computer.link.respond(tag, refuse('spawn git ENOENT'))
     computer.link.respond('projects.listDirectories', isThere ? () => ({ entries: [] }) : refuse('ENOENT'))
-    await expect(callMethod('project.changes', { worktreePath })).rejects.toThrow(words)
-    await expect(runAction('commit', { worktreePath, message: '' })).rejects.toThrow(words)
+    await expect(callMethod('project.changes', { worktreePath })).rejects.toThrow(errorText)
+    await expect(runAction('commit', { worktreePath, message: '' })).rejects.toThrow(errorText)
   },
 )
 
@@ -176,12 +176,12 @@ describe('actions', () => {
       'Tarn stopped before',
     ],
     ['the computer never responds', () => computer.clock.advance(300_000), 'took too long'],
-  ])('a push fails when %s', async (_, happen, words) => {
+  ])('a push fails when %s', async (_, happen, errorText) => {
     computer.link.respond('git.status', () => ({ branch: 'sale', hasUpstream: false }))
     runAction('sync', {}, 'push').catch(() => {})
     await computer.clock.advance(0)
     await happen()
-    await expect(runAction('sync', {}, 'push')).rejects.toThrow(words)
+    await expect(runAction('sync', {}, 'push')).rejects.toThrow(errorText)
   })
 
   test.each<[{ hasUpstream: boolean; aheadCount?: number; behindCount?: number }, number, number]>([
@@ -231,11 +231,11 @@ describe('actions', () => {
       { branch: 'sale', aheadCount: 1 },
       'The staged files',
     ],
-  ])('%s is refused', async (_, action, status, words) => {
+  ])('%s is refused', async (_, action, status, errorText) => {
     computer.link.respond('git.status', () => status)
     computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in', '.env') }))
-    const shown = { seen: { ...seen, ahead: 1 }, message: 'Sell lamps', branch: 'lamps' }
-    await expect(runAction(action, shown)).rejects.toThrow(words)
+    const fields = { seen: { ...seen, ahead: 1 }, message: 'Sell lamps', branch: 'lamps' }
+    await expect(runAction(action, fields)).rejects.toThrow(errorText)
     expect([requestsOf('git.pull'), requestsOf('git.checkout'), runningActions()]).toEqual([[], [], []])
   })
 
@@ -245,8 +245,8 @@ describe('actions', () => {
     computer.link.respond('git.pull', () => {
       status = { ...status, aheadCount: 3, behindCount: 0 }
     })
-    const shown = { ...seen, upstream: true, ahead: 1, behind: 2 }
-    await expect(runAction('sync', { seen: shown })).rejects.toThrow('This has changed')
+    const seenStatus = { ...seen, upstream: true, ahead: 1, behind: 2 }
+    await expect(runAction('sync', { seen: seenStatus })).rejects.toThrow('This has changed')
     expect([requestsOf('git.pull').length, runningActions().length]).toEqual([1, 0])
   })
 

@@ -98,8 +98,8 @@ export const libraryModule = {
     /**
      * Deletes files from the trash for good. Fails if one of them has changed or was restored since the user saw it.
      */
-    'library.delete': (computer: ComputerClient, { seen }: { seen: readonly LibraryRow[] }) => {
-      const ids = seen.map(({ id }) => id)
+    'library.delete': (computer: ComputerClient, { seen: seenFiles }: { seen: readonly LibraryRow[] }) => {
+      const ids = seenFiles.map(({ id }) => id)
       const fetchRemaining = async (options: RequestOptionsWithTimeout) =>
         (await fetchRows(computer, options)).items.filter(({ id }) => ids.includes(id))
       return computer.sendIfUnchanged(
@@ -110,8 +110,8 @@ export const libraryModule = {
         async options => {
           const stateOf = ({ trashed, updatedAt }: LibraryRow) => [trashed, updatedAt]
           for (const file of await fetchRemaining(options)) {
-            const shown = seen.find(({ id }) => id === file.id)
-            expectUnchanged(shown && stateOf(shown), stateOf(file))
+            const seenFile = seenFiles.find(({ id }) => id === file.id)
+            expectUnchanged(seenFile && stateOf(seenFile), stateOf(file))
           }
         },
       )
@@ -133,13 +133,14 @@ export const libraryModule = {
      * Deletes the folder, but not its files. Fails if the folder has changed since the user saw it, because nobody can
      * tell afterwards which files were in it.
      */
-    'library.deleteFolder': (computer: ComputerClient, { seen }: { seen: LibraryFolderRow }) =>
+    'library.deleteFolder': (computer: ComputerClient, { seen: seenFolder }: { seen: LibraryFolderRow }) =>
       computer.sendIfUnchanged(
         'library.deleteFolder',
-        { id: seen.id },
+        { id: seenFolder.id },
         done,
-        async options => doneIf(!(await fetchFolder(computer, seen.id, options))),
-        async options => expectUnchangedOrDeleted(seen, await fetchFolder(computer, seen.id, options)),
+        async options => doneIf(!(await fetchFolder(computer, seenFolder.id, options))),
+        async options =>
+          expectUnchangedOrDeleted(seenFolder, await fetchFolder(computer, seenFolder.id, options)),
       ),
   },
 } satisfies FeatureModule

@@ -44,11 +44,11 @@ const task = {
 
 type Row<Name extends ComputerCommandName = ComputerCommandName> = {
   [Each in Name]: readonly [
-    word: Each,
+    command: Each,
     params: CommandParams<Each>,
-    lost: string,
+    faultyTag: string,
     /** The request whose response contains the trace. */
-    asked: readonly [tag: string, payload?: object],
+    traceQuery: readonly [tag: string, payload?: object],
     /** Text that occurs in that response once for each time the method took effect. */
     trace: string,
   ]
@@ -234,7 +234,8 @@ describe.each([
 ])('%s', (_, plain) => {
   /** For these requests, the plain desktop doesn't remember command ids. It also reports changes late. */
   const TAGS_WITHOUT_IDS = [DISPATCH, 'automation.create', 'pages.mutate']
-  const rows = (all: readonly Row[]) => all.filter(([, , lost]) => !plain || TAGS_WITHOUT_IDS.includes(lost))
+  const rows = (all: readonly Row[]) =>
+    all.filter(([, , faultyTag]) => !plain || TAGS_WITHOUT_IDS.includes(faultyTag))
   const clock = createFastClock(plain)
   const untilReported = () => setTimeout(plain ? 1100 : 0)
 
@@ -251,10 +252,10 @@ describe.each([
   test.each(rows(CHANGING_CALLS))(
     '"%s" %j takes effect once, and doesn\'t fail if its response is lost',
     async (...row) => {
-      const [word, params, lost, [tag, payload], trace] = row
+      const [command, params, faultyTag, [tag, payload], trace] = row
       const before = await countTraces(tag, payload, trace)
-      await desktop.injectFault(lost, { kind: 'unanswered' }, 1)
-      await phone.request(word, await withCurrentState(params))
+      await desktop.injectFault(faultyTag, { kind: 'unanswered' }, 1)
+      await phone.request(command, await withCurrentState(params))
       await desktop.clearFaults()
       await untilReported()
       expect(Math.abs((await countTraces(tag, payload, trace)) - before)).toBe(1)
@@ -264,17 +265,17 @@ describe.each([
   test.each(rows(CREATING_CALLS))(
     '"%s" %j creates only one item if the app restarts before it knows the outcome',
     async (...row) => {
-      const [word, params, lost, [tag, payload], trace] = row
+      const [command, params, faultyTag, [tag, payload], trace] = row
       const before = await countTraces(tag, payload, trace)
-      await desktop.injectFault(lost, { kind: 'unanswered' }, 3)
+      await desktop.injectFault(faultyTag, { kind: 'unanswered' }, 3)
       // The phone can't check the outcome either.
       await desktop.injectFault(tag, { kind: 'unheard' }, 9)
-      await expect(phone.request(word, params)).rejects.toThrow(UnconfirmedRequestError)
+      await expect(phone.request(command, params)).rejects.toThrow(UnconfirmedRequestError)
       await desktop.clearFaults()
       phone.dispose()
       phone = await pairedAdapter(desktop, { memory, clock })
-      await desktop.injectFault(lost, { kind: 'unanswered' }, 1)
-      await phone.request(word, params)
+      await desktop.injectFault(faultyTag, { kind: 'unanswered' }, 1)
+      await phone.request(command, params)
       await desktop.clearFaults()
       await untilReported()
       expect(await countTraces(tag, payload, trace)).toBe(before + 1)
@@ -293,37 +294,41 @@ describe.each([
   ] as const)(
     '"%s" creates a second, similar item, even if the first attempt never arrives',
     async (...row) => {
-      const [word, params, [tag], trace] = row
-      await phone.request(word, { ...params, schedule: task.schedule, content: 'Foul' })
+      const [command, params, [tag], trace] = row
+      await phone.request(command, { ...params, schedule: task.schedule, content: 'Foul' })
       const before = await countTraces(tag, undefined, trace)
-      await desktop.injectFault(word === 'pages.mutate' ? word : 'automation.create', { kind: 'unheard' }, 1)
-      await phone.request(word, params)
+      await desktop.injectFault(
+        command === 'pages.mutate' ? command : 'automation.create',
+        { kind: 'unheard' },
+        1,
+      )
+      await phone.request(command, params)
       expect(await countTraces(tag, undefined, trace)).toBe(before + 1)
     },
   )
 
   test('a second task with the same name is created, even if this takes a second tap', async () => {
-    const alike = { ...task, name: 'Tides at noon' }
-    await phone.request('automations.save', alike)
+    const similarTask = { ...task, name: 'Tides at noon' }
+    await phone.request('automations.save', similarTask)
     await desktop.injectFault('automation.create', { kind: 'unheard' }, 3)
     await desktop.injectFault('automation.list', { kind: 'unheard' }, 9)
     const askedAt = Date.now()
-    await expect(phone.request('automations.save', alike)).rejects.toThrow(UnconfirmedRequestError)
+    await expect(phone.request('automations.save', similarTask)).rejects.toThrow(UnconfirmedRequestError)
     await desktop.clearFaults()
-    await phone.request('automations.save', { ...alike, askedAt })
+    await phone.request('automations.save', { ...similarTask, askedAt })
     await untilReported()
     expect(await countTraces('automation.list', undefined, '"name":"Tides at noon"')).toBe(2)
   })
 
-  test.each(CREATING_CALLS.filter(([, , lost]) => lost === DISPATCH))(
+  test.each(CREATING_CALLS.filter(([, , faultyTag]) => faultyTag === DISPATCH))(
     '"%s" %j creates only one item in two attempts, even if the lists that would show it are late',
     async (...row) => {
-      const [word, params, lost, [tag, payload], trace] = row
+      const [command, params, faultyTag, [tag, payload], trace] = row
       const before = await countTraces(tag, payload, trace)
       await desktop.injectFault('orchestration.subscribeShell', { kind: 'late', ms: 60_000 }, 9)
-      await desktop.injectFault(lost, { kind: 'unheard' }, 3)
-      await expect(phone.request(word, params)).rejects.toThrow(UnconfirmedRequestError)
-      await phone.request(word, params)
+      await desktop.injectFault(faultyTag, { kind: 'unheard' }, 3)
+      await expect(phone.request(command, params)).rejects.toThrow(UnconfirmedRequestError)
+      await phone.request(command, params)
       await desktop.clearFaults()
       await untilReported()
       expect(await countTraces(tag, payload, trace)).toBe(before + 1)
@@ -333,12 +338,14 @@ describe.each([
   test.each([
     ['session.retry', async () => withCurrentState({ ...chat, turnId: '', how: 'continue' })],
     ['session.resumeUsage', async () => ({ ...chat, token: await reachUsageLimit() })],
-  ])('"%s" takes effect once if two windows request it at the same time', async (word, look) => {
+  ])('"%s" takes effect once if two windows request it at the same time', async (command, getParams) => {
     const otherWindow = await pairedAdapter(desktop, { memory, clock })
-    const params = await look()
+    const params = await getParams()
     const prompts = () => countTraces(...messages, '"text":"Continue the interrupted')
     const before = await prompts()
-    const [first] = await Promise.allSettled([phone, otherWindow].map(window => window.request(word, params)))
+    const [first] = await Promise.allSettled(
+      [phone, otherWindow].map(window => window.request(command, params)),
+    )
     expect(first?.status).toBe('fulfilled')
     await untilReported()
     expect(await prompts()).toBe(before + 1)
@@ -362,11 +369,11 @@ describe.each([
    * computer.
    */
   const LATER_CHANGES: readonly [
-    word: ComputerCommandName,
+    command: ComputerCommandName,
     params: object,
     of: 'projects' | 'threads',
     title: string,
-    goesOn: (id: string) => Promise<unknown>,
+    changeItem: (id: string) => Promise<unknown>,
   ][] = [
     [
       'tarnbot.create',
@@ -390,45 +397,45 @@ describe.each([
   test.each(LATER_CHANGES)(
     '"%s" %j creates another item if the first one has been changed since',
     async (...row) => {
-      const [word, params, of, title, goesOn] = row
+      const [command, params, of, title, changeItem] = row
       const ids = async () => {
-        const held = (await desktop.request(...shell)) as Record<typeof of, { id: string; title: string }[]>
-        return held[of].filter(each => each.title === title).map(({ id }) => id)
+        const lists = (await desktop.request(...shell)) as Record<typeof of, { id: string; title: string }[]>
+        return lists[of].filter(each => each.title === title).map(({ id }) => id)
       }
       const before = await ids()
       await desktop.injectFault(DISPATCH, { kind: 'unanswered' }, 3)
-      await expect(phone.request(word, params)).rejects.toThrow(UnconfirmedRequestError)
+      await expect(phone.request(command, params)).rejects.toThrow(UnconfirmedRequestError)
       await desktop.clearFaults()
       await untilReported()
       const [first] = (await ids()).filter(id => !before.includes(id))
-      await goesOn(first!)
+      await changeItem(first!)
       await untilReported()
-      const known = await ids()
-      await phone.request(word, params)
+      const existingIds = await ids()
+      await phone.request(command, params)
       await untilReported()
-      expect(await ids()).toHaveLength(known.length + 1)
+      expect(await ids()).toHaveLength(existingIds.length + 1)
     },
   )
 
   test.each([
     ['the link breaks', 1900],
     ['the app restarts', 1000],
-  ])('a chat is copied exactly once if %s while the computer copies it', async (what, heldMs) => {
+  ])('a chat is copied exactly once if %s while the computer copies it', async (what, delayMs) => {
     const copies = () => countTraces(...shell, undefined, '"title":"Renamed once"')
     const fork = () => phone.request('session.fork', { conversationId: 'thread-nights' })
     const before = await copies()
     // The computer receives the second request just after it has finished the first.
-    for (const ms of [2500, heldMs]) await desktop.injectFault(DISPATCH, { kind: 'held', ms }, 1)
-    let made = fork()
+    for (const ms of [2500, delayMs]) await desktop.injectFault(DISPATCH, { kind: 'held', ms }, 1)
+    let copyRequest = fork()
     await setTimeout(200)
     if (what === 'the link breaks') await desktop.dropConnections()
     else {
-      made.catch(() => {})
+      copyRequest.catch(() => {})
       phone.dispose()
       phone = await pairedAdapter(desktop, { memory, clock })
-      made = fork()
+      copyRequest = fork()
     }
-    await made
+    await copyRequest
     await untilReported()
     expect(await copies()).toBe(before + 1)
   })
@@ -440,12 +447,12 @@ describe.each([
     await phone.request('project.gitAction', { projectId, action: 'stageAll', paths })
     const seen = await phone.request('project.git', { projectId })
     const commit = { projectId, action: 'commit', message: 'Light it', seen, files }
-    const made = phone.request('project.gitAction', commit)
+    const commitRequest = phone.request('project.gitAction', commit)
     await desktop.untilReceived('git.runStackedAction')
     // Delay this response, so that git has finished by the time the phone checks the outcome.
     await desktop.injectFault('git.status', { kind: 'held', ms: 1000 }, 1)
     await desktop.dropConnections()
-    await made
+    await commitRequest
     const after = (await phone.request('project.changes', { projectId })) as { files: object[] }
     expect([files.length > 0, after.files]).toEqual([true, []])
   })
@@ -468,12 +475,12 @@ describe.each([
   ])(
     '"%s" changes an existing item on the second attempt, and isn\'t refused as a conflict',
     async (...row) => {
-      const [word, lost, look] = row
-      const params = await look()
-      await desktop.injectFault(lost, { kind: 'unheard' }, 3)
-      await expect(phone.request(word, params)).rejects.toThrow()
+      const [command, faultyTag, getParams] = row
+      const params = await getParams()
+      await desktop.injectFault(faultyTag, { kind: 'unheard' }, 3)
+      await expect(phone.request(command, params)).rejects.toThrow()
       await desktop.clearFaults()
-      await phone.request(word, params)
+      await phone.request(command, params)
     },
   )
 })

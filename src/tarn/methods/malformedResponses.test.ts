@@ -7,7 +7,7 @@ import { workspaceCatalogShape } from '../adapter/workspaceCatalogShape'
 import { type Clock, systemClock } from '../clock'
 import type { DesktopRpcLink } from '../link/desktopRpcLink'
 import { TarnRpcError } from '../link/requestErrors'
-import { TAGS_OF_READ_REQUESTS } from '../link/requestKinds'
+import { TAGS_OF_READ_REQUESTS } from '../link/requestTagKinds'
 import { TarnLink } from '../link/TarnLink'
 import { modelCatalogShape } from '../models/modelCatalogShape'
 import { parsePairingLink } from '../pairing/pairingLink'
@@ -97,8 +97,10 @@ test(`a malformed response to any request causes a user-facing error at worst (s
     const change = (value: unknown) => corruptedCopy(value, random)
     const adapter = createAdapter(recording.replay(change), fastClock, change)
     for (const [name, params] of calls) {
-      const asked = adapter.request(name, params).catch(expectTarnRpcError)
-      const reply = await (STOP_METHODS.has(name) ? Promise.race([asked, settle()]) : asked)
+      const pendingResponse = adapter.request(name, params).catch(expectTarnRpcError)
+      const reply = await (STOP_METHODS.has(name)
+        ? Promise.race([pendingResponse, settle()])
+        : pendingResponse)
       if (!reply) continue
       if (name === 'account.devices') deviceRows((reply as CommandResult<'account.devices'>).devices)
       if (name === 'account.usage')
@@ -148,9 +150,9 @@ test(`a malformed record is left out, and all other records are kept (seed ${see
     )
     expect(lists.sessions.length).toBeGreaterThanOrEqual(remainingSessions.length - 1)
     expect(lists.projects.length).toBeGreaterThanOrEqual(projects.length - 1)
-    const whole = await callMethod(referenceAdapter, 'conversation.read', { conversationId })
-    const read = await callMethod(adapter, 'conversation.read', { conversationId })
-    expect(read.messages.length).toBeGreaterThanOrEqual(whole.messages.length - 1)
+    const referenceConversation = await callMethod(referenceAdapter, 'conversation.read', { conversationId })
+    const conversation = await callMethod(adapter, 'conversation.read', { conversationId })
+    expect(conversation.messages.length).toBeGreaterThanOrEqual(referenceConversation.messages.length - 1)
     adapter.dispose()
   }
 }, 60_000)
@@ -177,13 +179,13 @@ const ACCEPTED_LOSSES: Readonly<Record<string, string>> = {
 test('data that could not be read is never returned as empty', async () => {
   const hidden: string[] = []
   for (const [name, params] of calls) {
-    const asked = new Set<string>()
+    const requestedTags = new Set<string>()
     const callRefusing = async (refused?: string) => {
       const link = recording.replay(value => structuredClone(value))
-      const request: DesktopRpcLink['request'] = async (tag, ...question) => {
-        asked.add(tag)
+      const request: DesktopRpcLink['request'] = async (tag, ...args) => {
+        requestedTags.add(tag)
         if (tag === refused) throw new TarnRpcError('Not now.')
-        return link.request(tag, ...question)
+        return link.request(tag, ...args)
       }
       const adapter = createAdapter({ ...link, request }, fastClock)
       try {
@@ -193,13 +195,13 @@ test('data that could not be read is never returned as empty', async () => {
         adapter.dispose()
       }
     }
-    const whole = await callRefusing()
-    if (!whole || [...asked].some(tag => !readTags.has(tag))) continue
-    for (const tag of asked) {
-      const part = await callRefusing(tag)
-      const lost = part ? findSilentLosses(whole, part) : []
-      if (lost.length > 0 && !ACCEPTED_LOSSES[`${name} ${tag}`])
-        hidden.push(`${name} without ${tag}: ${lost.slice(0, 3)}`)
+    const fullResult = await callRefusing()
+    if (!fullResult || [...requestedTags].some(tag => !readTags.has(tag))) continue
+    for (const tag of requestedTags) {
+      const partialResult = await callRefusing(tag)
+      const lostPaths = partialResult ? findSilentLosses(fullResult, partialResult) : []
+      if (lostPaths.length > 0 && !ACCEPTED_LOSSES[`${name} ${tag}`])
+        hidden.push(`${name} without ${tag}: ${lostPaths.slice(0, 3)}`)
     }
   }
   expect(hidden).toEqual([])
@@ -208,13 +210,14 @@ test('data that could not be read is never returned as empty', async () => {
 /**
  * Returns the paths at which the second result is empty although the first one isn't, and isn't marked as unavailable.
  */
-function findSilentLosses(whole: unknown, part: unknown, path = ''): string[] {
-  if (isUnavailable(part)) return []
-  if (typeof whole !== 'object' || whole === null) return whole && !part ? [path] : []
-  if (typeof part !== 'object' || part === null) return [path]
-  if (Array.isArray(whole) && Array.isArray(part) && part.length < whole.length) return [path]
-  return Object.entries(whole).flatMap(([key, value]) =>
-    findSilentLosses(value, Reflect.get(part, key), `${path}/${key}`),
+function findSilentLosses(fullResult: unknown, partialResult: unknown, path = ''): string[] {
+  if (isUnavailable(partialResult)) return []
+  if (typeof fullResult !== 'object' || fullResult === null) return fullResult && !partialResult ? [path] : []
+  if (typeof partialResult !== 'object' || partialResult === null) return [path]
+  if (Array.isArray(fullResult) && Array.isArray(partialResult) && partialResult.length < fullResult.length)
+    return [path]
+  return Object.entries(fullResult).flatMap(([key, value]) =>
+    findSilentLosses(value, Reflect.get(partialResult, key), `${path}/${key}`),
   )
 }
 
@@ -223,8 +226,8 @@ test('everything that the phone stores about a computer is read back unchanged',
     recording.replay(value => value),
     fastClock,
   )
-  const expectStorable = (shape: ShapeValidator<unknown>, kept: unknown) => {
-    const stored: unknown = JSON.parse(JSON.stringify(kept))
+  const expectStorable = (shape: ShapeValidator<unknown>, value: unknown) => {
+    const stored: unknown = JSON.parse(JSON.stringify(value))
     expect(readValue(shape, stored, 'test')).toBe(stored)
   }
   expectStorable(workspaceCatalogShape, await callMethod(adapter, 'workspace.list', {}))

@@ -17,7 +17,7 @@ import {
 } from '../media/computerUrls'
 import { libraryItem } from './libraryMethods'
 import {
-  fallbackIfComputerRefuses,
+  fallbackIfRequestRefused,
   findProjectFolder,
   pathOutsideProject,
   resolveMentionedFile,
@@ -98,7 +98,7 @@ export async function createLocalFileQueryString(computer: ComputerClient, ref: 
   const grant =
     outside === null
       ? undefined
-      : await requestFilePreviewGrant(computer, outside).catch(fallbackIfComputerRefuses(undefined))
+      : await requestFilePreviewGrant(computer, outside).catch(fallbackIfRequestRefused(undefined))
   return toQueryString({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
 }
 

@@ -29,7 +29,7 @@ beforeEach(() => {
   respond('server.tarnAccount.session', () => ({ authenticated: false }))
 })
 
-const respond: ScriptedComputer['link']['respond'] = (tag, given) => computer.link.respond(tag, given)
+const respond: ScriptedComputer['link']['respond'] = (tag, response) => computer.link.respond(tag, response)
 const callMethod = <Reply = unknown>(name: string, params: object) =>
   computer.adapter.request(name, params) as Promise<Reply>
 const listApps = (source: string, more = {}) => callMethod<AppsListing>('apps.list', { source, ...more })
@@ -225,16 +225,18 @@ test('returns only web addresses as links', async () => {
 test('connects with the entered values, and leaves out blank ones', async () => {
   respond('server.connectMcpConnector', () => ({ authorizationUrl: 'https://a.example/' }))
   const values = { apiKey: ' key ', clientId: ' ', other: 'x' }
-  const own = { url: 'https://own.example/', name: 'Own' }
+  const customConnector = { url: 'https://own.example/', name: 'Own' }
   expect(
     await callMethod('apps.connect', {
-      ref: { kind: 'connector', presetId: null, connectorId: 'c', custom: own },
+      ref: { kind: 'connector', presetId: null, connectorId: 'c', custom: customConnector },
       values,
     }),
   ).toEqual({ url: 'https://a.example/' })
-  expect(payloadsOf('server.connectMcpConnector')).toEqual([{ ...own, apiKey: 'key' }])
-  const lost = { kind: 'connector', presetId: null, connectorId: 'c' }
-  await expect(callMethod('apps.connect', { ref: lost })).rejects.toThrow('Reconnect this connector in Tarn')
+  expect(payloadsOf('server.connectMcpConnector')).toEqual([{ ...customConnector, apiKey: 'key' }])
+  const refWithoutUrl = { kind: 'connector', presetId: null, connectorId: 'c' }
+  await expect(callMethod('apps.connect', { ref: refWithoutUrl })).rejects.toThrow(
+    'Reconnect this connector in Tarn',
+  )
 })
 
 test("a new connector has the same id as its list item, and its address doesn't contain the key", async () => {
@@ -370,9 +372,9 @@ test('a list that can’t be read is never overwritten, and the next change work
   settings = { officialPlugins: { dismissedSuggestions: [{ pluginId: 'a' }] } }
   const dismiss = (pluginId: string) => callMethod('apps.dismissSuggestion', { pluginId, dismissed: true })
   respond('server.getSettings', failWith('Lost'))
-  const lost = dismiss('b')
+  const failedChange = dismiss('b')
   respond('server.getSettings', () => ({ officialPlugins: { dismissedSuggestions: 'all' } }))
-  await expect(lost).rejects.toThrow()
+  await expect(failedChange).rejects.toThrow()
   await expect(dismiss('b')).rejects.toThrow('Tarn could not do that.')
   expect(payloadsOf('server.updateSettings')).toEqual([])
   respond('server.getSettings', () => settings)

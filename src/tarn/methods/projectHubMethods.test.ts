@@ -77,17 +77,17 @@ test('changing one setting keeps the others, and a failed rename can be repeated
 })
 
 test('a new hub gets its icon even if the link breaks, and the response says if the computer refused the icon', async () => {
-  const look = { instructions: '', icon: 'anchor' }
+  const hubFields = { instructions: '', icon: 'anchor' }
   const iconOf = async (hubId: string) =>
     (await callMethod('projectHubs.overview', { hubId })).coordinatorIcon
   desktop.injectFault('projectAgent.configure', { kind: 'late', ms: 0 }, 1)
   desktop.injectFault('projectAgent.configure', { kind: 'unheard' }, 1)
-  const whole = await callMethod('projectHubs.create', { ...look, name: 'Groyne' })
-  expect([whole.isAsWished, await iconOf(whole.hubId)]).toEqual([true, 'anchor'])
+  const completeHub = await callMethod('projectHubs.create', { ...hubFields, name: 'Groyne' })
+  expect([completeHub.isAsWished, await iconOf(completeHub.hubId)]).toEqual([true, 'anchor'])
   desktop.refuse('projectAgent.getOverview')
-  const half = await callMethod('projectHubs.create', { ...look, name: 'Slip' })
+  const incompleteHub = await callMethod('projectHubs.create', { ...hubFields, name: 'Slip' })
   desktop.clearFaults()
-  expect([half.isAsWished, await iconOf(half.hubId)]).toEqual([false, null])
+  expect([incompleteHub.isAsWished, await iconOf(incompleteHub.hubId)]).toEqual([false, null])
 })
 
 test('a hub has a single name even if the link breaks while it is renamed', async () => {
@@ -110,13 +110,13 @@ test('lists workers below the message that started them, and reports a worker th
     expect(only?.map(({ state }) => state)).toEqual(['completed', 'waiting'])
     return only!
   }, WAIT_OPTIONS)
-  const { wish, sessions } = await vi.waitFor(async () => {
+  const { waitingChat, sessions } = await vi.waitFor(async () => {
     const { hubChats = [], sessions } = await callMethod('workspace.list', {})
-    const wish = hubChats.find(each => each.hubId === hubId && each.waiting)
-    expect(wish).toMatchObject({ name: 'Dock', own: false, waiting: 'approval' })
-    return { wish, sessions }
+    const waitingChat = hubChats.find(each => each.hubId === hubId && each.waiting)
+    expect(waitingChat).toMatchObject({ name: 'Dock', own: false, waiting: 'approval' })
+    return { waitingChat, sessions }
   }, WAIT_OPTIONS)
-  expect(sessions.find(({ id }) => id === wish?.id)?.waiting).toBe('approval')
+  expect(sessions.find(({ id }) => id === waitingChat?.id)?.waiting).toBe('approval')
   // A request is repeated if the link breaks. If the link keeps breaking, the method fails, because an empty list would
   // be wrong.
   desktop.injectFault('projectAgent.getOverview', { kind: 'unheard' }, 4)

@@ -40,7 +40,7 @@ import {
   type ShapeValue,
   text,
 } from '../shapes/shapes'
-import { type StoredAgentConfig, storedAgentConfigShape } from '../tarnbots/agentConfigRequests'
+import { type StoredAgentConfig, storedAgentConfigShape } from '../tarnbots/agentConfigRequestInputs'
 import { agentSummariesShape, isAgentPaused, type ProjectAgentSummary } from '../tarnbots/agentSummaries'
 import { type LibraryItem, libraryItems, libraryListingShape } from '../tarnbots/libraryItems'
 import { stateOf } from '../tarnbots/tarnbotStateByComputer'
@@ -402,7 +402,7 @@ function fetchOverview(
 function knownLastMessages(computer: ComputerClient, threadIds: Iterable<string>): Map<string, string> {
   const { previews } = stateOf(computer)
   const { threads, isBusy } = knownThreads(computer)
-  const known = [...threadIds].flatMap((id): [string, string][] => {
+  const lastMessages = [...threadIds].flatMap((id): [string, string][] => {
     const thread = threads.get(id)
     if (!thread) return []
     // Don't load the last message while the agent works, because it would be loaded again after each step.
@@ -410,7 +410,7 @@ function knownLastMessages(computer: ComputerClient, threadIds: Iterable<string>
       (isBusy(thread) ? null : previews.getOrRequestPreview(thread)) ?? previews.lastKnownPreview(thread)
     return line === undefined ? [] : [[id, line]]
   })
-  return new Map(known)
+  return new Map(lastMessages)
 }
 
 function knownThreads({ live, phone }: ComputerClient) {

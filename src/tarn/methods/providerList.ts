@@ -1,7 +1,7 @@
 // Lists the agents that are installed on the computer, with one status each, and enables or disables them.
 import type { ComputerClient } from '../adapter/computerClient'
 import { ACTIVE_PROVIDERS } from '../agentProviders'
-import type { ReadTag } from '../link/requestKinds'
+import type { ReadTag } from '../link/requestTagKinds'
 import { done, doneIf, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import type { ProviderStatus } from '../live/projectAndThreadRecords'
 import { providerStatusesResponseShape } from '../live/projectAndThreadShapes'

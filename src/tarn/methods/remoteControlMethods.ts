@@ -7,11 +7,11 @@ import { done } from '../link/validatedRequests'
 import {
   computerHistoryResponseShape,
   computerHistorySuggestionsResponseShape,
-  computerStateShape,
+  computerScreenStateShape,
   computerStatusShape,
   computerWindowsResponseShape,
-  OUTDATED_COMPUTER_STATUS,
-} from './computerShapes'
+  STATUS_OF_OUTDATED_COMPUTER,
+} from './remoteControlShapes'
 
 /** A position on the computer's screen, in screen points. */
 export interface ScreenPoint {
@@ -56,13 +56,13 @@ export const remoteModule = {
     'computer.getStatus': (computer: ComputerClient) =>
       computer
         .query('computer.getStatus', {}, computerStatusShape)
-        .catch(fallbackIfUnsupported(OUTDATED_COMPUTER_STATUS)),
+        .catch(fallbackIfUnsupported(STATUS_OF_OUTDATED_COMPUTER)),
     'computer.listWindows': (computer: ComputerClient) =>
       computer.query('computer.listWindows', {}, computerWindowsResponseShape),
     'computer.getState': (
       computer: ComputerClient,
       options: { includeScreenshot: boolean; windowId?: string },
-    ) => computer.query('computer.getState', options, computerStateShape),
+    ) => computer.query('computer.getState', options, computerScreenStateShape),
 
     'computer.input.click': (computer: ComputerClient, click: ComputerClick) =>
       computer.sendOnce('computer.input.click', click, done, null, SEND_IMMEDIATELY),

@@ -109,13 +109,13 @@ test.each<[string, FilePathRef, there: string[], read: string, questions: number
     `/work/lamp/${oil}`,
     2,
   ],
-])('a file that an agent names is read %s', async (_, ref, files, read, asked) => {
+])('a file that an agent names is read %s', async (_, ref, files, expectedPath, expectedRequestCount) => {
   existingFiles = new Set(files)
   // A reloaded page requests the file before it has received the list of projects.
   const file = computer.adapter.request('project.file', { ref })
   setProjects()
-  expect(await file).toMatchObject({ text: read })
-  expect(requestCount).toBe(asked)
+  expect(await file).toMatchObject({ text: expectedPath })
+  expect(requestCount).toBe(expectedRequestCount)
 })
 
 test('looks up names without contacting the hosts that some of them contain', async () => {
@@ -146,8 +146,8 @@ test("doesn't look up every single name in a folder that the computer refuses to
     throw new ComputerReportedError('This folder is not for phones.')
   })
   const paths = Array.from({ length: 40 }, (_, i) => `${i}.md`)
-  const found = await computer.adapter.request('project.resolveFiles', { projectId: 'shop', paths })
-  expect(found).toEqual({ paths: paths.map(() => null) })
+  const response = await computer.adapter.request('project.resolveFiles', { projectId: 'shop', paths })
+  expect(response).toEqual({ paths: paths.map(() => null) })
   expect(requestCount).toBe(2)
 })
 
@@ -162,7 +162,7 @@ test('combines the lookups of many rows into few requests', async () => {
   const rows = Promise.all([resolveFrom(0), resolveFrom(30), resolveFrom(60)])
   const ref = { projectId: 'shop', path: '/tmp/1.md', named: '1.md' }
   expect(await computer.adapter.request('project.file', { ref })).toMatchObject({ text: '/work/shop/1.md' })
-  const found = (await rows) as { paths: (string | null)[] }[]
-  expect(found.flatMap(({ paths }) => paths.filter(Boolean))).toEqual(['1.md'])
+  const responses = (await rows) as { paths: (string | null)[] }[]
+  expect(responses.flatMap(({ paths }) => paths.filter(Boolean))).toEqual(['1.md'])
   expect(requestCount).toBe(2)
 })

@@ -46,7 +46,7 @@ export async function resolveMentionedFile(computer: ComputerClient, ref: FilePa
   if (hasSeveralFolders ? isAbsolutePath(named) : named === ref.path) return asWritten
   // Skip the search in the most common case: the name is the guessed path, relative to the project's folder.
   if (!hasSeveralFolders && cwd && relativeInsideDir(ref.path, cwd) === named) return asWritten
-  const [location] = await resolveMentionedFiles(computer, ref, [ref]).catch(fallbackIfComputerRefuses([]))
+  const [location] = await resolveMentionedFiles(computer, ref, [ref]).catch(fallbackIfRequestRefused([]))
   return { ...asWritten, ...location }
 }
 
@@ -120,15 +120,17 @@ async function findFile(
   )
   if (outsidePaths.includes(null)) {
     const foldersWithPath = folders.filter((_, i) => outsidePaths[i] === null)
-    const found = await Promise.all(foldersWithPath.map(folder => findFileInFolder(computer, folder, path)))
-    return found.find(file => file !== null) ?? null
+    const locations = await Promise.all(
+      foldersWithPath.map(folder => findFileInFolder(computer, folder, path)),
+    )
+    return locations.find(file => file !== null) ?? null
   }
   const absolutePath = outsidePaths[0] ?? path
   if (!isAbsolutePath(absolutePath) || isPathOnOtherHost(absolutePath)) return null
   const pending = pendingLookups(computer)
   const requestGrant = () =>
     requestFilePreviewGrant(computer, absolutePath)
-      .then(() => ({ path: absolutePath }), fallbackIfComputerRefuses(null))
+      .then(() => ({ path: absolutePath }), fallbackIfRequestRefused(null))
       .finally(() => pending.delete(absolutePath))
   const lookup = pending.get(absolutePath) ?? requestGrant()
   pending.set(absolutePath, lookup)
@@ -148,8 +150,8 @@ async function findFileInFolder(
   path: string,
 ): Promise<FileLocation | null> {
   if (isPathOnOtherHost(path, cwd)) return null
-  const found = await batchedLookup(computer, cwd)(relativeInsideDir(path, cwd) || path)
-  return found ? { ...folder, path: found } : null
+  const matchingPath = await batchedLookup(computer, cwd)(relativeInsideDir(path, cwd) || path)
+  return matchingPath ? { ...folder, path: matchingPath } : null
 }
 
 /** One entry for each requested path, in the same order. */
@@ -197,7 +199,7 @@ async function requestPaths(
  * Returns a `catch` handler that returns `fallback` if the computer refused the request. After a lost connection, it
  * throws the failure again, because the file may exist.
  */
-export const fallbackIfComputerRefuses =
+export const fallbackIfRequestRefused =
   <Fallback>(fallback: Fallback) =>
   (failure: unknown): Fallback => {
     if (deliveryStatus(failure) !== 'refused') throw failure

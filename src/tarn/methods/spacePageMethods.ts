@@ -185,8 +185,8 @@ export const spaceModule = {
       const checkOutcome = (since: number, options: RequestOptionsWithTimeout) =>
         findChangedPage(computer, change, since, options)
       const response = await computer.sendWithRetry('pages.mutate', toPayload(payload), pageResponseShape, {
-        look: checkOutcome,
-        askedAt,
+        checkOutcome,
+        firstAttemptAt: askedAt,
       })
       if (change.op === 'create') createdPageIds.add(response.page.id)
       return response
@@ -277,8 +277,8 @@ async function findChangedPage(
     matchesRequestedValues({ title, pinned }, normalizeMutation(change)) &&
     (trashedAt !== null) === (change.op === 'trash')
   for (const { id: pageId } of pages.filter(each => isCandidate(each) && matchesChange(each))) {
-    const read = await computer.query('pages.read', toPayload({ pageId }), pageResponseShape, options)
-    if (matchesRequestedValues({ content: read.content }, change)) return read
+    const response = await computer.query('pages.read', toPayload({ pageId }), pageResponseShape, options)
+    if (matchesRequestedValues({ content: response.content }, change)) return response
   }
   return null
 }

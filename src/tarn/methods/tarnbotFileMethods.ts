@@ -18,7 +18,7 @@ import {
   libraryListingShape,
   parseDocumentId,
 } from '../tarnbots/libraryItems'
-import { DEFAULT_FACE } from '../tarnbots/tarnbotAvatars'
+import { DEFAULT_FACE } from '../tarnbots/tarnbotAvatarsAndColors'
 import { stateOf } from '../tarnbots/tarnbotStateByComputer'
 import { asRecord, asText, parseIsoTime } from '../tools/payloadValues'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableResponseParts'

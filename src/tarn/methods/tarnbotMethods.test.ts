@@ -46,13 +46,18 @@ test('lists the status and last message of each Tarnbot, and archived Tarnbots s
 })
 
 test('a Tarnbot is created only once despite failures, can chat, and can be changed and deleted', async () => {
-  const wanted = { name: 'Wick', instructions: 'Look after the wick.', face: 'tarnbot-fox', color: 'blue' }
+  const newTarnbot = {
+    name: 'Wick',
+    instructions: 'Look after the wick.',
+    face: 'tarnbot-fox',
+    color: 'blue',
+  }
   await desktop.refuse('orchestration.dispatchCommand', 'The disk is full.', {}, 1)
-  await expect(callMethod('tarnbot.create', wanted)).rejects.toThrow('The disk is full.')
+  await expect(callMethod('tarnbot.create', newTarnbot)).rejects.toThrow('The disk is full.')
   await desktop.refuse('projectAgent.configure', 'No such model.', {}, 1)
-  await expect(callMethod('tarnbot.create', wanted)).rejects.toThrow('No such model.')
+  await expect(callMethod('tarnbot.create', newTarnbot)).rejects.toThrow('No such model.')
   await desktop.injectFault('projectAgent.configure', { kind: 'unanswered' })
-  const { tarnbotId } = await callMethod('tarnbot.create', wanted)
+  const { tarnbotId } = await callMethod('tarnbot.create', newTarnbot)
   expect((await listTarnbots()).filter(({ name }) => name === 'Wick')).toMatchObject([
     { id: tarnbotId, mascot: 'tarnbot-fox', color: '#718fa8' },
   ])
@@ -107,8 +112,8 @@ test('choosing a model and changing back at once restores the first model, in th
   const choose = (pick: object) => callMethod('session.configure', { conversationId, ...pick })
   await Promise.all([choose({ harness: 'codex', model: 'gpt-6.2-astra' }), choose(current)])
   expect((await callMethod('models.list', { conversationId })).current).toMatchObject(current)
-  const told = (await desktop.receivedRequests('thread.meta.update')).at(-1)
-  expect(told?.payload).toMatchObject({ modelSelection: { model: current.model } })
+  const lastUpdate = (await desktop.receivedRequests('thread.meta.update')).at(-1)
+  expect(lastUpdate?.payload).toMatchObject({ modelSelection: { model: current.model } })
 })
 
 test('a model that was only partly saved for a Tarnbot can be chosen again', async () => {
@@ -159,14 +164,18 @@ test("a hub is created in the same way, but isn't listed as a Tarnbot", async ()
 test("reads a Tarnbot's profile, library and documents", async () => {
   const profile = await callMethod('tarnbot.profile', { tarnbotId: 'tarnbot-ada' })
   expect(profile).toMatchObject({ name: 'Ada', paused: false, state: 'idle', library: { files: 3 } })
-  const { files, notes: told } = await callMethod('tarnbot.library', { tarnbotId: 'tarnbot-ada' })
-  const notes = valueOr(told, [])
+  const { files, notes: notesOrUnavailable } = await callMethod('tarnbot.library', {
+    tarnbotId: 'tarnbot-ada',
+  })
+  const notes = valueOr(notesOrUnavailable, [])
   expect(files.map(({ name }) => name)).toEqual(['pictures', 'letter-to-the-harbour.md', 'oil.csv'])
   expect(notes.map(({ path }) => path)).toEqual(['notes.md', 'instructions.md'])
-  const read = async (documentId = '') => (await callMethod('tarnbot.document', { documentId })).body
-  expect(await read(files[2]?.id)).toBe('```\nday,litres\n2024-03-01,12\n2024-03-08,11\n\n```')
-  expect(await read(notes[0]?.id)).toContain('tea, not coffee')
-  await expect(read('lib:tarnbot-ada:../../moth/library/sources/1911.txt')).rejects.toThrow('can’t be opened')
+  const readDocument = async (documentId = '') => (await callMethod('tarnbot.document', { documentId })).body
+  expect(await readDocument(files[2]?.id)).toBe('```\nday,litres\n2024-03-01,12\n2024-03-08,11\n\n```')
+  expect(await readDocument(notes[0]?.id)).toContain('tea, not coffee')
+  await expect(readDocument('lib:tarnbot-ada:../../moth/library/sources/1911.txt')).rejects.toThrow(
+    'can’t be opened',
+  )
 })
 
 const readRoom = (roomId: string) => callMethod('tarnbot.room', { roomId })
@@ -186,8 +195,8 @@ test('Tarnbots in a room answer each other, pause, ask questions, fail, and can 
 
   await callMethod('tarnbot.room.send', { roomId, text: 'Please discuss the new seal' }, 'first')
   await callMethod('tarnbot.room.send', { roomId, text: 'Please discuss the new seal' }, 'first')
-  const breath = await untilRoom(roomId, ({ held, working }) => held.length > 0 && !working)
-  expect(speakers(breath)).toEqual(['me', 'Ada', 'Moth', 'Ada', 'Moth'])
+  const pausedRoom = await untilRoom(roomId, ({ held, working }) => held.length > 0 && !working)
+  expect(speakers(pausedRoom)).toEqual(['me', 'Ada', 'Moth', 'Ada', 'Moth'])
   await callMethod('tarnbot.room.resumeMember', { roomId, memberProjectId: 'tarnbot-ada' })
   await untilRoom(roomId, ({ entries, held }) => entries.length === 9 && held.length === 1)
 
@@ -197,22 +206,24 @@ test('Tarnbots in a room answer each other, pause, ask questions, fail, and can 
   await desktop.injectFault('tarnbotRoom.send', { kind: 'unanswered' })
   await callMethod('tarnbot.room.send', withPhoto, 'photo').catch(() => {})
   await callMethod('tarnbot.room.send', withPhoto, 'photo')
-  const looked = await untilRoom(
+  const roomWithPhoto = await untilRoom(
     roomId,
     ({ entries, working }) => !working && /lamp\.png/.test(entries.at(-1)?.text ?? ''),
   )
-  expect(looked.entries.filter(({ files }) => files.length > 0)).toHaveLength(1)
+  expect(roomWithPhoto.entries.filter(({ files }) => files.length > 0)).toHaveLength(1)
   expect(await desktop.receivedRequests('POST /api/attachments/upload')).toHaveLength(1)
 
   await callMethod('tarnbot.room.send', { roomId, text: '@Ada ask me' })
-  const asking = await untilRoom(roomId, ({ question }) => question !== null)
-  expect(asking.deliveries.map(({ member, state }) => `${member.name} ${state}`)).toEqual(['Ada waiting'])
-  const { conversationId = '', prompt } = asking.question ?? {}
+  const roomWithQuestion = await untilRoom(roomId, ({ question }) => question !== null)
+  expect(roomWithQuestion.deliveries.map(({ member, state }) => `${member.name} ${state}`)).toEqual([
+    'Ada waiting',
+  ])
+  const { conversationId = '', prompt } = roomWithQuestion.question ?? {}
   const [{ id = '' } = {}] = prompt?.questions ?? []
   const reply: QuestionReply = { kind: 'answered', answers: { [id]: ['At sunset'] } }
   await callMethod('session.answerQuestion', { conversationId, requestId: prompt?.requestId ?? '', reply })
-  const answered = await untilRoom(roomId, ({ working }) => !working)
-  expect(answered.entries.at(-1)?.text).toContain('At sunset')
+  const roomAfterAnswer = await untilRoom(roomId, ({ working }) => !working)
+  expect(roomAfterAnswer.entries.at(-1)?.text).toContain('At sunset')
 
   await callMethod('tarnbot.room.send', { roomId, text: '@Moth ask me' })
   await untilRoom(roomId, ({ question }) => question !== null)

@@ -9,7 +9,7 @@ import { modelName } from '../adapter/listedProjectsAndChats'
 import { cannotCheckOutcome, sendNextStep } from '../adapter/lostResponses'
 import { waitForStops } from '../adapter/pendingStops'
 import { type SessionSettings, sessionSettingChanges } from '../adapter/sessionChanges'
-import type { Tarnbot, TarnbotChanges, WithLastMessageTime } from '../adapter/workspaceCatalog'
+import type { Tarnbot, TarnbotSettingsChanges, WithLastMessageTime } from '../adapter/workspaceCatalog'
 import { withTimeout } from '../clock'
 import {
   ActionNotPerformedError,
@@ -17,12 +17,12 @@ import {
   TarnbotGoneError,
   TarnRpcError,
 } from '../link/requestErrors'
-import { MAX_SEND_DELAY_MS } from '../link/requestKinds'
+import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
 import {
   done,
   doneIf,
   type EmptyResponse,
-  type ExpectUnchanged,
+  type ExpectStateUnchanged,
   type RequestOptionsWithTimeout,
 } from '../link/validatedRequests'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
@@ -45,7 +45,7 @@ import {
   type StoredAgentConfig,
   selectionFrom,
   storedAgentConfigShape,
-} from '../tarnbots/agentConfigRequests'
+} from '../tarnbots/agentConfigRequestInputs'
 import { fetchAgentSummary } from '../tarnbots/agentList'
 import {
   agentSummariesShape,
@@ -112,7 +112,7 @@ export const tarnbotModule = {
 
     'tarnbot.update': (
       computer: ComputerClient,
-      { tarnbotId, addProject, removeProject, ...changes }: TarnbotParams & TarnbotChanges,
+      { tarnbotId, addProject, removeProject, ...changes }: TarnbotParams & TarnbotSettingsChanges,
     ): Promise<EmptyResponse> =>
       queueEdit(computer, tarnbotId, async () => {
         const links = [
@@ -183,8 +183,8 @@ export const tarnbotModule = {
   async resolveConversation(computer, conversationId) {
     const tarnbotId = tarnbotIdOf(conversationId)
     if (tarnbotId === null) return null
-    const known = stateOf(computer).agents.cachedTarnbotSummary(tarnbotId)
-    const thread = known && chatThreadOf(computer, known)
+    const summary = stateOf(computer).agents.cachedTarnbotSummary(tarnbotId)
+    const thread = summary && chatThreadOf(computer, summary)
     if (thread && !thread.archivedAt) return thread.id
     return (await summaryOf(computer, tarnbotId)).coordinatorThreadId ?? null
   },
@@ -203,9 +203,9 @@ export async function summaryOf(computer: ComputerClient, tarnbotId: string): Pr
   const { agents } = stateOf(computer)
   const find = (summaries: readonly ProjectAgentSummary[]) =>
     summaries.find(({ projectId }) => projectId === tarnbotId)
-  const found = find(await agents.getTarnbotSummaries()) ?? find(await agents.getTarnbotSummaries(true))
-  if (!found) throw new TarnbotGoneError()
-  return found
+  const summary = find(await agents.getTarnbotSummaries()) ?? find(await agents.getTarnbotSummaries(true))
+  if (!summary) throw new TarnbotGoneError()
+  return summary
 }
 
 const agentOverview = record({
@@ -279,7 +279,7 @@ async function editTarnbot(
 export function configureAgent(
   computer: ComputerClient,
   payload: { projectId: string },
-  expectUnchanged: ExpectUnchanged | null,
+  expectUnchanged: ExpectStateUnchanged | null,
   options?: RequestOptionsWithTimeout,
 ): Promise<EmptyResponse> {
   const checkOutcome = async () => {
@@ -334,7 +334,7 @@ async function completeChange(
   }
 }
 
-function toAgentEdit(computer: ComputerClient, changes: TarnbotChanges): AgentProfileChanges {
+function toAgentEdit(computer: ComputerClient, changes: TarnbotSettingsChanges): AgentProfileChanges {
   const { name, mascot, color, harness, model } = changes
   return {
     ...(name !== undefined && { name }),

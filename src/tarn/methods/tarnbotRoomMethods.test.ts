@@ -57,16 +57,19 @@ test("shows the question of a waiting member first, and doesn't wait long for a 
   expect((await first).question).toBeUndefined()
 
   const questions = [{ id: 'when', header: 'Lamp', question: 'When?', options: [{ label: 'Now' }] }]
-  const asked = sampleActivity({ kind: 'user-input.requested', payload: { requestId: 'q', questions } })
+  const questionActivity = sampleActivity({
+    kind: 'user-input.requested',
+    payload: { requestId: 'q', questions },
+  })
   const pendingInteractions = [{ requestId: 'q', status: 'pending' }]
-  computer.setThread(sampleThread({ id: 'moth', activities: [asked], pendingInteractions }))
-  const known = (await readRoom()).question
-  expect(known).toMatchObject({ conversationId: 'moth', prompt: { requestId: 'q' } })
+  computer.setThread(sampleThread({ id: 'moth', activities: [questionActivity], pendingInteractions }))
+  const question = (await readRoom()).question
+  expect(question).toMatchObject({ conversationId: 'moth', prompt: { requestId: 'q' } })
 
   // After a minute, the cached thread has expired and loads slowly again. The question card must stay open, because the
   // user may be typing in it.
   await computer.clock.advance(61_000)
   const later = readRoom()
   await computer.clock.advance(1000)
-  expect((await later).question).toBe(known)
+  expect((await later).question).toBe(question)
 })

@@ -116,7 +116,7 @@ function isBinaryError(
 ): boolean {
   const names = [joinPath(cwd, relativePath), relativePath, baseName(relativePath), cwd]
   const withoutNames = names.reduce(
-    (left, name) => (/[./\\]/.test(name) ? left.replaceAll(name, '') : left),
+    (remainingText, name) => (/[./\\]/.test(name) ? remainingText.replaceAll(name, '') : remainingText),
     message,
   )
   return /binary/i.test(withoutNames)

@@ -53,8 +53,8 @@ test.each([
   ],
 ] as const)(
   'text entered for "%s" reaches agents without invisible characters',
-  async (word, params, tag) => {
-    await adapter.request(word, params as never, `one ${word}`)
+  async (commandName, params, tag) => {
+    await adapter.request(commandName, params as never, `one ${commandName}`)
     const received = JSON.stringify((await desktop.receivedRequests(tag)).map(({ payload }) => payload))
     expect(received).toContain('Oil the hinges')
     expect(received).not.toMatch(/[\u{e0000}-\u{e007f}]/u)
@@ -67,12 +67,12 @@ test('a commit message contains only the visible text', async () => {
   const paths = files.map(({ relative }) => relative)
   await adapter.request('project.gitAction', { projectId, action: 'stageAll', paths }, 'stage')
   const seen = await adapter.request('project.git', { projectId })
-  const made = await adapter.request(
+  const commit = await adapter.request(
     'project.gitAction',
     { projectId, action: 'commit', message: textWithHiddenPart, seen, files },
     'commit',
   )
-  expect(made).toMatchObject({ message: 'Oil the hinges' })
+  expect(commit).toMatchObject({ message: 'Oil the hinges' })
 })
 
 const taskAsSeen = async (id: string) => {
@@ -121,22 +121,27 @@ test.each<[string, ComputerCommandName, () => Promise<object>, () => Promise<unk
     async () => {},
     'automation.importExternal',
   ],
-])('%s only if nothing has changed since the user saw it', async (_, word, look, change, tag) => {
-  const params = await look()
-  await change()
-  const before = (await desktop.receivedRequests(tag)).length
-  await expect(adapter.request(word, params, crypto.randomUUID())).rejects.toThrow('This has changed')
-  expect(await desktop.receivedRequests(tag)).toHaveLength(before)
-})
+])(
+  '%s only if nothing has changed since the user saw it',
+  async (_, commandName, readParams, change, tag) => {
+    const params = await readParams()
+    await change()
+    const before = (await desktop.receivedRequests(tag)).length
+    await expect(adapter.request(commandName, params, crypto.randomUUID())).rejects.toThrow(
+      'This has changed',
+    )
+    expect(await desktop.receivedRequests(tag)).toHaveLength(before)
+  },
+)
 
 const taskToSave = { ...task, worktreeMode: 'auto', acknowledgedRisks: ['local-checkout'] }
 
 test.each([
   ['A new task', taskToSave, 'automation.create'],
   ['A new name for a task', { id: 'task-papers', name: 'Ashes' }, 'automation.update'],
-])('%s is never sent if the user cancels it in time', async (_, wanted, tag) => {
+])('%s is never sent if the user cancels it in time', async (_, taskFields, tag) => {
   const before = (await desktop.receivedRequests(tag)).length
-  const params = { ...wanted, isWanted: () => false }
+  const params = { ...taskFields, isWanted: () => false }
   await expect(adapter.request('automations.save', params)).rejects.toThrow("Can't reach")
   expect(await desktop.receivedRequests(tag)).toHaveLength(before)
 })

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import {
   inferTarnAccountLane,
-  type RequestedModelAndAccount,
+  type ModelIdAndAccount,
   resolveMobileModelSelection,
 } from './managedAccountModels'
 
 const claude = { harness: 'claude', model: 'claude-opus-5-5' }
 
-test.each<[string, RequestedModelAndAccount, string]>([
+test.each<[string, ModelIdAndAccount, string]>([
   [
     "the user's own account",
     { ...claude, accountId: 'codex_byok', accountLane: 'cn', enabledModelIds: [] },

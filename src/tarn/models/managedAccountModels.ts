@@ -15,7 +15,7 @@ interface AccountModelGroup {
   enabledModelIds?: Iterable<string>
 }
 
-export interface RequestedModelAndAccount extends AccountModelGroup {
+export interface ModelIdAndAccount extends AccountModelGroup {
   model: string
   harness?: string
   /** The computer's id of the agent, if the harness isn't known. */
@@ -55,19 +55,19 @@ function definitionOf(modelId: string) {
   return getTarnManagedModelDefinition(resolveTarnModelReplacement(trimmed.slice(trimmed.indexOf('/') + 1)))
 }
 
-export function resolveMobileModelSelection(selection: RequestedModelAndAccount): string {
-  const { model, harness, provider, accountId, enabledModelIds } = selection
+export function resolveMobileModelSelection(requested: ModelIdAndAccount): string {
+  const { model, harness, provider, accountId, enabledModelIds } = requested
   const hasChosenAccount = accountId != null && accountId !== 'default'
-  const managed = hasChosenAccount ? isTarnManagedAccountId(accountId) : selection.tarnManaged === true
+  const managed = hasChosenAccount ? isTarnManagedAccountId(accountId) : requested.tarnManaged === true
   if (!managed) return model
   // Keep the picked model if the account offers it and this app doesn't know it. Also keep it if the app would replace
   // it with a model that the account doesn't offer.
   const enabled = [...(enabledModelIds ?? [])]
-  const known = definitionOf(model)
-  if (enabled.includes(model) && !enabled.some(id => known && id.endsWith(known.id))) return model
+  const definition = definitionOf(model)
+  if (enabled.includes(model) && !enabled.some(id => definition && id.endsWith(definition.id))) return model
   const request: EffectiveModelRequest = {
     requestedModel: model,
-    lane: inferTarnAccountLane(selection),
+    lane: inferTarnAccountLane(requested),
     engine: tarnEngineForHarness(harness ?? provider),
     enabledModelIds,
   }

@@ -4,7 +4,7 @@ import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { countTarnManagedModels, modelCatalog } from './modelCatalog'
 import { createModelLists } from './modelLists'
 import { type ModelPick, ModelSelector, optionsOf } from './modelSelector'
-import type { InstanceModels, ProviderModel } from './providerModels'
+import type { InstanceModels, ProviderModel } from './providerInstanceModels'
 
 let statuses: ProviderStatus[]
 let threads: ReturnType<typeof sampleThread>[]
@@ -48,8 +48,8 @@ function desktop() {
     projects: new Map([[project.id, project]]),
     threads: new Map(threads.map(thread => [thread.id, thread])),
   }
-  const known = createModelLists(new Map(lists.map(list => [list.instanceId, list])))
-  const models = { snapshot: () => known, loadModels: async () => known.byProvider }
+  const modelLists = createModelLists(new Map(lists.map(list => [list.instanceId, list])))
+  const models = { snapshot: () => modelLists, loadModels: async () => modelLists.byProvider }
   const choices = new ModelSelector(live, models)
   return { live, models, choices }
 }
@@ -96,16 +96,16 @@ describe('the model selection of a command', () => {
 
   test("uses another account if the selected one certainly doesn't have the model", () => {
     const pick = { harness: 'codex', model: 'qwen4-max' }
-    const own = listOf('codex', 'codex', model('gpt-6-luna'))
-    const tarn = listOf('codex', 'codex_tarn', model('gpt-6-luna'), model('qwen4-max'))
+    const codexModels = listOf('codex', 'codex', model('gpt-6-luna'))
+    const tarnModels = listOf('codex', 'codex_tarn', model('gpt-6-luna'), model('qwen4-max'))
     statuses = [ready('codex'), ready('codex', 'codex_tarn')]
-    lists = [own, tarn]
+    lists = [codexModels, tarnModels]
     expect(chosen(pick).instanceId).toBe('codex_tarn')
     expect(chosen({ ...pick, model: 'gpt-6-luna' }).instanceId).toBe('codex')
     expect(chosen({ ...pick, model: 'gone' }).instanceId).toBe('codex')
-    lists = [{ ...own, stale: true }, tarn]
+    lists = [{ ...codexModels, stale: true }, tarnModels]
     expect(chosen(pick).instanceId).toBe('codex')
-    lists = [own, tarn, listOf('codex', 'codex_work', model('qwen4-max'))]
+    lists = [codexModels, tarnModels, listOf('codex', 'codex_work', model('qwen4-max'))]
     expect(chosen(pick).instanceId, 'two others have it').toBe('codex')
   })
 
@@ -146,29 +146,29 @@ describe('the model selection of a command', () => {
 
   test('names the model that a managed account really runs', () => {
     const resolved = (selection: ModelSelection) => desktop().choices.resolveManagedModelSelection(selection)
-    const own = { provider: 'codex', instanceId: 'codex', model: 'claude-opus-5-5' }
-    expect(resolved(own)).toBe(own)
+    const unmanagedSelection = { provider: 'codex', instanceId: 'codex', model: 'claude-opus-5-5' }
+    expect(resolved(unmanagedSelection)).toBe(unmanagedSelection)
     lists = [listOf('codex', 'codex_tarn', model('gpt-6-luna'), model('gpt-6.2-astra', { enabled: false }))]
-    const served = {
+    const managedSelection = {
       provider: 'codex',
       instanceId: 'codex_tarn',
       model: 'gpt-6-luna',
       options: { fast: true },
     }
-    expect(resolved(served)).toBe(served)
-    expect(resolved({ ...served, model: 'gpt-6.2-astra' })).toEqual(served)
+    expect(resolved(managedSelection)).toBe(managedSelection)
+    expect(resolved({ ...managedSelection, model: 'gpt-6.2-astra' })).toEqual(managedSelection)
   })
 
   test("keeps the model of a managed account while the account's models aren't known", () => {
     const chosen = { provider: 'claudeAgent', instanceId: 'claude_tarn', model: 'claude-opus-5-5' }
     const sonnet = (account: string) => listOf('claudeAgent', account, model('claude-sonnet-5-5'))
-    const own = sonnet('claude_tarn')
-    for (const known of [
+    const tarnModels = sonnet('claude_tarn')
+    for (const modelList of [
       sonnet('claudeAgent'),
-      { ...own, stale: true },
-      { ...own, source: 'static-fallback' },
+      { ...tarnModels, stale: true },
+      { ...tarnModels, source: 'static-fallback' },
     ]) {
-      lists = [known]
+      lists = [modelList]
       expect(desktop().choices.resolveManagedModelSelection(chosen)).toBe(chosen)
     }
   })

@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import { harnessOf, PROVIDER_LABELS, type RuntimePermissionMode, runtimeModeOf } from '../agentProviders'
 import type { TarnLive } from '../live/liveDesktopState'
 import type { ModelSelection } from '../live/projectAndThreadRecords'
-import { copy } from '../words/localizedChatTexts'
+import { copy } from '../words/userFacingCopy'
 import { isTarnManagedAccountId } from './managedAccountModels'
 import { filterEnabledModels, type ModelsByAccountAndProvider, upToDateModelIds } from './modelLists'
 import {
@@ -13,8 +13,8 @@ import {
   type ProviderAccount,
   type ProviderAccountChoices,
 } from './modelSelector'
+import type { ModelOptionDescriptor, ProviderModel } from './providerInstanceModels'
 import type { ProviderModelCache } from './providerModelCache'
-import type { ModelOptionDescriptor, ProviderModel } from './providerModels'
 
 export interface ModelCatalog {
   harnesses: { id: string; label: string }[]
@@ -104,8 +104,8 @@ export async function modelCatalog(
     models: [...byProvider].flatMap(([provider, list]) => {
       const selected = choices.selectedAccountFor(provider, project)
       const instanceId = displayedAccount(provider, byInstance, currentSelection, selected)
-      const shown = instanceId ? byInstance.get(instanceId)?.models : undefined
-      return modelEntries(shown ?? list, provider, instanceId)
+      const accountModels = instanceId ? byInstance.get(instanceId)?.models : undefined
+      return modelEntries(accountModels ?? list, provider, instanceId)
     }),
     ...(Object.keys(modelsByAccount).length > 0 && {
       modelsByAccount,
@@ -141,8 +141,8 @@ function displayedAccount(
     selected,
     provider,
   ]
-  const known = preferred.find(instanceId => instanceId !== undefined && byInstance.has(instanceId))
-  return known ?? [...byInstance.values()].find(entry => entry.provider === provider)?.instanceId
+  const preferredId = preferred.find(instanceId => instanceId !== undefined && byInstance.has(instanceId))
+  return preferredId ?? [...byInstance.values()].find(entry => entry.provider === provider)?.instanceId
 }
 
 const accountsWithUpToDateModels = (byInstance: Instances) =>

@@ -1,6 +1,6 @@
 // The lists of models by account and by agent, and how new lists from the computer are merged into them.
 import { isTarnManagedAccountId } from './managedAccountModels'
-import type { InstanceModels, ProviderModel } from './providerModels'
+import type { InstanceModels, ProviderModel } from './providerInstanceModels'
 
 export interface ModelsByAccountAndProvider {
   readonly byInstance: ReadonlyMap<string, InstanceModels>
@@ -41,14 +41,20 @@ export function mergeModelSnapshot(
   for (const entry of [...fresh.filter(isDefault), ...fresh.filter(entry => !isDefault(entry))]) {
     const usable = withEnabledOnly(entry)
     if (!isReady(entry.instanceId) || entry.source === 'not-installed' || usable.models.length === 0) continue
-    const known = current?.byInstance.get(entry.instanceId)
-    const keepsKnown = isGuess(entry) && known && !isGuess(known) && known.models.length > 0
-    byInstance.set(entry.instanceId, keepsKnown ? known : usable)
+    const currentEntry = current?.byInstance.get(entry.instanceId)
+    const keepsCurrentEntry =
+      isGuess(entry) && currentEntry && !isGuess(currentEntry) && currentEntry.models.length > 0
+    byInstance.set(entry.instanceId, keepsCurrentEntry ? currentEntry : usable)
   }
-  for (const [instanceId, known] of current?.byInstance ?? []) {
-    if (byInstance.has(instanceId) || !isReady(instanceId) || isGuess(known) || known.models.length === 0)
+  for (const [instanceId, currentEntry] of current?.byInstance ?? []) {
+    if (
+      byInstance.has(instanceId) ||
+      !isReady(instanceId) ||
+      isGuess(currentEntry) ||
+      currentEntry.models.length === 0
+    )
       continue
-    byInstance.set(instanceId, known)
+    byInstance.set(instanceId, currentEntry)
   }
   return createModelLists(byInstance)
 }
@@ -76,8 +82,8 @@ export function accountForModel(
   const has = (account: string) => modelIdsByAccount.get(account)?.includes(model)
   if (!selected || !modelIdsByAccount.get(selected)?.length || has(selected)) return selected
   if (model === 'default' || isTarnManagedAccountId(selected)) return selected
-  const others = [...modelIdsByAccount.keys()].filter(has)
-  return others.length === 1 ? others[0] : selected
+  const otherAccounts = [...modelIdsByAccount.keys()].filter(has)
+  return otherAccounts.length === 1 ? otherAccounts[0] : selected
 }
 
 function withEnabledOnly(entry: InstanceModels): InstanceModels {

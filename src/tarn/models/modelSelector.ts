@@ -91,16 +91,17 @@ export class ModelSelector {
     const statuses = this.live.providerStatuses ?? []
     const ready = statuses.filter(isProviderReady).map(({ provider }) => provider)
     const usable = [...ready, ...statuses.filter(isProviderBeingChecked).map(({ provider }) => provider)]
-    const others = ready.map((provider): ModelSelection => ({ provider, model: DEFAULT_MODEL }))
-    const found =
-      [...candidates, ...others].find(({ provider }) => usable.includes(provider)) ??
+    const defaultSelections = ready.map((provider): ModelSelection => ({ provider, model: DEFAULT_MODEL }))
+    const bestSelection =
+      [...candidates, ...defaultSelections].find(({ provider }) => usable.includes(provider)) ??
       candidates[0] ??
       FALLBACK_SELECTION
-    const enabledIds = this.enabledModelIdsFor(found.provider, found.instanceId)
-    if (found.model !== DEFAULT_MODEL || !enabledIds?.[0] || enabledIds.includes(found.model)) return found
+    const enabledIds = this.enabledModelIdsFor(bestSelection.provider, bestSelection.instanceId)
+    if (bestSelection.model !== DEFAULT_MODEL || !enabledIds?.[0] || enabledIds.includes(bestSelection.model))
+      return bestSelection
     const lists = this.models.snapshot()?.byInstance
-    const preset = lists?.get(found.instanceId ?? found.provider)?.defaultModel
-    return { ...found, model: enabledIds.find(model => model === preset) ?? enabledIds[0] }
+    const preset = lists?.get(bestSelection.instanceId ?? bestSelection.provider)?.defaultModel
+    return { ...bestSelection, model: enabledIds.find(model => model === preset) ?? enabledIds[0] }
   }
 
   latestThread(projectId: string): Thread | undefined {
@@ -135,16 +136,16 @@ export class ModelSelector {
    * Returns the same selection, unless a managed account runs another model instead. While the models of the account
    * aren't known, the selection stays the same.
    */
-  resolveManagedModelSelection(selection: ModelSelection): ModelSelection {
-    const { provider, instanceId, model } = selection
-    if (!isTarnManagedAccountId(instanceId)) return selection
+  resolveManagedModelSelection(requestedSelection: ModelSelection): ModelSelection {
+    const { provider, instanceId, model } = requestedSelection
+    if (!isTarnManagedAccountId(instanceId)) return requestedSelection
     const served = resolveMobileModelSelection({
       model,
       provider,
       accountId: instanceId,
       enabledModelIds: upToDateModelIds(this.models.snapshot()?.byInstance.get(instanceId)),
     })
-    return served === model ? selection : { ...selection, model: served }
+    return served === model ? requestedSelection : { ...requestedSelection, model: served }
   }
 
   /** Whether the computer's models must be loaded first, to find out which account offers the picked model. */
@@ -161,11 +162,11 @@ export class ModelSelector {
     selectedAccountId: string | undefined,
   ): string | undefined {
     const lists = [...(this.models.snapshot()?.byInstance.values() ?? [])]
-    const own = lists.filter(list => list.provider === provider)
+    const providerLists = lists.filter(list => list.provider === provider)
     return accountForModel(
       model,
       selectedAccountId,
-      new Map(own.map(list => [list.instanceId, upToDateModelIds(list)])),
+      new Map(providerLists.map(list => [list.instanceId, upToDateModelIds(list)])),
     )
   }
 

@@ -4,8 +4,8 @@ import { TarnLive } from '../live/liveDesktopState'
 import type { ProviderStatus } from '../live/projectAndThreadRecords'
 import { ManualClock, settle } from '../testing/manualClock'
 import { ScriptedLink } from '../testing/scriptedLink'
+import type { InstanceModels } from './providerInstanceModels'
 import { mapLimited, ProviderModelCache } from './providerModelCache'
-import type { InstanceModels } from './providerModels'
 
 const CATALOG = 'provider.getCatalogSnapshot'
 const LIST = 'provider.listModels'
@@ -45,7 +45,7 @@ const catalogOf = (providers: ProviderStatus[], ...lists: InstanceModels[]) => (
   providers,
   modelsByInstance: Object.fromEntries(lists.map(list => [list.instanceId, list])),
 })
-const known = () =>
+const cachedModels = () =>
   [...(models.snapshot()?.byInstance.values() ?? [])].map(
     entry => `${entry.instanceId}: ${entry.models.map(({ slug }) => slug).join(' ')}`,
   )
@@ -77,7 +77,7 @@ describe('the models of all accounts', () => {
       ),
     )
     const byProvider = await models.loadModels()
-    expect(known()).toEqual(['codex: first', 'codex_2: second'])
+    expect(cachedModels()).toEqual(['codex: first', 'codex_2: second'])
     expect(byProvider.get('codex')?.[0]?.slug).toBe('first')
   })
 
@@ -90,11 +90,11 @@ describe('the models of all accounts', () => {
     const guess = listOf('codex', ['guess'], { source: 'static-fallback' })
     link.respond(CATALOG, () => catalogOf([ready('codex'), ready('pi')], guess))
     await models.loadModels()
-    expect(known()).toEqual(['codex: a', 'pi: p'])
+    expect(cachedModels()).toEqual(['codex: a', 'pi: p'])
     await clock.advance(15 * MINUTE)
     link.respond(CATALOG, () => catalogOf([ready('codex')], guess))
     await models.loadModels()
-    expect(known()).toEqual(['codex: a'])
+    expect(cachedModels()).toEqual(['codex: a'])
   })
 
   test('are requested again a moment later if they are stale', async () => {
@@ -106,7 +106,7 @@ describe('the models of all accounts', () => {
       { refreshStale: true },
       { refreshStale: false },
     ])
-    expect(known()).toEqual(['codex: new'])
+    expect(cachedModels()).toEqual(['codex: new'])
     expect(onChange).toHaveBeenCalledTimes(1)
   })
 
@@ -115,7 +115,7 @@ describe('the models of all accounts', () => {
     link.respond(CATALOG, () => catalogOf([codex], listOf('codex', ['a'])))
     await models.loadModels()
     link.push(STATUSES, { providers: [{ ...codex, displayName: 'Mine' }] })
-    expect(known()).toHaveLength(1)
+    expect(cachedModels()).toHaveLength(1)
     link.push(STATUSES, { providers: [{ ...codex, enabled: false }] })
     expect(models.snapshot()).toBeNull()
     expect(onChange).toHaveBeenCalledTimes(1)
@@ -136,7 +136,7 @@ test('an agent that is added while the lists are loading stays, and its models a
     catalogOf([ready('codex'), ready('grok')], listOf('codex', ['a']), listOf('grok', ['b'])),
   )
   await clock.advance(2000)
-  expect(known()).toEqual(['codex: a', 'grok: b'])
+  expect(cachedModels()).toEqual(['codex: a', 'grok: b'])
 })
 
 describe('a computer without the catalog request', () => {
@@ -162,7 +162,7 @@ describe('a computer without the catalog request', () => {
       providers: [ready('codex'), ready('grok'), ready('pi'), ready('omp')],
     }))
     await models.loadModels()
-    expect(known()).toEqual(['codex: a'])
+    expect(cachedModels()).toEqual(['codex: a'])
     expect(live.providerStatuses).toHaveLength(4)
   })
 
@@ -232,16 +232,16 @@ test('prewarms only OpenCode, until another agent is chosen', async () => {
 })
 
 test('runs a limited number of calls at a time, in order', async () => {
-  const begun: number[] = []
+  const startedItems: number[] = []
   const ends: (() => void)[] = []
   const all = mapLimited([1, 2, 3], 2, item => {
-    begun.push(item)
+    startedItems.push(item)
     return new Promise(resolve => ends.push(resolve))
   })
-  expect(begun).toEqual([1, 2])
+  expect(startedItems).toEqual([1, 2])
   ends[1]?.()
   await settle()
-  expect(begun).toEqual([1, 2, 3])
+  expect(startedItems).toEqual([1, 2, 3])
   for (const end of ends) end()
   await all
 })

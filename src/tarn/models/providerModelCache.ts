@@ -18,12 +18,12 @@ import {
   mergeModelSnapshot,
   replaceInstanceModels,
 } from './modelLists'
+import type { InstanceModels, ProviderModel } from './providerInstanceModels'
 import {
   type CatalogSnapshot,
   modelCatalogSnapshotShape,
   modelListResponseShape,
-} from './providerModelShapes'
-import type { InstanceModels, ProviderModel } from './providerModels'
+} from './providerModelCatalogShapes'
 import { isProviderReady, providerReadinessSignature } from './readiness'
 
 const MAX_AGE_MS = 15 * 60_000
@@ -240,8 +240,8 @@ export class ProviderModelCache {
    * otherwise only after 15 minutes.
    */
   discoverProviderModels(provider: string, instanceId = provider, { force = false } = {}): Promise<void> {
-    const known = this.lists?.byInstance.get(instanceId)
-    if (!force && known && known.source !== 'static-fallback') return Promise.resolve()
+    const cachedModels = this.lists?.byInstance.get(instanceId)
+    if (!force && cachedModels && cachedModels.source !== 'static-fallback') return Promise.resolve()
     const status = this.providerStatusOf(provider, instanceId)
     if (!status || !isProviderReady(status)) return Promise.resolve()
     const running = this.discoveries.get(instanceId)
@@ -269,9 +269,10 @@ export class ProviderModelCache {
 
   private providerStatusOf(provider: string, instanceId: string): ProviderStatus | undefined {
     const statuses = this.live.providerStatuses ?? []
-    const own = statuses.find(status => status.instanceId === instanceId)
+    const instanceStatus = statuses.find(status => status.instanceId === instanceId)
     return (
-      own ?? (instanceId === provider ? statuses.find(status => status.provider === provider) : undefined)
+      instanceStatus ??
+      (instanceId === provider ? statuses.find(status => status.provider === provider) : undefined)
     )
   }
 

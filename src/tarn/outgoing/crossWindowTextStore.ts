@@ -9,7 +9,7 @@ import type {
 } from '../storageInterfaces'
 
 const EMPTY: MovedTextBySourceKey = new Map()
-const removesWholeRecord = ([, words]: readonly [string, string | null]) => words === null
+const removesEntireRecord = ([, movedText]: readonly [string, string | null]) => movedText === null
 
 /**
  * A write that isn't on the disk yet. For each key, `before` is the text that this window assumed to be the latest, and
@@ -17,7 +17,7 @@ const removesWholeRecord = ([, words]: readonly [string, string | null]) => word
  */
 interface PendingWrite {
   readonly changes: readonly { key: string; before: string | null; own: string | null }[]
-  readonly claims: readonly (readonly [key: string, words: string | null])[]
+  readonly claims: readonly (readonly [key: string, movedText: string | null])[]
 }
 
 export class CrossWindowTextStore implements UnsentTextStore {
@@ -38,8 +38,8 @@ export class CrossWindowTextStore implements UnsentTextStore {
   /** Stored texts may arrive late. They are then merged with what was written in the meantime. */
   constructor(storage: SharedBrowserStorage) {
     this.storage = storage
-    const start = (found: TextChangesByKey) => {
-      this.applyTextsFromStorage(found)
+    const start = (storedTexts: TextChangesByKey) => {
+      this.applyTextsFromStorage(storedTexts)
       this.previousPageFinished = this.replayUnfinishedWrites().catch(() => {})
     }
     if (storage.loadedTexts) start(storage.loadedTexts)
@@ -70,8 +70,8 @@ export class CrossWindowTextStore implements UnsentTextStore {
       this.setText(key, text)
     }
     try {
-      const known = [...changes].map(([key, own]) => ({ key, before: before(key), own }))
-      const changedByMerge = await this.mergeIntoStorage({ changes: known, claims: [...movedTexts] })
+      const pendingChanges = [...changes].map(([key, own]) => ({ key, before: before(key), own }))
+      const changedByMerge = await this.mergeIntoStorage({ changes: pendingChanges, claims: [...movedTexts] })
       for (const key of changes.keys()) this.failedWrites.delete(key)
       this.applyTextsFromStorage(changedByMerge, write)
       await this.previousPageFinished
@@ -89,17 +89,19 @@ export class CrossWindowTextStore implements UnsentTextStore {
     const { changes, claims } = pendingWrite
     const changedByMerge = new Map<string, string | null>()
     const mergeWith = (theirs: TextChangesByKey): TextChangesByKey => {
-      const conflicts = claims.flatMap(([key, words]) => {
+      const conflicts = claims.flatMap(([key, movedText]) => {
         const { before } = changes.find(each => each.key === key) ?? {}
-        const there = theirs.get(key) ?? null
-        return before === undefined || before === there ? [] : { key, words, before, theirs: there }
+        const theirText = theirs.get(key) ?? null
+        return before === undefined || before === theirText
+          ? []
+          : { key, movedText, before, theirs: theirText }
       })
-      const isTakenElsewhere = conflicts.some(({ words }) => words === null)
+      const isAborted = conflicts.some(({ movedText }) => movedText === null)
       const result = new Map<string, string | null>()
       for (const { key, before, own } of changes) {
         const theirText = theirs.get(key) ?? null
         const isLatest = theirText === before && conflicts.length === 0
-        const text = isTakenElsewhere
+        const text = isAborted
           ? theirText
           : isLatest
             ? own
@@ -112,8 +114,8 @@ export class CrossWindowTextStore implements UnsentTextStore {
     this.pendingWrites.add(pendingWrite)
     this.savePendingWrites()
     try {
-      const own = new Map(changes.map(each => [each.key, each.own]))
-      await this.storage.write(own, mergeWith, claims.some(removesWholeRecord))
+      const ownTexts = new Map(changes.map(each => [each.key, each.own]))
+      await this.storage.write(ownTexts, mergeWith, claims.some(removesEntireRecord))
     } finally {
       this.pendingWrites.delete(pendingWrite)
       this.savePendingWrites()
@@ -138,13 +140,13 @@ export class CrossWindowTextStore implements UnsentTextStore {
     const isDone = Promise.all(writes.map(write => this.mergeIntoStorage(write)))
     // Apply the writes here before they are on the disk. Otherwise, a field would show text again that was already
     // sent. Skip writes that don't fully apply, because their text could appear in two places.
-    const shown = new Map<string, string | null>()
-    const now = (key: string) => (shown.has(key) ? shown.get(key) : this.get(key))
+    const replayedTexts = new Map<string, string | null>()
+    const now = (key: string) => (replayedTexts.has(key) ? replayedTexts.get(key) : this.get(key))
     for (const { changes } of writes) {
       if (changes.some(({ key, before }) => now(key) !== before)) continue
-      for (const { key, own } of changes) shown.set(key, own)
+      for (const { key, own } of changes) replayedTexts.set(key, own)
     }
-    this.applyTextsFromStorage(shown)
+    this.applyTextsFromStorage(replayedTexts)
     await isDone
     await this.reloadAllTexts()
   }
@@ -160,21 +162,24 @@ export class CrossWindowTextStore implements UnsentTextStore {
    */
   private async reloadAllTexts(): Promise<void> {
     const { writeCount } = this
-    const found = await this.storage.read()
-    const gone = this.keys().filter(key => !found.has(key))
-    this.applyTextsFromStorage(new Map([...found, ...gone.map(key => [key, null] as const)]), writeCount)
+    const storedTexts = await this.storage.read()
+    const deletedKeys = this.keys().filter(key => !storedTexts.has(key))
+    this.applyTextsFromStorage(
+      new Map([...storedTexts, ...deletedKeys.map(key => [key, null] as const)]),
+      writeCount,
+    )
   }
 
   /**
-   * Applies the texts in `found`, except those that this window wrote after the write with the number `sinceWrite`,
+   * Applies the texts in `storedTexts`, except those that this window wrote after the write with the number `sinceWrite`,
    * because they are newer.
    */
   private applyTextsFromStorage(storedTexts: TextChangesByKey, sinceWrite = Number.POSITIVE_INFINITY): void {
     const before = new Map<string, string | null>()
     for (const [key, text] of storedTexts) {
-      const held = this.get(key)
-      if (text === held || (this.lastWriteByKey.get(key) ?? 0) > sinceWrite) continue
-      before.set(key, held)
+      const currentText = this.get(key)
+      if (text === currentText || (this.lastWriteByKey.get(key) ?? 0) > sinceWrite) continue
+      before.set(key, currentText)
       this.setText(key, text)
     }
     if (before.size > 0) for (const listener of [...this.listeners]) listener(before)

@@ -54,11 +54,11 @@ test("files that are still being prepared aren't stored, and invalid records are
 test('only files that no draft or message needs are deleted', async () => {
   const { outbox, queue } = phone.outgoing
   for (const name of ['draft', 'sent', 'queued', 'orphan']) phone.savedFiles.set(name, '')
-  const kept = (name: string) => [sampleAttachment(name, { outboxFile: name })]
+  const savedAttachments = (name: string) => [sampleAttachment(name, { outboxFile: name })]
   phone.online = false
-  drafts().writeDraftFiles(key, kept('draft'))
-  await outbox.submitMessage({ conversationId: 'a', text: '', attachments: kept('sent') })
-  queue.enqueue('a', '', kept('queued'))
+  drafts().writeDraftFiles(key, savedAttachments('draft'))
+  await outbox.submitMessage({ conversationId: 'a', text: '', attachments: savedAttachments('sent') })
+  queue.enqueue('a', '', savedAttachments('queued'))
   phone.open()
   await phone.outgoing.deleteUnusedContent()
   expect([...phone.savedFiles.keys()]).toEqual(['draft', 'sent', 'queued'])
@@ -71,10 +71,10 @@ test.each([
   ['Call the ferryman', 'Call the ferryman'],
   ['Order wicks', 'Order wicks'],
   ['', ''],
-])('after "Call the ferry" has been sent, a draft with %j is left with %j', (now, left) => {
-  drafts().writeDraft(key, now)
+])('after "Call the ferry" has been sent, a draft with %j is left with %j', (draftText, remainingText) => {
+  drafts().writeDraft(key, draftText)
   drafts().removeSent(key, 'Call the ferry')
-  expect(drafts().readDraft(key)).toBe(left)
+  expect(drafts().readDraft(key)).toBe(remainingText)
 })
 
 test('the options of a draft are stored and deleted together with its text', () => {
@@ -99,12 +99,12 @@ test("fields are deleted if they weren't used for a long time, and so are the ol
   await phone.clock.advance(MAX_FIELD_DRAFT_AGE_DAYS * 24 * 60 * 60 * 1000)
   write('second')
   await phone.outgoing.deleteUnusedContent()
-  const written = () => new Set(drafts().chatAndFieldIdsWithDrafts('desk'))
-  expect(written()).toEqual(new Set(['field:notes.day', 'field:quote:chat', 'field:second']))
+  const draftIds = () => new Set(drafts().chatAndFieldIdsWithDrafts('desk'))
+  expect(draftIds()).toEqual(new Set(['field:notes.day', 'field:quote:chat', 'field:second']))
   await phone.clock.advance(24 * 60 * 60 * 1000)
-  write(...Array.from({ length: MAX_FIELD_DRAFTS }, (_, place) => String(place)))
+  write(...Array.from({ length: MAX_FIELD_DRAFTS }, (_, index) => String(index)))
   await phone.outgoing.deleteUnusedContent()
-  expect([written().size, written().has('field:quote:chat'), written().has('field:second')]).toEqual([
+  expect([draftIds().size, draftIds().has('field:quote:chat'), draftIds().has('field:second')]).toEqual([
     MAX_FIELD_DRAFTS + 1,
     true,
     false,

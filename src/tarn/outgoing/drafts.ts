@@ -8,7 +8,7 @@ import { mergeNewChatSettings } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
 import type { MovedTextConflict } from '../storageInterfaces'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
-import { mergeFieldTexts, mergeRecords, mergeTexts, remainingTextToSend } from './mergeTexts'
+import { mergeFieldTexts, mergeRecords, mergeTexts, removeTextSentElsewhere } from './mergeTexts'
 import type { StoredMessage } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
 
@@ -109,8 +109,8 @@ export class Drafts {
       if (!key.startsWith(KEY_PREFIX))
         return isSent ? (theirs ?? unsentMessage(own, moved)) : mergeRecords(own, before, theirs)
       if (key.endsWith(FILES_SUFFIX)) {
-        const [here, known, now] = [own, before, theirs].map(parseFiles)
-        return serializeFiles(mergeFiles(here!, known!, now!)) || null
+        const [ownFiles, baseFiles, theirFiles] = [own, before, theirs].map(parseFiles)
+        return serializeFiles(mergeFiles(ownFiles!, baseFiles!, theirFiles!)) || null
       }
       return baseKeyOf(key) === key ? mergeDrafts(key, own ?? '', before ?? '', theirs ?? '') || null : own
     })
@@ -119,8 +119,8 @@ export class Drafts {
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
   readDraft(key: string): string {
-    const known = this.texts.get(key)
-    if (known !== undefined) return known
+    const cachedText = this.texts.get(key)
+    if (cachedText !== undefined) return cachedText
     const text = this.readStoredText(key) ?? ''
     this.texts.set(key, text)
     return text
@@ -138,8 +138,8 @@ export class Drafts {
   }
 
   readDraftFiles(key: string): readonly Attachment[] {
-    const known = this.files.get(key)
-    if (known) return known
+    const cachedFiles = this.files.get(key)
+    if (cachedFiles) return cachedFiles
     const files = parseFiles(this.readStoredText(key + FILES_SUFFIX))
     this.files.set(key, files)
     return files
@@ -160,8 +160,8 @@ export class Drafts {
    * long as the draft has content.
    */
   readSerializedDraftOptions(key: string, keySuffix: OptionsKeySuffix = '.meaning'): string {
-    const known = this.options.get(key + keySuffix)
-    if (known !== undefined) return known
+    const cachedOptions = this.options.get(key + keySuffix)
+    if (cachedOptions !== undefined) return cachedOptions
     const options = this.readStoredText(key + keySuffix) ?? ''
     this.options.set(key + keySuffix, options)
     return options
@@ -204,10 +204,10 @@ export class Drafts {
     const meanings = Object.fromEntries(
       OPTIONS_KEY_SUFFIXES.map(keySuffix => [keySuffix, this.readSerializedDraftOptions(key, keySuffix)]),
     )
-    const written = { text: this.readDraft(key), attachments: this.readDraftFiles(key), meanings }
+    const content = { text: this.readDraft(key), attachments: this.readDraftFiles(key), meanings }
     this.store.abortIfTextChangedElsewhere(key)
     this.deleteDraft(key)
-    return written
+    return content
   }
 
   /** Deletes the draft together with its options. */
@@ -243,7 +243,7 @@ export class Drafts {
    * since.
    */
   restoreToDraft(key: string, { text, attachments, meanings, appMention }: DraftContent): void {
-    const hasWords = this.hasDraftContent(key)
+    const hasContent = this.hasDraftContent(key)
     const now = this.readDraft(key).trim()
     const earlier = this.returnedTexts.get(key)
     const returnedBefore = earlier !== undefined && `${now}\n\n`.startsWith(`${earlier}\n\n`) ? earlier : ''
@@ -269,11 +269,11 @@ export class Drafts {
     for (const keySuffix of OPTIONS_KEY_SUFFIXES) {
       const returned = returnedOptions[keySuffix]
       if (!returned) continue
-      let here = this.readSerializedDraftOptions(key, keySuffix)
+      let currentOptions = this.readSerializedDraftOptions(key, keySuffix)
       // If the draft has content but no chosen settings, merge the default settings. If the draft is empty, ignore its
       // settings, because they don't apply to the returned text.
-      if (keySuffix === '.next') here = hasWords ? here || NO_CHOSEN_SETTINGS : ''
-      this.writeSerializedDraftOptions(key, mergeOptions(keySuffix, here, returned), keySuffix)
+      if (keySuffix === '.next') currentOptions = hasContent ? currentOptions || NO_CHOSEN_SETTINGS : ''
+      this.writeSerializedDraftOptions(key, mergeOptions(keySuffix, currentOptions, returned), keySuffix)
     }
   }
 
@@ -294,15 +294,18 @@ export class Drafts {
 
   /** Deletes old drafts of text fields. Fields that `isFieldNeeded` accepts stay, because they belong to a chat. */
   deleteOldFieldDrafts(isFieldNeeded: (name: string) => boolean): void {
-    const today = this.currentDayNumber()
+    const today = this.daysSinceEpoch()
     const fields = this.store.keys().filter(key => isFieldKey(key) && baseKeyOf(key) === key)
     const nameOf = (key: string) =>
       decodeURIComponent(key.slice(key.lastIndexOf('.') + 1)).slice(FIELD_DRAFT_PREFIX.length)
-    const others = fields.filter(key => !isFieldNeeded(nameOf(key)))
-    const dated = others.map(key => ({ key, day: Number(this.readStoredText(key + DAY_SUFFIX) ?? today) }))
+    const unneededFields = fields.filter(key => !isFieldNeeded(nameOf(key)))
+    const dated = unneededFields.map(key => ({
+      key,
+      day: Number(this.readStoredText(key + DAY_SUFFIX) ?? today),
+    }))
     dated.sort((one, other) => other.day - one.day)
     const old = dated.filter(
-      ({ day }, place) => place >= MAX_FIELD_DRAFTS || today - day > MAX_FIELD_DRAFT_AGE_DAYS,
+      ({ day }, index) => index >= MAX_FIELD_DRAFTS || today - day > MAX_FIELD_DRAFT_AGE_DAYS,
     )
     this.store.transaction(() => {
       for (const { key } of old) this.clearDraft(key)
@@ -322,8 +325,9 @@ export class Drafts {
     const draft = baseKeyOf(key)
     if (OPTIONS_KEY_SUFFIXES.some(keySuffix => key.endsWith(keySuffix))) this.options.set(key, now)
     else if (key.endsWith(FILES_SUFFIX)) {
-      const held = this.files.get(draft)
-      if (held) this.files.set(draft, mergeFiles(held, parseFiles(previousText), parseFiles(now)))
+      const cachedFiles = this.files.get(draft)
+      if (cachedFiles)
+        this.files.set(draft, mergeFiles(cachedFiles, parseFiles(previousText), parseFiles(now)))
     } else if (this.texts.has(key)) {
       const text = mergeDrafts(key, this.readDraft(key), previousText, now)
       this.texts.set(key, text)
@@ -364,16 +368,16 @@ export class Drafts {
   }
 
   private saveDraftOptions(key: string): void {
-    const hasWords = this.hasDraftContent(key)
-    const keep = (name: string, text: string) => {
+    const hasContent = this.hasDraftContent(key)
+    const writeIfChanged = (name: string, text: string) => {
       if ((this.readStoredText(name) ?? '') !== text) this.writeStoredText(name, text)
     }
     for (const keySuffix of OPTIONS_KEY_SUFFIXES)
-      keep(key + keySuffix, hasWords ? this.readSerializedDraftOptions(key, keySuffix) : '')
-    if (isFieldKey(key)) keep(key + DAY_SUFFIX, hasWords ? String(this.currentDayNumber()) : '')
+      writeIfChanged(key + keySuffix, hasContent ? this.readSerializedDraftOptions(key, keySuffix) : '')
+    if (isFieldKey(key)) writeIfChanged(key + DAY_SUFFIX, hasContent ? String(this.daysSinceEpoch()) : '')
   }
 
-  private currentDayNumber(): number {
+  private daysSinceEpoch(): number {
     return Math.floor(this.clock.now() / DAY_MS)
   }
 
@@ -404,17 +408,27 @@ const joinParagraphs = (...texts: readonly string[]) =>
     .join('\n\n')
 
 /** Merges the options of two texts. They are JSON objects with choices, or lists of names. */
-function mergeOptions(keySuffix: OptionsKeySuffix, here: string, returned: string): string {
-  const [own, back] = [here, returned].map(text => readJson(anything, text, 'meaning of a draft'))
-  if (!own || !back) return here || returned
+function mergeOptions(keySuffix: OptionsKeySuffix, currentOptions: string, returnedOptions: string): string {
+  const [currentValues, returnedValues] = [currentOptions, returnedOptions].map(text =>
+    readJson(anything, text, 'meaning of a draft'),
+  )
+  if (!currentValues || !returnedValues) return currentOptions || returnedOptions
   if (keySuffix === '.next') {
     // Both texts will be sent to the same new chat, so merge their settings even if they were chosen for different
     // projects.
-    for (const [place, choice] of Object.entries(back))
-      Reflect.set(back, place, Object.values(own).reduce(mergeNewChatSettings, choice))
-    return JSON.stringify(back)
+    for (const [projectId, choice] of Object.entries(returnedValues))
+      Reflect.set(
+        returnedValues,
+        projectId,
+        Object.values(currentValues).reduce(mergeNewChatSettings, choice),
+      )
+    return JSON.stringify(returnedValues)
   }
-  return JSON.stringify(Array.isArray(own) && Array.isArray(back) ? [...back, ...own] : { ...own, ...back })
+  return JSON.stringify(
+    Array.isArray(currentValues) && Array.isArray(returnedValues)
+      ? [...returnedValues, ...currentValues]
+      : { ...currentValues, ...returnedValues },
+  )
 }
 
 type Files = readonly Attachment[]
@@ -427,13 +441,15 @@ const includesFile = (files: Files, { id }: Attachment) => files.some(each => ea
 function unsentMessage(stored: string, moved: readonly MovedTextConflict[]): string | null {
   const message: StoredMessage = JSON.parse(stored)
   let { text, attachments } = message
-  for (const { key, words, before, theirs } of moved) {
+  for (const { key, movedText, before, theirs } of moved) {
     if (key.endsWith(FILES_SUFFIX)) {
-      const [known, now] = [before, theirs].map(parseFiles) as [Files, Files]
-      attachments = attachments.filter(file => includesFile(now, file) || !includesFile(known, file))
-    } else if (words && text.endsWith(words)) {
-      const left = remainingTextToSend(words, before ?? '', theirs ?? '')
-      text = left && text.slice(0, -words.length) + left
+      const [baseFiles, theirFiles] = [before, theirs].map(parseFiles) as [Files, Files]
+      attachments = attachments.filter(
+        file => includesFile(theirFiles, file) || !includesFile(baseFiles, file),
+      )
+    } else if (movedText && text.endsWith(movedText)) {
+      const unsentText = removeTextSentElsewhere(movedText, before ?? '', theirs ?? '')
+      text = unsentText && text.slice(0, -movedText.length) + unsentText
     }
   }
   return text || attachments.length > 0 ? JSON.stringify({ ...message, text, attachments }) : null
@@ -441,12 +457,12 @@ function unsentMessage(stored: string, moved: readonly MovedTextConflict[]): str
 
 function mergeFiles(own: Files, base: Files, theirs: Files): Files {
   const added = own.filter(file => !includesFile(base, file) && !includesFile(theirs, file))
-  const left = theirs.filter(file => includesFile(own, file) || !includesFile(base, file))
-  const known = (file: Attachment) => {
-    const held = own.find(({ id }) => id === file.id)
-    return held ? { ...held, ...file, uri: held.uri, data: held.data } : file
+  const remainingFiles = theirs.filter(file => includesFile(own, file) || !includesFile(base, file))
+  const withOwnContent = (file: Attachment) => {
+    const ownFile = own.find(({ id }) => id === file.id)
+    return ownFile ? { ...ownFile, ...file, uri: ownFile.uri, data: ownFile.data } : file
   }
-  return [...left.map(known), ...added]
+  return [...remainingFiles.map(withOwnContent), ...added]
 }
 
 function serializeFiles(attachments: readonly Attachment[]): string {

@@ -24,16 +24,16 @@ export function mergeTexts(ownText: string, baseText: string, theirText: string)
     return head + first.replacement + base.slice(first.end, last.start) + last.replacement + tail
   // Leave out paragraphs that one window has deleted, even if the other window has added text around them.
   const [passage = [], other = []] = edits.map(({ start, end }) => base.slice(start, end).split('\n\n'))
-  const gone = passage.filter(each => each && other.includes(each))
-  const [one = '', two] = edits
+  const deletedParagraphs = passage.filter(each => each && other.includes(each))
+  const [firstText = '', secondText] = edits
     .map(({ replacement }) =>
       replacement
         .split('\n\n')
-        .filter(paragraph => !gone.includes(paragraph))
+        .filter(paragraph => !deletedParagraphs.includes(paragraph))
         .join('\n\n'),
     )
-    .filter(put => put.trim())
-  const both = two === undefined ? one : `${one.trimEnd()}\n\n${two.trimStart()}`
+    .filter(text => text.trim())
+  const both = secondText === undefined ? firstText : `${firstText.trimEnd()}\n\n${secondText.trimStart()}`
   const isOneWord = /\S$/.test(head) && /^\S/.test(both)
   const [gap = ' '] = /^\s+/.exec(base.slice(head.length)) ?? []
   return (head + (isOneWord ? gap : '') + both + tail).trimStart()
@@ -43,16 +43,16 @@ export function mergeTexts(ownText: string, baseText: string, theirText: string)
  * Returns what is left to send of `textToSend`. Another window has changed the draft from which this text came, and may have
  * sent some of it.
  */
-export function remainingTextToSend(textToSend: string, baseText: string, theirText: string): string {
-  const base = baseText.trim()
-  const { start, end, replacement } = findEdit(base, theirText.trim())
-  const keptParagraphs = replacement.split('\n\n')
+export function removeTextSentElsewhere(textToSend: string, baseDraft: string, theirDraft: string): string {
+  const base = baseDraft.trim()
+  const { start, end, replacement } = findEdit(base, theirDraft.trim())
+  const theirParagraphs = replacement.split('\n\n')
   const passage = base.slice(start, end)
   const isTyped = splitWords(replacement).some(word => !splitWords(passage).includes(word))
   // If the other window has only replaced a word, it has edited the draft and hasn't sent anything.
-  if (passage !== base && keptParagraphs.length === 1 && isTyped) return textToSend
+  if (passage !== base && theirParagraphs.length === 1 && isTyped) return textToSend
   // Keep paragraphs that the other window has only moved.
-  const remaining = passage.split('\n\n').filter(each => keptParagraphs.includes(each))
+  const remaining = passage.split('\n\n').filter(each => theirParagraphs.includes(each))
   return mergeTexts(textToSend, base, base.slice(0, start) + remaining.join('\n\n') + base.slice(end)).trim()
 }
 
@@ -70,19 +70,19 @@ interface Edit {
  * mean nothing.
  */
 function findEdit(before: string, now: string): Edit {
-  const [old, own] = [before, now].map(text => text.split(/(\s+)/)) as [string[], string[]]
+  const [oldWords, newWords] = [before, now].map(text => text.split(/(\s+)/)) as [string[], string[]]
   const shared = (lists: readonly (readonly string[])[]) => {
     const [one, other] = lists as [string[], string[]]
-    const place = one.findIndex((word, at) => word !== other[at])
-    return one.slice(0, place < 0 ? one.length : place)
+    const firstDifference = one.findIndex((word, at) => word !== other[at])
+    return one.slice(0, firstDifference < 0 ? one.length : firstDifference)
   }
-  const head = shared([old, own]).length
-  const tail = shared([old.slice(head).reverse(), own.slice(head).reverse()]).length
+  const head = shared([oldWords, newWords]).length
+  const tail = shared([oldWords.slice(head).reverse(), newWords.slice(head).reverse()]).length
   const lengthOf = (words: readonly string[]) => words.join('').length
   return {
-    start: lengthOf(old.slice(0, head)),
-    end: lengthOf(old.slice(0, old.length - tail)),
-    replacement: own.slice(head, own.length - tail).join(''),
+    start: lengthOf(oldWords.slice(0, head)),
+    end: lengthOf(oldWords.slice(0, oldWords.length - tail)),
+    replacement: newWords.slice(head, newWords.length - tail).join(''),
   }
 }
 

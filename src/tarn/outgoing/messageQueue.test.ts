@@ -18,7 +18,7 @@ const draft = () => phone.outgoing.drafts.readDraft(draftKey(FINGERPRINT, 'chat'
 const refused = (failure: unknown) => void phone.refusals.push(String(failure))
 
 async function updateChat(): Promise<void> {
-  queue().updateChatStatus({
+  queue().updateSendReadiness({
     conversationId: 'chat',
     status,
     online: phone.online,

@@ -135,7 +135,7 @@ export class MessageQueue {
   }
 
   /** Call this for every chat with queued messages, whenever something about the chat has changed. */
-  updateChatStatus(chat: ChatWithQueuedMessages): void {
+  updateSendReadiness(chat: ChatWithQueuedMessages): void {
     const { conversationId, status: readiness } = chat
     this.chats.set(conversationId, chat)
     if (readiness === 'free' || readiness === 'busy') this.stuckChats.delete(conversationId)
@@ -204,7 +204,7 @@ export class MessageQueue {
     if (this.awaitedTurns.has(conversationId)) return
     if (this.otherWindows.isSentByOtherWindow(message, true)) return
     this.stuckChats.delete(conversationId)
-    const send: SendQueuedMessage = words => chat.send({ ...words, createdAt })
+    const send: SendQueuedMessage = content => chat.send({ ...content, createdAt })
     const failure = await this.submit(message, send, chat.draftKey, () =>
       this.holdMessagesUntilTurnEnd(conversationId),
     )

@@ -30,8 +30,8 @@ export async function migrateEarlierStore(
       const text = earlierStore.get(key) ?? ''
       if (!MESSAGE_LIST_KEYS.has(key)) setIfMissing(key, text)
       else
-        for (const [place, row] of parseRows(text))
-          setIfMissing(`${key}.${row.id}`, JSON.stringify({ ...row, place }))
+        for (const [index, row] of parseRows(text))
+          setIfMissing(`${key}.${row.id}`, JSON.stringify({ ...row, place: index }))
     }
   })
   if (await store.whenSaved()) for (const key of keys) earlierStore.remove(key)

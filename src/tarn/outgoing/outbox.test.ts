@@ -95,8 +95,8 @@ test('a message can be taken back while its files are being uploaded', async () 
   void send('and then')
   await send('elsewhere', { conversationId: 'other' })
   const [first] = outbox().messages.ofChat('chat')
-  const shown = outboxTurns(outbox().messages.ofChat('chat'), []).flatMap(({ items }) => items)
-  expect(shown).toMatchObject([{ pending: 'uploading' }, { pending: 'behind' }])
+  const shownItems = outboxTurns(outbox().messages.ofChat('chat'), []).flatMap(({ items }) => items)
+  expect(shownItems).toMatchObject([{ pending: 'uploading' }, { pending: 'behind' }])
   expect(phone.sent).toEqual(['elsewhere'])
   outbox().cancelOutgoing(first!.id)
   arrive()
@@ -131,9 +131,9 @@ test('messages after the first one of a new chat wait until the chat has started
 test('a refused message returns to its draft with its files, before any newer text', async () => {
   phone.onSend = () => Promise.reject(new TarnRpcError('airdropped.png is too large.'))
   const { drafts } = phone.outgoing
-  const said = send('take this', { attachments: [sampleAttachment('log')] })
+  const sending = send('take this', { attachments: [sampleAttachment('log')] })
   drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'and that')
-  await expect(said).rejects.toThrow(MessageRefusedError)
+  await expect(sending).rejects.toThrow(MessageRefusedError)
   expect(draft('chat')).toBe('take this\n\nand that')
   expect(drafts.readDraftFiles(draftKey(FINGERPRINT, 'chat'))).toMatchObject([{ id: 'log' }])
   expect(waiting()).toEqual([])
@@ -269,9 +269,10 @@ test('settings that are chosen for a new chat are sent with its first message, a
   refused()
   await settle()
   const { drafts } = phone.outgoing
-  const kept = (kind?: '.next') => JSON.parse(drafts.readSerializedDraftOptions(draftKey(FINGERPRINT), kind))
-  expect([draft(null), kept()]).toEqual(['begin', { plan: true, projectId: 'harbour' }])
-  expect(kept('.next')).toMatchObject({ harbour: { ...choice, runtimeMode: 'supervised' } })
+  const storedOptions = (kind?: '.next') =>
+    JSON.parse(drafts.readSerializedDraftOptions(draftKey(FINGERPRINT), kind))
+  expect([draft(null), storedOptions()]).toEqual(['begin', { plan: true, projectId: 'harbour' }])
+  expect(storedOptions('.next')).toMatchObject({ harbour: { ...choice, runtimeMode: 'supervised' } })
 })
 
 test('settings that were changed after the first message of a new chat arrived are still sent', async () => {
@@ -281,10 +282,10 @@ test('settings that were changed after the first message of a new chat arrived a
   await phone.goOnline(false)
   outbox().updateNewChatSettings('first', { runtimeMode: 'supervised' })
   phone.arrivedIds.add('first')
-  const told: unknown[] = []
-  phone.onSend = async message => told.push(message.start?.choice.runtimeMode)
+  const sentModes: unknown[] = []
+  phone.onSend = async message => sentModes.push(message.start?.choice.runtimeMode)
   await phone.goOnline(true)
-  expect([told, waiting()]).toEqual([['supervised'], []])
+  expect([sentModes, waiting()]).toEqual([['supervised'], []])
 })
 
 test.each([
@@ -338,15 +339,15 @@ test.each([
   async (_, more) => {
     phone.onSend = () => Promise.reject(connectionLostError())
     await send('lost?', { id: 'lost', ...more })
-    let look = (_: boolean) => {}
-    phone.hasReached = () => new Promise(resolve => (look = resolve))
+    let resolveHasReached = (_: boolean) => {}
+    phone.hasReached = () => new Promise(resolve => (resolveHasReached = resolve))
     outbox().cancelOutgoing('lost')
     phone.onSend = async () => {}
     await send('lost?', more)
     await send('and then')
     await settle()
     expect(phone.sent).toEqual(['lost?'])
-    look(false)
+    resolveHasReached(false)
     await settle()
     expect(phone.sent).toEqual(['lost?', 'lost?', 'and then'])
   },
@@ -427,9 +428,9 @@ test('after the phone was paired again with the same computer, waiting messages 
 })
 
 test('if the phone is paired with another computer during an upload, it sends nothing there', async () => {
-  const said = send('secret', { attachments: [sampleAttachment('plan', { data: 'x' })] })
+  const sending = send('secret', { attachments: [sampleAttachment('plan', { data: 'x' })] })
   bindPairingScope(JSON.stringify(['laptop', 'phone']))
-  await said
+  await sending
   expect(phone.sent).toEqual([])
   bindPairingScope(SCOPE)
   await phone.clock.advance(1000)

@@ -1,7 +1,7 @@
 // Messages that the user has sent, but which the computer hasn't confirmed yet. Each is stored until it has arrived, so
 // that none is lost. If a message may already have arrived, the computer is asked before it is sent again.
 import { t } from '@/i18n'
-import { hasAppWrittenMessage, UserFacingError } from '@/i18n/failures/userFacingError'
+import { hasMessageWrittenByApp, UserFacingError } from '@/i18n/failures/userFacingError'
 import type { Clock, Stop } from '../clock'
 import { ChatGoneError, connectionLostError, deliveryStatus } from '../link/requestErrors'
 import { type NewChatSettings, newChatDraftOptions } from '../models/newChatSettings'
@@ -74,7 +74,7 @@ export class MessageRefusedError extends UserFacingError {
 
   constructor(reason: unknown, text: string) {
     super(reason instanceof Error ? reason.message : String(reason), { cause: reason })
-    this.isMessageWrittenByApp = hasAppWrittenMessage(reason)
+    this.isMessageWrittenByApp = hasMessageWrittenByApp(reason)
     this.text = text
   }
 }
@@ -170,8 +170,8 @@ export class Outbox {
 
   /** Messages that were written for another computer, if the user hasn't been told about them yet. */
   messagesForOtherComputers(): readonly OutgoingMessage[] {
-    const own = this.messages.ofCurrentPairing()
-    return this.messages.all().filter(message => !message.known && !own.includes(message))
+    const currentMessages = this.messages.ofCurrentPairing()
+    return this.messages.all().filter(message => !message.known && !currentMessages.includes(message))
   }
 
   hideMessagesForOtherComputers(): void {
@@ -267,10 +267,10 @@ export class Outbox {
       blockedChats.add(conversationId)
       if (!online || isLeaving || this.deliveringIds.has(id) || this.retryScheduler.isRetryScheduled(id))
         continue
-      const { own } = this.services.windows
+      const { own: ownWindow } = this.services.windows
       const sending = this.messages.updateIfUnchanged(message, {
         state: sendingState(message.attachments),
-        ...(own && { window: own }),
+        ...(ownWindow && { window: ownWindow }),
         ...(state === 'unsure' && { again: true }),
       })
       const refused = (failure: unknown) => messageSender.onRefused(failure, conversationId)
@@ -291,8 +291,10 @@ export class Outbox {
         const uploader = messageSender.uploaderFor(conversationId)
         const uploaded = await this.services.uploads.ensureUploaded(attachments, uploader)
         // The chat will display these files from the phone, so they need readable URIs.
-        const shown = uploaded.map(each => withReadableUri(this.services.files, each).catch(() => each))
-        const files = { attachments: await Promise.all(shown) }
+        const readableFiles = uploaded.map(each =>
+          withReadableUri(this.services.files, each).catch(() => each),
+        )
+        const files = { attachments: await Promise.all(readableFiles) }
         sending = this.messages.updateIfUnchanged(message, { ...files, state: 'sending' })
       }
       // During the upload, the message was taken back or the phone was paired with another computer.
@@ -333,14 +335,14 @@ export class Outbox {
    */
   private async waitUntilSavedToDisk(): Promise<void> {
     const { store, clock } = this.services
-    const isKept = store.whenSaved().then(() => true)
+    const isSaved = store.whenSaved().then(() => true)
     for (let lastWriteCount = -1; lastWriteCount !== store.writeCount; ) {
       lastWriteCount = store.writeCount
       let stop: Stop = () => {}
       const timeout = new Promise<boolean>(resolve => {
         stop = clock.after(MAX_DISK_WAIT_MS, () => resolve(false))
       })
-      const isOver = await Promise.race([isKept, timeout])
+      const isOver = await Promise.race([isSaved, timeout])
       stop()
       if (isOver) return
     }
@@ -409,9 +411,9 @@ export class Outbox {
     const messages = this.messages
       .all()
       .filter(each => each.owner === pairingScope && each.conversationId === conversationId)
-    const sent = messages.map(message => () => this.recallMessage(message))
-    const unsent = () => this.services.drafts.removeAndReturnDraft(draftKey(fingerprint, conversationId))
-    return [...sent, ...this.services.otherContentSources(conversationId, fingerprint), unsent]
+    const messageSources = messages.map(message => () => this.recallMessage(message))
+    const draftSource = () => this.services.drafts.removeAndReturnDraft(draftKey(fingerprint, conversationId))
+    return [...messageSources, ...this.services.otherContentSources(conversationId, fingerprint), draftSource]
   }
 
   /**
@@ -428,11 +430,11 @@ export class Outbox {
     this.isReturning = true
     const moved = contentSources.filter(take =>
       store.transaction(() => {
-        const written = take()
-        if (!written) return false
-        const attachments = written.attachments.filter(({ id }) => id !== missingFileId)
-        drafts.restoreToDraft(targetDraftKey, { ...written, attachments })
-        return written.text !== '' || written.attachments.length > 0
+        const content = take()
+        if (!content) return false
+        const attachments = content.attachments.filter(({ id }) => id !== missingFileId)
+        drafts.restoreToDraft(targetDraftKey, { ...content, attachments })
+        return content.text !== '' || content.attachments.length > 0
       }),
     )
     this.isReturning = false

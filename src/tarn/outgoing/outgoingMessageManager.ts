@@ -8,7 +8,7 @@ import type { FileStore } from './fileStore'
 import { MessageQueue } from './messageQueue'
 import type { MessageSender } from './messageSender'
 import { migrateEarlierStore, migrateNewChatSettings } from './migrateEarlierStore'
-import { moveContentOfDeletedChats } from './moveContentOfDeletedChats'
+import { moveDeletedChatContentToDraft } from './moveDeletedChatContentToDraft'
 import { OrphanedUploads } from './orphanedUploads'
 import { Outbox, type RemoveAndReturnContent } from './outbox'
 import { isQuoteOrAnswersField, quoteAndAnswerSources, removeAndReturnQuote } from './quotesAndAnswers'
@@ -16,7 +16,7 @@ import { RefCountedFileStore } from './refCountedFileStore'
 import { roomConversationId, roomIdFromConversationId, roomIdFromQueueId, roomQueueId } from './roomMessages'
 import type { StoredMessage } from './storedMessages'
 import { TransactionalStore } from './transactionalStore'
-import { type BrowserWindowMonitor, SINGLE_WINDOW_MONITOR } from './unresponsiveWindowTracker'
+import { type BrowserWindowMonitor, NO_OTHER_WINDOWS } from './unresponsiveWindowTracker'
 import { AttachmentUploads } from './uploads'
 
 interface OutgoingOptions {
@@ -60,7 +60,7 @@ export class OutgoingMessageManager {
     files: fileStore,
     clock,
     newId,
-    windows = SINGLE_WINDOW_MONITOR,
+    windows = NO_OTHER_WINDOWS,
     freeSpace,
   }: OutgoingOptions) {
     const files = new RefCountedFileStore(fileStore)
@@ -96,7 +96,7 @@ export class OutgoingMessageManager {
     const stops = [
       this.outbox.startSendingMessages(messageSender),
       this.orphanedUploads.deleteWheneverOnline(messageSender),
-      moveContentOfDeletedChats(this, messageSender),
+      moveDeletedChatContentToDraft(this, messageSender),
     ]
     return () => {
       for (const stop of stops) stop()

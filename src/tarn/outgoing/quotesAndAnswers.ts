@@ -12,7 +12,7 @@ import {
   type ShapeValue,
   text,
 } from '../shapes/shapes'
-import { quoted } from '../words/messageWithQuote'
+import { quoted } from '../words/prependQuote'
 import { type DraftContent, type Drafts, FIELD_DRAFT_PREFIX, fieldDraftKey } from './drafts'
 
 const QUOTE_PREFIX = 'quote:'
@@ -50,25 +50,25 @@ export const isQuoteOrAnswersField = (name: string): boolean =>
 
 interface QuoteOrAnswersField {
   readonly key: string
-  readonly place: string
-  readonly words: string
+  readonly conversationId: string
+  readonly messageText: string
 }
 
 /** Sorted by name, so that a quote comes last, directly before the draft that refers to it. */
 function quoteAndAnswersFields(drafts: Drafts, fingerprint: string | null): QuoteOrAnswersField[] {
-  const written = fingerprint === null ? [] : drafts.chatAndFieldIdsWithDrafts(fingerprint)
-  const names = written.flatMap(chat =>
+  const draftIds = fingerprint === null ? [] : drafts.chatAndFieldIdsWithDrafts(fingerprint)
+  const names = draftIds.flatMap(chat =>
     chat?.startsWith(FIELD_DRAFT_PREFIX) ? chat.slice(FIELD_DRAFT_PREFIX.length) : [],
   )
   return names.sort().flatMap(name => {
-    const place = CONVERSATION_PATTERNS.map(pattern => pattern.exec(name)?.[1]).find(Boolean)
-    if (!place) return []
+    const conversationId = CONVERSATION_PATTERNS.map(pattern => pattern.exec(name)?.[1]).find(Boolean)
+    if (!conversationId) return []
     const key = fieldDraftKey(fingerprint, name)
     const stored = drafts.readDraft(key)
-    const words = name.startsWith(QUOTE_PREFIX)
+    const messageText = name.startsWith(QUOTE_PREFIX)
       ? quoted(stored, '')
       : typedAnswerText(readJson(questionAnswersShape, stored, 'kept answers'))
-    return { key, place, words }
+    return { key, conversationId, messageText }
   })
 }
 
@@ -85,7 +85,9 @@ export function removeAndReturnQuote(
 }
 
 export function conversationsWithQuoteOrAnswers(drafts: Drafts, fingerprint: string | null): string[] {
-  return quoteAndAnswersFields(drafts, fingerprint).flatMap(({ place, words }) => (words ? place : []))
+  return quoteAndAnswersFields(drafts, fingerprint).flatMap(({ conversationId, messageText }) =>
+    messageText ? conversationId : [],
+  )
 }
 
 /**
@@ -97,9 +99,11 @@ export function quoteAndAnswerSources(
   fingerprint: string | null,
   conversationId: string,
 ): (() => DraftContent)[] {
-  const fields = quoteAndAnswersFields(drafts, fingerprint).filter(({ place }) => place === conversationId)
-  return fields.map(({ key, words }) => () => {
+  const fields = quoteAndAnswersFields(drafts, fingerprint).filter(
+    field => field.conversationId === conversationId,
+  )
+  return fields.map(({ key, messageText }) => () => {
     drafts.removeAndReturnDraft(key)
-    return { text: words, attachments: [] }
+    return { text: messageText, attachments: [] }
   })
 }

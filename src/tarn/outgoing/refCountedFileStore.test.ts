@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 import { RefCountedFileStore } from './refCountedFileStore'
 
 test('a file is deleted when its message has arrived and nothing displays the file any more', async () => {
-  const kept = new Set(['photo', 'log'])
+  const savedNames = new Set(['photo', 'log'])
   const files = new RefCountedFileStore({
-    save: async name => void kept.add(name),
-    uriOf: async name => (kept.has(name) ? `file:${name}` : null),
-    remove: async name => void kept.delete(name),
-    names: async () => [...kept],
+    save: async name => void savedNames.add(name),
+    uriOf: async name => (savedNames.has(name) ? `file:${name}` : null),
+    remove: async name => void savedNames.delete(name),
+    names: async () => [...savedNames],
   })
   const closeOne = files.retainFile('photo')
   const closeOther = files.retainFile('photo')

@@ -15,11 +15,11 @@ export class RefCountedFileStore implements FileStore {
   retainFile(fileName: string): Stop {
     this.useCounts.set(fileName, (this.useCounts.get(fileName) ?? 0) + 1)
     return () => {
-      const left = (this.useCounts.get(fileName) ?? 1) - 1
-      if (left > 0) this.useCounts.set(fileName, left)
+      const useCount = (this.useCounts.get(fileName) ?? 1) - 1
+      if (useCount > 0) this.useCounts.set(fileName, useCount)
       else this.useCounts.delete(fileName)
       // If the file can't be deleted now, the next cleanup deletes it.
-      if (left === 0 && this.pendingRemovals.delete(fileName)) this.files.remove(fileName).catch(() => {})
+      if (useCount === 0 && this.pendingRemovals.delete(fileName)) this.files.remove(fileName).catch(() => {})
     }
   }
 

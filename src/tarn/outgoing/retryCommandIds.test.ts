@@ -6,9 +6,9 @@ let ids: RetryCommandIdProvider
 
 beforeEach(() => {
   now = 0
-  let made = 0
+  let idCount = 0
   ids = createCommandIds(
-    () => `id-${++made}`,
+    () => `id-${++idCount}`,
     () => now,
   )
 })

@@ -68,8 +68,8 @@ export function unshownRoomMessages(
     const line = entries
       .slice(first)
       .find(
-        ({ id, own, text: said, files }) =>
-          own && said === text.trim() && files.length === attachments.length && !matchedIds.has(id),
+        ({ id, own, text: lineText, files }) =>
+          own && lineText === text.trim() && files.length === attachments.length && !matchedIds.has(id),
       )
     if (line) matchedIds.add(line.id)
     return !line

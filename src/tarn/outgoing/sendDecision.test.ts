@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { decideSend, type SendConditions } from './sendDecision'
+import { decideSend, type MessageSendConditions } from './sendDecision'
 
-const READY: SendConditions = {
+const READY: MessageSendConditions = {
   content: true,
   errorShown: false,
   online: true,
@@ -12,7 +12,7 @@ const READY: SendConditions = {
   canQueue: true,
 }
 
-test.each<[string, Partial<SendConditions>]>([
+test.each<[string, Partial<MessageSendConditions>]>([
   ['send', {}],
   ['none', { content: false, errorShown: true, online: false }],
   ['error', { errorShown: true, uploads: 'failed', online: false }],
@@ -25,7 +25,7 @@ test.each<[string, Partial<SendConditions>]>([
   ['queue', { uploads: 'uploading', queues: true, sendsOffline: true }],
   ['queue', { uploads: 'done', queues: true }],
   ['send', { uploads: 'done', queues: true, canQueue: false }],
-])('decides "%s" for %o', (wanted, facts) => {
-  const decision = decideSend({ ...READY, ...facts })
-  expect(decision.do === 'hold' ? decision.reason : decision.do).toBe(wanted)
+])('decides "%s" for %o', (expected, conditions) => {
+  const decision = decideSend({ ...READY, ...conditions })
+  expect(decision.do === 'hold' ? decision.reason : decision.do).toBe(expected)
 })

@@ -1,7 +1,7 @@
 // Decides what happens to a message when the user presses "Send".
 import { t } from '@/i18n'
 
-export interface SendConditions {
+export interface MessageSendConditions {
   /** True if there is text or an attachment. */
   content: boolean
   /** True if an error message covers the text field. */
@@ -26,22 +26,23 @@ export type SendDecision =
 const hold = (reason: HoldReasonCode): SendDecision => ({ do: 'hold', reason })
 
 /** The first matching rule decides. */
-const RULES: readonly (readonly [when: (facts: SendConditions) => boolean, decision: SendDecision])[] = [
-  [({ content }) => !content, { do: 'none' }],
-  [({ errorShown }) => errorShown, hold('error')],
-  [({ online, sendsOffline }) => !online && !sendsOffline, hold('offline')],
-  [({ waitingForUploads }) => waitingForUploads, hold('uploading')],
-  // If messages can wait on the phone (`sendsOffline`), their files wait with them. The user then doesn't have to wait
-  // for the upload.
-  [({ online, uploads }) => online && uploads === 'failed', hold('upload-failed')],
+const RULES: readonly (readonly [when: (facts: MessageSendConditions) => boolean, decision: SendDecision])[] =
   [
-    ({ online, uploads, sendsOffline }) => online && uploads === 'uploading' && !sendsOffline,
-    { do: 'upload-then-send' },
-  ],
-  [({ queues, canQueue }) => queues && canQueue, { do: 'queue' }],
-]
+    [({ content }) => !content, { do: 'none' }],
+    [({ errorShown }) => errorShown, hold('error')],
+    [({ online, sendsOffline }) => !online && !sendsOffline, hold('offline')],
+    [({ waitingForUploads }) => waitingForUploads, hold('uploading')],
+    // If messages can wait on the phone (`sendsOffline`), their files wait with them. The user then doesn't have to wait
+    // for the upload.
+    [({ online, uploads }) => online && uploads === 'failed', hold('upload-failed')],
+    [
+      ({ online, uploads, sendsOffline }) => online && uploads === 'uploading' && !sendsOffline,
+      { do: 'upload-then-send' },
+    ],
+    [({ queues, canQueue }) => queues && canQueue, { do: 'queue' }],
+  ]
 
-export function decideSend(conditions: SendConditions): SendDecision {
+export function decideSend(conditions: MessageSendConditions): SendDecision {
   return RULES.find(([when]) => when(conditions))?.[1] ?? { do: 'send' }
 }
 

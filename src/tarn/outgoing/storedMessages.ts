@@ -169,16 +169,16 @@ export class StoredMessages<Message extends StoredMessage> {
 
   /** Returns false if none of the keys belongs to this list. */
   private loadMessages(keys: Iterable<string>): boolean {
-    const own = [...keys].filter(key => key.startsWith(this.keyPrefix))
-    if (own.length === 0) return false
+    const messageKeys = [...keys].filter(key => key.startsWith(this.keyPrefix))
+    if (messageKeys.length === 0) return false
     const messages = new Map(this.list.map(message => [message.id, message]))
-    for (const key of own) {
+    for (const key of messageKeys) {
       const id = key.slice(this.keyPrefix.length)
       const row = parseRecord(this.store.get(key))
       const message = row && parseMessage(row)
-      const found = message && this.restore(row, message, messages.get(id))
-      if (found) {
-        messages.set(id, found)
+      const restored = message && this.restore(row, message, messages.get(id))
+      if (restored) {
+        messages.set(id, restored)
         this.positions.set(id, Number(row.place) || 0)
       } else messages.delete(id)
     }
@@ -205,11 +205,11 @@ type RestoreMessage<Message> = (
  * Returns the message as it is stored. The content of an attachment is left out if it is already on the computer or in
  * a file.
  */
-function serializeMessage(message: StoredMessage, place: number): string {
+function serializeMessage(message: StoredMessage, position: number): string {
   const attachments = message.attachments.map(each =>
     each.uploaded || each.outboxFile ? { ...each, data: '' } : each,
   )
-  return JSON.stringify({ ...message, attachments, place })
+  return JSON.stringify({ ...message, attachments, place: position })
 }
 
 function parseRecord(text: string | null): PayloadRecord | null {

@@ -25,7 +25,7 @@ test('all changes of a transaction survive or none, whenever the app is killed',
       expect([store.get('draft'), store.get('outbox')]).toEqual([null, 'hello'])
     })
     const reopened = new TransactionalStore(crashingStore(texts, 10))
-    const left = reopened.keys()
-    expect([['draft'], ['outbox']], `after ${writes} writes`).toContainEqual(left)
+    const storedKeys = reopened.keys()
+    expect([['draft'], ['outbox']], `after ${writes} writes`).toContainEqual(storedKeys)
   }
 })

@@ -173,9 +173,9 @@ function deleteJournal(store: KeyValueStore): void {
 
 export function finishInterruptedTransaction(store: KeyValueStore): void {
   try {
-    const begun = store.get(JOURNAL_KEY)
-    if (begun === null) return
-    applyChanges(store, new Map(JSON.parse(begun)))
+    const journal = store.get(JOURNAL_KEY)
+    if (journal === null) return
+    applyChanges(store, new Map(JSON.parse(journal)))
   } catch {
     // If the journal is damaged, none of its changes were applied yet.
   }

@@ -103,12 +103,12 @@ test("if a window is refused after another one has taken over its message, the m
       arrived = resolve
     })
   const start = { projectId: null, choice: {} }
-  const said = one.outgoing.outbox.submitMessage({ conversationId: 'new', text: 'begin', start })
+  const sending = one.outgoing.outbox.submitMessage({ conversationId: 'new', text: 'begin', start })
   await settle()
   await other.clock.advance(MESSAGE_TAKEOVER_DELAY_MS)
   expect(other.sent).toEqual(['begin?'])
   refuse(new TarnRpcError('No.'))
-  await said
+  await sending
   expect([waitingIn(one), waitingIn(other)]).toEqual([['begin'], ['begin']])
   arrived()
   await settle()
@@ -138,7 +138,7 @@ test('a message on its way counts as sent, even if another window takes back a d
 
 test('changes that another window made in one transaction are never visible in part', async () => {
   const { store } = other.outgoing
-  const shown = () => ['draft', 'message'].map(one.outgoing.store.get.bind(one.outgoing.store))
+  const visibleTexts = () => ['draft', 'message'].map(one.outgoing.store.get.bind(one.outgoing.store))
   store.set('draft', 'hello')
   await settle()
   // The notification about the first write arrives late.
@@ -149,10 +149,10 @@ test('changes that another window made in one transaction are never visible in p
     store.set('message', 'hello')
   })
   await one.clock.advance(10)
-  expect(shown()).toEqual(['hello', null])
+  expect(visibleTexts()).toEqual(['hello', null])
   store.set('message', 'hello, sent')
   await one.clock.advance(10)
-  expect(shown()).toEqual([null, 'hello, sent'])
+  expect(visibleTexts()).toEqual([null, 'hello, sent'])
 })
 
 test('a draft follows the changes of another window, and keeps what was added here', async () => {
@@ -199,7 +199,7 @@ test.each([
   ['the other one has added text at the beginning', 'hello', 'well, hello', ['hello', 'well,'], ''],
 ])(
   "text that one window has sent isn't sent again by the other: %s",
-  async (_, first, second, sent, left) => {
+  async (_, first, second, sent, remainingText) => {
     one.outgoing.drafts.writeDraft(key, first)
     await one.clock.advance(DRAFT_SAVE_MS)
     for (const { savedFiles } of [one, other]) savedFiles.set('log', 'here')
@@ -216,8 +216,8 @@ test.each([
     expect([...one.sent, ...other.sent].map(each => each.replace('?', ''))).toEqual(sent)
     expect([files, draftIn(one), draftIn(other), waitingIn(one), waitingIn(other)]).toEqual([
       ['log.txt'],
-      left,
-      left,
+      remainingText,
+      remainingText,
       [],
       [],
     ])
@@ -282,9 +282,9 @@ test('a new page merges the unfinished writes of the previous page with those of
   browser.close(one.window)
   const { outgoing } = new OutgoingPhone(browser, one.clock, one.window)
   outgoing.store.set('message', 'back')
-  const known = outgoing.store.whenSaved().then(() => outgoing.drafts.readDraft(key))
+  const savedDraft = outgoing.store.whenSaved().then(() => outgoing.drafts.readDraft(key))
   await one.clock.advance(2000)
-  expect(await known).toBe('third\n\nfirst\n\nsecond')
+  expect(await savedDraft).toBe('third\n\nfirst\n\nsecond')
 })
 
 test('an unfinished transaction of the previous page is visible as a whole or not at all', async () => {
@@ -343,14 +343,14 @@ test('a message waits for a slow disk, but not for one that never responds', asy
 })
 
 test('a message is sent only after its draft has been deleted from the disk', async () => {
-  let written = () => {}
+  let finishWrite = () => {}
   browser.diskWrite = new Promise<void>(resolve => {
-    written = resolve
+    finishWrite = resolve
   })
   const sending = send(one, 'hello')
   await settle()
   expect(one.sent).toEqual([])
-  written()
+  finishWrite()
   await sending
   expect(one.sent).toEqual(['hello'])
 })
@@ -404,23 +404,23 @@ test.each([
 test.each([
   ['chat', 'chat'],
   ['room:1', 'tarnbot-room:1'],
-])('unfinished answers and a quote also return from %s, and only once', async (chat, place) => {
+])('unfinished answers and a quote also return from %s, and only once', async (chat, queueId) => {
   const field = (name: string) => fieldDraftKey(FINGERPRINT, name)
   const answers = (typed: object, sent?: true) => JSON.stringify({ step: 1, chosen: {}, typed, sent })
-  const written = {
-    [field(quoteDraftFieldName(place))]: 'The lamp\n\nturns',
-    [field(answersDraftFieldName(place, 'asked:1'))]: answers({
+  const chatFields = {
+    [field(quoteDraftFieldName(queueId))]: 'The lamp\n\nturns',
+    [field(answersDraftFieldName(queueId, 'asked:1'))]: answers({
       colour: 'Blue',
       size: 'As large as\n\nthe old one',
     }),
-    [field(answersDraftFieldName(place, 'given'))]: answers({ colour: 'Red' }, true),
+    [field(answersDraftFieldName(queueId, 'given'))]: answers({ colour: 'Red' }, true),
   }
-  const others = {
+  const otherFields = {
     [field(quoteDraftFieldName('other'))]: 'Stays',
     [field(answersDraftFieldName('other', 'a'))]: answers({ a: 'b' }),
   }
   for (const phone of [one, other]) phone.chats = [{ id: 'chat' }, { id: 'other' }]
-  for (const [key, text] of Object.entries({ ...written, ...others }))
+  for (const [key, text] of Object.entries({ ...chatFields, ...otherFields }))
     one.outgoing.drafts.writeDraft(key, text)
   one.outgoing.drafts.flushDrafts()
   await settle()
@@ -433,8 +433,8 @@ test.each([
   for (const { outgoing } of [one, other]) {
     const now = (key: string) => outgoing.drafts.readDraft(key)
     expect(now(draftKey(FINGERPRINT))).toBe('Blue\n\nAs large as\n\nthe old one\n\n> The lamp\n> \n> turns')
-    expect(Object.keys(written).map(now)).toEqual(['', '', ''])
-    expect(Object.keys(others).map(now)).toEqual(Object.values(others))
+    expect(Object.keys(chatFields).map(now)).toEqual(['', '', ''])
+    expect(Object.keys(otherFields).map(now)).toEqual(Object.values(otherFields))
   }
 })
 

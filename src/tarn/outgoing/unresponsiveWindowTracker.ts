@@ -9,7 +9,7 @@ export interface BrowserWindowMonitor {
   whenClosed(name: string): Promise<void>
 }
 
-export const SINGLE_WINDOW_MONITOR: BrowserWindowMonitor = { own: '', whenClosed: async () => {} }
+export const NO_OTHER_WINDOWS: BrowserWindowMonitor = { own: '', whenClosed: async () => {} }
 
 /**
  * How long other windows wait before they take over a message. The browser may have suspended the window that should

@@ -118,9 +118,9 @@ test('an upload without progress fails like a lost connection', async () => {
 
 test("a queued file isn't uploaded if the phone was paired with another computer in the meantime", async () => {
   const phone = new OutgoingPhone()
-  const asked: string[] = []
+  const requestedNames: string[] = []
   const command = (async (_: string, { attachment }: { attachment: { name: string } }) => {
-    asked.push(attachment.name)
+    requestedNames.push(attachment.name)
     bindPairingScope('another computer')
     return uploadedRef('a', 'a')
   }) as unknown as RunCommand
@@ -129,7 +129,7 @@ test("a queued file isn't uploaded if the phone was paired with another computer
   await expect(uploads.ensureUploaded([first, second], chatUploader)).rejects.toThrow(
     connectionLostError().message,
   )
-  expect(asked).toEqual(['a.txt'])
+  expect(requestedNames).toEqual(['a.txt'])
 })
 
 test('summarizes the progress of several uploads', () => {

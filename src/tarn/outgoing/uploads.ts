@@ -83,8 +83,8 @@ export class AttachmentUploads {
    * that upload.
    */
   startUpload(attachment: Attachment, uploader: AttachmentUploader): Promise<UploadedRef> {
-    const known = this.transfers.get(attachment.id)
-    if (known && known.state.status !== 'failed') return known.result
+    const existing = this.transfers.get(attachment.id)
+    if (existing && existing.state.status !== 'failed') return existing.result
     if (attachment.uploaded) return Promise.resolve(attachment.uploaded)
 
     const before = this.lastUploadByChat.get(uploader.conversationId) ?? Promise.resolve()

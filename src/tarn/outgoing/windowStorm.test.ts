@@ -134,7 +134,7 @@ async function simulate(seed: number): Promise<string[]> {
     if (!text || random() < 0.2) return
     const start = { projectId: null, choice: {} }
     const attachments = drafts.readDraftFiles(key)
-    const sent = store.transaction(() => {
+    const sending = store.transaction(() => {
       drafts.clearSentDraft(key, text)
       return outbox.submitMessage({
         conversationId: chat ?? `new ${word}`,
@@ -143,7 +143,7 @@ async function simulate(seed: number): Promise<string[]> {
         ...(!chat && { start }),
       })
     })
-    sent.catch(() => {})
+    sending.catch(() => {})
   }
   const setComputerState = (now: typeof computerState) => () => {
     computerState = now
@@ -227,15 +227,15 @@ async function simulate(seed: number): Promise<string[]> {
   if (one.join() !== other.join()) faults.push('the windows show other drafts')
   const { drafts } = windows[0]!.outgoing
   const filesOf = (chat: string | null) => drafts.readDraftFiles(draftKey(FINGERPRINT, chat))
-  const sent = [...arrived.values()]
+  const arrivedMessages = [...arrived.values()]
   const files = [
-    ...sent.map(({ attachments }) => attachments),
+    ...arrivedMessages.map(({ attachments }) => attachments),
     ...drafts.chatAndFieldIdsWithDrafts(FINGERPRINT).map(filesOf),
   ]
   const names = files.flat().map(({ id }) => id)
   /** A draft can only hold a limited number of files, so some returned files may be missing. */
   const isFull = files.some(({ length }) => length === MAX_ATTACHMENTS)
-  const places = [...sent.map(({ text }) => text), ...one].join('\n')
+  const places = [...arrivedMessages.map(({ text }) => text), ...one].join('\n')
   for (const word of words) {
     const isFile = word.startsWith('file')
     const times = isFile ? names.filter(name => name === word).length : places.split(word).length - 1

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  type ConnectionStatusInput,
+  type ConnectionBannerInput,
   computerTitle,
   connectionLine,
   LINK_CLOCK_START,
@@ -17,14 +17,14 @@ test('counts an outage from its first event, and returns the same clock if nothi
   expect(watchLink(open, { kind: 'link', state: 'offline' }, 7000).lostAt).toBe(7000)
 })
 
-const input: ConnectionStatusInput = {
+const input: ConnectionBannerInput = {
   computer: { id: 'c', name: 'c' },
   connected: false,
   failed: false,
   removed: false,
   waitingMs: 0,
 }
-test.each<[Partial<ConnectionStatusInput>, string]>([
+test.each<[Partial<ConnectionBannerInput>, string]>([
   [{ waitingMs: 1999 }, 'none'],
   [{ waitingMs: 2000 }, 'connecting'],
   [{ waitingMs: 9999 }, 'connecting'],

@@ -39,7 +39,7 @@ export const UNREACHABLE_AFTER_MS = 10_000
 export type ConnectionLineState =
   'none' | 'removed' | 'incompatible' | 'unreachable' | 'reconnecting' | 'connecting'
 
-export interface ConnectionStatusInput {
+export interface ConnectionBannerInput {
   computer: PairedComputer | null
   connected: boolean
   /** The connection reports an error. */
@@ -51,7 +51,7 @@ export interface ConnectionStatusInput {
   waitingMs: number
 }
 
-export function connectionLine(input: ConnectionStatusInput): ConnectionLineState {
+export function connectionLine(input: ConnectionBannerInput): ConnectionLineState {
   const { waitingMs } = input
   if (!input.computer) return 'none'
   if (input.removed) return 'removed'

@@ -157,15 +157,15 @@ test.each<[string, FakeResponse, RegExp]>([
   ['causes a server error', { status: 500 }, /refused the sign-in/],
   ['gets an empty response', { body: { sessionToken: '' } }, /refused the sign-in/],
   ['gets no response', 'silence', /Can't reach your computer\. Check/],
-])('shows a plain message if the code %s', async (_, answer, words) => {
-  responses.set('/api/auth/bootstrap/bearer', answer)
+])('shows a plain message if the code %s', async (_, response, expectedMessage) => {
+  responses.set('/api/auth/bootstrap/bearer', response)
   const phone = await startApp()
   const paired = phone.pair(code(STUDIO))
   await clock.advance(11_999)
   expect(requests).toHaveLength(1)
   await clock.advance(1)
   expect(await paired).toBe(false)
-  expect(lastError()).toMatchObject({ kind: 'not paired', error: expect.stringMatching(words) })
+  expect(lastError()).toMatchObject({ kind: 'not paired', error: expect.stringMatching(expectedMessage) })
   expect([secrets.size, phone.current, clock.pendingTimers]).toEqual([0, null, 0])
 })
 
@@ -290,7 +290,7 @@ describe('a cancelled pairing', () => {
     ['allows pairing with another computer', () => phone.pair(code(ATTIC)), ATTIC, [STUDIO, LAPTOP]],
     ['can be started again with the same code', () => phone.pair(code(LAPTOP)), LAPTOP, [STUDIO]],
     ['stays cancelled after a sign-out', () => phone.signOut(), '', [STUDIO, LAPTOP]],
-  ])('%s', async (_, next, belongsTo, left) => {
+  ])('%s', async (_, next, pairedWith, signedOutFrom) => {
     const paired = phone.pair(code(LAPTOP))
     await settle()
     phone.cancelPairing()
@@ -300,7 +300,10 @@ describe('a cancelled pairing', () => {
     answer()
     await then
     await settle()
-    expect([phone.current?.identity.origin ?? '', loggedOut().sort()]).toEqual([belongsTo, left.sort()])
+    expect([phone.current?.identity.origin ?? '', loggedOut().sort()]).toEqual([
+      pairedWith,
+      signedOutFrom.sort(),
+    ])
     expect((await startApp()).current).toEqual(phone.current)
     expect(lastError()).toBeUndefined()
   })
@@ -425,8 +428,8 @@ test('restores the pairing from the credential alone in a browser that was kille
   await phone.pair(code('http://laptop.local:4870'))
   const earlier = new Map(texts)
   await phone.pair(code(STUDIO))
-  for (const written of [new Map(), earlier]) {
-    texts = new Map(written)
+  for (const storedTexts of [new Map(), earlier]) {
+    texts = new Map(storedTexts)
     const again = await startApp(undefined, inBrowser)
     expect(again.current).toEqual(phone.current)
     expect(currentPairingScope()).toBe(JSON.stringify([STUDIO, phone.current?.desktop.deviceId]))

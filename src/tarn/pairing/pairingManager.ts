@@ -251,8 +251,8 @@ export class PairingManager {
       if (!isWanted()) return 'declined'
       // Log only the messages of the app's own errors. Other errors may quote the computer's response, which contains
       // the token.
-      const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
-      services.log(`[mobile] pairing failed${known}`)
+      const detail = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
+      services.log(`[mobile] pairing failed${detail}`)
       if (shouldReportFailure) services.onEvent({ kind: 'not paired', error: plainFailure(failure) })
       // Report a code that was already used as "paired". Otherwise, the link would be tried again at every start.
       else if (isPairingCodeAlreadyUsedError(failure)) return 'paired'

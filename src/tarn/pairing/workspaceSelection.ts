@@ -26,9 +26,9 @@ export const workspaceSelectionShape = record<Selection>({
 })
 
 /** Leaves out hidden projects and Tarnbots. Returns the same object if nothing is hidden. */
-export function selectedWorkspace(unfilteredCatalog: Catalog, selection: Selection | null): Catalog {
-  const projects = new Set(selection?.hiddenProjectIds)
-  const tarnbots = new Set(selection?.hiddenTarnbotIds)
+export function selectedWorkspace(unfilteredCatalog: Catalog, hiddenItems: Selection | null): Catalog {
+  const projects = new Set(hiddenItems?.hiddenProjectIds)
+  const tarnbots = new Set(hiddenItems?.hiddenTarnbotIds)
   if (projects.size === 0 && tarnbots.size === 0) return unfilteredCatalog
   return {
     ...unfilteredCatalog,
@@ -49,7 +49,7 @@ export function withTarnbotShown(selection: Selection, tarnbotId: string, isShow
   return { ...selection, hiddenTarnbotIds: withVisibility(selection.hiddenTarnbotIds, tarnbotId, isShown) }
 }
 
-function withVisibility(hidden: readonly string[], id: string, shown: boolean): string[] {
-  const others = hidden.filter(each => each !== id)
-  return shown ? others : [...others, id]
+function withVisibility(hidden: readonly string[], id: string, isShown: boolean): string[] {
+  const otherIds = hidden.filter(each => each !== id)
+  return isShown ? otherIds : [...otherIds, id]
 }

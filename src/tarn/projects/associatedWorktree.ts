@@ -1,6 +1,6 @@
 // Fills in the fields that describe the git worktree in which a thread last worked. Their values come from the thread's
 // current worktree.
-interface WorktreeFields {
+interface ThreadWorktreeFields {
   worktreePath?: string | null
   branch?: string | null
   associatedWorktreePath?: string | null
@@ -15,7 +15,7 @@ interface AssociatedWorktree {
 }
 
 /** Returns all three fields. A field that is already set in `fields` keeps its value, even if the value is null. */
-export function deriveAssociatedWorktreeMetadata(fields: WorktreeFields): AssociatedWorktree {
+export function deriveAssociatedWorktreeMetadata(fields: ThreadWorktreeFields): AssociatedWorktree {
   const branch = fields.worktreePath ? (fields.branch ?? null) : null
   return {
     associatedWorktreePath: fields.worktreePath ?? null,
@@ -26,7 +26,9 @@ export function deriveAssociatedWorktreeMetadata(fields: WorktreeFields): Associ
 }
 
 /** Like `deriveAssociatedWorktreeMetadata`, but leaves out fields whose value isn't known. */
-export function deriveAssociatedWorktreeMetadataPatch(fields: WorktreeFields): Partial<AssociatedWorktree> {
+export function deriveAssociatedWorktreeMetadataPatch(
+  fields: ThreadWorktreeFields,
+): Partial<AssociatedWorktree> {
   const { worktreePath, branch = null } = fields
   const current =
     worktreePath == null
@@ -39,7 +41,7 @@ export function deriveAssociatedWorktreeMetadataPatch(fields: WorktreeFields): P
   return { ...current, ...explicitFields(fields) }
 }
 
-function explicitFields(fields: WorktreeFields): Partial<AssociatedWorktree> {
+function explicitFields(fields: ThreadWorktreeFields): Partial<AssociatedWorktree> {
   const { associatedWorktreePath: path, associatedWorktreeBranch: branch } = fields
   // The branch is also the ref, unless a ref is given.
   const ref = fields.associatedWorktreeRef === undefined ? branch : fields.associatedWorktreeRef

@@ -3,7 +3,7 @@
 import type { Clock } from '../clock'
 import { TarnRpcError } from '../link/requestErrors'
 import type { DesktopProject, Thread } from '../live/projectAndThreadRecords'
-import { copy } from '../words/localizedChatTexts'
+import { copy } from '../words/userFacingCopy'
 import {
   CHAT_HOME_TITLE,
   duplicateProjectId,
@@ -51,8 +51,8 @@ async function resolveChatHome(dependencies: HomeProjectResolverDependencies): P
   if (!workspaceRoot) throw new TarnRpcError(copy.chatsNotReady)
 
   const find = () => findChatHome(dependencies.projects(), dependencies.threads(), paths)
-  const known = find()
-  if (known) return known
+  const existingId = find()
+  if (existingId) return existingId
 
   const projectId = dependencies.newId()
   try {
@@ -98,9 +98,9 @@ const PROBE_INTERVAL_MS = 150
 /** Calls the probe repeatedly for about three seconds. */
 export function createProjectPoller(clock: Clock): HomeProjectResolverDependencies['appears'] {
   return async probe => {
-    for (let look = 0; look < MAX_PROBES; look++) {
-      const found = probe()
-      if (found) return found
+    for (let attempt = 0; attempt < MAX_PROBES; attempt++) {
+      const result = probe()
+      if (result) return result
       await new Promise<void>(resolve => {
         clock.after(PROBE_INTERVAL_MS, resolve)
       })

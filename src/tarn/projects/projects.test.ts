@@ -75,8 +75,8 @@ test('the associated worktree of a thread is its current one, unless the fields 
   }
   expect(deriveAssociatedWorktreeMetadata({ branch: 'b' })).toEqual(nothing)
   expect(deriveAssociatedWorktreeMetadataPatch({ worktreePath: null, branch: 'b' })).toEqual({})
-  const given = { ...worktree, associatedWorktreeBranch: null }
-  expect(deriveAssociatedWorktreeMetadataPatch(given)).toEqual({
+  const withNullBranch = { ...worktree, associatedWorktreeBranch: null }
+  expect(deriveAssociatedWorktreeMetadataPatch(withNullBranch)).toEqual({
     associatedWorktreePath: '/w',
     associatedWorktreeBranch: null,
     associatedWorktreeRef: null,
@@ -98,8 +98,8 @@ describe('the home project for chats', () => {
       sampleProject({ id: 'chats', kind: 'chat', workspaceRoot: '/srv' }),
       sampleProject({ id: 'bots', kind: 'group' }),
     ]
-    const split = (known: typeof paths | null) => {
-      const { own, containers } = placesOf(projects, known)
+    const split = (knownPaths: typeof paths | null) => {
+      const { own, containers } = placesOf(projects, knownPaths)
       return [own.map(({ id }) => id), containers.map(({ id }) => id)]
     }
     expect(split(paths)).toEqual([['elsewhere'], ['unmarked', 'chats']])

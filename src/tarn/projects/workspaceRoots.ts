@@ -13,9 +13,9 @@ export function normalizeWorkspaceRootForComparison(root: string, { platform }: 
   if (!trimmed) return ''
   const path = normalizeSlashes(trimmed.replace(/\\/g, '/'))
   // On macOS, /private/var and /var are the same folder, and so are /private/tmp and /tmp.
-  const shown = platform === 'darwin' ? path.replace(/^\/private(?=\/(?:var|tmp)\/)/, '') : path
+  const canonicalPath = platform === 'darwin' ? path.replace(/^\/private(?=\/(?:var|tmp)\/)/, '') : path
   const foldsCase = platform ? platform === 'win32' : WINDOWS_PATH.test(trimmed)
-  return foldsCase ? shown.toLowerCase() : shown
+  return foldsCase ? canonicalPath.toLowerCase() : canonicalPath
 }
 
 /** Removes duplicate and trailing slashes, except those that a root needs: "/", "C:/", or "//" for a network folder. */

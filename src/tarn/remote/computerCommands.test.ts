@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RunCommand } from '../methods/command'
-import { isComputerControlReady } from '../methods/computerShapes'
+import { isComputerControlReady } from '../methods/remoteControlShapes'
 import * as commands from './computerCommands'
 
 const capturePayload = async (send: (rpcCall: RunCommand) => unknown) => {

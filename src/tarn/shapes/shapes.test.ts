@@ -90,17 +90,17 @@ test('removes only the invalid parts of a value', () => {
 
 test('leaves out records of an unknown kind', () => {
   const change = variant('kind', { made: record({ kind: text, todo }), gone: record({ kind: text, id }) })
-  const made = { kind: 'made', todo: validTodo }
-  expect(readValue(list(change), [made, { kind: 'constructor' }, { kind: 'gone' }, 7], 'test')).toEqual([
-    made,
-  ])
+  const validRecord = { kind: 'made', todo: validTodo }
+  expect(
+    readValue(list(change), [validRecord, { kind: 'constructor' }, { kind: 'gone' }, 7], 'test'),
+  ).toEqual([validRecord])
 })
 
 test('logs each loss once, with its path but without its value', () => {
   const lines: string[] = []
   setUnreadableDataLogger(line => lines.push(line))
-  const odd = { ...validTodo, title: 7, steps: [{ name: 'Pour', minutes: 'secret' }, null], due: 9 }
-  for (let time = 0; time < 2; time++) readValue(list(todo), [odd, { id: 'b' }], 'todo.list')
+  const malformedTodo = { ...validTodo, title: 7, steps: [{ name: 'Pour', minutes: 'secret' }, null], due: 9 }
+  for (let time = 0; time < 2; time++) readValue(list(todo), [malformedTodo, { id: 'b' }], 'todo.list')
   readValue(todo, 'secret', 'todo.read')
   expect(lines).toEqual([
     'todo.list[].title: unexpected number',

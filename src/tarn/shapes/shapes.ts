@@ -2,7 +2,7 @@
 // type. Invalid parts are removed without affecting the rest. Unknown fields are kept. Example:
 //
 // const todo = record({ id: text, title: or(text, ''), done: optional(flag) })
-// type Todo = Shaped<typeof todo>
+// type Todo = ShapeValue<typeof todo>
 import { sameList } from '../reuseUnchangedItems'
 import { structuralEqual } from '../structuralEqual'
 
@@ -206,11 +206,11 @@ interface UnreadableField {
 let keepsUnreadableData = false
 
 /** Preserves what the app can't read in a value, so that it is sent back unchanged after the user's edits. */
-export function lossless<Value>(shape: ShapeValidator<Value>): ShapeValidator<Value> {
+export function lossless<Value>(shapeOfEditableData: ShapeValidator<Value>): ShapeValidator<Value> {
   return value => {
     const previous = keepsUnreadableData
     keepsUnreadableData = true
-    const parsed = shape(value)
+    const parsed = shapeOfEditableData(value)
     keepsUnreadableData = previous
     return parsed
   }
@@ -233,40 +233,44 @@ export function pickUnreadableData<Value extends object>(
 ): object {
   const unreadableFields = Object.entries(unreadableFieldsIn(value as Record<string, unknown>))
   const picked = unreadableFields.filter(
-    ([name, { came }]) => came != null && fieldNames.some(sent => sent === name),
+    ([name, { came: original }]) => original != null && fieldNames.some(fieldName => fieldName === name),
   )
   return picked.length > 0 ? { [UNREADABLE_DATA_KEY]: Object.fromEntries(picked) } : {}
 }
 
 /** Prepares a value for sending: adds the parts that the app couldn't read, and keeps the user's changes. */
-export function restoreUnreadableData<Value>(value: Value): Value
-export function restoreUnreadableData(value: unknown): unknown {
-  if (Array.isArray(value)) return sameList(value, value.map(restoreUnreadableData))
-  if (!isRecord(value)) return value
-  const fields = Object.entries(value).map(([name, field]) => [name, restoreUnreadableData(field)] as const)
-  if (!(UNREADABLE_DATA_KEY in value) && fields.every(([name, field]) => field === value[name])) return value
+export function restoreUnreadableData<Value>(valueToSend: Value): Value
+export function restoreUnreadableData(valueToSend: unknown): unknown {
+  if (Array.isArray(valueToSend)) return sameList(valueToSend, valueToSend.map(restoreUnreadableData))
+  if (!isRecord(valueToSend)) return valueToSend
+  const fields = Object.entries(valueToSend).map(
+    ([name, field]) => [name, restoreUnreadableData(field)] as const,
+  )
+  if (!(UNREADABLE_DATA_KEY in valueToSend) && fields.every(([name, field]) => field === valueToSend[name]))
+    return valueToSend
   const { [UNREADABLE_DATA_KEY]: _, ...restored } = Object.fromEntries<unknown>(fields)
-  for (const [name, unreadableField] of Object.entries(unreadableFieldsIn(value))) {
+  for (const [name, unreadableField] of Object.entries(unreadableFieldsIn(valueToSend))) {
     if (!isRecord(unreadableField)) continue
-    const { came, read } = unreadableField
-    const isUntouched = structuralEqual(value[name] ?? null, read ?? null)
+    const { came: original, read: parsed } = unreadableField
+    const isUntouched = structuralEqual(valueToSend[name] ?? null, parsed ?? null)
     restored[name] = isUntouched
-      ? came
-      : mergeUnreadableData(restored[name], came, restoreUnreadableData(read))
+      ? original
+      : mergeUnreadableData(restored[name], original, restoreUnreadableData(parsed))
   }
   return restored
 }
 
 /** Puts back the items or entries that were left out, at their original positions. */
-function mergeUnreadableData(current: unknown, came: unknown, read: unknown): unknown {
-  if (Array.isArray(came) && Array.isArray(read) && Array.isArray(current)) {
+function mergeUnreadableData(current: unknown, original: unknown, parsed: unknown): unknown {
+  if (Array.isArray(original) && Array.isArray(parsed) && Array.isArray(current)) {
     const merged = [...current]
-    for (const [index, item] of came.entries())
-      if (!read.some(known => structuralEqual(known, item))) merged.splice(index, 0, item)
+    for (const [index, item] of original.entries())
+      if (!parsed.some(parsedItem => structuralEqual(parsedItem, item))) merged.splice(index, 0, item)
     return merged
   }
-  if (!isRecord(came) || !isRecord(read) || !(current === undefined || isRecord(current))) return current
-  const unreadableEntries = Object.entries(came).filter(([name]) => !(name in read))
+  if (!isRecord(original) || !isRecord(parsed) || !(current === undefined || isRecord(current)))
+    return current
+  const unreadableEntries = Object.entries(original).filter(([name]) => !(name in parsed))
   return unreadableEntries.length > 0 ? { ...Object.fromEntries(unreadableEntries), ...current } : current
 }
 

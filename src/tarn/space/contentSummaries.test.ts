@@ -39,8 +39,8 @@ test('counts the parts of designs and boards, and ignores malformed ones', () =>
     { type: 'image' },
     { type: 7 },
   ]
-  const gone = [{ type: 'text', isDeleted: true }, null]
-  expect(parseBoardSummary(JSON.stringify({ elements: [...elements, ...gone] }))).toEqual({
+  const ignoredElements = [{ type: 'text', isDeleted: true }, null]
+  expect(parseBoardSummary(JSON.stringify({ elements: [...elements, ...ignoredElements] }))).toEqual({
     totalElements: 5,
     shapeCount: 1,
     textCount: 2,

@@ -100,11 +100,11 @@ function removeMetaAndBaseTags(html: string): string {
   const parts: string[] = []
   let from = 0
   const tag = /<\/?(?:meta|base)(?=[\s/>])/gi
-  for (let found = tag.exec(html); found; found = tag.exec(html)) {
-    parts.push(html.slice(from, found.index))
+  for (let match = tag.exec(html); match; match = tag.exec(html)) {
+    parts.push(html.slice(from, match.index))
     from = findTagEnd(html, tag.lastIndex)
     // Removing a tag must not join the text around it into a new tag, as in `<me<meta>ta>`.
-    if (/<\/?[a-z]{0,4}$/i.test(html.slice(Math.max(0, found.index - 6), found.index))) parts.push('-')
+    if (/<\/?[a-z]{0,4}$/i.test(html.slice(Math.max(0, match.index - 6), match.index))) parts.push('-')
     tag.lastIndex = from
   }
   return from === 0 ? html : parts.join('') + html.slice(from)
@@ -117,9 +117,9 @@ function removeMetaAndBaseTags(html: string): string {
 function findTagEnd(html: string, from: number): number {
   const mark = />|=\s*["']/g
   mark.lastIndex = from
-  for (let found = mark.exec(html); found; found = mark.exec(html)) {
-    if (found[0] === '>') return mark.lastIndex
-    const close = html.indexOf(found[0].at(-1) as string, mark.lastIndex)
+  for (let match = mark.exec(html); match; match = mark.exec(html)) {
+    if (match[0] === '>') return mark.lastIndex
+    const close = html.indexOf(match[0].at(-1) as string, mark.lastIndex)
     if (close < 0) break
     mark.lastIndex = close + 1
   }

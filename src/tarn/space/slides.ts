@@ -135,7 +135,7 @@ function tableMarkdown(rows: readonly unknown[]): string {
     return Array.isArray(cells) ? [cells.map(cellText)] : []
   })
   if (grid.length === 0) return ''
-  const width = grid.reduce((most, cells) => Math.max(most, cells.length), 1)
+  const width = grid.reduce((max, cells) => Math.max(max, cells.length), 1)
   const filled = (cells: readonly string[]) => [...cells, ...Array<string>(width - cells.length).fill('')]
   const [header = [], ...rest] = grid
   return toMarkdownTable([
@@ -173,12 +173,12 @@ function textFromSlideBody(body: PayloadRecord): string {
   if (!Array.isArray(body.paragraphs)) return asText(body.text) ?? ''
   let counts: number[] = []
   let isInList = false
-  const lines = body.paragraphs.filter(isRecord).map(({ runs, list, level: given }) => {
+  const lines = body.paragraphs.filter(isRecord).map(({ runs, list, level: rawLevel }) => {
     const text = asList(runs)
       .map(run => asRecord(run).text)
       .filter(part => typeof part === 'string')
       .join('')
-    const level = Number.isFinite(given) ? Math.min(8, Math.max(0, Math.trunc(given as number))) : 0
+    const level = Number.isFinite(rawLevel) ? Math.min(8, Math.max(0, Math.trunc(rawLevel as number))) : 0
     const indent = '  '.repeat(level)
     const isItem = text.trim() !== ''
     const afterList = isInList ? '\n' : ''
@@ -202,11 +202,11 @@ function splitMarkdownSlides(text: string): string[] {
   const chunks = splitLinesAt(lines, line => line.isOutsideCode && /^-{3,}$/.test(line.trimmed), 'drop')
   if (chunks.length > 1) return chunks
   const isSlide = (line?: Line) => !!line?.isOutsideCode && /^##\s/.test(line.trimmed)
-  const kept = lines.filter((line, at) => {
+  const linesWithoutDeckTitle = lines.filter((line, at) => {
     const isDeckTitle = line.isOutsideCode && /^#\s/.test(line.trimmed)
     return !(isDeckTitle && isSlide(nextNonBlankLine(lines, at)))
   })
-  return splitLinesAt(kept, isSlide, 'begin')
+  return splitLinesAt(linesWithoutDeckTitle, isSlide, 'begin')
 }
 
 interface Line {

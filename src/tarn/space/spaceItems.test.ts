@@ -92,7 +92,7 @@ test.each([
   ['app', 'web', ['app', 'site']],
   ['page', '', ['Web notes']],
   ['all', 'notes', ['Web notes']],
-] as const)('filtering by the kind %s and the text "%s" finds %s', (kind, query, found) => {
+] as const)('filtering by the kind %s and the text "%s" finds %s', (kind, query, expectedTitles) => {
   const items = [
     item('deck', { kind: 'slides' }),
     item('table', { kind: 'sheet' }),
@@ -101,7 +101,7 @@ test.each([
     item('Web notes'),
     item('old slides', { trashedAt: 'yesterday' }),
   ]
-  expect(filterSpaceItems(items, kind, query).map(({ title }) => title)).toEqual(found)
+  expect(filterSpaceItems(items, kind, query).map(({ title }) => title)).toEqual(expectedTitles)
 })
 
 test('merges folders of the space and the library that have the same name', () => {
@@ -130,8 +130,8 @@ test.each([
   ['/home/u/proj//', 'docs\\x.md', '/home/u/proj/docs/x.md'],
   ['/home', 'D:/x', 'D:/x'],
   ['', 'a', 'a'],
-])('joins the folder %s and the path %s to %s', (root, path, whole) => {
-  expect(joinWorkspacePath(root, path)).toBe(whole)
+])('joins the folder %s and the path %s to %s', (root, path, expectedPath) => {
+  expect(joinWorkspacePath(root, path)).toBe(expectedPath)
 })
 
 test('the prompt tells the agent which item to change', () => {

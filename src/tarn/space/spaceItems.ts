@@ -244,8 +244,8 @@ export function sortByNewestUpdate(items: readonly SpaceItemSummary[]): SpaceIte
     .map(({ item }) => item)
 }
 
-export function groupSpaceItems(items: readonly SpaceItemSummary[]) {
-  const sorted = sortByNewestUpdate(items)
+export function groupSpaceItems(pinnedAndRecentItems: readonly SpaceItemSummary[]) {
+  const sorted = sortByNewestUpdate(pinnedAndRecentItems)
   return { pinned: sorted.filter(item => item.pinned), recent: sorted.filter(item => !item.pinned) }
 }
 

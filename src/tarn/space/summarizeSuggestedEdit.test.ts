@@ -23,15 +23,15 @@ test.each<[string, object, string[], string[]]>([
   ['an insertion only adds text', { kind: 'insert', blockId: 'a', markdown: ' New ' }, [], ['New']],
   ['a removed picture has no text', { kind: 'remove', blockId: 'e' }, ['e?'], []],
   ['an unknown block is shown by its ID', { kind: 'update', blockId: 'x' }, ['x?'], ['update (x)']],
-])('%s', (_, op, goes, comes) => {
+])('%s', (_, op, removed, added) => {
   const changes = summarizeSuggestedEdit([{ kind: '', markdown: undefined, blockId: undefined, ...op }], page)
-  expect(changes.removed.map(({ text, blockId }) => text ?? `${blockId}?`)).toEqual(goes)
-  expect(changes.added).toEqual(comes)
+  expect(changes.removed.map(({ text, blockId }) => text ?? `${blockId}?`)).toEqual(removed)
+  expect(changes.added).toEqual(added)
 })
 
 test('reports removed blocks without their text if the document is malformed', () => {
-  for (const odd of [undefined, '', '{', '[{"id":"a"}]'])
-    expect(summarizeSuggestedEdit([{ kind: 'remove', blockId: 'a' }], odd).removed).toEqual([
+  for (const malformedDocument of [undefined, '', '{', '[{"id":"a"}]'])
+    expect(summarizeSuggestedEdit([{ kind: 'remove', blockId: 'a' }], malformedDocument).removed).toEqual([
       { text: null, blockId: 'a' },
     ])
 })

@@ -144,19 +144,20 @@ export function stopEverything(
       if (!isAnswered) lastEndAt = clock.now()
       // The chat on screen may have begun to work a moment ago, so the first attempt always includes it. Later attempts
       // rely on the lists.
-      const shown = isLate ? undefined : conversationId
+      const visibleConversationId = isLate ? undefined : conversationId
       conversationId = undefined
-      if (shown) ids = [await computer.threadIdFor(shown).catch(() => shown), ...ids]
+      if (visibleConversationId)
+        ids = [await computer.threadIdFor(visibleConversationId).catch(() => visibleConversationId), ...ids]
       const haveQueuedTurnsBegun = () => syncedAt - lastEndAt >= QUEUED_START_MS
       const stopUntil = async (isOver: () => boolean) => {
         for (; ; ids = updateRemaining()) {
           // Name a chat that still exists. With a deleted chat in the request, the computer would let agents keep
           // control of its screen.
-          const known = ids.find(id => live.threads.has(id))
+          const existingId = ids.find(id => live.threads.has(id))
           // Send all requests at once, so that a slow or failed request doesn't hold up the others.
-          const sent = await Promise.allSettled([stopOtherWork(known), ...ids.map(interrupt)])
+          const results = await Promise.allSettled([stopOtherWork(existingId), ...ids.map(interrupt)])
           ids = updateRemaining()
-          for (const each of sent) if (each.status === 'rejected') throw each.reason
+          for (const each of results) if (each.status === 'rejected') throw each.reason
           if (isOver()) return
           const now = clock.now()
           if (haveQueuedTurnsBegun() || !live.hasSyncedLists || now - lastEndAt < QUEUED_START_MS)
@@ -210,13 +211,13 @@ export async function stopRoomTurns(
 ): Promise<void> {
   const isAnswer = onlyRoomId === undefined ? isRefused : isUnsupportedRequestError
   const rooms = await nullIfFailed(isAnswer, computer.query('tarnbotRoom.list', {}, list(receivedRoomShape)))
-  const isMeant = (room: DesktopRoom) =>
+  const shouldStop = (room: DesktopRoom) =>
     (onlyRoomId === undefined || room.id === onlyRoomId) &&
     phoneRoom(room).working &&
     !room.lines.some(
       each => !each.senderId && isWorkRequestedAfterStop(pressedAt, each.createdAt, computer.phone),
     )
-  await Promise.all((rooms ?? []).filter(isMeant).map(({ id }) => stopRoomTurn(computer, id)))
+  await Promise.all((rooms ?? []).filter(shouldStop).map(({ id }) => stopRoomTurn(computer, id)))
 }
 
 /**
@@ -225,12 +226,12 @@ export async function stopRoomTurns(
  */
 async function stopRuns(computer: ComputerClient, pressedAt: number): Promise<void> {
   const { runs } = await computer.live.tasks.fetchState()
-  const meant = runs.filter(
+  const runsToCancel = runs.filter(
     run => isRunActive(run) && !isWorkRequestedAfterStop(pressedAt, run.createdAt, computer.phone),
   )
   // The computer refuses to cancel a run that has already ended.
   await Promise.all(
-    meant.map(({ id: runId }) =>
+    runsToCancel.map(({ id: runId }) =>
       nullIfFailed(isRefused, computer.sendOnce('automation.cancelRun', { runId }, done, null)),
     ),
   )

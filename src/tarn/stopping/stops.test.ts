@@ -29,9 +29,15 @@ function setRunningTurns(turns: Record<string, string>, requestedAt = at(-60_000
     const latestUserMessageAt = id === messagedId ? requestedAt : null
     if (!turnId) return sampleThread({ id, projectId: 'shop', latestUserMessageAt })
     // Some threads report only when the turn started.
-    const asked = id === 'worker' ? null : requestedAt
+    const reportedRequestTime = id === 'worker' ? null : requestedAt
     const startedAt = requestedAt
-    const latestTurn = { turnId, state: 'running', requestedAt: asked, startedAt, completedAt: null }
+    const latestTurn = {
+      turnId,
+      state: 'running',
+      requestedAt: reportedRequestTime,
+      startedAt,
+      completedAt: null,
+    }
     const session = { status: 'running', activeTurnId: turnId }
     return sampleThread({ id, projectId: 'shop', latestTurn, session })
   })
@@ -103,8 +109,15 @@ test("a stop of a group chat that arrives minutes late doesn't end what was requ
   const deliveries = [{ memberId: 'moth', state: 'running' }]
   computer.link.setState('offline')
   for (const roomId of ['old', 'new']) void computer.adapter.request('tarnbot.room.cancel', { roomId })
-  const spoken = (id: string, ms: number) => ({ id, lines: [{ id: 'mine', createdAt: at(ms) }], deliveries })
-  computer.link.respond('tarnbotRoom.list', () => [spoken('old', -700_000), spoken('new', -1000)])
+  const roomWithUserMessage = (id: string, ms: number) => ({
+    id,
+    lines: [{ id: 'mine', createdAt: at(ms) }],
+    deliveries,
+  })
+  computer.link.respond('tarnbotRoom.list', () => [
+    roomWithUserMessage('old', -700_000),
+    roomWithUserMessage('new', -1000),
+  ])
   await computer.clock.advance(600_000)
   computer.link.setState('open')
   await settle()
@@ -145,16 +158,16 @@ test("a lost response and a refusal don't confirm a stop", async () => {
 
 test('messages that are sent after a stop reach the agents after it', async () => {
   computer.link.respond('tarnbotRoom.send', () => ({}))
-  let answer = () => {}
+  let respondToStop = () => {}
   computer.link.respond(
     'orchestration.dispatchCommand',
     payload =>
       new Promise<string>(done => {
-        if (JSON.stringify(payload).includes('thread.turn.interrupt')) answer = () => done('taken')
+        if (JSON.stringify(payload).includes('thread.turn.interrupt')) respondToStop = () => done('taken')
         else done('taken')
       }),
   )
-  const said = () =>
+  const sentMessages = () =>
     computer.link.requests.filter(({ payload }) => JSON.stringify(payload).includes('"text":"Again"'))
   void stopLamp()
   await settle()
@@ -163,10 +176,10 @@ test('messages that are sent after a stop reach the agents after it', async () =
   void computer.adapter.request('session.start', { ...newChat, projectId: 'shop', text })
   void computer.adapter.request('tarnbot.room.send', { roomId: 'room', text })
   await settle()
-  expect(said()).toHaveLength(0)
-  answer()
+  expect(sentMessages()).toHaveLength(0)
+  respondToStop()
   await settle()
-  expect(said()).toHaveLength(3)
+  expect(sentMessages()).toHaveLength(3)
 })
 
 test("queued turns and runs don't begin after an emergency stop", async () => {
@@ -215,11 +228,11 @@ test("an emergency stop is confirmed as soon as the last agent is idle, and does
   void stopEverything(computer.adapter)
   await computer.clock.advance(4000)
   expect(stopState(EMERGENCY_STOP_KEY)).toBe('stopping')
-  const begun = waitForStops(computer.adapter)
+  const stopped = waitForStops(computer.adapter)
   setRunningTurns({})
   await settle()
   expect(stopState(EMERGENCY_STOP_KEY)).toBeUndefined()
-  await begun
+  await stopped
   setRunningTurns({ worker: 'new' }, at())
   await waitForQueuedTurns()
   expect(interruptedThreads()).toEqual(['lamp'])
@@ -277,8 +290,8 @@ test("a group chat in which nobody speaks counts as stopped, whatever the text o
 
 test("after a silent link has resumed, a stop doesn't end work that began since, and is confirmed", async () => {
   computer.switchConnection()
-  let hearRest = () => {}
-  computer.link.respond('server.getEnvironment', () => new Promise<void>(resolve => (hearRest = resolve)))
+  let finishSync = () => {}
+  computer.link.respond('server.getEnvironment', () => new Promise<void>(resolve => (finishSync = resolve)))
   computer.link.setState('offline')
   const stopped = Promise.all([stopEverything(computer.adapter), stopLamp()])
   await computer.clock.advance(120_000)
@@ -295,7 +308,7 @@ test("after a silent link has resumed, a stop doesn't end work that began since,
   }
   const thread = sampleThread({ id: 'lamp', projectId: 'shop', latestTurn })
   computer.link.push('orchestration.subscribeShell', { kind: 'thread-upserted', thread })
-  hearRest()
+  finishSync()
   computer.link.respond('server.getEnvironment', () => ({}))
   await waitForQueuedTurns()
   await stopped
@@ -305,15 +318,15 @@ test("after a silent link has resumed, a stop doesn't end work that began since,
 test.each([
   ['leaves the screen to work that began since', true],
   ['takes the screen if nothing began since', false],
-])('an emergency stop that arrives late %s', async (_, isBegunSince) => {
+])('an emergency stop that arrives late %s', async (_, hasNewWork) => {
   setRunningTurns({ lamp: 'old' })
   computer.link.setState('offline')
   void stopEverything(computer.adapter)
   await computer.clock.advance(600_000)
   computer.link.setState('open')
-  setRunningTurns({ lamp: isBegunSince ? 'new' : 'old' }, isBegunSince ? at() : undefined)
+  setRunningTurns({ lamp: hasNewWork ? 'new' : 'old' }, hasNewWork ? at() : undefined)
   await computer.clock.advance(5000)
-  expect(computer.link.requestCount('computer.setControlEnabled')).toBe(isBegunSince ? 0 : 1)
+  expect(computer.link.requestCount('computer.setControlEnabled')).toBe(hasNewWork ? 0 : 1)
 })
 
 test('a turn that begins because of an emergency stop is stopped, too, even if the stop took minutes to arrive', async () => {
@@ -345,13 +358,13 @@ test('work that begins minutes after an emergency stop continues, even if anothe
   setRunningTurns({ lamp: 'one' })
   void stopEverything(computer.adapter, { conversationId: 'ada' })
   await computer.clock.advance(1000)
-  const say = (text: string) =>
+  const sendMessage = (text: string) =>
     void computer.adapter.request('conversation.send', { conversationId: 'ada', text })
-  say('Do this instead')
+  sendMessage('Do this instead')
   await computer.clock.advance(10_000)
   setRunningTurns({ lamp: 'one', ada: 'two' }, at())
   await computer.clock.advance(120_000)
-  say('And this')
+  sendMessage('And this')
   // The stop was sent long ago, so the message doesn't wait for it.
   await computer.clock.advance(10)
   expect(computer.commands.at(-1)).toMatchObject({ message: { text: 'And this' } })
@@ -376,7 +389,7 @@ test('work that begins minutes after an emergency stop continues, even if anothe
 })
 
 test('work that the user starts minutes after an emergency stop continues, even if a chat refuses to stop, or if the app is restarted', async () => {
-  const spoken = (id: string, ms: number) => {
+  const roomWithUserMessage = (id: string, ms: number) => {
     const lines = [
       { id: 'mine', createdAt: at(ms) },
       { id: 'theirs', senderId: 'moth', createdAt: at() },
@@ -396,11 +409,14 @@ test('work that the user starts minutes after an emergency stop continues, even 
   const pressedAt = computer.clock.now()
   void stopEverything(computer.adapter)
   await computer.clock.advance(123_000)
-  computer.link.respond('tarnbotRoom.list', () => [spoken('new', -1000)])
+  computer.link.respond('tarnbotRoom.list', () => [roomWithUserMessage('new', -1000)])
   setRunningTurns({ lamp: 'one', ada: 'new' }, at(-1000))
   await computer.clock.advance(20_000)
   expect(ended).toEqual([])
-  computer.link.respond('tarnbotRoom.list', () => [spoken('new', -1000), spoken('old', -600_000)])
+  computer.link.respond('tarnbotRoom.list', () => [
+    roomWithUserMessage('new', -1000),
+    roomWithUserMessage('old', -600_000),
+  ])
   void stopEverything(computer.adapter, { pressedAt })
   await settle()
   expect(ended).toEqual([{ roomId: 'old' }])
@@ -414,11 +430,11 @@ test('work that the user starts minutes after an emergency stop continues, even 
 })
 
 test('work that was requested right after an emergency stop continues after a restart of the app, even if another agent never stopped', async () => {
-  for (const [id, begunAt] of [
+  for (const [id, startOffsetMs] of [
     ['ada', -290_000],
     ['lamp', -301_000],
   ] as const) {
-    setRunningTurns({ [id]: 'one' }, at(begunAt))
+    setRunningTurns({ [id]: 'one' }, at(startOffsetMs))
     void stopEverything(computer.adapter, { pressedAt: computer.clock.now() - 300_000, isAnswered: true })
     await settle()
   }
@@ -437,8 +453,8 @@ test('nothing counts as stopped before the computer has reported what is running
 })
 
 test("a chat that was waiting for its worktree doesn't begin after an emergency stop", async () => {
-  const made = Promise.withResolvers<unknown>()
-  computer.link.respond('git.createDetachedWorktree', () => made.promise)
+  const worktreeCreation = Promise.withResolvers<unknown>()
+  computer.link.respond('git.createDetachedWorktree', () => worktreeCreation.promise)
   const begin = () =>
     computer.adapter.request('session.start', {
       ...newChat,
@@ -446,17 +462,17 @@ test("a chat that was waiting for its worktree doesn't begin after an emergency 
       text: 'Begin',
       chosenNow: () => ({ workspaceMode: 'worktree' }),
     })
-  const begun = begin().catch(String)
+  const failureText = begin().catch(String)
   await computer.clock.advance(1000)
   void stopEverything(computer.adapter)
   setRunningTurns({})
   await computer.clock.advance(60_000)
-  made.resolve({ worktree: { path: '/copy', branch: 'copy' } })
-  expect(await begun).toContain('wasn’t sent because you tapped “Emergency stop”')
-  const began = () => JSON.stringify(computer.commands).includes('"text":"Begin"')
-  expect(began()).toBe(false)
+  worktreeCreation.resolve({ worktree: { path: '/copy', branch: 'copy' } })
+  expect(await failureText).toContain('wasn’t sent because you tapped “Emergency stop”')
+  const wasSent = () => JSON.stringify(computer.commands).includes('"text":"Begin"')
+  expect(wasSent()).toBe(false)
   await begin()
-  expect(began()).toBe(true)
+  expect(wasSent()).toBe(true)
 })
 
 const DRAFT_RESTORED =

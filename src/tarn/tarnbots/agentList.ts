@@ -56,11 +56,11 @@ export class AgentList {
    * of its chat, or of a worker's chat.
    */
   async findAgentOfChat(agentOrChatId: string): Promise<ProjectAgentSummary | undefined> {
-    const known = () =>
+    const findCachedAgent = () =>
       this.cached?.all.find(({ projectId, coordinatorThreadId, memberThreadIds }) =>
         [projectId, coordinatorThreadId, ...memberThreadIds].includes(agentOrChatId),
       )
-    if (this.cached && !known()) return undefined
+    if (this.cached && !findCachedAgent()) return undefined
     // Request the agents again, because a response that is already on its way may be outdated.
     this.invalidateCache()
     // The user's message waits for this response, so long chats must not delay it.
@@ -68,7 +68,7 @@ export class AgentList {
     this.computer.link.deferLongStreams(list)
     // If the request fails, use the last response.
     await list.catch(() => {})
-    return known()
+    return findCachedAgent()
   }
 
   /** Returns the Tarnbot from the last response, however old. */

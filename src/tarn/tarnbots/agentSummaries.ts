@@ -8,7 +8,7 @@ import { personText } from '../conversation/userMessageDisplay'
 import type { Thread, ThreadMessage } from '../live/projectAndThreadRecords'
 import { flag, id, list, nullable, or, record, type ShapeValue, text } from '../shapes/shapes'
 import { parseIsoTime } from '../tools/payloadValues'
-import { faceOf, tarnbotInk } from './tarnbotAvatars'
+import { faceOf, tarnbotInk } from './tarnbotAvatarsAndColors'
 
 const agentSummaryShape = record({
   /** "tarnbot" or "hub". */

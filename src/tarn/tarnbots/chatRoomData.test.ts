@@ -66,17 +66,18 @@ test.each([
   [['failed', 'queued'], 'queued'],
   [['running first', 'running second'], 'running'],
   [['done', 'constructor'], undefined],
-])('shows only one of the deliveries %j: %s', (deliveries, shown) => {
+])('shows only one of the deliveries %j: %s', (deliveries, shownState) => {
   const room = readDetail({
-    deliveries: deliveries.map(told => {
-      const [state, error] = told.split(' ')
+    deliveries: deliveries.map(delivery => {
+      const [state, error] = delivery.split(' ')
       return { memberId: 'ada', state, waiting: error === 'waiting', error }
     }),
     held: ['moth', 'nobody'],
   })
   const view = phoneRoomView(room)
-  expect(view.deliveries.map(({ state }) => state)).toEqual(shown ? [shown] : [])
-  if (shown === 'running') expect(view.deliveries[0]).toMatchObject({ error: 'first', threadId: 'ada-here' })
+  expect(view.deliveries.map(({ state }) => state)).toEqual(shownState ? [shownState] : [])
+  if (shownState === 'running')
+    expect(view.deliveries[0]).toMatchObject({ error: 'first', threadId: 'ada-here' })
   expect(view.held.map(({ name }) => name)).toEqual(['Moth'])
 })
 
@@ -87,8 +88,8 @@ test.each([
   [line('x', null, { attachments: [file('a', 'image/png'), file('b', '')] }), 'x', 'file'],
 ])('the row of a room shows its last line', (last, lastMessage, lastCarries) => {
   const { room } = readDetail({ lines: [line('first', 'ada'), last] })
-  const inShort = readValue(receivedRoomSummaryShape, room, 'test')
-  expect(inShort && phoneRoom(inShort)).toEqual(phoneRoom(room))
+  const roomSummary = readValue(receivedRoomSummaryShape, room, 'test')
+  expect(roomSummary && phoneRoom(roomSummary)).toEqual(phoneRoom(room))
   expect(phoneRoom(room)).toMatchObject({ lastMessage, lastCarries })
   expect(phoneRoom(room).members.map(({ name }) => name)).toEqual(['Ada', 'Moth'])
 })
@@ -96,14 +97,14 @@ test.each([
 test('an unchanged response gives the same view, and a new line leaves the other entries as they are', () => {
   const rooms = new RoomCache()
   const lines = [line('one', null), line('two', 'ada')]
-  const look = (more: object[] = []) =>
+  const createView = (more: object[] = []) =>
     rooms.reuseUnchangedRoomView({
       ...phoneRoomView(structuredClone(readDetail({ lines: [...lines, ...more] }))),
       question: null,
     })
-  const view = look()
-  expect(look()).toBe(view)
-  const next = look([line('three', 'moth')])
+  const view = createView()
+  expect(createView()).toBe(view)
+  const next = createView([line('three', 'moth')])
   expect(next.entries.slice(0, 2).every((entry, i) => entry === view.entries[i])).toBe(true)
 })
 
@@ -140,16 +141,16 @@ test('sorts the roster into the lead, folders, sections of the computer, and the
     showHidden: false,
     query: '',
   }
-  const shown = (change = {}) =>
+  const describeSections = (change = {}) =>
     rosterSections({ ...arrangement, ...change }).map(
       ({ id, entries }) => `${id}: ${entries.map(({ key }) => key.split(':')[1])}`,
     )
-  expect(shown()).toEqual([
+  expect(describeSections()).toEqual([
     'lead: moth',
     'folder:f: r0',
     'folder:empty: ',
     'section:a: r1',
     'rest: constructor,r2',
   ])
-  expect(shown({ query: ' ADA ', showHidden: true })).toEqual(['rest: ada'])
+  expect(describeSections({ query: ' ADA ', showHidden: true })).toEqual(['rest: ada'])
 })

@@ -20,7 +20,7 @@ import {
 } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { isRecord, parseIsoTime } from '../tools/payloadValues'
-import { faceOfMember } from './tarnbotAvatars'
+import { faceOfMember } from './tarnbotAvatarsAndColors'
 
 // ---- Records of the computer
 
@@ -51,10 +51,10 @@ const lineShape = record({
  */
 const lastLinesShape: ShapeValidator<ShapeValue<typeof lineShape>[]> = value => {
   if (!Array.isArray(value)) return []
-  const own = value.findLast(each => isRecord(each) && !each.senderId)
-  return [...new Set([own, value.at(-1)])].flatMap(each => {
-    const sound = lineShape(each)
-    return sound === INVALID ? [] : [sound]
+  const lastUserLine = value.findLast(each => isRecord(each) && !each.senderId)
+  return [...new Set([lastUserLine, value.at(-1)])].flatMap(each => {
+    const parsed = lineShape(each)
+    return parsed === INVALID ? [] : [parsed]
   })
 }
 
@@ -248,8 +248,8 @@ type DesktopLine = DesktopRoom['lines'][number]
 function lastMessageText({ senderId, text }: DesktopLine, members: readonly DesktopMember[]): string {
   if (!text.trim()) return ''
   const sender = senderId ? members.find(({ id }) => id === senderId) : undefined
-  const words = personText(text)
-  return sender ? `${sender.name}: ${words}` : words
+  const displayText = personText(text)
+  return sender ? `${sender.name}: ${displayText}` : displayText
 }
 
 function attachmentKind({ attachments }: DesktopLine): TarnbotRoom['lastCarries'] {
@@ -292,8 +292,8 @@ const entriesCache = new WeakMap<readonly DesktopLine[], { faces: MemberFaces; e
 const entryCache = new WeakMap<DesktopLine, RoomEntry>()
 
 function entriesOf(lines: readonly DesktopLine[], faces: MemberFaces): RoomEntry[] {
-  const known = entriesCache.get(lines)
-  if (known?.faces === faces) return known.entries
+  const cached = entriesCache.get(lines)
+  if (cached?.faces === faces) return cached.entries
   const entries = lines.map(line => entryOf(line, faces))
   entriesCache.set(lines, { faces, entries })
   return entries
@@ -302,8 +302,8 @@ function entriesOf(lines: readonly DesktopLine[], faces: MemberFaces): RoomEntry
 function entryOf(line: DesktopLine, faces: MemberFaces): RoomEntry {
   const { id, senderId, text, attachments, createdAt } = line
   const member = senderId ? (faces.get(senderId) ?? null) : null
-  const known = entryCache.get(line)
-  if (known?.member === member) return known
+  const cached = entryCache.get(line)
+  if (cached?.member === member) return cached
   const files = attachmentFiles(attachments)
   const entry = { id, text, at: parseIsoTime(createdAt), member, own: !senderId, streaming: false, files }
   entryCache.set(line, entry)
@@ -320,17 +320,17 @@ function sortedByTime(entries: RoomEntry[]): RoomEntry[] {
 }
 
 function shownDeliveries({ members, deliveries }: DesktopRoom, faces: MemberFaces): RoomDelivery[] {
-  const shown = new Map<string, RoomDelivery>()
+  const deliveryByMemberId = new Map<string, RoomDelivery>()
   for (const { memberId, state: reportedState, waiting, error } of deliveries) {
     const member = faces.get(memberId)
     const state = reportedState === 'running' && waiting ? 'waiting' : reportedState
     if (!member || !isShownState(state)) continue
-    const before = shown.get(memberId)
+    const before = deliveryByMemberId.get(memberId)
     if (before && DELIVERY_RANK[before.state] <= DELIVERY_RANK[state]) continue
     const threadId = members.find(({ id }) => id === memberId)?.threadId ?? ''
-    shown.set(memberId, { member, threadId, state, error: error ?? '' })
+    deliveryByMemberId.set(memberId, { member, threadId, state, error: error ?? '' })
   }
-  return [...shown.values()]
+  return [...deliveryByMemberId.values()]
 }
 
 function isShownState(state: string): state is RoomDelivery['state'] {

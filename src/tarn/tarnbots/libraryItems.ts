@@ -46,8 +46,11 @@ export function libraryItems(projectId: string, entries: readonly LibraryEntry[]
 }
 
 /** Returns the notes, newest first. Leaves out the folders that an agent uses internally. */
-export function knowledgeDocuments(projectId: string, documents: readonly ProjectDocument[]): LibraryItem[] {
-  return documents
+export function knowledgeDocuments(
+  projectId: string,
+  allDocuments: readonly ProjectDocument[],
+): LibraryItem[] {
+  return allDocuments
     .filter(({ logicalPath }) => /^(?!internal\/|inbox\/).*\.md$/s.test(logicalPath))
     .map(({ logicalPath, updatedAt }) => ({
       id: `doc:${projectId}:${logicalPath}`,

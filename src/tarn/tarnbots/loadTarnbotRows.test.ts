@@ -16,7 +16,7 @@ const READ_THREAD = 'orchestration.getThreadDetailSnapshot'
 
 let computer: ScriptedComputer
 let lastReply: string
-let shown: Tarnbot[]
+let shownTarnbots: Tarnbot[]
 
 const summary = (id: string, more = {}) => ({
   agentKind: 'tarnbot',
@@ -46,8 +46,8 @@ const setThreads = (...threads: Thread[]) =>
 
 /** Loads the rows as the phone does, passing the rows that are already shown. */
 async function readRows(): Promise<string[]> {
-  shown = valueOr(await computer.adapter.tarnbots(shown), shown)
-  return shown.map(({ status, lastMessage, lastActiveAt }) => {
+  shownTarnbots = valueOr(await computer.adapter.tarnbots(shownTarnbots), shownTarnbots)
+  return shownTarnbots.map(({ status, lastMessage, lastActiveAt }) => {
     return `${status} ${lastMessage || '-'} ${lastActiveAt && new Date(lastActiveAt).getUTCSeconds()}`
   })
 }
@@ -55,7 +55,7 @@ async function readRows(): Promise<string[]> {
 beforeEach(() => {
   computer = new ScriptedComputer([tarnbotModule])
   lastReply = 'Good morning'
-  shown = []
+  shownTarnbots = []
   computer.link.respond(LIST_SUMMARIES, () => ({ summaries: [summary('ada')] }))
   computer.link.respond(READ_THREAD, () => ({
     thread: { messages: [{ role: 'assistant', text: lastReply }] },
@@ -63,12 +63,12 @@ beforeEach(() => {
 })
 
 test('status, time and last line change together, and lists are notified once the line has been read', async () => {
-  let news = 0
-  computer.adapter.listListeners.add(() => news++)
+  let notificationCount = 0
+  computer.adapter.listListeners.add(() => notificationCount++)
   setThreads(chat('ada', 1))
   expect(await readRows()).toEqual(['idle - 0'])
   await settle()
-  expect([news, await readRows()]).toEqual([1, ['idle Good morning 1']])
+  expect([notificationCount, await readRows()]).toEqual([1, ['idle Good morning 1']])
 
   setThreads(chat('ada', 2, false))
   expect(await readRows()).toEqual(['working Good morning 2'])
@@ -83,21 +83,21 @@ test('status, time and last line change together, and lists are notified once th
 })
 
 test('lines that the phone stored aren’t read again, and inactive Tarnbots cost one request per list', async () => {
-  const ids = Array.from({ length: 100 }, (_, place) => `bot-${place}`)
+  const ids = Array.from({ length: 100 }, (_, index) => `bot-${index}`)
   computer.link.respond(LIST_SUMMARIES, () => ({ summaries: ids.map(id => summary(id)) }))
   setThreads(...ids.map(id => chat(id, 1)))
   await readRows()
   while (computer.link.requestCount(READ_THREAD) < ids.length) await settle()
   await settle()
-  const whole = await readRows()
-  expect(new Set(whole)).toEqual(new Set(['idle Good morning 1']))
+  const rows = await readRows()
+  expect(new Set(rows)).toEqual(new Set(['idle Good morning 1']))
 
-  const kept = JSON.parse(JSON.stringify(shown)) as Tarnbot[]
+  const storedTarnbots = JSON.parse(JSON.stringify(shownTarnbots)) as Tarnbot[]
   computer = new ScriptedComputer([tarnbotModule])
   computer.link.respond(LIST_SUMMARIES, () => ({ summaries: ids.map(id => summary(id)) }))
   setThreads(...ids.map(id => chat(id, 1)))
   for (let list = 0; list < 3; list++) {
-    expect(await computer.adapter.tarnbots(kept)).toEqual(kept)
+    expect(await computer.adapter.tarnbots(storedTarnbots)).toEqual(storedTarnbots)
     await computer.clock.advance(SUMMARY_CACHE_MS)
   }
   expect(computer.link.requests.map(({ tag }) => tag)).toEqual([
@@ -134,28 +134,30 @@ test('the status doesn’t wait long for a last line, and slow reads leave the n
 
   let arrive = (_: unknown) => {}
   computer.link.respond(READ_THREAD, () => new Promise(resolve => (arrive = resolve)))
-  const before = new Map(shown.map(bot => [bot.id, bot]))
-  let news = 0
-  computer.adapter.listListeners.add(() => news++)
+  const before = new Map(shownTarnbots.map(bot => [bot.id, bot]))
+  let notificationCount = 0
+  computer.adapter.listListeners.add(() => notificationCount++)
   // In Ben's chat, only a setting was changed.
   setThreads(chat('ada', 3), { ...chat('ben', 1), updatedAt: '2026-05-02T08:00:00.000Z' })
   expect(await readRows()).toEqual(['working Good morning 2', 'idle Good morning 1'])
   await computer.clock.advance(MAX_PREVIEW_WAIT_MS)
-  expect([news > 0, await readRows()]).toEqual([true, ['idle - 3', 'idle Good morning 1']])
-  expect(tarnbotAlerts(before, shown, [])).toMatchObject([{ kind: 'replied', tarnbot: { id: 'ada' } }])
+  expect([notificationCount > 0, await readRows()]).toEqual([true, ['idle - 3', 'idle Good morning 1']])
+  expect(tarnbotAlerts(before, shownTarnbots, [])).toMatchObject([
+    { kind: 'replied', tarnbot: { id: 'ada' } },
+  ])
 
   await computer.clock.advance(SLOW_PREVIEW_THRESHOLD_MS)
   arrive({ thread: { messages: [{ role: 'assistant', text: 'The oil is here' }] } })
   await settle()
   expect(await readRows()).toEqual(['idle The oil is here 3', 'idle Good morning 1'])
-  const asked = computer.link.requestCount(READ_THREAD)
+  const requestCount = computer.link.requestCount(READ_THREAD)
   await computer.clock.advance(60_000)
   await readRows()
-  expect(computer.link.requestCount(READ_THREAD)).toBe(asked)
+  expect(computer.link.requestCount(READ_THREAD)).toBe(requestCount)
   await computer.clock.advance(60_000)
   await readRows()
   await settle()
-  expect(computer.link.requestCount(READ_THREAD)).toBe(asked + 1)
+  expect(computer.link.requestCount(READ_THREAD)).toBe(requestCount + 1)
 })
 
 test('doesn’t show an older line for a Tarnbot that finishes before the computer reports it as idle', async () => {
@@ -203,7 +205,7 @@ test('ignores a response that was requested before a change', async () => {
   await settle()
   answers[1]?.({ summaries: [summary('ada', { pausedAt: '2026' })] })
   expect(await rows).toHaveLength(1)
-  expect(shown).toMatchObject([{ id: 'ada', paused: true }])
+  expect(shownTarnbots).toMatchObject([{ id: 'ada', paused: true }])
 })
 
 test('sends a message to a known Tarnbot before any other request', async () => {
@@ -221,12 +223,12 @@ test('sends a message to a known Tarnbot before any other request', async () => 
 })
 
 test('an open chat continues in the new thread after its Tarnbot was reset', async () => {
-  const saying = (threadId: string, text: string) =>
+  const threadWithMessage = (threadId: string, text: string) =>
     sampleThread({ id: threadId, messages: [sampleMessage({ id: text, text })], activities: [] })
   setThreads(chat('ada', 1))
   await readRows()
   const watch = await computer.adapter.openWatch('tarnbot:ada')
-  computer.setThread(saying('chat-ada', 'Before'))
+  computer.setThread(threadWithMessage('chat-ada', 'Before'))
   await settle()
   expect(watch.drainPendingFrames().map(({ order }) => order)).toEqual([['Before']])
 
@@ -238,7 +240,7 @@ test('an open chat continues in the new thread after its Tarnbot was reset', asy
   setThreads(chat('ada', 1), next)
   await readRows()
   await settle()
-  computer.setThread(saying(next.id, 'After'))
+  computer.setThread(threadWithMessage(next.id, 'After'))
   await settle()
   expect(watch.drainPendingFrames().map(({ order }) => order)).toEqual([['After']])
 })

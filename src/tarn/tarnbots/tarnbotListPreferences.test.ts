@@ -44,7 +44,7 @@ test('folders have unique names, can be reordered, and release their conversatio
 })
 
 test('a room’s last seen time never moves back, whatever the room’s ID is', () => {
-  const seen = withRoomSeen(DEFAULT_TARNBOT_PREFS, 'constructor', 5)
-  expect(seen.roomSeen).toEqual({ constructor: 5 })
-  expect(withRoomSeen(seen, 'constructor', 5)).toBe(seen)
+  const prefs = withRoomSeen(DEFAULT_TARNBOT_PREFS, 'constructor', 5)
+  expect(prefs.roomSeen).toEqual({ constructor: 5 })
+  expect(withRoomSeen(prefs, 'constructor', 5)).toBe(prefs)
 })

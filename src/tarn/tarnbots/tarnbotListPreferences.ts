@@ -79,19 +79,19 @@ export function withRoomSeen(prefs: TarnbotPrefs, roomId: string, seenAt: number
 }
 
 /** Returns the trimmed name, or null if it is blank or another folder has it. */
-function availableFolderName({ folders }: TarnbotPrefs, wanted: string, ownId?: string): string | null {
-  const name = firstChars(wanted.trim(), MAX_NAME_CHARS)
+function availableFolderName({ folders }: TarnbotPrefs, newName: string, ownId?: string): string | null {
+  const name = firstChars(newName.trim(), MAX_NAME_CHARS)
   const isTaken = folders.some(each => each.id !== ownId && each.name.toLowerCase() === name.toLowerCase())
   return name && !isTaken ? name : null
 }
 
 export function withNewFolder(
   prefs: TarnbotPrefs,
-  wanted: string,
+  newName: string,
   now: number,
   key?: string,
 ): { prefs: TarnbotPrefs; folder: TarnbotFolder } | null {
-  const name = availableFolderName(prefs, wanted)
+  const name = availableFolderName(prefs, newName)
   if (!name) return null
   const slug = name
     .toLowerCase()
@@ -106,9 +106,9 @@ export function withNewFolder(
 export function withFolderRenamed(
   prefs: TarnbotPrefs,
   folderId: string,
-  wanted: string,
+  newName: string,
 ): TarnbotPrefs | null {
-  const name = availableFolderName(prefs, wanted, folderId)
+  const name = availableFolderName(prefs, newName, folderId)
   if (!name) return null
   return { ...prefs, folders: prefs.folders.map(each => (each.id === folderId ? { ...each, name } : each)) }
 }
@@ -119,7 +119,7 @@ export function withoutFolder(prefs: TarnbotPrefs, folderId: string): TarnbotPre
     ...withFolderCollapsed(prefs, folderId, false),
     folders: prefs.folders.filter(({ id }) => id !== folderId),
     folderByConversation: Object.fromEntries(
-      Object.entries(prefs.folderByConversation).filter(([, filedIn]) => filedIn !== folderId),
+      Object.entries(prefs.folderByConversation).filter(([, assignedId]) => assignedId !== folderId),
     ),
   }
 }

@@ -21,14 +21,14 @@ export class LinkRecording {
         return answer
       },
       stream(tag: string, payload: unknown, onValues: (values: readonly unknown[]) => void, after?: object) {
-        const heard: unknown[] = []
-        for (const key of [tag, requestKey(tag, payload)]) streams.set(key, heard)
+        const recordedValues: unknown[] = []
+        for (const key of [tag, requestKey(tag, payload)]) streams.set(key, recordedValues)
         return link.stream(
           tag,
           payload,
           values => {
             // Record only the first values of a subscription. Later ones depend on what the phone did.
-            if (heard.length === 0 || after) heard.push(...values)
+            if (recordedValues.length === 0 || after) recordedValues.push(...values)
             onValues(values)
           },
           after as LongRunningActionCallbacks,
@@ -39,8 +39,11 @@ export class LinkRecording {
 
   /** A link that returns the recorded data again. `change` can modify each response and each value of a stream. */
   replay(change: ChangeResponse): DesktopRpcLink {
-    const recordedFor = <Held>(held: ReadonlyMap<string, Held>, tag: string, payload: unknown) =>
-      held.get(requestKey(tag, payload)) ?? held.get(tag)
+    const recordedFor = <Recorded>(
+      recordings: ReadonlyMap<string, Recorded>,
+      tag: string,
+      payload: unknown,
+    ) => recordings.get(requestKey(tag, payload)) ?? recordings.get(tag)
     return {
       ...idleLink(),
       currentState: 'open',

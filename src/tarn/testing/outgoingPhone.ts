@@ -63,10 +63,10 @@ export class OutgoingPhone {
   open(): void {
     this.stop()
     const { clock, store, files, earlierStore } = this
-    const own = this.browser?.open(clock, this.window)
-    this.window = own?.windows.own ?? ''
+    const openedWindow = this.browser?.open(clock, this.window)
+    this.window = openedWindow?.windows.own ?? ''
     const newId = () => `id${++this.ids}${this.window}`
-    this.outgoing = new OutgoingMessageManager({ clock, store, earlierStore, files, newId, ...own })
+    this.outgoing = new OutgoingMessageManager({ clock, store, earlierStore, files, newId, ...openedWindow })
     this.stop = this.outgoing.startSending(this.courier)
   }
 
@@ -139,10 +139,10 @@ export class SimulatedBrowser {
 
   /** Opens a window. `before` names the page that it replaces, as after a reload. */
   open(clock: Clock, before = '') {
-    const own = `window ${++this.windowCount}`
+    const ownName = `window ${++this.windowCount}`
     const { texts, listeners, closeListeners } = this
-    listeners.set(own, () => {})
-    const isOpen = () => listeners.has(own)
+    listeners.set(ownName, () => {})
+    const isOpen = () => listeners.has(ownName)
     const enqueue = async <Result>(work: () => Result): Promise<Result> => {
       const done = this.queue.then(this.delay).then(() => isOpen() && work())
       this.queue = done.catch(() => {})
@@ -151,24 +151,25 @@ export class SimulatedBrowser {
     }
     const notifyOthers = () => {
       for (const name of listeners.keys())
-        if (name !== own) void this.delay().then(() => listeners.get(name)?.())
+        if (name !== ownName) void this.delay().then(() => listeners.get(name)?.())
     }
     const storage: SharedBrowserStorage = {
       initialTexts: Promise.resolve(new Map(texts)),
       loadedTexts: null,
       read: () => enqueue(() => new Map(texts)),
-      write: async (changes, joined) => {
+      write: async (changes, mergeWithStored) => {
         notifyOthers()
         await enqueue(() => {
           if (this.isFull) throw new Error('QuotaExceededError')
           const theirs = new Map([...changes.keys()].map(key => [key, texts.get(key) ?? null]))
-          for (const [key, text] of joined(theirs)) text === null ? texts.delete(key) : texts.set(key, text)
+          for (const [key, text] of mergeWithStored(theirs))
+            text === null ? texts.delete(key) : texts.set(key, text)
         })
         await this.diskWrite
         notifyOthers()
       },
-      onOtherWindowWrite: hear => void listeners.set(own, hear),
-      saveUnfinishedWrites: text => void (isOpen() && this.unfinishedWrites.set(own, text)),
+      onOtherWindowWrite: listener => void listeners.set(ownName, listener),
+      saveUnfinishedWrites: text => void (isOpen() && this.unfinishedWrites.set(ownName, text)),
       unfinishedWrites: this.unfinishedWrites.get(before) ?? '',
     }
     const ifOpen = (run: () => void) => () => void (isOpen() && run())
@@ -179,7 +180,7 @@ export class SimulatedBrowser {
       })
     return {
       store: new CrossWindowTextStore(storage),
-      windows: { own, whenClosed },
+      windows: { own: ownName, whenClosed },
       clock: {
         now: () => clock.now(),
         after: (ms: number, run: () => void) => clock.after(ms, ifOpen(run)),
@@ -191,7 +192,7 @@ export class SimulatedBrowser {
   /** Closes a window without notifying it, as when a browser tab crashes. */
   close(name: string): void {
     this.listeners.delete(name)
-    for (const tell of this.closeListeners.get(name) ?? []) tell()
+    for (const listener of this.closeListeners.get(name) ?? []) listener()
   }
 }
 

@@ -25,9 +25,9 @@ export function withLongLists(value: unknown): unknown {
   if (!Array.isArray(copy) || typeof last !== 'object' || last === null) return copy
   const createCopy = (_: unknown, row: number) =>
     Object.fromEntries(
-      Object.entries(last).map(([key, held]) => [
+      Object.entries(last).map(([key, part]) => [
         key,
-        /id$/i.test(key) && key !== 'projectId' ? `${held}~${row}` : held,
+        /id$/i.test(key) && key !== 'projectId' ? `${part}~${row}` : part,
       ]),
     )
   return [...copy, ...Array.from({ length: EXTRA_ITEMS }, createCopy)]
@@ -36,5 +36,5 @@ export function withLongLists(value: unknown): unknown {
 function mapParts(value: unknown, change: (value: unknown) => unknown): unknown {
   if (Array.isArray(value)) return value.map(change)
   if (typeof value !== 'object' || value === null) return value
-  return Object.fromEntries(Object.entries(value).map(([key, held]) => [key, change(held)]))
+  return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, change(part)]))
 }

@@ -208,9 +208,9 @@ export class RandomThread {
   }
 
   private answer(): void {
-    const asked = this.thread.activities?.findLast(({ kind }) => kind.endsWith('.requested'))
-    if (!asked) return
-    this.append(asked.kind.replace('requested', 'resolved'), { ...(asked.payload as object) })
+    const request = this.thread.activities?.findLast(({ kind }) => kind.endsWith('.requested'))
+    if (!request) return
+    this.append(request.kind.replace('requested', 'resolved'), { ...(request.payload as object) })
     if (this.chance(0.5)) this.setPending([])
   }
 
@@ -245,19 +245,20 @@ export class RandomThread {
         this.thread = { ...this.thread, messages: [...messages], activities: [...activities] }
       },
       () => {
-        const dropped = this.randomBelow(activities.length)
-        this.thread = { ...this.thread, activities: activities.filter((_, at) => at !== dropped) }
+        const droppedIndex = this.randomBelow(activities.length)
+        this.thread = { ...this.thread, activities: activities.filter((_, at) => at !== droppedIndex) }
       },
       () => {
-        const told = this.randomBelow(messages.length)
+        const changedIndex = this.randomBelow(messages.length)
         const changed = messages.map((message, at) =>
-          at === told ? { ...message, turnId: this.turnId } : message,
+          at === changedIndex ? { ...message, turnId: this.turnId } : message,
         )
         this.thread = { ...this.thread, messages: changed }
       },
       () => {
-        const again = this.pick(activities)
-        if (again) this.append(again.kind, again.payload as object, again)
+        const repeatedActivity = this.pick(activities)
+        if (repeatedActivity)
+          this.append(repeatedActivity.kind, repeatedActivity.payload as object, repeatedActivity)
       },
       () => {
         this.thread = { ...this.thread, modelSelection: { provider: 'codex', model: this.nextId('model') } }

@@ -1,6 +1,6 @@
 // A computer whose responses are defined by the test, and the phone's network that connects to it.
 
-import type { LinkSocket, PlatformNetwork, SocketEventHandlers } from '../link/platformNetwork'
+import type { PlatformNetwork, PlatformSocket, SocketEventHandlers } from '../link/platformNetwork'
 import { TarnLink } from '../link/TarnLink'
 import { createPlatformHttpClient } from '../platformHttpClient'
 import { ManualClock, settle } from './manualClock'
@@ -15,7 +15,7 @@ export interface Frame {
 
 type ScriptedResponse = { status?: number; body?: unknown } | 'silence'
 
-class ScriptedSocket implements LinkSocket {
+class ScriptedSocket implements PlatformSocket {
   isOpen = false
   isClosed = false
   readonly frames: Frame[] = []

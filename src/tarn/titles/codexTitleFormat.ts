@@ -32,7 +32,7 @@ const KIND_WORDS: readonly (readonly [CodexWorkKind, RegExp])[] = [
 ]
 
 export function inferCodexChatThreadTitleKind(firstPrompt: string): CodexWorkKind | null {
-  return KIND_WORDS.find(([, words]) => words.test(firstPrompt))?.[0] ?? null
+  return KIND_WORDS.find(([, pattern]) => pattern.test(firstPrompt))?.[0] ?? null
 }
 
 const STRUCTURED_TITLE = new RegExp(`^[0-9]{4}｜(?:${CODEX_CHAT_THREAD_TITLE_KINDS.join('|')})｜.`)
@@ -64,7 +64,9 @@ const SHANGHAI_OFFSET_MS = 8 * 60 * 60 * 1000
 
 /** Returns month and day in Shanghai as four digits, such as "0417". */
 function shanghaiDay(time: string | number): string | null {
-  const there = new Date(new Date(time).getTime() + SHANGHAI_OFFSET_MS)
-  if (Number.isNaN(there.getTime())) return null
-  return [there.getUTCMonth() + 1, there.getUTCDate()].map(part => String(part).padStart(2, '0')).join('')
+  const shanghaiTime = new Date(new Date(time).getTime() + SHANGHAI_OFFSET_MS)
+  if (Number.isNaN(shanghaiTime.getTime())) return null
+  return [shanghaiTime.getUTCMonth() + 1, shanghaiTime.getUTCDate()]
+    .map(part => String(part).padStart(2, '0'))
+    .join('')
 }

@@ -65,8 +65,8 @@ function titleFromText(text: string): string {
 }
 
 export function isUsableGeneratedThreadTitle(title: string | null | undefined): boolean {
-  const words = collapseWhitespace(title ?? '').toLowerCase()
-  return words !== '' && !MEANINGLESS_TITLES.has(words)
+  const normalizedTitle = collapseWhitespace(title ?? '').toLowerCase()
+  return normalizedTitle !== '' && !MEANINGLESS_TITLES.has(normalizedTitle)
 }
 
 export function isGenericChatThreadTitle(title: string | null | undefined): boolean {

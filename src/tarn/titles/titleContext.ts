@@ -30,11 +30,11 @@ export function buildThreadTitleConversationContext(messages: readonly TitleCont
     .filter(({ content }) => content)
   const lastUser = spokenMessages.findLastIndex(({ user }) => user)
   if (lastUser < 0) return null
-  const others = THREAD_TITLE_CONTEXT_MAX_MESSAGES - 1
+  const maxOtherMessages = THREAD_TITLE_CONTEXT_MAX_MESSAGES - 1
   const recent =
-    lastUser >= spokenMessages.length - others
+    lastUser >= spokenMessages.length - maxOtherMessages
       ? spokenMessages.slice(-THREAD_TITLE_CONTEXT_MAX_MESSAGES)
-      : [...spokenMessages.slice(lastUser, lastUser + 1), ...spokenMessages.slice(-others)]
+      : [...spokenMessages.slice(lastUser, lastUser + 1), ...spokenMessages.slice(-maxOtherMessages)]
   const lines = recent.map(
     ({ user, content }) => `${user ? 'User' : 'Assistant'}: ${truncateMiddle(content)}`,
   )

@@ -65,23 +65,24 @@ test('titles of Codex chats consist of the day in Shanghai, the kind of work and
 })
 
 describe('the context for a title', () => {
-  const says = (role: string, text: string, more: Partial<TitleContextMessage> = {}) => ({
+  const message = (role: string, text: string, more: Partial<TitleContextMessage> = {}) => ({
     role,
     text,
     ...more,
   })
   const replies = (count: number, text = 'reply') =>
-    Array.from({ length: count }, (_, place) => says('assistant', `${text} ${place}`))
+    Array.from({ length: count }, (_, index) => message('assistant', `${text} ${index}`))
 
   test("is null if the user hasn't written anything", () => {
     expect(buildThreadTitleConversationContext(replies(3))).toBeNull()
-    expect(buildThreadTitleConversationContext([says('user', 'Hi', { streaming: true })])).toBeNull()
+    expect(buildThreadTitleConversationContext([message('user', 'Hi', { streaming: true })])).toBeNull()
   })
 
   test("always contains the user's last message", () => {
-    const lines = buildThreadTitleConversationContext([says('user', 'Old\nquestion'), ...replies(20)])?.split(
-      '\n',
-    )
+    const lines = buildThreadTitleConversationContext([
+      message('user', 'Old\nquestion'),
+      ...replies(20),
+    ])?.split('\n')
     expect(lines).toHaveLength(12)
     expect(lines?.[0]).toBe('User: Old question')
     expect(lines?.[1]).toBe('Assistant: reply 9')
@@ -94,9 +95,9 @@ describe('the context for a title', () => {
       { type: 'assistant-selection', text: 'this  one' },
     ]
     const context = buildThreadTitleConversationContext([
-      says('user', 'a'.repeat(2500) + 'b'.repeat(2500)),
-      says('user', 'Look', { attachments }),
-      says('system', 'hidden'),
+      message('user', 'a'.repeat(2500) + 'b'.repeat(2500)),
+      message('user', 'Look', { attachments }),
+      message('system', 'hidden'),
     ])
     expect(context).toBe(
       `User: ${'a'.repeat(718)}...${'b'.repeat(479)}\n` +
@@ -105,11 +106,11 @@ describe('the context for a title', () => {
   })
 
   test("leaves out lines that don't fit, but still takes older ones that are shorter", () => {
-    const long = (name: string) => says('assistant', name + 'x'.repeat(1150))
+    const long = (name: string) => message('assistant', name + 'x'.repeat(1150))
     const context = buildThreadTitleConversationContext([
-      says('assistant', 'short'),
+      message('assistant', 'short'),
       ...['a', 'b', 'c', 'd', 'e', 'f', 'g'].map(long),
-      says('user', 'Go'),
+      message('user', 'Go'),
     ])
     expect(context?.length).toBeLessThanOrEqual(8000)
     expect(context?.split('\n').map(line => line.slice(0, 16))).toEqual([

@@ -1,11 +1,11 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
-import type { ToolCallAction } from '../conversation/conversationTypes'
+import type { AgentActionKind } from '../conversation/conversationTypes'
 import { extractFileDiffDetails } from './fileChanges'
 import { buildLineUnifiedDiff, splitMultiFileUnifiedDiff } from './lineDiff'
 
 const lines = (...all: string[]) => all.join('\n')
-const changes = (data: object, input?: Record<string, unknown>, action?: ToolCallAction) =>
+const changes = (data: object, input?: Record<string, unknown>, action?: AgentActionKind) =>
   extractFileDiffDetails({ data }, input, action)
 
 test('builds a diff of complete lines from old and new text', () => {

@@ -1,6 +1,6 @@
 // Finds the files that a tool call changed. Agents report them in different formats: lists and maps of changes, diffs,
 // old and new text, or the complete content of a new file.
-import type { ToolCallAction, ToolFileChange } from '../conversation/conversationTypes'
+import type { AgentActionKind, ToolFileChange } from '../conversation/conversationTypes'
 import {
   buildLineUnifiedDiff,
   countDiffStats,
@@ -58,17 +58,17 @@ interface FoundChange extends ToolFileChange {
 export function extractFileDiffDetails(
   payload: PayloadRecord,
   input: PayloadRecord | undefined,
-  action: ToolCallAction | undefined,
+  action: AgentActionKind | undefined,
 ): FileDiffDetails {
   const data = asRecord(payload.data)
-  const found: FoundChange[] = []
-  collectDiffEntries(data, found)
-  collectDiffEntries(input, found)
-  let files = mergeByPath(found).filter(change => hasStepChangedFile(action, change))
+  const foundChanges: FoundChange[] = []
+  collectDiffEntries(data, foundChanges)
+  collectDiffEntries(input, foundChanges)
+  let files = mergeByPath(foundChanges).filter(change => hasStepChangedFile(action, change))
   if (files.length === 0) files = changesFromPatch(data, asRecord(input))
   if (files.every(isNewWithoutContent) && (action === 'write' || action === 'edit')) {
-    const written = changesFromNewContent(data, asRecord(input))
-    if (files.every(file => file.path === written[0]?.path)) files = written
+    const writtenFiles = changesFromNewContent(data, asRecord(input))
+    if (files.every(file => file.path === writtenFiles[0]?.path)) files = writtenFiles
   }
   const [first] = files
   if (!first) return { files }
@@ -97,24 +97,24 @@ export function hasStepChangedFile(stepAction: string | undefined, reportedFile:
 }
 
 /** `file` is the path in the enclosing record, for edits that don't repeat the path. */
-function collectDiffEntries(value: unknown, found: FoundChange[], depth = 0, file?: string): void {
+function collectDiffEntries(value: unknown, foundChanges: FoundChange[], depth = 0, file?: string): void {
   if (depth > MAX_DEPTH || typeof value !== 'object' || value === null) return
   if (Array.isArray(value)) {
-    for (const element of value) collectDiffEntries(element, found, depth + 1, file)
+    for (const element of value) collectDiffEntries(element, foundChanges, depth + 1, file)
     return
   }
   if (!isRecord(value)) return
   const path = pathOf(value)
   const change = changeFromRecord(value, path ?? file)
-  if (change) addChange(change, found)
+  if (change) addChange(change, foundChanges)
   for (const key of Object.keys(value)) {
     const inner = value[key]
     if (isRecord(inner) && looksLikeFilePath(key) && CHANGE_FIELDS.some(field => Object.hasOwn(inner, field)))
-      addChange(reportedChange(key, inner), found)
+      addChange(reportedChange(key, inner), foundChanges)
   }
   for (const field of NESTED_CHANGE_FIELDS)
     if (typeof value[field] === 'object')
-      collectDiffEntries(value[field], found, depth + 1, field === 'edits' ? path : undefined)
+      collectDiffEntries(value[field], foundChanges, depth + 1, field === 'edits' ? path : undefined)
 }
 
 function pathOf(record: PayloadRecord): string | undefined {
@@ -194,18 +194,18 @@ export function normalizeChangeKind(reportedKind: unknown): ToolFileChange['kind
  * Adds a change unless it is known already. Agents report one edit several times: as arguments, as old and new text,
  * and as a diff.
  */
-function addChange(change: FoundChange, found: FoundChange[]): void {
+function addChange(change: FoundChange, foundChanges: FoundChange[]): void {
   const isSameFile = (other: FoundChange) => other.path === change.path
-  if (found.some(other => isSameFile(other) && coversChange(other, change))) return
-  const first = found.findIndex(other => isSameFile(other) && coversChange(change, other))
+  if (foundChanges.some(other => isSameFile(other) && coversChange(other, change))) return
+  const first = foundChanges.findIndex(other => isSameFile(other) && coversChange(change, other))
   if (first < 0) {
-    found.push(change)
+    foundChanges.push(change)
     return
   }
-  found[first] = change
-  for (let index = found.length - 1; index > first; index--) {
-    const other = found[index]
-    if (other && isSameFile(other) && coversChange(change, other)) found.splice(index, 1)
+  foundChanges[first] = change
+  for (let index = foundChanges.length - 1; index > first; index--) {
+    const other = foundChanges[index]
+    if (other && isSameFile(other) && coversChange(change, other)) foundChanges.splice(index, 1)
   }
 }
 
@@ -229,19 +229,20 @@ function appearInOrder(lines: readonly string[], all: readonly string[]): boolea
   })
 }
 
-function mergeByPath(found: readonly FoundChange[]): ToolFileChange[] {
+function mergeByPath(foundChanges: readonly FoundChange[]): ToolFileChange[] {
   const files = new Map<string, ToolFileChange>()
-  for (const { isDiffFromTexts, ...change } of found) {
-    const known = files.get(change.path)
-    if (!known) files.set(change.path, change)
+  for (const { isDiffFromTexts, ...change } of foundChanges) {
+    const existing = files.get(change.path)
+    if (!existing) files.set(change.path, change)
     else if (change.diff === undefined) continue
-    else if (known.diff === undefined) files.set(change.path, { ...change, kind: change.kind ?? known.kind })
+    else if (existing.diff === undefined)
+      files.set(change.path, { ...change, kind: change.kind ?? existing.kind })
     else
       files.set(change.path, {
-        ...known,
-        diff: `${known.diff}\n${change.diff}`,
-        additions: known.additions + change.additions,
-        deletions: known.deletions + change.deletions,
+        ...existing,
+        diff: `${existing.diff}\n${change.diff}`,
+        additions: existing.additions + change.additions,
+        deletions: existing.deletions + change.deletions,
       })
   }
   return [...files.values()]

@@ -48,9 +48,9 @@ export function buildLineUnifiedDiff(
   before: string,
   after: string,
 ): DiffWithCounts {
-  const hasWholeLines = before === '' || after === ''
-  const oldLines = splitLines(before, hasWholeLines)
-  const newLines = splitLines(after, hasWholeLines)
+  const shouldDropLastEmptyLine = before === '' || after === ''
+  const oldLines = splitLines(before, shouldDropLastEmptyLine)
+  const newLines = splitLines(after, shouldDropLastEmptyLine)
   const isAligned = oldLines.length * newLines.length <= MAX_LINE_PAIRS
   const lines = isAligned ? alignLines(oldLines, newLines) : sampleLines(oldLines, newLines)
   const name = path?.replace(/^\//, '') ?? 'file'
@@ -63,12 +63,12 @@ export function buildLineUnifiedDiff(
 }
 
 /**
- * Splits a text into lines. With `hasWholeLines`, a line break at the end of the text doesn't start another, empty
+ * Splits a text into lines. With `shouldDropLastEmptyLine`, a line break at the end of the text doesn't start another, empty
  * line.
  */
-function splitLines(text: string, hasWholeLines: boolean): string[] {
+function splitLines(text: string, shouldDropLastEmptyLine: boolean): string[] {
   const lines = text.replace(/\r\n/g, '\n').split('\n')
-  return hasWholeLines && lines.at(-1) === '' ? lines.slice(0, -1) : lines
+  return shouldDropLastEmptyLine && lines.at(-1) === '' ? lines.slice(0, -1) : lines
 }
 
 function sampleLines(oldLines: readonly string[], newLines: readonly string[]): string[] {

@@ -1,8 +1,8 @@
 // Selects the icon beside a tool step, which shows at a glance what kind of tool ran.
 import type { ToolRowIcon } from '../conversation/conversationTypes'
 import { createMemo } from '../memo'
+import { READ_TOOL_NAMES, SEARCH_TOOL_NAMES } from '../words/classifyToolLogEntries'
 import { deriveTarnMcpToolTitle, resolveTarnBrowserToolName } from '../words/tarnToolTexts'
-import { READ_TOOL_NAMES, SEARCH_TOOL_NAMES } from '../words/toolGroupEntry'
 import { type CommandIconKind, resolveCommandVisualKind } from './shell/commandLineDisplay'
 import { computerToolNameOf } from './toolNames'
 
@@ -74,11 +74,11 @@ function brandIconOf(row: ToolRowInput): ToolRowIcon | null {
 export function toolRowIcon(row: ToolRowInput): ToolRowIcon | null {
   const itemType = toSnakeCase(row.itemType)
   if (row.requestKind === 'command') return commandRowIcon(row)
-  const requested = REQUEST_ICONS.get(row.requestKind ?? '')
-  if (requested) return requested
+  const requestIcon = REQUEST_ICONS.get(row.requestKind ?? '')
+  if (requestIcon) return requestIcon
   if (itemType === 'command_execution' || row.command) return commandRowIcon(row)
-  const known = ITEM_ICONS.get(itemType)
-  if (known) return known
+  const itemIcon = ITEM_ICONS.get(itemType)
+  if (itemIcon) return itemIcon
   return iconOfToolName(row) ?? FALLBACK_ITEM_ICONS.get(itemType) ?? null
 }
 

@@ -1,11 +1,11 @@
 // Classifies tool calls into kinds of steps, by the names that agents give their tools.
-import type { ToolCallAction } from '../conversation/conversationTypes'
+import type { AgentActionKind } from '../conversation/conversationTypes'
 import { asText, type PayloadRecord } from './payloadValues'
 import { isBrowserTool, isComputerTool, splitMcpIdentifier } from './toolNames'
 
-type ActionRows = readonly (readonly [ToolCallAction, string])[]
+type ActionRows = readonly (readonly [AgentActionKind, string])[]
 
-const actionsByName = (rows: ActionRows): ReadonlyMap<string, ToolCallAction> =>
+const actionsByName = (rows: ActionRows): ReadonlyMap<string, AgentActionKind> =>
   new Map(rows.flatMap(([action, words]) => words.split(/\s+/).map(word => [word, action] as const)))
 
 const ACTION_BY_ITEM_TYPE = actionsByName([
@@ -92,7 +92,7 @@ const ACTION_BY_TOOL_KIND = actionsByName([
 ])
 
 /** Used for tool calls whose name doesn't tell what they do. */
-export function stepActionForToolKind(toolKind: unknown): ToolCallAction | undefined {
+export function stepActionForToolKind(toolKind: unknown): AgentActionKind | undefined {
   return typeof toolKind === 'string' ? ACTION_BY_TOOL_KIND.get(toolKind) : undefined
 }
 
@@ -107,7 +107,7 @@ export function normalizeRawAction(
   toolName: string,
   input: PayloadRecord,
   mcpServer: string | undefined,
-): ToolCallAction | null {
+): AgentActionKind | null {
   const byItem = ACTION_BY_ITEM_TYPE.get(itemType.trim())
   if (byItem) return byItem
   if (isComputerTool(toolName)) return 'computer'
@@ -126,7 +126,7 @@ export function normalizeRawAction(
  * Returns the action of the tool that views, creates and edits files. The tool's `command` argument says which of these
  * it does.
  */
-function editorAction(command: string | undefined): ToolCallAction {
+function editorAction(command: string | undefined): AgentActionKind {
   const word = command?.toLowerCase()
   if (word === 'view') return 'read'
   return word === 'create' ? 'write' : 'edit'

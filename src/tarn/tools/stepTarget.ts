@@ -1,6 +1,6 @@
 // Determines the short target of a step: the file that was read, the host that a page came from, or the text that was
 // searched for.
-import type { ToolCallAction } from '../conversation/conversationTypes'
+import type { AgentActionKind } from '../conversation/conversationTypes'
 import { compactPath } from '../files/paths'
 import { isTarnAppsServer, tarnAppsToolAction } from '../words/tarnAppsToolLabels'
 import { truncate } from './payloadValues'
@@ -30,7 +30,7 @@ function titleOf(
 
 export function stepTarget(
   report: ToolCallReport,
-  action: ToolCallAction,
+  action: AgentActionKind,
   analysis: ShellAnalysis | undefined,
   shownCommand: string | undefined,
   filePath: string | undefined,

@@ -168,11 +168,11 @@ test('reads arguments that were truncated', () => {
 
 test('accepts arguments with any name', () => {
   const input = JSON.parse('{"__proto__":{"path":"x"},"constructor":"c","_meta":1,"sizes":[1,2],"none":[]}')
-  const { input: shown, filePath } = extractToolDescriptor(
+  const { input: inputRows, filePath } = extractToolDescriptor(
     activity({ toolName: 'toString', data: { input } }),
   )
   expect(filePath).toBeUndefined()
-  expect(shown).toEqual([
+  expect(inputRows).toEqual([
     { key: 'constructor', value: 'c' },
     { key: 'sizes', value: '1, 2' },
   ])

@@ -1,5 +1,5 @@
 // Turns a report of a tool call, which looks different for each agent, into a uniform description.
-import type { ToolCall, ToolCallAction, ToolDescriptor } from '../conversation/conversationTypes'
+import type { AgentActionKind, ToolCall, ToolDescriptor } from '../conversation/conversationTypes'
 import { cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath } from '../files/paths'
 import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { extractFileDiffDetails, type FileDiffDetails } from './fileChanges'
@@ -16,7 +16,7 @@ import { parseToolCallReport, type ToolCallReport } from './toolReport'
 const MAX_TARGET_CHARS = 220
 const MAX_DETAIL_CHARS = 4000
 /** For these actions, the target text is built from the tool's name and its arguments. */
-const ACTIONS_NAMED_AFTER_TOOL: ReadonlySet<ToolCallAction> = new Set(['browser', 'computer', 'app'])
+const ACTIONS_NAMED_AFTER_TOOL: ReadonlySet<AgentActionKind> = new Set(['browser', 'computer', 'app'])
 
 /**
  * Describes a tool call from its latest report. Details that are missing in this report are taken from `previousCall`,
@@ -99,12 +99,12 @@ export function extractToolDescriptor(activity: ThreadActivity, previousCall?: T
   })
 }
 
-function previousAction(call: ToolCall | undefined): ToolCallAction | undefined {
+function previousAction(call: ToolCall | undefined): AgentActionKind | undefined {
   return call?.action === 'event' ? undefined : call?.action
 }
 
 /** The action that the tool's name and type imply, regardless of its command and file changes. */
-function actionOfTool(report: ToolCallReport, previous: ToolCall | undefined): ToolCallAction | undefined {
+function actionOfTool(report: ToolCallReport, previous: ToolCall | undefined): AgentActionKind | undefined {
   if (report.executedCall && 'search' in report.executedCall) return 'search'
   const { toolName, mcpServer, mcpTool, itemType, input, data } = report
   const action = normalizeRawAction(itemType, toolName ?? mcpTool ?? '', input, mcpServer)
@@ -122,7 +122,7 @@ function actionOfTool(report: ToolCallReport, previous: ToolCall | undefined): T
  */
 function commandOf(
   report: ToolCallReport,
-  action: ToolCallAction | undefined,
+  action: AgentActionKind | undefined,
   previous: ToolCall | undefined,
 ): string | undefined {
   if (action === 'read' || action === 'edit' || action === 'write') return undefined
@@ -145,20 +145,21 @@ function knownCommandForms(
 
 function resolveAction(
   report: ToolCallReport,
-  known: ToolCallAction | undefined,
+  knownAction: AgentActionKind | undefined,
   changes: FileDiffDetails,
   previous: ToolCall | undefined,
-): ToolCallAction {
+): AgentActionKind {
   const earlierAction = previousAction(previous) ?? 'tool'
-  const isUnknown = known === undefined || known === 'tool'
+  const isUnknown = knownAction === undefined || knownAction === 'tool'
   const isApp = report.mcpServer !== undefined || report.mcpTool !== undefined
-  const action = isUnknown && changes.files.length > 0 ? 'edit' : (known ?? (isApp ? 'app' : earlierAction))
+  const action =
+    isUnknown && changes.files.length > 0 ? 'edit' : (knownAction ?? (isApp ? 'app' : earlierAction))
   const isVague = action === 'tool' || action === 'app'
   return isVague && report.isToolMissing && earlierAction !== 'tool' ? earlierAction : action
 }
 
 interface ShellStep {
-  action: ToolCallAction
+  action: AgentActionKind
   analysis?: ShellAnalysis
   /** The command was in an earlier report, and its classification still applies. */
   isCarriedOver?: boolean
@@ -166,7 +167,7 @@ interface ShellStep {
 
 function classifyShellStep(
   report: ToolCallReport,
-  action: ToolCallAction,
+  action: AgentActionKind,
   command: string | undefined,
   previous: ToolCall | undefined,
 ): ShellStep {
@@ -217,7 +218,7 @@ function isVideo({ data, input }: ToolCallReport): boolean {
 
 function detailOf(
   report: ToolCallReport,
-  action: ToolCallAction,
+  action: AgentActionKind,
   shownCommand: string | undefined,
   url: string | undefined,
   filePath: string | undefined,

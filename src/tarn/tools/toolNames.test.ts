@@ -30,9 +30,9 @@ test.each([
   ['fs:read_file', 'fs', 'read_file', 'read file'],
   ['mcp____x', undefined, 'mcp____x', 'x'],
   ['plain_tool', undefined, 'plain_tool', 'plain tool'],
-])('the MCP server of %s is %s', (identifier, server, tool, words) => {
+])('the MCP server of %s is %s', (identifier, server, tool, label) => {
   expect(splitMcpIdentifier(identifier)).toEqual(server ? { server, tool } : { tool })
-  expect(humanizeToolIdentifier(identifier)).toBe(words)
+  expect(humanizeToolIdentifier(identifier)).toBe(label)
 })
 
 test.each([

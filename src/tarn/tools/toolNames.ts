@@ -97,15 +97,15 @@ export function computerToolNameOf(toolIdentifier: string | undefined): string |
 
 /** Returns the name of a computer tool, or "computer" for the general computer tool that some agents have built in. */
 export function isComputerTool(toolIdentifier: string): string | null {
-  const known = computerToolNameOf(toolIdentifier)
-  if (known) return known
+  const toolName = computerToolNameOf(toolIdentifier)
+  if (toolName) return toolName
   return /^(?:computer(?:_\d+)?|bash_computer)$/i.test(toolIdentifier.trim()) ? 'computer' : null
 }
 
 export function isBrowserTool(toolIdentifier: string, mcpServer?: string): string | null {
   const tool = toolIdentifier.trim().toLowerCase().replace(/-/g, '_')
-  const known = findNameAtEnd(tool, 'browser_', BROWSER_TOOL_TITLE_TABLE)
-  if (known) return known
+  const toolName = findNameAtEnd(tool, 'browser_', BROWSER_TOOL_TITLE_TABLE)
+  if (toolName) return toolName
   if (tool === 'html_preview' || tool === 'html_render') return tool
   const server = mcpServer?.trim().toLowerCase() ?? ''
   return /^(?:playwright|puppeteer|browser)$|chrome/.test(server) ? tool || null : null

@@ -53,8 +53,8 @@ export function extractCommandOutput(
     ) ??
     output.exitCode ??
     detail.exitCode
-  const shown = truncateStart(output.text)
-  return { ...(shown && { output: shown }), ...(exitCode !== undefined && { exitCode }) }
+  const truncatedText = truncateStart(output.text)
+  return { ...(truncatedText && { output: truncatedText }), ...(exitCode !== undefined && { exitCode }) }
 }
 
 function reportedOutput(

@@ -8,23 +8,23 @@ const turn = (id: string, text = 'Hello'): Turn => ({
   items: [{ type: 'text', id: `${id}-text`, text, fileScope: {} }],
   copyText: text,
 })
-const held = [turn('a'), turn('b')]
+const currentTurns = [turn('a'), turn('b')]
 const order = ['a', 'b']
 
 describe('returns the same list if nothing has changed', () => {
   test.each<[string, WatchFrame[]]>([
     ['no frames', []],
     ['frames without turns', [{ older: true }]],
-    ['the same turns again', [{ order, turns: structuredClone(held) }]],
+    ['the same turns again', [{ order, turns: structuredClone(currentTurns) }]],
   ])('%s', (_, frames) => {
-    expect(applyFrames(held, frames)?.turns).toBe(held)
+    expect(applyFrames(currentTurns, frames)?.turns).toBe(currentTurns)
   })
 })
 
 test('adds, changes and removes turns, and keeps all other objects', () => {
-  const applied = applyFrames(held, [{ order: ['b', 'c'], turns: [turn('c')] }])
+  const applied = applyFrames(currentTurns, [{ order: ['b', 'c'], turns: [turn('c')] }])
   expect(applied?.turns).toEqual([turn('b'), turn('c')])
-  expect(applied?.turns[0]).toBe(held[1])
+  expect(applied?.turns[0]).toBe(currentTurns[1])
 })
 
 test('returns the last value of each field, but all questions', () => {
@@ -34,8 +34,8 @@ test('returns the last value of each field, but all questions', () => {
     { busy: false },
     { question: null },
   ]
-  expect(applyFrames(held, frames)).toEqual({
-    turns: held,
+  expect(applyFrames(currentTurns, frames)).toEqual({
+    turns: currentTurns,
     busy: false,
     usageLimit: null,
     questions: [question, null],
@@ -44,17 +44,17 @@ test('returns the last value of each field, but all questions', () => {
 
 test('an error remains until a frame without an error arrives', () => {
   const change: WatchFrame = { order: ['a'] }
-  expect(applyFrames(held, [change, { error: 'Lost', busy: true }])).toEqual({
-    turns: [held[0]],
+  expect(applyFrames(currentTurns, [change, { error: 'Lost', busy: true }])).toEqual({
+    turns: [currentTurns[0]],
     questions: [],
     error: 'Lost',
   })
-  expect(applyFrames(held, [{ error: 'Lost' }, change])).not.toHaveProperty('error')
+  expect(applyFrames(currentTurns, [{ error: 'Lost' }, change])).not.toHaveProperty('error')
 })
 
 describe('a patched turn', () => {
   const patched = (...edits: PathEdit[]) =>
-    applyFrames(held, [{ order, patches: [{ id: 'a', edits }] }])?.turns[0] ?? null
+    applyFrames(currentTurns, [{ order, patches: [{ id: 'a', edits }] }])?.turns[0] ?? null
 
   test('changes only along the path of the edit', () => {
     const after = patched(
@@ -63,7 +63,7 @@ describe('a patched turn', () => {
       { path: ['footer'], value: true },
     )
     expect(after).toMatchObject({ footer: true, items: [{ text: 'Hello!' }, { id: 'n' }] })
-    expect(held[0]).toEqual(turn('a'))
+    expect(currentTurns[0]).toEqual(turn('a'))
     expect(patched({ path: ['items', 0], remove: true })?.items).toEqual([])
     expect(patched({ path: ['copyText'], remove: true })).not.toHaveProperty('copyText')
   })
@@ -83,6 +83,6 @@ describe('a patched turn', () => {
 })
 
 test('rejects frames about unknown turns', () => {
-  expect(applyFrames(held, [{ order: ['a', 'z'] }])).toBeNull()
-  expect(applyFrames(held, [{ order, patches: [{ id: 'z', edits: [] }] }])).toBeNull()
+  expect(applyFrames(currentTurns, [{ order: ['a', 'z'] }])).toBeNull()
+  expect(applyFrames(currentTurns, [{ order, patches: [{ id: 'z', edits: [] }] }])).toBeNull()
 })

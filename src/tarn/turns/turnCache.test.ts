@@ -48,7 +48,7 @@ test('writes nothing if the turns are already stored, or if there are none to st
 })
 
 test('keeps the twelve conversations that were written last', () => {
-  const ids = Array.from({ length: 12 }, (_, place) => `c${place}`)
+  const ids = Array.from({ length: 12 }, (_, i) => `c${i}`)
   const turns = restarted()
   for (const id of ids) turns.writeCachedTurns(id, [turn('1')])
   turns.writeCachedTurns('c0', [turn('2')])
@@ -109,13 +109,13 @@ describe('a desktop that was signed out', () => {
 })
 
 test('creates turns from messages; each begins with a message of the user', () => {
-  const said = (id: string, role: string) => ({ id, role, text: id })
+  const message = (id: string, role: string) => ({ id, role, text: id })
   const turns = turnsFromMessages([
-    said('a', 'assistant'),
-    said('u', 'user'),
-    said('b', 'assistant'),
-    said('c', 'assistant'),
-    said('v', 'user'),
+    message('a', 'assistant'),
+    message('u', 'user'),
+    message('b', 'assistant'),
+    message('c', 'assistant'),
+    message('v', 'user'),
   ])
   expect(turns.map(({ id, items }) => [id, ...items.map(item => `${item.type} ${item.id}`)])).toEqual([
     ['a', 'text a'],

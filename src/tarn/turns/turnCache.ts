@@ -91,8 +91,8 @@ export class DesktopTurnCache {
   /** Null if nothing is cached. */
   readCachedTurns(conversationId: string): Turn[] | null {
     const key = recordKey(this.desktop, conversationId)
-    const known = this.memory.get(key)
-    if (known) return known.turns
+    const cached = this.memory.get(key)
+    if (cached) return cached.turns
     const entry = this.measure('cache-sync', () => this.readStoredTurns(key))
     if (this.memory.size >= MAX_MEMORY_ENTRIES) this.memory.delete(this.memory.keys().next().value ?? key)
     this.memory.set(key, entry)
@@ -101,10 +101,10 @@ export class DesktopTurnCache {
 
   /** Makes the turns available in memory without storing them yet. Returns false if there is nothing to store. */
   cacheTurnsInMemory(conversationId: string, turns: readonly Turn[]): boolean {
-    const kept = turnsToStore(turns)
-    if (kept.length === 0 || !this.isWanted()) return false
+    const storableTurns = turnsToStore(turns)
+    if (storableTurns.length === 0 || !this.isWanted()) return false
     const key = recordKey(this.desktop, conversationId)
-    this.memory.set(key, { turns: kept, raw: this.memory.get(key)?.raw ?? null })
+    this.memory.set(key, { turns: storableTurns, raw: this.memory.get(key)?.raw ?? null })
     return true
   }
 

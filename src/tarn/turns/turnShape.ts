@@ -37,7 +37,7 @@ import {
   text,
   variant,
 } from '../shapes/shapes'
-import { STEP_ICONS, TOOL_ROW_ICON_NAMES } from '../words/stepIcons'
+import { STEP_ICONS, TOOL_ROW_ICON_NAMES } from '../words/stepAndGroupIcons'
 
 const optionalTrue = optional(oneOf(true))
 

@@ -3,15 +3,15 @@ import { ScriptedComputer } from '../testing/scriptedComputer'
 import { accountUsage, toAccountUsage } from './accountUsage'
 
 const LIST = 'server.listProviderUsage'
-const left = (...remaining: number[]) =>
-  remaining.map((percent, place) => ({ window: `w${place}`, usedPercent: 100 - percent }))
+const limitsWithRemaining = (...remaining: number[]) =>
+  remaining.map((percent, index) => ({ window: `w${index}`, usedPercent: 100 - percent }))
 
 test.each([
-  [{ limits: left(0, 60), planName: 'Pro' }, 'exhausted', 'Usage limit reached', 'Pro'],
-  [{ limits: left(25), detail: 'Soon' }, 'low', '25% left', 'Soon'],
-  [{ limits: left(26, 90) }, 'ready', '26% left', null],
+  [{ limits: limitsWithRemaining(0, 60), planName: 'Pro' }, 'exhausted', 'Usage limit reached', 'Pro'],
+  [{ limits: limitsWithRemaining(25), detail: 'Soon' }, 'low', '25% left', 'Soon'],
+  [{ limits: limitsWithRemaining(26, 90) }, 'ready', '26% left', null],
   [{ limits: [] }, 'unknown', 'No usage data', null],
-  [{ limits: left(50), status: 'needs-auth' }, 'unknown', 'Sign in on the computer', null],
+  [{ limits: limitsWithRemaining(50), status: 'needs-auth' }, 'unknown', 'Sign in on the computer', null],
 ])('the account status of %j is %s', (snapshot, tone, label, detail) => {
   expect(toAccountUsage({ provider: 'codex', ...snapshot }, 0).status).toEqual({ tone, label, detail })
 })
@@ -22,7 +22,7 @@ test('reports usage for each account', async () => {
     {
       provider: 'codex',
       instanceId: 'two',
-      limits: left(40),
+      limits: limitsWithRemaining(40),
       updatedAt: '2026-01-01T00:00:00Z',
       stale: true,
     },

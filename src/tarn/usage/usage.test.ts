@@ -35,8 +35,8 @@ describe('usage windows', () => {
     [5 * MINUTE, 'Resets in 5m'],
     [61 * MINUTE, 'Resets in 1h 1m'],
     [(27 * 60 + 10) * MINUTE, 'Resets in 1d 3h'],
-  ])('a reset %i ms ahead reads "%s"', (ahead, words) => {
-    expect(resetWords(new Date(NOW + ahead).toISOString(), NOW)).toBe(words)
+  ])('a reset %i ms ahead reads "%s"', (ahead, resetText) => {
+    expect(resetWords(new Date(NOW + ahead).toISOString(), NOW)).toBe(resetText)
   })
 
   test('have no reset text without a valid time', () => {
@@ -49,9 +49,9 @@ describe('usage windows', () => {
     ['3 天 后重置', 'Resets in 3 天', '3 天后重置'],
     ['On Monday', 'On Monday', 'On Monday'],
     [undefined, '', ''],
-  ])('the reset text %j is shortened for a meter', (words, english, chinese) => {
-    expect(formatCompactUsageReset(words, 'en')).toBe(english)
-    expect(formatCompactUsageReset(words, 'zh')).toBe(chinese)
+  ])('the reset text %j is shortened for a meter', (resetText, english, chinese) => {
+    expect(formatCompactUsageReset(resetText, 'en')).toBe(english)
+    expect(formatCompactUsageReset(resetText, 'zh')).toBe(chinese)
   })
 })
 

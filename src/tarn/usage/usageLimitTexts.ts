@@ -32,29 +32,29 @@ const LABEL_BY_MINUTES: ReadonlyMap<number | undefined, string> = new Map([
 
 /** "5h", "Daily", "Weekly", or the provider's own name in title case. */
 export function usageWindowLabel({ window, windowDurationMins }: UsageWindow): string {
-  const given = window ?? ''
-  const name = given
+  const reportedName = window ?? ''
+  const name = reportedName
     .trim()
     .toLowerCase()
     .replace(/[_\s-]+/g, '_')
   const isUnnamed = name === 'current' || name === ''
   const label = isUnnamed ? LABEL_BY_MINUTES.get(windowDurationMins) : LABEL_BY_NAME.get(name)
-  return label ?? capitalizeWords(given.replace(/[_-]+/g, ' ').trim())
+  return label ?? capitalizeWords(reportedName.replace(/[_-]+/g, ' ').trim())
 }
 
 function capitalizeWords(name: string): string {
   return name.replace(/(?<![\p{L}\p{N}'’])\p{Ll}/gu, letter => letter.toUpperCase())
 }
 
-export function usageWindowWords(windowLabel: string): string {
-  if (windowLabel === '5h') return t('5-hour limit')
-  if (windowLabel === 'Weekly') return t('Weekly limit')
-  return windowLabel === 'Daily' ? t('Daily limit') : windowLabel
+export function usageWindowWords(shortWindowLabel: string): string {
+  if (shortWindowLabel === '5h') return t('5-hour limit')
+  if (shortWindowLabel === 'Weekly') return t('Weekly limit')
+  return shortWindowLabel === 'Daily' ? t('Daily limit') : shortWindowLabel
 }
 
 /** Null if the reset time is missing or invalid. */
-export function resetWords(limitResetsAt: string | null | undefined, now: number): string | null {
-  const minutes = Math.floor((Date.parse(limitResetsAt ?? '') - now) / 60_000)
+export function resetWords(limitResetTime: string | null | undefined, now: number): string | null {
+  const minutes = Math.floor((Date.parse(limitResetTime ?? '') - now) / 60_000)
   if (Number.isNaN(minutes)) return null
   if (minutes <= 0) return t('Resets soon')
   const days = Math.floor(minutes / 1440)
@@ -75,8 +75,8 @@ export function formatCompactUsageReset(resetText: string | null | undefined, la
   const text = resetText?.trim() ?? ''
   if (/^(?:reset due|resets soon|即将重置)$/i.test(text))
     return { en: 'Resets soon', zh: '即将重置' }[language]
-  const rest = /^resets?\s+in\s+(\S[\s\S]*)$/i.exec(text)?.[1]
-  if (rest) return { en: rest, zh: `${inChineseUnits(rest)}后重置` }[language]
+  const duration = /^resets?\s+in\s+(\S[\s\S]*)$/i.exec(text)?.[1]
+  if (duration) return { en: duration, zh: `${inChineseUnits(duration)}后重置` }[language]
   const time = /^([\s\S]*\S)\s*后重置$/.exec(text)?.[1]
   if (time) return { en: `Resets in ${time}`, zh: `${time}后重置` }[language]
   return text

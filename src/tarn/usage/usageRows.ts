@@ -58,8 +58,8 @@ export function usageRows({ limits }: UsageSnapshot, now: number): UsageRow[] {
     const label = usageWindowLabel(window)
     const id = window.windowId || label
     const used = Math.min(100, Math.max(0, window.usedPercent))
-    const known = windows.get(id)
-    if (!known || used > known.used) windows.set(id, { window, label, used })
+    const existing = windows.get(id)
+    if (!existing || used > existing.used) windows.set(id, { window, label, used })
   }
   const rows = [...windows].map(([id, { window, label, used }]): UsageRow => {
     const usedPercent = clampUsagePercent(used)

@@ -37,8 +37,8 @@ export function parseTaskListTasks(payload: unknown): TaskListTask[] | null {
     if (typeof item !== 'object' || item === null || !('task' in item)) return []
     if (typeof item.task !== 'string') return []
     const status = 'status' in item ? item.status : undefined
-    const known = status === 'completed' || status === 'inProgress' ? status : 'pending'
-    return [{ task: item.task, status: known }]
+    const validStatus = status === 'completed' || status === 'inProgress' ? status : 'pending'
+    return [{ task: item.task, status: validStatus }]
   })
   return tasks.length > 0 && parsed.length === 0 ? null : parsed
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type ApprovalCardRequest, approvalMessage, resolveApprovalCardWords } from './approvalCardTexts'
 
-const words = (request: ApprovalCardRequest) =>
+const cardTexts = (request: ApprovalCardRequest) =>
   resolveApprovalCardWords(request, (key, values) => approvalMessage('en', key, values))
 
 test.each<[ApprovalCardRequest, string, string | null]>([
@@ -49,12 +49,12 @@ test.each<[ApprovalCardRequest, string, string | null]>([
   [{ requestKind: 'permissions' }, 'Allow Tarn to run this command?', 'Permissions'],
   [{ requestKind: 'network' }, 'Allow Tarn to run this command?', null],
 ])('%j has the title "%s" and the line "%s" above it', (request, title, identity) =>
-  expect(words(request)).toMatchObject({ title, identity }),
+  expect(cardTexts(request)).toMatchObject({ title, identity }),
 )
 
 test('the option with the wider scope depends on the request', () => {
   const scope = (request: ApprovalCardRequest) => {
-    const { scopedLabel, scopedDecision } = words(request)
+    const { scopedLabel, scopedDecision } = cardTexts(request)
     return [scopedLabel, scopedDecision]
   }
   expect(scope({ requestKind: 'command' })).toEqual(['Allow this conversation', 'acceptForSession'])
@@ -73,6 +73,6 @@ test('the option with the wider scope depends on the request', () => {
 })
 
 test('an argument that looks like a placeholder is shown as it is', () => {
-  const title = words({ requestKind: 'tool', mcp: { server: '{toolName}', tool: '$&' } }).title
+  const title = cardTexts({ requestKind: 'tool', mcp: { server: '{toolName}', tool: '$&' } }).title
   expect(title).toBe('Allow “{toolName}” to run “$&” tool?')
 })

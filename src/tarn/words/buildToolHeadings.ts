@@ -24,11 +24,11 @@ export type ToolHeadingPhrases = readonly [
   failed?: string,
 ]
 
-export function presentTarnTool(running: string, completed: string): ToolPresentation {
+export function presentTarnTool(runningPhrase: string, completedPhrase: string): ToolPresentation {
   return {
-    running: `Tarn is ${running}`,
-    completed: `Tarn ${completed}`,
-    failed: `Tarn couldn't finish ${running}`,
+    running: `Tarn is ${runningPhrase}`,
+    completed: `Tarn ${completedPhrase}`,
+    failed: `Tarn couldn't finish ${runningPhrase}`,
   }
 }
 

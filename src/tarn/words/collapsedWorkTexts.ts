@@ -4,8 +4,8 @@ import { getLanguage, t } from '@/i18n'
 import type { WorkEntry, WorkStep } from '@/tarn/conversation/conversationTypes'
 import { turnWorkMessage } from './agentProgress'
 import { approvalMessage } from './approvalCardTexts'
-import { omitThoughtsAndDeclinedSteps, workSteps } from './stepIcons'
-import { formatElapsed } from './times'
+import { formatElapsed } from './formatTimesAndDurations'
+import { omitThoughtsAndDeclinedSteps, workSteps } from './stepAndGroupIcons'
 
 export interface CollapsedAgentWork {
   live: boolean

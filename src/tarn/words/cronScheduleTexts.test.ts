@@ -31,22 +31,25 @@ test.each([
   ['0 */5 * * *', 'Every 5 hours'],
   ['０ 9，18 ＊ ＊ 1–5', 'Weekdays · 09:00, 18:00'],
   ['0 9、18 * * 1——5', 'Weekdays · 09:00, 18:00'],
-])('describes "%s" as "%s"', (text, words) => {
-  expect(cronPreview(text, 'UTC', NOW)).toMatchObject({ problem: null, words })
+])('describes "%s" as "%s"', (text, description) => {
+  expect(cronPreview(text, 'UTC', NOW)).toMatchObject({ problem: null, words: description })
 })
 
 test('reports what is wrong, and still describes the schedule if possible', () => {
-  const told = (text: string, zone = 'UTC') => {
+  const problemAndDescription = (text: string, zone = 'UTC') => {
     const { problem, words } = cronPreview(text, zone, NOW)
     return [problem, words]
   }
-  expect(told('61 * * * *')).toEqual(['Minute: use numbers from 0 to 59.', ''])
-  expect(told('* * * * 1/0')).toEqual(['Weekday: a step is a whole number above 0, as in */15.', ''])
-  expect(told('0 0 30 2 *')).toEqual([
+  expect(problemAndDescription('61 * * * *')).toEqual(['Minute: use numbers from 0 to 59.', ''])
+  expect(problemAndDescription('* * * * 1/0')).toEqual([
+    'Weekday: a step is a whole number above 0, as in */15.',
+    '',
+  ])
+  expect(problemAndDescription('0 0 30 2 *')).toEqual([
     'This schedule has no run in the coming year.',
     'Day 30 of the month in Feb · 00:00',
   ])
-  expect(told('0 9 * * *', 'Nowhere')).toEqual(['Pick a time zone.', 'Every day · 09:00'])
+  expect(problemAndDescription('0 9 * * *', 'Nowhere')).toEqual(['Pick a time zone.', 'Every day · 09:00'])
 })
 
 test('shows runs in the time zone of the schedule', () => {

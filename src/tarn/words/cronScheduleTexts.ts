@@ -87,7 +87,7 @@ export function cronPreview(cronText: string, timeZone: string, now = Date.now()
 
 const runFormats = new Map<string, (time: number) => string>()
 
-export function cronRunWords(runAt: number, timeZone: string): string {
+export function cronRunWords(timeToFormat: number, timeZone: string): string {
   const format =
     runFormats.get(timeZone) ??
     createDateFormatter({
@@ -100,13 +100,13 @@ export function cronRunWords(runAt: number, timeZone: string): string {
       hourCycle: 'h23',
     })
   runFormats.set(timeZone, format)
-  return format(runAt)
+  return format(timeToFormat)
 }
 
 /** Returns "Weekdays · 09:00" for "0 9 * * 1-5". */
-export function cronWords(cron: ParsedCron): string {
-  const { words: time, standsAlone } = describeTimes(cron)
-  const days = describeDaysAndMonths(cron)
+export function cronWords(scheduleToDescribe: ParsedCron): string {
+  const { words: time, standsAlone } = describeTimes(scheduleToDescribe)
+  const days = describeDaysAndMonths(scheduleToDescribe)
   return standsAlone && days === t('Every day') ? time : `${days} · ${time}`
 }
 

@@ -1,7 +1,7 @@
 // The token counts, speed and duration of a turn, formatted for its details sheet.
 import { t } from '@/i18n'
 import type { TurnMetrics } from '@/tarn/conversation/conversationTypes'
-import { formatElapsed } from './times'
+import { formatElapsed } from './formatTimesAndDurations'
 
 export interface MetricStat {
   label: string

@@ -27,11 +27,11 @@ const phase = (...steps: Partial<WorkStep>[]): WorkEntry => ({
   title: '',
   steps: steps.map((step, i) => ({ id: String(i), label: '', action: 'run', ...step })),
 })
-const said = (line: string): WorkEntry => ({ type: 'narration', id: line, line })
+const narration = (line: string): WorkEntry => ({ type: 'narration', id: line, line })
 const after = (item: LiveTurnHeaderItem, ms: number) => formatLiveStatusLine(item, START + ms)
 
 test('shows the current activity, and after the first second also the elapsed time', () => {
-  const busy = working({}, said('Looking around'), phase({ label: 'Running the tests', running: true }))
+  const busy = working({}, narration('Looking around'), phase({ label: 'Running the tests', running: true }))
   expect(after(busy, 999)).toBe('Working… · Running the tests')
   expect(after(busy, 125_000)).toBe('Working… · 2m 5s · Running the tests')
   expect(after(working({}), 5000)).toBe('Working… · 5s')
@@ -44,16 +44,17 @@ test.each<[Partial<WorkStep>, string]>([
   [{ action: 'run', target: 'npm test', command: 'npm test', description: 'Run the tests' }, 'Run the tests'],
   [{ action: 'image', target: 'Generated an image' }, 'making an image'],
   [{ action: 'agent', target: 'Check the fog horn' }, 'Check the fog horn'],
-])('adds the verb to a running step whose label only names its target: %j', (step, words) => {
+])('adds the verb to a running step whose label only names its target: %j', (step, activity) => {
   const item = working({}, phase({ ...step, label: step.target, running: true }))
-  expect(after(item, 0)).toBe(`Working… · ${words}`)
+  expect(after(item, 0)).toBe(`Working… · ${activity}`)
 })
 
 test('the elapsed time stops while the agent waits for the user', () => {
   const steps = phase({ label: 'Deleting the branch', running: true })
-  const asks = (workedMs: number) => working({ waitingFor: 'approval', workedMs }, said('Cleaning up'), steps)
-  expect(after(asks(400), 90_000)).toBe('Awaiting approval · Worked for 1s · Cleaning up')
-  expect(after(asks(0), 90_000)).toBe('Awaiting approval · Cleaning up')
+  const awaitingApproval = (workedMs: number) =>
+    working({ waitingFor: 'approval', workedMs }, narration('Cleaning up'), steps)
+  expect(after(awaitingApproval(400), 90_000)).toBe('Awaiting approval · Worked for 1s · Cleaning up')
+  expect(after(awaitingApproval(0), 90_000)).toBe('Awaiting approval · Cleaning up')
   const waits = working({ waitingFor: 'approval', label: 'src/lamp.ts' }, steps)
   expect(after(waits, 90_000)).toBe('Awaiting approval')
   expect(after(working({ waitingFor: 'question' }, steps), 90_000)).toBe('Waiting for your answer')
@@ -67,7 +68,7 @@ test.each<[string, LiveTurnHeaderItem, string]>([
   ],
   [
     'a placeholder with extra spaces',
-    working({}, said('First look'), said('  thought \n it through ')),
+    working({}, narration('First look'), narration('  thought \n it through ')),
     'First look',
   ],
   [

@@ -5,8 +5,8 @@ import type { LiveTurnHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversatio
 import { turnWorkMessage } from './agentProgress'
 import { approvalMessage } from './approvalCardTexts'
 import { liveActivity } from './collapsedWorkTexts'
+import { formatElapsed } from './formatTimesAndDurations'
 import { stepRowParts } from './stepTexts'
-import { formatElapsed } from './times'
 
 /** Titles that only say that the agent is busy. */
 const PLACEHOLDERS: ReadonlySet<string> = new Set(

@@ -10,7 +10,7 @@ import {
 } from './shellCommandDescriptions'
 import { localizeTarnAppsToolAction, localizeToolHeading } from './toolHeadings'
 
-const said = (line: string, language: Language = 'en') => {
+const describeCommand = (line: string, language: Language = 'en') => {
   const { verb, target } = deriveReadableCommandDisplay(line, false, language)
   return `${verb} ${target}`
 }
@@ -42,8 +42,8 @@ test.each([
   ["osascript -e 'beep'", 'Ran AppleScript', '已运行 AppleScript'],
   [`npm run ${'y'.repeat(200)}`, `Ran npm run ${'y'.repeat(129)}...`, `已运行 npm run ${'y'.repeat(129)}...`],
 ])('describes %j as "%s" and "%s"', (line, english, chinese) => {
-  expect(said(line)).toBe(english)
-  expect(said(line, 'zh')).toBe(chinese)
+  expect(describeCommand(line)).toBe(english)
+  expect(describeCommand(line, 'zh')).toBe(chinese)
 })
 
 test('a row names the files that were read or the text that was searched for, and shows other commands as they are', () => {

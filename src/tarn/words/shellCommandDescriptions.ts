@@ -97,8 +97,8 @@ const toOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 const shortCommand = (command: string) => truncateTo(140, toOneLine(command))
 
 /** Removes the shell that runs a command, and the setup before it. */
-export function deriveInlineCommandCall(possiblyWrappedCommand: string): string {
-  return stripCommandDisplayWrappers(unwrapShellCommandIfPresent(possiblyWrappedCommand))
+export function deriveInlineCommandCall(maybeShellWrappedCommand: string): string {
+  return stripCommandDisplayWrappers(unwrapShellCommandIfPresent(maybeShellWrappedCommand))
 }
 
 export function deriveReadableCommandDisplay(
@@ -112,8 +112,8 @@ export function deriveReadableCommandDisplay(
 
 function describeCommand(line: string, language: Language): VerbAndTarget {
   const command = deriveInlineCommandCall(line)
-  const [program, rest] = splitToolAndArgs(firstShellCommandSegment(command))
-  const args = tokenizeCommandArgs(rest)
+  const [program, argumentText] = splitToolAndArgs(firstShellCommandSegment(command))
+  const args = tokenizeCommandArgs(argumentText)
   if (READ_COMMAND_TOOLS.has(program)) {
     const files = deriveCommandReadTargets(line)
     return files
@@ -149,8 +149,8 @@ function describeGitCommand(args: readonly string[], language: Language): VerbAn
   for (; /^(?:-[Cc]|--)/.test(args[at] ?? ''); at++)
     if (/^(?:-[Cc]|--git-dir|--work-tree)$/.test(args[at] ?? '')) at++
   const subcommand = args[at]?.toLowerCase() ?? ''
-  const known = GIT_COMMANDS.get(subcommand)
-  if (known) return [known[0], fixedCommandTarget(known[1], language)]
+  const gitCommand = GIT_COMMANDS.get(subcommand)
+  if (gitCommand) return [gitCommand[0], fixedCommandTarget(gitCommand[1], language)]
   if (subcommand === 'checkout' || subcommand === 'switch')
     return [
       TOOL_ACTION_VERBS.switchTo,
@@ -194,7 +194,7 @@ interface SearchArguments {
 }
 
 function extractSearchPatternAndPath(args: readonly string[], language: Language): SearchArguments {
-  const here = describePath('.', language)
+  const currentFolder = describePath('.', language)
   const onlyListsFiles = args.includes('--files')
   // Keep only the first of several "-e" patterns, so that the next one isn't taken for a path.
   const argsWithOnePattern = args.filter((_, at) => args[at - 1] !== '-e' || args.indexOf('-e') === at - 1)
@@ -202,9 +202,11 @@ function extractSearchPatternAndPath(args: readonly string[], language: Language
   let path: string | undefined
   for (const word of withoutOptions(argsWithOnePattern, SEARCH_OPTIONS_WITH_VALUE)) {
     if (!onlyListsFiles && pattern === undefined && normalizeSearchPatternToken(word)) pattern = word
-    else if (path === undefined || path === here) path = normalizeSearchPathToken(word, language) ?? path
+    else if (path === undefined || path === currentFolder)
+      path = normalizeSearchPathToken(word, language) ?? path
   }
-  if (pattern && path === here && /[\\/]|^\./.test(pattern)) return { path: describePath(pattern, language) }
+  if (pattern && path === currentFolder && /[\\/]|^\./.test(pattern))
+    return { path: describePath(pattern, language) }
   return { pattern: pattern && normalizeSearchPatternToken(pattern), path }
 }
 
@@ -236,8 +238,8 @@ export function describeSearchToolTarget(
   return pattern || path ? searchTarget(pattern, path, language) : undefined
 }
 
-export function deriveLiteralCommand(possiblyWrappedCommand: string): string {
-  return removePowerShellCallOperator(toOneLine(deriveCommandScript(possiblyWrappedCommand)))
+export function deriveLiteralCommand(maybeShellWrappedCommand: string): string {
+  return removePowerShellCallOperator(toOneLine(deriveCommandScript(maybeShellWrappedCommand)))
 }
 
 /** Returns a few English words, for places that have no room for the command. */

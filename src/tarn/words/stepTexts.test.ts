@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import type { WorkEntry, WorkStep } from '@/tarn/conversation/conversationTypes'
 import { type CollapsedAgentWork, foldLabel, groupConsecutiveReadSteps } from './collapsedWorkTexts'
-import { foldIcon, stepIcon } from './stepIcons'
+import { foldIcon, stepIcon } from './stepAndGroupIcons'
 import { commandStepParts, isFailedReadStep, stepRowParts, stepText } from './stepTexts'
 
 const language = vi.hoisted(() => ({ now: 'en' }))
@@ -138,14 +138,14 @@ describe('the summary line of a turn', () => {
 })
 
 test('groups three or more consecutive finished reads into one row', () => {
-  const read = (id: string, more: Partial<WorkStep> = {}) => step('read', { id, ...more })
+  const readStep = (id: string, more: Partial<WorkStep> = {}) => step('read', { id, ...more })
   const rows = groupConsecutiveReadSteps([
-    read('a'),
-    read('b', { failed: true }),
-    read('c'),
-    read('d', { running: true }),
-    read('e'),
-    read('f'),
+    readStep('a'),
+    readStep('b', { failed: true }),
+    readStep('c'),
+    readStep('d', { running: true }),
+    readStep('e'),
+    readStep('f'),
   ])
   expect(rows.map(row => (row.kind === 'step' ? row.step.id : `${row.id} ${row.failedCount}`))).toEqual([
     'read-group:a 1',

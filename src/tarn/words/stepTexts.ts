@@ -111,10 +111,10 @@ export function formatMessageRowLine(senderName: string, language: Language): st
  * Returns the names of the files that the step reads, or an empty text if they are unknown. Undefined if the step
  * doesn't read files.
  */
-export function readStepTarget(readStep: WorkStep): string | undefined {
-  const files = readStep.command ? deriveCommandReadTargets(readStep.command) : null
+export function readStepTarget(possibleReadStep: WorkStep): string | undefined {
+  const files = possibleReadStep.command ? deriveCommandReadTargets(possibleReadStep.command) : null
   if (files?.length) return joinFileNames(files)
-  return readStep.action === 'read' ? (fileOf(readStep) ?? '') : undefined
+  return possibleReadStep.action === 'read' ? (fileOf(possibleReadStep) ?? '') : undefined
 }
 
 export function isFailedReadStep(step: WorkStep): boolean {
@@ -280,9 +280,9 @@ export function commandStepParts(step: WorkStep): { prefix: string; command: str
   const target = targetOf(step)
   const summary = target ? summarizeCommandDisplay(target) : null
   if (!target || (summary && 'sentence' in summary)) return undefined
-  const [prefix, rest] = t('Ran {command}', { command: '\0' }).split('\0')
+  const [prefix, suffix] = t('Ran {command}', { command: '\0' }).split('\0')
   return {
-    prefix: rest === undefined || prefix === undefined ? `${t('Ran a command')} ` : prefix,
+    prefix: suffix === undefined || prefix === undefined ? `${t('Ran a command')} ` : prefix,
     command: summary?.literal ?? truncateForRow(target),
   }
 }

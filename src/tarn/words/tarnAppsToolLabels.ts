@@ -18,15 +18,15 @@ export function isTarnAppsServer(server: string | null | undefined): boolean {
 
 export function tarnAppsToolAction(toolName: string): string {
   const name = toolName.trim()
-  const known = ACTIONS.get(name.toUpperCase())
-  if (known) return known
-  const words = name
+  const fixedLabel = ACTIONS.get(name.toUpperCase())
+  if (fixedLabel) return fixedLabel
+  const readableName = name
     .replace(/^composio_/i, '')
     .toLowerCase()
     .split(/[_\-\s]+/)
     .filter(Boolean)
     .join(' ')
-  return words ? words[0]?.toUpperCase() + words.slice(1) : 'Use an app'
+  return readableName ? readableName[0]?.toUpperCase() + readableName.slice(1) : 'Use an app'
 }
 
 export function tarnAppsToolTitle(toolName: string): string {

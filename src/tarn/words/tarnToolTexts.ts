@@ -118,9 +118,9 @@ export function resolveTarnMcpToolPresentation(
 
     const extracted = extractTarnMcpToolName(identifier)
     const tool = extracted === null ? null : aliasTarnPrefix(extracted)
-    const known = tool === null ? undefined : TARN_MCP_TOOL_PRESENTATIONS.get(tool)
-    if (known && isTitleOnly) continue
-    if (known) return known
+    const presentation = tool === null ? undefined : TARN_MCP_TOOL_PRESENTATIONS.get(tool)
+    if (presentation && isTitleOnly) continue
+    if (presentation) return presentation
 
     if (/\s/.test(candidate.trim())) continue
     const generic = /^tarn_(?:is_handling|handled|couldn_t_handle)_(.+)/.exec(identifier)

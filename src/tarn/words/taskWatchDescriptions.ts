@@ -65,11 +65,11 @@ const FIELD_LABELS: ReadonlyMap<string, PerLanguage> = new Map([
 
 function fieldLabel(field: string, language: Language): string {
   const last = field.slice(field.lastIndexOf('.') + 1)
-  const known = FIELD_LABELS.get(last.toLowerCase())
-  if (known) return known[language]
-  const words = separateWords(last.replace(/([a-z\d])([A-Z])/g, '$1 $2'))
-  if (!words) return field
-  return { en: words[0]!.toUpperCase() + words.slice(1), zh: words }[language]
+  const label = FIELD_LABELS.get(last.toLowerCase())
+  if (label) return label[language]
+  const readableName = separateWords(last.replace(/([a-z\d])([A-Z])/g, '$1 $2'))
+  if (!readableName) return field
+  return { en: readableName[0]!.toUpperCase() + readableName.slice(1), zh: readableName }[language]
 }
 
 function formatConditionValue(value: AutomationPredicate['value'], language: Language): string {

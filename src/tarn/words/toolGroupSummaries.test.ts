@@ -1,11 +1,11 @@
 import { describe, expect, it, test } from 'vitest'
-import { extractToolArgumentField, parseToolArgumentSummary } from './toolArguments'
 import {
   classifyToolCallSummaryCategory,
   extractWebFetchUrl,
   isWorkRunNarrationEntry,
   type ToolGroupEntry,
-} from './toolGroupEntry'
+} from './classifyToolLogEntries'
+import { extractToolArgumentField, parseToolArgumentSummary } from './parseToolArgumentSummary'
 import { summarizeToolCallGroup, summarizeToolCalls, toolCallGroupLine } from './toolGroupSummaries'
 
 const call = (more: Partial<ToolGroupEntry>): ToolGroupEntry => ({ label: '', tone: 'tool', ...more })

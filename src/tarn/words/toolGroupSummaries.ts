@@ -1,6 +1,5 @@
 // Summarizes a group of tool calls in one line: "Read 2 files, ran 3 commands".
 import { createMessageFormatter, type Language, type PlaceholderValues } from '@/i18n'
-import { extractToolArgumentField } from './toolArguments'
 import {
   classifyToolCallSummaryCategory,
   entryFileKeys,
@@ -12,7 +11,8 @@ import {
   type ListEntryFilesOptions,
   type ToolCallSummaryCategory,
   type ToolGroupEntry,
-} from './toolGroupEntry'
+} from './classifyToolLogEntries'
+import { extractToolArgumentField } from './parseToolArgumentSummary'
 
 export const TOOL_GROUP_MESSAGES = {
   'chat.toolGroup.separator': { en: ', ', zh: '，' },

@@ -1,6 +1,6 @@
 // Status texts about one worker of a coordinating agent. They are shown after the worker's name.
 import type { Language, PerLanguage } from '@/i18n'
-import type { WorkerNotice } from '../conversation/coordinatorAgentEvents'
+import type { WorkerNotice } from '../conversation/workerChatEvents'
 
 const stopped = { en: 'stopped', zh: '已停止' } as const
 const interrupted = { en: 'was interrupted', zh: '已被中断' } as const

@@ -36,9 +36,9 @@ async function renderIcons(...items: AppListingForIcon[]) {
   const root = createRoot(host)
   await act(async () =>
     root.render(
-      items.map((one, index) => (
+      items.map((listing, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the tiles never change their order
-        <AppIcon key={index} item={one} />
+        <AppIcon key={index} item={listing} />
       )),
     ),
   )

@@ -67,18 +67,18 @@ function RemoteIconTile({ item, size }: { item: AppListingForIcon; size: number 
   const source = useIconSource(url ? { uri: url } : undefined)
   const [loaded, setLoaded] = useState<string>()
   const [failed, setFailed] = useState<string>()
-  const shown = source && source.uri !== failed ? source : undefined
-  const ready = shown !== undefined && shown.uri === loaded
+  const usableSource = source && source.uri !== failed ? source : undefined
+  const ready = usableSource !== undefined && usableSource.uri === loaded
   return (
     <View style={[styles.tile, tileSize(size), ready && styles.picture]}>
       {!ready && <Placeholder item={item} size={size} />}
-      {shown && (
+      {usableSource && (
         <RemoteImage
-          source={shown}
+          source={usableSource}
           side={Math.round(size * 0.68)}
           visible={ready}
-          onLoaded={() => setLoaded(shown.uri)}
-          onFailed={() => setFailed(shown.uri)}
+          onLoaded={() => setLoaded(usableSource.uri)}
+          onFailed={() => setFailed(usableSource.uri)}
         />
       )}
     </View>

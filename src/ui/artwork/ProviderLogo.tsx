@@ -7,12 +7,12 @@ import {
   TARN_LOGO_FOLD_PATHS,
   TARN_LOGO_PATH,
   TARN_LOGO_VIEW_BOX,
-} from '../theme/brandShapesAndColors'
+} from '../theme/logoAndTarnbotFaces'
 import { useColors } from '../theme/theme'
-import { drawableSvg } from './convertOklchColors'
+import { drawableSvg } from './convertUnsupportedColors'
 import { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerSvgs'
 
-export { drawableSvg, oklchToHex } from './convertOklchColors'
+export { drawableSvg, oklchToHex } from './convertUnsupportedColors'
 export { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerSvgs'
 
 interface ParsedLogo {
@@ -33,10 +33,10 @@ const TARN_SVG = [
 const logos = new Map<string, ParsedLogo | null>()
 
 function getLogo(harness: string): ParsedLogo | null {
-  const known = logos.get(harness)
-  if (known !== undefined) return known
-  const own = Object.hasOwn(PROVIDER_SVGS, harness) ? PROVIDER_SVGS[harness] : undefined
-  const svg = harness === 'tarn' ? TARN_SVG : own
+  const cachedLogo = logos.get(harness)
+  if (cachedLogo !== undefined) return cachedLogo
+  const providerSvg = Object.hasOwn(PROVIDER_SVGS, harness) ? PROVIDER_SVGS[harness] : undefined
+  const svg = harness === 'tarn' ? TARN_SVG : providerSvg
   const tree = svg ? parse(drawableSvg(svg)) : null
   const logo = svg && tree ? { tree, hasIds: svg.includes(' id="') } : null
   logos.set(harness, logo)

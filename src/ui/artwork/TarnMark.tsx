@@ -8,11 +8,11 @@ import {
   TARN_LOGO_FOLD_PATHS,
   TARN_LOGO_PATH,
   TARN_LOGO_VIEW_BOX,
-} from '../theme/brandShapesAndColors'
-import logoBitmap from './tarn-mark.png'
+} from '../theme/logoAndTarnbotFaces'
+import tarnLogoBitmap from './tarn-mark.png'
 
 /** The logo as a bitmap, for image views. */
-export const TARN_MARK = logoBitmap
+export const TARN_MARK = tarnLogoBitmap
 
 interface TarnMarkProps {
   /** Default 28. */

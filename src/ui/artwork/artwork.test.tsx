@@ -44,8 +44,8 @@ test.each([
   ['oklch(0.6 0.15 250)', '#2784d5'],
   ['oklch(0.7 0.4 150)', '#00d600'],
   ['oklch(0.7, 0, 0)', 'oklch(0.7, 0, 0)'],
-])('%s in an SVG is converted to %s', (written, drawn) => {
-  expect(drawableSvg(`<path fill="${written}"/>`)).toBe(`<path fill="${drawn}"/>`)
+])('%s in an SVG is converted to %s', (original, converted) => {
+  expect(drawableSvg(`<path fill="${original}"/>`)).toBe(`<path fill="${converted}"/>`)
 })
 
 test('each rendered logo refers to its own gradients and masks', () => {
@@ -105,16 +105,16 @@ test.each([
 })
 
 test('only the beginning of an endless image is downloaded', async () => {
-  let sent = 0
+  let sentChunks = 0
   const endless = new ReadableStream({
     pull(controller) {
-      sent++
+      sentChunks++
       controller.enqueue(PNG)
     },
   })
   vi.stubGlobal('fetch', async () => new Response(endless, { headers: { 'content-type': 'image/png' } }))
   expect(await probeRemoteIcon({ uri: 'https://icons.example/endless' })).toBe(true)
-  expect(sent * PNG.length).toBeLessThan(300)
+  expect(sentChunks * PNG.length).toBeLessThan(300)
 })
 
 test("a server that doesn't respond within four seconds counts as failed", async () => {

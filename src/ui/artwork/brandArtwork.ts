@@ -1,7 +1,7 @@
 // Finds the logo of a product or service by the names in its listing.
 import type { IconSvgElement } from '../icons/iconDescriptor'
-import { TARN_BRAND_CORAL } from '../theme/brandShapesAndColors'
 import { relativeLuminance } from '../theme/contrast'
+import { TARN_BRAND_CORAL } from '../theme/logoAndTarnbotFaces'
 import { SERVICE_LOGOS } from './serviceLogos'
 
 export interface BrandArtwork {

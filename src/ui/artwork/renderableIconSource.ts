@@ -31,21 +31,22 @@ interface Probe {
 const probes = new Map<string, Probe>()
 
 function probeWithCache(key: string, source: IconImageSource): Promise<boolean> {
-  const known = probes.get(key)
-  if (known && (known.expires === undefined || known.expires > Date.now())) return known.drawable
-  const started: Probe = {
+  const cachedProbe = probes.get(key)
+  if (cachedProbe && (cachedProbe.expires === undefined || cachedProbe.expires > Date.now()))
+    return cachedProbe.drawable
+  const newProbe: Probe = {
     drawable: probeRemoteIcon(source).then(drawable => {
-      if (!drawable) started.expires = Date.now() + ICON_PROBE_FAILURE_TTL_MS
+      if (!drawable) newProbe.expires = Date.now() + ICON_PROBE_FAILURE_TTL_MS
       return drawable
     }),
   }
   probes.delete(key)
-  probes.set(key, started)
+  probes.set(key, newProbe)
   for (const oldest of probes.keys()) {
     if (probes.size <= MAX_PROBES) break
     probes.delete(oldest)
   }
-  return started.drawable
+  return newProbe.drawable
 }
 
 async function readFirstBytes(response: Response): Promise<Uint8Array> {

@@ -3,14 +3,14 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 
-interface DrillDownRowProps {
+interface DrillRowProps {
   label: string
   value?: string
   disabled?: boolean
   onPress: () => void
 }
 
-export function DrillRow({ label, value, disabled, onPress }: DrillDownRowProps) {
+export function DrillRow({ label, value, disabled, onPress }: DrillRowProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   return (

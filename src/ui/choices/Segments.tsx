@@ -6,7 +6,7 @@ import { AppText } from '@/ui/text/AppText'
 import { mix, radii, sizes, space, themedStyles, useElevation, useScheme } from '@/ui/theme/theme'
 import { toggleProps } from '@/ui/toggleProps'
 
-interface SegmentedControlProps<Value extends string> {
+interface SegmentsProps<Value extends string> {
   options: readonly { value: Value; label: string }[]
   value: Value
   onChange: (value: Value) => void
@@ -18,14 +18,14 @@ interface SegmentedControlProps<Value extends string> {
   silent?: boolean
 }
 
-export function Segments<Value extends string>({
+export function Segments<SelectableValue extends string>({
   options,
   value,
   onChange,
   fitToLabels = false,
   tabs = false,
   silent = false,
-}: SegmentedControlProps<Value>) {
+}: SegmentsProps<SelectableValue>) {
   const styles = useStyles()
   const scheme = useScheme()
   const { composer: raised } = useElevation()

@@ -52,8 +52,8 @@ export function FadingScrollView(props: FadingScrollViewProps) {
           updateMetrics({ visibleHeight: layout.height })
           onResize?.()
         }}
-        onContentSizeChange={(_, whole) => {
-          updateMetrics({ contentHeight: whole })
+        onContentSizeChange={(_, height) => {
+          updateMetrics({ contentHeight: height })
           onResize?.()
         }}
         onScroll={({ nativeEvent: { contentOffset } }) => updateMetrics({ scrollOffset: contentOffset.y })}

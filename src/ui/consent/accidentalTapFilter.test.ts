@@ -54,7 +54,7 @@ test('repeated taps are accepted once the user has had time to read the new cont
 })
 
 test('steady taps on navigation buttons are accepted, but the second tap of a double tap is rejected', () => {
-  const pages = ['Next', 'Close', 'Back', 'Back', 'Menu'].map(words => createTarget(words))
+  const pages = ['Next', 'Close', 'Back', 'Back', 'Menu'].map(label => createTarget(label))
   for (const page of pages) expect(tap(50, columnOf(page), 250)).toBe(true)
   expect(tap(50, columnOf(pages[0]!), 150)).toBe(false)
   expect(tap(50, columnOf(other), 250)).toBe(false)
@@ -91,11 +91,11 @@ test.each<[string, number[], boolean[]]>([
     [100, 900, 1400, 1600],
     [false, false, false, true],
   ],
-])("when a page appears that the user didn't open, %s", (_, pauses, heard) => {
+])("when a page appears that the user didn't open, %s", (_, pauses, accepted) => {
   now = performance.now()
   touchModule.markPageAsNotOpenedByUser()
   touchModule.markPageAsNotOpenedByUser()
-  expect(pauses.map(pause => tap(50, columnOf(other), pause))).toEqual(heard)
+  expect(pauses.map(pause => tap(50, columnOf(other), pause))).toEqual(accepted)
 })
 
 test("on a page that the user didn't open, a question can only be answered after a pause, even if taps are accepted by then", () => {
@@ -141,15 +141,15 @@ test("on a page that the user didn't open, a busy finger can go back and stop ag
 })
 
 test('key presses count as touches, except in a text field', () => {
-  const heard = vi.fn()
-  touchModule.onTouch(heard)
+  const listener = vi.fn()
+  touchModule.onTouch(listener)
   touchModule.markPageAsNotOpenedByUser()
   const since = performance.now()
   const key = (after: number, writes = false) =>
     touchModule.accidentalTapFilter.canPressByKey(since + after, writes)
   expect([key(100), key(1200), key(1800, true)]).toEqual([false, false, false])
   expect(key(4200, true)).toBe(true)
-  expect(heard).toHaveBeenCalledTimes(3)
+  expect(listener).toHaveBeenCalledTimes(3)
   expect(key(4300)).toBe(true)
-  expect(heard).toHaveBeenCalledTimes(4)
+  expect(listener).toHaveBeenCalledTimes(4)
 })

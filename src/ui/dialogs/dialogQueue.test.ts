@@ -17,7 +17,7 @@ afterEach(clearDialogs)
 
 function press(label: string) {
   const dialog = getActiveDialog()
-  const action = dialog?.actions.find(one => one.label === label)
+  const action = dialog?.actions.find(candidate => candidate.label === label)
   if (!dialog || !action) throw new Error(`No button says ${label}`)
   resolveDialogAction(dialog.id, action)
 }

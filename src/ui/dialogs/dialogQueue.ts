@@ -93,7 +93,7 @@ export function dismissQuestions(shouldDismiss: (dialog: Dialog) => boolean = is
 }
 
 /** Answers an open question with yes, because it no longer matters. Returns false if the question isn't open. */
-export function acceptOpenQuestion(question: ConfirmationQuestion): boolean {
+export function autoConfirmDialog(question: ConfirmationQuestion): boolean {
   const pendingDialog = queue.find(dialog => dialog.question === question)
   if (!pendingDialog) return false
   updateQueue(queue.filter(dialog => dialog !== pendingDialog))

@@ -45,7 +45,7 @@ export function usePendingTextPrompt(): TextPromptRequest | null {
 }
 
 /** Resolves to the trimmed text, or to null if the user cancels. */
-export function promptText(question: {
+export function promptText(dialogOptions: {
   title: string
   initial?: string
   confirm: string
@@ -55,9 +55,16 @@ export function promptText(question: {
 }): Promise<string | null> {
   pending?.resolve(null)
   return new Promise(resolve => {
-    const { initial: originalText = '', draft } = question
+    const { initial: originalText = '', draft } = dialogOptions
     const { text, hasConflict } = draft?.restore(originalText) ?? { text: '', hasConflict: false }
-    pending = { ...question, originalText, initial: text || originalText, hasConflict, id: nextId++, resolve }
+    pending = {
+      ...dialogOptions,
+      originalText,
+      initial: text || originalText,
+      hasConflict,
+      id: nextId++,
+      resolve,
+    }
     listeners.notify()
   })
 }

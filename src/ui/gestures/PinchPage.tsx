@@ -40,7 +40,7 @@ function withTouchAction<Config extends object>(touchAction: 'pan-x' | 'none', c
   return { ...config, touchAction }
 }
 
-interface ZoomablePageProps {
+interface PinchPageProps {
   width: number
   height: number
   /** Size of the content, which is centered on the page. Default: the size of the page. */
@@ -68,7 +68,7 @@ export function PinchPage({
   panWithOneFinger = false,
   onSwipeDownClose,
   children,
-}: ZoomablePageProps) {
+}: PinchPageProps) {
   usePreventPageZoom()
   // With "pan-x", the browser handles horizontal swipes, because the page may be in a horizontal list.
   const touchAction = panWithOneFinger ? 'none' : 'pan-x'

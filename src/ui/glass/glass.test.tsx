@@ -10,8 +10,8 @@ test.each([
   [1.03, 1],
   [0.99, 0.99],
   [0.9, 0.985],
-])('a pressed scale of %s is limited to %d', (asked, scale) => {
-  expect(clampPressedScale(asked)).toBe(scale)
+])('a pressed scale of %s is limited to %d', (requestedScale, scale) => {
+  expect(clampPressedScale(requestedScale)).toBe(scale)
 })
 
 test('a surface is only a button if it can be pressed', () => {

@@ -10,8 +10,8 @@ import { LazyRows } from './LazyRows'
 
 let onNearViewport: (() => void) | undefined
 vi.mock('@/platform/nearViewport', () => ({
-  whenNearViewport(_: unknown, tell: () => void) {
-    onNearViewport = tell
+  whenNearViewport(_: unknown, listener: () => void) {
+    onNearViewport = listener
     return () => {}
   },
 }))
@@ -19,7 +19,7 @@ vi.mock('@/platform/nearViewport', () => ({
 test('on a page that stays at its end, as a chat does, most rows of a long list are only rendered on request', async () => {
   const host = document.createElement('div')
   const root = createRoot(host)
-  const drawn = () => host.querySelectorAll('b').length
+  const renderedCount = () => host.querySelectorAll('b').length
   let staysThere = true
   await act(() =>
     root.render(
@@ -28,20 +28,20 @@ test('on a page that stays at its end, as a chat does, most rows of a long list 
       </IsPagePinnedToEndContext>,
     ),
   )
-  const first = drawn()
+  const first = renderedCount()
   const scrollFar = async () => {
     for (let times = 0; times < 20; times++) await act(() => onNearViewport?.())
   }
   await scrollFar()
-  const unasked = drawn()
-  expect(unasked).toBeGreaterThan(400)
-  expect(unasked).toBeLessThan(500)
+  const automaticCount = renderedCount()
+  expect(automaticCount).toBeGreaterThan(400)
+  expect(automaticCount).toBeLessThan(500)
   await act(() => host.querySelector<HTMLElement>('[role="button"]')?.click())
-  expect(drawn()).toBe(unasked + first)
+  expect(renderedCount()).toBe(automaticCount + first)
   // When the user reads further up, all rows are rendered as they come into view.
   staysThere = false
   await scrollFar()
-  expect(drawn()).toBe(unasked + 21 * first)
+  expect(renderedCount()).toBe(automaticCount + 21 * first)
   await act(() => root.unmount())
 })
 
@@ -52,16 +52,16 @@ test.each([LazyRows, ChoiceCard])(
   async Around => {
     const host = document.createElement('div')
     const root = createRoot(host)
-    const drawn = () => host.querySelectorAll('b').length
+    const renderedCount = () => host.querySelectorAll('b').length
     await act(() => root.render(<Around>{rows(100_000)}</Around>))
-    const first = drawn()
+    const first = renderedCount()
     expect(first).toBeLessThan(200)
     await act(() => onNearViewport?.())
-    expect(drawn()).toBe(2 * first)
+    expect(renderedCount()).toBe(2 * first)
     expect(host.querySelectorAll('b')[first]?.textContent).toBe(String(first))
     // Shorter lists are rendered completely, so that the browser's search finds every word.
     await act(() => root.render(<Around>{rows(50)}</Around>))
-    expect(drawn()).toBe(50)
+    expect(renderedCount()).toBe(50)
     await act(() => root.unmount())
   },
 )

@@ -62,7 +62,7 @@ test('every list with data from outside the app only renders its visible rows', 
   )
   const lists = files.flatMap(findLists)
   const unbounded = lists.filter(
-    place => !Object.values(SHORT_LISTS).some(short => short.test(place.split(':')[0] ?? '')),
+    location => !Object.values(SHORT_LISTS).some(short => short.test(location.split(':')[0] ?? '')),
   )
   expect(unbounded).toEqual([])
   // Makes sure that the search finds any lists at all.

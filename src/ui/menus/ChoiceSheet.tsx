@@ -7,7 +7,7 @@ import { ScrollView } from '@/ui/lists/ScrollView'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { panelBoxStyle, space, themedStyles } from '@/ui/theme/theme'
 import { MenuRow } from './MenuRow'
-import type { ChoiceSection } from './menuItemsAndOverflow'
+import type { ChoiceSection } from './primaryAndOverflowMenuItems'
 
 interface ChoiceSheetProps {
   open: boolean

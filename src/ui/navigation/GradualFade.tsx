@@ -5,7 +5,7 @@ import { Gradient } from '@/platform/gradient'
 import { traceKbdSync } from '../perf/keyboardTrace'
 import { useColors, useScheme, withAlpha } from '../theme/theme'
 
-interface EdgeFadeGradientProps {
+interface GradualFadeProps {
   edge: 'top' | 'bottom'
   height: number
   /** Default: transparent. */
@@ -14,7 +14,7 @@ interface EdgeFadeGradientProps {
   solid?: number
 }
 
-export const GradualFade = memo(function GradualFade(props: EdgeFadeGradientProps) {
+export const GradualFade = memo(function GradualFade(props: GradualFadeProps) {
   const { edgeBlurShade } = useColors()
   const shade = useScheme() === 'dark' ? edgeBlurShade : undefined
   return traceKbdSync('GradualFade', () => renderFade(props, shade))
@@ -22,12 +22,9 @@ export const GradualFade = memo(function GradualFade(props: EdgeFadeGradientProp
 
 export { GradualFade as GradualBlur }
 
-function renderFade(
-  { edge, height, color = 'transparent', solid = 0 }: EdgeFadeGradientProps,
-  shade?: string,
-) {
+function renderFade({ edge, height, color = 'transparent', solid = 0 }: GradualFadeProps, shade?: string) {
   const solidFraction = height > 0 ? Math.min(Math.max(solid / height, 0), 1) : 0
-  const place: ViewStyle = { ...PLACE, height, [edge]: 0 }
+  const edgeStyle: ViewStyle = { ...OVERLAY_STYLE, height, [edge]: 0 }
   const inward = edge === 'top' ? 'bottom' : 'top'
   return (
     <>
@@ -35,13 +32,13 @@ function renderFade(
         towards={inward}
         colors={[color, color, withAlpha(color, 0)]}
         locations={[0, solidFraction, 1]}
-        style={place}
+        style={edgeStyle}
       />
       {shade && solidFraction > 0 && solidFraction < 1 && (
-        <Gradient towards={inward} colors={[shade, 'transparent']} style={place} />
+        <Gradient towards={inward} colors={[shade, 'transparent']} style={edgeStyle} />
       )}
     </>
   )
 }
 
-const PLACE = { position: 'absolute', left: 0, right: 0, pointerEvents: 'none' } as const
+const OVERLAY_STYLE = { position: 'absolute', left: 0, right: 0, pointerEvents: 'none' } as const

@@ -16,7 +16,7 @@ import {
 } from '../theme/theme'
 import { toggleProps } from '../toggleProps'
 import { GradualFade } from './GradualFade'
-import { PageWithNotice } from './PageWithNotice'
+import { PageWithConnectionNotice } from './PageWithConnectionNotice'
 
 const FADE_BELOW_HEADER = 24
 
@@ -38,10 +38,10 @@ export function sheetScreenLayout(
   { skipHeaderBlur = false, fadeBelow }: SheetScreenOptions = {},
 ) {
   return ({ children }: { children: ReactElement }) => (
-    <PageWithNotice hasOpaqueHeader={skipHeaderBlur}>
+    <PageWithConnectionNotice hasOpaqueHeader={skipHeaderBlur}>
       <ScreenErrorBoundary>{children}</ScreenErrorBoundary>
       {!skipHeaderBlur && <HeaderBlur color={color} below={fadeBelow} />}
-    </PageWithNotice>
+    </PageWithConnectionNotice>
   )
 }
 

@@ -1,6 +1,6 @@
 // Options for the headers of the navigator. They are transparent, and content scrolls under them.
 import type { NativeStackNavigationOptions } from 'expo-router'
-import { BROWSER_FONT } from '../text/fonts'
+import { WEB_FONT_FAMILY } from '../text/fonts'
 import { type Palette, sizes, weights } from '../theme/theme'
 
 /** Empty, because `HeaderBlur` draws the fade under headers. The platform must not add its own blur. */
@@ -25,7 +25,7 @@ export function modalStackOptions(colors: Palette): NativeStackNavigationOptions
   return {
     ...transparentHeader(colors),
     headerBackButtonDisplayMode: 'minimal',
-    headerTitleStyle: { fontWeight: weights.medium, fontFamily: BROWSER_FONT },
+    headerTitleStyle: { fontWeight: weights.medium, fontFamily: WEB_FONT_FAMILY },
     ...HEADER_OWN_BLUR,
     contentStyle: { backgroundColor: colors.sheet },
   }

@@ -45,7 +45,7 @@ const play = async (steps: Steps) => {
   for (const step of steps) await act(async () => step())
 }
 
-test.each<[who: string, meanwhile: Steps, since: Steps, led: 'at once' | 'then' | 'never']>([
+test.each<[who: string, meanwhile: Steps, since: Steps, when: 'at once' | 'then' | 'never']>([
   ['just waits', [], [], 'at once'],
   ['opened a sheet and closed it again', [openSheet, closeSheet], [], 'at once'],
   ['has read a notice', [showNotice, press('OK')], [], 'at once'],
@@ -59,15 +59,15 @@ test.each<[who: string, meanwhile: Steps, since: Steps, led: 'at once' | 'then' 
   ['is being asked to confirm a deletion', [askQuestion], [press('Cancel')], 'never'],
   ['went to another page', [cancelGuardedNavigation], [], 'never'],
   ['opened another page from a notice', [showNotice], [cancelGuardedNavigation, press('OK')], 'never'],
-])('navigates at once, later or never if the user %s', async (_, meanwhile, since, led) => {
+])('navigates at once, later or never if the user %s', async (_, meanwhile, since, when) => {
   await play([closeSheet])
   const ifStillHere = guardNavigation()
   await play(meanwhile)
   const move = vi.fn()
   void ifStillHere(move)
-  expect(move).toHaveBeenCalledTimes(led === 'at once' ? 1 : 0)
+  expect(move).toHaveBeenCalledTimes(when === 'at once' ? 1 : 0)
   await play(since)
-  expect(move).toHaveBeenCalledTimes(led === 'never' ? 0 : 1)
+  expect(move).toHaveBeenCalledTimes(when === 'never' ? 0 : 1)
 })
 
 test('the user still counts as being on the page below a notice, but not below a sheet', async () => {

@@ -38,8 +38,8 @@ export function trackStillHere(): () => boolean {
 }
 
 /**
- * Calls `move` if the user is still on the page. If the app has opened dialogs above the page, this waits until the
- * user has closed them. `move` can open or leave a page, or close a sheet.
+ * Calls `navigate` if the user is still on the page. If the app has opened dialogs above the page, this waits until the
+ * user has closed them. `navigate` can open or leave a page, or close a sheet.
  */
 export type NavigateIfStillOnPage = (navigate: () => unknown) => Promise<void>
 
@@ -49,8 +49,8 @@ export type NavigateIfStillOnPage = (navigate: () => unknown) => Promise<void>
  */
 export function guardNavigation(): NavigateIfStillOnPage {
   const isHere = trackStillHere()
-  return async move => {
+  return async navigate => {
     while (isHere() && hasDialogOpenedByApp()) await waitUntilDialogQueueChanges()
-    if (isHere()) await move()
+    if (isHere()) await navigate()
   }
 }

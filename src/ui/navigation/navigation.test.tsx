@@ -37,15 +37,16 @@ test('a fade ends in the transparent form of its color, and gets an additional s
   setAppearancePreference('dark')
   expect(gradients(56)).toEqual([`#fcfcfb #fcfcfb ${clear} 0,0.7,1`, 'rgba(28, 28, 27, 0.38) transparent '])
   for (const none of [undefined, 0, -5]) expect(gradients(none)).toEqual([`#fcfcfb #fcfcfb ${clear} 0,0,1`])
-  for (const whole of [80, 200]) expect(gradients(whole)).toEqual([`#fcfcfb #fcfcfb ${clear} 0,1,1`])
+  for (const fullHeight of [80, 200])
+    expect(gradients(fullHeight)).toEqual([`#fcfcfb #fcfcfb ${clear} 0,1,1`])
 })
 
 const toggles = new Map<string, () => void>()
-const seen = new Map<string, boolean>()
+const wrapByView = new Map<string, boolean>()
 
 function CodeView({ name, initial }: { name: string; initial?: boolean }) {
   const [wrap, toggle] = useWrapPreference(initial)
-  seen.set(name, wrap)
+  wrapByView.set(name, wrap)
   toggles.set(name, toggle)
   return null
 }
@@ -55,7 +56,7 @@ test('the choice to wrap lines applies to the next view, but not to views that a
   await act(() => root.render([<CodeView key="a" name="a" />, <CodeView key="b" name="b" />]))
   await act(() => toggles.get('a')?.())
   await act(() => root.render([<CodeView key="b" name="b" />, <CodeView key="c" name="c" initial={false} />]))
-  expect(Object.fromEntries(seen)).toEqual({ a: true, b: false, c: true })
+  expect(Object.fromEntries(wrapByView)).toEqual({ a: true, b: false, c: true })
   await act(() => root.unmount())
 })
 

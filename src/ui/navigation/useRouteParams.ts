@@ -21,8 +21,8 @@ const singleValueParams = new WeakMap<AllRouteParams, AllRouteParams>()
 /** Removes parameters that occur more than once. Returns the same object for the same parameters. */
 function withoutRepeated(params: AllRouteParams): AllRouteParams {
   if (!Object.values(params).some(Array.isArray)) return params
-  const known = singleValueParams.get(params)
-  if (known) return known
+  const cached = singleValueParams.get(params)
+  if (cached) return cached
   const single = Object.fromEntries(Object.entries(params).filter(([, value]) => !Array.isArray(value)))
   singleValueParams.set(params, single)
   return single

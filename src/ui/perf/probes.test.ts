@@ -17,7 +17,7 @@ afterEach(() => {
 
 test('starts of the same kind within 450 ms share one log line, and a different kind logs the current one at once', async () => {
   const { startKeyboardProbe, noteKbdEvent, primeKeyboardProbe, noteComposerRender, noteComposerRenderDone } =
-    await import('./measureKeyboardTransition')
+    await import('./keyboardTimingProbe')
   primeKeyboardProbe()
   await vi.dynamicImportSettled()
   startKeyboardProbe('show', 'focus')
@@ -41,7 +41,7 @@ test('starts of the same kind within 450 ms share one log line, and a different 
 
 test('opening a chat is measured once, for four seconds', async () => {
   vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 10))
-  const { startOpenProbe, primeOpenProbe, markOpen, timeBuild } = await import('./measureChatOpening')
+  const { startOpenProbe, primeOpenProbe, markOpen, timeBuild } = await import('./chatOpenTimingProbe')
   primeOpenProbe()
   await vi.dynamicImportSettled()
   startOpenProbe('chat-1', true)
@@ -58,7 +58,7 @@ test('opening a chat is measured once, for four seconds', async () => {
 
 test('a second tab switch ends the measurement of the first, and only work done meanwhile is logged', async () => {
   vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 20))
-  const { startTabProbe, primeTabProbe, noteTabWork, tabProbeNow } = await import('./measureTabSwitch')
+  const { startTabProbe, primeTabProbe, noteTabWork, tabProbeNow } = await import('./tabSwitchTimingProbe')
   primeTabProbe()
   await vi.dynamicImportSettled()
   expect(tabProbeNow()).toBe(0)

@@ -1,6 +1,6 @@
 // Measures what a screen does after a tab switch: how long it renders, and how long it waits for the computer.
 import { useLayoutEffect, useState } from 'react'
-import { noteTabWork, tabProbeNow } from './measureTabSwitch'
+import { noteTabWork, tabProbeNow } from './tabSwitchTimingProbe'
 
 /** Call this hook before all others in the component. Otherwise, the measured time is too short. */
 export function useMeasureTabRender(screenName: string): void {

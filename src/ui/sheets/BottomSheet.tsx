@@ -97,7 +97,7 @@ function Panel(latestProps: PanelProps) {
   const [lastOpenProps, setLastOpenProps] = useState(latestProps)
   if (latestProps.open && lastOpenProps !== latestProps) setLastOpenProps(latestProps)
   const { open, onExited } = latestProps
-  const shown = open ? latestProps : lastOpenProps
+  const displayedProps = open ? latestProps : lastOpenProps
   const {
     onClose: requestClose,
     label,
@@ -112,7 +112,7 @@ function Panel(latestProps: PanelProps) {
     detents,
     scrollToExpand = true,
     testID,
-  } = shown
+  } = displayedProps
   const t = useT()
   const styles = useStyles()
   const elevation = useElevation()
@@ -153,7 +153,7 @@ function Panel(latestProps: PanelProps) {
 
   return (
     <ModalWindow
-      label={label ?? shown.title}
+      label={label ?? displayedProps.title}
       isClosing={!open}
       onRequestClose={() => (open && backHandler.current ? backHandler.current() : onClose())}
     >
@@ -182,7 +182,7 @@ function Panel(latestProps: PanelProps) {
             />
           )}
           <SheetBackHandlerContext value={backHandler}>
-            <SheetHeader {...shown} />
+            <SheetHeader {...displayedProps} />
           </SheetBackHandlerContext>
         </PanGestureArea>
         <SheetExpansionContext value={scroll}>
@@ -225,9 +225,9 @@ function Handle({ isToggle, expanded, onToggle, testID }: HandleProps) {
   )
 }
 
-type HeaderProps = Pick<BottomSheetProps, 'title' | 'header' | 'headerLeft' | 'headerRight'>
+type SheetHeaderProps = Pick<BottomSheetProps, 'title' | 'header' | 'headerLeft' | 'headerRight'>
 
-function SheetHeader({ title, header, headerLeft, headerRight }: HeaderProps) {
+function SheetHeader({ title, header, headerLeft, headerRight }: SheetHeaderProps) {
   const styles = useStyles()
   if (header) return header
   if (!title && !headerLeft && !headerRight) return null

@@ -152,12 +152,12 @@ const Row = memo(function Row({
   const { from, to } = use(ColumnsContext)
   const { columnWidth, maxLines, maxHeaderLines } = measures
   const cells: ReactElement[] = []
-  for (let place = from; place < Math.min(to, count); place++) {
+  for (let column = from; column < Math.min(to, count); column++) {
     cells.push(
       <View
-        key={place}
+        key={column}
         role={isHeader ? 'columnheader' : 'cell'}
-        style={[styles.cell, { width: columnWidth }, place > 0 && styles.beside]}
+        style={[styles.cell, { width: columnWidth }, column > 0 && styles.beside]}
       >
         <AppText
           selectable={!isHeader}
@@ -165,7 +165,7 @@ const Row = memo(function Row({
           numberOfLines={isHeader ? maxHeaderLines : maxLines}
           style={[tabularNums, isHeader && styles.title]}
         >
-          {texts[place] ?? ''}
+          {texts[column] ?? ''}
         </AppText>
       </View>,
     )

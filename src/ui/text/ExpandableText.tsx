@@ -18,13 +18,13 @@ export function ExpandableText({ text, lines, ...textStyle }: ExpandableTextProp
   const t = useT()
   const [expanded, setExpanded] = useState(false)
   // Remove empty lines, because they would leave less room for the text that the user has to approve.
-  const shown = expanded ? text : text.replace(/\n\s*\n/g, '\n')
-  const { isTruncated, textProps } = useTruncatedText(shown, lines, expanded)
+  const displayedText = expanded ? text : text.replace(/\n\s*\n/g, '\n')
+  const { isTruncated, textProps } = useTruncatedText(displayedText, lines, expanded)
   return (
     <View style={{ gap: space.md }}>
       {/* The `key` resets the measurement. Otherwise, a new text that fills the same lines would seem to be as long as the previous text. */}
       <AppText key={text} {...textStyle} {...textProps}>
-        <VerbatimText>{shown}</VerbatimText>
+        <VerbatimText>{displayedText}</VerbatimText>
       </AppText>
       {isTruncated && (
         <PillButton

@@ -55,8 +55,8 @@ for (const [what, text] of Object.entries(SLOW_TEXTS)) {
     for (const line of oneLine) expect((await renderedText(line)).length).toBeLessThan(8000)
     expect(renderToStaticMarkup(<Shimmer>{text}</Shimmer>).length).toBeLessThan(8000)
     expect((await renderedText(<ExpandableText text={text} lines={4} />)).length).toBeLessThan(8000)
-    const whole = await renderedText(<AppText>{text}</AppText>)
-    expect(whole.length).toBeLessThan(ALWAYS_FAST.has(what) ? LENGTH + 1 : 40_000)
+    const rendered = await renderedText(<AppText>{text}</AppText>)
+    expect(rendered.length).toBeLessThan(ALWAYS_FAST.has(what) ? LENGTH + 1 : 40_000)
   })
 }
 
@@ -105,10 +105,10 @@ test('a long ordinary text is rendered at once, and one that is slow to lay out 
   const log = repeatToLength('The lamp turns every ten seconds.\n')
   expect(await renderedText(<AppText>{log}</AppText>)).toBe(log)
   const story = repeatToLength('שלום עולם ')
-  let read = await renderedText(<AppText key="story">{story}</AppText>)
-  for (let press = 0; press < 20 && read.endsWith('Show more'); press++) {
+  let rendered = await renderedText(<AppText key="story">{story}</AppText>)
+  for (let press = 0; press < 20 && rendered.endsWith('Show more'); press++) {
     await act(() => host.querySelector<HTMLElement>('[role="button"]')?.click())
-    read = host.textContent ?? ''
+    rendered = host.textContent ?? ''
   }
-  expect(read).toBe(story)
+  expect(rendered).toBe(story)
 })

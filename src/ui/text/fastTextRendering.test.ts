@@ -7,10 +7,10 @@ test('a letter keeps at most 16 combining marks', () => {
 })
 
 test('a long text is split between words, and never inside a character', () => {
-  const words = 'שלום עולם '.repeat(900)
-  const pieces = [splitTextForFastRendering(words)].flat()
+  const text = 'שלום עולם '.repeat(900)
+  const pieces = [splitTextForFastRendering(text)].flat()
   expect(pieces.length).toBeGreaterThan(8)
-  expect(pieces.join('')).toBe(words)
+  expect(pieces.join('')).toBe(text)
   expect(pieces.every(piece => piece.endsWith(' '))).toBe(true)
   expect(
     [splitTextForFastRendering(`a${'𠀀'.repeat(3000)}`)].flat().every(piece => /^[a𠀀]+$/u.test(piece)),

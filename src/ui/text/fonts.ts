@@ -9,6 +9,6 @@ export const MONO_FONT: string = Platform.select({
 })
 
 /** For text that isn't an `AppText`, in drawings and screen headers. Phones use their system font there. */
-export const BROWSER_FONT: string | undefined = Platform.select({
+export const WEB_FONT_FAMILY: string | undefined = Platform.select({
   web: '-apple-system, BlinkMacSystemFont, "Segoe UI", Roboto, Helvetica, Arial, sans-serif',
 })

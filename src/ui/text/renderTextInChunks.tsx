@@ -14,11 +14,11 @@ export function renderTextInChunks(text: string): ReactNode {
 
 function ChunkedText({ text }: { text: string }) {
   const [chunkCount, setChunkCount] = useState(1)
-  const shown = firstTextChunks(text, chunkCount)
+  const visibleText = firstTextChunks(text, chunkCount)
   return (
     <>
-      {splitTextForFastRendering(shown)}
-      {shown !== text && <ShowMoreTextLink onPress={() => setChunkCount(chunkCount + 1)} />}
+      {splitTextForFastRendering(visibleText)}
+      {visibleText !== text && <ShowMoreTextLink onPress={() => setChunkCount(chunkCount + 1)} />}
     </>
   )
 }

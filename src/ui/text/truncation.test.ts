@@ -16,11 +16,11 @@ const layoutLines = (lines: string[], room = 400) =>
   lines.map(text => ({ text, width: Math.min(room, widthOf(text)) }))
 const room = widthOf(last)
 
-const wide = (text: string) => ({ text, width: Math.min(room, text.length * 16) })
+const layoutWideLine = (text: string) => ({ text, width: Math.min(room, text.length * 16) })
 const narrow = 'still, till it is filled, I’ll sit still a little'
 const textOf = (lines: { text: string }[]) => lines.map(({ text }) => text).join('')
 const log = layoutLines([...first, 'It ends here.\n'], room)
-const asked = '这是昨晚的日志，请看看为什么灯塔的警报没有响，谢谢'
+const chineseText = '这是昨晚的日志，请看看为什么灯塔的警报没有响，谢谢'
 
 test.each([
   [
@@ -51,7 +51,12 @@ test.each([
     `1. A\n2. Tea\n3. All\n${last}`,
     false,
   ],
-  ['hidden text after a line in Chinese', [...log, wide(asked)], textOf([...log, wide(asked)]), true],
+  [
+    'hidden text after a line in Chinese',
+    [...log, layoutWideLine(chineseText)],
+    textOf([...log, layoutWideLine(chineseText)]),
+    true,
+  ],
 ])(
   'detects whether a text continues after its last visible line: %s',
   (_, lines, text, expected, isAndroid = false) => {

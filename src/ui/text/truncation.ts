@@ -41,7 +41,7 @@ export function isTruncated(
   if (lettersAbove.length + lettersLast.length < lettersOf(text).length) return true
   if (isHiddenTextMarked) return false
   const widthAbove = linesAbove.reduce((sum, { width }) => sum + width, 0)
-  const widest = Math.max(...lines.map(({ width }) => width))
+  const maxWidth = Math.max(...lines.map(({ width }) => width))
   // The factor 1.01 allows for rounding, because all lines of a Chinese text are equally wide.
-  return columnsOf(lettersLast) * widthAbove > 1.01 * widest * columnsOf(lettersAbove)
+  return columnsOf(lettersLast) * widthAbove > 1.01 * maxWidth * columnsOf(lettersAbove)
 }

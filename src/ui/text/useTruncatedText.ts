@@ -6,7 +6,7 @@ import { clipToVisibleLines, isProbablyTruncated, isTruncated } from './truncati
 export interface TruncatedText {
   isTruncated: boolean
   /** The part of the text that has to be rendered. */
-  shown: string
+  renderedText: string
   /** Props for the text component. */
   textProps: Partial<TextProps>
 }
@@ -15,15 +15,19 @@ export interface TruncatedText {
 export function useTruncatedText(text: string, maxLines: number, expanded: boolean): TruncatedText {
   const [isCut, setCut] = useState(() => isProbablyTruncated(text, maxLines))
   const start = clipToVisibleLines(text, maxLines)
-  const shown = expanded ? text : start
+  const renderedText = expanded ? text : start
   return {
     isTruncated: isCut || start !== text,
-    shown,
+    renderedText,
     textProps: {
       numberOfLines: expanded ? undefined : maxLines,
       onTextLayout: ({ nativeEvent }) => {
-        const { lines: seen } = nativeEvent
-        if (!expanded) setCut(seen.length >= maxLines && isTruncated(seen, shown, Platform.OS === 'android'))
+        const { lines: visibleLines } = nativeEvent
+        if (!expanded)
+          setCut(
+            visibleLines.length >= maxLines &&
+              isTruncated(visibleLines, renderedText, Platform.OS === 'android'),
+          )
       },
     },
   }

@@ -8,10 +8,10 @@ export type { TruncatedText }
 export function useTruncatedText(text: string, maxLines: number, expanded: boolean): TruncatedText {
   const [isCut, setCut] = useState(() => isProbablyTruncated(text, maxLines))
   const start = clipToVisibleLines(text, maxLines)
-  const shown = expanded ? text : start
+  const renderedText = expanded ? text : start
   return {
     isTruncated: isCut || start !== text,
-    shown,
+    renderedText,
     textProps: {
       numberOfLines: expanded ? undefined : maxLines,
       onLayout: ({ nativeEvent }) => {

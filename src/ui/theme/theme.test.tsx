@@ -36,14 +36,14 @@ test.each([
   ['#ffffff', '#ffffff', '#111111', '#6a6a6a'],
   ['#ffffff', '#ffffff', '#111', '#111'],
   ['red', '#ffffff', '#111111', '#111111'],
-])('%s on %s with the fallback %s is shown as %s', (color, ground, fallback, readable) => {
-  expect(readableSpeakerColor(color, ground, fallback)).toBe(readable)
+])('%s on %s with the fallback %s is shown as %s', (color, background, fallback, readable) => {
+  expect(readableSpeakerColor(color, background, fallback)).toBe(readable)
 })
 
 test('every text color is readable in every theme and accent, and hints stand out least', async () => {
   const { THEMES, ACCENTS, paletteFor } = await importFresh()
   for (const { id } of THEMES) {
-    for (const accent of ['theme', ...ACCENTS.map(one => one.id)] as const) {
+    for (const accent of ['theme', ...ACCENTS.map(option => option.id)] as const) {
       for (const scheme of ['light', 'dark'] as const) {
         const colors = paletteFor(scheme, id, accent)
         const weight = (tone: keyof Palette) => contrastRatio(readableTextColor(colors, tone), colors.paper)
@@ -58,9 +58,9 @@ test('every text color is readable in every theme and accent, and hints stand ou
           'danger',
           'warning',
         ] as const) {
-          for (const ground of ['paper', 'panel', 'sheet', 'surface', 'surfaceRaised'] as const) {
-            const ratio = contrastRatio(readableTextColor(colors, tone), colors[ground])
-            expect(ratio, `${tone} on ${ground}, ${id} ${accent} ${scheme}`).toBeGreaterThanOrEqual(4.5)
+          for (const background of ['paper', 'panel', 'sheet', 'surface', 'surfaceRaised'] as const) {
+            const ratio = contrastRatio(readableTextColor(colors, tone), colors[background])
+            expect(ratio, `${tone} on ${background}, ${id} ${accent} ${scheme}`).toBeGreaterThanOrEqual(4.5)
           }
         }
       }
@@ -70,7 +70,7 @@ test('every text color is readable in every theme and accent, and hints stand ou
 
 test('each theme has the same background colors as on the desktop', async () => {
   const { THEMES } = await importFresh()
-  const grounds = Object.fromEntries(
+  const backgrounds = Object.fromEntries(
     THEMES.map(({ id, palettes }) => [
       id,
       [palettes.light, palettes.dark]
@@ -78,7 +78,7 @@ test('each theme has the same background colors as on the desktop', async () => 
         .join(' | '),
     ]),
   )
-  expect(grounds).toEqual({
+  expect(backgrounds).toEqual({
     classic: 'fcfcfb f5f4f0 ffffff fffffe f0f0ef | 1c1c1b 151514 272725 1e1e1c 272725',
     ocean: 'fafbfc f1f3f6 ffffff fdfefe efeff0 | 17191c 141618 25292d 1c1e21 222426',
     grove: 'fafcfb f1f6f4 ffffff fdfefe eff0ef | 171c1a 141816 252d29 1c211f 222725',
@@ -107,10 +107,10 @@ test('each theme has the same background colors as on the desktop', async () => 
 test('an accent changes two colors of a theme, and its palette is created once', async () => {
   const { paletteFor, THEMES } = await importFresh()
   const red = paletteFor('light', 'ocean', 'red')
-  const own = THEMES[1]!.palettes.light
-  expect(red).toEqual({ ...own, accent: '#c9302c', fileRef: '#c9302c' })
+  const themePalette = THEMES[1]!.palettes.light
+  expect(red).toEqual({ ...themePalette, accent: '#c9302c', fileRef: '#c9302c' })
   expect(paletteFor('light', 'ocean', 'red')).toBe(red)
-  expect(paletteFor('light', 'ocean', 'theme')).toBe(own)
+  expect(paletteFor('light', 'ocean', 'theme')).toBe(themePalette)
 })
 
 test.each([
@@ -127,15 +127,15 @@ test.each([
 test('a screen keeps its palette and style sheet until the theme changes', async () => {
   const { useColors, themedStyles, setTheme, setAccent, AccentOverride, setAppearancePreference } =
     await importFresh()
-  let sheetsMade = 0
+  let styleSheetCount = 0
   const useStyles = themedStyles(colors => {
-    sheetsMade++
+    styleSheetCount++
     return { box: { flexDirection: 'row', borderColor: colors.accent } }
   })
-  const seen: Palette[] = []
+  const renderedPalettes: Palette[] = []
   // biome-ignore lint/correctness/noComponentHookFactories: the component has to use the modules that this test imported
   const Screen = ({ mark }: { mark: number }) => {
-    seen.push(useColors())
+    renderedPalettes.push(useColors())
     return <i data-mark={mark} data-color={String(useStyles().box.borderColor)} />
   }
   const host = document.createElement('div')
@@ -145,8 +145,8 @@ test('a screen keeps its palette and style sheet until the theme changes', async
 
   await draw(<Screen mark={1} />)
   await draw(<Screen mark={2} />)
-  expect(seen[1]).toBe(seen[0])
-  expect(sheetsMade).toBe(1)
+  expect(renderedPalettes[1]).toBe(renderedPalettes[0])
+  expect(styleSheetCount).toBe(1)
 
   await act(() => setAppearancePreference('dark'))
   await act(() => setTheme('grove'))
@@ -159,14 +159,14 @@ test('a screen keeps its palette and style sheet until the theme changes', async
       <Screen mark={mark} />
     </AccentOverride.Provider>
   )
-  const plain = seen.at(-1)
+  const plain = renderedPalettes.at(-1)
   await draw(chat('#f06a6a', 3))
-  expect(seen.at(-1)).toBe(plain)
+  expect(renderedPalettes.at(-1)).toBe(plain)
   await draw(chat('#5a873b', 4))
-  const own = seen.at(-1)
-  expect(own).toEqual({ ...plain, accent: '#5a873b', fileRef: '#5a873b' })
+  const chatPalette = renderedPalettes.at(-1)
+  expect(chatPalette).toEqual({ ...plain, accent: '#5a873b', fileRef: '#5a873b' })
   await draw(chat('#5a873b', 5))
-  expect(seen.at(-1)).toBe(own)
+  expect(renderedPalettes.at(-1)).toBe(chatPalette)
   await act(() => root.unmount())
 })
 
@@ -187,11 +187,11 @@ test('the saved appearance is applied at the start, and every choice notifies su
   } = await importFresh()
   applySavedAppearance()
   expect(currentColorScheme()).toBe('light')
-  const heard = vi.fn()
-  subscribeAppearancePreference(heard)
+  const onAppearanceChange = vi.fn()
+  subscribeAppearancePreference(onAppearanceChange)
   setAppearancePreference('dark')
   setAppearancePreference('dark')
-  expect(heard).toHaveBeenCalledTimes(2)
+  expect(onAppearanceChange).toHaveBeenCalledTimes(2)
   expect(appKeyValueStore.get('appearance')).toBe('dark')
   expect(resolveScheme('system', null)).toBe('dark')
   expect(resolveScheme('light', 'dark')).toBe('light')
@@ -201,23 +201,23 @@ test('the app turns dark if the system turns dark while a screen is being render
   // As in browsers: code that reads the media query between the change and its event gets the new value, and then no
   // event follows.
   const system = { isDark: false, told: false }
-  let hear = (_: { matches: boolean }) => {}
+  let mediaQueryListener = (_: { matches: boolean }) => {}
   vi.stubGlobal('matchMedia', () => ({
     get matches() {
       system.told = system.isDark
       return system.isDark
     },
     addListener() {},
-    addEventListener: (_: string, listener: typeof hear) => (hear = listener),
+    addEventListener: (_: string, listener: typeof mediaQueryListener) => (mediaQueryListener = listener),
   }))
   const { currentColorScheme, subscribeColorScheme } = await importFresh()
-  const heard = vi.fn()
-  subscribeColorScheme(heard)
+  const onSchemeChange = vi.fn()
+  subscribeColorScheme(onSchemeChange)
   expect(currentColorScheme()).toBe('light')
   system.isDark = true
   currentColorScheme()
-  if (!system.told) hear({ matches: true })
-  expect([currentColorScheme(), heard.mock.calls.length]).toEqual(['dark', 1])
+  if (!system.told) mediaQueryListener({ matches: true })
+  expect([currentColorScheme(), onSchemeChange.mock.calls.length]).toEqual(['dark', 1])
   vi.unstubAllGlobals()
 })
 

@@ -100,8 +100,8 @@ const darkPalette = () => paletteFor('dark')
 
 /** The palette for this part of the component tree. The object stays the same until the theme changes. */
 export function useColors(): Palette {
-  const read = useContext(DarkBackgroundContext) ? darkPalette : currentPalette
-  const colors = useSyncExternalStore(paletteListeners.subscribe, read, read)
+  const getPalette = useContext(DarkBackgroundContext) ? darkPalette : currentPalette
+  const colors = useSyncExternalStore(paletteListeners.subscribe, getPalette, getPalette)
   const override = useContext(AccentOverride)
   return override ? replaceAccentColor(colors, override) : colors
 }
@@ -119,11 +119,11 @@ export function themedStyles<Styles extends NamedStyles>(
   // biome-ignore lint/correctness/noComponentHookFactories: called once per module, never during a render
   return function useStyles() {
     const colors = useColors()
-    const known = sheets.get(colors)
-    if (known) return known
-    const made = StyleSheet.create<Styles>(factory(colors))
-    sheets.set(colors, made)
-    return made
+    const cachedSheet = sheets.get(colors)
+    if (cachedSheet) return cachedSheet
+    const sheet = StyleSheet.create<Styles>(factory(colors))
+    sheets.set(colors, sheet)
+    return sheet
   }
 }
 

@@ -1,8 +1,8 @@
 // The six themes and seven accents that users can choose from, and their palettes.
 import { type TextKey, t } from '@/i18n'
-import { TARN_BRAND_CORAL } from './brandShapesAndColors'
 import { hsl, mix, withAlpha } from './color'
 import type { Scheme } from './colorScheme'
+import { TARN_BRAND_CORAL } from './logoAndTarnbotFaces'
 import { type Palette, type PaletteBase, palette } from './palette'
 
 export type ThemeId = 'classic' | 'ocean' | 'grove' | 'ember' | 'iris' | 'rose'
@@ -93,8 +93,9 @@ function schemePalette(scheme: Scheme, themeColors: ThemeColors): Palette {
 
 /** Creates each palette on first use, because most are never needed. */
 function createPalettePair(themeColors: Record<Scheme, () => ThemeColors>): PalettePair {
-  const made: Partial<Record<Scheme, Palette>> = {}
-  const paletteOf = (scheme: Scheme) => (made[scheme] ??= schemePalette(scheme, themeColors[scheme]()))
+  const createdPalettes: Partial<Record<Scheme, Palette>> = {}
+  const paletteOf = (scheme: Scheme) =>
+    (createdPalettes[scheme] ??= schemePalette(scheme, themeColors[scheme]()))
   return {
     get light() {
       return paletteOf('light')
@@ -207,7 +208,7 @@ export function replaceAccentColor(originalPalette: Palette, accentColor: string
 }
 
 export function createThemePalette(scheme: Scheme, theme: ThemeId, accentChoice: AccentChoice): Palette {
-  const own = THEMES.find(candidate => candidate.id === theme)?.palettes ?? palettes
+  const themePalettes = THEMES.find(candidate => candidate.id === theme)?.palettes ?? palettes
   const chosen = ACCENTS.find(candidate => candidate.id === accentChoice)
-  return chosen ? replaceAccentColor(own[scheme], chosen[scheme]) : own[scheme]
+  return chosen ? replaceAccentColor(themePalettes[scheme], chosen[scheme]) : themePalettes[scheme]
 }

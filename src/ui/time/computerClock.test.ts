@@ -18,7 +18,7 @@ test("the clock of the previous computer doesn't affect the next one", () => {
 })
 
 test("sent messages are dated by the computer's clock, even if the phone is only seconds off", () => {
-  for (const [ahead, there] of [
+  for (const [ahead, computerTime] of [
     [180_000, 820_000],
     [1200, 998_800],
     [-1200, 1_001_200],
@@ -27,6 +27,6 @@ test("sent messages are dated by the computer's clock, even if the phone is only
     resetClockOffset()
     expect(toComputerTime(1_000_000)).toBe(1_000_000)
     updateClockOffset(0, ahead)
-    expect(toComputerTime(1_000_000)).toBe(there)
+    expect(toComputerTime(1_000_000)).toBe(computerTime)
   }
 })

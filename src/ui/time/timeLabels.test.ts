@@ -20,8 +20,8 @@ test.each([
   [DAY - 1, '23h'],
   [DAY, '1d'],
   [400 * DAY, '400d'],
-])('an age of %d ms is shown as "%s"', (age, words) => {
-  expect(relativeTime(1e12 - age, 1e12)).toBe(words)
+])('an age of %d ms is shown as "%s"', (age, label) => {
+  expect(relativeTime(1e12 - age, 1e12)).toBe(label)
 })
 
 /** The space before AM and PM differs between JavaScript engines. */
@@ -40,7 +40,7 @@ test('a chat from today shows the time, and an older one the day', () => {
     [today - 6 * DAY - 1, 'Jan 8'],
     [today - 400 * DAY, 'Dec 11'],
   ]
-  expect(stamps.map(([moment]) => plain(chatTime(moment, now)))).toEqual(stamps.map(([, words]) => words))
+  expect(stamps.map(([moment]) => plain(chatTime(moment, now)))).toEqual(stamps.map(([, label]) => label))
 })
 
 test('after the user has traveled, times are shown in the new time zone', () => {
@@ -55,11 +55,11 @@ test('after the user has traveled, times are shown in the new time zone', () => 
 
 test('the labels follow the language at once', async () => {
   const now = new Date(2026, 0, 15, 14, 30).getTime()
-  const words = () => [relativeTime(now - 5 * HOUR, now), chatTime(now - 3 * DAY, now)]
-  expect(words()).toEqual(['5h', 'Monday'])
+  const labels = () => [relativeTime(now - 5 * HOUR, now), chatTime(now - 3 * DAY, now)]
+  expect(labels()).toEqual(['5h', 'Monday'])
   await preloadChineseCatalog()
   setLanguageSetting('zh')
-  expect(words()).toEqual(['5 小时前', '星期一'])
+  expect(labels()).toEqual(['5 小时前', '星期一'])
   setLanguageSetting('en')
-  expect(words()).toEqual(['5h', 'Monday'])
+  expect(labels()).toEqual(['5h', 'Monday'])
 })

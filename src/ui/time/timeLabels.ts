@@ -12,12 +12,12 @@ const ageLabels = new Map<string, string>()
 const dateLabels = new Map<string, string>()
 
 function cachedLabel(cache: Map<string, string>, key: string, make: () => string): string {
-  const known = cache.get(key)
-  if (known !== undefined) return known
-  const made = make()
-  cache.set(key, made)
+  const cached = cache.get(key)
+  if (cached !== undefined) return cached
+  const label = make()
+  cache.set(key, label)
   if (cache.size > MAX_CACHED) cache.delete(cache.keys().next().value!)
-  return made
+  return label
 }
 
 /** Returns "now", "5m", "3h" or "2d". A time in the future counts as now. */

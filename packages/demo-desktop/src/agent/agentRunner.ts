@@ -56,7 +56,7 @@ export class AgentRunner {
     for (const thread of workspace.allThreads()) if (isRunning(thread)) this.markTurnInterrupted(thread.id)
     for (const { threadStore, text } of workspace.initialPrompts) {
       this.send(threadStore, { id: randomUUID(), text, attachments: [] }, false)
-      this.getOrCreateAgent(threadStore.current.id).turn?.skipDelaysUntilUserRequest()
+      this.getOrCreateAgent(threadStore.current.id).turn?.skipDelaysUntilQuestion()
     }
   }
 
@@ -167,7 +167,7 @@ export class AgentRunner {
         clock: this.clock,
         approvedKinds: agent.approvedKinds,
         readAttachment: this.readAttachment,
-        startWorkerThread: (title, text) => this.startWorkerThread(turn, title, text),
+        startWorkerAgent: (title, text) => this.startWorkerAgent(turn, title, text),
       },
       prompt,
     )
@@ -242,12 +242,12 @@ export class AgentRunner {
     threadStore.record({ type: 'thread.session-set', payload: { session: { ...session, updatedAt } } })
   }
 
-  private startWorkerThread(turn: AgentTurn, title: string, text: string): Thread {
-    const parent = turn.thread
-    const { modelSelection = turn.modelSelection, runtimeMode = turn.runtimeMode } =
+  private startWorkerAgent(parentTurn: AgentTurn, title: string, prompt: string): Thread {
+    const parent = parentTurn.thread
+    const { modelSelection = parentTurn.modelSelection, runtimeMode = parentTurn.runtimeMode } =
       this.delegation?.workerOverrides(parent.id) ?? {}
     const { projectId, branch, worktreePath } = parent
-    const shared = { runtimeMode, begunInTurnId: turn.id }
+    const shared = { runtimeMode, begunInTurnId: parentTurn.id }
     const otherProjectId = this.delegation?.workerProjectId(parent.id)
     const start = {
       id: randomUUID(),
@@ -261,7 +261,11 @@ export class AgentRunner {
       : { ...createEmptyThread(start), ...shared, branch, worktreePath }
     const threadStore = this.workspace.addThread(thread)
     this.delegation?.onWorkerStarted(parent.id, thread.id)
-    this.send(threadStore, { id: randomUUID(), text, attachments: [], dispatchOrigin: 'agent' }, false)
+    this.send(
+      threadStore,
+      { id: randomUUID(), text: prompt, attachments: [], dispatchOrigin: 'agent' },
+      false,
+    )
     return thread
   }
 

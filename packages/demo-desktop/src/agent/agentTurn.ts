@@ -79,7 +79,7 @@ export interface AgentTurnContext {
   /** Returns the content of an attachment. */
   readAttachment(id: string): Buffer
   /** Starts a worker: a new thread whose agent begins with this prompt. */
-  startWorkerThread(title: string, prompt: string): Thread
+  startWorkerAgent(title: string, prompt: string): Thread
 }
 
 export class AgentTurn {
@@ -258,19 +258,19 @@ export class AgentTurn {
   }
 
   /** Skips all delays of the running script, until the agent needs an answer from the user. */
-  skipDelaysUntilUserRequest(): void {
+  skipDelaysUntilQuestion(): void {
     this.isSkippingWaits = true
     this.wake?.()
   }
 
   redirectWithMessage(prompt: AgentPrompt): void {
     this.steeringPrompt = prompt
-    this.cancelDelayAndUserRequests()
+    this.cancelDelayAndQuestions()
   }
 
   stop(): void {
     this.isStopped = true
-    this.cancelDelayAndUserRequests()
+    this.cancelDelayAndQuestions()
   }
 
   // ─────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -299,7 +299,7 @@ export class AgentTurn {
     return answer!
   }
 
-  private cancelDelayAndUserRequests(): void {
+  private cancelDelayAndQuestions(): void {
     this.wake?.()
     for (const requestId of [...this.openRequests.keys()]) this.submitUserAnswer(requestId, null)
   }

@@ -12,7 +12,8 @@ test('every script is triggered by each of its words and is listed in the README
   expect(findScriptedReply('Show me the changes.')).toBe(scriptedReplies[0])
   const readme = readFileSync(path.join(import.meta.dirname, '../../README.md'), 'utf8')
   for (const script of scriptedReplies) {
-    for (const words of script.triggers) expect(findScriptedReply(`Please: ${words}.`), words).toBe(script)
+    for (const trigger of script.triggers)
+      expect(findScriptedReply(`Please: ${trigger}.`), trigger).toBe(script)
     expect(readme).toContain(script.description)
   }
 })

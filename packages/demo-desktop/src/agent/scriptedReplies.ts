@@ -5,7 +5,7 @@ import { chatCardReplies } from './scripts/chatCardReplies.ts'
 import { computerUseReplies } from './scripts/computerUseReplies.ts'
 import { diagramReplies } from './scripts/diagramReplies.ts'
 import { failingReplies } from './scripts/failingReplies.ts'
-import { spacePageReplies } from './scripts/spacePageReplies.ts'
+import { pageEditingReplies } from './scripts/pageEditingReplies.ts'
 import { textReplies } from './scripts/textReplies.ts'
 import { toolUseReplies } from './scripts/toolUseReplies.ts'
 
@@ -15,7 +15,7 @@ export const scriptedReplies: readonly ScriptedReply[] = [
   ...toolUseReplies,
   ...approvalAndQuestionReplies,
   ...chatCardReplies,
-  ...spacePageReplies,
+  ...pageEditingReplies,
   ...computerUseReplies,
   ...failingReplies,
 ]

@@ -198,7 +198,7 @@ const formatForCodex: FormatToolCall = (id, cwd, work) => {
 
 /** Quotes text for a shell: in single quotes, or in double quotes if the text itself contains single quotes. */
 const shellQuote = (text: string) =>
-  text.includes("'") ? `"${text.replace(/[\\"$`]/g, found => `\\${found}`)}"` : `'${text}'`
+  text.includes("'") ? `"${text.replace(/[\\"$`]/g, character => `\\${character}`)}"` : `'${text}'`
 
 /** OpenCode writes tool names in lower case, and reports the status of a call in a `state` object. */
 const formatForOpenCode: FormatToolCall = (id, cwd, work) => {

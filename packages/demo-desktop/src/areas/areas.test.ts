@@ -104,10 +104,10 @@ test('symbolic links never expose files outside the home folder, and diffs only 
   writeFileSync(outside, 'nobody')
   const links = { 'link-out': outside, 'link-up': '..', 'link-gone': 'none', 'link-in': 'README.md' }
   for (const [name, target] of Object.entries(links)) symlinkSync(target, path.join(realPath(cwd), name))
-  const read = async (relativePath: string) =>
+  const readFile = async (relativePath: string) =>
     (await phone.request('projects.readFile', { cwd, relativePath })).contents
-  await expect(read('link-out')).rejects.toThrow('There is no file')
-  expect(await read('link-in')).toContain('# Lighthouse')
+  await expect(readFile('link-out')).rejects.toThrow('There is no file')
+  expect(await readFile('link-in')).toContain('# Lighthouse')
   const { entries } = await phone.request('projects.searchEntries', { cwd, query: 'link-' })
   expect(entries.map((entry: { path: string }) => entry.path)).toEqual(['link-in'])
   const { patch } = await phone.request('git.readWorkingTreeDiff', { cwd, scope: 'workingTree' })
@@ -117,24 +117,24 @@ test('symbolic links never expose files outside the home folder, and diffs only 
 })
 
 test('only files in projects can be read without a grant, and no path leads out of the home folder', async () => {
-  const read = (relativePath: string, more = {}) =>
+  const readFile = (relativePath: string, more = {}) =>
     phone.request('projects.readFile', { cwd, relativePath, ...more })
-  expect((await read('README.md')).contents).toContain('# Lighthouse')
-  await expect(read('pictures/harbour.png')).rejects.toThrow('binary')
+  expect((await readFile('README.md')).contents).toContain('# Lighthouse')
+  await expect(readFile('pictures/harbour.png')).rejects.toThrow('binary')
   for (const path of ['../../../etc/passwd', '/etc/passwd', '../notes/shopping.md']) {
-    await expect(read(path)).rejects.toThrow('outside')
+    await expect(readFile(path)).rejects.toThrow('outside')
   }
   const outside = '/home/demo/notes/shopping.md'
   const { grant } = await phone.request('projects.createLocalFilePreviewGrant', { path: outside })
-  expect((await read(outside, { previewGrant: grant })).contents).toContain('lamp oil')
+  expect((await readFile(outside, { previewGrant: grant })).contents).toContain('lamp oil')
   await expect(phone.request('git.status', { cwd: '/' })).rejects.toThrow('isn’t a folder on this computer')
 })
 
 test('paths with ".." can\'t be used to delete the folder of another project, or to search outside projects', async () => {
   const groups = '/home/demo/tarn/groups'
   const remove = async (projectId: string, workspaceRoot: string) => {
-    const place = { kind: 'group', title: 'Mine', workspaceRoot, createWorkspaceRootIfMissing: true }
-    await phone.command('project.create', { projectId, ...place })
+    const fields = { kind: 'group', title: 'Mine', workspaceRoot, createWorkspaceRootIfMissing: true }
+    await phone.command('project.create', { projectId, ...fields })
     await phone.request('projectAgent.delete', { projectId, confirmName: 'Mine', requestId: projectId })
   }
   await expect(remove('beside', `${groups}/../../lighthouse`)).rejects.toThrow('already uses')
@@ -265,11 +265,11 @@ test('a user who logs in on a previewed page stays logged in after a refresh, un
     return (await fetch(desktop.origin + top + name, how)).text()
   }
   const top = await refresh()
-  const rest = `|Bearer lamp|http://localhost:${(server.address() as AddressInfo).port}`
-  expect(await responseText(top, 'in')).toBe(rest)
-  expect(await responseText(await refresh(await TestPhone.pair(desktop)), '')).toBe(rest)
-  expect(await responseText(await refresh(), 'out')).toBe(`key=7; mood=calm${rest}`)
-  expect(await responseText(top, '')).toBe(`mood=calm${rest}`)
+  const expectedEnd = `|Bearer lamp|http://localhost:${(server.address() as AddressInfo).port}`
+  expect(await responseText(top, 'in')).toBe(expectedEnd)
+  expect(await responseText(await refresh(await TestPhone.pair(desktop)), '')).toBe(expectedEnd)
+  expect(await responseText(await refresh(), 'out')).toBe(`key=7; mood=calm${expectedEnd}`)
+  expect(await responseText(top, '')).toBe(`mood=calm${expectedEnd}`)
   server.close()
 })
 
@@ -289,9 +289,9 @@ test.each([
       headers: { authorization: `Bearer ${phone.bearer}` },
       body: JSON.stringify({ url }),
     })
-    const shown = await fetch(desktop.origin + (await reply.json()).previewPath)
-    expect(shown.headers.get('content-type')).toBe('text/html; charset=utf-8')
-    const text = await shown.text()
+    const preview = await fetch(desktop.origin + (await reply.json()).previewPath)
+    expect(preview.headers.get('content-type')).toBe('text/html; charset=utf-8')
+    const text = await preview.text()
     expect(text).toMatch(/<p>(?:Lampe für 3 €|灯)/)
     expect(text.indexOf('<script')).toBeLessThan(text.indexOf('<p>'))
     server.close()
@@ -330,12 +330,12 @@ test('commands with unsupported fields or invalid values are rejected and change
     { type: 'thread.meta.update', title: ' ' },
     { ...copy, threadId: 'copy', sourceThreadId: threadId, throughMessageId: 'gone' },
   ]) {
-    const sent = phone.request('orchestration.dispatchCommand', {
+    const request = phone.request('orchestration.dispatchCommand', {
       threadId,
       commandId: 'strange',
       ...command,
     })
-    await expect(sent, JSON.stringify(command)).rejects.toThrow()
+    await expect(request, JSON.stringify(command)).rejects.toThrow()
   }
   expect(await desktop.thread(threadId)).toEqual(before)
   expect(await desktop.thread('copy')).toBeNull()

@@ -221,12 +221,12 @@ export function automationEndpoints({
       'automation.discoverExternal': () => ({
         unimported: sampleCliScheduledTasks
           .filter(({ externalId }) => !store.current.imported.includes(externalId))
-          .map(({ schedule: _, prompt: __, ...found }) => found),
+          .map(({ schedule: _, prompt: __, ...summary }) => summary),
       }),
       'automation.importExternal'(payload) {
         const requestedIds = payload.externalIds === undefined ? null : readListField(payload, 'externalIds')
-        const known = sampleCliScheduledTasks.map(({ externalId }) => externalId as unknown)
-        if (requestedIds?.some(id => !known.includes(id)))
+        const knownIds = sampleCliScheduledTasks.map(({ externalId }) => externalId as unknown)
+        if (requestedIds?.some(id => !knownIds.includes(id)))
           throw new RequestError('There is no such task to import.')
         const projectId = checkProject(
           readOptionalTextField(payload, 'projectId') ?? workspace.projects.current[0]?.id ?? '',

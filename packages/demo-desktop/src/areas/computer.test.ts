@@ -58,12 +58,12 @@ test("after an emergency stop, agents can't control the screen, but the user can
 
 test("a viewer needs a valid token, and is disconnected if it sends invalid input or acknowledges a frame that wasn't sent", async () => {
   const [thread] = await desktop.threads()
-  const closeCodeOf = async (query: object, ...says: string[]) => {
+  const closeCodeOf = async (query: object, ...messages: string[]) => {
     const address = `${desktop.origin.replace('http', 'ws')}${SERVER_BROWSER_STREAM_PATH}`
-    const wanted = { maxWidth: '960', maxHeight: '720', quality: '65', interactive: 'true', ...query }
-    const socket = new WebSocket(`${address}?${new URLSearchParams(wanted as Record<string, string>)}`)
+    const params = { maxWidth: '960', maxHeight: '720', quality: '65', interactive: 'true', ...query }
+    const socket = new WebSocket(`${address}?${new URLSearchParams(params as Record<string, string>)}`)
     socket.onopen = () => {
-      for (const text of says) socket.send(text)
+      for (const text of messages) socket.send(text)
     }
     return new Promise(resolve => {
       socket.onclose = ({ code }) => resolve(code)

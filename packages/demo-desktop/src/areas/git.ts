@@ -147,14 +147,14 @@ export function gitEndpoints(
     const unstagedPath = paths.find(path => !staged.some(file => file.at(-1) === path))
     if (unstagedPath !== undefined || paths.length === 0)
       throw new RequestError(`pathspec '${unstagedPath ?? ''}' did not match any staged file`)
-    const others = staged.filter(file => !paths.includes(file.at(-1)!)).flat()
+    const otherPaths = staged.filter(file => !paths.includes(file.at(-1)!)).flat()
     const index = (await git.runCommand(cwd, 'write-tree')).trim()
     try {
-      if (others.length > 0)
-        await git.runCommand(cwd, '--literal-pathspecs', 'reset', '--quiet', '--', ...others)
+      if (otherPaths.length > 0)
+        await git.runCommand(cwd, '--literal-pathspecs', 'reset', '--quiet', '--', ...otherPaths)
       await git.runCommand(cwd, 'commit', '--quiet', '--message', subject)
     } finally {
-      if (others.length > 0) await git.runCommand(cwd, 'read-tree', index)
+      if (otherPaths.length > 0) await git.runCommand(cwd, 'read-tree', index)
     }
   }
 

@@ -85,10 +85,10 @@ export function fileLibraryEndpoints(
           const size = item.path && disk.isFile(item.path) ? disk.readBytes(item.path).length : item.size
           return size === item.size ? item : { ...item, size, updatedAt: timestamp() }
         })
-        const known = new Set(items.map(item => item.path))
+        const knownPaths = new Set(items.map(item => item.path))
         const newItems = disk.listFilesRecursively(LIBRARY_FOLDER).flatMap((name): LibraryFile[] => {
           const file = `${LIBRARY_FOLDER}/${name}`
-          if (known.has(file)) return []
+          if (knownPaths.has(file)) return []
           return [
             {
               id: `found-${name}`,

@@ -113,8 +113,8 @@ test.each([
   [{ referenceImages: ['data:image/jpeg;base64,AAAA'] }, 415, 'unsupported_image_format'],
   [{ referenceImages: ['data:image/png;base64,AAAA'] }, 400, 'invalid_request'],
 ])('rejects %j', async (more, status, code) => {
-  const { status: told, answer } = await requestMedia('jobs', editRequest(more))
-  expect([told, answer.error.code]).toEqual([status, code])
+  const { status: actualStatus, answer } = await requestMedia('jobs', editRequest(more))
+  expect([actualStatus, answer.error.code]).toEqual([status, code])
 })
 
 test('a job can fail, and requests are rejected once the daily credit is used up', async () => {
@@ -129,15 +129,15 @@ test('a job can fail, and requests are rejected once the daily credit is used up
 })
 
 test('the history is split into pages, starts with the newest job, and is available only to paired phones', async () => {
-  const seen: string[] = []
+  const creationTimes: string[] = []
   for (let cursor = ''; ; ) {
     const { answer } = await requestMedia(`history?limit=10&kind=image${cursor && `&cursor=${cursor}`}`)
-    seen.push(...answer.jobs.map(({ createdAt }: { createdAt: string }) => createdAt))
+    creationTimes.push(...answer.jobs.map(({ createdAt }: { createdAt: string }) => createdAt))
     if (!answer.nextCursor) break
     cursor = answer.nextCursor
   }
-  expect(seen.length).toBeGreaterThan(20)
-  expect(seen).toEqual([...seen].sort().reverse())
+  expect(creationTimes.length).toBeGreaterThan(20)
+  expect(creationTimes).toEqual([...creationTimes].sort().reverse())
   expect(
     (await requestMedia('history?kind=video')).answer.jobs.map(
       ({ operation }: { operation: string }) => operation,
@@ -151,13 +151,13 @@ test('the history is split into pages, starts with the newest job, and is availa
 
 test('a video can be loaded completely or in parts', async () => {
   const { jobs } = (await requestMedia('history?kind=video')).answer
-  const whole = await requestMedia(`assets/${jobs[0].jobId}/0`)
-  expect([whole.type, whole.answer.toString('latin1', 4, 8)]).toEqual(['video/mp4', 'ftyp'])
+  const video = await requestMedia(`assets/${jobs[0].jobId}/0`)
+  expect([video.type, video.answer.toString('latin1', 4, 8)]).toEqual(['video/mp4', 'ftyp'])
   const headers = { authorization: `Bearer ${phone.bearer}`, range: 'bytes=4-7' }
   const part = await fetch(`${desktop.origin}/api/tarn/media/assets/${jobs[0].jobId}/0`, { headers })
   expect([part.status, part.headers.get('content-range'), await part.text()]).toEqual([
     206,
-    `bytes 4-7/${whole.answer.length}`,
+    `bytes 4-7/${video.answer.length}`,
     'ftyp',
   ])
 })

@@ -221,19 +221,21 @@ const pluginIdOf = ({ name: marketplace }: PluginMarketplace, { name }: SamplePl
 function resolveMarketplace(provider: string, source: string): PluginState['added'][number] {
   const slug = source.replace(/^https:\/\/[\w.-]+\//, '').replace(/(\.git)?\/?$/, '')
   if (!/^[\w.-]+\/[\w.-]+$/.test(slug)) throw new RequestError(`${source} isn’t a marketplace.`)
-  const known = Object.hasOwn(sampleMarketplacesBySource, slug) ? sampleMarketplacesBySource[slug] : undefined
-  if (!known) {
+  const marketplace = Object.hasOwn(sampleMarketplacesBySource, slug)
+    ? sampleMarketplacesBySource[slug]
+    : undefined
+  if (!marketplace) {
     throw new RequestError(
       `This demo works offline. Try one of these: ${Object.keys(sampleMarketplacesBySource).join(', ')}.`,
     )
   }
-  return { ...known, provider, source }
+  return { ...marketplace, provider, source }
 }
 
 function withNewPlugins(marketplace: PluginState['added'][number]): PluginState['added'][number] {
-  const known = new Set(marketplace.plugins.map(({ name }) => name))
+  const existingNames = new Set(marketplace.plugins.map(({ name }) => name))
   const added = (pluginsAddedByMarketplaceUpgrade[marketplace.name] ?? []).filter(
-    ({ name }) => !known.has(name),
+    ({ name }) => !existingNames.has(name),
   )
   return { ...marketplace, plugins: [...marketplace.plugins, ...added] }
 }

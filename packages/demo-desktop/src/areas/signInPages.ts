@@ -28,9 +28,9 @@ export class ServiceSignInPages {
 
   constructor(clock: Clock, pairing: PairingManager) {
     this.clock = clock
-    pairing.onDeviceRevoked(gone => {
+    pairing.onDeviceRevoked(revokedDeviceId => {
       for (const [key, { deviceId }] of this.pendingSignIns)
-        if (deviceId === gone) this.pendingSignIns.delete(key)
+        if (deviceId === revokedDeviceId) this.pendingSignIns.delete(key)
     })
   }
 
@@ -127,7 +127,7 @@ const chinese: PageTexts = {
 
 const textsFor = (languages = '') => (/^zh/i.test(languages) ? chinese : english)
 
-const escapeHtml = (text: string) => text.replace(/[<>&"]/g, found => `&#${found.charCodeAt(0)};`)
+const escapeHtml = (text: string) => text.replace(/[<>&"]/g, character => `&#${character.charCodeAt(0)};`)
 
 /**
  * `title` may contain a name that the user entered, so it is escaped. `body` is inserted as HTML, and must not contain

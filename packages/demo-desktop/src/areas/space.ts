@@ -13,7 +13,7 @@ import {
 import { RequestError } from '../service/requestError.ts'
 import {
   applyDraftEdits,
-  convertToRichContent,
+  pageTextToEditorJson,
   SPACE_PAGE_KINDS,
   type SpacePageDraft,
   type SpaceStore,
@@ -31,8 +31,9 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
   const revisionConflictError = () =>
     new RequestError('The page was changed in the meantime. Open it again.', { code: 'CONFLICT' })
 
-  function pageResponse({ page, held }: Pick<StoredSpacePage, 'page' | 'held'>) {
-    const { content, richContent = page.kind === 'page' ? convertToRichContent(content) : undefined } = held
+  function pageResponse({ page, held: pageContent }: Pick<StoredSpacePage, 'page' | 'held'>) {
+    const { content, richContent = page.kind === 'page' ? pageTextToEditorJson(content) : undefined } =
+      pageContent
     return { page, content, ...(richContent !== undefined && { richContent }) }
   }
 
@@ -107,9 +108,10 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
     }),
     'pages.read': payload => pageResponse(requestedVersion(payload)),
     'pageTypes.read'(payload) {
-      const { page, held } = requestedVersion(payload)
-      if (held.data === undefined) throw new RequestError('This page has only text.', { code: 'NOT_FOUND' })
-      return { page, kind: page.kind, data: held.data, dataRevision: page.revision }
+      const { page, held: pageContent } = requestedVersion(payload)
+      if (pageContent.data === undefined)
+        throw new RequestError('This page has only text.', { code: 'NOT_FOUND' })
+      return { page, kind: page.kind, data: pageContent.data, dataRevision: page.revision }
     },
     'pages.mutate'(payload) {
       const requestId = readTextField(payload, 'requestId')
@@ -135,10 +137,10 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
     'pages.versions'(payload) {
       const before = readNumberFieldOrDefault(payload, 'beforeRevision', Number.POSITIVE_INFINITY)
       const versions = requestedPage(payload).versions.filter(({ page }) => page.revision < before)
-      const wanted = versions.reverse().slice(0, readNumberFieldOrDefault(payload, 'limit', 50))
+      const listedVersions = versions.reverse().slice(0, readNumberFieldOrDefault(payload, 'limit', 50))
       return {
-        versions: wanted.map(({ held, ...version }) =>
-          payload.summaryOnly === true ? version : { ...version, content: held.content },
+        versions: listedVersions.map(({ held: pageContent, ...version }) =>
+          payload.summaryOnly === true ? version : { ...version, content: pageContent.content },
         ),
       }
     },
@@ -150,9 +152,9 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
       if (!/^[\w-]+$/.test(id)) throw new RequestError('"commentId" isn’t a valid id.')
       const isSaved = readChoiceField(payload, 'op', ['save', 'delete']) === 'save'
       const saved = isSaved ? [{ id, thread: readTextField(payload, 'thread') }] : []
-      space.updatePage(page.id, kept => ({
-        ...kept,
-        textComments: [...kept.textComments.filter(comment => comment.id !== id), ...saved],
+      space.updatePage(page.id, storedPage => ({
+        ...storedPage,
+        textComments: [...storedPage.textComments.filter(comment => comment.id !== id), ...saved],
       }))
     },
     'pages.drafts': payload => ({
@@ -164,7 +166,7 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
   }
 
   function resolveDrafts(payload: JsonObject) {
-    const { page, held, drafts } = requestedPage(payload)
+    const { page, held: pageContent, drafts } = requestedPage(payload)
     if (readTextField(payload, 'op') !== 'resolve') throw new RequestError('"op" must be "resolve".')
     const action = readChoiceField(payload, 'action', ['accept', 'discard'])
     const ids = readListField(payload, 'draftIds')
@@ -173,14 +175,14 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
       throw new RequestError('This suggestion is no longer open.', { code: 'NOT_FOUND' })
     if (payload.revision !== undefined && payload.revision !== page.revision) throw revisionConflictError()
     if (action === 'accept') {
-      const content = chosen.reduce((text, { ops }) => applyDraftEdits(text, ops), held.content)
+      const content = chosen.reduce((text, { ops }) => applyDraftEdits(text, ops), pageContent.content)
       space.addPageRevision(page.id, { author: 'agent', operation: 'update', held: { content } })
     }
     const status: SpacePageDraft['status'] = action === 'accept' ? 'accepted' : 'discarded'
     return {
-      drafts: space.updatePage(page.id, kept => ({
-        ...kept,
-        drafts: kept.drafts.map(draft => (chosen.includes(draft) ? { ...draft, status } : draft)),
+      drafts: space.updatePage(page.id, storedPage => ({
+        ...storedPage,
+        drafts: storedPage.drafts.map(draft => (chosen.includes(draft) ? { ...draft, status } : draft)),
       })).drafts,
     }
   }
@@ -216,8 +218,8 @@ async function appResponse(space: SpaceStore, request: HttpRequest) {
 /** Describes a page for the list of apps. The returned array is empty if the page isn't an app. */
 function appSummaryOf({ page, app }: StoredSpacePage) {
   if (!app) return []
-  const { kind, pinned, parentPageId, rootPageId, ...own } = page
-  return [{ ...own, favorite: pinned, description: app.description }]
+  const { kind, pinned, parentPageId, rootPageId, ...summary } = page
+  return [{ ...summary, favorite: pinned, description: app.description }]
 }
 
 function visibleItems<Item extends { trashedAt: string | null }>(

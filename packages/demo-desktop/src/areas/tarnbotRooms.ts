@@ -1,8 +1,8 @@
 // Requests for rooms, which are group chats with several Tarnbots.
 import { isDeepStrictEqual } from 'node:util'
+import type { AgentChatRooms, ChatRoom, RoomResponderRule } from '../companions/agentChatRooms.ts'
 import { IdempotentRequests } from '../companions/idempotentRequests.ts'
 import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
-import type { ChatRoom, RoomManager, RoomResponderRule } from '../companions/roomManager.ts'
 import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
@@ -21,7 +21,7 @@ const RESPONDERS: readonly RoomResponderRule[] = ['lead', 'everyone', 'mentions'
 const MAX_NAME_LENGTH = 100
 
 export function tarnbotRoomEndpoints(
-  rooms: RoomManager,
+  rooms: AgentChatRooms,
   companions: ProjectAgentRegistry,
   uploads: AttachmentStore,
   storage: DesktopStateStorage,
@@ -121,8 +121,8 @@ export function tarnbotRoomEndpoints(
  * name.
  */
 function findUpload(uploads: AttachmentStore, value: unknown): AttachmentReference {
-  const known = uploads.current.find(each => isDeepStrictEqual(each, asJsonObject(value)))
-  if (!known)
+  const upload = uploads.current.find(each => isDeepStrictEqual(each, asJsonObject(value)))
+  if (!upload)
     throw new RequestError('tarnbot.attachment_unavailable', { code: 'tarnbot.attachment_unavailable' })
-  return known
+  return upload
 }

@@ -197,7 +197,7 @@ test('a watch runs its task only for changes that pass the filter, and records t
 test('a task with invalid fields is refused, and a repeated request creates only one task', async () => {
   const requestId = 'same'
   expect((await create({ requestId })).id).toBe((await create({ requestId, name: 'Again' })).id)
-  for (const odd of [
+  for (const invalidFields of [
     { projectId: 'none' },
     { prompt: ' ' },
     { schedule: { type: 'daily', timeOfDay: '25:00' } },
@@ -208,7 +208,7 @@ test('a task with invalid fields is refused, and a repeated request creates only
     { worktreeMode: 'local', acknowledgedRisks: [] },
     { watch: { mode: 'on-change', sources: [] } },
   ]) {
-    await expect(create(odd), JSON.stringify(odd)).rejects.toThrow()
+    await expect(create(invalidFields), JSON.stringify(invalidFields)).rejects.toThrow()
   }
 })
 

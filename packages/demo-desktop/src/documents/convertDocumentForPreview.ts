@@ -24,10 +24,10 @@ function readTable(bytes: Buffer) {
 }
 
 export function convertDocumentForPreview(fileName: string, bytes: Buffer): object {
-  const read = readersByExtension.get(path.extname(fileName).toLowerCase())
-  if (!read) throw new RequestError(`${fileName} can't be read.`, { status: 415 })
+  const readDocument = readersByExtension.get(path.extname(fileName).toLowerCase())
+  if (!readDocument) throw new RequestError(`${fileName} can't be read.`, { status: 415 })
   try {
-    return read(bytes)
+    return readDocument(bytes)
   } catch (error) {
     throw new RequestError(`${fileName} can't be read: ${error instanceof Error ? error.message : error}`, {
       status: 422,

@@ -63,14 +63,14 @@ test('relationships may name other parts by absolute path', () => {
 test.each(['<!', '<![CDATA[', '<!--', '</', '<a b="', "<a b='", '<a ', '<a>', '<'])(
   'damaged XML full of %s is rejected quickly',
   piece => {
-    const read = () => parseXml(piece.repeat(500_000))
-    expect(cpuTime(() => expect(read).toThrow(/damaged|too large/))).toBeLessThan(2000)
+    const parse = () => parseXml(piece.repeat(500_000))
+    expect(cpuTime(() => expect(parse).toThrow(/damaged|too large/))).toBeLessThan(2000)
   },
 )
 
 test('a document is read in a worker thread, which is terminated if it takes too long', async () => {
-  const read = await readDocumentInWorker('a.csv', Buffer.from('a,b\n1,2'))
-  expect(read).toMatchObject({ headers: ['a', 'b'], totalRows: 1 })
+  const document = await readDocumentInWorker('a.csv', Buffer.from('a,b\n1,2'))
+  expect(document).toMatchObject({ headers: ['a', 'b'], totalRows: 1 })
   await expect(readDocumentInWorker('a.docx', Buffer.from('PK'))).rejects.toThrow("a.docx can't be read")
   const long = Buffer.from('a,\n'.repeat(20_000_000))
   await expect(readDocumentInWorker('long.csv', long, 300)).rejects.toThrow('long.csv is too large')

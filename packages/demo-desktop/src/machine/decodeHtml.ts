@@ -16,7 +16,7 @@ const CHARSET_SEARCH_BYTES = 1024
  */
 export function decodeHtml(bytes: Buffer, contentType = ''): string {
   const bomEncoding = BYTE_ORDER_MARKS.find(([mark]) =>
-    mark.every((byte, place) => bytes[place] === byte),
+    mark.every((byte, index) => bytes[index] === byte),
   )?.[1]
   const headerEncoding = findCharset(contentType)
   // A declaration that can be read byte by byte isn't in UTF-16. So if it says "utf-16" nevertheless, use UTF-8.

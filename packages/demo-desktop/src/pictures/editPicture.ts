@@ -69,12 +69,12 @@ const MAX_BACKGROUND_DIFFERENCE = 26
 /** Makes the background transparent: all pixels that are connected to the picture's border by similar colours. */
 export function removeBackground({ width, height, pixels: before }: RgbaPicture): RgbaPicture {
   const pixels = before.slice()
-  const seen = new Uint8Array(width * height)
+  const visited = new Uint8Array(width * height)
   const reached = new Uint32Array(width * height)
   let count = 0
   const reach = (pixel: number) => {
-    if (seen[pixel]) return
-    seen[pixel] = 1
+    if (visited[pixel]) return
+    visited[pixel] = 1
     reached[count++] = pixel
   }
   for (let x = 0; x < width; x++) reach(x)
@@ -92,7 +92,11 @@ export function removeBackground({ width, height, pixels: before }: RgbaPicture)
     const x = pixel % width
     const neighbours = [x > 0 ? pixel - 1 : -1, x < width - 1 ? pixel + 1 : -1, pixel - width, pixel + width]
     for (const neighbour of neighbours) {
-      if (neighbour >= 0 && neighbour < seen.length && differ(pixel, neighbour) < MAX_BACKGROUND_DIFFERENCE)
+      if (
+        neighbour >= 0 &&
+        neighbour < visited.length &&
+        differ(pixel, neighbour) < MAX_BACKGROUND_DIFFERENCE
+      )
         reach(neighbour)
     }
   }

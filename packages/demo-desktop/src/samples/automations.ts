@@ -51,7 +51,7 @@ export function createSampleAutomations(now: number): StoredAutomations {
     schedule: TaskSchedule,
     more: Partial<AutomationTask> = {},
   ): AutomationTask => {
-    const made = {
+    const task = {
       id: `task-${id}`,
       projectId: 'project-lighthouse',
       name,
@@ -68,7 +68,7 @@ export function createSampleAutomations(now: number): StoredAutomations {
       consecutiveFailureCount: 0,
       ...more,
     }
-    return { ...made, nextRunAt: made.enabled && !made.proposalState ? nextRunTime(schedule, now) : null }
+    return { ...task, nextRunAt: task.enabled && !task.proposalState ? nextRunTime(schedule, now) : null }
   }
   const run = (
     id: string,
@@ -234,16 +234,16 @@ export function createManyAutomationEvents(
   const at = (index: number) => new Date(now - index * MINUTE).toISOString()
   return [
     ...Array.from({ length: taskCount }, (_, index): AutomationEvent => {
-      const own = { id: `many-${index}`, name: `Task ${index + 1}`, createdAt: at(index) }
-      return { type: 'definition-upserted', definition: { ...definition, ...own } }
+      const overrides = { id: `many-${index}`, name: `Task ${index + 1}`, createdAt: at(index) }
+      return { type: 'definition-upserted', definition: { ...definition, ...overrides } }
     }),
     ...Array.from({ length: runCount }, (_, index): AutomationEvent => {
-      const own = {
+      const overrides = {
         id: `many-run-${index}`,
         automationId: `many-${index % taskCount}`,
         createdAt: at(runCount - index),
       }
-      return { type: 'run-upserted', run: { ...run, ...own } }
+      return { type: 'run-upserted', run: { ...run, ...overrides } }
     }),
   ]
 }

@@ -56,21 +56,21 @@ export function createSampleSpace(now: number): StoredSpaces {
       createdAt: time(minutes + (3 * DAY) / MINUTE),
       updatedAt,
     })
-    const held = { content, ...(richContent && { richContent }), ...(data && { data }) }
-    const texts = [...earlier.map(text => ({ content: text })), held]
-    const versions = texts.map((text, place) => {
-      const made = time(minutes + (texts.length - 1 - place) * 95)
+    const pageContent = { content, ...(richContent && { richContent }), ...(data && { data }) }
+    const texts = [...earlier.map(text => ({ content: text })), pageContent]
+    const versions = texts.map((text, index) => {
+      const timestamp = time(minutes + (texts.length - 1 - index) * 95)
       return {
-        page: record(place + 1, made),
+        page: record(index + 1, timestamp),
         held: text,
-        createdAt: made,
-        author: place % 2 ? 'local-user' : 'agent',
-        operation: place ? 'update' : 'create',
+        createdAt: timestamp,
+        author: index % 2 ? 'local-user' : 'agent',
+        operation: index ? 'update' : 'create',
       }
     })
     return {
       page: record(texts.length, at),
-      held,
+      held: pageContent,
       versions,
       comments,
       textComments,

@@ -20,12 +20,12 @@ function colourAt(x: number, y: number): Colour {
   if (lamp < 9) return [255, 246, 200]
   const sky = mixColours([38, 40, 84], [250, 150, 92], Math.min(1, y / HORIZON) ** 1.6)
   const sun = Math.hypot(x - 230, y - HORIZON + 18)
-  const lit = mixColours(
+  const skyWithGlow = mixColours(
     sky,
     [255, 226, 170],
     Math.max(0, 1 - sun / 190) ** 2 + Math.max(0, 1 - lamp / 60) * 0.5,
   )
-  if (y < HORIZON) return sun < 46 ? [255, 214, 140] : lit
+  if (y < HORIZON) return sun < 46 ? [255, 214, 140] : skyWithGlow
   const wave = Math.sin(y * 0.9 + Math.sin(x * 0.05) * 3) * 0.5 + 0.5
   const glint = Math.max(0, 1 - Math.abs(x - 230) / (30 + (y - HORIZON) * 0.6)) * wave
   return mixColours(

@@ -1,4 +1,6 @@
 // The sample Tarnbots of a new desktop, their files, and a room in which they talk to each other.
+
+import type { ChatRoom } from '../companions/agentChatRooms.ts'
 import {
   AGENT_INSTRUCTIONS_PATH,
   AGENT_NOTES_PATH,
@@ -6,7 +8,6 @@ import {
   newProjectAgentDefaults,
   type ProjectAgent,
 } from '../companions/projectAgentState.ts'
-import type { ChatRoom } from '../companions/roomManager.ts'
 import type { DemoDisk } from '../machine/demoDisk.ts'
 import type { DesktopProject, ModelSelection, Thread } from '../workspace/workspaceTypes.ts'
 import { ChatHistoryBuilder } from './chatHistoryBuilder.ts'
@@ -33,7 +34,7 @@ interface SampleTarnbot {
   notes?: string
   /** Minutes since the Tarnbot's last message. */
   minutesAgo: number
-  exchanges: readonly (readonly [asked: string, said: string])[]
+  exchanges: readonly (readonly [message: string, reply: string])[]
   projects?: string[]
   more?: Partial<Pick<ProjectAgent, 'pausedAt' | 'archivedAt'>>
 }
@@ -134,7 +135,7 @@ export function createSampleTarnbotProjectsAndChats(now: number): {
     threads: all.map(({ key, name, model, minutesAgo, exchanges }) => {
       const start = { id: chatId(key), projectId: projectId(key), title: name, cwd: folderOf(key), model }
       const chat = new ChatHistoryBuilder({ ...start, at: now - minutesAgo * MINUTE })
-      for (const [asked, said] of exchanges) chat.addUserMessage(asked).addReply(said)
+      for (const [message, reply] of exchanges) chat.addUserMessage(message).addReply(reply)
       return chat.buildThread()
     }),
   }

@@ -74,7 +74,7 @@ export function createSlider(
   x: number,
   y: number,
   value: () => number,
-  set: (value: number) => void,
+  setValue: (value: number) => void,
 ): CanvasWidget {
   const track = { x: x + 180, width: 232 }
   return {
@@ -85,7 +85,7 @@ export function createSlider(
       fillRect(pen, { ...track, y: y + 19, height: 6, width: track.width * value() }, ACCENT, 3)
       fillRect(pen, { x: track.x + track.width * value() - 12, y: y + 10, width: 24, height: 24 }, ACCENT, 12)
     },
-    drag: at => set(Math.min(1, Math.max(0, (at.x - track.x) / track.width))),
+    drag: at => setValue(Math.min(1, Math.max(0, (at.x - track.x) / track.width))),
   }
 }
 
@@ -144,9 +144,9 @@ export function createTextField(
       isAllSelected = clicks > 1 && widget.text !== ''
     },
     type: text => insert([...text]),
-    pressKey(key, held: ModifierKeys) {
+    pressKey(key, modifiers: ModifierKeys) {
       const length = [...widget.text].length
-      if (held.ctrl || held.meta) {
+      if (modifiers.ctrl || modifiers.meta) {
         if (key === 'a') isAllSelected = length > 0
         if ((key === 'c' || key === 'x') && clipboard && isAllSelected) clipboard.text = widget.text
         if (key === 'x' && isAllSelected) insert([])
@@ -161,7 +161,7 @@ export function createTextField(
       } else if (key === 'arrowleft') cursor = Math.max(0, cursor - 1)
       else if (key === 'arrowright') cursor = Math.min(length, cursor + 1)
       else if (key === 'space') insert([' '])
-      else if ([...key].length === 1) insert([held.shift ? key.toUpperCase() : key])
+      else if ([...key].length === 1) insert([modifiers.shift ? key.toUpperCase() : key])
     },
   }
   return widget

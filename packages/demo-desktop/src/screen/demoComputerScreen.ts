@@ -237,9 +237,9 @@ export class DemoComputerScreen {
   private dockItems(): { window: DesktopWindow; box: Rect }[] {
     const inOrder = this.windows.toSorted((one, other) => one.id.localeCompare(other.id))
     const left = (COMPUTER_SCREEN_SIZE.width - inOrder.length * DOCK.step) / 2 + 10
-    return inOrder.map((window, place) => ({
+    return inOrder.map((window, index) => ({
       window,
-      box: { x: left + place * DOCK.step, y: DOCK.y + 3, width: 64, height: 52 },
+      box: { x: left + index * DOCK.step, y: DOCK.y + 3, width: 64, height: 52 },
     }))
   }
 

@@ -55,7 +55,7 @@ function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
       onEnter: text => host.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(text)}`),
     },
   )
-  const rows = TIMES.map((time, place) => ({ time, island: ISLANDS[place % ISLANDS.length]! })).filter(
+  const rows = TIMES.map((time, index) => ({ time, island: ISLANDS[index % ISLANDS.length]! })).filter(
     ({ island }) => island.toLowerCase().includes(destination),
   )
   const ferryWidgets = rows.flatMap(({ time, island }, row) => {

@@ -37,12 +37,12 @@ export function createEndpointRegistry(
    * phone believes is done.
    */
   const withSave =
-    <Given extends unknown[], Answer>(handler: (...given: Given) => Answer) =>
-    async (...given: Given): Promise<Awaited<Answer>> => {
+    <Args extends unknown[], Result>(handler: (...args: Args) => Result) =>
+    async (...args: Args): Promise<Awaited<Result>> => {
       const before = memory.changeCount
-      const answered = await handler(...given)
+      const result = await handler(...args)
       if (memory.changeCount !== before) memory.saveChangedStores()
-      return answered
+      return result
     }
 
   const requests = new Map<string, RequestHandler>()
@@ -132,7 +132,7 @@ function addHandlers<Answer>(
 }
 
 function matchesRoute(pattern: string, method: string, path: string): boolean {
-  const [wanted, place = ''] = pattern.split(' ')
-  if (wanted !== method) return false
-  return place.endsWith('*') ? path.startsWith(place.slice(0, -1)) : path === place
+  const [patternMethod, patternPath = ''] = pattern.split(' ')
+  if (patternMethod !== method) return false
+  return patternPath.endsWith('*') ? path.startsWith(patternPath.slice(0, -1)) : path === patternPath
 }

@@ -59,8 +59,8 @@ async function respond(
   const url = parseRequestUrl(request)
   // Browsers announce some requests with an OPTIONS request (a "preflight"). Look for the route of the request that
   // follows.
-  const meant = request.method === 'OPTIONS' && request.headers['access-control-request-method']
-  const method = request.method === 'HEAD' ? 'GET' : meant || (request.method ?? 'GET')
+  const announcedMethod = request.method === 'OPTIONS' && request.headers['access-control-request-method']
+  const method = request.method === 'HEAD' ? 'GET' : announcedMethod || (request.method ?? 'GET')
   const route = url && dependencies.service.findRoute(method, url.pathname)
   const allowedOriginHeaders =
     route?.allowsSandboxedPages && request.headers.origin === 'null'

@@ -145,8 +145,8 @@ export function servePhoneSocket(
       return
     }
     if (fault?.kind === 'cut') {
-      const whole = JSON.stringify(frame)
-      socket.send(whole.slice(0, whole.length / 2), () => socket.terminate())
+      const json = JSON.stringify(frame)
+      socket.send(json.slice(0, json.length / 2), () => socket.terminate())
       return
     }
     if (fault?.kind === 'garbage') sendText('{"_tag":"Exit","requestId":')

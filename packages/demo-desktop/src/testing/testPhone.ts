@@ -42,11 +42,11 @@ export class TestPhone {
     socket.onerror = null
     socket.onmessage = ({ data }) => {
       for (const frame of parseFrames(String(data))) this.receive(frame)
-      for (const look of this.watchers) look()
+      for (const check of this.watchers) check()
     }
     socket.onclose = () => {
       for (const settle of this.calls.values()) settle({ _tag: 'Dropped' })
-      for (const look of this.watchers) look()
+      for (const check of this.watchers) check()
     }
   }
 

@@ -25,7 +25,7 @@ export class FileAccessControl {
   }
 
   revokeFileGrants(deviceId: string): void {
-    for (const [grant, given] of this.grants) if (given.deviceId === deviceId) this.grants.delete(grant)
+    for (const [grant, access] of this.grants) if (access.deviceId === deviceId) this.grants.delete(grant)
   }
 
   /** Returns undefined if the grant doesn't exist. */

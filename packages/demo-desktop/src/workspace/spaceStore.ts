@@ -118,9 +118,9 @@ export class SpaceStore {
   }
 
   getPage(id: string): StoredSpacePage {
-    const found = this.currentState.pages.find(({ page }) => page.id === id)
-    if (!found) throw pageNotFoundError()
-    return found
+    const storedPage = this.currentState.pages.find(({ page }) => page.id === id)
+    if (!storedPage) throw pageNotFoundError()
+    return storedPage
   }
 
   updateState(state: Partial<StoredSpaces>): void {
@@ -146,21 +146,25 @@ export class SpaceStore {
       createdAt: at,
       updatedAt: at,
     }
-    const held = { content }
-    const versions = [{ page, held, createdAt: at, author, operation: 'create' }]
-    const stored = { page, held, versions, comments: [], textComments: [], drafts: [] }
+    const pageContent = { content }
+    const versions = [{ page, held: pageContent, createdAt: at, author, operation: 'create' }]
+    const stored = { page, held: pageContent, versions, comments: [], textComments: [], drafts: [] }
     this.updateState({ pages: [...this.currentState.pages, stored] })
     return stored
   }
 
   /** Creates a new revision of the page. */
-  addPageRevision(id: string, { author, operation, page, held }: PageChange): StoredSpacePage {
+  addPageRevision(
+    id: string,
+    { author, operation, page, held: changedContent }: PageChange,
+  ): StoredSpacePage {
     return this.updatePage(id, before => {
       const at = this.timestamp()
       const next = { ...before.page, ...page, revision: before.page.revision + 1, updatedAt: at }
-      const now = { ...before.held, ...held }
+      const now = { ...before.held, ...changedContent }
       // The text was rewritten, so the version in the editor's format is outdated.
-      if (held?.content !== undefined && held.richContent === undefined) delete now.richContent
+      if (changedContent?.content !== undefined && changedContent.richContent === undefined)
+        delete now.richContent
       const version = { page: next, held: now, createdAt: at, author, operation }
       return { ...before, page: next, held: now, versions: [...before.versions, version] }
     })
@@ -180,7 +184,7 @@ export class SpaceStore {
 }
 
 /** Converts text to the editor's format, in which every block has an id. Drafts refer to blocks by these ids. */
-export const convertToRichContent = (pageText: string): string =>
+export const pageTextToEditorJson = (pageText: string): string =>
   JSON.stringify(
     splitIntoBlocks(pageText).map((text, at) => ({ type: 'p', id: `block-${at + 1}`, children: [{ text }] })),
   )

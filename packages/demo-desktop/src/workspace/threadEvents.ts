@@ -46,23 +46,23 @@ export function applyThreadEvent(thread: Thread, event: ThreadEvent): Thread {
   }
 }
 
-function applyMessage(thread: Thread, { messageId, ...sent }: MessageSentPayload): Thread {
+function applyMessage(thread: Thread, { messageId, ...update }: MessageSentPayload): Thread {
   const index = thread.messages.findLastIndex(message => message.id === messageId)
   const existing = thread.messages[index]
   if (!existing) {
-    const message: ThreadMessage = { id: messageId, ...sent }
+    const message: ThreadMessage = { id: messageId, ...update }
     const messages = [...thread.messages, message]
     if (message.role !== 'user') return { ...thread, messages }
-    return { ...thread, messages, latestUserMessageAt: sent.createdAt, updatedAt: sent.createdAt }
+    return { ...thread, messages, latestUserMessageAt: update.createdAt, updatedAt: update.createdAt }
   }
-  const text = sent.streaming ? existing.text + sent.text : sent.text || existing.text
+  const text = update.streaming ? existing.text + update.text : update.text || existing.text
   const messages = thread.messages.with(index, {
     ...existing,
     text,
-    attachments: sent.attachments.length ? sent.attachments : existing.attachments,
-    turnId: sent.turnId ?? existing.turnId,
-    streaming: sent.streaming,
-    updatedAt: sent.updatedAt,
+    attachments: update.attachments.length ? update.attachments : existing.attachments,
+    turnId: update.turnId ?? existing.turnId,
+    streaming: update.streaming,
+    updatedAt: update.updatedAt,
   })
   return { ...thread, messages }
 }
@@ -73,18 +73,19 @@ function applyMessage(thread: Thread, { messageId, ...sent }: MessageSentPayload
 function applyActivity(thread: Thread, activity: ThreadActivity): Thread {
   const index = thread.activities.findLastIndex(each => each.id === activity.id)
   const activities = index < 0 ? [...thread.activities, activity] : thread.activities.with(index, activity)
-  const [, asked, what] = /^(approval|user-input)\.(requested|resolved)$/.exec(activity.kind) ?? []
-  if (!asked) return { ...thread, activities }
+  const [, interactionKind, newStatus] =
+    /^(approval|user-input)\.(requested|resolved)$/.exec(activity.kind) ?? []
+  if (!interactionKind) return { ...thread, activities }
   const requestId = String(activity.payload.requestId)
   const pendingInteractions = thread.pendingInteractions.map(each =>
-    each.requestId === requestId && what === 'resolved'
+    each.requestId === requestId && newStatus === 'resolved'
       ? { ...each, status: 'resolved' as const, resolvedAt: activity.createdAt }
       : each,
   )
-  if (what === 'requested') {
+  if (newStatus === 'requested') {
     pendingInteractions.push({
       requestId,
-      kind: asked === 'approval' ? 'approval' : 'user-input',
+      kind: interactionKind === 'approval' ? 'approval' : 'user-input',
       status: 'pending',
       lifecycleGeneration: String(activity.payload.lifecycleGeneration ?? '1'),
       createdAt: activity.createdAt,
@@ -110,8 +111,8 @@ function rewindThread(thread: Thread, toMessageId: string, at: string): Thread {
   if (!first) return thread
   const messages = thread.messages.slice(0, index)
   const activities = thread.activities.filter(activity => activity.createdAt < first.createdAt)
-  const known = new Set(activities.map(activity => activity.payload.requestId))
-  const remaining = thread.pendingInteractions.filter(each => known.has(each.requestId))
+  const requestIds = new Set(activities.map(activity => activity.payload.requestId))
+  const remaining = thread.pendingInteractions.filter(each => requestIds.has(each.requestId))
   const latestUserMessageAt = messages.findLast(message => message.role === 'user')?.createdAt ?? null
   return {
     ...thread,

@@ -7,9 +7,9 @@ import { createSampleSpace } from '../samples/space.ts'
 import { AgentBrowserRegistry } from '../screen/agentBrowserRegistry.ts'
 import { DemoComputerScreen } from '../screen/demoComputerScreen.ts'
 import { RequestError } from '../service/requestError.ts'
+import { recordReplayForNewSubscribers } from './recordReplayForNewSubscribers.ts'
 import { SpaceStore } from './spaceStore.ts'
 import { applyThreadEvent, summarizeThread, type ThreadEvent } from './threadEvents.ts'
-import { trackEventsForNewSubscribers } from './trackEventsForNewSubscribers.ts'
 import type { DesktopProject, ShellChange, SidebarOrder, SidebarOrderItem, Thread } from './workspaceTypes.ts'
 
 type ProjectEvent =
@@ -167,7 +167,7 @@ export class Workspace {
       },
       applyThreadEvent,
     )
-    this.threads.set(id, { store, replay: trackEventsForNewSubscribers(store) })
+    this.threads.set(id, { store, replay: recordReplayForNewSubscribers(store) })
     let lastSummary = JSON.stringify(summarizeThread(store.current))
     store.subscribe((event, now) => {
       // Ignore changes to a deleted thread, because it must not reappear in lists. An agent that is being stopped may

@@ -6,7 +6,7 @@ export interface ParseLimits {
 }
 
 /** Title and description of a diagram for screen readers. */
-export interface ScreenReaderTexts {
+export interface AccessibilityTitleAndDescription {
   accTitle?: string
   accDescr?: string
 }
@@ -30,7 +30,7 @@ export interface DiagramDefinition<Model extends object = object> {
   keepAmpersands?: true
   /**
    * Parses a diagram. `text` ends with a line feed, and markers replace its entity references (see
-   * `reading/entities.ts`). `title` comes from the front matter, which occupied `lineOffset` lines.
+   * `reading/entityReferences.ts`). `title` comes from the front matter, which occupied `lineOffset` lines.
    */
   parse(
     text: string,

@@ -85,7 +85,7 @@ const MIN_VISIBLE_DIFFERENCES = [0.21, 0.21, 0.47]
 export function isVisibleInLightAndDark(color: string): boolean {
   const channels = parseRgba(color)
   const isVisibleOn = (page: number) =>
-    MIN_VISIBLE_DIFFERENCES.some((least, at) => Math.abs(channels![at]! - page) > least)
+    MIN_VISIBLE_DIFFERENCES.some((minDifference, at) => Math.abs(channels![at]! - page) > minDifference)
   return !channels || (isVisibleOn(1) && isVisibleOn(31 / 255))
 }
 

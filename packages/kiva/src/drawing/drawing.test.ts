@@ -33,8 +33,8 @@ describe('text and attributes', () => {
     ['x;background:red', 'sans-serif'],
     ['url(x)', 'sans-serif'],
     [`"O'Hara"`, 'sans-serif'],
-  ])('writes the font family %s as %s', (family, written) => {
-    expect(rootFontStyle(16, family)).toContain(`font-family:var(--kiva-font,${written})`)
+  ])('writes the font family %s as %s', (family, expected) => {
+    expect(rootFontStyle(16, family)).toContain(`font-family:var(--kiva-font,${expected})`)
   })
 })
 
@@ -131,10 +131,10 @@ describe('colours', () => {
     ['rgb(1 2 3 / 1 / 1)', undefined],
     ['constructor', undefined],
   ])('parses %s', (text, expected) => {
-    const read = parseColor(text)
-    if (!expected) return expect(read).toBeUndefined()
-    expect(read![0]).toBeCloseTo(expected[0]!, 6)
-    expect(read![1]).toBe(expected[1])
+    const parsed = parseColor(text)
+    if (!expected) return expect(parsed).toBeUndefined()
+    expect(parsed![0]).toBeCloseTo(expected[0]!, 6)
+    expect(parsed![1]).toBe(expected[1])
   })
 
   it.each([
@@ -146,15 +146,15 @@ describe('colours', () => {
     ['red;fill:blue', undefined],
     ['rgb(1,2,3', undefined],
     [7, undefined],
-  ])('sanitizes the theme colour %s to %s', (color, kept) => {
-    expect(sanitizeCssColor(color)).toBe(kept)
+  ])('sanitizes the theme colour %s to %s', (color, sanitized) => {
+    expect(sanitizeCssColor(color)).toBe(sanitized)
   })
 })
 
 it('resolves an icon once per render, forgets the resolver after a failure, and ignores a formula without a width', () => {
-  let asked = 0
+  let callCount = 0
   const icons = () => {
-    asked++
+    callCount++
     return '<path/>'
   }
   const failing = () =>
@@ -164,7 +164,7 @@ it('resolves an icon once per render, forgets the resolver after a failure, and 
       throw new Error('no')
     })
   expect(failing).toThrow('no')
-  expect([asked, resolveIcon('a')]).toEqual([1, ''])
+  expect([callCount, resolveIcon('a')]).toEqual([1, ''])
   const formula = withMathRenderer(
     () => ({ width: 0, height: 3, svg: '' }),
     () => renderMathCached('x', 16),

@@ -1,5 +1,5 @@
 // Escapes text and attribute values for SVG. All text from a diagram must pass through these functions.
-import { decodeEntities } from '../reading/entities.ts'
+import { decodeEntities } from '../reading/entityReferences.ts'
 
 /** Characters that XML can't contain. Because of the `u` flag, surrogates match only if they are unpaired. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the characters to remove
@@ -36,9 +36,11 @@ export function decodeAndEscape(textWithEntities: string): string {
 /**
  * Cleans the user's class names and adds a leading space, so that the result can be appended to a `class` attribute.
  */
-export function classListSuffix(classNames: string): string {
-  if (!classNames) return ''
-  const safe = (/[^\w -]| {2}/.test(classNames) ? classNames.replace(/[^\w-]+/g, ' ') : classNames).trim()
+export function classListSuffix(classNamesToAppend: string): string {
+  if (!classNamesToAppend) return ''
+  const safe = (
+    /[^\w -]| {2}/.test(classNamesToAppend) ? classNamesToAppend.replace(/[^\w-]+/g, ' ') : classNamesToAppend
+  ).trim()
   return safe && ` ${safe}`
 }
 

@@ -1,6 +1,6 @@
 // Decides which URLs from a diagram may appear in the drawing.
 import type { DiagramHyperlink, RenderOptions } from '../contract/options.ts'
-import { decodeEntities } from '../reading/entities.ts'
+import { decodeEntities } from '../reading/entityReferences.ts'
 import { CONTROL_CHARS, escapeXml } from './escape.ts'
 
 /** The URL that replaces a refused one. */
@@ -138,10 +138,10 @@ export function wrapInternalLink(
 ): string {
   if (!label || options.links === false) return content
   const href = decodeEntities(label)
-  const written = escapeXml(href)
+  const escapedHref = escapeXml(href)
   links.push({ id, href, internal: true })
-  const followed = isAllowedLink(href, options) ? ` href="${written}"${relAttribute(options)}` : ''
-  return `<a class="internal-link"${followed} data-href="${written}">${content}</a>`
+  const hrefAttribute = isAllowedLink(href, options) ? ` href="${escapedHref}"${relAttribute(options)}` : ''
+  return `<a class="internal-link"${hrefAttribute} data-href="${escapedHref}">${content}</a>`
 }
 
 export function relAttribute({ linkRel = 'noopener' }: RenderOptions): string {

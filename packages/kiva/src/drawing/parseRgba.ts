@@ -96,11 +96,14 @@ function parseColorMix(color: string): Rgba | undefined {
     return Number.parseFloat(before ?? behind ?? '') / 100
   }) as [number, number]
   const share = Number.isNaN(firstShare) ? (Number.isNaN(secondShare) ? 0.5 : 1 - secondShare) : firstShare
-  const rest = Number.isNaN(secondShare) ? 1 - share : secondShare
-  const [weight, otherWeight] = [(first[3] * share) / (share + rest), (second[3] * rest) / (share + rest)]
+  const otherShare = Number.isNaN(secondShare) ? 1 - share : secondShare
+  const [weight, otherWeight] = [
+    (first[3] * share) / (share + otherShare),
+    (second[3] * otherShare) / (share + otherShare),
+  ]
   const alpha = weight + otherWeight
   const mix = (at: 0 | 1 | 2) => (alpha > 0 ? (first[at] * weight + second[at] * otherWeight) / alpha : 0)
-  return [mix(0), mix(1), mix(2), alpha * Math.min(1, share + rest)]
+  return [mix(0), mix(1), mix(2), alpha * Math.min(1, share + otherShare)]
 }
 
 type ColorArguments = readonly [string, string, string, string?]

@@ -53,8 +53,8 @@ export function currentPaletteStyle(): string {
  * Returns a `fill` attribute for text on top of this series' colour. Empty if the palette has no text colour for this
  * series.
  */
-export function seriesInkAttr(seriesIndex: number): string {
-  const ink = context.palette.inks[seriesColorIndex(seriesIndex)]
+export function seriesInkAttr(backgroundSeriesIndex: number): string {
+  const ink = context.palette.inks[seriesColorIndex(backgroundSeriesIndex)]
   return ink ? ` fill="${ink}"` : ''
 }
 

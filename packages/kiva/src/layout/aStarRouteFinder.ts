@@ -43,10 +43,10 @@ export class AStarRouteFinder {
     startPorts: readonly PortCandidate[],
     targetPorts: readonly PortCandidate[],
   ): number[] | undefined {
-    const most = Math.min(this.stepsLeft, MAX_STEPS_PER_LINE)
-    const { way, steps } = this.search(startPorts, targetPorts, most, ESTIMATE_WEIGHT)
+    const maxSteps = Math.min(this.stepsLeft, MAX_STEPS_PER_LINE)
+    const { route, steps } = this.search(startPorts, targetPorts, maxSteps, ESTIMATE_WEIGHT)
     this.stepsLeft -= steps
-    return way
+    return route
   }
 
   /** Finds a route for a line when all other methods have failed. */
@@ -54,9 +54,14 @@ export class AStarRouteFinder {
     starts: readonly PortCandidate[],
     targets: readonly PortCandidate[],
   ): number[] | undefined {
-    const { way, steps } = this.search(starts, targets, this.lastResortStepsLeft, LAST_RESORT_ESTIMATE_WEIGHT)
+    const { route, steps } = this.search(
+      starts,
+      targets,
+      this.lastResortStepsLeft,
+      LAST_RESORT_ESTIMATE_WEIGHT,
+    )
     this.lastResortStepsLeft -= steps
-    return way
+    return route
   }
 
   private search(
@@ -64,7 +69,7 @@ export class AStarRouteFinder {
     targets: readonly PortCandidate[],
     maxSteps: number,
     estimateWeight: number,
-  ): { way?: number[]; steps: number } {
+  ): { route?: number[]; steps: number } {
     const { grid, costs, previousStates, done, heap } = this
     const { columns, xs, ys } = grid
     const rows = ys.length
@@ -95,18 +100,18 @@ export class AStarRouteFinder {
       previousStates[state] = previous
       // Estimate the minimum remaining cost.
       const [atX, atY] = [xs[x]!, ys[y]!]
-      const left = atX < minX ? minX - atX : atX > maxX ? atX - maxX : 0
-      const up = atY < minY ? minY - atY : atY > maxY ? atY - maxY : 0
-      const turns = (left > 0 && (up > 0 || axis === 1)) || (up > 0 && axis === 0)
-      heap.push(state, cost + estimateWeight * (left + up + (turns ? BEND_COST : 0)))
+      const distanceX = atX < minX ? minX - atX : atX > maxX ? atX - maxX : 0
+      const distanceY = atY < minY ? minY - atY : atY > maxY ? atY - maxY : 0
+      const turns = (distanceX > 0 && (distanceY > 0 || axis === 1)) || (distanceY > 0 && axis === 0)
+      heap.push(state, cost + estimateWeight * (distanceX + distanceY + (turns ? BEND_COST : 0)))
     }
     starts.forEach(({ exit: { vertex, column, row, axis }, cost }, index) => {
       reach(vertex, column, row, axis, cost, -index - 1)
     })
     let found: { port: BoxPort; state: number } | undefined
-    let least = Number.POSITIVE_INFINITY
+    let lowestCost = Number.POSITIVE_INFINITY
     let steps = 0
-    while (heap.size > 0 && heap.minCost < least && steps < maxSteps) {
+    while (heap.size > 0 && heap.minCost < lowestCost && steps < maxSteps) {
       steps++
       const state = heap.popCheapestState()
       if (done[state] === 1) continue
@@ -121,16 +126,16 @@ export class AStarRouteFinder {
         const { exit, cost: entering } = targets[at]!
         if (exit.vertex !== vertex || behind === grid.nextVertexTowardsBox(exit)) continue
         const totalCost = cost + entering + (exit.axis === axis ? 0 : BEND_COST)
-        if (totalCost >= least) continue
-        least = totalCost
+        if (totalCost >= lowestCost) continue
+        lowestCost = totalCost
         found = { port: exit.port, state }
       }
       const x = vertex % columns
       const y = (vertex - x) / columns
       const turn = grid.bendCost(vertex)
-      for (let way = 0; way < 4; way++) {
-        const next = way & 1
-        const sign = way < 2 ? -1 : 1
+      for (let direction = 0; direction < 4; direction++) {
+        const next = direction & 1
+        const sign = direction < 2 ? -1 : 1
         const toX = next === 0 ? x + sign : x
         const toY = next === 0 ? y : y + sign
         if (toX < 0 || toY < 0 || toX >= columns || toY >= rows) continue
@@ -152,7 +157,7 @@ export class AStarRouteFinder {
       if (previous < 0) {
         const { port } = starts[-previous - 1]!.exit
         points.unshift(port.x, port.y)
-        return { way: removeCollinearPoints(points), steps }
+        return { route: removeCollinearPoints(points), steps }
       }
       state = previous
     }

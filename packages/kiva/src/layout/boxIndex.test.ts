@@ -8,9 +8,9 @@ describe('boxes near an area', () => {
   it.each([1, 2, 3])('are the same as when every box is checked (seed %i)', seed => {
     const random = randomFrom(seed)
     const any = (count: number) => Math.floor(random() * count)
-    const anyBox = (most: number): Box => {
+    const anyBox = (maxSize: number): Box => {
       const [left, top] = [any(50), any(50)]
-      return [left, top, left + any(most), top + any(most)]
+      return [left, top, left + any(maxSize), top + any(maxSize)]
     }
     const boxes = Array.from({ length: 60 }, () => anyBox(12))
     const rows = new BoxIndex(boxes, box => box)

@@ -2,9 +2,9 @@
 
 import { AStarRouteFinder } from './aStarRouteFinder.ts'
 import type { BoxIndex } from './boxIndex.ts'
+import { FewBendsRouteFinder } from './fewBendsRouteFinder.ts'
 import { LAST_RESORT_ROUTE_COST, RouteGrid } from './routeGrid.ts'
 import { type BoxPort, type LineEndBoxes, memoizePerBox, type PlacedBox, type Rect } from './routes.ts'
-import { SimpleRouteFinder } from './simpleRouteFinder.ts'
 import { type LineToMoveApart, spreadLines } from './spreadLines.ts'
 
 /**
@@ -63,13 +63,13 @@ export function findRoutes(
     : searchRoutes(requests, obstacles, shouldSpread, isSketch)
   if (!shouldSpread || isSketch) return routes
 
-  const found: LineToMoveApart[] = []
-  routes.forEach((way, index) => {
-    if (!way) return
+  const lines: LineToMoveApart[] = []
+  routes.forEach((route, index) => {
+    if (!route) return
     const { ends, ports } = requests[index]!
-    const { points } = way
+    const { points } = route
     const last = points.length - 2
-    found.push({
+    lines.push({
       from: ends.from,
       to: ends.to,
       route: points,
@@ -77,13 +77,13 @@ export function findRoutes(
     })
   })
   const spread = spreadLines(
-    found,
+    lines,
     obstacles.lines.map(({ points }) => points),
     obstacles.boxes,
     obstacles.groups,
   )
   let next = 0
-  return routes.map(way => way && spread[next++])
+  return routes.map(route => route && spread[next++])
 }
 
 function searchRoutes(
@@ -109,22 +109,22 @@ function searchRoutes(
     tracks,
   )
   for (const { points, ends } of lines) grid.addLine(points, ends)
-  const simple = new SimpleRouteFinder(grid)
+  const fewBendsFinder = new FewBendsRouteFinder(grid)
   /** Created when it is first needed, because most drawings need no search. */
-  let searched: AStarRouteFinder | undefined
+  let aStarFinder: AStarRouteFinder | undefined
   const find = (ends: LineEndBoxes, from: readonly BoxPort[], to: readonly BoxPort[]) => {
     grid.setCurrentLine(ends, from[0]!, to[0]!)
     const starts = grid.findCheapestPorts(from)
     const targets = grid.findCheapestPorts(to)
     if (starts.length === 0 || targets.length === 0) return undefined
-    const way = simple.find(starts, targets, LAST_RESORT_ROUTE_COST)
-    if (way) return way
-    searched ??= new AStarRouteFinder(grid)
+    const route = fewBendsFinder.find(starts, targets, LAST_RESORT_ROUTE_COST)
+    if (route) return route
+    aStarFinder ??= new AStarRouteFinder(grid)
     // A route through a group or on top of another line is still better than one through a box.
     return (
-      searched.findRoute(starts, targets) ??
-      simple.find(starts, targets, Number.POSITIVE_INFINITY) ??
-      searched.findAsLastResort(starts, targets)
+      aStarFinder.findRoute(starts, targets) ??
+      fewBendsFinder.find(starts, targets, Number.POSITIVE_INFINITY) ??
+      aStarFinder.findAsLastResort(starts, targets)
     )
   }
   for (const { known, ends } of requests) if (known) grid.addLine(known, ends)
@@ -147,17 +147,17 @@ function portRangeAt(
   at: number,
   next: number,
   ports: readonly BoxPort[],
-): readonly [least: number, most: number] {
+): readonly [min: number, max: number] {
   const dx = Math.sign(points[next]! - points[at]!)
   const dy = Math.sign(points[next + 1]! - points[at + 1]!)
-  let least = Number.POSITIVE_INFINITY
-  let most = Number.NEGATIVE_INFINITY
+  let min = Number.POSITIVE_INFINITY
+  let max = Number.NEGATIVE_INFINITY
   for (const port of ports) {
     if (port.dx !== dx || port.dy !== dy) continue
-    const place = dx === 0 ? port.x : port.y
+    const coordinate = dx === 0 ? port.x : port.y
     const { slack = 0 } = port
-    least = Math.min(least, place - slack)
-    most = Math.max(most, place + slack)
+    min = Math.min(min, coordinate - slack)
+    max = Math.max(max, coordinate + slack)
   }
-  return [least, most]
+  return [min, max]
 }

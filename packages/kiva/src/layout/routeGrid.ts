@@ -76,12 +76,13 @@ const ENDS = 2
 
 /** Returns the coordinates at which boxes and groups start or end, in ascending order. */
 function findSides(axis: 0 | 1, boxes: readonly PlacedBox[], groups: readonly PlacedBox[]) {
-  const places: [starts: number[], ends: number[]] = [[], []]
+  const startsAndEnds: [starts: number[], ends: number[]] = [[], []]
   // Skip a value that equals one of the last two. Boxes in a row start at the same height, and icons with names below
   // them alternate between two heights.
   const add = (side: 0 | 1, at: number) => {
-    const known = places[side]
-    if (known[known.length - 1] !== at && known[known.length - 2] !== at) known.push(at)
+    const coordinates = startsAndEnds[side]
+    if (coordinates[coordinates.length - 1] !== at && coordinates[coordinates.length - 2] !== at)
+      coordinates.push(at)
   }
   for (const { area } of boxes) {
     add(0, area[axis])
@@ -92,7 +93,10 @@ function findSides(axis: 0 | 1, boxes: readonly PlacedBox[], groups: readonly Pl
       add(0, border)
       add(1, border)
     }
-  const [starts, ends] = places.map(each => new Float64Array(each).sort()) as [Float64Array, Float64Array]
+  const [starts, ends] = startsAndEnds.map(each => new Float64Array(each).sort()) as [
+    Float64Array,
+    Float64Array,
+  ]
   const sides: number[] = []
   const kinds: number[] = []
   // The last side is always an end.
@@ -340,7 +344,7 @@ export class RouteGrid {
       const coordinates = isHorizontal ? this.sortedXs : this.sortedYs
       const crossCoordinates = isHorizontal ? this.sortedYs : this.sortedXs
       const along = coordinates.values
-      const beside = crossCoordinates.values
+      const across = crossCoordinates.values
       const step = isHorizontal ? 1 : this.columns
       const jump = isHorizontal ? this.columns : 1
       const lines = this.occupancy[axis]
@@ -351,9 +355,9 @@ export class RouteGrid {
       const first = Math.max(0, coordinates.lowerBound(low + 0.01) - 1)
       const nearest = Math.min(side, otherSide) - MIN_LINE_DISTANCE + 0.01
       const farthest = Math.max(side, otherSide) + MIN_LINE_DISTANCE
-      for (let line = crossCoordinates.lowerBound(nearest); beside[line]! < farthest; line++)
-        for (let place = first; place < along.length && along[place]! < high - 0.01; place++) {
-          const stretch = place * step + line * jump
+      for (let line = crossCoordinates.lowerBound(nearest); across[line]! < farthest; line++)
+        for (let index = first; index < along.length && along[index]! < high - 0.01; index++) {
+          const stretch = index * step + line * jump
           if (this.shouldSpread) lines[stretch]!++
           else {
             if (lines[stretch] === id) continue
@@ -381,8 +385,8 @@ export class RouteGrid {
    */
   private groupContainsLineEnd(group: number): boolean {
     if (group === 0) return true
-    const known = this.containsCurrentPort[group]
-    if (known !== undefined) return known
+    const cached = this.containsCurrentPort[group]
+    if (cached !== undefined) return cached
     const { area } = this.groups[group - 1]!
     const isOwn = this.currentPorts.some(port => containsPort(area, port))
     this.containsCurrentPort[group] = isOwn
@@ -401,8 +405,8 @@ export class RouteGrid {
       const port = ports[at]!
       let side = 0
       while (side < candidates.length && !isOnSameSide(candidates[side]!.exit.port, port)) side++
-      const known = candidates[side]
-      if (known && known.cost === known.exit.baseCost) continue
+      const cheapest = candidates[side]
+      if (cheapest && cheapest.cost === cheapest.exit.baseCost) continue
       let exit = exits[at]
       if (exit === undefined) {
         exit = this.findPortExit(port)
@@ -416,7 +420,7 @@ export class RouteGrid {
           PORT_SHARING_LENGTH,
           PORT_CORRIDOR_WIDTH,
         )
-      if (!known || cost < known.cost) candidates[side] = { exit, cost }
+      if (!cheapest || cost < cheapest.cost) candidates[side] = { exit, cost }
     }
     return candidates
   }
@@ -436,7 +440,7 @@ export class RouteGrid {
       coordinates.lowerBound(direction > 0 ? at + MIN_GAP / 2 : at - MIN_GAP / 2) - (direction > 0 ? 0 : 1)
     if (ahead < 0 || ahead >= along.length) return null
     if (this.isPortBlocked(port, axis === 0 ? along[ahead]! : x, axis === 0 ? y : along[ahead]!)) return null
-    const stretchBefore = (place: number) => line + (direction > 0 ? place - 1 : place) * step
+    const stretchBefore = (index: number) => line + (direction > 0 ? index - 1 : index) * step
     const stretches = ahead > 0 ? [stretchBefore(ahead)] : []
     while (Math.abs(along[ahead]! - at) < ARROW_ROOM) {
       const next = ahead + direction

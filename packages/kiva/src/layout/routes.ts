@@ -58,12 +58,12 @@ function withAdjacentPorts(port: BoxPort & { slack: number }): BoxPort[] {
 
 /** Calls `portsOf` only once for each box, because all lines at a box share its ports. */
 export function memoizePerBox<Box, Ports>(portsOf: (box: Box) => Ports): (box: Box) => Ports {
-  const known = new Map<Box, Ports>()
+  const portsByBox = new Map<Box, Ports>()
   return box => {
-    let ports = known.get(box)
+    let ports = portsByBox.get(box)
     if (ports === undefined) {
       ports = portsOf(box)
-      known.set(box, ports)
+      portsByBox.set(box, ports)
     }
     return ports
   }
@@ -131,11 +131,11 @@ export class LineOverlapIndex {
   add(route: readonly number[], ends: LineEndBoxes): void {
     for (let at = 0; at + 3 < route.length; at += 2)
       for (let kind = HORIZONTAL; kind <= SINGLE_STRETCH; kind++) {
-        const place = bucketOf(route, at, kind)
-        if (place === undefined) continue
-        const known = this.stretches[kind]!.get(place)
-        if (known) known.push({ ends, route, at })
-        else this.stretches[kind]!.set(place, [{ ends, route, at }])
+        const bucket = bucketOf(route, at, kind)
+        if (bucket === undefined) continue
+        const stretchesInBucket = this.stretches[kind]!.get(bucket)
+        if (stretchesInBucket) stretchesInBucket.push({ ends, route, at })
+        else this.stretches[kind]!.set(bucket, [{ ends, route, at }])
       }
   }
 
@@ -145,9 +145,9 @@ export class LineOverlapIndex {
       overlaps(route, at, other, kind) && !canShareRoute(other.ends, ends)
     for (let at = 0; at + 3 < route.length; at += 2)
       for (let kind = HORIZONTAL; kind <= SINGLE_STRETCH; kind++) {
-        const place = bucketOf(route, at, kind)
-        if (place === undefined) continue
-        for (let near = place - 1; near <= place + 1; near++)
+        const bucket = bucketOf(route, at, kind)
+        if (bucket === undefined) continue
+        for (let near = bucket - 1; near <= bucket + 1; near++)
           if (this.stretches[kind]!.get(near)?.some(other => isMistaken(other, at, kind))) return true
       }
     return false
@@ -167,10 +167,10 @@ function overlaps(a: readonly number[], i: number, { route: b, at: j }: Stretch,
       Math.hypot(a[i]! - b[j]!, a[i + 1]! - b[j + 1]!) < MIN_LINE_DISTANCE
     return (isAt(0, 0) && isAt(2, 2)) || (isAt(0, 2) && isAt(2, 0))
   }
-  const place = a[i + 1 - kind]!
+  const coordinate = a[i + 1 - kind]!
   if (
-    Math.abs(b[j + 1 - kind]! - place) >= MIN_LINE_DISTANCE ||
-    Math.abs(b[j + 3 - kind]! - place) >= MIN_LINE_DISTANCE
+    Math.abs(b[j + 1 - kind]! - coordinate) >= MIN_LINE_DISTANCE ||
+    Math.abs(b[j + 3 - kind]! - coordinate) >= MIN_LINE_DISTANCE
   )
     return false
   const [a1, a2, b1, b2] = [a[i + kind]!, a[i + 2 + kind]!, b[j + kind]!, b[j + 2 + kind]!]
@@ -190,27 +190,28 @@ export function maxLinesPassingOnePoint(lines: readonly LineEndBoxes[], boxCount
     changes[Math.min(from, to) + 1]!++
     changes[Math.max(from, to)]!--
   }
-  let [now, most] = [0, 0]
+  let [count, max] = [0, 0]
   for (const change of changes) {
-    now += change
-    most = Math.max(most, now)
+    count += change
+    max = Math.max(max, count)
   }
-  return most
+  return max
 }
 
 export function removeCollinearPoints(points: readonly number[]): number[] {
-  const kept: number[] = []
+  const simplified: number[] = []
   for (let at = 0; at < points.length; at += 2) {
     const x = points[at]!
     const y = points[at + 1]!
-    let last = kept.length - 2
-    if (last >= 0 && x === kept[last] && y === kept[last + 1]) continue
+    let last = simplified.length - 2
+    if (last >= 0 && x === simplified[last] && y === simplified[last + 1]) continue
     const isStraight =
       last >= 2 &&
-      ((x === kept[last] && x === kept[last - 2]) || (y === kept[last + 1] && y === kept[last - 1]))
+      ((x === simplified[last] && x === simplified[last - 2]) ||
+        (y === simplified[last + 1] && y === simplified[last - 1]))
     if (!isStraight) last += 2
-    kept[last] = x
-    kept[last + 1] = y
+    simplified[last] = x
+    simplified[last + 1] = y
   }
-  return kept
+  return simplified
 }

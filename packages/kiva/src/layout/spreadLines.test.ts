@@ -7,8 +7,8 @@ import { spreadLines } from './spreadLines.ts'
 const walls: readonly PlacedBox[] = [{ area: [0, 0, 80, 400] }, { area: [120, 0, 200, 400] }]
 const anywhere = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY] as const
 
-function spread(ways: readonly (readonly number[])[], fixed: readonly (readonly number[])[] = []) {
-  const lines = ways.map((route, index) => {
+function spread(routes: readonly (readonly number[])[], fixed: readonly (readonly number[])[] = []) {
+  const lines = routes.map((route, index) => {
     return { route, from: 2 * index, to: 2 * index + 1, endRanges: [anywhere, anywhere] as const }
   })
   return spreadLines(lines, fixed, createBoxIndex(walls), createBoxIndex([]))
@@ -31,16 +31,16 @@ it.each([
 })
 
 it('lines keep their distance from fixed lines, and from the boxes on both sides', () => {
-  const ways = [1, 2, 3].map(at => [100, -40 * at, 100, 440])
-  const places = spread(ways, [[100, -40, 100, 440]]).map(({ points }) => points[0]!)
-  const all = [...places, 100].sort((a, b) => a - b)
+  const routes = [1, 2, 3].map(at => [100, -40 * at, 100, 440])
+  const xs = spread(routes, [[100, -40, 100, 440]]).map(({ points }) => points[0]!)
+  const all = [...xs, 100].sort((a, b) => a - b)
   expect(Math.min(...all.slice(1).map((at, index) => at - all[index]!))).toBeGreaterThanOrEqual(5)
   expect(all[0]).toBeGreaterThan(84)
   expect(all.at(-1)).toBeLessThan(116)
 })
 
 it('a line crosses another one if the best order leaves no room for it', () => {
-  const [beside] = spreadLines(
+  const [line] = spreadLines(
     [
       { route: [100, -40, 100, 440, 140, 440], from: 0, to: 1, endRanges: [anywhere, anywhere] },
       { route: [100, -80, 100, 480], from: 2, to: 3, endRanges: [[112, 112], anywhere] },
@@ -49,9 +49,9 @@ it('a line crosses another one if the best order leaves no room for it', () => {
     createBoxIndex(walls),
     createBoxIndex([]),
   )
-  expect(beside!.isShared).toBe(false)
-  expect(beside!.points[0]).toBeLessThan(104)
-  expect(beside!.points[0]).toBeGreaterThan(84)
+  expect(line!.isShared).toBe(false)
+  expect(line!.points[0]).toBeLessThan(104)
+  expect(line!.points[0]).toBeGreaterThan(84)
 })
 
 it('a line that touches a box moves away from it, not behind it', () => {

@@ -11,7 +11,7 @@ import {
   type Rect,
 } from './routes.ts'
 
-type Range = readonly [least: number, most: number]
+type Range = readonly [min: number, max: number]
 
 export interface LineToMoveApart extends LineEndBoxes {
   /** The route: x and y of each point in turn, connected by horizontal and vertical stretches. */
@@ -85,28 +85,28 @@ export function spreadLines(
         stretches.push(stretch)
       }
     const ordered = sortStretches(stretches, axis, lines)
-    const { places, distances } = choosePositions(ordered, lines)
-    separateMerged(ordered, places, distances, lines)
+    const { positions, distances } = choosePositions(ordered, lines)
+    separateMerged(ordered, positions, distances, lines)
     ordered.forEach(({ line, at }, index) => {
       if (line < 0) return
       if (distances[index]! < JOIN_DISTANCE) shared.add(line)
-      routes[line]![at + axis] = places[index]!
-      routes[line]![at + 2 + axis] = places[index]!
+      routes[line]![at + axis] = positions[index]!
+      routes[line]![at + 2 + axis] = positions[index]!
     })
   }
   return routes.map((points, line) => ({ points, isShared: shared.has(line) }))
 }
 
 function stretchAt(route: readonly number[], at: number, axis: Axis, line: number): Stretch {
-  const found = route[at + axis]!
+  const position = route[at + axis]!
   const from = route[at + 1 - axis]!
   const to = route[at + 3 - axis]!
   return {
     line,
     at,
-    original: found,
-    min: found,
-    max: found,
+    original: position,
+    min: position,
+    max: position,
     low: Math.min(from, to),
     high: Math.max(from, to),
   }
@@ -144,8 +144,8 @@ function limitRange(
   }
   let { min, max } = stretch
   // An arrow needs room before the next bend.
-  const besideEnd = at === 2 || at === route.length - 6
-  const room = Math.min(besideEnd ? BOX_TO_BEND_DISTANCE : MIN_BOX_DISTANCE, (max - min) / 4)
+  const isNextToEnd = at === 2 || at === route.length - 6
+  const room = Math.min(isNextToEnd ? BOX_TO_BEND_DISTANCE : MIN_BOX_DISTANCE, (max - min) / 4)
   min = Math.min(original, min + room)
   max = Math.max(original, max - room)
   if (at === 0) {
@@ -195,10 +195,10 @@ function sortStretches(stretches: Stretch[], axis: Axis, lines: readonly LineToM
   let first = 0
   for (const stretch of stretches) {
     if (ordered[first]?.original !== stretch.original) first = ordered.length
-    let place = first
-    while (place < ordered.length && !isBefore(stretch, ordered[place]!, axis, lines)) place++
-    if (place === ordered.length) ordered.push(stretch)
-    else ordered.splice(place, 0, stretch)
+    let index = first
+    while (index < ordered.length && !isBefore(stretch, ordered[index]!, axis, lines)) index++
+    if (index === ordered.length) ordered.push(stretch)
+    else ordered.splice(index, 0, stretch)
   }
   return ordered
 }
@@ -233,7 +233,7 @@ function neighboursBefore(ordered: readonly Stretch[]): { before: readonly numbe
 function choosePositions(
   ordered: readonly Stretch[],
   lines: readonly LineToMoveApart[],
-): { places: Float64Array; distances: Float64Array } {
+): { positions: Float64Array; distances: Float64Array } {
   const { before, starts } = neighboursBefore(ordered)
   const count = ordered.length
   /** The distance that each stretch keeps from its neighbours, and the gap between each pair of neighbours. */
@@ -270,63 +270,63 @@ function choosePositions(
       if (firsts[index]! > last + 0.01) isTight = true
     }
   }
-  const places = new Float64Array(count)
+  const positions = new Float64Array(count)
   for (let index = 0; index < count; index++) {
     const { min, max } = ordered[index]!
     let from = min
     const end = starts[index + 1]!
-    for (let at = starts[index]!; at < end; at++) from = Math.max(from, places[before[at]!]! + gaps[at]!)
-    let place = Math.min(max, Math.max(from, (firsts[index]! + lasts[index]!) / 2))
+    for (let at = starts[index]!; at < end; at++) from = Math.max(from, positions[before[at]!]! + gaps[at]!)
+    let position = Math.min(max, Math.max(from, (firsts[index]! + lasts[index]!) / 2))
     for (let at = starts[index]!; at < end; at++) {
-      const joined = places[before[at]!]!
-      if (gaps[at] !== 0 || joined < from || Math.abs(joined - place) >= JOIN_DISTANCE) continue
-      place = Math.min(max, joined)
+      const joined = positions[before[at]!]!
+      if (gaps[at] !== 0 || joined < from || Math.abs(joined - position) >= JOIN_DISTANCE) continue
+      position = Math.min(max, joined)
       break
     }
-    places[index] = place
+    positions[index] = position
   }
-  return { places, distances }
+  return { positions, distances }
 }
 
 /** Moves lines that have too little room to a free place nearby, even if they then cross another line. */
 function separateMerged(
   ordered: readonly Stretch[],
-  places: Float64Array,
+  positions: Float64Array,
   distances: Float64Array,
   lines: readonly LineToMoveApart[],
 ): void {
   /** Positions of the stretches next to the current one, in ascending order. */
-  const taken: number[] = []
+  const occupiedPositions: number[] = []
   for (let index = 0; index < ordered.length; index++) {
     const stretch = ordered[index]!
     if (stretch.line < 0 || distances[index]! >= JOIN_DISTANCE) continue
-    const place = places[index]!
+    const position = positions[index]!
     let nearest = PARALLEL_LINE_SPACING
-    taken.length = 0
-    const look = (at: number) => {
+    occupiedPositions.length = 0
+    const checkNeighbour = (at: number) => {
       const other = ordered[at]!
       if (Math.abs(other.original - stretch.original) > 2 * MAX_SHIFT) return false
       if (!canMeet(stretch, other)) return true
-      const away = Math.abs(places[at]! - place)
+      const away = Math.abs(positions[at]! - position)
       const isJoined =
         away === 0 && other.line >= 0 && canShareRoute(lines[stretch.line]!, lines[other.line]!)
       if (!isJoined) nearest = Math.min(nearest, away)
-      taken.push(places[at]!)
+      occupiedPositions.push(positions[at]!)
       return true
     }
-    for (let at = index - 1; at >= 0 && look(at); at--);
-    for (let at = index + 1; at < ordered.length && look(at); at++);
+    for (let at = index - 1; at >= 0 && checkNeighbour(at); at--);
+    for (let at = index + 1; at < ordered.length && checkNeighbour(at); at++);
     if (nearest >= MERGED_DISTANCE) continue
     const { min, max } = stretch
-    taken.push(min - PARALLEL_LINE_SPACING, max + PARALLEL_LINE_SPACING)
-    taken.sort((a, b) => a - b)
-    for (let at = 1; at < taken.length; at++) {
-      const [before, after] = [taken[at - 1]!, taken[at]!]
+    occupiedPositions.push(min - PARALLEL_LINE_SPACING, max + PARALLEL_LINE_SPACING)
+    occupiedPositions.sort((a, b) => a - b)
+    for (let at = 1; at < occupiedPositions.length; at++) {
+      const [before, after] = [occupiedPositions[at - 1]!, occupiedPositions[at]!]
       const middle = Math.max(min, Math.min(max, (before + after) / 2))
       const room = Math.min(PARALLEL_LINE_SPACING, middle - before, after - middle)
       if (room <= nearest) continue
       nearest = room
-      places[index] = middle
+      positions[index] = middle
       distances[index] = room
     }
   }
@@ -337,14 +337,14 @@ function isBefore(a: Stretch, b: Stretch, axis: Axis, lines: readonly LineToMove
   if (a.line < 0 || b.line < 0 || !canMeet(a, b)) return false
   const first = a.line < b.line ? a : b
   const second = a.line < b.line ? b : a
-  const way = lines[first.line]!.route
-  const other = lines[second.line]!.route
-  const isAhead = way[first.at + 3 - axis]! > way[first.at + 1 - axis]!
-  const hand =
-    comparePartingRoutes(way, first.at, other, second.at, axis, isAhead) ||
-    -comparePartingRoutes(way, first.at, other, second.at, axis, !isAhead)
+  const route = lines[first.line]!.route
+  const otherRoute = lines[second.line]!.route
+  const isAhead = route[first.at + 3 - axis]! > route[first.at + 1 - axis]!
+  const comparison =
+    comparePartingRoutes(route, first.at, otherRoute, second.at, axis, isAhead) ||
+    -comparePartingRoutes(route, first.at, otherRoute, second.at, axis, !isAhead)
   // Seen in the opposite direction, left and right are swapped.
-  const isLeft = hand === 0 || hand < 0 === (isAhead === (axis === 1))
+  const isLeft = comparison === 0 || comparison < 0 === (isAhead === (axis === 1))
   return isLeft === (first === a)
 }
 
@@ -365,17 +365,17 @@ function comparePartingRoutes(
   const stepB = b[bAt + 2 + along]! > b[bAt + along]! === isAhead ? 2 : -2
   let i = stepA > 0 ? aAt + 2 : aAt
   let j = stepB > 0 ? bAt + 2 : bAt
-  const way = isAhead ? 1 : -1
-  let dx = axis === 0 ? 0 : way
-  let dy = axis === 0 ? way : 0
+  const sign = isAhead ? 1 : -1
+  let dx = axis === 0 ? 0 : sign
+  let dy = axis === 0 ? sign : 0
   for (;;) {
     const ahead = (a[i]! - b[j]!) * dx + (a[i + 1]! - b[j + 1]!) * dy
-    const left = ahead > 0 ? 0 : turnDirection(a, i, stepA, dx, dy)
-    const right = ahead < 0 ? 0 : turnDirection(b, j, stepB, dx, dy)
-    if (ahead !== 0 || left !== right || left === 0) return Math.sign(left - right)
+    const turnA = ahead > 0 ? 0 : turnDirection(a, i, stepA, dx, dy)
+    const turnB = ahead < 0 ? 0 : turnDirection(b, j, stepB, dx, dy)
+    if (ahead !== 0 || turnA !== turnB || turnA === 0) return Math.sign(turnA - turnB)
     const before = dx
-    dx = -dy * left
-    dy = before * left
+    dx = -dy * turnA
+    dy = before * turnA
     i += stepA
     j += stepB
   }

@@ -1,11 +1,11 @@
 // Base class of lexers for languages in which the case of keywords doesn't matter.
-import { AccessibleTextLexer } from './accessibleTextLexer.ts'
+import { AccessibilityTextLexer } from './accessibilityTextLexer.ts'
 import { isWordChar, lowerCaseForKeywords } from './characters.ts'
 
 export abstract class CaseInsensitiveLexer<
   Kind extends string,
   Mode extends string,
-> extends AccessibleTextLexer<Kind, Mode> {
+> extends AccessibilityTextLexer<Kind, Mode> {
   /**
    * Lower-case copy of the source, which is searched for keywords. All characters have the same positions in both
    * texts.
@@ -20,7 +20,7 @@ export abstract class CaseInsensitiveLexer<
     )
   }
 
-  protected override takeAccessibleText(): boolean {
-    return super.takeAccessibleText(this.lowerCaseText, 'acctitle', 'accdescr')
+  protected override takeAccessibilityText(): boolean {
+    return super.takeAccessibilityText(this.lowerCaseText, 'acctitle', 'accdescr')
   }
 }

@@ -1,5 +1,5 @@
 // Reads the statements that exist in all diagram types: `title`, `accTitle` and `accDescr`.
-import type { ScreenReaderTexts } from '../contract/diagramDefinition.ts'
+import type { AccessibilityTitleAndDescription } from '../contract/diagramDefinition.ts'
 import {
   accDescrText,
   accTitleText,
@@ -9,11 +9,11 @@ import {
   WHITESPACE,
   YAML,
 } from './sharedTokenDefinitions.ts'
-import type { AccessibleTextTokenKind } from './textScanning.ts'
+import type { AccessibilityTextTokenKind } from './textScanning.ts'
 import type { TokenCursor } from './tokenCursor.ts'
 import type { TokenParser } from './tokenParser.ts'
 
-export interface DiagramTexts extends ScreenReaderTexts {
+export interface DiagramTexts extends AccessibilityTitleAndDescription {
   title?: string
 }
 
@@ -62,7 +62,7 @@ export function readStatements(
  * hand-written lexer.
  */
 export function readDiagramText<Kind extends string>(
-  cursor: TokenCursor<Kind | AccessibleTextTokenKind | 'title'>,
+  cursor: TokenCursor<Kind | AccessibilityTextTokenKind | 'title'>,
   texts: DiagramTexts,
 ): boolean {
   const { kind } = cursor

@@ -1,10 +1,10 @@
 // Records what is removed or replaced in a text, so that positions in the result can be mapped back to the original.
 
 /**
- * The text from `start` to `end` was replaced by `kept` characters. [4, 7, 0] means that three characters were removed.
+ * The text from `start` to `end` was replaced by `replacementLength` characters. [4, 7, 0] means that three characters were removed.
  * Both offsets refer to the text before the step.
  */
-export type TextEdit = readonly [start: number, end: number, kept: number]
+export type TextEdit = readonly [start: number, end: number, replacementLength: number]
 
 /** The edits of each preprocessing step, in the order of the steps. The edits of one step are sorted by position. */
 export type EditsByStep = TextEdit[][]
@@ -15,11 +15,11 @@ export type EditsByStep = TextEdit[][]
  */
 export function mapOffsetThroughEdits(edits: readonly TextEdit[], offset: number): number {
   let shift = 0
-  for (const [start, end, kept] of edits) {
+  for (const [start, end, replacementLength] of edits) {
     const editStart = start - shift
     if (offset < editStart) break
-    if (offset < editStart + kept) return start + Math.min(offset - editStart, end - start - 1)
-    shift += end - start - kept
+    if (offset < editStart + replacementLength) return start + Math.min(offset - editStart, end - start - 1)
+    shift += end - start - replacementLength
   }
   return offset + shift
 }
@@ -48,12 +48,12 @@ export function removeAndRecord(
 ): string {
   edits?.push(spans.map(([start, end]) => [start, end, 0]))
   if (!spans.length) return text
-  const kept: string[] = []
+  const remaining: string[] = []
   let from = 0
   for (const [start, end] of spans) {
-    kept.push(text.slice(from, start))
+    remaining.push(text.slice(from, start))
     from = end
   }
-  kept.push(text.slice(from))
-  return kept.join('')
+  remaining.push(text.slice(from))
+  return remaining.join('')
 }

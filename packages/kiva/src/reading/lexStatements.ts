@@ -1,9 +1,9 @@
 // Tokenizes languages in which each line is a statement that starts with a keyword, and "#" starts a comment.
-import { type AccessibleTextTokenKind, parseAccDescr, skipSpaceAndComments } from './textScanning.ts'
+import { type AccessibilityTextTokenKind, parseAccDescr, skipSpaceAndComments } from './textScanning.ts'
 import type { TokenList } from './tokenCursor.ts'
 import { endOfMatch } from './tokenize.ts'
 
-export type StatementTokenKind = AccessibleTextTokenKind | 'NEWLINE' | 'EOF' | '$end' | 'title'
+export type StatementTokenKind = AccessibilityTextTokenKind | 'NEWLINE' | 'EOF' | '$end' | 'title'
 
 /** A sticky expression and the kind of token that it matches. If there is no kind, the matched text is skipped. */
 export type StatementTokenPattern<Kind extends string> = readonly [pattern: RegExp, kind?: Kind]

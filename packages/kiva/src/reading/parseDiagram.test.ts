@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { DiagramDefinition } from '../contract/diagramDefinition.ts'
 import { KivaError } from '../contract/error.ts'
 import { register } from '../registry/diagramRegistry.ts'
-import { decodeEntities } from './entities.ts'
+import { decodeEntities } from './entityReferences.ts'
 import { detectType, parse, supports } from './parseDiagram.ts'
 import { lexicalError, locateSourcePosition } from './positions.ts'
 
@@ -25,7 +25,7 @@ const pie: DiagramDefinition = {
   render: () => ({ svg: '', width: 0, height: 0, links: [] }),
 }
 
-const lines = (...written: string[]) => written.join('\n')
+const lines = (...sourceLines: string[]) => sourceLines.join('\n')
 
 function parseError(text: string, options = {}): KivaError {
   try {
@@ -86,9 +86,9 @@ describe('positions in errors refer to the text as the user wrote it', () => {
     ['on the first line', 'pie  b!'],
   ])('%s', (_, text) => {
     const { line, column, snippet } = parseError(text)
-    const written = text.split(/\r\n?|\n/)
-    expect(written[line - 1]?.[column - 1]).toBe('!')
-    expect(snippet).toBe(`${written[line - 1]}\n${'-'.repeat(column - 1)}^`)
+    const sourceLines = text.split(/\r\n?|\n/)
+    expect(sourceLines[line - 1]?.[column - 1]).toBe('!')
+    expect(snippet).toBe(`${sourceLines[line - 1]}\n${'-'.repeat(column - 1)}^`)
   })
 
   it('and entity references are shown as written', () => {

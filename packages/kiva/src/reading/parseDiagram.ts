@@ -6,7 +6,7 @@ import { detectDiagram } from '../registry/detection.ts'
 import { findDiagramDefinition, registered, storeParsedDiagram } from '../registry/diagramRegistry.ts'
 import { withParseContext } from './diagramParseContext.ts'
 import { type EditsByStep, mapOffsetThroughEdits, replaceAndRecord } from './edits.ts'
-import { replaceEntitiesWithMarkers } from './entities.ts'
+import { replaceEntitiesWithMarkers } from './entityReferences.ts'
 import {
   normalizeLineBreaks,
   preprocessSource,
@@ -107,9 +107,9 @@ function createPositionFinder(
       steps = []
       original = `${normalizeLineBreaks(source)}\n`
       const { withComments } = preprocessSource(source, steps)
-      const read = diagram.keepComments ? withComments : stripCommentLines(withComments, steps)
-      protectReferences(read, diagram, steps)
+      const text = diagram.keepComments ? withComments : stripCommentLines(withComments, steps)
+      protectReferences(text, diagram, steps)
     }
-    return [original, steps.reduceRight((place, edits) => mapOffsetThroughEdits(edits, place), offset)]
+    return [original, steps.reduceRight((position, edits) => mapOffsetThroughEdits(edits, position), offset)]
   }
 }

@@ -19,8 +19,8 @@ export function locateSourcePosition(text: string, offset: number): SourcePositi
   const find = context?.parsed === text ? context.find : (at: number): [string, number] => [text, at]
   const end = text.trimEnd().length
   const isPastEnd = end > 0 && offset >= end
-  const [source, found] = find(isPastEnd ? end - 1 : offset)
-  return describePosition(source, isPastEnd ? found + 1 : found)
+  const [source, sourceOffset] = find(isPastEnd ? end - 1 : offset)
+  return describePosition(source, isPastEnd ? sourceOffset + 1 : sourceOffset)
 }
 
 function describePosition(source: string, offset: number): SourcePosition {
@@ -32,8 +32,8 @@ function describePosition(source: string, offset: number): SourcePosition {
   }
   const lineEnd = source.indexOf('\n', offset)
   const column = offset - start + 1
-  const shown = source.slice(start, lineEnd < 0 ? source.length : lineEnd)
-  return { line, column, snippet: `${shown}\n${'-'.repeat(column - 1)}^` }
+  const sourceLine = source.slice(start, lineEnd < 0 ? source.length : lineEnd)
+  return { line, column, snippet: `${sourceLine}\n${'-'.repeat(column - 1)}^` }
 }
 
 /** Creates an error for a character that can't start a token. The caller has to throw it. */

@@ -2,15 +2,15 @@ import { describe, expect, it } from 'vitest'
 import { type EditsByStep, mapOffsetThroughEdits } from './edits.ts'
 import { preprocessSource, stripCommentLines, stripStyleSemicolon } from './preprocess.ts'
 
-const lines = (...written: string[]) => written.join('\n')
+const lines = (...sourceLines: string[]) => sourceLines.join('\n')
 
 it('removes blanks at the ends of lines, except after a colon', () => {
   const edits: EditsByStep = []
   const source = 'flowchart TD \n  class A hot\t \n  A --> B: \n'
   const { text } = preprocessSource(source, edits)
   expect(text).toBe('flowchart TD\n  class A hot\n  A --> B: \n')
-  const place = edits.reduceRight((at, step) => mapOffsetThroughEdits(step, at), text.indexOf('B:'))
-  expect(place).toBe(source.indexOf('B:'))
+  const sourceOffset = edits.reduceRight((at, step) => mapOffsetThroughEdits(step, at), text.indexOf('B:'))
+  expect(sourceOffset).toBe(source.indexOf('B:'))
 })
 
 it('accepts empty comments', () => {
@@ -109,7 +109,7 @@ it.each([
   ['white space before the diagram', ' \n\t\na', 'a'],
   ['no comments after other text', 'a %% note\nb', 'a %% note\nb'],
   ['a comment at the end', 'a\n%% note', 'a\n'],
-])('removes %s', (_, text, left) => expect(stripCommentLines(text)).toBe(left))
+])('removes %s', (_, text, expected) => expect(stripCommentLines(text)).toBe(expected))
 
 it.each([
   ['style A fill:#f9f,stroke:#333;', 'style A fill:#f9f,stroke:#333'],
@@ -117,8 +117,8 @@ it.each([
   ['style A fill:red;', 'style A fill:red;'],
   ['style A fill: #fff;', 'style A fill: #fff;'],
   ['style A fill:#fff;\nstyle B fill:#fff;', 'style A fill:#fff\nstyle B fill:#fff'],
-])('removes the last semicolon only after a hex colour without a space before it: %j', (text, left) => {
-  expect(stripStyleSemicolon(text, 'style')).toBe(left)
+])('removes the last semicolon only after a hex colour without a space before it: %j', (text, expected) => {
+  expect(stripStyleSemicolon(text, 'style')).toBe(expected)
 })
 
 it('changes double quotes in HTML attributes to single quotes, except in railroad diagrams', () => {
@@ -128,8 +128,8 @@ it('changes double quotes in HTML attributes to single quotes, except in railroa
 })
 
 it('maps offsets to the text before an edit', () => {
-  const places = (edit: [number, number, number], ...offsets: number[]) =>
+  const mapOffsets = (edit: [number, number, number], ...offsets: number[]) =>
     offsets.map(offset => mapOffsetThroughEdits([edit], offset))
-  expect(places([2, 5, 0], 0, 1, 2, 3)).toEqual([0, 1, 5, 6])
-  expect(places([2, 8, 4], 1, 4, 5, 6)).toEqual([1, 4, 5, 8])
+  expect(mapOffsets([2, 5, 0], 0, 1, 2, 3)).toEqual([0, 1, 5, 6])
+  expect(mapOffsets([2, 8, 4], 1, 4, 5, 6)).toEqual([1, 4, 5, 8])
 })

@@ -1,7 +1,7 @@
 // Converts stack overflows to a `KivaError`, and adds the diagram type to the errors of parsers and renderers.
 import { KivaError } from '../contract/error.ts'
 import type { DetectedDiagram } from '../registry/detection.ts'
-import { restoreEntityMarkers } from './entities.ts'
+import { restoreEntityMarkers } from './entityReferences.ts'
 
 /**
  * Whether the error is a stack overflow. Other errors have the same class, so the message is checked, which each
@@ -27,21 +27,24 @@ export function guardNesting<T>(parseOrRender: () => T): T {
 }
 
 /** Wraps the parser and the renderer of a diagram type. */
-export function guardDiagramNesting<T>({ type, vedidarOzid }: DetectedDiagram, parseOrRender: () => T): T {
+export function guardDiagramNesting<T>(
+  { type, vedidarOzid: syntaxId }: DetectedDiagram,
+  parseOrRender: () => T,
+): T {
   try {
     return parseOrRender()
   } catch (error) {
     if (isStackExhausted(error)) {
-      throw new KivaError('Diagram is nested too deeply.', 'limit', { type, vedidarOzid })
+      throw new KivaError('Diagram is nested too deeply.', 'limit', { type, vedidarOzid: syntaxId })
     }
-    if (error instanceof KivaError) addDiagramType(error, type, vedidarOzid)
+    if (error instanceof KivaError) addDiagramType(error, type, syntaxId)
     throw error
   }
 }
 
-function addDiagramType(error: KivaError, type: string, vedidarOzid: string): void {
+function addDiagramType(error: KivaError, type: string, syntaxId: string): void {
   error.type ??= type
-  error.vedidarOzid ??= vedidarOzid
+  error.vedidarOzid ??= syntaxId
   const message = restoreEntityMarkers(error.message)
   if (message !== error.message) {
     error.stack = error.stack?.replace(error.message, () => message)

@@ -5,10 +5,10 @@
  * the same long class list.
  */
 export function createStringPool(): (text: string) => string {
-  const known = new Map<string, string>()
+  const pool = new Map<string, string>()
   return text => {
-    const first = known.get(text)
-    if (first === undefined) known.set(text, text)
+    const first = pool.get(text)
+    if (first === undefined) pool.set(text, text)
     return first ?? text
   }
 }

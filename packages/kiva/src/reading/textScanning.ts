@@ -36,7 +36,7 @@ export function createDirectionFinder(
   }
 }
 
-export type AccessibleTextTokenKind =
+export type AccessibilityTextTokenKind =
   'acc_title' | 'acc_title_value' | 'acc_descr' | 'acc_descr_value' | 'acc_descr_multiline_value'
 
 /**
@@ -60,13 +60,13 @@ export function skipSpaceAndComments(text: string, position: number): number {
 export function parseAccDescr<Kind extends string>(
   text: string,
   position: number,
-  tokens: TokenList<Kind | AccessibleTextTokenKind>,
+  tokens: TokenList<Kind | AccessibilityTextTokenKind>,
 ): number {
   if (text[position] !== 'a' && text[position] !== 'A') return position
   const keyword = text.slice(position, position + 8).toLowerCase()
   if (keyword !== 'accdescr' && keyword !== 'acctitle') return position
   const isTitle = keyword === 'acctitle'
-  const add = (kind: AccessibleTextTokenKind, start: number, end: number) => {
+  const add = (kind: AccessibilityTextTokenKind, start: number, end: number) => {
     tokens.kinds.push(kind)
     tokens.texts.push(text.slice(start, end))
     tokens.starts.push(start)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type AccessibleTextTokenKind, parseAccDescr, skipSpaceAndComments } from './textScanning.ts'
+import { type AccessibilityTextTokenKind, parseAccDescr, skipSpaceAndComments } from './textScanning.ts'
 import { TokenCursor, type TokenList } from './tokenCursor.ts'
 
 type Kind = 'WORD' | 'CHAR' | 'INVALID' | '$end'
@@ -16,24 +16,24 @@ function cursor(text: string, kinds: Kind[]): TokenCursor<Kind> {
 }
 
 it('reports unexpected tokens and unrecognized text', () => {
-  const found = cursor('a b !', ['WORD', 'CHAR', 'INVALID'])
-  expect(found.take()).toBe('a')
-  expect(() => found.expect('WORD')).toThrow("Parse error on line 1:\na b !\n--^\nExpecting 'WORD', got 'b'")
-  expect(() => found.fail("'WORD', '$end'")).toThrow("Expecting 'WORD', '$end', got 'b'")
-  found.take()
-  expect(() => found.expect('WORD')).toThrow('Lexical error on line 1. Unrecognized text.\na b !\n----^')
+  const tokens = cursor('a b !', ['WORD', 'CHAR', 'INVALID'])
+  expect(tokens.take()).toBe('a')
+  expect(() => tokens.expect('WORD')).toThrow("Parse error on line 1:\na b !\n--^\nExpecting 'WORD', got 'b'")
+  expect(() => tokens.fail("'WORD', '$end'")).toThrow("Expecting 'WORD', '$end', got 'b'")
+  tokens.take()
+  expect(() => tokens.expect('WORD')).toThrow('Lexical error on line 1. Unrecognized text.\na b !\n----^')
 })
 
 it('stays at the last token', () => {
-  const found = cursor('a ', ['WORD', '$end'])
-  expect([found.peek(), found.peek(5), found.accept('CHAR'), found.accept('WORD')]).toEqual([
+  const tokens = cursor('a ', ['WORD', '$end'])
+  expect([tokens.peek(), tokens.peek(5), tokens.accept('CHAR'), tokens.accept('WORD')]).toEqual([
     '$end',
     '$end',
     false,
     true,
   ])
-  found.take()
-  expect(found.kind).toBe('$end')
+  tokens.take()
+  expect(tokens.kind).toBe('$end')
 })
 
 it('skips blanks and comments, but stops at a line feed at the start or after a comment', () => {
@@ -51,8 +51,8 @@ it.each<[string, number, string[]]>([
   ['accDescr { a', 12, ['acc_descr_multiline_value a', 'acc_descr_multiline_value ']],
   ['accTitleX', 0, []],
   ['accTitle {a}', 0, []],
-])('reads the accessible text in %j', (text, end, found) => {
-  const tokens: TokenList<AccessibleTextTokenKind> = { kinds: [], texts: [], starts: [] }
+])('reads the accessible text in %j', (text, end, expected) => {
+  const tokens: TokenList<AccessibilityTextTokenKind> = { kinds: [], texts: [], starts: [] }
   expect(parseAccDescr(text, 0, tokens)).toBe(end)
-  expect(tokens.kinds.map((kind, i) => `${kind} ${tokens.texts[i]}`)).toEqual(found)
+  expect(tokens.kinds.map((kind, i) => `${kind} ${tokens.texts[i]}`)).toEqual(expected)
 })

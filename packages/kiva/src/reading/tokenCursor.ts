@@ -41,7 +41,7 @@ export class TokenCursor<Kind extends string> {
     return this.tokens.kinds[this.index]!
   }
 
-  get text(): string {
+  get tokenText(): string {
     return this.tokens.texts[this.index]!
   }
 
@@ -65,9 +65,9 @@ export class TokenCursor<Kind extends string> {
   }
 
   take(): string {
-    const { text } = this
+    const { tokenText } = this
     if (this.index < this.tokens.kinds.length - 1) this.index++
-    return text
+    return tokenText
   }
 
   accept(kind: Kind): boolean {
@@ -90,7 +90,7 @@ export class TokenCursor<Kind extends string> {
       if (tokens.error === undefined) throw lexicalError(type, source, sourceOffset)
       throw new KivaError(tokens.error, 'syntax', { type, ...locateSourcePosition(source, sourceOffset) })
     }
-    const found = this.options.nameOf?.(this.kind, this.text) ?? this.kind
+    const found = this.options.nameOf?.(this.kind, this.tokenText) ?? this.kind
     throw grammarError(this.type, this.source, sourceOffset, `Expecting ${expected}, got '${found}'`)
   }
 }

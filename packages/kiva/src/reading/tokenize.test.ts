@@ -55,7 +55,7 @@ it.each<[string, string[]]>([
   ['%%{a}%%b }%%\r\nx', ['ID x']],
   ['---\na: 1\n---\nx', ['ID x']],
   ['---\n---\nx', ['ID x']],
-])('tokenizes %j', (text, found) => expect(tokens(text)).toEqual(found))
+])('tokenizes %j', (text, expected) => expect(tokens(text)).toEqual(expected))
 
 it('a token is replaced by the first longer alternative that matches more text, not by the longest', () => {
   const longer: TokenDef[] = [

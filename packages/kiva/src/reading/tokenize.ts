@@ -94,30 +94,30 @@ export function tokenize(text: string, table: readonly TokenDef[], type: string)
   let previous = -1
   for (let at = 0; at < text.length; ) {
     let end = at
-    let found = -1
+    let kind = -1
     // On phones, `for … of` takes longer for such a short list than checking its items.
     const candidates = kindsByAsciiCode[text.charCodeAt(at)] ?? nonAsciiKinds
     for (let index = 0; index < candidates.length; index++) {
       end = endOf(candidates[index]!, at, previous)
       if (end <= at) continue
-      found = candidates[index]!
+      kind = candidates[index]!
       break
     }
-    if (found < 0) throw lexicalError(type, text, at)
-    const longerKinds = longer[found]!
+    if (kind < 0) throw lexicalError(type, text, at)
+    const longerKinds = longer[kind]!
     for (let index = 0; index < longerKinds.length; index++) {
       const other = longerKinds[index]!
       const longerEnd = endOf(other, at, previous)
       if (longerEnd <= end) continue
-      found = other
+      kind = other
       end = longerEnd
       break
     }
-    if (!table[found]!.hidden) {
-      kinds.push(found)
+    if (!table[kind]!.hidden) {
+      kinds.push(kind)
       starts.push(at)
       ends.push(end)
-      previous = found
+      previous = kind
     }
     at = end
   }

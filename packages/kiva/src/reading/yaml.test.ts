@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { parseYaml } from './yaml.ts'
 
-const lines = (...written: string[]) => written.join('\n')
+const lines = (...sourceLines: string[]) => sourceLines.join('\n')
 
 describe('single values', () => {
   it.each<[string, unknown]>([

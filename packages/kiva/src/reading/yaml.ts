@@ -101,12 +101,12 @@ function readSequence(lines: YamlLines, indent: number, depth: number): unknown[
 
 /** `rest` is the text after the dash. */
 function readSequenceItem(lines: YamlLines, rest: string, indent: number, depth: number): unknown {
-  const written = stripYamlComment(rest).trim()
-  if (written === '') {
+  const itemText = stripYamlComment(rest).trim()
+  if (itemText === '') {
     lines.advance()
     return readBlockNode(lines, indent + 1, depth + 1)
   }
-  if (!readMappingKey(written)) {
+  if (!readMappingKey(itemText)) {
     lines.advance()
     return readInlineValue(lines, rest.trim(), indent)
   }
@@ -122,9 +122,9 @@ function readMapping(lines: YamlLines, indent: number, depth: number): Record<st
   for (;;) {
     lines.skipBlank()
     if (lines.current === undefined) return record
-    const found = lines.indent()
-    if (found < indent) return record
-    if (found > indent) throw new Error('YAML: bad indentation of a mapping entry')
+    const lineIndent = lines.indent()
+    if (lineIndent < indent) return record
+    if (lineIndent > indent) throw new Error('YAML: bad indentation of a mapping entry')
     const content = lines.current.slice(indent)
     const key = readMappingKey(content)
     if (!key) throw new Error('YAML: can not read a block mapping entry')
@@ -139,10 +139,10 @@ function readMapping(lines: YamlLines, indent: number, depth: number): Record<st
 function readValueBelow(lines: YamlLines, indent: number, depth: number): unknown {
   lines.skipBlank()
   if (lines.current === undefined) return null
-  const found = lines.indent()
-  if (found === indent && isSequenceLine(lines.current.slice(indent)))
+  const lineIndent = lines.indent()
+  if (lineIndent === indent && isSequenceLine(lines.current.slice(indent)))
     return readBlockNode(lines, indent, depth + 1)
-  return found > indent ? readBlockNode(lines, indent + 1, depth + 1) : null
+  return lineIndent > indent ? readBlockNode(lines, indent + 1, depth + 1) : null
 }
 
 /** Returns the key at the start of a line. `length` includes the colon and the white space after it. */
@@ -213,8 +213,8 @@ function readPlainLines(lines: YamlLines, first: string, indent: number): string
 function readFlowLines(lines: YamlLines, first: string): unknown {
   let count = 0
   for (;;) {
-    const taken = lines.slice(count)
-    const text = [first, ...taken].join('\n')
+    const nextLines = lines.slice(count)
+    const text = [first, ...nextLines].join('\n')
     const flow = new YamlFlowReader(text)
     try {
       const value = flow.readValue('', 0)
@@ -224,7 +224,7 @@ function readFlowLines(lines: YamlLines, first: string): unknown {
       lines.advance(text.slice(0, flow.position).split('\n').length - 1)
       return value
     } catch (error) {
-      if (!(error instanceof IncompleteYamlError) || taken.length < count) throw error
+      if (!(error instanceof IncompleteYamlError) || nextLines.length < count) throw error
       if (lines.peek(count) === undefined) throw error
       count = count * 2 || 1
     }
@@ -237,11 +237,11 @@ function readBlockScalar(lines: YamlLines, header: string, indent: number): stri
   let end = content.length
   while (end > 0 && content[end - 1] === '') end--
   const trailing = content.length - end
-  const keeps = header.includes('+')
-  if (end === 0) return keeps ? '\n'.repeat(trailing) : ''
+  const keepsLineBreaks = header.includes('+')
+  if (end === 0) return keepsLineBreaks ? '\n'.repeat(trailing) : ''
   const text = header[0] === '|' ? content.slice(0, end).join('\n') : foldLines(content.slice(0, end))
   if (header.includes('-')) return text
-  return text + '\n'.repeat(keeps ? 1 + trailing : 1)
+  return text + '\n'.repeat(keepsLineBreaks ? 1 + trailing : 1)
 }
 
 function readScalarLines(lines: YamlLines, explicitIndent: number | undefined, indent: number): string[] {

@@ -7,7 +7,7 @@ export interface DetectedDiagram {
 }
 
 /** The first match counts, so "flowchart-elk" has to come before "flowchart". */
-export const DIAGRAM_DETECTORS: readonly (readonly [type: string, vedidarOzid: string, start: RegExp])[] = [
+export const DIAGRAM_DETECTORS: readonly (readonly [type: string, syntaxId: string, start: RegExp])[] = [
   ['flowchart', 'flowchart-elk', /^\s*flowchart-elk/],
   ['mindmap', 'mindmap', /^\s*mindmap/],
   ['architecture', 'architecture', /^\s*architecture/],
@@ -49,8 +49,8 @@ export const DIAGRAM_DETECTORS: readonly (readonly [type: string, vedidarOzid: s
 
 /** `text` must not contain front matter, directives or comment lines. */
 export function detectDiagram(text: string): DetectedDiagram | undefined {
-  for (const [type, vedidarOzid, pattern] of DIAGRAM_DETECTORS) {
-    if (pattern.test(text)) return { type, vedidarOzid }
+  for (const [type, syntaxId, pattern] of DIAGRAM_DETECTORS) {
+    if (pattern.test(text)) return { type, vedidarOzid: syntaxId }
   }
   return undefined
 }

@@ -9,7 +9,7 @@ import {
   withSeriesPalette,
 } from '../drawing/renderContext.ts'
 import { readConfigSection, readConfigValue } from '../reading/config.ts'
-import { decodeEntities } from '../reading/entities.ts'
+import { decodeEntities } from '../reading/entityReferences.ts'
 import { parseDiagram } from '../reading/parseDiagram.ts'
 import { guardDiagramNesting, guardNesting } from '../reading/stackOverflowGuard.ts'
 import { findParsedDiagram } from '../registry/diagramRegistry.ts'
@@ -32,19 +32,19 @@ function draw(
 ): RenderResult {
   const section = readConfigSection(config, diagram.section ?? type)
   const responsive = options.responsive ?? readConfigValue(section, 'useMaxWidth') !== false
-  const { icons: given, outputLimit = DEFAULT_OUTPUT_LIMIT } = options
-  const icons = given && ((name: string) => given(decodeEntities(name)))
+  const { icons: iconResolver, outputLimit = DEFAULT_OUTPUT_LIMIT } = options
+  const icons = iconResolver && ((name: string) => iconResolver(decodeEntities(name)))
   const drawing = guardDiagramNesting({ type, vedidarOzid }, () =>
     withOutputLimit(outputLimit, () => {
-      const drawn = withSeriesPalette(createSeriesPalette(type, config), () =>
+      const result = withSeriesPalette(createSeriesPalette(type, config), () =>
         withMathRenderer(diagram.math ? options.math : undefined, () =>
           withIconResolver(icons, () =>
             diagram.render(model, config, { ...options, responsive, icons, outputLimit }),
           ),
         ),
       )
-      assertWithinOutputLimit(drawn.svg.length)
-      return drawn
+      assertWithinOutputLimit(result.svg.length)
+      return result
     }),
   )
   const links = drawing.links.map(link => ({ ...link, id: decodeEntities(link.id) }))

@@ -66,17 +66,17 @@ export function writeEdges<Link extends LabelledLink>(
     const edgeStyle = styleOf(edge)
     const { id, path, style } = edgeStyle
     if (path) {
-      const written = writeEdge(edgeStyle, path, backgrounds)
-      if (edgeStyle.crossesBoxes) passing += writeCasings(written.casing) + written.line
+      const edgeSvg = writeEdge(edgeStyle, path, backgrounds)
+      if (edgeStyle.crossesBoxes) passing += writeCasings(edgeSvg.casing) + edgeSvg.line
       else {
-        casings += written.casing
-        lines += written.line
+        casings += edgeSvg.casing
+        lines += edgeSvg.line
       }
     }
     if (label.width === 0) continue
-    const background = backgroundAt(link.labelX, link.labelY, backgrounds, style?.beside)
+    const background = backgroundAt(link.labelX, link.labelY, backgrounds, style?.textOutside)
     const muted = edgeStyle.hasMutedLabel && !background?.ink ? ' fill="var(--_m)"' : ''
-    const attrs = muted + (style?.beside ?? '')
+    const attrs = muted + (style?.textOutside ?? '')
     labels += writeEdgeLabel(id, label, link.labelX, link.labelY, attrs, icons, background)
   }
   return { casings, edges: lines, passing, labels }

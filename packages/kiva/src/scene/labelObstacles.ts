@@ -99,9 +99,9 @@ export class LabelObstacles {
 
   /** Whether the area is free of boxes and, if `ownLine` is given, of all other lines. Obstacles may touch the area. */
   isAreaFree([left, top, right, bottom]: Rect, ownLine?: Polyline): boolean {
-    const found = this.findIn(left, top, right, bottom, ownLine, true)
-    for (let index = found.length - 1; index >= 0; index--) {
-      const { line, diagonalIndex } = found[index]!
+    const obstacles = this.findIn(left, top, right, bottom, ownLine, true)
+    for (let index = obstacles.length - 1; index >= 0; index--) {
+      const { line, diagonalIndex } = obstacles[index]!
       if (!line || diagonalIndex < 0) return false
       const x = line[diagonalIndex]!
       const y = line[diagonalIndex + 1]!
@@ -134,17 +134,17 @@ export class LabelObstacles {
     high: number,
     ownLine?: Polyline,
   ): number[] {
-    const found =
+    const obstacles =
       axis === 0 ? this.findIn(from, low, to, high, ownLine) : this.findIn(low, from, high, to, ownLine)
     const gaps: number[] = []
-    if (found.length === 0) {
+    if (obstacles.length === 0) {
       if (from < to) gaps.push(from, to)
       return gaps
     }
     /** The obstacles as `[start, end, start, end, …]`, sorted by start. */
     const occupied: number[] = []
-    for (let index = 0; index < found.length; index++) {
-      const each = found[index]!
+    for (let index = 0; index < obstacles.length; index++) {
+      const each = obstacles[index]!
       let first = axis === 0 ? each.left : each.top
       let last = axis === 0 ? each.right : each.bottom
       if (each.diagonalIndex >= 0) {

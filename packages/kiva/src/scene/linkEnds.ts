@@ -9,7 +9,7 @@ import type {
 import { isHorizontalDirection, nodeSideOfPoint } from '../layout/cluster/layoutGeometry.ts'
 import { makeLayoutEdge } from '../layout/layered/layeredLayoutTypes.ts'
 import { hasMergedEdges } from '../layout/layered/routes/mergedEdges.ts'
-import { isLeftOrRightSide } from '../shapes/shapeDefinition.ts'
+import { isLeftOrRightSide } from '../shapes/shapeGeometry.ts'
 import { insetPortOnShape } from '../shapes/shapes.ts'
 import type { GraphSceneNode } from './scene.ts'
 
@@ -59,7 +59,7 @@ export function linkEndsBySide(
 }
 
 /** Returns where the line runs after its first turn, as a coordinate along the side of the node. */
-export function linkPositionAfterFirstTurn({ link: { route }, at: end, side }: LinkEndAtNode): number {
+export function coordinateAfterFirstBend({ link: { route }, at: end, side }: LinkEndAtNode): number {
   const along = side & 1
   const step = end === 0 ? 3 : -3
   let at = end + step
@@ -69,7 +69,7 @@ export function linkPositionAfterFirstTurn({ link: { route }, at: end, side }: L
   return route[at + along] ?? route[end + along]!
 }
 
-export const LINK_FREE_NODE_SIDE_LENGTH = 28
+export const TOTAL_MARGIN_AROUND_LINK_ENDS = 28
 
 /**
  * Moves the ends on each side of a node apart: by `maxGap`, or by less if the side is short. If a line runs straight to
@@ -87,10 +87,10 @@ export function spreadLinkEnds(
     if (ends.length < 2 || box.span > 0) continue
     const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
     const length = isLeftOrRightSide(side) ? height : width
-    const gap = Math.min(maxGap, Math.max(0, (length - LINK_FREE_NODE_SIDE_LENGTH) / (ends.length - 1)))
+    const gap = Math.min(maxGap, Math.max(0, (length - TOTAL_MARGIN_AROUND_LINK_ENDS) / (ends.length - 1)))
     const middle = isLeftOrRightSide(side) ? box.y : box.x
     // The layout lets all of these lines start at the same point, so sort them by where they turn.
-    const turnPositions = new Map(ends.map(end => [end, linkPositionAfterFirstTurn(end)]))
+    const turnPositions = new Map(ends.map(end => [end, coordinateAfterFirstBend(end)]))
     ends.sort((a, b) => turnPositions.get(a)! - turnPositions.get(b)!)
     ends.forEach(({ link: { route }, at }, index) => {
       const end = at + (side & 1)
@@ -155,7 +155,7 @@ const MAX_LEAD_LENGTH = 40
 const MAX_TURN_DISTANCE = 100
 const MAX_NESTING = 10_000
 
-export interface MovedLinkEnd {
+export interface LinkEndMove {
   end: LinkEndAtNode
   /** The number of points after the end that moved with it, and their original position along the side. */
   movedPointCount: number
@@ -171,7 +171,7 @@ export function moveLinkEnd(
   position: number,
   nodes: readonly GraphSceneNode[],
   maxShift = MAX_LINK_END_SHIFT,
-): MovedLinkEnd {
+): LinkEndMove {
   const { link, at, side, node } = end
   const { route } = link
   const along = side & 1
@@ -232,8 +232,8 @@ export function routeBetweenOutlines(
 ): number[] {
   const adjusted = route.slice()
   const moveToOutline = (index: number, { shape = 'rect', w, h, box }: GraphSceneNode) => {
-    const isDrawnAsLaidOut = shape === 'rect' && w === box.w && h === box.h
-    if (!isDrawnAsLaidOut) insetPortOnShape(adjusted, index, { shape, w, h }, box)
+    const fillsLayoutBox = shape === 'rect' && w === box.w && h === box.h
+    if (!fillsLayoutBox) insetPortOnShape(adjusted, index, { shape, w, h }, box)
   }
   moveToOutline(0, nodes[src]!)
   moveToOutline(route.length - 3, nodes[dst]!)

@@ -163,8 +163,8 @@ class LabelSpots {
     const spot = { x, y }
     this.spots[index] = spot
     const row = this.rowAt(spot)
-    const known = this.rows.get(row)
-    if (known) known.push(index)
+    const rowIndexes = this.rows.get(row)
+    if (rowIndexes) rowIndexes.push(index)
     else this.rows.set(row, [index])
   }
 
@@ -301,20 +301,20 @@ function segmentsOf(line: Polyline): Segment[] {
  */
 function positionsInGaps(gaps: readonly number[], length: number, preferred: number): number[] {
   const positions: number[] = []
-  const others: number[] = []
+  const fallbacks: number[] = []
   for (let gap = 0; gap < gaps.length; gap += 2) {
     const first = gaps[gap]! + length / 2
     const last = gaps[gap + 1]! - length / 2
     if (last < first) continue
     const nearest = Math.max(first, Math.min(last, preferred))
     positions.push(nearest)
-    if (nearest - length > first) others.push(nearest - length)
-    if (nearest + length < last) others.push(nearest + length)
-    if (nearest > first) others.push(first)
-    if (nearest < last) others.push(last)
+    if (nearest - length > first) fallbacks.push(nearest - length)
+    if (nearest + length < last) fallbacks.push(nearest + length)
+    if (nearest > first) fallbacks.push(first)
+    if (nearest < last) fallbacks.push(last)
   }
   if (positions.length > 1) positions.sort((a, b) => Math.abs(a - preferred) - Math.abs(b - preferred))
-  return others.length > 0 ? positions.concat(others) : positions
+  return fallbacks.length > 0 ? positions.concat(fallbacks) : positions
 }
 
 const FRACTIONS = [0.5, 0.45, 0.55, 0.4, 0.6, 0.35, 0.65, 0.3, 0.7, 0.25, 0.75, 0.2, 0.8, 0.15, 0.85]

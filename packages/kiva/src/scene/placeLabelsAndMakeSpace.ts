@@ -96,7 +96,7 @@ class CutSearch {
   addCutFor(label: PlacedLabel): void {
     const { obstacles } = this
     const cuts = label.spots
-      ? cutsBeside(label, obstacles)
+      ? cutsRightOfLabel(label, obstacles)
       : [
           ...[0, 1].flatMap(axis => cutsAlong(label, axis as AxisIndex, obstacles)),
           ...cutsThroughDiagonals(label),
@@ -105,9 +105,9 @@ class CutSearch {
     for (const cut of cuts)
       if (cut.by <= LABEL_MARGIN_ALONG_LINE + CUT_OFFSET) cut.by += cut.axis === 0 ? label.w : label.h
     cuts.sort((a, b) => a.by - b.by)
-    const found =
+    const smallestCut =
       this.findSmallestCut(cuts, this.intervalsOf[0]!) ?? this.findSmallestCut(cuts, this.intervalsOf[1]!)
-    if (found) this.cuts.push(found)
+    if (smallestCut) this.cuts.push(smallestCut)
   }
 
   /** Returns the first cut that runs through none of these intervals and doesn't push diagonal lines onto boxes. */
@@ -164,11 +164,11 @@ export function shiftPointsByAddedSpace(
 ): number[] {
   const all: number[] = []
   for (let index = 0; index < points.length; index++) {
-    const place = points[index]!
-    let moved = place
+    const coordinate = points[index]!
+    let moved = coordinate
     for (let at = 0; at < addedSpaces.length; at++) {
       const cut = addedSpaces[at]!
-      if (cut.at < place && cut.axis === index % 2) moved += cut.by
+      if (cut.at < coordinate && cut.axis === index % 2) moved += cut.by
     }
     all.push(moved)
   }
@@ -188,7 +188,7 @@ function applyCutsToLabel(
 }
 
 /** Returns a cut between the label of a loop and the next obstacle to its right. */
-function cutsBeside({ x, y, w, h, line }: PlacedLabel, obstacles: LabelObstacles): AddedSpace[] {
+function cutsRightOfLabel({ x, y, w, h, line }: PlacedLabel, obstacles: LabelObstacles): AddedSpace[] {
   const [from, to] = obstacles.freeGapsAlong(0, x - w / 2, x + w / 2, y - h / 2, y + h / 2, line)
   if (from !== x - w / 2) return []
   return [{ axis: 0, at: to! - CUT_OFFSET, by: w + LABEL_MARGIN_ALONG_LINE - (to! - from) }]

@@ -43,9 +43,9 @@ it.each(seeds(60))('lines cross no boxes except those at their own ends (seed %i
     ({ from, to }) => from !== to,
   )
   routeAround(lines, boxes, [], []).forEach(({ route, isRerouted, crossesBoxes }, index) => {
-    const { from, to, route: own } = lines[index]!
+    const { from, to, route: originalRoute } = lines[index]!
     expect(crossesBoxes).toBe(false)
-    if (!isRerouted) expect(route).toBe(own)
+    if (!isRerouted) expect(route).toBe(originalRoute)
     const crossed = boxes.filter(
       ({ id, area: [left, top, right, bottom] }) =>
         id !== from && id !== to && polylineCrossesBox(route, left + 1, top + 1, right - 1, bottom - 1),

@@ -32,10 +32,10 @@ describe('ends on the same side of a node', () => {
     ['are closer to each other on a short side', 48, 28, [10, 300, 100], [90, 110, 100]],
     ['stay together if there is no space between them', 20, 28, [10, 300], [100, 100]],
     ['stay where they are if there is only one', 120, 28, [10], [100]],
-  ])('%s', (_, width, most, from, places) => {
+  ])('%s', (_, width, maxGap, from, positions) => {
     const links = linksFrom(...from)
-    spreadLinkEnds([boxOf(width, 40), boxOf(10, 10)], links, most)
-    expect(links.map(({ route }) => route.slice(-3))).toEqual(places.map(x => [x, 80, 0]))
+    spreadLinkEnds([boxOf(width, 40), boxOf(10, 10)], links, maxGap)
+    expect(links.map(({ route }) => route.slice(-3))).toEqual(positions.map(x => [x, 80, 0]))
   })
 
   it('only include ends of links between two nodes', () => {
@@ -48,10 +48,10 @@ describe('ends on the same side of a node', () => {
 describe('a line whose end is moved', () => {
   const upright = (x: number) => ({ ...newLayoutLink(1, 0), route: [x, 0, 0, x, 400, 0] })
   const nodes = [boxOf(120, 40), boxOf(10, 10)]
-  const move = (other: number, place: number, length: number) => {
+  const move = (other: number, position: number, length: number) => {
     const link = { ...newLayoutLink(0, 1), route: [100, 120, 0, 100, 120 + length, 0, 300, 400, 0] }
     const end: LinkEndAtNode = { link, at: 0, node: 0, side: 2, toward: 100 }
-    revertConflictingMoves([moveLinkEnd(end, place, nodes)], [link, upright(other)])
+    revertConflictingMoves([moveLinkEnd(end, position, nodes)], [link, upright(other)])
     return link.route.slice(0, -3)
   }
 
@@ -72,8 +72,8 @@ describe('a line whose end is moved', () => {
       [130, 120, 0, 100, 160, 0, 100, 320, 0],
     ],
     ['leans towards its next bend if that is near', 200, 130, 50, [130, 120, 0, 100, 170, 0]],
-  ])('%s', (_, other, place, length, route) => {
-    expect(move(other, place, length)).toEqual(route)
+  ])('%s', (_, other, position, length, route) => {
+    expect(move(other, position, length)).toEqual(route)
   })
 
   it('also moves its first turn if that is near', () => {

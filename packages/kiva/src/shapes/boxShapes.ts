@@ -2,7 +2,7 @@
 import { withCornerRadius } from '../drawing/escape.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import {
-  createConnectableLengthCalculator,
+  createConnectableSideLengthCalculator,
   createShapeSizeCalculator,
   createStraightSideLengthCalculator,
   fixedSize,
@@ -14,7 +14,7 @@ import {
   type ShapeEntry,
   TOTAL_LABEL_PADDING_X,
   TOTAL_LABEL_PADDING_Y,
-} from './shapeDefinition.ts'
+} from './shapeGeometry.ts'
 import {
   braceOutline,
   formatSvgNumbers,
@@ -113,7 +113,7 @@ export const datastoreShape: ShapeEntry = {
 
 export const stackedRectsShape: ShapeEntry = {
   size: createShapeSizeCalculator(8, 8, 4),
-  span: createConnectableLengthCalculator(32),
+  span: createConnectableSideLengthCalculator(32),
   draw: (w, h, attrs) =>
     [0, 1, 2]
       .map(i => rectElement(-w / 2 + (2 - i) * 4, -h / 2 + i * 4, w - 8, h - 8, withCornerRadius(attrs)))
@@ -169,7 +169,7 @@ export const plainTextShape: ShapeEntry = {
 /** The bar at which paths split or join. */
 export const forkBarShape: ShapeEntry = {
   size: fixedSize(72, 8),
-  span: createConnectableLengthCalculator(8),
+  span: createConnectableSideLengthCalculator(8),
   draw: (w, h, _attrs, lineAttrs) => rectOutline(w, h, ` fill="var(--_l)"${lineAttrs}`, ' rx="2"'),
   noLabel: true,
 }

@@ -15,7 +15,7 @@ import {
   slantSpan,
   TOTAL_LABEL_PADDING_X,
   TOTAL_LABEL_PADDING_Y,
-} from './shapeDefinition.ts'
+} from './shapeGeometry.ts'
 import { polygonOutline } from './shapeOutlines.ts'
 
 type CornersOf = (x: number, y: number, cut: number) => readonly number[]

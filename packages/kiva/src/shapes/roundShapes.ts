@@ -17,7 +17,7 @@ import {
   TOTAL_LABEL_PADDING_X,
   TOTAL_LABEL_PADDING_Y,
   waveHeightAt,
-} from './shapeDefinition.ts'
+} from './shapeGeometry.ts'
 import {
   circleOutline,
   documentOutline,

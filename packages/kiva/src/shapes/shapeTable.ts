@@ -2,7 +2,7 @@
 import * as boxes from './boxShapes.ts'
 import * as polygons from './polygonShapes.ts'
 import * as round from './roundShapes.ts'
-import type { ShapeEntry } from './shapeDefinition.ts'
+import type { ShapeEntry } from './shapeGeometry.ts'
 
 export const shapeTable: ReadonlyMap<string, ShapeEntry> = new Map([
   ['rect', boxes.rectShape],

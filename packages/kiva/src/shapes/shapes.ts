@@ -2,7 +2,7 @@
 // they aren't errors: these nodes are drawn as rectangles.
 import type { NodeSide } from '../layout/cluster/clusterLayoutTypes.ts'
 import { rectShape } from './boxShapes.ts'
-import type { ShapeSize } from './shapeDefinition.ts'
+import type { ShapeSize } from './shapeGeometry.ts'
 import { shapeTable } from './shapeTable.ts'
 
 export function shapeSize(shape: string, labelWidth: number, labelHeight: number): ShapeSize {

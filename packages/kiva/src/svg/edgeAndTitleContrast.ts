@@ -31,12 +31,12 @@ export function findEnclosingRegion(
   const line = parsePathData(pathData)
   const all = [...line, ...points]
   const extent = (offset: 0 | 1) => {
-    let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+    let [min, max] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
     for (let at = offset; at < all.length; at += 2) {
-      if (all[at]! < least) least = all[at]!
-      if (all[at]! > most) most = all[at]!
+      if (all[at]! < min) min = all[at]!
+      if (all[at]! > max) max = all[at]!
     }
-    return [least, most] as const
+    return [min, max] as const
   }
   const [left, right] = extent(0)
   const [top, bottom] = extent(1)
@@ -83,13 +83,13 @@ function hasPointInside(points: readonly number[], [x0, y0, x1, y1]: FilledRegio
  * Returns a readable line colour for an edge in this region. An empty string means that the edge needs a casing
  * instead: a wider copy behind the line, in the background colour.
  */
-export function edgeInk(enclosingRegion: FilledRegion | '' | undefined, lineStyle = ''): string | undefined {
-  if (!enclosingRegion) return enclosingRegion
-  return /[";]stroke:/.test(lineStyle) ? '' : regionInk(enclosingRegion)
+export function edgeInk(regionBehindEdge: FilledRegion | '' | undefined, lineStyle = ''): string | undefined {
+  if (!regionBehindEdge) return regionBehindEdge
+  return /[";]stroke:/.test(lineStyle) ? '' : regionInk(regionBehindEdge)
 }
 
-export function regionInk(region: FilledRegion): string {
-  return contrastInk(region.shape) ?? ''
+export function regionInk(regionBehindEdge: FilledRegion): string {
+  return contrastInk(regionBehindEdge.shape) ?? ''
 }
 
 /** Replaces the page's background colour in `attrs` by the fill of the region. */
@@ -121,11 +121,11 @@ export function writeEdgeStroke(pathData: string, markers: string, lineStyle = '
   return attrs ? `<g${attrs}>${body}</g>` : body
 }
 
-export function writeCasings(edgeHaloSvg: string): string {
-  if (!edgeHaloSvg) return ''
+export function writeCasings(widerEdgeCopies: string): string {
+  if (!widerEdgeCopies) return ''
   const attrs =
     'fill="none" stroke="var(--_bg)" stroke-width="5" stroke-linecap="round" stroke-linejoin="round" pointer-events="none"'
-  return `<g class="kiva-casings" ${attrs}>${edgeHaloSvg}</g>`
+  return `<g class="kiva-casings" ${attrs}>${widerEdgeCopies}</g>`
 }
 
 const MIN_TITLE_GAP = 6

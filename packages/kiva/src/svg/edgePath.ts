@@ -150,12 +150,12 @@ function moveAlong({ x, y, axis: own }: Point, direction: Vector, length: number
 function isCorner(points: readonly Point[], i: number): boolean {
   if (i <= 0 || i >= points.length - 1) return false
   const before = points[i - 1]!
-  const here = points[i]!
+  const point = points[i]!
   const after = points[i + 1]!
-  if (!isAligned(before, here) || !isAligned(here, after)) return false
-  if (axisDistance(before, here) < POINT_TOLERANCE || axisDistance(here, after) < POINT_TOLERANCE)
+  if (!isAligned(before, point) || !isAligned(point, after)) return false
+  if (axisDistance(before, point) < POINT_TOLERANCE || axisDistance(point, after) < POINT_TOLERANCE)
     return false
-  return Math.abs(here.x - before.x) < POINT_TOLERANCE !== Math.abs(after.x - here.x) < POINT_TOLERANCE
+  return Math.abs(point.x - before.x) < POINT_TOLERANCE !== Math.abs(after.x - point.x) < POINT_TOLERANCE
 }
 
 /** Length of the straight part before a marker, which is always less than half of the segment. */
@@ -194,25 +194,25 @@ function drawPoints(pen: Pen, points: readonly Point[], isLinear: boolean, isSte
 /** Whether the line turns at this point and, after a short distance, turns back to its previous direction. */
 function isSmallStep(points: readonly Point[], i: number): boolean {
   if (!isCorner(points, i) || !isCorner(points, i + 1)) return false
-  const [before, here, next, after] = [points[i - 1]!, points[i]!, points[i + 1]!, points[i + 2]!]
-  const dotProduct = (here.x - before.x) * (after.x - next.x) + (here.y - before.y) * (after.y - next.y)
-  const stepLength = axisDistance(here, next)
+  const [before, corner, next, after] = [points[i - 1]!, points[i]!, points[i + 1]!, points[i + 2]!]
+  const dotProduct = (corner.x - before.x) * (after.x - next.x) + (corner.y - before.y) * (after.y - next.y)
+  const stepLength = axisDistance(corner, next)
   // If the segments before and after the step are even shorter, two rounded corners look better than one curve.
   return (
     dotProduct > 0 &&
     stepLength < SMALL_STEP &&
-    Math.max(axisDistance(before, here), axisDistance(next, after)) > stepLength
+    Math.max(axisDistance(before, corner), axisDistance(next, after)) > stepLength
   )
 }
 
 /** Draws both corners of a small step as one curve. */
 function drawSmallStep(pen: Pen, points: readonly Point[], i: number): void {
-  const [before, here, next, after] = [points[i - 1]!, points[i]!, points[i + 1]!, points[i + 2]!]
-  const direction = directionBetween(before, here, false)
-  const ease = Math.max(MIN_EASE_LENGTH, axisDistance(here, next) / 2)
-  const lengthBefore = Math.min(ease, axisDistance(before, here) / (isCorner(points, i - 1) ? 2 : 1))
+  const [before, corner, next, after] = [points[i - 1]!, points[i]!, points[i + 1]!, points[i + 2]!]
+  const direction = directionBetween(before, corner, false)
+  const ease = Math.max(MIN_EASE_LENGTH, axisDistance(corner, next) / 2)
+  const lengthBefore = Math.min(ease, axisDistance(before, corner) / (isCorner(points, i - 1) ? 2 : 1))
   const lengthAfter = Math.min(ease, axisDistance(next, after) / (isCorner(points, i + 2) ? 2 : 1))
-  lineTo(pen, here.x - direction.x * lengthBefore, here.y - direction.y * lengthBefore)
+  lineTo(pen, corner.x - direction.x * lengthBefore, corner.y - direction.y * lengthBefore)
   drawSCurve(pen, moveAlong(next, direction, lengthAfter, direction.x === 0 ? 0 : 1))
 }
 

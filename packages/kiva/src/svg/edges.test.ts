@@ -93,13 +93,13 @@ describe('filled groups', () => {
     ['that leaves a group', 'M60,60L190,90', ''],
     ['along a border', 'M0,0L0,100', undefined],
     ['outside all groups', 'M200,0L300,0', undefined],
-  ])('finds the group of an edge %s', (_, d, found) =>
-    expect(findEnclosingRegion(d, [], [outer, inner])).toBe(found),
+  ])('finds the group of an edge %s', (_, d, expected) =>
+    expect(findEnclosingRegion(d, [], [outer, inner])).toBe(expected),
   )
 
   it('edges have the same points whether they are calculated or parsed from the written path', () => {
     const random = randomFrom(1)
-    const randomEighths = (most: number) => Math.floor(random() * most * 8) / 8
+    const randomEighths = (max: number) => Math.floor(random() * max * 8) / 8
     for (let round = 0; round < 200; round++) {
       const route = Array.from({ length: 2 + Math.floor(random() * 4) }, () => [
         randomEighths(200),

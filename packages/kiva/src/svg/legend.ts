@@ -11,8 +11,8 @@ export const SWATCH_COLUMN_WIDTH = SWATCH_SIZE + 8
 
 /** `attrs` are the attributes that set the colour. */
 export function writeLegendSwatchSvg(x: number, centerY: number, attrs: string): string {
-  const place = `x="${formatNumber(x)}" y="${formatNumber(centerY - SWATCH_SIZE / 2)}"`
-  return `<rect ${place} width="${SWATCH_SIZE}" height="${SWATCH_SIZE}" rx="2"${attrs}/>`
+  const positionAttrs = `x="${formatNumber(x)}" y="${formatNumber(centerY - SWATCH_SIZE / 2)}"`
+  return `<rect ${positionAttrs} width="${SWATCH_SIZE}" height="${SWATCH_SIZE}" rx="2"${attrs}/>`
 }
 
 /** `id` is the name as written in the diagram. It will be decoded and escaped. */

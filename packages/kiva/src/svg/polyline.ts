@@ -52,17 +52,17 @@ function addCommandPoints(command: string, numbers: readonly number[], points: n
 
 /** Returns points along a Bézier curve, without its start. */
 export function sampleBezierCurve(controlPoints: readonly number[]): number[] {
-  const found: number[] = []
+  const samples: number[] = []
   const points = [...controlPoints]
   for (let step = 1; step < SAMPLES_PER_CURVE; step++) {
     for (let at = 0; at < controlPoints.length; at++) points[at] = controlPoints[at]!
-    for (let left = points.length - 2; left > 0; left -= 2)
-      for (let at = 0; at < left; at++)
+    for (let remaining = points.length - 2; remaining > 0; remaining -= 2)
+      for (let at = 0; at < remaining; at++)
         points[at]! += ((points[at + 2]! - points[at]!) * step) / SAMPLES_PER_CURVE
-    found.push(points[0]!, points[1]!)
+    samples.push(points[0]!, points[1]!)
   }
-  found.push(controlPoints.at(-2)!, controlPoints.at(-1)!)
-  return found
+  samples.push(controlPoints.at(-2)!, controlPoints.at(-1)!)
+  return samples
 }
 
 function pointsOfArc(x0: number, y0: number, numbers: readonly number[]): [number, number][] {

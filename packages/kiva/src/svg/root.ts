@@ -1,5 +1,5 @@
 // Writes the root element of a drawing, and the title above the drawing.
-import type { ScreenReaderTexts } from '../contract/diagramDefinition.ts'
+import type { AccessibilityTitleAndDescription } from '../contract/diagramDefinition.ts'
 import type { RenderOptions, TextMeasurer } from '../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
 import { currentPaletteStyle } from '../drawing/renderContext.ts'
@@ -45,7 +45,7 @@ export function writeSvgRoot(
   height: number,
   fontSize: number,
   options: RenderOptions,
-  { accTitle, accDescr }: ScreenReaderTexts,
+  { accTitle, accDescr }: AccessibilityTitleAndDescription,
   ...content: readonly string[]
 ): string {
   const prefix = escapeXml(options.idPrefix ?? 'kiva')

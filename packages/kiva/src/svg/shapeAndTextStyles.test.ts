@@ -130,8 +130,11 @@ it.each<[declarations: string[], text: string, beside: string]>([
   [['color:var(--mine)'], 'fill:var(--mine);', 'fill:var(--mine);'],
 ])(
   '%j sets a text colour only if the text is readable in light and dark themes',
-  (declarations, text, beside) => {
+  (declarations, text, textOutside) => {
     const attribute = (style: string) => style && ` style="${style}"`
-    expect(splitStyle(declarations)).toMatchObject({ text: attribute(text), beside: attribute(beside) })
+    expect(splitStyle(declarations)).toMatchObject({
+      text: attribute(text),
+      textOutside: attribute(textOutside),
+    })
   },
 )

@@ -18,10 +18,10 @@ export interface SplitStyle {
   readonly shape: string
   readonly line: string
   /**
-   * Attributes for text on the shape (`text`), and for text next to it (`beside`), where the page can be light or dark.
+   * Attributes for text on the shape (`text`), and for text next to it (`textOutside`), where the page can be light or dark.
    */
   readonly text: string
-  readonly beside: string
+  readonly textOutside: string
   /**
    * Used for links instead of `line` and `stroke` if the user's colour, such as black or white, would be invisible on
    * some pages.
@@ -39,7 +39,7 @@ export interface SplitStyle {
   readonly fontSize?: number
 }
 
-const NO_STYLE: SplitStyle = { shape: '', line: '', text: '', beside: '', bold: false, italic: false }
+const NO_STYLE: SplitStyle = { shape: '', line: '', text: '', textOutside: '', bold: false, italic: false }
 
 const SHAPE_PROPERTIES = new Set([
   ...['fill', 'fill-opacity', 'stroke', 'stroke-width', 'stroke-dasharray', 'stroke-dashoffset'],
@@ -118,16 +118,16 @@ const MONOSPACE_FAMILY = /mono|monaco|courier|consolas|menlo|code/i
 const MAX_DECLARATIONS = 100
 
 /** Shortens a list with `removeOverriddenDeclarations` only if it is unusually long. */
-export function removeOverriddenIfLong(declarations: readonly string[]): readonly string[] {
+export function shortenLongDeclarationList(declarations: readonly string[]): readonly string[] {
   return declarations.length > MAX_DECLARATIONS ? removeOverriddenDeclarations(declarations) : declarations
 }
 
 /** Converts declarations such as "fill:red" to SVG attributes. */
-export function splitStyle(declarations: readonly string[]): SplitStyle {
-  if (declarations.length === 0) return NO_STYLE
+export function splitStyle(shapeAndTextDeclarations: readonly string[]): SplitStyle {
+  if (shapeAndTextDeclarations.length === 0) return NO_STYLE
   const shape = new Map<string, string>()
   const text = new Map<string, string>()
-  for (const [property, value] of parseDeclarations(declarations)) {
+  for (const [property, value] of parseDeclarations(shapeAndTextDeclarations)) {
     if (SHAPE_PROPERTIES.has(property)) shape.set(property, value)
     if (TEXT_PROPERTIES.has(property)) text.set(property === 'color' ? 'fill' : property, value)
   }
@@ -149,12 +149,14 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
   const fill = styleAttribute([...shape])
   const textAttr = styleAttribute([...text])
   const isSafe = isReadableInLightAndDark(text.get('fill') ?? '')
-  const beside = isSafe ? textAttr : styleAttribute([...text].filter(([property]) => property !== 'fill'))
+  const textOutside = isSafe
+    ? textAttr
+    : styleAttribute([...text].filter(([property]) => property !== 'fill'))
   return {
     shape: fill,
     line: styleAttribute(line),
-    text: isFillSolid(fill) ? textAttr : beside,
-    beside,
+    text: isFillSolid(fill) ? textAttr : textOutside,
+    textOutside,
     ...(stroke !== undefined && { stroke }),
     ...(!isVisibleInLightAndDark(stroke ?? '') && {
       link: { line: styleAttribute(line.filter(([property]) => property !== 'stroke')) },
@@ -167,7 +169,7 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
 
 /** Returns the style for an element without a fill of its own, such as the name below a picture. */
 export function styleWithoutFill(style: SplitStyle): SplitStyle {
-  return { ...style, ...style.link, shape: '', text: style.beside }
+  return { ...style, ...style.link, shape: '', text: style.textOutside }
 }
 
 /** Returns the style flags that are needed to measure a label in this style. */
@@ -193,16 +195,16 @@ export function createElementStyleResolver(): ElementStyleResolver {
   const cache = new Map<readonly string[], Map<readonly string[], SplitStyle>>()
   const none: readonly string[] = []
   return (classDeclarations, declared, cssClasses = '') => {
-    const own = declared.length > 0 ? declared : none
+    const elementDeclarations = declared.length > 0 ? declared : none
     let styles = cache.get(classDeclarations)
     if (!styles) {
       styles = new Map()
       cache.set(classDeclarations, styles)
     }
-    let style = styles.get(own)
+    let style = styles.get(elementDeclarations)
     if (!style) {
-      style = splitStyle([...classDeclarations, ...own])
-      styles.set(own, style)
+      style = splitStyle([...classDeclarations, ...elementDeclarations])
+      styles.set(elementDeclarations, style)
     }
     outputLength += cssClasses.length + Math.max(style.shape.length, style.text.length)
     assertWithinOutputLimit(outputLength)
@@ -251,11 +253,11 @@ export const fillColorOf = (style: string) => /[";]fill:([^;"]*)/.exec(style)?.[
  * Returns a dark or light colour for text on this fill. Returns undefined if the user chose a text colour, or if the
  * fill can't be parsed.
  */
-export function contrastInk(backgroundStyle: string, textStyle = ''): string | undefined {
-  if (backgroundStyle === '') return undefined
-  const key = `${backgroundStyle}\0${textStyle}`
+export function contrastInk(textBackgroundStyle: string, textStyle = ''): string | undefined {
+  if (textBackgroundStyle === '') return undefined
+  const key = `${textBackgroundStyle}\0${textStyle}`
   if (inkCache.has(key)) return inkCache.get(key)
-  const ink = hasFillDeclaration(textStyle) ? undefined : readableInkOn(backgroundStyle)
+  const ink = hasFillDeclaration(textStyle) ? undefined : readableInkOn(textBackgroundStyle)
   if (inkCache.size > MAX_CACHED_INKS) inkCache.clear()
   inkCache.set(key, ink)
   return ink
@@ -302,8 +304,9 @@ export function backgroundForText(shapeStyle: string, textStyle = ''): Backgroun
  * Returns a `fill` attribute with the first available text colour: for the shape's own fill, for the group behind the
  * shape, or `fallbackTextColor`.
  */
-export function inkFillAttr(style: SplitStyle, fallbackTextColor?: string): string {
-  const chosen = contrastInk(style.shape, style.text) ?? style.ink ?? fallbackTextColor
+export function inkFillAttr(shapeAndTextStyle: SplitStyle, fallbackTextColor?: string): string {
+  const chosen =
+    contrastInk(shapeAndTextStyle.shape, shapeAndTextStyle.text) ?? shapeAndTextStyle.ink ?? fallbackTextColor
   return chosen ? ` fill="${chosen}"` : ''
 }
 

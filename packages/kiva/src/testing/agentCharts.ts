@@ -108,7 +108,7 @@ function sequenceLines(context: RandomContext): string[] {
   const blocks: (string | undefined)[] = []
   const calls: [string, string][] = []
   const other = (than: string) => pick(people.filter(each => each !== than))
-  for (let left = randomCount(context, 5), made = 0; left > 0; left--) {
+  for (let remaining = randomCount(context, 5), createdCount = 0; remaining > 0; remaining--) {
     const from = calls.at(-1)?.[1] ?? people[0]!
     if (randomBool(12) && blocks.length < 3) {
       const [opening, next] = pick(BLOCKS)
@@ -120,7 +120,7 @@ function sequenceLines(context: RandomContext): string[] {
     else if (randomBool(8)) lines.push(`note over ${from},${other(from)}: ${pick(MESSAGES)}`)
     if (randomBool(8)) lines.push(`${from}->>${from}: ${pick(MESSAGES)}`)
     else if (randomBool(5)) {
-      const id = `made${made++}`
+      const id = `made${createdCount++}`
       lines.push(`create participant ${id} as ${nameOf()}`, `${from}->>${id}: ${pick(MESSAGES)}`)
       if (randomBool(60)) lines.push(`${id}-->>${from}: ${pick(MESSAGES)}`)
       if (randomBool(60)) lines.push(`destroy ${id}`, `${id}-x${from}: ${pick(MESSAGES)}`)
@@ -169,7 +169,7 @@ function gitLines(context: RandomContext): string[] {
     branches.get(current)!.push(id)
   }
   commit()
-  for (let left = randomCount(context, 6); left > 0; left--) {
+  for (let remaining = randomCount(context, 6); remaining > 0; remaining--) {
     if (randomBool(15) && branches.size < 8) {
       current = nextBranch()
       branches.set(current, [])
@@ -206,15 +206,15 @@ function wardleyLines(context: RandomContext): string[] {
   const { randomBelow, randomBool, pick } = context
   const nameOf = createNamePicker(context, [...SYSTEM_NAMES, ...TASKS])
   const count = randomCount(context, 6, 40)
-  const place = (value: number) => Math.min(0.98, Math.max(0.02, value)).toFixed(2)
+  const formatCoordinate = (value: number) => Math.min(0.98, Math.max(0.02, value)).toFixed(2)
   const names = Array.from({ length: count }, nameOf)
   const marks = ['', '', '', '', '', ' (build)', ' (buy)', ' (outsource)', ' inertia']
   const lines = names.map((name, at) => {
-    const high = place(0.95 - (0.9 * at) / count + (randomBelow(11) - 5) / 100)
-    const wide = place((at / count) * 0.5 + randomBelow(60) / 100)
+    const visibility = formatCoordinate(0.95 - (0.9 * at) / count + (randomBelow(11) - 5) / 100)
+    const evolution = formatCoordinate((at / count) * 0.5 + randomBelow(60) / 100)
     return at < 2
-      ? `anchor "${name}" [${high}, ${wide}]`
-      : `component "${name}" [${high}, ${wide}]${pick(marks)}`
+      ? `anchor "${name}" [${visibility}, ${evolution}]`
+      : `component "${name}" [${visibility}, ${evolution}]${pick(marks)}`
   })
   for (let at = 2; at < count; at++) {
     const label = randomBool(10) ? ` ; ${pick(['needs', 'asks', '依赖'])}` : ''
@@ -222,9 +222,9 @@ function wardleyLines(context: RandomContext): string[] {
       `"${names[Math.max(0, at - 1 - randomBelow(5))]}" ${randomBool(90) ? '->' : '-.->'} "${names[at]}"${label}`,
     )
     if (randomBool(20)) lines.push(`"${names[randomBelow(at)]}" -> "${names[at]}"`)
-    if (randomBool(8)) lines.push(`evolve "${names[at]}" ${place(0.7 + randomBelow(25) / 100)}`)
+    if (randomBool(8)) lines.push(`evolve "${names[at]}" ${formatCoordinate(0.7 + randomBelow(25) / 100)}`)
   }
-  if (randomBool(40)) lines.push(`note "${pick(TASKS)}" [${place(randomBelow(90) / 100)}, 0.30]`)
+  if (randomBool(40)) lines.push(`note "${pick(TASKS)}" [${formatCoordinate(randomBelow(90) / 100)}, 0.30]`)
   return ['wardley-beta', 'title What the shop depends on', ...lines]
 }
 
@@ -248,19 +248,19 @@ function sankeyLines(context: RandomContext): string[] {
 function ebnfLines(context: RandomContext): string[] {
   const { randomBelow, randomBool, pick } = context
   const names = ['order', 'line', 'customer_name', 'digit', 'letter', 'address', 'payment', 'date', 'amount']
-  const words = ['";"', '"SELECT"', '","', '"("', '"订单"', '"a longer keyword in quotes"', '"+"']
-  const one = (depth: number): string => {
-    if (depth > 1 || randomBool(65)) return pick(randomBool(55) ? names : words)
-    const inside = () => any(depth + 1)
+  const terminals = ['";"', '"SELECT"', '","', '"("', '"订单"', '"a longer keyword in quotes"', '"+"']
+  const term = (depth: number): string => {
+    if (depth > 1 || randomBool(65)) return pick(randomBool(55) ? names : terminals)
+    const inside = () => expression(depth + 1)
     return pick([() => `[ ${inside()} ]`, () => `{ ${inside()} }`, () => `( ${inside()} )`])()
   }
-  const row = (depth: number) => Array.from({ length: 1 + randomBelow(4) }, () => one(depth)).join(', ')
-  const any = (depth: number): string =>
-    Array.from({ length: 1 + randomBelow(3) }, () => row(depth)).join(' | ')
+  const sequence = (depth: number) => Array.from({ length: 1 + randomBelow(4) }, () => term(depth)).join(', ')
+  const expression = (depth: number): string =>
+    Array.from({ length: 1 + randomBelow(3) }, () => sequence(depth)).join(' | ')
   const count = randomCount(context, 2, 8)
   return [
     'railroad-ebnf-beta',
-    ...Array.from({ length: count }, (_, at) => `${names[at] ?? `rule_${at}`} = ${any(0)};`),
+    ...Array.from({ length: count }, (_, at) => `${names[at] ?? `rule_${at}`} = ${expression(0)};`),
   ]
 }
 

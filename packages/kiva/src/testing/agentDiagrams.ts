@@ -257,8 +257,10 @@ const DIAGRAM_WRITERS: Record<string, (context: RandomContext) => string[]> = {
     const id = (at: number) => graph.names[at]!.replace(/\W/g, '')
     const members = ['+id: int', '+name: String', '-total: float', '+save()', '+find(id) Order']
     const write = (at: number) => {
-      const own = members.slice(0, context.randomBelow(5)).map(member => `${member}; `)
-      return own.length > 0 ? [`class ${id(at)} {`, ...own.map(each => `  ${each.slice(0, -2)}`), '}'] : []
+      const classMembers = members.slice(0, context.randomBelow(5)).map(member => `${member}; `)
+      return classMembers.length > 0
+        ? [`class ${id(at)} {`, ...classMembers.map(each => `  ${each.slice(0, -2)}`), '}']
+        : []
     }
     return [
       'classDiagram',
@@ -288,8 +290,8 @@ const DIAGRAM_WRITERS: Record<string, (context: RandomContext) => string[]> = {
       'erDiagram',
       ...(isLevel ? ['direction LR'] : []),
       ...graph.names.flatMap((_, at) => {
-        const own = fields.slice(0, isLevel ? 0 : context.randomBelow(6))
-        return own.length > 0 ? [`${id(at)} {`, ...own.map(field => `  ${field}`), '}'] : []
+        const entityFields = fields.slice(0, isLevel ? 0 : context.randomBelow(6))
+        return entityFields.length > 0 ? [`${id(at)} {`, ...entityFields.map(field => `  ${field}`), '}'] : []
       }),
       ...graph.links.map(
         ({ from, to, label }) => `${id(from)} ${context.pick(arrows)} ${id(to)} : "${label || 'has'}"`,
@@ -300,7 +302,7 @@ const DIAGRAM_WRITERS: Record<string, (context: RandomContext) => string[]> = {
   requirement(context) {
     const graph = randomGraph({ ...context, hasPlainNames: true }, 0)
     const id = (at: number) => graph.names[at]!.replace(/\W/g, '_')
-    const words = ['satisfies', 'traces', 'refines', 'verifies', 'derives', 'contains']
+    const relationTypes = ['satisfies', 'traces', 'refines', 'verifies', 'derives', 'contains']
     return [
       'requirementDiagram',
       ...graph.names.flatMap((name, at) =>
@@ -308,7 +310,7 @@ const DIAGRAM_WRITERS: Record<string, (context: RandomContext) => string[]> = {
           ? [`requirement ${id(at)} {`, `  id: ${at}`, `  text: ${name} answers in time`, '  risk: high', '}']
           : [`element ${id(at)} {`, '  type: module', '}'],
       ),
-      ...graph.links.map(({ from, to }) => `${id(from)} - ${context.pick(words)} -> ${id(to)}`),
+      ...graph.links.map(({ from, to }) => `${id(from)} - ${context.pick(relationTypes)} -> ${id(to)}`),
     ]
   },
 
@@ -317,8 +319,8 @@ const DIAGRAM_WRITERS: Record<string, (context: RandomContext) => string[]> = {
     const shapes = ['["%"]', '["%"]', '["%"]', '[("%")]', '("%")', '(("%"))']
     const node = (at: number) => {
       const shape = context.pick(shapes).replace('%', graph.names[at]!)
-      const wide = context.randomBool(8) ? ':2' : ''
-      return `${context.randomBool(12) ? 'space ' : ''}b${at}${shape}${wide}`
+      const spanSuffix = context.randomBool(8) ? ':2' : ''
+      return `${context.randomBool(12) ? 'space ' : ''}b${at}${shape}${spanSuffix}`
     }
     return [
       'block-beta',

@@ -28,9 +28,9 @@ export function createLayerGraph({
   const layerStart = new Int32Array(rows.length + 1)
   for (const [rank, row] of rows.entries()) {
     layerStart[rank + 1] = layerStart[rank]! + row.length
-    for (const [place, vertex] of row.entries()) {
+    for (const [position, vertex] of row.entries()) {
       RANK[vertex] = rank
-      pos[vertex] = place
+      pos[vertex] = position
     }
   }
   const EF = Int32Array.from(segments, segment => segment[0])

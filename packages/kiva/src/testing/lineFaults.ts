@@ -198,11 +198,11 @@ function longestSharedStretch(a: TracedLine, b: TracedLine): { length: number; s
       if (isNotParallel) continue
       for (let at = 0; at <= steps; at++) {
         const along = (at * leg.length) / steps
-        const place = positionAlongOther(along)
+        const position = positionAlongOther(along)
         if (
           distanceFromOther(along) >= SAME_LINE_DISTANCE ||
-          place < -SAME_LINE_DISTANCE ||
-          place > other.length + SAME_LINE_DISTANCE
+          position < -SAME_LINE_DISTANCE ||
+          position > other.length + SAME_LINE_DISTANCE
         )
           continue
         first = Math.min(first, along)
@@ -240,21 +240,21 @@ function findMergedLines(lines: readonly TracedLine[]): Fault[] {
   return lines.flatMap((a, index) =>
     lines.slice(index + 1).flatMap(b => {
       if (!areasOverlap(a.area, b.area, SAME_LINE_DISTANCE)) return []
-      const [isPassed, isPassedBack] = [haveCommonItem(a.to, b.from), haveCommonItem(a.from, b.to)]
-      const [partsOnWay, joinsOnWay] = [haveCommonItem(a.from, b.from), haveCommonItem(a.to, b.to)]
+      const [aLeadsToB, bLeadsToA] = [haveCommonItem(a.to, b.from), haveCommonItem(a.from, b.to)]
+      const [sharesStart, sharesEnd] = [haveCommonItem(a.from, b.from), haveCommonItem(a.to, b.to)]
       const { length, start, end } = longestSharedStretch(a, b)
-      if (partsOnWay || joinsOnWay) {
+      if (sharesStart || sharesEnd) {
         const [shorter, longer] = lengthOf(a) < lengthOf(b) ? [a, b] : [b, a]
-        const ownEnd = endsOf(shorter)[partsOnWay ? 1 : 0]!
-        const isLost = !(partsOnWay && joinsOnWay) && ownEnd.markers.length === 0
+        const ownEnd = endsOf(shorter)[sharesStart ? 1 : 0]!
+        const isLost = !(sharesStart && sharesEnd) && ownEnd.markers.length === 0
         return isLost && length > lengthOf(shorter) - ARROW_LENGTH
           ? [`lost on another: ${shorter.id}, ${longer.id} ${describePosition(a, start)}`]
           : []
       }
-      const isBackAndForth = isPassed && isPassedBack
+      const isBackAndForth = aLeadsToB && bLeadsToA
       const partsAtNode =
         !isBackAndForth &&
-        (isPassed ? end < lengthOf(a) - SAMPLE_DISTANCE : isPassedBack && start > SAMPLE_DISTANCE)
+        (aLeadsToB ? end < lengthOf(a) - SAMPLE_DISTANCE : bLeadsToA && start > SAMPLE_DISTANCE)
       return length >= (partsAtNode ? MAX_SHARED_LENGTH_AT_NODE : MAX_SHARED_LENGTH)
         ? [`as one: ${a.id}, ${b.id} ${describePosition(a, start)}`]
         : []
@@ -271,9 +271,9 @@ interface End {
 
 function endsOf(line: TracedLine): End[] {
   const { points, markers, from, to } = line
-  const away = ({ left, top, right, bottom }: Marker, at: number) =>
+  const distanceToPoint = ({ left, top, right, bottom }: Marker, at: number) =>
     Math.hypot((left + right) / 2 - points.at(at)!, (top + bottom) / 2 - points.at(at + 1)!)
-  const isAtStart = (mark: Marker) => away(mark, 0) < away(mark, -2)
+  const isAtStart = (mark: Marker) => distanceToPoint(mark, 0) < distanceToPoint(mark, -2)
   return [
     { line, at: from, markers: markers.filter(isAtStart) },
     { line, at: to, markers: markers.filter(mark => !isAtStart(mark)) },
@@ -311,20 +311,23 @@ function findSharedEnds(lines: readonly TracedLine[]): Fault[] {
 
 /** Distance from an area to the nearest point of a line. */
 function distance({ left, top, right, bottom }: Area, { legs }: TracedLine): number {
-  let least = Number.POSITIVE_INFINITY
+  let minDistance = Number.POSITIVE_INFINITY
   for (const leg of legs) {
     const steps = Math.ceil(leg.length / SAMPLE_DISTANCE)
     const away = Math.hypot(
       Math.max(left - leg.right, 0, leg.left - right),
       Math.max(top - leg.bottom, 0, leg.top - bottom),
     )
-    for (let at = 0; at <= steps && away < least; at++) {
+    for (let at = 0; at <= steps && away < minDistance; at++) {
       const along = (at * leg.length) / steps
       const [x, y] = [leg.x + leg.dx * along, leg.y + leg.dy * along]
-      least = Math.min(least, Math.hypot(Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom)))
+      minDistance = Math.min(
+        minDistance,
+        Math.hypot(Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom)),
+      )
     }
   }
-  return least
+  return minDistance
 }
 
 const isNear = (a: readonly number[], i: number, b: readonly number[], j: number) =>
@@ -335,26 +338,26 @@ function findMisplacedLabels(
   items: readonly Item[],
   lines: readonly TracedLine[],
 ): Fault[] {
-  const onName = (letters: readonly Area[], others: readonly Area[]) =>
-    letters.some(area => others.some(other => areasOverlap(area, other)))
+  const anyOverlap = (letters: readonly Area[], areas: readonly Area[]) =>
+    letters.some(area => areas.some(other => areasOverlap(area, other)))
   return labels.flatMap(({ id, order, letters, plate }, index) => {
     const faults = items
       .filter(item => {
         const isCovered = item.order > order && !item.isGroup && item.outline.length > 0
-        return onName(letters, item.names) || (isCovered && onName(letters, [item.area]))
+        return anyOverlap(letters, item.names) || (isCovered && anyOverlap(letters, [item.area]))
       })
       .map(item => `label on name: ${id}, ${item.id}`)
-    const others = labels
+    const overlappingLabels = labels
       .slice(index + 1)
-      .filter(other => onName(letters, [other.plate]) || onName(other.letters, letters))
-    for (const other of others)
+      .filter(other => anyOverlap(letters, [other.plate]) || anyOverlap(other.letters, letters))
+    for (const other of overlappingLabels)
       faults.push(`label on label: ${id}, ${other.id} at ${Math.round(plate.left)},${Math.round(plate.top)}`)
-    const own = lines.filter(line => line.id === id)
-    if (own.length === 0) return faults
+    const ownLines = lines.filter(line => line.id === id)
+    if (ownLines.length === 0) return faults
     // Loops at the same node are nested, and their labels are outside of all of them.
-    const isBeside = ({ points }: TracedLine) =>
-      [0, points.length - 2].every(at => isNear(points, at, own[0]!.points, 0))
-    const isOwn = (line: TracedLine) => own.includes(line) || isBeside(line)
+    const isLoopAtSameNode = ({ points }: TracedLine) =>
+      [0, points.length - 2].every(at => isNear(points, at, ownLines[0]!.points, 0))
+    const isOwn = (line: TracedLine) => ownLines.includes(line) || isLoopAtSameNode(line)
     const away = Math.min(...lines.filter(isOwn).map(line => distance(plate, line)))
     const other = lines.find(
       line =>
@@ -363,9 +366,9 @@ function findMisplacedLabels(
           area => lengthWithin(line, area, (x, y) => containsPoint(area, x, y)) > 2 * SAMPLE_DISTANCE,
         ),
     )
-    const place = `at ${Math.round(plate.left)},${Math.round(plate.top)}`
-    if (away > MAX_LABEL_DISTANCE) faults.push(`label off its line: ${id} ${place}`)
-    else if (other) faults.push(`label on another line: ${id}, ${other.id} ${place}`)
+    const position = `at ${Math.round(plate.left)},${Math.round(plate.top)}`
+    if (away > MAX_LABEL_DISTANCE) faults.push(`label off its line: ${id} ${position}`)
+    else if (other) faults.push(`label on another line: ${id}, ${other.id} ${position}`)
     return faults
   })
 }
@@ -400,17 +403,17 @@ function findCutOff({ width, height }: ParsedDrawing, all: readonly { id: string
 
 /** `measurer` has to be the one that was used to create the drawing. */
 export function lineFaults(svg: string, measurer: TextMeasurer): Fault[] {
-  const drawn = readDrawing(svg, measurer)
-  const { items } = drawn
+  const drawing = readDrawing(svg, measurer)
+  const { items } = drawing
   // In very narrow gaps, an arrow consists only of its head and has no line.
-  const lines = drawn.lines.map(line => traceLine(line, items)).filter(({ legs }) => legs.length > 0)
-  const letters = drawn.labels.flatMap(label => label.letters.map(area => ({ id: label.id, area })))
+  const lines = drawing.lines.map(line => traceLine(line, items)).filter(({ legs }) => legs.length > 0)
+  const letters = drawing.labels.flatMap(label => label.letters.map(area => ({ id: label.id, area })))
   return [
     ...findOverlappingBoxes(items),
-    ...findCutOff(drawn, [...items, ...lines, ...letters]),
-    ...findHiddenLines(drawn, items, lines),
+    ...findCutOff(drawing, [...items, ...lines, ...letters]),
+    ...findHiddenLines(drawing, items, lines),
     ...findMergedLines(lines),
     ...findSharedEnds(lines),
-    ...findMisplacedLabels(drawn, items, lines),
+    ...findMisplacedLabels(drawing, items, lines),
   ]
 }

@@ -18,9 +18,9 @@ function distanceFrom({ w, h, box }: PlacedBox, x: number, y: number): number {
 
 /** Returns the pairs of boxes that overlap. Groups don't count, because they contain other boxes. */
 export function findOverlaps(boxes: readonly PlacedBox[]): string[] {
-  const shown = boxes.filter(({ box }) => !box.isGroup)
-  return shown.flatMap((a, index) =>
-    shown
+  const nonGroups = boxes.filter(({ box }) => !box.isGroup)
+  return nonGroups.flatMap((a, index) =>
+    nonGroups
       .slice(index + 1)
       .filter(({ w, h, box }) => distanceFrom({ ...a, w: a.w + w, h: a.h + h }, box.x, box.y) < -0.02)
       .map(b => `${a.node?.id} and ${b.node?.id}`),

@@ -79,7 +79,14 @@ const LETTER_HEIGHT = 0.72
 const LETTER_DEPTH = 0.03
 
 export function readDrawing(svg: string, measurer: TextMeasurer): ParsedDrawing {
-  const drawn: ParsedDrawing = { width: 0, height: 0, items: [], lines: [], labels: [], namesAboveLines: [] }
+  const drawing: ParsedDrawing = {
+    width: 0,
+    height: 0,
+    items: [],
+    lines: [],
+    labels: [],
+    namesAboveLines: [],
+  }
   const open: OpenElement[] = []
   const shapes: { points: number[]; mark: string }[] = []
   const letters: Area[] = []
@@ -91,7 +98,7 @@ export function readDrawing(svg: string, measurer: TextMeasurer): ParsedDrawing 
       const number = (name: string) => Number(read(name) ?? 0)
       const parent = open.at(-1)
       const element = enter(parent, read)
-      if (!parent) [drawn.width, drawn.height] = [number('width'), number('height')]
+      if (!parent) [drawing.width, drawing.height] = [number('width'), number('height')]
       // Skip the shapes of an icon: they have their own coordinate system, and the icon is inside its box anyway.
       const points = parent?.classNames === 'kiva-icon' ? undefined : shapePoints(tag!, read, number)
       if (points) {
@@ -117,7 +124,7 @@ export function readDrawing(svg: string, measurer: TextMeasurer): ParsedDrawing 
       else open.push(element)
     }
   }
-  return drawn
+  return drawing
 
   function enter(parent: OpenElement | undefined, read: (name: string) => string | undefined): OpenElement {
     const { x = 0, y = 0, turns = 0 } = parent ?? {}
@@ -155,15 +162,15 @@ export function readDrawing(svg: string, measurer: TextMeasurer): ParsedDrawing 
     if (has('kiva-node') || has('kiva-note') || (isGroup && !has('kiva-lane') && !has('kiva-em-lane'))) {
       const outline = inside[0]?.points ?? []
       const all = isGroup ? outline : [...inside.flatMap(({ points }) => points), ...names.flatMap(corners)]
-      drawn.items.push({ id, order, area: areaOf(all), outline, names, isGroup })
+      drawing.items.push({ id, order, area: areaOf(all), outline, names, isGroup })
     } else if (has('kiva-edge') && inside.length > 0) {
       const markers = inside.flatMap(({ points, mark }) => (mark ? [{ ...areaOf(points), kind: mark }] : []))
       const isAbove = open.some(({ classNames }) => classNames.includes('kiva-passing'))
-      drawn.lines.push({ id, order, points: inside[0]!.points, markers, isAbove })
+      drawing.lines.push({ id, order, points: inside[0]!.points, markers, isAbove })
     } else if (has('kiva-edge-label') && names.length > 0) {
       const all = [...inside.flatMap(({ points }) => points), ...names.flatMap(corners)]
-      drawn.labels.push({ id, order, letters: names, plate: areaOf(all) })
-    } else if (has('kiva-passed')) drawn.namesAboveLines.push(...names)
+      drawing.labels.push({ id, order, letters: names, plate: areaOf(all) })
+    } else if (has('kiva-passed')) drawing.namesAboveLines.push(...names)
   }
 }
 
@@ -178,13 +185,13 @@ function rotate(x: number, y: number, quarters: number): readonly [number, numbe
 }
 
 function transformPoints(points: readonly number[], { x, y, turns }: OpenElement): number[] {
-  const found: number[] = []
+  const transformed: number[] = []
   for (let at = 0; at + 1 < points.length; at += 2) {
     if (Number.isNaN(points[at]!)) continue
     const [toX, toY] = rotate(points[at]!, points[at + 1]!, turns)
-    found.push(x + toX, y + toY)
+    transformed.push(x + toX, y + toY)
   }
-  return found
+  return transformed
 }
 
 export function areaOf(points: readonly number[]): Area {

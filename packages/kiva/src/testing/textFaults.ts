@@ -230,10 +230,10 @@ function multiplyMatrices([a, b, c, d, e, f]: Matrix, [a2, b2, c2, d2, e2, f2]: 
 }
 
 function transformPoints(points: readonly number[], [a, b, c, d, e, f]: Matrix): number[] {
-  const found: number[] = []
+  const transformed: number[] = []
   for (let at = 0; at + 1 < points.length; at += 2)
-    found.push(a * points[at]! + c * points[at + 1]! + e, b * points[at]! + d * points[at + 1]! + f)
-  return found
+    transformed.push(a * points[at]! + c * points[at + 1]! + e, b * points[at]! + d * points[at + 1]! + f)
+  return transformed
 }
 
 function boundsOf(points: readonly number[]): Bounds {

@@ -35,8 +35,8 @@ const measurers = new Map<string, TextMeasurer>()
  */
 export function createTextMeasurer(fontFamily = 'sans-serif', fontFamilyMono = 'monospace'): TextMeasurer {
   const key = `${fontFamily}\n${fontFamilyMono}`
-  const known = measurers.get(key)
-  if (known) return known
+  const cached = measurers.get(key)
+  if (cached) return cached
   const context = canvasContext()
   const measurer = context ? createCanvasMeasurer(context, fontFamily, fontFamilyMono) : fallbackMeasurer
   measurers.set(key, measurer)
@@ -89,8 +89,8 @@ function createCanvasMeasurer(context: CanvasContext, family: string, mono: stri
 
   const fontOf = (size: number, style: number): FontWidths => {
     const ofSize = fonts.get(size) ?? []
-    const known = ofSize[style]
-    if (known) return known
+    const cached = ofSize[style]
+    if (cached) return cached
     const slant = style & ITALIC_BIT ? 'italic ' : ''
     const weight = style & BOLD_BIT ? 'bold ' : ''
     const font = `${slant}${weight}${effectiveFontSize(size, style)}px ${style & MONOSPACE_BIT ? mono : family}`
@@ -101,8 +101,8 @@ function createCanvasMeasurer(context: CanvasContext, family: string, mono: stri
 
   const widthOfWord = (word: string, ofFont: FontWidths): number => {
     const { font, widths } = ofFont
-    const known = widths.get(word)
-    if (known !== undefined) return known
+    const cachedWidth = widths.get(word)
+    if (cachedWidth !== undefined) return cachedWidth
     if (word.length > 1 && IDEOGRAPH.test(word))
       return word.match(MEASURED_PIECES)!.reduce((sum, piece) => sum + widthOfWord(piece, ofFont), 0)
     if (font !== currentFont) {

@@ -18,11 +18,11 @@ export function ellipsizeLabel(
   block.lines.slice(0, maxLines).forEach((line, index) => {
     const isLastShown = hasTooManyLines && index === maxLines - 1
     const fits = block.widths[index]! <= maxWidth && !isLastShown
-    const shown = fits ? line : ellipsizeLine(line, block.widths[index]!, maxWidth, block.size, measurer)
-    lines.push(shown)
-    widths.push(fits ? block.widths[index]! : shown.reduce((sum, run) => sum + run.width, 0))
+    const fitted = fits ? line : ellipsizeLine(line, block.widths[index]!, maxWidth, block.size, measurer)
+    lines.push(fitted)
+    widths.push(fits ? block.widths[index]! : fitted.reduce((sum, run) => sum + run.width, 0))
   })
-  const width = widths.reduce((most, each) => Math.max(most, each), 0)
+  const width = widths.reduce((max, each) => Math.max(max, each), 0)
   return { ...block, lines, widths, width, height: lines.length * block.lineHeight }
 }
 

@@ -41,14 +41,14 @@ export function wrapTextByChars(
     if (chars.length === 0) add('')
     let from = 0
     while (from < chars.length) {
-      const left = chars.length - from
+      const remaining = chars.length - from
       const fits = (count: number) =>
         measurer.width(chars.slice(from, from + count).join(''), size, style) <= maxWidth
       // Most lines are short, so try a few characters first. Measuring the whole text would be slow.
       let probe = 1
-      while (probe < left && fits(probe)) probe = Math.min(probe * 2, left)
+      while (probe < remaining && fits(probe)) probe = Math.min(probe * 2, remaining)
       let count = findLargest(1, probe, fits)
-      if (count < left && !isSpace(chars[from + count])) {
+      if (count < remaining && !isSpace(chars[from + count])) {
         let space = count - 1
         while (space >= 1 && !isSpace(chars[from + space])) space--
         if (space >= 1) count = space + 1

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { formatNumber } from './formatNumber.ts'
 
 it('writes numbers as short as possible', () => {
-  const written: [number, string][] = [
+  const cases: [number, string][] = [
     [3, '3'],
     [2.5, '2.5'],
     [0.05, '0.05'],
@@ -17,5 +17,5 @@ it('writes numbers as short as possible', () => {
     [1_000_000_000.5, '1000000000.5'],
     [Number.NaN, 'NaN'],
   ]
-  for (const [value, text] of written) expect(formatNumber(value)).toBe(text)
+  for (const [value, text] of cases) expect(formatNumber(value)).toBe(text)
 })

@@ -12,7 +12,7 @@ const decimalTexts: readonly string[] = Array.from({ length: 100 }, (_, hundredt
  * The numbers from 0 to 999 as texts. `paddedTexts` has leading zeros, such as "007". Larger numbers are composed of
  * these texts.
  */
-const integerTexts: readonly string[] = Array.from({ length: 1000 }, (_, whole) => String(whole))
+const integerTexts: readonly string[] = Array.from({ length: 1000 }, (_, integer) => String(integer))
 const paddedTexts: readonly string[] = integerTexts.map(digits => digits.padStart(3, '0'))
 
 /** Rounds halves up, even below zero: -0.125 becomes "-0.12". */
@@ -25,9 +25,9 @@ export function formatNumber(value: number): string {
 }
 
 function formatHundredths(hundredths: number): string {
-  const whole = (hundredths / 100) | 0
-  const behind = decimalTexts[hundredths - whole * 100]!
-  if (whole < 1000) return integerTexts[whole]! + behind
-  const thousands = Math.floor(whole / 1000)
-  return (integerTexts[thousands] ?? thousands) + (paddedTexts[whole - thousands * 1000]! + behind)
+  const integer = (hundredths / 100) | 0
+  const decimals = decimalTexts[hundredths - integer * 100]!
+  if (integer < 1000) return integerTexts[integer]! + decimals
+  const thousands = Math.floor(integer / 1000)
+  return (integerTexts[thousands] ?? thousands) + (paddedTexts[integer - thousands * 1000]! + decimals)
 }

@@ -18,4 +18,4 @@ it.each([
   ['Map~K, Map~K, V~~', 'Map<K, Map<K, V>>'],
   ['Promise~Result~User, Error~~', 'Promise<Result<User, Error>>'],
   ['List~A~ | Set~B~[]', 'List<A> | Set<B>[]'],
-])('converts %s to %s', (written, shown) => expect(genericTypeText(written)).toBe(shown))
+])('converts %s to %s', (tildeNotation, expected) => expect(genericTypeText(tildeNotation)).toBe(expected))

@@ -2,15 +2,15 @@
 // meaning there.
 
 /** Converts "List~int~" to "List<int>". */
-export function genericTypeText(textWithTildes: string): string {
+export function genericTypeText(tildeNotation: string): string {
   // In texts such as "~5 to ~10", no tilde can close a type.
-  if (!textWithTildes.includes('~') || !/\S~/.test(textWithTildes)) return textWithTildes
-  const known = convertNestedTypes(textWithTildes)
-  if (known !== undefined) return known
-  const written = textWithTildes.split(',')
+  if (!tildeNotation.includes('~') || !/\S~/.test(tildeNotation)) return tildeNotation
+  const converted = convertNestedTypes(tildeNotation)
+  if (converted !== undefined) return converted
+  const parts = tildeNotation.split(',')
   const pieces: string[] = []
-  for (let at = 0; at < written.length; at++) {
-    const [piece, next] = [written[at]!, written[at + 1]]
+  for (let at = 0; at < parts.length; at++) {
+    const [piece, next] = [parts[at]!, parts[at + 1]]
     // In "Map~K,V~", the comma is part of the type.
     const isOneType = next !== undefined && countTildes(piece) === 1 && countTildes(next) === 1
     pieces.push(pairTildes(isOneType ? `${piece},${next}` : piece))
@@ -55,11 +55,11 @@ function pairTildes(piece: string): string {
   if (count < 2) return piece
   const first = count % 2 === 1 && piece.startsWith('~') ? 1 : 0
   const rest = count - first
-  const written = parts.map((part, index) => {
+  const converted = parts.map((part, index) => {
     const mark = index - 1 - first
     if (index === 0) return part
     if (mark < 0 || (rest % 2 === 1 && mark === (rest - 1) / 2)) return `~${part}`
     return `${mark < rest / 2 ? '<' : '>'}${part}`
   })
-  return written.join('')
+  return converted.join('')
 }

@@ -2,7 +2,7 @@
 import type { TextMeasurer } from '../contract/options.ts'
 import { mathEnabled, renderMathCached, withoutMath } from '../drawing/renderContext.ts'
 import { BOLD_BIT } from '../drawing/styleBits.ts'
-import { decodeEntities } from '../reading/entities.ts'
+import { decodeEntities } from '../reading/entityReferences.ts'
 import type { LabelBlock, LabelRun } from './measuredLabel.ts'
 import {
   FIRST_FORMULA_PLACEHOLDER_CODE,
@@ -34,8 +34,8 @@ export function layoutLabel(
   const markup = { markdown, base: style }
   if (mathEnabled() && text.includes('$$') && !/[\ue000-\uf8ff]/.test(text)) {
     const sources: string[] = []
-    const marked = text.replace(/\$\$(.+?)\$\$/g, (written, source: string) => {
-      if (sources.length >= MAX_FORMULA_PLACEHOLDERS) return written
+    const marked = text.replace(/\$\$(.+?)\$\$/g, (match, source: string) => {
+      if (sources.length >= MAX_FORMULA_PLACEHOLDERS) return match
       sources.push(source)
       return String.fromCharCode(FIRST_FORMULA_PLACEHOLDER_CODE + sources.length - 1)
     })
@@ -79,14 +79,14 @@ function layoutMarkup(
   return createLabelBlock(output, size)
 }
 
-export function lineHeightForLineCount(fontSize: number, lineCount: number): number {
+export function defaultLineHeight(fontSize: number, lineCount: number): number {
   return Math.round((lineCount > 1 ? 1.3 : 1.5) * fontSize)
 }
 
 export function createLabelBlock(
   { lines, widths }: WrappedLines,
   size: number,
-  lineHeight = lineHeightForLineCount(size, lines.length),
+  lineHeight = defaultLineHeight(size, lines.length),
 ): LabelBlock {
   const width = widths.reduce((widest, each) => Math.max(widest, each), 0)
   return { lines, widths, width, height: lines.length * lineHeight, size, lineHeight }
@@ -97,7 +97,7 @@ export function recomputeLineHeights(label: LabelBlock): LabelBlock {
   const { lines, lineHeight, size } = label
   const heightOf = (line: readonly LabelRun[]) =>
     line.reduce(
-      (most, { math }) => (math ? Math.max(most, Math.ceil(math.height + size / 4)) : most),
+      (max, { math }) => (math ? Math.max(max, Math.ceil(math.height + size / 4)) : max),
       lineHeight,
     )
   const heights = lines.map(heightOf)
@@ -138,8 +138,8 @@ export function sliceLabelLine(label: LabelBlock, lineIndex: number): LabelBlock
   const { lines, widths, size, lineHeight } = label
   const width = widths[lineIndex]!
   const height = label.heights?.[lineIndex] ?? lineHeight
-  const one = { lines: [lines[lineIndex]!], widths: [width], width, height, size, lineHeight }
-  return height === lineHeight ? one : { ...one, heights: [height] }
+  const singleLine = { lines: [lines[lineIndex]!], widths: [width], width, height, size, lineHeight }
+  return height === lineHeight ? singleLine : { ...singleLine, heights: [height] }
 }
 
 /** Returns the vertical centre of a line, measured from the top of the label. */
@@ -152,10 +152,7 @@ export function lineCenterY({ heights, lineHeight }: LabelBlock, lineIndex: numb
 export function dedentText(text: string): string {
   const lines = text.split('\n')
   const indentOf = (line: string) => line.length - line.trimStart().length
-  const shared = lines.reduce(
-    (least, line) => (line.trim() ? Math.min(least, indentOf(line)) : least),
-    Infinity,
-  )
+  const shared = lines.reduce((min, line) => (line.trim() ? Math.min(min, indentOf(line)) : min), Infinity)
   if (shared === 0 || shared === Infinity) return text
   return lines.map(line => line.slice(Math.min(shared, indentOf(line)))).join('\n')
 }

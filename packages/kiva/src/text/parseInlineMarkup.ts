@@ -8,7 +8,7 @@ import {
   SUPERSCRIPT_BIT,
   UNDERLINE_BIT,
 } from '../drawing/styleBits.ts'
-import { decodeEntities } from '../reading/entities.ts'
+import { decodeEntities } from '../reading/entityReferences.ts'
 import type { LabelRun, MathBox } from './measuredLabel.ts'
 
 const splitWords = (text: string) => text.trim().split(/\s+/)

@@ -98,13 +98,13 @@ describe('markup', () => {
   })
 
   it("shows formulas, or their source if they can't be typeset", () => {
-    const laidOut = (width: number) =>
+    const formulaLabel = (width: number) =>
       withMathRenderer(
         () => ({ width, height: 30, svg: '<g/>' }),
         () => label('$$x$$'),
       )
-    expect(laidOut(20)).toMatchObject({ width: 20, heights: [34], height: 34 })
-    expect(textsOf(laidOut(0))).toEqual(['$$x$$'])
+    expect(formulaLabel(20)).toMatchObject({ width: 20, heights: [34], height: 34 })
+    expect(textsOf(formulaLabel(0))).toEqual(['$$x$$'])
   })
 })
 
@@ -222,13 +222,13 @@ it('reuses the text measurer of a font family', () => {
 })
 
 it('measures each word of a font only once, and again after a web font has loaded', () => {
-  const asked: string[] = []
+  const measuredTexts: string[] = []
   class Canvas {
     getContext() {
       return {
         font: '',
         measureText(text: string) {
-          asked.push(`${this.font} ${text}`)
+          measuredTexts.push(`${this.font} ${text}`)
           return { width: 10 * text.length }
         },
       }
@@ -241,29 +241,29 @@ it('measures each word of a font only once, and again after a web font has loade
   const canvas = createTextMeasurer('Lamp')
   expect(canvas.width('to be or not to be', 16, 0)).toBe(180)
   expect(canvas.width('be', 12, BOLD_BIT)).toBe(20)
-  const words = ['16px Lamp  ', '16px Lamp to', '16px Lamp be', '16px Lamp or', '16px Lamp not']
-  expect(asked.splice(0)).toEqual([...words, 'bold 12px Lamp be'])
+  const expectedTexts = ['16px Lamp  ', '16px Lamp to', '16px Lamp be', '16px Lamp or', '16px Lamp not']
+  expect(measuredTexts.splice(0)).toEqual([...expectedTexts, 'bold 12px Lamp be'])
   expect(canvas.width('灯塔的灯v2', 16, 0)).toBe(60)
-  expect(asked.splice(0)).toEqual(['灯', '塔', '的', 'v2'].map(piece => `16px Lamp ${piece}`))
+  expect(measuredTexts.splice(0)).toEqual(['灯', '塔', '的', 'v2'].map(piece => `16px Lamp ${piece}`))
   fonts.size = 1
   canvas.width('to be', 16, 0)
-  expect(asked).toHaveLength(3)
+  expect(measuredTexts).toHaveLength(3)
 })
 
 it('wraps several words at once in the same way as one by one', () => {
   for (const seed of seeds(200)) {
     const random = randomFrom(seed)
     const words = Array.from({ length: 30 }, () => 'iWmo'.charAt(random() * 4).repeat(1 + random() * 9))
-    const most = 40 + random() * 300
+    const maxWidth = 40 + random() * 300
     const lines: string[] = []
     for (const word of words) {
       const line = lines.at(-1)
       const fits =
-        line !== undefined && measurer.width(`${line} `, 16, 0) + measurer.width(word, 16, 0) <= most
+        line !== undefined && measurer.width(`${line} `, 16, 0) + measurer.width(word, 16, 0) <= maxWidth
       if (fits) lines.push(`${lines.pop()} ${word}`)
       else lines.push(word)
     }
-    const { lines: wrapped } = layoutLabel(words.join(' '), false, measurer, 16, most)
+    const { lines: wrapped } = layoutLabel(words.join(' '), false, measurer, 16, maxWidth)
     expect(
       wrapped.map(runs => runs.map(({ text }) => text).join('')),
       `seed ${seed}`,

@@ -105,36 +105,36 @@ export function wrapRuns(
 
   runs.forEach((run, index) => {
     if (!isPlainRun(run)) {
-      const own = run.math?.width ?? widthOfIcon(size)
-      if (width > 0 && width + own > maxWidth) finish(false)
-      line.push({ ...run, width: own })
-      width += own
+      const runWidth = run.math?.width ?? widthOfIcon(size)
+      if (width > 0 && width + runWidth > maxWidth) finish(false)
+      line.push({ ...run, width: runWidth })
+      width += runWidth
       return
     }
     const { style } = run
     const tokens = run.text.match(WRAP_TOKEN) ?? []
-    const words = run.text.includes(SOFT_HYPHEN)
+    const wordWidths = run.text.includes(SOFT_HYPHEN)
       ? measureWords(tokens, text => measure(text, style), index === runs.length - 1)
       : null
     for (let at = 0; at < tokens.length; at++) {
-      const count = words ? 1 : countFittingTokens(run, tokens, at)
+      const count = wordWidths ? 1 : countFittingTokens(run, tokens, at)
       if (count > 1) {
         append(tokens.slice(at, at + count).join(''), style)
         at += count - 1
         continue
       }
       let token = tokens[at]!
-      const own = words?.own[at] ?? measure(token.trimEnd(), style)
+      const tokenWidth = wordWidths?.own[at] ?? measure(token.trimEnd(), style)
       const hasHyphen = token.endsWith(SOFT_HYPHEN)
       const fits = hasHyphen
         ? width + measure(`${withoutHyphen(token)}-`, style) <= maxWidth ||
-          width + words!.rest[at]! <= maxWidth
-        : width + own <= maxWidth
+          width + wordWidths!.rest[at]! <= maxWidth
+        : width + tokenWidth <= maxWidth
       if (width > 0 && !fits) {
         finish(!/^\s/.test(token))
         token = token.trimStart()
       }
-      append(token, style, own > 0 || /\s$/.test(token))
+      append(token, style, tokenWidth > 0 || /\s$/.test(token))
     }
   })
   if (line.length > 0 || output.lines.length === before) finish(false)
@@ -145,12 +145,12 @@ export function wrapRuns(
  * hyphens consist of several tokens.
  */
 function measureWords(tokens: readonly string[], measure: (text: string) => number, isLastRun: boolean) {
-  const own = tokens.map(token => measure(withoutHyphen(token.trimEnd())))
-  const rest = [...own]
+  const tokenWidths = tokens.map(token => measure(withoutHyphen(token.trimEnd())))
+  const rest = [...tokenWidths]
   for (let at = tokens.length - 1; at >= 0; at--) {
     if (!tokens[at]!.endsWith(SOFT_HYPHEN)) continue
-    if (at < tokens.length - 1) rest[at] = own[at]! + rest[at + 1]!
+    if (at < tokens.length - 1) rest[at] = tokenWidths[at]! + rest[at + 1]!
     else if (!isLastRun) rest[at] = Number.POSITIVE_INFINITY
   }
-  return { own, rest }
+  return { own: tokenWidths, rest }
 }

@@ -36,7 +36,7 @@ export function writeLabelText(
   const textAttrs = `${addFontAttrs(attrs, common)} text-anchor="middle" xml:space="preserve"`
   if (start) return `<text${textAttrs}>${writeSpan(only, start, common)}</text>`
   let spans = ''
-  let besideText = ''
+  let formulasAndIcons = ''
   lines.forEach((line, index) => {
     const lineSize = heights?.[index] ?? lineHeight
     const middle = top + lineSize / 2
@@ -47,16 +47,16 @@ export function writeLabelText(
     }
     let x = cx - widths[index]! / 2
     for (const run of line) {
-      if (run.math) besideText += writeFormula(run.math, x, middle, size, attrs)
+      if (run.math) formulasAndIcons += writeFormula(run.math, x, middle, size, attrs)
       else if (run.icon !== undefined) {
         const side = ICON_SIZE * size
-        besideText += writeIconSvg(run.icon, x, middle - side / 2, side, icons)
+        formulasAndIcons += writeIconSvg(run.icon, x, middle - side / 2, side, icons)
       } else if (run.text)
         spans += writeSpan(run, `${positionAttrs(x, middle + below)} text-anchor="start"`, common)
       x += run.width
     }
   })
-  return `<text${textAttrs}>${spans}</text>${besideText}`
+  return `<text${textAttrs}>${spans}</text>${formulasAndIcons}`
 }
 
 function writeSpan({ text, style }: LabelRun, attrs: string, common: number): string {
@@ -85,7 +85,7 @@ export function writeIconSvg(
 function writeFormula(math: MathBox, x: number, middle: number, size: number, attrs: string): string {
   const areaAttrs = boxAttrs(x, middle - math.height / 2, math.width, math.height)
   const ink = mathInkAttrs(attrs)
-  if (ink.halo !== undefined) return `<rect${areaAttrs} rx="2" fill="${ink.halo}"/>`
+  if (ink.haloColor !== undefined) return `<rect${areaAttrs} rx="2" fill="${ink.haloColor}"/>`
   return embedMath(math, areaAttrs.trimStart(), size, ink.attrs)
 }
 
@@ -93,12 +93,12 @@ function writeFormula(math: MathBox, x: number, middle: number, size: number, at
  * Returns the attributes that give a formula the colour of its label. While the label's halo is drawn, also returns the
  * halo's colour: a rectangle in this colour then replaces the formula.
  */
-export function mathInkAttrs(attrs: string): { attrs: string; halo?: string } {
+export function mathInkAttrs(attrs: string): { attrs: string; haloColor?: string } {
   const attribute = (name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(attrs)?.[1]
   const style = attribute('style') ?? ''
   const declared = (name: string) => new RegExp(`(?:^|;)\\s*${name}:([^;]*)`).exec(style)?.[1]?.trim()
   const fill = (declared('fill') ?? attribute('fill') ?? '').trim()
-  if (fill === 'none') return { attrs: '', halo: attribute('stroke') ?? 'none' }
+  if (fill === 'none') return { attrs: '', haloColor: attribute('stroke') ?? 'none' }
   const opacity = declared('opacity')
   return { attrs: (fill && ` color="${fill}"`) + (opacity ? ` opacity="${opacity}"` : '') }
 }

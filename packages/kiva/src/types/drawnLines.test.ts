@@ -19,24 +19,26 @@ const SEVERE_FAULT = /behind|through name|boxes overlap|cut off/
 
 interface CheckResult {
   links: number
-  found: { seed: number; size: number; faults: string[] }[]
+  faultyDiagrams: { seed: number; size: number; faults: string[] }[]
 }
 
 function checkDiagrams(texts: readonly { seed: number; size: number; text: string }[]): CheckResult {
-  const looked: CheckResult = { links: 0, found: [] }
+  const result: CheckResult = { links: 0, faultyDiagrams: [] }
   for (const { seed, size, text } of texts) {
     const { svg } = render(text, { measurer: fallbackMeasurer })
     const faults = lineFaults(svg, fallbackMeasurer)
-    looked.links += svg.match(/class="kiva-edge[ "]/g)?.length ?? 0
-    if (faults.length > 0) looked.found.push({ seed, size, faults })
+    result.links += svg.match(/class="kiva-edge[ "]/g)?.length ?? 0
+    if (faults.length > 0) result.faultyDiagrams.push({ seed, size, faults })
   }
-  return looked
+  return result
 }
 
 /** Counts a link only once, even if it has several faults. */
-function faultyPercentage({ links, found }: CheckResult): number {
-  const untrue = found.map(({ faults }) => new Set(faults.map(fault => fault.split(/: |, /)[1])).size)
-  return (100 * untrue.reduce((sum, count) => sum + count, 0)) / links
+function faultyPercentage({ links, faultyDiagrams }: CheckResult): number {
+  const faultyLinkCounts = faultyDiagrams.map(
+    ({ faults }) => new Set(faults.map(fault => fault.split(/: |, /)[1])).size,
+  )
+  return (100 * faultyLinkCounts.reduce((sum, count) => sum + count, 0)) / links
 }
 
 const checkRandomDiagrams = (
@@ -53,17 +55,19 @@ const checkRandomDiagrams = (
   )
 
 it.each(TYPES_WITH_LINES)('lines and labels of %s diagrams are unambiguous', type => {
-  const looked = checkRandomDiagrams(type, 100, () => 0)
-  const text = JSON.stringify(looked.found)
-  expect(faultyPercentage(looked), text).toBeLessThanOrEqual(MAX_FAULTY_PERCENT / 2)
+  const result = checkRandomDiagrams(type, 100, () => 0)
+  const text = JSON.stringify(result.faultyDiagrams)
+  expect(faultyPercentage(result), text).toBeLessThanOrEqual(MAX_FAULTY_PERCENT / 2)
   expect(text).not.toMatch(SEVERE_FAULT)
 })
 
 it.each(TYPES_WITH_LINES)(
   'if all links of %s diagrams have labels, each label clearly belongs to its link',
   type => {
-    const looked = checkRandomDiagrams(type, 60, () => 0, true)
-    expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT)
+    const result = checkRandomDiagrams(type, 60, () => 0, true)
+    expect(faultyPercentage(result), JSON.stringify(result.faultyDiagrams)).toBeLessThanOrEqual(
+      MAX_FAULTY_PERCENT,
+    )
   },
 )
 
@@ -74,10 +78,12 @@ it.each([
   ['class', 'with little space between nodes', '---\nconfig:\n  class:\n    nodeSpacing: 5\n---\n', ''],
   ['er', 'with little space between ranks', '---\nconfig:\n  er:\n    rankSpacing: 30\n---\n', ''],
 ])('lines of %s diagrams are unambiguous %s', (type, _, before, after) => {
-  const looked = checkDiagrams(
+  const result = checkDiagrams(
     seeds(60).map(seed => ({ seed, size: 0, text: `${before}${agentDiagram(type, seed, 0)}\n${after}` })),
   )
-  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT / 2)
+  expect(faultyPercentage(result), JSON.stringify(result.faultyDiagrams)).toBeLessThanOrEqual(
+    MAX_FAULTY_PERCENT / 2,
+  )
 })
 
 it.each(['cloud', 'bang', 'tri', 'flip-tri', 'hourglass', 'bolt', 'fork'])(
@@ -93,14 +99,16 @@ it.each(['cloud', 'bang', 'tri', 'flip-tri', 'hourglass', 'bolt', 'fork'])(
 )
 
 it('labels in Cynefin diagrams clearly belong to their arrows', () => {
-  const looked = checkRandomDiagrams('cynefin', 100, () => 0)
-  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT)
+  const result = checkRandomDiagrams('cynefin', 100, () => 0)
+  expect(faultyPercentage(result), JSON.stringify(result.faultyDiagrams)).toBeLessThanOrEqual(
+    MAX_FAULTY_PERCENT,
+  )
 })
 
 it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams are unambiguous', type => {
-  const looked = checkRandomDiagrams(type, 12, seed => LARGE[seed % LARGE.length]!)
-  const text = JSON.stringify(looked.found)
-  expect(faultyPercentage(looked), text).toBeLessThanOrEqual(MAX_FAULTY_PERCENT_LARGE)
+  const result = checkRandomDiagrams(type, 12, seed => LARGE[seed % LARGE.length]!)
+  const text = JSON.stringify(result.faultyDiagrams)
+  expect(faultyPercentage(result), text).toBeLessThanOrEqual(MAX_FAULTY_PERCENT_LARGE)
   expect(text).not.toMatch(SEVERE_FAULT)
 })
 
@@ -109,17 +117,19 @@ it.each([
   ['small', 0, [95, 113, 144]],
 ])("straight lines of %s flowcharts don't merge", (_, size, chosen) => {
   const straight = '---\nconfig:\n  flowchart:\n    curve: linear\n---\n'
-  const looked = checkDiagrams(
+  const result = checkDiagrams(
     chosen.map(seed => ({ seed, size, text: straight + agentDiagram('flowchart', seed, size) })),
   )
-  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT)
+  expect(faultyPercentage(result), JSON.stringify(result.faultyDiagrams)).toBeLessThanOrEqual(
+    MAX_FAULTY_PERCENT,
+  )
 })
 
 it.each(TYPES_WITH_LINES)(
   'lines and labels of large %s diagrams are unambiguous, even if all links have labels',
   type => {
-    const looked = checkRandomDiagrams(type, 12, seed => LARGE[seed % LARGE.length]!, true)
-    expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(
+    const result = checkRandomDiagrams(type, 12, seed => LARGE[seed % LARGE.length]!, true)
+    expect(faultyPercentage(result), JSON.stringify(result.faultyDiagrams)).toBeLessThanOrEqual(
       MAX_FAULTY_PERCENT_CROWDED,
     )
   },
@@ -128,8 +138,10 @@ it.each(TYPES_WITH_LINES)(
 it.each(['c4', 'architecture'])(
   'lines of %s diagrams never cross groups that contain neither of their ends',
   type => {
-    const untrue = [18, 33, 35, 60].map(size => checkRandomDiagrams(type, 12, () => size).found)
-    expect(JSON.stringify(untrue)).not.toMatch(/through group|behind/)
+    const faultyDiagrams = [18, 33, 35, 60].map(
+      size => checkRandomDiagrams(type, 12, () => size).faultyDiagrams,
+    )
+    expect(JSON.stringify(faultyDiagrams)).not.toMatch(/through group|behind/)
   },
 )
 
@@ -138,12 +150,12 @@ it('labels of C4 relations never cover the titles of boundaries', () => {
     [79, 36],
     [30, 60],
   ].map(([seed, size]) => ({ seed: seed!, size: size!, text: agentDiagram('c4', seed!, size) }))
-  expect(JSON.stringify(checkDiagrams(texts).found)).not.toContain('label on name')
+  expect(JSON.stringify(checkDiagrams(texts).faultyDiagrams)).not.toContain('label on name')
 })
 
 it('60 relations between 35 C4 elements can be told apart', () => {
-  const looked = checkDiagrams(seeds(12).map(seed => ({ seed, size: 35, text: c4Text(35, 60, seed) })))
-  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(
+  const result = checkDiagrams(seeds(12).map(seed => ({ seed, size: 35, text: c4Text(35, 60, seed) })))
+  expect(faultyPercentage(result), JSON.stringify(result.faultyDiagrams)).toBeLessThanOrEqual(
     MAX_FAULTY_PERCENT_CROWDED,
   )
 })

@@ -19,7 +19,7 @@ const MAY_BE_CROSSED = ['venn', 'wardley']
 
 it.each(CHART_TYPES)('texts of %s diagrams are readable', type => {
   const all = seeds(60)
-  const found = all.flatMap(seed => {
+  const faultyDiagrams = all.flatMap(seed => {
     const size = SIZES[seed % SIZES.length]!
     const { svg } = render(agentDiagram(type, seed, size), { measurer: fallbackMeasurer })
     const faults = textFaults(svg, fallbackMeasurer).filter(
@@ -27,8 +27,8 @@ it.each(CHART_TYPES)('texts of %s diagrams are readable', type => {
     )
     return faults.length > 0 ? [{ seed, size, faults }] : []
   })
-  const most = Math.ceil(((MAX_FAULTY_PERCENT[type] ?? 0) * all.length) / 100)
-  expect(found.length, JSON.stringify(found)).toBeLessThanOrEqual(most)
+  const maxFaulty = Math.ceil(((MAX_FAULTY_PERCENT[type] ?? 0) * all.length) / 100)
+  expect(faultyDiagrams.length, JSON.stringify(faultyDiagrams)).toBeLessThanOrEqual(maxFaulty)
 })
 
 it('branches of mind maps never run behind other nodes', () => {

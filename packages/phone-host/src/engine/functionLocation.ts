@@ -15,10 +15,10 @@ export function findFunctionLocation(fun: unknown): { line: number; column: numb
   // before this function returns.
   Object.assign(globalThis, { lookedAt: fun })
   session.post('Runtime.evaluate', { expression: 'lookedAt' }, (_, { result }) => {
-    session.post('Runtime.getProperties', { objectId: result.objectId! }, (_, found) => {
-      const inner = (found.internalProperties ?? []) as InternalProperty[]
-      const at = inner.find(({ name }) => name === '[[FunctionLocation]]')?.value?.value
-      if (at) location = { line: at.lineNumber, column: at.columnNumber }
+    session.post('Runtime.getProperties', { objectId: result.objectId! }, (_, response) => {
+      const internalProperties = (response.internalProperties ?? []) as InternalProperty[]
+      const position = internalProperties.find(({ name }) => name === '[[FunctionLocation]]')?.value?.value
+      if (position) location = { line: position.lineNumber, column: position.columnNumber }
     })
   })
   Object.assign(globalThis, { lookedAt: undefined })

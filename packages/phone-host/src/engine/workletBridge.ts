@@ -118,13 +118,13 @@ export class WorkletBridge {
 
   private createSerializable(
     engine: AppJsEngine,
-    read: Deserialize,
+    deserializer: Deserialize,
     extraFields: Partial<Serializable> = {},
   ): JsEngineValue {
-    const name = new engine.global.Object()
-    name.__serializableRef = true
-    this.serializables.set(name, { deserialize: read, ...extraFields })
-    return name
+    const reference = new engine.global.Object()
+    reference.__serializableRef = true
+    this.serializables.set(reference, { deserialize: deserializer, ...extraFields })
+    return reference
   }
 
   private deserialize(serializable: object, engine: AppJsEngine): JsEngineValue {
@@ -165,22 +165,24 @@ export class WorkletBridge {
 
   /** In the other engine, the function is replaced with a proxy that throws when it is called. */
   private serializeFunction(from: AppJsEngine, fun: JsEngineValue): JsEngineValue {
-    const name = this.createSerializable(
+    const reference = this.createSerializable(
       from,
       to => {
         if (to === from) return fun
         const remoteFunction = new Proxy(to.global.__remoteFunctionUnpacker(fun.name), {
           apply: () => {
-            const place = this.host.problems.sourceLocationOf(fun)
-            throw new to.global.Error(`A worklet calls ${fun.name} of ${place}, which is no worklet.`)
+            const sourceLocation = this.host.problems.sourceLocationOf(fun)
+            throw new to.global.Error(
+              `A worklet calls ${fun.name} of ${sourceLocation}, which is no worklet.`,
+            )
           },
         })
-        this.serializables.set(remoteFunction, this.serializables.get(name)!)
+        this.serializables.set(remoteFunction, this.serializables.get(reference)!)
         return remoteFunction
       },
       { origin: { engine: from, fun } },
     )
-    return name
+    return reference
   }
 
   /**
@@ -190,9 +192,9 @@ export class WorkletBridge {
   private createValueSerializers(engine: AppJsEngine) {
     const plain = (value?: unknown) => this.createSerializable(engine, () => value)
     const deserializeAll = (to: AppJsEngine, properties: object) => {
-      const made = new to.global.Object()
-      for (const [key, value] of Object.entries(properties)) made[key] = this.deserialize(value, to)
-      return made
+      const copy = new to.global.Object()
+      for (const [key, value] of Object.entries(properties)) copy[key] = this.deserialize(value, to)
+      return copy
     }
     return {
       createSerializableNull: () => plain(null),
@@ -210,9 +212,9 @@ export class WorkletBridge {
       },
       createSerializableObject: (properties: object, shouldRetain?: unknown, source?: object) =>
         this.createRetainedSerializable(engine, shouldRetain, to => {
-          const made = deserializeAll(to, properties)
-          if (source) this.host.views.linkCopiedHandle(made, source)
-          return made
+          const copy = deserializeAll(to, properties)
+          if (source) this.host.views.linkCopiedHandle(copy, source)
+          return copy
         }),
       createSerializableWorklet: (properties: object, shouldRetain?: unknown) =>
         this.createRetainedSerializable(engine, shouldRetain, to =>
@@ -298,9 +300,9 @@ export class WorkletBridge {
       },
       createSynchronizable: (value: object, fixed: unknown) => {
         const cell = { value, fixed }
-        const read: Deserialize = to =>
-          to.global.__synchronizableUnpacker(this.createSerializable(to, read, { cell }), fixed)
-        return this.createSerializable(engine, read, { cell })
+        const deserialize: Deserialize = to =>
+          to.global.__synchronizableUnpacker(this.createSerializable(to, deserialize, { cell }), fixed)
+        return this.createSerializable(engine, deserialize, { cell })
       },
       synchronizableGetDirty: readCell,
       synchronizableGetBlocking: readCell,

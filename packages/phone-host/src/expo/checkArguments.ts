@@ -39,8 +39,8 @@ function checkValue(
     if (!field)
       reportProblem(`${where} does not know the option ${key}, only ${Object.keys(fields).join(', ')}`)
     else if (/^\[|^List</.test(field) && Array.isArray(inner))
-      for (const one of inner)
-        checkValue(types, field.match(/\w+(?=[\]>])/)?.[0] ?? '', one, `${where}.${key}`, reportProblem)
+      for (const item of inner)
+        checkValue(types, field.match(/\w+(?=[\]>])/)?.[0] ?? '', item, `${where}.${key}`, reportProblem)
     else checkValue(types, field.replace(/\?$/, ''), inner, `${where}.${key}`, reportProblem)
   }
 }
@@ -48,14 +48,14 @@ function checkValue(
 export function checkArguments(
   types: NativeTypesByName,
   name: string,
-  { takes }: ExpoFunctionDefinition,
+  { takes: parameters }: ExpoFunctionDefinition,
   args: JsEngineValue[],
   reportProblem: (what: string) => void,
 ): void {
-  const requiredCount = takes.findLastIndex(each => !/\?\s*(=.*)?$|=/.test(each)) + 1
-  if (args.length > takes.length || args.length < requiredCount)
-    reportProblem(`${name}(${takes.join(', ')}) was called with ${args.length} arguments`)
-  takes.forEach((parameter, i) => {
+  const requiredCount = parameters.findLastIndex(each => !/\?\s*(=.*)?$|=/.test(each)) + 1
+  if (args.length > parameters.length || args.length < requiredCount)
+    reportProblem(`${name}(${parameters.join(', ')}) was called with ${args.length} arguments`)
+  parameters.forEach((parameter, i) => {
     const type = parameter.replace(/^[^:]*:\s*/, '').replace(/\s*=.*$/, '')
     const value = args[i]
     if (value === undefined || value === null) {

@@ -18,8 +18,11 @@ export function createExpoFetchModule({
     return fetches.get(response)!
   }
   const responseOf = new WeakMap<object, object>()
-  const readBody = async (response: JsEngineValue, read: (answer: Response) => Promise<unknown>) => {
-    const data = await read(fetchOf(response).nodeResponse!)
+  const readBody = async (
+    response: JsEngineValue,
+    readData: (nodeResponse: Response) => Promise<unknown>,
+  ) => {
+    const data = await readData(fetchOf(response).nodeResponse!)
     response.emit('readyForJSFinalization')
     return data
   }

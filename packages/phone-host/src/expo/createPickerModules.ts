@@ -31,8 +31,8 @@ export function createPickerModules(
       }),
     )
   const createImageObject = (name: string, uri: string) => new (getModule('ExpoImageManipulator')[name])(uri)
-  const storeUri = (own: JsEngineValue, uri: string) => {
-    own.uri = uri
+  const storeUri = (self: JsEngineValue, uri: string) => {
+    self.uri = uri
   }
   return {
     ExponentImagePicker: {

@@ -111,11 +111,11 @@ export function installExpoModules(
         true,
       )
     for (const value of values) {
-      const read = implementation.get?.[value]
-      if (read)
+      const getter = implementation.get?.[value]
+      if (getter)
         Object.defineProperty(type.prototype, value, {
           get(this: JsEngineValue) {
-            return app.copyIntoEngine(read(this))
+            return app.copyIntoEngine(getter(this))
           },
         })
     }
@@ -158,16 +158,16 @@ export function installExpoModules(
     uuidv4: () => randomUUID(),
     getViewConfig: (module: string, view?: string) => {
       const views = definitions[module]?.views ?? {}
-      const found = view ? views[view] : Object.values(views)[0]
-      if (!found) {
+      const viewDefinition = view ? views[view] : Object.values(views)[0]
+      if (!viewDefinition) {
         problems.add(`The app draws ${module} ${view ?? ''}, which no native module defines.`)
         return null
       }
       const eventOf = (event: string) => `top${event[0]!.toUpperCase()}${event.slice(1)}`
       return app.copyIntoEngine({
-        validAttributes: Object.fromEntries(found.props.map(prop => [prop, true])),
+        validAttributes: Object.fromEntries(viewDefinition.props.map(prop => [prop, true])),
         directEventTypes: Object.fromEntries(
-          found.events.map(event => [eventOf(event), { registrationName: event }]),
+          viewDefinition.events.map(event => [eventOf(event), { registrationName: event }]),
         ),
       })
     },

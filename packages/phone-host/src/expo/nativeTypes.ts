@@ -50,8 +50,8 @@ export function parseNativeTypes(sourceTexts: string[]): NativeTypesByName {
       const open = afterFields + Math.max(0, text.slice(afterFields).search(/[{\n]/))
       const end = text[open] === '{' ? indexAfterClosingBracket(text, open) : open
       if (kind.startsWith('enum')) {
-        const words = parseEnumValues(kind, text.slice(open + 1, end))
-        if (words.length > 0) types[name] = { words }
+        const enumValues = parseEnumValues(kind, text.slice(open + 1, end))
+        if (enumValues.length > 0) types[name] = { words: enumValues }
         continue
       }
       const fields = Array.from(text.slice(start, end).matchAll(FIELD), ([, key, field, type]) => [

@@ -49,8 +49,8 @@ function findSourceFiles(folder: string, ending: string): string[] {
 }
 
 const removeComments = (text: string) =>
-  text.replace(/"""[\s\S]*?"""|"(?:\\.|[^"\\\n])*"|\/\*[\s\S]*?\*\/|\/\/.*/g, found =>
-    found.startsWith('/') ? '' : found,
+  text.replace(/"""[\s\S]*?"""|"(?:\\.|[^"\\\n])*"|\/\*[\s\S]*?\*\/|\/\/.*/g, match =>
+    match.startsWith('/') ? '' : match,
   )
 
 /** Splits a list at its commas, except for those inside brackets. */
@@ -77,60 +77,64 @@ function parametersOf(block: string): string[] {
   return splitAtCommas(kotlin?.[1] ?? swift?.[1] ?? '').filter(each => !/:\s*Promise$/.test(each))
 }
 
-function parseMembers(text: string, resolveNames: (words: string) => string[]): ExpoModuleMembers {
-  const found = emptyMembers()
+function parseMembers(text: string, resolveNames: (argumentText: string) => string[]): ExpoModuleMembers {
+  const result = emptyMembers()
   const keywordPattern = new RegExp(DEFINITION_KEYWORDS)
   for (let match = keywordPattern.exec(text); match; match = keywordPattern.exec(text)) {
     const [, keyword, opening] = match as unknown as [string, string, string]
     const at = match.index + match[0].length - 1
     const end = opening === '(' ? indexAfterClosingBracket(text, at) : at
-    const given = opening === '(' ? text.slice(at + 1, end - 1) : ''
+    const argumentText = opening === '(' ? text.slice(at + 1, end - 1) : ''
     // In Swift, the code block may be the last argument inside the parentheses.
-    const inside = /^[^{]*,\s*\{/.test(given) ? at + 1 + given.indexOf('{') : -1
+    const inside = /^[^{]*,\s*\{/.test(argumentText) ? at + 1 + argumentText.indexOf('{') : -1
     const behind = text.slice(end).match(/^\s*(?:Coroutine|SuspendBody)?\s*\{/)
     const start = inside >= 0 ? inside : behind ? end + behind[0].length - 1 : -1
     const block = start < 0 ? '' : text.slice(start + 1, indexAfterClosingBracket(text, start) - 1)
-    const name = resolveNames(given.split(',')[0]!)[0] ?? ''
-    const type = given.match(/"([^"]+)"/)?.[1] ?? given.match(/(\w+)\s*(?:::class|\.self)/)?.[1] ?? given
+    const name = resolveNames(argumentText.split(',')[0]!)[0] ?? ''
+    const type =
+      argumentText.match(/"([^"]+)"/)?.[1] ??
+      argumentText.match(/(\w+)\s*(?:::class|\.self)/)?.[1] ??
+      argumentText
     const isNested = keyword === 'Class' || keyword === 'View' || keyword === 'ExpoUIView'
 
     if (keyword.includes('Function'))
-      found.functions[name] = {
+      result.functions[name] = {
         isAsync: keyword.includes('Async'),
         isStatic: keyword.startsWith('Static'),
         takes: parametersOf(block),
       }
-    else if (keyword === 'Property' || keyword === 'Constant') found.values.push(name)
+    else if (keyword === 'Property' || keyword === 'Constant') result.values.push(name)
     else if (keyword === 'Constants')
-      for (const [, key] of `${given} ${block}`.matchAll(/"(\w+)"\s*(?:to|:)/g)) found.values.push(key!)
-    else if (keyword === 'Events') found.events.push(...resolveNames(given))
-    else if (keyword === 'Prop') found.props.push(name)
-    else if (keyword === 'Name' || keyword === 'ViewName') found.name ??= name
+      for (const [, key] of `${argumentText} ${block}`.matchAll(/"(\w+)"\s*(?:to|:)/g))
+        result.values.push(key!)
+    else if (keyword === 'Events') result.events.push(...resolveNames(argumentText))
+    else if (keyword === 'Prop') result.props.push(name)
+    else if (keyword === 'Name' || keyword === 'ViewName') result.name ??= name
     else if (isNested && type) {
       const members = parseMembers(block, resolveNames)
-      if (keyword === 'Class') found.classes[type] = members
-      else found.views[members.name ?? type] = members
+      if (keyword === 'Class') result.classes[type] = members
+      else result.views[members.name ?? type] = members
     }
     if (isNested && start >= 0) keywordPattern.lastIndex = indexAfterClosingBracket(text, start)
   }
-  return found
+  return result
 }
 
 /** Reads a module in the newer style: a class whose members are exported with the `@JS` annotation. */
 function parseAnnotatedMembers(text: string): ExpoModuleMembers {
-  const found = emptyMembers()
-  const marked =
+  const members = emptyMembers()
+  const annotatedMember =
     /@JS(?:\([^)]*\))?\s+((?:@?\w+\s+)*?)(fun|func|val|var|let)\s+(\w+)(?:\s*\(([^)]*)\)([^{=\n]*))?/g
-  for (const [, before, kind, name, given = '', behind = ''] of text.matchAll(marked)) {
-    if (/val|var|let/.test(kind!)) found.values.push(name!)
+  for (const [, before, kind, name, parameterText = '', behind = ''] of text.matchAll(annotatedMember)) {
+    if (/val|var|let/.test(kind!)) members.values.push(name!)
     else
-      found.functions[name!] = {
+      members.functions[name!] = {
         isAsync: /suspend/.test(before!) || /\basync\b/.test(behind),
         isStatic: false,
-        takes: splitAtCommas(given),
+        takes: splitAtCommas(parameterText),
       }
   }
-  return found
+  return members
 }
 
 /** Reads all modules in the source folders of one package. The result is keyed by module name. */
@@ -157,8 +161,8 @@ export function readModuleDefinitions(
       ),
     ),
   )
-  const resolveNames = (words: string) =>
-    Array.from(words.matchAll(/"([^"]*)"|([A-Za-z_][\w.]*)/g), ([, text, name]) =>
+  const resolveNames = (argumentText: string) =>
+    Array.from(argumentText.matchAll(/"([^"]*)"|([A-Za-z_][\w.]*)/g), ([, text, name]) =>
       text === undefined ? (constants.get(name!.split('.').pop()!) ?? [name!]) : [text],
     ).flat()
   const modules: Record<string, ExpoModuleDefinition> = {}

@@ -25,10 +25,10 @@ export class VisibleViews {
 
   /** Returns the topmost matching view. Texts take precedence over views that only have a matching label. */
   findView(target: ViewTextMatcher): ViewNode | null {
-    const seen = this.host.views
+    const matches = this.host.views
       .allMountedNodes()
       .filter(node => this.matchesTarget(node, target) && this.isVisible(node))
-    return seen.findLast(isTextView) ?? seen.at(-1) ?? null
+    return matches.findLast(isTextView) ?? matches.at(-1) ?? null
   }
 
   findTextField(target: ViewTextMatcher): ViewNode | null {
@@ -45,8 +45,10 @@ export class VisibleViews {
   }
 
   visibleTexts(): string[] {
-    const shown = this.host.views.allMountedNodes().filter(node => isTextView(node) && this.isVisible(node))
-    return shown.map(textOfView).filter(Boolean)
+    const textViews = this.host.views
+      .allMountedNodes()
+      .filter(node => isTextView(node) && this.isVisible(node))
+    return textViews.map(textOfView).filter(Boolean)
   }
 
   isVisible(node: ViewNode): boolean {
@@ -65,9 +67,9 @@ export class VisibleViews {
 
   private matchesTarget(node: ViewNode, target: ViewTextMatcher): boolean {
     const { accessibilityLabel, placeholder, testID, nativeID } = node.props
-    const words = isTextView(node) ? textOfView(node) : accessibilityLabel
-    if (target instanceof RegExp) return typeof words === 'string' && target.test(words)
-    return [words, placeholder, testID, nativeID].includes(target)
+    const text = isTextView(node) ? textOfView(node) : accessibilityLabel
+    if (target instanceof RegExp) return typeof text === 'string' && target.test(text)
+    return [text, placeholder, testID, nativeID].includes(target)
   }
 }
 

@@ -11,7 +11,7 @@ export function createMmkvModules(host: SimulatedAppHost): Record<string, JsEngi
   const openStore = ({ id }: { id: string }) => {
     const entries = device.mmkvStores.get(id) ?? new Map<string, unknown>()
     device.mmkvStores.set(id, entries)
-    const read = (type: string) => (key: string) =>
+    const createGetter = (type: string) => (key: string) =>
       typeof entries.get(key) === type ? entries.get(key) : undefined
     const store = createObject({
       id,
@@ -22,10 +22,10 @@ export function createMmkvModules(host: SimulatedAppHost): Record<string, JsEngi
           throw new app.global.Error(`A phone's store refuses the value ${value} under "${key}".`)
         entries.set(key, value)
       },
-      getBoolean: read('boolean'),
-      getString: read('string'),
-      getNumber: read('number'),
-      getBuffer: read('object'),
+      getBoolean: createGetter('boolean'),
+      getString: createGetter('string'),
+      getNumber: createGetter('number'),
+      getBuffer: createGetter('object'),
       contains: (key: string) => entries.has(key),
       remove: (key: string) => entries.delete(key),
       getAllKeys: () => app.copyIntoEngine([...entries.keys()]),

@@ -151,26 +151,27 @@ export function buildLayoutTree(
   const props = propsWithAnimations(node)
   const reportViewProblem = (what: string) =>
     reportProblem(`${what} <${node.view.viewName}> drawn by ${describeRenderingComponents(node.view)}`)
-  const set = (name: string, prop: string, value: unknown, ...which: number[]) => {
+  const callSetter = (setterName: string, prop: string, value: unknown, ...edgeOrGutter: number[]) => {
     try {
-      const setter = yoga[name as keyof YogaNode] as (...given: unknown[]) => void
-      setter.call(yoga, ...which, value)
+      const setter = yoga[setterName as keyof YogaNode] as (...args: unknown[]) => void
+      setter.call(yoga, ...edgeOrGutter, value)
     } catch {
       reportViewProblem(`A phone refuses the style ${prop}: ${value} of`)
     }
   }
   for (const [prop, value] of Object.entries(props)) {
     if (value === null || value === undefined) continue
-    const length = NUMBER_PROPS.get(prop)
-    const words = KEYWORD_PROPS.get(prop)
-    if (length && Number.isNaN(value)) reportViewProblem(`The style ${prop} is no number in`)
-    else if (length && typeof value !== 'object')
-      set(length[0], prop, value, ...(length.slice(1) as number[]))
-    else if (words && value in words[1]) set(words[0], prop, words[1][value])
-    else if (words) reportViewProblem(`A phone does not know the style ${prop}: ${value} of`)
+    const numberSetter = NUMBER_PROPS.get(prop)
+    const keywordSetter = KEYWORD_PROPS.get(prop)
+    if (numberSetter && Number.isNaN(value)) reportViewProblem(`The style ${prop} is no number in`)
+    else if (numberSetter && typeof value !== 'object')
+      callSetter(numberSetter[0], prop, value, ...(numberSetter.slice(1) as number[]))
+    else if (keywordSetter && value in keywordSetter[1])
+      callSetter(keywordSetter[0], prop, keywordSetter[1][value])
+    else if (keywordSetter) reportViewProblem(`A phone does not know the style ${prop}: ${value} of`)
   }
   if (props.aspectRatio !== undefined)
-    set('setAspectRatio', 'aspectRatio', parseAspectRatio(props.aspectRatio))
+    callSetter('setAspectRatio', 'aspectRatio', parseAspectRatio(props.aspectRatio))
   if (node.view.viewName.endsWith('ScrollView')) yoga.setOverflow(Yoga.OVERFLOW_SCROLL)
   if (isOverlayWindow(node.view)) {
     yoga.setPositionType(Yoga.POSITION_TYPE_ABSOLUTE)
@@ -196,15 +197,15 @@ export function buildLayoutTree(
     })
     return { node, yoga, children: [] }
   }
-  const inner: ViewLayoutNode[] = []
+  const childLayouts: ViewLayoutNode[] = []
   for (const child of node.children) {
     if (/^(RCTVirtualText|RCTRawText|RawText|Text)$/.test(child.view.viewName)) {
       reportViewProblem(`The text "${child.props.text ?? ''}" stands outside of Text, in`)
       continue
     }
-    const placed = buildLayoutTree(child, screen, reportProblem, isInPageSheet || isPageSheet(node))
-    yoga.insertChild(placed.yoga, inner.length)
-    inner.push(placed)
+    const childLayout = buildLayoutTree(child, screen, reportProblem, isInPageSheet || isPageSheet(node))
+    yoga.insertChild(childLayout.yoga, childLayouts.length)
+    childLayouts.push(childLayout)
   }
-  return { node, yoga, children: inner }
+  return { node, yoga, children: childLayouts }
 }

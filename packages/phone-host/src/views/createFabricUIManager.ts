@@ -18,14 +18,18 @@ export function createFabricUIManager(host: SimulatedAppHost): JsEngineValue {
     cloneNodeWithNewChildren: (handle: object, children?: JsEngineValue) =>
       views.cloneNode(handle, undefined, children ?? []),
     cloneNodeWithNewProps: (handle: object, props: ViewProps) => views.cloneNode(handle, props),
-    cloneNodeWithNewChildrenAndProps: (handle: object, ...rest: JsEngineValue[]) =>
-      views.cloneNode(handle, rest.at(-1), rest.length === 2 ? rest[0] : []),
+    cloneNodeWithNewChildrenAndProps: (handle: object, ...childrenAndProps: JsEngineValue[]) =>
+      views.cloneNode(
+        handle,
+        childrenAndProps.at(-1),
+        childrenAndProps.length === 2 ? childrenAndProps[0] : [],
+      ),
     appendChild: (parent: object, child: object) => {
       views.nodeOfHandle(parent).children.push(views.nodeOfHandle(child))
     },
     createChildSet: () => new app.global.Array(),
-    appendChildToSet: (set: object[], child: object) => {
-      set.push(child)
+    appendChildToSet: (childSet: object[], child: object) => {
+      childSet.push(child)
     },
     completeRoot: (root: number, children: JsEngineValue) => views.replaceRootChildren(root, children),
     registerEventHandler: (handler: JsEngineValue) => views.setEventHandler(handler),
@@ -39,7 +43,7 @@ export function createFabricUIManager(host: SimulatedAppHost): JsEngineValue {
     setIsJSResponder: () => {},
     sendAccessibilityEvent: () => {},
     configureNextLayoutAnimation: () => {},
-    findNodeAtPoint: (handle: object, x: number, y: number, done: (found: JsEngineValue) => void) =>
+    findNodeAtPoint: (handle: object, x: number, y: number, done: (instanceHandle: JsEngineValue) => void) =>
       done(views.findTouchedViewWithin(views.nodeOfHandle(handle), x, y)?.view.instanceHandle ?? null),
     measure: (handle: object, done: MeasureCallback) => {
       const { dx, dy, width, height, x, y } = positionOf(handle)

@@ -10,13 +10,13 @@ type ViewStage = 'added' | 'placed'
 const INITIAL_EVENTS: {
   view: RegExp
   at: ViewStage
-  tell: (host: SimulatedAppHost, view: NativeView) => void
+  sendEvent: (host: SimulatedAppHost, view: NativeView) => void
 }[] = [
   {
     // The provider renders its children only after it has received the safe-area insets.
     view: /^RNCSafeAreaProvider$/,
     at: 'placed',
-    tell: ({ device, views }, view) => {
+    sendEvent: ({ device, views }, view) => {
       const { topInset, bottomInset, sideInset } = device.screen
       const insets = { top: topInset, right: sideInset, bottom: bottomInset, left: sideInset }
       const frame = { x: 0, y: 0, width: view.layout!.width, height: view.layout!.height }
@@ -27,7 +27,7 @@ const INITIAL_EVENTS: {
   {
     view: /^(RNSScreen|RNSModalScreen)$/,
     at: 'added',
-    tell: ({ views }, view) => {
+    sendEvent: ({ views }, view) => {
       views.dispatchEvent(view, 'topWillAppear')
       views.dispatchEvent(view, 'topAppear')
     },
@@ -36,13 +36,13 @@ const INITIAL_EVENTS: {
   {
     view: /^RNCWebView$/,
     at: 'added',
-    tell: ({ views }, view) => views.dispatchEvent(view, 'topLoadingFinish'),
+    sendEvent: ({ views }, view) => views.dispatchEvent(view, 'topLoadingFinish'),
   },
   {
     // Only PNG files are read here. Images of other types never report that they have loaded.
     view: /ExpoImage$/,
     at: 'added',
-    tell: ({ views }, view) => {
+    sendEvent: ({ views }, view) => {
       const [{ uri = '' } = {}] = [view.node?.props.source].flat()
       const filePath = String(uri).startsWith('file://') ? fileURLToPath(uri) : ''
       // The file may be missing if the test has ended and deleted the phone.
@@ -58,7 +58,7 @@ const INITIAL_EVENTS: {
   {
     view: /ExpoCamera$/,
     at: 'added',
-    tell: ({ device, views }, view) => {
+    sendEvent: ({ device, views }, view) => {
       const data = device.visibleQrCode
       if (data !== null) views.dispatchEvent(view, 'topOnBarcodeScanned', { type: 'qr', data, raw: data })
     },
@@ -66,11 +66,15 @@ const INITIAL_EVENTS: {
   {
     view: /TextInput/,
     at: 'added',
-    tell: ({ keyboard }, view) => {
+    sendEvent: ({ keyboard }, view) => {
       if (view.node?.props.autoFocus) keyboard.focusField(view)
     },
   },
-  { view: /ModalHostView/, at: 'added', tell: ({ views }, view) => views.dispatchEvent(view, 'topShow') },
+  {
+    view: /ModalHostView/,
+    at: 'added',
+    sendEvent: ({ views }, view) => views.dispatchEvent(view, 'topShow'),
+  },
 ]
 
 export function dispatchInitialViewEvents(
@@ -78,9 +82,9 @@ export function dispatchInitialViewEvents(
   nativeView: NativeView,
   stage: ViewStage,
 ): void {
-  for (const { view, at, tell } of INITIAL_EVENTS)
+  for (const { view, at, sendEvent } of INITIAL_EVENTS)
     if (at === stage && view.test(nativeView.viewName))
-      setImmediate(() => nativeView.node && tell(host, nativeView))
+      setImmediate(() => nativeView.node && sendEvent(host, nativeView))
 }
 
 /** Toggles a native switch after a tap. Other native views don't change by themselves. */

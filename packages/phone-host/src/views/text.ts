@@ -19,11 +19,11 @@ function textRunsOf(node: ViewNode, fontSize = 14, lineHeight?: number): TextRun
   const props = propsWithAnimations(node)
   const size = props.fontSize ?? fontSize
   const line = props.lineHeight ?? lineHeight
-  const own =
+  const ownRuns =
     typeof props.text === 'string'
       ? [{ text: props.text, fontSize: size, lineHeight: line ?? size * 1.3 }]
       : []
-  return [...own, ...node.children.flatMap(child => textRunsOf(child, size, line))]
+  return [...ownRuns, ...node.children.flatMap(child => textRunsOf(child, size, line))]
 }
 
 export const textOfView = (node: ViewNode): string =>
@@ -51,10 +51,10 @@ function measureUnscaled(node: ViewNode, width: number): { width: number; height
       }
       if (word === '\n') continue
       // A word that is longer than a line may break anywhere. Count the additional lines that it needs.
-      const more = width > fontSize ? Math.floor(length / width) : 0
-      lines += more
-      x += more > 0 ? length - more * width : length
-      widest = Math.max(widest, more > 0 ? width : x)
+      const extraLines = width > fontSize ? Math.floor(length / width) : 0
+      lines += extraLines
+      x += extraLines > 0 ? length - extraLines * width : length
+      widest = Math.max(widest, extraLines > 0 ? width : x)
     }
   }
   const { numberOfLines } = propsWithAnimations(node)

@@ -147,15 +147,15 @@ export class ViewTree {
   /** Every view on the display, parents first. */
   allMountedNodes(): ViewNode[] {
     this.updateLayout()
-    const found: ViewNode[] = []
+    const allNodes: ViewNode[] = []
     const walk = (nodes: ViewNode[]) => {
       for (const node of nodes) {
-        found.push(node)
+        allNodes.push(node)
         walk(node.children)
       }
     }
     for (const children of this.roots.values()) walk(children)
-    return found
+    return allNodes
   }
 
   positionOf({ view }: ViewNode): ViewPosition | null {
@@ -197,10 +197,10 @@ export class ViewTree {
    */
   get topModalWindow(): ViewNode | null {
     this.updateLayout()
-    const isGone = (view: NativeView | null): boolean =>
-      view !== null && (view.node?.props.display === 'none' || isGone(view.parent))
+    const isHidden = (view: NativeView | null): boolean =>
+      view !== null && (view.node?.props.display === 'none' || isHidden(view.parent))
     const isIos = this.host.device.platform === 'ios'
-    return this.windows.findLast(view => !(isIos && isGone(view)))?.node ?? null
+    return this.windows.findLast(view => !(isIos && isHidden(view)))?.node ?? null
   }
 
   /** The view that a touch at this point would hit. */
@@ -253,12 +253,17 @@ export class ViewTree {
     this.needsLayout = false
     const { screen, platform } = this.host.device
     const mounted = new Set<NativeView>()
-    const read = (placed: ViewLayoutNode[], parent: NativeView | null) => {
-      for (const { node, yoga, children } of placed) {
+    const applyLayout = (layoutNodes: ViewLayoutNode[], parent: NativeView | null) => {
+      for (const { node, yoga, children } of layoutNodes) {
         const { left: x, top: y, width, height } = yoga.getComputedLayout()
         const { view } = node
-        const before = view.layout
-        if (before?.x !== x || before.y !== y || before.width !== width || before.height !== height)
+        const previousLayout = view.layout
+        if (
+          previousLayout?.x !== x ||
+          previousLayout.y !== y ||
+          previousLayout.width !== width ||
+          previousLayout.height !== height
+        )
           view.hasNewLayout = true
         Object.assign(view, { layout: { x, y, width, height }, parent, node })
         const value = node.props.accessibilityValue?.text
@@ -266,7 +271,7 @@ export class ViewTree {
         // is null clears it.
         if (value !== undefined || platform === 'ios') view.spokenValue = value ?? ''
         mounted.add(view)
-        read(children, view)
+        applyLayout(children, view)
       }
     }
     const reportProblem = (what: string) => this.host.problems.add(what)
@@ -275,10 +280,10 @@ export class ViewTree {
       const root = Yoga.Node.create()
       root.setWidth(screen.width)
       root.setHeight(screen.height)
-      const placed = children.map(child => buildLayoutTree(child, screen, reportProblem))
-      for (const [i, { yoga }] of placed.entries()) root.insertChild(yoga, i)
+      const layoutNodes = children.map(child => buildLayoutTree(child, screen, reportProblem))
+      for (const [i, { yoga }] of layoutNodes.entries()) root.insertChild(yoga, i)
       root.calculateLayout(screen.width, screen.height, Yoga.DIRECTION_LTR)
-      read(placed, null)
+      applyLayout(layoutNodes, null)
       root.freeRecursive()
     }
     for (const view of this.mountedViews) if (!mounted.has(view)) view.node = null

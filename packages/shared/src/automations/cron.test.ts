@@ -101,7 +101,7 @@ test.each<[what: string, text: string, zone: string, after: string, runs: string
   ],
   ['an unknown time zone has no runs', '* * * * *', 'Mars/Olympus', '2024-05-12', []],
 ])('%s', (_, text, zone, after, runs) => {
-  const found = nextCronRuns(cron(text).cron, zone, Date.parse(`${after.padEnd(16, 'T00:00')}Z`))
-  expect(found.map(run => new Date(run).toISOString().slice(5, 16).replace('T', ' '))).toEqual(runs)
+  const nextRuns = nextCronRuns(cron(text).cron, zone, Date.parse(`${after.padEnd(16, 'T00:00')}Z`))
+  expect(nextRuns.map(run => new Date(run).toISOString().slice(5, 16).replace('T', ' '))).toEqual(runs)
   expect(isTimeZone(zone)).toBe(zone !== 'Mars/Olympus')
 })

@@ -33,7 +33,7 @@ const FIELD_NAMES = Object.keys(CRON_FIELDS) as CronFieldName[]
 const WEEKDAY_NAMES = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
 const DIGITS = /^\d+$/
 
-export const foldCron = (cronExpression: string): string => cronExpression.trim().replace(/\s+/g, ' ')
+export const foldCron = (cronWithAnySpacing: string): string => cronWithAnySpacing.trim().replace(/\s+/g, ' ')
 
 export function readCron(cronExpression: string): CronParseResult {
   const expression = foldCron(cronExpression)

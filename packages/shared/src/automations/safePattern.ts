@@ -29,12 +29,12 @@ const cachedPatterns = new Map<string, SafePattern | null>()
  */
 export function compileSafePattern(pattern: string): SafePattern | null {
   if (!pattern || pattern.length > MAX_PATTERN_LENGTH) return null
-  const before = cachedPatterns.get(pattern)
-  if (before !== undefined) return before
+  const cached = cachedPatterns.get(pattern)
+  if (cached !== undefined) return cached
   if (cachedPatterns.size > MAX_CACHED_PATTERNS) cachedPatterns.clear()
-  const made = hasNestedRepeats(pattern) ? null : compile(pattern)
-  cachedPatterns.set(pattern, made)
-  return made
+  const compiled = hasNestedRepeats(pattern) ? null : compile(pattern)
+  cachedPatterns.set(pattern, compiled)
+  return compiled
 }
 
 /** Whether a repeated group contains another repeat or an alternative, at any depth. */
@@ -147,8 +147,8 @@ class PatternParser {
       const kind = anchor === '^' || anchor === '$' ? anchor : 'b'
       return this.addAssertion({ kind, isNegated: anchor === '\\B' })
     }
-    const [look, behind, not] = this.match(/\(\?(<?)([=!])/y) ?? []
-    if (look) {
+    const [lookaround, behind, not] = this.match(/\(\?(<?)([=!])/y) ?? []
+    if (lookaround) {
       const inside = this.parseAlternatives()
       this.consume(')')
       return this.addAssertion({ kind: 'look', isNegated: not === '!', isLookbehind: behind === '<', inside })
@@ -164,9 +164,9 @@ class PatternParser {
     // Reject references to earlier groups, because they can't be tested in bounded time. Flags for a part of the
     // pattern aren't supported, either.
     if (!character) throw new Error('Not to be followed')
-    const known = this.characters.get(character[0]) ?? this.characters.size
-    this.characters.set(character[0], known)
-    return { character: known }
+    const testIndex = this.characters.get(character[0]) ?? this.characters.size
+    this.characters.set(character[0], testIndex)
+    return { character: testIndex }
   }
 
   private addAssertion(assertion: Assertion): PatternNode {
@@ -185,9 +185,9 @@ class PatternParser {
 
   private match(regExp: RegExp): RegExpExecArray | null {
     regExp.lastIndex = this.at
-    const found = regExp.exec(this.pattern)
-    if (found) this.at = regExp.lastIndex
-    return found
+    const match = regExp.exec(this.pattern)
+    if (match) this.at = regExp.lastIndex
+    return match
   }
 }
 
@@ -229,13 +229,13 @@ function compileProgram(tree: PatternNode, isBackwards: boolean): Program {
     if ('character' in part) add(CHARACTER, part.character)
     else if ('assertion' in part) add(ASSERTION, part.assertion)
     else if ('sequence' in part)
-      for (const one of isBackwards ? part.sequence.toReversed() : part.sequence) write(one)
+      for (const item of isBackwards ? part.sequence.toReversed() : part.sequence) write(item)
     else if ('either' in part) {
       const ends: number[] = []
-      for (const [index, way] of part.either.entries()) {
+      for (const [index, alternative] of part.either.entries()) {
         const isLast = index === part.either.length - 1
         const split = isLast ? -1 : add(SPLIT, program.steps.length + 1)
-        write(way)
+        write(alternative)
         if (isLast) break
         ends.push(add(SPLIT))
         program.second[split] = program.steps.length
@@ -326,13 +326,13 @@ function findAssertionPositions(
   subject: EncodedText,
   assertionResults: readonly Uint8Array[],
 ): Uint8Array {
-  const found = assertion.kind === 'b' ? subject.wordBoundaries() : new Uint8Array(subject.length + 1)
-  if (assertion.kind === '^') found[0] = 1
-  else if (assertion.kind === '$') found[subject.length] = 1
+  const isTrueAt = assertion.kind === 'b' ? subject.wordBoundaries() : new Uint8Array(subject.length + 1)
+  if (assertion.kind === '^') isTrueAt[0] = 1
+  else if (assertion.kind === '$') isTrueAt[subject.length] = 1
   // Run a lookahead over the text from the end to the start, so that one pass covers all positions.
   else if (assertion.program)
-    runProgram(assertion.program, subject, assertionResults, !assertion.isLookbehind, found)
-  return assertion.isNegated ? found.map(holding => 1 - holding) : found
+    runProgram(assertion.program, subject, assertionResults, !assertion.isLookbehind, isTrueAt)
+  return assertion.isNegated ? isTrueAt.map(flag => 1 - flag) : isTrueAt
 }
 
 /**
@@ -347,7 +347,7 @@ function runProgram(
   ends?: Uint8Array,
 ): boolean {
   const { length, testResults, characterIds, testCount } = subject
-  const seen = new Int32Array(steps.length).fill(-1)
+  const lastVisited = new Int32Array(steps.length).fill(-1)
   const open = new Int32Array(steps.length + 1)
   let waiting = new Int32Array(steps.length)
   let next = new Int32Array(steps.length)
@@ -356,22 +356,23 @@ function runProgram(
     const at = isBackwards ? length - walked : walked
     const character = isBackwards ? at : at - 1
     const base = count ? characterIds[character]! * testCount : 0
-    let found = 0
+    let nextCount = 0
     // The last round starts a new match at this position, because a match may begin anywhere.
     for (let index = 0; index <= count; index++) {
       let step = 0
       if (index < count) {
         step = waiting[index]!
         const test = first[step]!
-        const answer = testResults[base + test]!
-        if (answer === NO || (answer === UNTESTED && !subject.testCharacter(character, test))) continue
+        const testResult = testResults[base + test]!
+        if (testResult === NO || (testResult === UNTESTED && !subject.testCharacter(character, test)))
+          continue
         step++
       }
       for (let opened = 0; opened >= 0; step = open[--opened]!) {
-        while (seen[step] !== walked) {
-          seen[step] = walked
+        while (lastVisited[step] !== walked) {
+          lastVisited[step] = walked
           const kind = steps[step]!
-          if (kind === CHARACTER) next[found++] = step
+          if (kind === CHARACTER) next[nextCount++] = step
           else if (kind === SPLIT) {
             open[opened++] = second[step]!
             step = first[step]!
@@ -383,7 +384,7 @@ function runProgram(
       }
     }
     ;[waiting, next] = [next, waiting]
-    count = found
+    count = nextCount
   }
   return false
 }

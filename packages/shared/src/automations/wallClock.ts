@@ -14,8 +14,8 @@ export interface WallParts {
 const formats = new Map<string, Intl.DateTimeFormat | null>()
 
 function dateFormatOf(zone: string): Intl.DateTimeFormat | null {
-  const known = formats.get(zone)
-  if (known !== undefined) return known
+  const cachedFormat = formats.get(zone)
+  if (cachedFormat !== undefined) return cachedFormat
   let format: Intl.DateTimeFormat | null = null
   try {
     format = new Intl.DateTimeFormat('en-US', {
@@ -40,8 +40,8 @@ export function isTimeZone(timeZoneName: string): boolean {
 }
 
 /** Returns null for a time zone that the engine doesn't know. */
-export function localParts(timeZone: string, timestamp: number): WallParts | null {
-  const digits = dateFormatOf(timeZone)?.format(timestamp).match(/\d+/g)
+export function localParts(timeZone: string, timestampToSplit: number): WallParts | null {
+  const digits = dateFormatOf(timeZone)?.format(timestampToSplit).match(/\d+/g)
   if (!digits) return null
   const [month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0] = digits.map(Number)
   // Some engines return 24 for midnight.
@@ -63,11 +63,11 @@ const offsetAt = (zone: string, instant: number) =>
   wallTimeAsUtc(zone, instant) - Math.floor(instant / 1000) * 1000
 
 /**
- * Returns the moment at which the clocks of a time zone show a given time, or null if they skip it. `localTimeAsUtc` is
+ * Returns the moment at which the clocks of a time zone show a given time, or null if they skip it. `localTimeToConvert` is
  * the timestamp of the same date and time in UTC. If the clocks repeat the time, returns one of both moments.
  */
-export function wallClock(timeZone: string, localTimeAsUtc: number): number | null {
-  const near = localTimeAsUtc - offsetAt(timeZone, localTimeAsUtc)
-  const instant = localTimeAsUtc - offsetAt(timeZone, near)
-  return wallTimeAsUtc(timeZone, instant) === localTimeAsUtc ? instant : null
+export function wallClock(timeZone: string, localTimeToConvert: number): number | null {
+  const near = localTimeToConvert - offsetAt(timeZone, localTimeToConvert)
+  const instant = localTimeToConvert - offsetAt(timeZone, near)
+  return wallTimeAsUtc(timeZone, instant) === localTimeToConvert ? instant : null
 }

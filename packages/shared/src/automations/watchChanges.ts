@@ -101,11 +101,11 @@ function applyRule(input: ChangeCheckInput, before: WatchDetectorState): RuleRes
 function findNewItems(
   keyField: string,
   records: readonly WatchRecord[],
-  before: readonly string[],
+  previousKeys: readonly string[],
 ): RuleResult {
-  const seen = new Set(before)
+  const seen = new Set(previousKeys)
   const present = new Set<string>()
-  const fresh = records.filter(record => {
+  const newItems = records.filter(record => {
     const key = keyOf(record, keyField)
     present.add(key)
     const isNew = !seen.has(key)
@@ -117,8 +117,8 @@ function findNewItems(
   let tooMany = seen.size - MAX_SEEN_KEYS
   const seenKeys = [...seen].filter(key => tooMany <= 0 || present.has(key) || !tooMany--)
   const stateUpdate = { seenKeys }
-  return fresh.length
-    ? { records: fresh, stateUpdate, summary: `${fresh.length} new item(s) detected.` }
+  return newItems.length
+    ? { records: newItems, stateUpdate, summary: `${newItems.length} new item(s) detected.` }
     : { stateUpdate, summary: 'No unseen items since last check.' }
 }
 
@@ -185,13 +185,13 @@ function checkThreshold(
 function checkTransition(
   { field, to }: Extract<WatchStateRule, { op: 'transition' }>,
   latest: WatchRecord,
-  before: PredicateValue | undefined,
+  previousValue: PredicateValue | undefined,
 ): RuleResult {
   if (latest === null) return { summary: 'No record available for state transition check.' }
-  const found = getField(latest, field)
-  const value = typeof found === 'object' || found === undefined ? null : (found as PredicateValue)
+  const rawValue = getField(latest, field)
+  const value = typeof rawValue === 'object' || rawValue === undefined ? null : (rawValue as PredicateValue)
   const stateUpdate = { lastValue: value, lastRecord: latest }
-  return value === to && before !== value
+  return value === to && previousValue !== value
     ? { records: [latest], fields: [field], stateUpdate, summary: `${field} transitioned to ${to}.` }
     : { stateUpdate, summary: `${field} (${value}) did not transition to ${to}.` }
 }

@@ -33,26 +33,26 @@ export function numberIn(valueToConvert: unknown): number | null {
 
 export function evaluateAutomationPredicate(predicate: AutomationPredicate, record: WatchRecord): boolean {
   const { op, value } = predicate
-  const found = getField(record, predicate.field)
-  const compares = (holds: (a: number, b: number) => boolean) => {
-    const number = numberIn(found)
-    return number !== null && typeof value === 'number' && holds(number, value)
+  const fieldValue = getField(record, predicate.field)
+  const compares = (condition: (a: number, b: number) => boolean) => {
+    const number = numberIn(fieldValue)
+    return number !== null && typeof value === 'number' && condition(number, value)
   }
   switch (op) {
     case 'eq':
-      return found === value
+      return fieldValue === value
     case 'ne':
-      return found !== value
+      return fieldValue !== value
     case 'in':
-      return Array.isArray(value) && value.includes(found as never)
+      return Array.isArray(value) && value.includes(fieldValue as never)
     case 'not_in':
-      return Array.isArray(value) && !value.includes(found as never)
+      return Array.isArray(value) && !value.includes(fieldValue as never)
     case 'contains':
-      if (Array.isArray(found)) return found.includes(value)
+      if (Array.isArray(fieldValue)) return fieldValue.includes(value)
       return (
-        typeof found === 'string' &&
+        typeof fieldValue === 'string' &&
         typeof value === 'string' &&
-        found.toLowerCase().includes(value.toLowerCase())
+        fieldValue.toLowerCase().includes(value.toLowerCase())
       )
     case 'gt':
       return compares((a, b) => a > b)
@@ -63,12 +63,14 @@ export function evaluateAutomationPredicate(predicate: AutomationPredicate, reco
     case 'lte':
       return compares((a, b) => a <= b)
     case 'exists':
-      return (found !== undefined && found !== null && found !== '') === (value !== false)
+      return (fieldValue !== undefined && fieldValue !== null && fieldValue !== '') === (value !== false)
     case 'matches':
       return (
         typeof value === 'string' &&
-        (typeof found === 'string' || typeof found === 'number' || typeof found === 'boolean') &&
-        (compileSafePattern(value)?.test(String(found)) ?? false)
+        (typeof fieldValue === 'string' ||
+          typeof fieldValue === 'number' ||
+          typeof fieldValue === 'boolean') &&
+        (compileSafePattern(value)?.test(String(fieldValue)) ?? false)
       )
     default:
       // This version doesn't know the operator.

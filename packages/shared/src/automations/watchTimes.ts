@@ -22,24 +22,24 @@ const ONLY_PLACEHOLDER = new RegExp(`^${PLACEHOLDER.source}$`, 'i')
  * Replaces the placeholders in all texts of a value. A text that is only a placeholder becomes the placeholder's value,
  * which may be a number.
  */
-export function resolveWatchTemplateArgs(value: unknown, context: WatchTemplateContext): unknown {
-  if (typeof value === 'string') {
-    const [, source, format] = ONLY_PLACEHOLDER.exec(value) ?? []
+export function resolveWatchTemplateArgs(template: unknown, context: WatchTemplateContext): unknown {
+  if (typeof template === 'string') {
+    const [, source, format] = ONLY_PLACEHOLDER.exec(template) ?? []
     if (source && format) return timestamp(source, format, context)
-    return value.replace(PLACEHOLDER, (_, source: string, format: string) =>
+    return template.replace(PLACEHOLDER, (_, source: string, format: string) =>
       String(timestamp(source, format, context)),
     )
   }
-  if (Array.isArray(value)) return value.map(item => resolveWatchTemplateArgs(item, context))
-  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(template)) return template.map(item => resolveWatchTemplateArgs(item, context))
+  if (typeof template !== 'object' || template === null) return template
   return Object.fromEntries(
-    Object.entries(value).map(([name, item]) => [name, resolveWatchTemplateArgs(item, context)]),
+    Object.entries(template).map(([name, item]) => [name, resolveWatchTemplateArgs(item, context)]),
   )
 }
 
 function timestamp(source: string, format: string, { now, lastSuccessAt }: WatchTemplateContext) {
-  const read = Date.parse(source.toLowerCase() === 'now' ? now : (lastSuccessAt ?? now))
-  const time = Number.isNaN(read) ? Date.now() : read
+  const parsedTime = Date.parse(source.toLowerCase() === 'now' ? now : (lastSuccessAt ?? now))
+  const time = Number.isNaN(parsedTime) ? Date.now() : parsedTime
   if (format.toLowerCase() === 'iso') return new Date(time).toISOString()
   return format.toLowerCase() === 'unix' ? Math.floor(time / 1000) : time
 }

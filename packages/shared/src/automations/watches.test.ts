@@ -56,8 +56,8 @@ test('rejects patterns with nested repeats, at any depth', () => {
   const refused = ['a(b+)+c', '(a|b)*', '(x{2,})?', '((a+))+$', '(', 'a'.repeat(257), '(a)\\1', '(?:){99999}']
   expect(refused.filter(pattern => compileSafePattern(pattern))).toEqual([])
   expect(compileSafePattern('^.[😀]\\u{1f600}$')!.test('😀😀😀')).toBe(true)
-  const taken = ['(ab)+', '(a+)', '(a{3})+', 'a+b*']
-  expect(taken.filter(pattern => !compileSafePattern(pattern)?.test('aaab'))).toEqual([])
+  const accepted = ['(ab)+', '(a+)', '(a{3})+', 'a+b*']
+  expect(accepted.filter(pattern => !compileSafePattern(pattern)?.test('aaab'))).toEqual([])
   expect(compileSafePattern('b')!.test(`${'a'.repeat(8192)}b`)).toBe(false)
 })
 

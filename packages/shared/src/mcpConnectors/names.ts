@@ -20,9 +20,9 @@ export function mcpConnectorSlug(name: string): string {
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '_')
     .replace(/^_|_$/g, '')
-  const named = /^[a-z]/.test(plain) ? plain : trimTrailingUnderscore(`mcp_${plain}`)
-  const own = named.startsWith('tarn') ? `custom_${named}` : named
-  return trimTrailingUnderscore(own.slice(0, MAX_SLUG_LENGTH))
+  const candidate = /^[a-z]/.test(plain) ? plain : trimTrailingUnderscore(`mcp_${plain}`)
+  const slug = candidate.startsWith('tarn') ? `custom_${candidate}` : candidate
+  return trimTrailingUnderscore(slug.slice(0, MAX_SLUG_LENGTH))
 }
 
 const trimTrailingUnderscore = (slug: string) => slug.replace(/_$/, '')

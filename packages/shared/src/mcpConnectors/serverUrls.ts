@@ -47,8 +47,8 @@ export function splitMcpConnectorUrlApiKey(address: string): {
   apiKey: McpConnectorUrlApiKey | null
 } {
   const url = new URL(address)
-  for (const [param, written] of url.searchParams) {
-    const value = written.trim()
+  for (const [param, rawValue] of url.searchParams) {
+    const value = rawValue.trim()
     if (!value || !KEY_PARAMS.has(param.toLowerCase())) continue
     url.searchParams.delete(param)
     return { url: url.href, apiKey: { param, value } }

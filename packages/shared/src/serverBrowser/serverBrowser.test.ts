@@ -65,8 +65,8 @@ test.each<[given: object, becomes: object]>([
     { type: 'dialogAnswer', id: 'd', accept: false, promptText: '' },
   ],
   [{ type: 'reload', url: 'dropped' }, { type: 'reload' }],
-])("the viewer's input %j becomes %j", (given, becomes) => {
-  expect(decodeServerBrowserViewerInput(JSON.stringify(given))).toEqual(becomes)
+])("the viewer's input %j becomes %j", (input, expected) => {
+  expect(decodeServerBrowserViewerInput(JSON.stringify(input))).toEqual(expected)
 })
 
 test.each<[refused: object]>([

@@ -17,8 +17,8 @@ const textOrNull: TypeGuard<string | null> = value => value === null || text(val
 const optionalText: TypeGuard<string | undefined> = value => value === undefined || text(value)
 const tabs: TypeGuard<BrowserTab[]> = value => Array.isArray(value) && value.every(isTab)
 
-function oneOf<const Word extends string>(...words: readonly Word[]): TypeGuard<Word> {
-  return (value): value is Word => (words as readonly unknown[]).includes(value)
+function oneOf<const Word extends string>(...allowedValues: readonly Word[]): TypeGuard<Word> {
+  return (value): value is Word => (allowedValues as readonly unknown[]).includes(value)
 }
 
 const MESSAGES = {

@@ -69,8 +69,8 @@ const INPUTS = {
     const height = Math.round(finiteOr(rawInput.height))
     return width >= 1 && height >= 1 ? { width, height } : null
   },
-  dialogAnswer({ id: givenId, accept, promptText }: RawInput) {
-    const id = nonEmptyText(givenId, MAX_ID_LENGTH)
+  dialogAnswer({ id: rawId, accept, promptText }: RawInput) {
+    const id = nonEmptyText(rawId, MAX_ID_LENGTH)
     if (id === null || typeof accept !== 'boolean') return null
     const answer = textOrNull(promptText, 4096)
     return { id, accept, ...(answer !== null && { promptText: answer }) }

@@ -19,7 +19,7 @@ export function createPatternGenerator(seed: number) {
   }
   const pattern = (depth = 3): string =>
     Array.from({ length: 1 + below(3) }, () => part(depth)).join(below(4) ? '' : '|')
-  const text = (characters: readonly string[], longest: number) =>
-    Array.from({ length: below(longest + 1) }, () => pick(characters)).join('')
+  const text = (characters: readonly string[], maxLength: number) =>
+    Array.from({ length: below(maxLength + 1) }, () => pick(characters)).join('')
   return { pattern, text, below }
 }

@@ -11,7 +11,7 @@ import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { SettingsChoiceRow } from '@/ui/settings/SettingsKit'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { errorCode } from '../appWording'
 import { CopyableTextCard } from '../CopyableTextCard'
@@ -160,7 +160,7 @@ export function ConnectorForm({
         />
       </ChoiceCard>
 
-      <PageSheet
+      <ScrollableSheet
         open={sheet === 'sign-in'}
         onClose={() => setSheet(null)}
         title={t('Sign-in')}
@@ -181,8 +181,8 @@ export function ConnectorForm({
             />
           ))}
         </ChoiceCard>
-      </PageSheet>
-      <PageSheet
+      </ScrollableSheet>
+      <ScrollableSheet
         open={sheet === 'terms'}
         onClose={() => setSheet(null)}
         title={t('Permissions and terms')}
@@ -193,7 +193,7 @@ export function ConnectorForm({
             'When an agent uses a connector, its request goes to that server and the answer goes to the AI provider running the chat. Only add servers you trust. Your key or sign-in stays on your computer.',
           )}
         </AppText>
-      </PageSheet>
+      </ScrollableSheet>
     </>
   )
 }

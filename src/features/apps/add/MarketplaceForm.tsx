@@ -17,7 +17,7 @@ export interface MarketplaceFormValues {
 interface MarketplaceFormProps {
   form: MarketplaceFormValues
   change: (changes: Partial<MarketplaceFormValues>) => void
-  removeSent: (sent: MarketplaceFormValues) => void
+  removeSent: (sentValues: MarketplaceFormValues) => void
   submission: FormSubmitHandle
   failureMessage: ReactNode
 }

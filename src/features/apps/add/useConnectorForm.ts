@@ -35,10 +35,10 @@ export function useCustomConnectorForm() {
   return {
     form,
     change(changes: Partial<CustomConnectorForm>) {
-      const { apiKey, clientSecret, url, ...others } = { ...form, ...changes }
+      const { apiKey, clientSecret, url, ...nonSecretFields } = { ...form, ...changes }
       const isSecret = hasSecretInUrl(url)
       setSecrets({ apiKey, clientSecret, ...(isSecret && { url }) })
-      draft.change({ ...others, url: isSecret ? '' : url })
+      draft.change({ ...nonSecretFields, url: isSecret ? '' : url })
     },
     clearForm() {
       setSecrets({ apiKey: '', clientSecret: '' })

@@ -9,7 +9,7 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { haptics } from '@/ui/haptics'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { space } from '@/ui/theme/theme'
@@ -71,7 +71,7 @@ export function AppDetailRows(props: AppDetailRowsProps) {
         <SettingsRow label={titles.terms} onPress={open({ kind: 'terms' })} />
       </ChoiceCard>
 
-      <PageSheet
+      <ScrollableSheet
         open={activeSheet !== null}
         onClose={() => setActiveSheet(null)}
         title={activeSheet ? titles[activeSheet.kind] : ''}
@@ -143,7 +143,7 @@ export function AppDetailRows(props: AppDetailRowsProps) {
             )}
           </>
         )}
-      </PageSheet>
+      </ScrollableSheet>
     </>
   )
 }

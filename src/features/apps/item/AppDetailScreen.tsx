@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
+import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
 import { usePolling } from '@/features/connection/usePolledQuery'
 import { useInterceptBack } from '@/features/shell/useInterceptBack'
 import { useT } from '@/i18n'
@@ -30,7 +30,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { canTurnAppOff, isAdded, skillBody } from '../appListings'
 import { actionLabel, failureText, itemDescription, kindLabel, removeLabel } from '../appWording'
 import { CopyableTextCard } from '../CopyableTextCard'
-import { isSignedInToService, qrTarget } from '../qr/qrTarget'
+import { isSignedInToService, qrSignInTarget } from '../qr/qrSignInTarget'
 import { ServicePluginQrSheet } from '../qr/ServicePluginQrSheet'
 import { useApps, useAppsStore } from '../useApps'
 import { AppDetailNote } from './AppDetailNote'
@@ -48,7 +48,7 @@ export function AppDetailScreen() {
   const { refresh } = useAppsStore()
   const { muted } = useColors()
   const item = itemById.get(id)
-  const notSavedReason = useUnavailableOfflineReason()
+  const notSavedReason = useNotAvailableOfflineMessage()
   return (
     <SettingsPage>
       {item ? (
@@ -87,7 +87,7 @@ function ItemPage({ item }: { item: AppItem }) {
   const busy = busyItems.has(item.id)
   const added = isAdded(item)
   const links = [...item.links, ...(detail.links ?? [])]
-  const service = qrTarget(item, links)
+  const service = qrSignInTarget(item, links)
   const auth = useServiceSignInStatus(service?.pluginId ?? null, state === 'connected')
   const needsScan = service !== null && auth.status !== null && !isSignedInToService(auth.status)
   const offersConnect =

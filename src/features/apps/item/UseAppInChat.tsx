@@ -11,13 +11,13 @@ import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { appChatTarget, chooseApp, originFor } from '../appChatSelection'
 
-interface UseAppInChatButtonProps {
+interface UseAppInChatProps {
   app: ChatApp
   /** True while an action on the item is running. */
   busy: boolean
 }
 
-export function UseAppInChat({ app, busy }: UseAppInChatButtonProps) {
+export function UseAppInChat({ app, busy }: UseAppInChatProps) {
   const t = useT()
   const router = useRouter()
   const { fromChat } = useRouteParams<{ fromChat?: string }>()

@@ -4,7 +4,7 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useMemo, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
-import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
+import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
 import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import { sharedName } from '@/features/shell/places/navigationDestinations'
 import { type PerLanguage, useLanguage, useT } from '@/i18n'
@@ -23,7 +23,7 @@ import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { type BrowseSection, browse, matchesTab, shelvesPresent } from '../appListings'
 import { shelfLabel } from '../appWording'
-import { qrTarget, type ServicePluginQrTarget } from '../qr/qrTarget'
+import { qrSignInTarget, type ServicePluginQrTarget } from '../qr/qrSignInTarget'
 import { ServicePluginQrSheet } from '../qr/ServicePluginQrSheet'
 import { useApps, useAppsStore } from '../useApps'
 import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
@@ -47,7 +47,7 @@ export function AppsScreen() {
   const store = useAppsStore()
   const { items, busy, waiting, loading, complete, error } = useApps()
   const pull = usePullToRefresh(store.refresh)
-  const notSavedReason = useUnavailableOfflineReason()
+  const notSavedReason = useNotAvailableOfflineMessage()
   const { muted } = useColors()
 
   const [query, setQuery] = useState('')
@@ -61,7 +61,7 @@ export function AppsScreen() {
   const open = useStableCallback((item: AppItem) => routes.openItem(item.id))
   const connect = useConnectOrOpenApp(open)
   const runMainAction = useStableCallback((item: AppItem) => {
-    const target = qrTarget(item)
+    const target = qrSignInTarget(item)
     if (!target) return connect(item)
     haptics.selection()
     setScanTarget(target)

@@ -11,7 +11,7 @@ import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
 import { openLink } from '../openLink'
 import type { QrCodeSignInState } from './qrSignIn'
 
-interface QrCodeProps {
+interface ServiceSignInQrCodeProps {
   serviceName: string
   state: QrCodeSignInState
   onRefresh: () => void
@@ -19,7 +19,7 @@ interface QrCodeProps {
 
 const QR_CODE_SIZE = 212
 
-export function ServiceSignInQrCode({ serviceName, state, onRefresh }: QrCodeProps) {
+export function ServiceSignInQrCode({ serviceName, state, onRefresh }: ServiceSignInQrCodeProps) {
   const styles = useStyles()
   const { muted } = useColors()
   const { image, verificationUrl, noticeUrl } = state

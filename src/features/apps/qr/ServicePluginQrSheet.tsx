@@ -12,7 +12,7 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { PillButton } from '@/ui/forms/PillButton'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { centeredSquareStyle, RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -22,7 +22,7 @@ import { failureText } from '../appWording'
 import { openLink } from '../openLink'
 import { ServiceSignInQrCode } from './QrCode'
 import { QrCodeSignIn } from './qrSignIn'
-import { isSignedInToService, type ServicePluginQrTarget } from './qrTarget'
+import { isSignedInToService, type ServicePluginQrTarget } from './qrSignInTarget'
 
 interface ServicePluginQrSheetProps {
   /** Null while the sheet is closed. */
@@ -57,7 +57,7 @@ export function ServicePluginQrSheet({ target, onClose, onConnected, ...rest }: 
   )
   useEffect(() => () => signIn?.stop(), [signIn])
   return (
-    <PageSheet
+    <ScrollableSheet
       open={target !== null}
       onClose={onClose}
       title={name ? t({ en: 'Connect {name}', zh: '连接 {name}' }, { name }) : ''}
@@ -65,7 +65,7 @@ export function ServicePluginQrSheet({ target, onClose, onConnected, ...rest }: 
       testID="service-qr-sheet"
     >
       {target && signIn && <SignInPage target={target} signIn={signIn} {...rest} />}
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 

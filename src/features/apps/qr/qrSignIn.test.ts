@@ -6,12 +6,12 @@ const CODE = 'data:image/png;base64,AAAA'
 
 function createSignIn() {
   const clock = new ManualClock()
-  const asked: string[] = []
+  const requests: string[] = []
   let connected = 0
   /** The next responses, in order. A string is thrown as an error. */
   const answers: (object | string)[] = []
   const command = async (name: string, params: { force?: boolean }) => {
-    asked.push(params.force ? `${name} anew` : name)
+    requests.push(params.force ? `${name} anew` : name)
     const answer = answers.shift() ?? { status: 'pending' }
     if (typeof answer === 'string') throw new Error(answer)
     return answer
@@ -22,8 +22,8 @@ function createSignIn() {
     service: { pluginId: 'douyin', name: 'Douyin' },
     onConnected: () => connected++,
   })
-  const polls = () => asked.filter(name => name === 'apps.serviceQrPoll').length
-  return { clock, asked, answers, signIn, polls, connected: () => connected }
+  const polls = () => requests.filter(name => name === 'apps.serviceQrPoll').length
+  return { clock, requests, answers, signIn, polls, connected: () => connected }
 }
 
 test('polls until the code has been scanned, at the interval that the computer requests', async () => {
@@ -59,12 +59,12 @@ test('fails after three failed polls in a row, and a successful poll resets the 
 })
 
 test('ignores responses to an earlier code, and responses after the end', async () => {
-  const { clock, answers, asked, signIn, connected, polls } = createSignIn()
+  const { clock, answers, requests, signIn, connected, polls } = createSignIn()
   answers.push({ status: 'connected' })
   const first = signIn.begin(false)
   await Promise.all([first, signIn.begin(true)])
   expect(connected()).toBe(0)
-  expect(asked).toEqual(['apps.serviceQrBegin', 'apps.serviceQrBegin anew'])
+  expect(requests).toEqual(['apps.serviceQrBegin', 'apps.serviceQrBegin anew'])
   expect(signIn.snapshot().phase).toBe('pending')
   signIn.stop()
   await clock.advance(60_000)

@@ -15,14 +15,14 @@ import {
 } from './taskFields'
 import type { TaskForm } from './taskForm'
 
-interface TaskFieldChoicesProps {
+interface ChoicesProps {
   field: TaskOptionField
   form: TaskForm
   resources: TaskFormOptionSources
   onChoose: (change: Partial<TaskForm>) => void
 }
 
-export function Choices({ field, form, resources, onChoose }: TaskFieldChoicesProps) {
+export function Choices({ field, form, resources, onChoose }: ChoicesProps) {
   const t = useT()
   const groups = optionGroupsOf(field, form, resources)
   if (groups.length === 0) {

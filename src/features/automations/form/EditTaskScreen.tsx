@@ -5,7 +5,7 @@ import { useEffect } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useInterceptBack } from '@/features/shell/useInterceptBack'
 import { useT } from '@/i18n'
-import { scheduleWords } from '@/tarn/words/scheduledTaskTexts'
+import { scheduleWords } from '@/tarn/words/formatScheduledTasks'
 import { confirmDiscard, useUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { DeferredChangeFormField } from '@/ui/forms/FormField'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
@@ -23,8 +23,8 @@ import type { TaskOptionField } from './taskFields'
 import type { TaskForm } from './taskForm'
 import { scheduleFromForm } from './taskSaveInput'
 import { useSaveTask } from './useSaveTask'
+import { useTaskFormDefaults } from './useTaskFormDefaults'
 import { useTaskFormResources } from './useTaskFormResources'
-import { useUneditedTaskForm } from './useUneditedTaskForm'
 
 export function EditTaskScreen() {
   const t = useT()
@@ -32,7 +32,7 @@ export function EditTaskScreen() {
   const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
   const name = `task page:${automationId ?? ''}:${tarnbotId ?? ''}`
-  const { draft, form, hasEdits, isRestored } = useOwnDraft(name, useUneditedTaskForm({ task, tarnbotId }))
+  const { draft, form, hasEdits, isRestored } = useOwnDraft(name, useTaskFormDefaults({ task, tarnbotId }))
   useEffect(() => startDraft(draft), [draft])
   const title = form.id ? t('Edit task') : t('New task')
   const leave = useStableCallback(async () => {

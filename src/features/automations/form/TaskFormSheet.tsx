@@ -19,10 +19,10 @@ import { findTaskFormErrorExceptCron, type TaskFormSectionProps, TaskTriggerFiel
 import { useOwnDraft } from './taskDraft'
 import { TASK_FIELD_TITLES, type TaskOptionField } from './taskFields'
 import { useSaveTask } from './useSaveTask'
+import { type TaskFormDefaultsOptions, useTaskFormDefaults } from './useTaskFormDefaults'
 import { useTaskFormResources } from './useTaskFormResources'
-import { type UneditedTaskFormOptions, useUneditedTaskForm } from './useUneditedTaskForm'
 
-interface TaskFormSheetProps extends UneditedTaskFormOptions {
+interface TaskFormSheetProps extends TaskFormDefaultsOptions {
   open: boolean
   onClose: () => void
 }
@@ -44,7 +44,7 @@ const MAIN_PAGE: FormPage = { at: 'main' }
 
 function TaskFormContent({ open, onClose, task, template, tarnbotId }: TaskFormSheetProps) {
   const t = useT()
-  const fresh = useUneditedTaskForm({ task, template, tarnbotId })
+  const fresh = useTaskFormDefaults({ task, template, tarnbotId })
   // Identifies the draft with the user's changes. Computed only once, because the task may be deleted while the form is
   // open.
   const [draftName] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))

@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import { deviceTimezone } from '@/tarn/words/scheduledTaskTexts'
+import { deviceTimezone } from '@/tarn/words/formatScheduledTasks'
 import { isSameTimeZone } from '@/tarn/words/timeZones'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'

@@ -1,7 +1,7 @@
 // Form fields for when a task runs: on a schedule, or when something changes.
 import { View } from 'react-native'
 import { type TextKey, useLanguage, useT } from '@/i18n'
-import { formatRepeatInterval, scheduleWords, weekdayWord } from '@/tarn/words/scheduledTaskTexts'
+import { formatRepeatInterval, scheduleWords, weekdayWord } from '@/tarn/words/formatScheduledTasks'
 import { formatWatchSourceHuman } from '@/tarn/words/taskWatchDescriptions'
 import { Segments } from '@/ui/choices/Segments'
 import { DeferredChangeFormField } from '@/ui/forms/FormField'
@@ -13,8 +13,8 @@ import { CronEditor } from './CronEditor'
 import {
   dayChoices,
   findSensitivityPreset,
+  isDailyOrWeekly,
   SCHEDULE_KINDS,
-  scheduleRepeatsAtTimeOfDay,
   scheduleUsesTimeZone,
   WATCH_SENSITIVITY_PRESETS,
   WATCH_SOURCE_KINDS,
@@ -105,7 +105,7 @@ function ScheduleFields({ form, onChange, onPick, showsTimezone = false }: Trigg
           <TaskFieldRow field="interval" value={formatRepeatInterval(form.intervalSeconds)} onPick={onPick} />
         )}
         {kind === 'once' && <TaskFieldRow field="day" value={dayLabel()} onPick={onPick} />}
-        {(scheduleRepeatsAtTimeOfDay(kind) || kind === 'once') && (
+        {(isDailyOrWeekly(kind) || kind === 'once') && (
           <TimeRow
             value={form.timeOfDay}
             onChange={timeOfDay => onChange({ timeOfDay })}

@@ -3,7 +3,7 @@
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
 import { NO_FORM_EDITS } from '@/features/sessions/formEdits'
-import { scheduleRepeatsAtTimeOfDay } from './scheduleChoices'
+import { isDailyOrWeekly } from './scheduleChoices'
 import { addTaskEdits } from './taskEdits'
 import {
   optionGroupsOf,
@@ -58,16 +58,16 @@ function possibleChanges(form: TaskForm): Partial<TaskForm>[] {
 function visibleSettings(form: TaskForm) {
   const { projectId, runtimeMode, worktreeMode, triggerMode, kind, timeOfDay, timezone } = form
   const { watchSourceKind, watchIntervalSeconds, watchClassifyFire, watchMinConfidence } = form
-  const place = { projectId, runtimeMode, worktreeMode, triggerMode }
+  const commonSettings = { projectId, runtimeMode, worktreeMode, triggerMode }
   if (triggerMode === 'watch') {
     const sureness = watchClassifyFire && watchMinConfidence
-    return { ...place, watchSourceKind, watchIntervalSeconds, watchClassifyFire, sureness }
+    return { ...commonSettings, watchSourceKind, watchIntervalSeconds, watchClassifyFire, sureness }
   }
   const every = kind === 'hourly' ? 3600 : kind === 'interval' && form.intervalSeconds
   return {
-    ...place,
+    ...commonSettings,
     ...(every ? { every } : { kind }),
-    ...(scheduleRepeatsAtTimeOfDay(kind) && { timeOfDay, timezone }),
+    ...(isDailyOrWeekly(kind) && { timeOfDay, timezone }),
     ...(kind === 'weekly' && { day: form.dayOfWeek }),
     ...(kind === 'once' && { timeOfDay, day: form.onceDate }),
     ...(kind === 'cron' && { cron: form.cron, timezone }),

@@ -1,7 +1,7 @@
 // Options for the schedule and the watch of a task.
 import { type TextKey, t } from '@/i18n'
 import { createDateFormatter } from '@/i18n/formats'
-import { deviceTimezone } from '@/tarn/words/scheduledTaskTexts'
+import { deviceTimezone } from '@/tarn/words/formatScheduledTasks'
 import { isSameTimeZone } from '@/tarn/words/timeZones'
 import { localDay, type ScheduleKind, type TaskForm, type WatchSourceKind } from './taskForm'
 
@@ -47,10 +47,9 @@ export const intervalOptionsInSeconds = (currentSeconds: number): number[] =>
     .sort((a, b) => a - b)
 
 const DAILY_TIME_KINDS = new Set<ScheduleKind>(['daily', 'weekdays', 'weekly'])
-export const scheduleRepeatsAtTimeOfDay = (kind: ScheduleKind): boolean => DAILY_TIME_KINDS.has(kind)
+export const isDailyOrWeekly = (kind: ScheduleKind): boolean => DAILY_TIME_KINDS.has(kind)
 /** Whether this kind of schedule depends on a time zone. */
-export const scheduleUsesTimeZone = (kind: ScheduleKind): boolean =>
-  scheduleRepeatsAtTimeOfDay(kind) || kind === 'cron'
+export const scheduleUsesTimeZone = (kind: ScheduleKind): boolean => isDailyOrWeekly(kind) || kind === 'cron'
 
 /**
  * Returns the changes to the form when the user selects another kind of schedule. If the task had no time zone so far,

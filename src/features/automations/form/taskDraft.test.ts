@@ -4,45 +4,45 @@ import { TaskFormDraft } from './taskDraft'
 import { formFromTask, type TaskForm } from './taskForm'
 
 /** Stored edits of an open form. */
-function createFormStorage(left: FormEdits<TaskForm> | null = null) {
+function createFormStorage(storedEdits: FormEdits<TaskForm> | null = null) {
   const edits = {
     subscribe: () => () => {},
-    read: () => left,
-    write(edits: typeof left) {
-      left = edits
+    read: () => storedEdits,
+    write(edits: typeof storedEdits) {
+      storedEdits = edits
     },
   }
-  const kept = { edits, request: { subscribe: () => () => {}, read: () => null, write() {} } }
+  const storage = { edits, request: { subscribe: () => () => {}, read: () => null, write() {} } }
   const open = (fresh: TaskForm) => {
-    const draft = new TaskFormDraft(fresh, left)
-    draft.syncWithTask(fresh, left, kept)
+    const draft = new TaskFormDraft(fresh, storedEdits)
+    draft.syncWithTask(fresh, storedEdits, storage)
     return draft
   }
-  return { kept, open }
+  return { storage, open }
 }
 
 const blank = formFromTask(null, 'harbour')
 
 test('typed text stays when the task changes, until the user chooses the other version', () => {
-  const { kept, open } = createFormStorage()
+  const { storage, open } = createFormStorage()
   const draft = open(blank)
   const { snapshot } = draft
   draft.change({ prompt: 'Look at the lamp' })
-  draft.syncWithTask({ ...blank, prompt: 'Look', enabled: false }, kept.edits.read(), kept)
+  draft.syncWithTask({ ...blank, prompt: 'Look', enabled: false }, storage.edits.read(), storage)
   expect(snapshot().form).toMatchObject({ prompt: 'Look at the lamp', enabled: false })
   expect(draft.findConflicts()).toEqual(['prompt'])
   draft.resolveConflict('prompt', false)
-  expect([snapshot().form.prompt, draft.findConflicts(), kept.edits.read()]).toEqual(['Look', [], null])
+  expect([snapshot().form.prompt, draft.findConflicts(), storage.edits.read()]).toEqual(['Look', [], null])
 })
 
 test("a closed draft keeps its values for a save that is still running, and doesn't affect later forms", () => {
-  const { kept, open } = createFormStorage()
+  const { storage, open } = createFormStorage()
   const draft = open(blank)
   draft.change({ prompt: 'Look' })
   draft.stopStoringEdits()
-  kept.edits.write(null)
+  storage.edits.write(null)
   draft.removeSavedEdits({ prompt: 'Look' })
-  expect([draft.isOpen, draft.snapshot().form.prompt, kept.edits.read()]).toEqual([false, 'Look', null])
+  expect([draft.isOpen, draft.snapshot().form.prompt, storage.edits.read()]).toEqual([false, 'Look', null])
 })
 
 test('restored options give way to newer values from the computer, but restored text is kept as a conflict', () => {
@@ -59,7 +59,7 @@ test('restored options give way to newer values from the computer, but restored 
     modelSelection: { provider: 'codex', model: 'gpt' },
     createdAt: '2026-05-01T08:00:00Z',
   }
-  const { kept, open } = createFormStorage()
+  const { storage, open } = createFormStorage()
   const first = open(formFromTask(task, ''))
   first.change({
     timeOfDay: '08:00',
@@ -71,28 +71,33 @@ test('restored options give way to newer values from the computer, but restored 
 
   const begin = (now: Partial<typeof task>) =>
     open(formFromTask({ ...task, ...now }, '', new Date(2026, 4, 9)))
-  const own = { timeOfDay: '08:00', runtimeMode: 'full-access', onceDate: '2026-06-01', prompt: 'Look twice' }
-  expect(begin({}).snapshot().form).toMatchObject({ ...own, model: { model: 'gpt-2' } })
+  const userValues = {
+    timeOfDay: '08:00',
+    runtimeMode: 'full-access',
+    onceDate: '2026-06-01',
+    prompt: 'Look twice',
+  }
+  expect(begin({}).snapshot().form).toMatchObject({ ...userValues, model: { model: 'gpt-2' } })
   const schedule = { ...task.schedule, timeOfDay: '10:00' }
   const second = begin({ schedule, prompt: 'Listen' })
-  expect(second.snapshot().form).toMatchObject({ ...own, timeOfDay: '10:00' })
+  expect(second.snapshot().form).toMatchObject({ ...userValues, timeOfDay: '10:00' })
   expect(second.findConflicts()).toContain('prompt')
   expect(
     begin({ modelSelection: { provider: 'codex', model: 'gpt-3' } }).snapshot().form.model,
   ).toBeUndefined()
   // At first, the form shows the task as cached on this phone.
   const third = open(formFromTask(task, ''))
-  third.syncWithTask(formFromTask({ ...task, schedule }, ''), kept.edits.read(), kept)
+  third.syncWithTask(formFromTask({ ...task, schedule }, ''), storage.edits.read(), storage)
   expect(third.snapshot().form.timeOfDay).toBe('10:00')
 })
 
 test('restored edits that a browser loads late are applied, unless the user has changed something by then', () => {
-  const { kept, open } = createFormStorage()
+  const { storage, open } = createFormStorage()
   const draft = open(blank)
-  const left = { touched: { prompt: 'Count the ships' }, from: { prompt: '' } }
-  draft.syncWithTask(blank, left, kept)
+  const storedEdits = { touched: { prompt: 'Count the ships' }, from: { prompt: '' } }
+  draft.syncWithTask(blank, storedEdits, storage)
   expect(draft.snapshot().form.prompt).toBe('Count the ships')
   draft.change({ prompt: 'Count them' })
-  draft.syncWithTask(blank, left, kept)
+  draft.syncWithTask(blank, storedEdits, storage)
   expect(draft.snapshot().form.prompt).toBe('Count them')
 })

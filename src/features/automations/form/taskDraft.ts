@@ -110,8 +110,8 @@ export class TaskFormDraft {
   }
 
   /** Called when the computer has saved these changes. */
-  removeSavedEdits(sent: Partial<TaskForm>): void {
-    this.updateUserEdits(rebaseFormEdits(this.state.edits, sent))
+  removeSavedEdits(savedEdits: Partial<TaskForm>): void {
+    this.updateUserEdits(rebaseFormEdits(this.state.edits, savedEdits))
   }
 
   private updateUserEdits(edits: FormEdits<TaskForm>): void {

@@ -23,7 +23,7 @@ import {
   text,
 } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { type TaskForm, withOriginalModel } from './taskForm'
+import { fillInAgentModel, type TaskForm } from './taskForm'
 
 type NonEditableField =
   | 'id'
@@ -97,9 +97,11 @@ export function addTaskEdits(
   fresh: TaskForm,
   inFlight: Partial<TaskForm> | null = null,
 ) {
-  const known = { ...withOriginalModel(fresh), ...inFlight }
-  const next = addEdits(edits, change, known, field => TASK_TEXT_FIELD_TITLES.has(field))
-  return inFlight ? next : removeFields(next, field => structuralEqual(next.touched[field], known[field]))
+  const computerValues = { ...fillInAgentModel(fresh), ...inFlight }
+  const next = addEdits(edits, change, computerValues, field => TASK_TEXT_FIELD_TITLES.has(field))
+  return inFlight
+    ? next
+    : removeFields(next, field => structuralEqual(next.touched[field], computerValues[field]))
 }
 
 /** Null if the user hasn't changed anything, so that nothing is stored. */
@@ -115,7 +117,7 @@ export function removeOutdatedTaskEdits(
   uneditedForm: TaskForm,
 ): FormEdits<TaskForm> {
   if (!uneditedForm.id) return edits
-  const current = withOriginalModel(uneditedForm)
+  const current = fillInAgentModel(uneditedForm)
   // Unless the task runs only once, `onceDate` is just the day on which the form was opened. A different day doesn't
   // mean that the computer has a newer value.
   const keepsEdit = (field: keyof TaskForm) =>

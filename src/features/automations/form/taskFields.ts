@@ -6,7 +6,7 @@ import { accessModes } from '@/features/sessions/choice/accessModes'
 import { type TextKey, t } from '@/i18n'
 import type { TaskTarget } from '@/tarn/methods/automationMethods'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { formatRepeatInterval, weekdayWord } from '@/tarn/words/scheduledTaskTexts'
+import { formatRepeatInterval, weekdayWord } from '@/tarn/words/formatScheduledTasks'
 import type { IconName } from '@/ui/icons/Icon'
 import { toPermissionMode } from '../task/taskTexts'
 import {

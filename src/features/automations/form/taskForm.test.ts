@@ -1,7 +1,7 @@
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { deviceTimezone } from '@/tarn/words/scheduledTaskTexts'
+import { deviceTimezone } from '@/tarn/words/formatScheduledTasks'
 import { formChangesForScheduleKind, intervalOptionsInSeconds, timezoneChoices } from './scheduleChoices'
 import { noOptionsReason } from './taskFields'
 import { formFromTask, formFromTemplate, type TaskForm } from './taskForm'
@@ -128,8 +128,8 @@ test('setting a new time enables a task that runs once, because such a task has 
 })
 
 test('templates for watches also set what is watched', () => {
-  const words = { en: 'Prices', zh: '价格' }
-  const template = { title: words, prompt: words, schedule: { kind: 'weekly', timeOfDay: '17:00' } as const }
+  const text = { en: 'Prices', zh: '价格' }
+  const template = { title: text, prompt: text, schedule: { kind: 'weekly', timeOfDay: '17:00' } as const }
   expect(formFromTemplate({ id: 'competitor-price-watch', ...template }, 'p', 'zh', NOW)).toMatchObject({
     name: '价格',
     triggerMode: 'watch',

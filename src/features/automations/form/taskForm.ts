@@ -3,7 +3,7 @@
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import { draftModel, type NamedModel } from '@/features/models/modelSettings'
 import type { Language, PerLanguage } from '@/i18n'
-import { deviceTimezone } from '@/tarn/words/scheduledTaskTexts'
+import { deviceTimezone } from '@/tarn/words/formatScheduledTasks'
 
 /** "hourly" is stored as an interval of one hour. "keep" is a schedule that the forms can't show. */
 export type ScheduleKind =
@@ -55,7 +55,7 @@ export interface TaskForm {
 }
 
 /** The computer's value for each field that the user can change. */
-export const withOriginalModel = (uneditedForm: TaskForm): TaskForm => ({
+export const fillInAgentModel = (uneditedForm: TaskForm): TaskForm => ({
   ...uneditedForm,
   model: uneditedForm.originalModel,
 })
@@ -79,8 +79,12 @@ const MIN_DEFAULT_WATCH_SECONDS = 300
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** Returns a date such as "2026-12-24" in the phone's time zone. */
-export const localDay = (date: Date): string =>
-  [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
+export const localDay = (dateToFormat: Date): string =>
+  [
+    dateToFormat.getFullYear(),
+    twoDigits(dateToFormat.getMonth() + 1),
+    twoDigits(dateToFormat.getDate()),
+  ].join('-')
 
 export function formFromTask(
   task: AutomationTask | null | undefined,

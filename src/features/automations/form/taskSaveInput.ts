@@ -91,7 +91,7 @@ export function watchFromForm(form: TaskForm): TaskWatch | null | undefined {
   const source = buildWatchSource(form)
   const originalSource = originalForm && buildWatchSource(originalForm)
   const keepsSource = hasReadOnlyWatchSource(form) || structuralEqual(source, originalSource)
-  const [currentSource, ...others] = before?.sources ?? []
+  const [currentSource, ...otherSources] = before?.sources ?? []
   const isSameKind = currentSource?.type === source.type
   const needsNewState = !keepsSource && !isSameKind
   return {
@@ -103,7 +103,7 @@ export function watchFromForm(form: TaskForm): TaskWatch | null | undefined {
           isSameKind
             ? applyDifference(removePullRequestAndBranch(currentSource), originalSource!, source)
             : source,
-          ...others,
+          ...otherSources,
         ],
     ...(needsNewState && { state: source.type === 'web' ? { op: 'diff' } : { op: 'new_items' } }),
     eventFilter: buildEventFilter(form, originalForm),
@@ -113,8 +113,8 @@ export function watchFromForm(form: TaskForm): TaskWatch | null | undefined {
 /** Used when another repository is watched, because the pull request and the branch belong to the previous one. */
 function removePullRequestAndBranch(source: WatchSource): WatchSource {
   if (source.type !== 'github') return source
-  const { pullRequest: _, ciBranch: __, ...left } = source
-  return left
+  const { pullRequest: _, ciBranch: __, ...rest } = source
+  return rest
 }
 
 function buildWatchSource(form: TaskForm): WatchSource {

@@ -41,18 +41,18 @@ function TestForm({ task, isOpen }: { task?: AutomationTask; isOpen: boolean }) 
   return null
 }
 
-const sent: (TaskSaveInput & { isWanted?: () => boolean })[] = []
+const requests: (TaskSaveInput & { isWanted?: () => boolean })[] = []
 let respond: (input: TaskSaveInput) => object
 const root = createRoot(document.createElement('div'))
 const command = async (_: string, input: TaskSaveInput) => {
-  sent.push(input)
+  requests.push(input)
   return respond(input)
 }
 /**
  * Number of new tasks that were requested. A request with `askedAt` is a repetition: the computer is first searched for
  * a task from the earlier one.
  */
-const countNewTasks = () => sent.filter(({ id, askedAt }) => !id && askedAt === undefined).length
+const countNewTasks = () => requests.filter(({ id, askedAt }) => !id && askedAt === undefined).length
 const connection = { command } as unknown as ConnectionValue
 const source = { subscribe: () => () => {}, value: () => connection }
 const renderForm = (task?: AutomationTask, isOpen = true, app = root) =>
@@ -91,7 +91,7 @@ async function startSaving(fields: Partial<TaskForm>): Promise<{ end: Promise<vo
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  sent.length = 0
+  requests.length = 0
 })
 afterEach(async () => {
   clearDialogs()
@@ -100,7 +100,7 @@ afterEach(async () => {
 
 test('a new task whose response got lost is not created twice, and gets the newest prompt', async () => {
   respond = input => {
-    if (sent.length < 3) throw connectionLostError()
+    if (requests.length < 3) throw connectionLostError()
     return { ...TASK, ...input, id: 'made-before' }
   }
   await renderForm()
@@ -111,7 +111,7 @@ test('a new task whose response got lost is not created twice, and gets the newe
   expect(onSaved).toHaveBeenCalledOnce()
   // If the user leaves the page during the save, the form stays open and can be saved again.
   await save({ prompt: 'Light it at seven' })
-  expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
+  expect(requests.map(({ id, prompt }) => [id, prompt])).toEqual([
     [undefined, 'Light the lamp'],
     [undefined, 'Light the lamp'],
     // The first request is repeated unchanged, so that it finds the same task.
@@ -131,14 +131,14 @@ test('a change of permissions is sent with the prompt that the user saw when the
   await renderForm(changed)
   await save({ worktreeMode: 'worktree' })
   await save({ worktreeMode: 'worktree' })
-  expect(sent.map(({ seen }) => seen?.prompt)).toEqual(['Light the lamp', 'Sell the lamp'])
+  expect(requests.map(({ seen }) => seen?.prompt)).toEqual(['Light the lamp', 'Sell the lamp'])
   const now = { prompt: 'Burn the lamp', modelSelection: { provider: 'codex', model: 'newest' } }
   await renderForm({ ...changed, ...now })
   // Fields that the user has changed are compared with the task's current values, not with those from when the form
   // opened, because the user's values replace them anyway.
   const model = { harness: 'codex', model: 'older', modelSettings: {}, name: 'Older' }
   await save({ worktreeMode: 'worktree', prompt: 'Clean the lamp', model })
-  expect(sent.at(-1)?.seen).toMatchObject(now)
+  expect(requests.at(-1)?.seen).toMatchObject(now)
 })
 
 test.each([
@@ -149,9 +149,9 @@ test.each([
   respond = () => link.promise
   await renderForm()
   const { end } = await startSaving({ prompt: 'Light the lamp' })
-  expect(sent[0]?.isWanted?.()).toBe(true)
+  expect(requests[0]?.isWanted?.()).toBe(true)
   await leave()
-  expect(sent[0]?.isWanted?.()).toBe(false)
+  expect(requests[0]?.isWanted?.()).toBe(false)
   link.reject(unreachableError())
   await act(async () => end)
   expect(getActiveDialog()).toBeNull()
@@ -174,16 +174,16 @@ test('the question whether to discard the changes closes by itself once the form
 const FULL = { prompt: 'Light the lamp', runtimeMode: 'full-access' }
 
 /** Task id and permission mode of each request. */
-const sentPermissions = () => sent.map(({ id, runtimeMode }) => [id, runtimeMode])
+const sentPermissions = () => requests.map(({ id, runtimeMode }) => [id, runtimeMode])
 
 test.each([
   ['a new task, and the form stays open', undefined, undefined],
   ['an existing task, and the form stays open', TASK, undefined],
   ['a new task, and the form is closed', undefined, () => renderForm(undefined, false)],
 ])('full access that the user revokes during a save is removed from the task: %s', async (_, task, leave) => {
-  const made = Promise.withResolvers<void>()
+  const responseReady = Promise.withResolvers<void>()
   respond = async input => {
-    await made.promise
+    await responseReady.promise
     return { ...TASK, ...input, id: 'lamp' }
   }
   onSaved.mockClear()
@@ -192,13 +192,13 @@ test.each([
   await act(async () => resolveDialogAction(getActiveDialog()!.id, getActiveDialog()!.actions[1]!))
   await act(async () => changeOnly({ prompt: 'Light the', runtimeMode: 'approval-required' }))
   await leave?.()
-  made.resolve()
+  responseReady.resolve()
   await act(async () => end)
   expect(sentPermissions()).toEqual([
     [task?.id, 'full-access'],
     ['lamp', 'approval-required'],
   ])
-  expect(sent[1]?.prompt).toBe(leave ? undefined : 'Light the')
+  expect(requests[1]?.prompt).toBe(leave ? undefined : 'Light the')
   expect(onSaved).toHaveBeenCalledTimes(1)
   expect(getActiveDialog()).toBeNull()
 })
@@ -230,7 +230,7 @@ test.each([
   'a new task whose request %s is requested again with the current values of the form',
   async (_, failure) => {
     respond = input => {
-      if (sent.length === 1) throw failure()
+      if (requests.length === 1) throw failure()
       return { ...TASK, ...input, id: 'lamp' }
     }
     await renderForm()
@@ -263,14 +263,14 @@ test.each([
 
 test('a value that is changed back to the default is also updated in a task that already exists', async () => {
   respond = input => {
-    if (sent.length === 1) throw connectionLostError()
+    if (requests.length === 1) throw connectionLostError()
     return { ...TASK, ...input, id: 'lamp' }
   }
   await renderForm()
   await save({ prompt: 'Light the lamp', runtimeMode: 'auto', timeOfDay: '07:00' })
   await save({ prompt: 'Light the lamp' })
   const { fresh } = draft.snapshot()
-  expect(sent.at(-1)).toMatchObject({
+  expect(requests.at(-1)).toMatchObject({
     id: 'lamp',
     runtimeMode: fresh.runtimeMode,
     schedule: { timeOfDay: fresh.timeOfDay },
@@ -279,8 +279,8 @@ test('a value that is changed back to the default is also updated in a task that
 
 test("if newer changes can't be saved, the form stays open, and the next attempt saves them to the same task", async () => {
   respond = input => {
-    if (sent.length === 1) changeOnly({ prompt: 'Light it at six' })
-    if (sent.length === 2) throw unreachableError()
+    if (requests.length === 1) changeOnly({ prompt: 'Light it at six' })
+    if (requests.length === 2) throw unreachableError()
     return { ...TASK, ...input, id: 'lamp' }
   }
   onSaved.mockClear()
@@ -288,7 +288,7 @@ test("if newer changes can't be saved, the form stays open, and the next attempt
   await save({ prompt: 'Light the lamp' })
   expect([onSaved.mock.calls.length, getActiveDialog()?.title]).toEqual([0, 'Some changes weren’t saved'])
   await save({ prompt: 'Light it at six' })
-  expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
+  expect(requests.map(({ id, prompt }) => [id, prompt])).toEqual([
     [undefined, 'Light the lamp'],
     ['lamp', 'Light it at six'],
     ['lamp', 'Light it at six'],

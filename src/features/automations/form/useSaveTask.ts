@@ -18,7 +18,7 @@ import { deliveryStatus } from '@/tarn/link/requestErrors'
 import type { TaskSaveInput } from '@/tarn/methods/automationMethods'
 import { useFrozenValue } from '@/ui/consent/useFrozenValue'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
-import { acceptOpenDiscardQuestion } from '@/ui/forms/confirmDiscard'
+import { autoConfirmDiscardDialog } from '@/ui/forms/confirmDiscard'
 import { useNavigateIfStillOnForm } from '@/ui/navigation/useNavigateIfStillOnForm'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { toPermissionMode } from '../task/taskTexts'
@@ -89,7 +89,7 @@ export function useSaveTask(
     const ifStillHere = guardPageNavigation()
     const { fresh } = draft.snapshot()
     const createdTask = draft.request?.made
-    let known = createdTask ? formFromTask(createdTask, '') : fresh
+    let uneditedForm = createdTask ? formFromTask(createdTask, '') : fresh
     let saved: AutomationTask | null = null
     const setByUser = new Set<string>()
 
@@ -109,7 +109,7 @@ export function useSaveTask(
     const send = async (input: TaskSaveInput, isNewest: () => boolean, askedAt?: number) => {
       const isWanted = () => isNewest() && (draft.isOpen || saved !== null)
       saved = await command('automations.save', { ...addSeenTask(input), isWanted, askedAt })
-      known = formFromTask(saved, '')
+      uneditedForm = formFromTask(saved, '')
       if (draft.request) draft.rememberNewTaskRequest({ ...draft.request, made: saved })
     }
     const sendNewTask = async (request: NewTaskRequest, isNewest: () => boolean) => {
@@ -130,9 +130,9 @@ export function useSaveTask(
      */
     const formWith = (touched: Partial<TaskForm>): TaskForm => {
       // The form has no switch for `enabled`, and the task may have been turned off at the computer since.
-      const { acknowledgedRisks, originalWatch, enabled } = known
+      const { acknowledgedRisks, originalWatch, enabled } = uneditedForm
       const initialForm = { ...fresh, acknowledgedRisks, originalWatch, enabled }
-      return { ...known, ...(!fresh.id && initialForm), ...touched }
+      return { ...uneditedForm, ...(!fresh.id && initialForm), ...touched }
     }
     const saveOnce = async (touched: Partial<TaskForm>, isNewest: () => boolean) => {
       const form = formWith(touched)
@@ -147,16 +147,16 @@ export function useSaveTask(
           // values by now.
           if (deliveryStatus(failure) !== 'refused') throw failure
         })
-      const input = changedFieldsToSaveRequest(formWith(touched), known)
+      const input = changedFieldsToSaveRequest(formWith(touched), uneditedForm)
       if (input?.id) await send(input, isNewest)
       else if (input) await sendNewTask({ askedAt: Date.now(), input }, isNewest)
       draft.removeSavedEdits(touched)
       return true
     }
     const revokePermissions = async () => {
-      const revoked = saved && !draft.isOpen && revokedPermissions(known, touched())
+      const revoked = saved && !draft.isOpen && revokedPermissions(uneditedForm, touched())
       if (!revoked) return
-      await command('automations.save', { id: known.id!, ...revoked }).catch(() =>
+      await command('automations.save', { id: uneditedForm.id!, ...revoked }).catch(() =>
         tell(
           t('Some changes weren’t saved'),
           t('The task still has the permissions you removed. Open the task and remove them again.'),
@@ -172,7 +172,7 @@ export function useSaveTask(
       async () => {
         try {
           const isSaved = await saveUntilUnchanged(() => (draft.isOpen ? touched() : null), saveOnce)
-          if (isSaved && !acceptOpenDiscardQuestion()) ifStillHere(onSaved)
+          if (isSaved && !autoConfirmDiscardDialog()) ifStillHere(onSaved)
         } finally {
           draft.setEditsInFlight(null)
           await revokePermissions()

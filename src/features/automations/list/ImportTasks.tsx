@@ -2,7 +2,7 @@
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { ExternalCliTask } from '@/tarn/methods/automationMethods'
-import { externalCliSourceLabel } from '@/tarn/words/scheduledTaskTexts'
+import { externalCliSourceLabel } from '@/tarn/words/formatScheduledTasks'
 import { combineAccessibilityValues, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -10,7 +10,7 @@ import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { panelBoxStyle, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { ImportableTasks } from './useImportableTasks'
@@ -19,8 +19,8 @@ export function ImportTasksBanner({ count, onPress }: { count: number; onPress: 
   const t = useT()
   const styles = useStyles()
   const { ink } = useColors()
-  const found = t('Found {count} external CLI scheduled tasks', { count })
-  const spoken = useAccessibilityValue(found)
+  const foundText = t('Found {count} external CLI scheduled tasks', { count })
+  const spoken = useAccessibilityValue(foundText)
   return (
     <View style={styles.banner}>
       <RowButton
@@ -36,7 +36,7 @@ export function ImportTasksBanner({ count, onPress }: { count: number; onPress: 
         <Icon name="terminal" size={sizes.icon} color={ink} />
         <View style={styles.texts}>
           <AppText {...spoken.valueProps} variant="uiMedium" tone="ink">
-            {found}
+            {foundText}
           </AppText>
           <AppText variant="secondary" tone="inkSecondary">
             {t('Import tasks from Claude, Codex, OpenCode, or Gemini into Tarn.')}
@@ -60,7 +60,7 @@ export function ImportTasksSheet({ open, onClose, external }: ImportTasksSheetPr
   const t = useT()
   const { foundTasks } = external
   return (
-    <PageSheet
+    <ScrollableSheet
       open={open}
       onClose={onClose}
       title={t('Import from CLI')}
@@ -73,7 +73,7 @@ export function ImportTasksSheet({ open, onClose, external }: ImportTasksSheetPr
           : t('No external CLI tasks found.')}
       </AppText>
       {foundTasks.length > 0 && <ExternalTaskList {...external} />}
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 
@@ -81,7 +81,7 @@ export function ImportTasksSheet({ open, onClose, external }: ImportTasksSheetPr
  * Imported tasks run by themselves. The buttons are therefore disabled until the user has had a moment to read the
  * list.
  */
-const useCanImport = (found: readonly ExternalCliTask[]) => useCanAnswer(JSON.stringify(found))
+const useCanImport = (foundTasks: readonly ExternalCliTask[]) => useCanAnswer(JSON.stringify(foundTasks))
 
 function ImportAllButton({ foundTasks, isImporting, importTasks }: ImportableTasks) {
   const t = useT()

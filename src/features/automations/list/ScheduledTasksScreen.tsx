@@ -9,7 +9,7 @@ import { MissingContentNotice } from '@/features/connection/MissingContentNotice
 import { openNewChat } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import { latestRun, listedTasks, unreadRunCountOfTask } from '@/tarn/live/automationTasks'
-import { taskDetail } from '@/tarn/words/scheduledTaskTexts'
+import { taskDetail } from '@/tarn/words/formatScheduledTasks'
 import { CardRow } from '@/ui/choices/CardRow'
 import { Segments } from '@/ui/choices/Segments'
 import { Icon } from '@/ui/icons/Icon'

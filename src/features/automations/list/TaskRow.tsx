@@ -5,7 +5,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { canPause } from '@/tarn/live/automationTasks'
-import { runStatusLabel, runTone, runWhen } from '@/tarn/words/scheduledTaskTexts'
+import { runStatusLabel, runTone, runWhen } from '@/tarn/words/formatScheduledTasks'
 import { combineAccessibilityValues, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
@@ -35,7 +35,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
     ? `${runStatusLabel(latestRun.status)} · ${runWhen(latestRun)}`
     : t('Has not run yet')
   const lastRun = targetName ? `${lastRunText} · ${targetName}` : lastRunText
-  const spokenNews = useAccessibilityValue(hasUnreadRun ? t('New result') : undefined)
+  const spokenNewResult = useAccessibilityValue(hasUnreadRun ? t('New result') : undefined)
   const spokenDetail = useAccessibilityValue(detail)
   const spokenRun = useAccessibilityValue(lastRun)
   const hasSwitch = canPause(task) && task.proposalState !== 'pending'
@@ -44,7 +44,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
       <RowButton
         role="button"
         aria-label={task.name}
-        {...combineAccessibilityValues(t, spokenNews, spokenDetail, spokenRun)}
+        {...combineAccessibilityValues(t, spokenNewResult, spokenDetail, spokenRun)}
         onPress={() => onOpen(task)}
         style={styles.open}
       >
@@ -54,7 +54,12 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
               {task.name}
             </AppText>
             {hasUnreadRun && (
-              <View {...spokenNews.valueProps} role="img" aria-label={t('New result')} style={styles.news} />
+              <View
+                {...spokenNewResult.valueProps}
+                role="img"
+                aria-label={t('New result')}
+                style={styles.news}
+              />
             )}
           </View>
           <AppText {...spokenDetail.valueProps} variant="secondary" tone="inkSecondary" numberOfLines={1}>

@@ -4,7 +4,7 @@ import { useT } from '@/i18n'
 import { markInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { haptics } from '@/ui/haptics'
 import { HeaderButton } from '@/ui/navigation/headerComponents'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { panelBoxStyle, radii, space, themedStyles } from '@/ui/theme/theme'
 import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
@@ -23,7 +23,7 @@ export function CopyableTextSheet({ open, onClose, title, text }: CopyableTextSh
   const styles = useStyles()
   const { isCopied, copy } = useCopyToClipboard(text, COPIED_MS)
   return (
-    <PageSheet
+    <ScrollableSheet
       open={open}
       onClose={onClose}
       title={title}
@@ -43,7 +43,7 @@ export function CopyableTextSheet({ open, onClose, title, text }: CopyableTextSh
           {markInvisibleCharacters(text)}
         </AppText>
       </View>
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 

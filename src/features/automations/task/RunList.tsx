@@ -9,19 +9,19 @@ import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
-import { RunRow, type TaskRunRowProps } from '../RunRow'
+import { RunRow, type RunRowProps } from '../RunRow'
 import { taskPageMessages } from './taskTexts'
 
 const MAX_SHOWN_RUNS = 20
 
-interface RunListProps extends Pick<TaskRunRowProps, 'onPress' | 'onLongPress'> {
+interface TaskRunListProps extends Pick<RunRowProps, 'onPress' | 'onLongPress'> {
   /** Newest first. */
   runs: readonly AutomationRun[]
   /** Undefined while runs are being marked as read. */
   onMarkAllRead: ((unread: readonly AutomationRun[]) => void) | undefined
 }
 
-export function TaskRunList({ runs, onMarkAllRead, ...row }: RunListProps) {
+export function TaskRunList({ runs, onMarkAllRead, ...row }: TaskRunListProps) {
   const t = useT()
   const language = useLanguage()
   const [showsFiltered, setShowsFiltered] = useState(false)
@@ -31,8 +31,8 @@ export function TaskRunList({ runs, onMarkAllRead, ...row }: RunListProps) {
   const unread = runs.filter(isRunUnread)
   // A single unread run needs no button if the user can tap its row. Runs that are too old to be listed have no row.
   const canMarkReadByTap = unread.length === 1 && listed.slice(0, MAX_SHOWN_RUNS).some(isRunUnread)
-  const renderRows = (some: readonly AutomationRun[]) =>
-    some.slice(0, MAX_SHOWN_RUNS).map(run => <RunRow key={run.id} run={run} {...row} />)
+  const renderRows = (runsToShow: readonly AutomationRun[]) =>
+    runsToShow.slice(0, MAX_SHOWN_RUNS).map(run => <RunRow key={run.id} run={run} {...row} />)
   return (
     <>
       <View style={{ flexDirection: 'row', alignItems: 'flex-end', justifyContent: 'space-between' }}>

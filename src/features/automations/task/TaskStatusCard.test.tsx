@@ -14,9 +14,9 @@ test('a tap on "Stop this run" does not start another run if the run has just en
   const root = createRoot(host)
   const onRun = vi.fn()
   const task = { schedule: { type: 'manual' }, enabled: true } as AutomationTask
-  const rest = { task, onRun, busy: false, usage: null } as unknown as TaskStatusCardProps
+  const props = { task, onRun, busy: false, usage: null } as unknown as TaskStatusCardProps
   const show = (active?: AutomationRun) =>
-    act(async () => root.render(<TaskStatusCard {...rest} activeRun={active} />))
+    act(async () => root.render(<TaskStatusCard {...props} activeRun={active} />))
   const press = () => act(async () => host.querySelector<HTMLElement>('[aria-label="Run now"]')?.click())
   const wait = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
   await show()

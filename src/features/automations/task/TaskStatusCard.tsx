@@ -8,7 +8,7 @@ import { markInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { stopRequestKey } from '@/tarn/adapter/pendingStops'
 import { canPause, taskState } from '@/tarn/live/automationTasks'
 import type { AutomationUsage, TaskTarget } from '@/tarn/methods/automationMethods'
-import { scheduleWords } from '@/tarn/words/scheduledTaskTexts'
+import { scheduleWords } from '@/tarn/words/formatScheduledTasks'
 import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
 import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -114,12 +114,12 @@ export function TaskStatusCard({
  * start a run.
  */
 function useHasJustChanged(action: string): boolean {
-  const [seen, setSeen] = useState(action)
+  const [settledAction, setSettledAction] = useState(action)
   useEffect(() => {
-    const timer = setTimeout(() => setSeen(action), MIN_USER_REACTION_MS)
+    const timer = setTimeout(() => setSettledAction(action), MIN_USER_REACTION_MS)
     return () => clearTimeout(timer)
   }, [action])
-  return seen !== action
+  return settledAction !== action
 }
 
 const COLLAPSED_PROMPT_LINES = 8

@@ -2,7 +2,7 @@
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { createMessageFormatter, type PerLanguage, type TextKey, t } from '@/i18n'
 import { DONE_LABEL } from '@/i18n/localizedLabels'
-import { type TarnPermissionMode, tarnRuntimeMode } from '@/tarn/agentProviders'
+import { type DesktopPermissionMode, tarnRuntimeMode } from '@/tarn/agentProviders'
 import { taskState } from '@/tarn/live/automationTasks'
 import type { AutomationUsage, TaskTarget } from '@/tarn/methods/automationMethods'
 import {
@@ -11,7 +11,7 @@ import {
   formatAutomationUsageCost,
   inactiveTarnbotText,
   nextRunWords,
-} from '@/tarn/words/scheduledTaskTexts'
+} from '@/tarn/words/formatScheduledTasks'
 
 export const taskPageMessages = createMessageFormatter({
   summary: { en: 'Summary', zh: '摘要' },
@@ -42,7 +42,7 @@ export const taskPageMessages = createMessageFormatter({
 const RESTRICTED_MODES = ['approval-required', 'supervised', 'auto']
 
 /** A mode that this phone doesn't know counts as full access, because it may allow anything. */
-export const toPermissionMode = (runtimeMode: string): TarnPermissionMode =>
+export const toPermissionMode = (runtimeMode: string): DesktopPermissionMode =>
   RESTRICTED_MODES.includes(runtimeMode) ? tarnRuntimeMode(runtimeMode) : 'full-access'
 
 /** Label for the project or Tarnbot that a task runs in. */
@@ -59,9 +59,9 @@ const STATE_LABELS: Partial<Record<ReturnType<typeof taskState>, TextKey | PerLa
 
 export function taskStatusText(task: AutomationTask, now: number, target?: TaskTarget): string {
   const state = taskState(task)
-  const words = STATE_LABELS[state]
+  const label = STATE_LABELS[state]
   if (state === 'paused') return disabledWords(task) ?? t('Paused')
-  if (words) return t(words)
+  if (label) return t(label)
   const inactiveText = inactiveTarnbotText(task, target)
   if (inactiveText) return inactiveText
   if (!task.nextRunAt) return t('Manual only')

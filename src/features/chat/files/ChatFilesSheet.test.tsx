@@ -44,7 +44,7 @@ test.each([
   ['that there are none', { known: true }, EMPTY_TEXT],
   ['no text while the chat is loading', { known: false, error: null }, ''],
   ['why the chat could not be loaded', { known: false, error: 'This chat is gone.' }, 'This chat is gone.'],
-])('shows the right text for a chat without files that is %s', async (_, status, words) => {
+])('shows the right text for a chat without files that is %s', async (_, status, text) => {
   await openSheet([userTurn('1')], status)
-  expect(document.querySelector('[data-testid=chat-files-empty]')?.textContent).toBe(words)
+  expect(document.querySelector('[data-testid=chat-files-empty]')?.textContent).toBe(text)
 })

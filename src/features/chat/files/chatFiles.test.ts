@@ -36,9 +36,9 @@ test('lists each file once per group', () => {
       media: [{ ...clip, file: file('/me/holiday.mp4') }],
     },
   ]
-  const { uploaded, media: made, received } = collectChatFiles([{ id: 't', copyText: '', items }])
+  const { uploaded, media: generatedMedia, received } = collectChatFiles([{ id: 't', copyText: '', items }])
   expect(uploaded.map(({ id }) => id)).toEqual(['1', '2'])
-  expect(made.map(({ id }) => id)).toEqual(['made'])
+  expect(generatedMedia.map(({ id }) => id)).toEqual(['made'])
   expect(received).toEqual([file('1'), ...nameless, file('/me/holiday.mp4')])
 })
 

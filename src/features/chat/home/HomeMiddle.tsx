@@ -16,7 +16,7 @@ import { NeedsYouCardStack } from './NeedsYouCardStack'
 import type { NeedsYouCard } from './needsYouCards'
 import { homeGreetingHeadline, homeWorkspaceCues, type NewChatWorkspace } from './workspaceCues'
 
-interface HomeGreetingProps extends NewChatWorkspace {
+interface HomeMiddleProps extends NewChatWorkspace {
   needsYouCards: readonly NeedsYouCard[]
   /** Returns '' for a project that this phone doesn't show. */
   projectColorOf: (projectId: string) => string
@@ -30,7 +30,7 @@ export function HomeMiddle({
   hasProjects,
   onPickProject,
   ...newChatWorkspace
-}: HomeGreetingProps) {
+}: HomeMiddleProps) {
   const t = useT()
   const styles = useStyles()
   const isLow = useIsShortWindow()

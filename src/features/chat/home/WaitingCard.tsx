@@ -26,12 +26,12 @@ import {
 } from '@/ui/theme/theme'
 import type { NeedsYouCard } from './needsYouCards'
 
-interface WaitingForUserCardProps {
+interface WaitingCardProps {
   card: NeedsYouCard
   projectColorOf: (projectId: string) => string
 }
 
-export function WaitingCard({ card, projectColorOf }: WaitingForUserCardProps) {
+export function WaitingCard({ card, projectColorOf }: WaitingCardProps) {
   const t = useT()
   const styles = useStyles()
   const { flat } = useElevation()
@@ -91,7 +91,7 @@ function cardContentOf(
     }
   }
   if (card.kind === 'hub') {
-    const { id: threadId, hubId, name, own, waiting } = card.wish
+    const { id: threadId, hubId, name, own, waiting } = card.hubChat
     const params = own ? { hubId } : { hubId, threadId }
     return {
       figure: <Icon name="layers" size={sizes.iconLg} />,

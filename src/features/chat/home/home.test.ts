@@ -13,9 +13,9 @@ const tarnbot = (id: string, lastActiveAt: number, status: Tarnbot['status']) =>
 const room = { id: 'r', name: 'Room', lastMessage: '', lastActiveAt: 9, waiting: false } as TarnbotRoom
 
 test("cards for agents that can't continue come before cards with new messages, and nothing is listed twice", () => {
-  const cards = (chats: SessionSummary[], asks = room) => {
+  const cards = (chats: SessionSummary[], tarnbotRoom = room) => {
     const tarnbots = [tarnbot('a', 5, 'needs-you'), tarnbot('b', 6, 'idle')]
-    const rows = recentConversations({ chats, projects: [project({})], tarnbots, rooms: [asks] })
+    const rows = recentConversations({ chats, projects: [project({})], tarnbots, rooms: [tarnbotRoom] })
     const unread = new Set(['tarnbot:a', 'tarnbot:b', 'room:r'])
     const waitingHubChats = ['c3', 'worker'].map(
       id => ({ id, hubId: 'h', name: 'Season', own: false, busy: true, waiting: 'approval' }) as const,
@@ -40,8 +40,8 @@ test.each([
   [{}, 'Local', 'main'],
   [{ copy: '/copies/quiet', copyName: 'quiet' }, 'quiet', 'main'],
   [{ copy: '/copies/quiet' }, '/copies/quiet', 'main'],
-])('the cues of a new chat in %j show the copy %s and the branch %s', (place, modeLabel, branchLabel) => {
-  const cues = homeWorkspaceCues({ project: project({ branch: ' main ' }), ...place }, t)
+])('the cues of a new chat in %j show the copy %s and the branch %s', (workspace, modeLabel, branchLabel) => {
+  const cues = homeWorkspaceCues({ project: project({ branch: ' main ' }), ...workspace }, t)
   expect(cues).toMatchObject({ modeLabel })
   expect(cues?.branchLabel).toBe(branchLabel)
 })

@@ -5,11 +5,11 @@ import type { WaitingHubChat } from '@/tarn/adapter/workspaceCatalog'
 
 export type NeedsYouCard =
   | { kind: 'waiting' | 'replied'; key: string; row: RecentConversation }
-  | { kind: 'hub'; key: string; wish: WaitingHubChat }
+  | { kind: 'hub'; key: string; hubChat: WaitingHubChat }
   /** Finished runs of scheduled tasks that the user hasn't seen. */
   | { kind: 'runs'; key: 'runs'; count: number }
 
-interface NeedsYouCardSources {
+interface CardSources {
   /** Recent conversations, newest first. */
   rows: readonly RecentConversation[]
   /** Keys of the `rows` with unread messages. */
@@ -18,12 +18,7 @@ interface NeedsYouCardSources {
   newRuns?: number
 }
 
-export function needsYou({
-  rows,
-  unread,
-  waitingHubChats = [],
-  newRuns = 0,
-}: NeedsYouCardSources): NeedsYouCard[] {
+export function needsYou({ rows, unread, waitingHubChats = [], newRuns = 0 }: CardSources): NeedsYouCard[] {
   const card = (kind: 'waiting' | 'replied') => (row: RecentConversation) => ({ kind, key: row.key, row })
   const hasReplied = (row: RecentConversation) =>
     row.kind !== 'chat' && unread.has(row.key) && !isWaiting(row)
@@ -34,7 +29,7 @@ export function needsYou({
     ...waiting.map(card('waiting')),
     ...waitingHubChats
       .filter(({ id }) => !waitingKeys.has(`chat:${id}`))
-      .map(wish => ({ kind: 'hub', key: `hub:${wish.id}`, wish }) as const),
+      .map(hubChat => ({ kind: 'hub', key: `hub:${hubChat.id}`, hubChat }) as const),
     ...rows.filter(hasReplied).map(card('replied')),
     ...(newRuns > 0 ? [{ kind: 'runs', key: 'runs', count: newRuns } as const] : []),
   ]

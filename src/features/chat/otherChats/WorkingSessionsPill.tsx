@@ -52,9 +52,9 @@ export function WorkingSessionsPill({
   const styles = useStyles()
   const { accent, inkSecondary } = useColors()
   const [open, setOpen] = useState(false)
-  const others = otherWorkingSessions(sessions, currentSessionId)
-  const labels = usePillLabels(others)
-  const [first] = others
+  const otherChats = otherWorkingSessions(sessions, currentSessionId)
+  const labels = usePillLabels(otherChats)
+  const [first] = otherChats
   if (!first) return null
 
   const openChat = ({ projectId, id }: SessionSummary) => {
@@ -62,9 +62,9 @@ export function WorkingSessionsPill({
     setOpen(false)
     openConversation(chatHref(projectId, id), currentPathname)
   }
-  const waiting = others.filter(isWaitingForUser)
-  const working = others.filter(chat => !isWaitingForUser(chat))
-  const isSingle = others.length === 1
+  const waiting = otherChats.filter(isWaitingForUser)
+  const working = otherChats.filter(chat => !isWaitingForUser(chat))
+  const isSingle = otherChats.length === 1
   const rowsOf = (chats: readonly SessionSummary[]) => (
     <ChoiceCard>
       {chats.map(session => (
@@ -137,13 +137,13 @@ function useAwaitingApprovalText(): string {
   return approvalMessage(useLanguage(), 'chat.timeline.awaitingApproval')
 }
 
-/** `others` has to start with the chats that wait for the user. */
-function usePillLabels(others: readonly SessionSummary[]): { text: string; accessibilityLabel: string } {
+/** `otherChats` has to start with the chats that wait for the user. */
+function usePillLabels(otherChats: readonly SessionSummary[]): { text: string; accessibilityLabel: string } {
   const t = useT()
   const approvalText = useAwaitingApprovalText()
-  const [first] = others
+  const [first] = otherChats
   const title = first?.title ?? ''
-  const waiting = others.filter(isWaitingForUser).length
+  const waiting = otherChats.filter(isWaitingForUser).length
   if (waiting > 1) {
     const text = t('{n} chats waiting for you', { n: waiting })
     return { text, accessibilityLabel: text }
@@ -153,8 +153,8 @@ function usePillLabels(others: readonly SessionSummary[]): { text: string; acces
     const text = t({ en: '{wish}: {title}', zh: '{wish}：{title}' }, { wish: request, title })
     return { text, accessibilityLabel: text }
   }
-  if (others.length > 1) {
-    const n = others.length
+  if (otherChats.length > 1) {
+    const n = otherChats.length
     return {
       text: t('{n} working · {title}', { n, title }),
       accessibilityLabel: t('{n} chats working in background', { n }),

@@ -9,12 +9,14 @@ const COUNTDOWN_MS = 60_000
 
 export function AnswerCountdown({ until }: { until: number }) {
   const t = useT()
-  const left = until - useComputerTimeUntil(until)
+  const remainingMs = until - useComputerTimeUntil(until)
   return (
     <AppText variant="caption" tone="inkSecondary" style={tabularNums}>
-      {left > COUNTDOWN_MS
+      {remainingMs > COUNTDOWN_MS
         ? t('Optional question')
-        : t('Continues without an answer in {seconds}s', { seconds: Math.max(0, Math.ceil(left / 1000)) })}
+        : t('Continues without an answer in {seconds}s', {
+            seconds: Math.max(0, Math.ceil(remainingMs / 1000)),
+          })}
     </AppText>
   )
 }

@@ -18,7 +18,12 @@ import { VerbatimText } from '@/ui/text/Text'
 import { useTruncatedText } from '@/ui/text/useTruncatedText'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { AgentPromptCard, AgentPromptHeading } from './AgentPromptCard'
-import { type Approval, type ApprovalDecision, approvalReasonUnlessRepeated, approvalReply } from './approval'
+import {
+  type Approval,
+  type ApprovalDecision,
+  approvalReasonUnlessRepeated,
+  approvalReply,
+} from './approvalRequest'
 import type { QuestionCardLayout } from './useQuestionCardLayout'
 import { useSubmitAnswer } from './useSubmitAnswer'
 
@@ -78,7 +83,7 @@ export function ApprovalCard(props: ApprovalCardProps) {
           />
           {reason && (
             <AppText variant="secondary" tone="inkSecondary" {...shortenedReason.textProps}>
-              {shortenedReason.shown}
+              {shortenedReason.renderedText}
             </AppText>
           )}
         </View>

@@ -27,7 +27,7 @@ vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ t
 const WIDE_REASON = '可以清理，但删除以后无法恢复'
 // happy-dom has no layout, so no text is ever cut.
 vi.mock('@/ui/text/useTruncatedText', () => ({
-  useTruncatedText: (text: string) => ({ isTruncated: text === WIDE_REASON, shown: text, textProps: {} }),
+  useTruncatedText: (text: string) => ({ isTruncated: text === WIDE_REASON, renderedText: text, textProps: {} }),
 }))
 // happy-dom can't scroll either.
 const resizeListeners = new Set<() => void>()
@@ -54,7 +54,7 @@ vi.mock('./useQuestionCardLayout', async importOriginal => {
   return { useQuestionCardLayout: () => ({ ...useQuestionCardLayout(), ...layout }) }
 })
 
-const answerQuestion = vi.fn<(...given: unknown[]) => Promise<void>>()
+const answerQuestion = vi.fn<(...args: unknown[]) => Promise<void>>()
 const keepQuestionOpen = vi.fn(async () => {})
 const value = { answerQuestion, keepQuestionOpen, sessions: [], allTarnbots: [], routeProjects: [] }
 const workspace = { subscribe: () => () => {}, value: () => value } as unknown as ObservableWorkspace
@@ -158,7 +158,7 @@ test('a tap meant for one card never answers the card that replaces it', async (
   expect(answerQuestion).not.toHaveBeenCalled()
   await wait(MIN_QUESTION_READING_MS / 2)
   await press('Allow once')
-  expect(answerQuestion.mock.calls.map(([, asked]) => asked)).toMatchObject([approval('rm -rf ~')])
+  expect(answerQuestion.mock.calls.map(([, prompt]) => prompt)).toMatchObject([approval('rm -rf ~')])
 })
 
 test('a reason that is too wide for the card can be read in the details, even if it has few characters', async () => {
@@ -187,14 +187,14 @@ test('if the computer sent only the start of a command, both the card and its de
 
 test('questions are answered one by one and sent together', async () => {
   answerQuestion.mockResolvedValue()
-  const asked = { requestId: 'r', questions: [question('First'), question('Second')] }
-  await renderAndWait(asked)
+  const prompt = { requestId: 'r', questions: [question('First'), question('Second')] }
+  await renderAndWait(prompt)
   await press('Continue')
   expect(host.textContent).toContain('First?')
   await press('Skip')
   await press('Yes')
   await press('Send')
-  expect(answerQuestion).toHaveBeenCalledWith('chat', expect.objectContaining(asked), {
+  expect(answerQuestion).toHaveBeenCalledWith('chat', expect.objectContaining(prompt), {
     kind: 'answered',
     answers: { Second: ['Yes'] },
   })
@@ -229,24 +229,24 @@ test('the answer field is not recreated when the keyboard opens or the phone is 
 })
 
 test('restores partial answers when the user returns to the chat, and moves their text to the draft when the question is gone', async () => {
-  const asked = { requestId: 'kept', questions: [question('First'), question('Second')] }
-  await renderAndWait(asked)
+  const prompt = { requestId: 'kept', questions: [question('First'), question('Second')] }
+  await renderAndWait(prompt)
   await press('Yes')
   await press('Continue')
   await press('Other')
   await typeInto('Type your answer', 'Blue')
-  await act(async () => root.render(<ChatWithoutCard prompt={asked} />))
-  await renderAndWait(asked)
+  await act(async () => root.render(<ChatWithoutCard prompt={prompt} />))
+  await renderAndWait(prompt)
   expect(host.textContent).toContain('2 of 2')
   expect((findByLabel('Type your answer') as HTMLTextAreaElement).value).toBe('Blue')
   await act(async () => root.render(<ChatWithoutCard prompt={null} />))
   expect(outgoingMessageManager.drafts.readDraft('draft')).toBe('Blue')
-  await renderAndWait(asked)
+  await renderAndWait(prompt)
   expect(host.textContent).toContain('1 of 2')
 })
 
 test('moves typed text to the draft if somebody else has answered the question', async () => {
-  const asked = { requestId: 'late', questions: [question('Name')], displayId: 1 }
+  const prompt = { requestId: 'late', questions: [question('Name')], displayId: 1 }
   const chat = (now: DisplayedQuestion | null) =>
     act(async () =>
       root.render(
@@ -256,7 +256,7 @@ test('moves typed text to the draft if somebody else has answered the question',
         </WorkspaceContext>,
       ),
     )
-  await chat(asked)
+  await chat(prompt)
   await wait(MIN_QUESTION_READING_MS)
   await press('Other')
   await typeInto('Type your answer', 'Old Tom')
@@ -275,9 +275,9 @@ test('moves typed text to the draft if somebody else has answered the question',
 })
 
 test('does not move an answer to the draft while it is being sent, even if the card was touched since', async () => {
-  const asked = { requestId: 'sent', questions: [question('First'), { ...question('Name'), options: [] }] }
+  const prompt = { requestId: 'sent', questions: [question('First'), { ...question('Name'), options: [] }] }
   answerQuestion.mockReturnValueOnce(new Promise(() => {}))
-  await renderAndWait(asked)
+  await renderAndWait(prompt)
   await press('Other')
   await typeInto('Type your answer', 'Violet')
   await press('Continue')
@@ -289,21 +289,23 @@ test('does not move an answer to the draft while it is being sent, even if the c
 
 test('shows the sent answer while it is being sent; if sending fails, shows what another window has chosen', async () => {
   const options = ['Yes', 'No'].map(id => ({ id, label: id }))
-  const asked = { requestId: 'two windows', questions: [{ ...question('Lamp'), options }] }
+  const prompt = { requestId: 'two windows', questions: [{ ...question('Lamp'), options }] }
   let fail = (_reason: Error) => {}
   answerQuestion.mockReturnValueOnce(
     new Promise((_, reject) => {
       fail = reject
     }),
   )
-  await renderAndWait(asked)
+  await renderAndWait(prompt)
   await press('Yes')
   await press('Send')
-  const there = createJsonDraft(
-    currentFieldDraftKey(answersDraftFieldName('chat', createPromptKey(asked))),
+  const otherWindowDraft = createJsonDraft(
+    currentFieldDraftKey(answersDraftFieldName('chat', createPromptKey(prompt))),
     questionAnswersShape,
   )
-  await act(async () => there.write({ step: 0, chosen: { Lamp: ['No'] }, typed: {}, sent: undefined }))
+  await act(async () =>
+    otherWindowDraft.write({ step: 0, chosen: { Lamp: ['No'] }, typed: {}, sent: undefined }),
+  )
   const chosen = () =>
     ['Yes', 'No'].filter(name => findByLabel(name)?.getAttribute('aria-checked') === 'true')
   expect(chosen()).toEqual(['Yes'])
@@ -314,10 +316,10 @@ test('shows the sent answer while it is being sent; if sending fails, shows what
 
 test("if a request's question changes, the previous choice is cleared and the new question can't be answered right away", async () => {
   answerQuestion.mockResolvedValue()
-  const asked = { ...question('Delete'), prompt: 'Delete the test data?' }
-  await renderAndWait({ requestId: 'same', questions: [asked] })
+  const deleteQuestion = { ...question('Delete'), prompt: 'Delete the test data?' }
+  await renderAndWait({ requestId: 'same', questions: [deleteQuestion] })
   await press('Yes')
-  await render({ requestId: 'same', questions: [{ ...asked, prompt: 'Delete all data?' }] })
+  await render({ requestId: 'same', questions: [{ ...deleteQuestion, prompt: 'Delete all data?' }] })
   expect(findByLabel('Yes')?.getAttribute('aria-checked')).toBe('false')
   await press('Yes')
   await press('Send')

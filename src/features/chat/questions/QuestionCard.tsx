@@ -6,7 +6,7 @@ import { type DisplayedQuestion, useWorkspaceSelector } from '@/features/session
 import { space } from '@/ui/theme/theme'
 import { AnswerOnComputerCard } from './AnswerOnComputerCard'
 import { ApprovalCard } from './ApprovalCard'
-import { approvalOf } from './approval'
+import { approvalOf } from './approvalRequest'
 import { QuestionForm } from './QuestionForm'
 import { Stepper } from './Stepper'
 import { useQuestionCardLayout } from './useQuestionCardLayout'

@@ -84,15 +84,18 @@ export function QuestionForm(props: QuestionFormProps) {
     const animated = !isAboveKeyboard
     if (comesLast && hasCustomAnswer(answers, question)) current?.scrollToEnd({ animated })
   }
-  const stepTo = (next: number, given = answers) => {
+  const stepTo = (next: number, newAnswers = answers) => {
     setHasStepped(true)
-    change({ answers: given, step: next })
+    change({ answers: newAnswers, step: next })
   }
-  const submitStep = (button: typeof pressedButton, given: QuestionAnswers) => {
+  const submitStep = (button: typeof pressedButton, newAnswers: QuestionAnswers) => {
     setPressedButton(button)
     if (isLast)
-      void keepUntilSent(answer(buildReply(questions, given)), { step: questionIndex, answers: given })
-    else stepTo(questionIndex + 1, given)
+      void keepUntilSent(answer(buildReply(questions, newAnswers)), {
+        step: questionIndex,
+        answers: newAnswers,
+      })
+    else stepTo(questionIndex + 1, newAnswers)
   }
   const canSend = !isLocked && isQuestionAnswered(answers, question)
   const send = () => canSend && submitStep('send', answers)
@@ -140,7 +143,7 @@ export function QuestionForm(props: QuestionFormProps) {
         question={question}
         answers={answers}
         disabled={isSent}
-        onChange={given => change({ answers: given })}
+        onChange={newAnswers => change({ answers: newAnswers })}
         onEnter={send}
       />
     </FadingScrollView>

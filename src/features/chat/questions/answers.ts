@@ -73,10 +73,10 @@ export function chooseOption(
 
 function toggleOption(question: PromptQuestion, chosen: readonly string[], optionId: string): string[] {
   if (chosen.includes(optionId)) return chosen.filter(id => id !== optionId)
-  const others = isCustomOption(question, optionId)
+  const otherIds = isCustomOption(question, optionId)
     ? chosen.filter(id => !isCustomOption(question, id))
     : chosen
-  return [...others, optionId]
+  return [...otherIds, optionId]
 }
 
 /** Stores the typed text, and chooses the option for a custom answer. */
@@ -85,11 +85,11 @@ export function setCustomAnswer(
   question: PromptQuestion,
   text: string,
 ): QuestionAnswers {
-  const others = question.multiSelect
+  const otherIds = question.multiSelect
     ? chosenIdsFor(answers, question).filter(id => !isCustomOption(question, id))
     : []
   return {
-    chosen: new Map(answers.chosen).set(question.id, [...others, findCustomAnswerOptionId(question)]),
+    chosen: new Map(answers.chosen).set(question.id, [...otherIds, findCustomAnswerOptionId(question)]),
     typed: new Map(answers.typed).set(question.id, text),
   }
 }
@@ -118,12 +118,12 @@ export function isQuestionAnswered(answers: QuestionAnswers, question: PromptQue
  * Builds the reply from all answered questions. If no question is answered, the reply says that the user skipped them.
  */
 export function buildReply(questions: readonly PromptQuestion[], answers: QuestionAnswers): QuestionReply {
-  const answered = questions.filter(question => isQuestionAnswered(answers, question))
-  if (answered.length === 0) return { kind: 'skipped' }
-  const chosen = answersByName(answered, question =>
+  const answeredQuestions = questions.filter(question => isQuestionAnswered(answers, question))
+  if (answeredQuestions.length === 0) return { kind: 'skipped' }
+  const chosen = answersByName(answeredQuestions, question =>
     chosenIdsFor(answers, question).filter(id => !isCustomOption(question, id)),
   )
-  const typed = answersByName(answered, question => {
+  const typed = answersByName(answeredQuestions, question => {
     const text = typedTextFor(answers, question)
     const usesText = hasCustomAnswer(answers, question) || chosenIdsFor(answers, question).length === 0
     return text && usesText ? [text] : []

@@ -4,7 +4,7 @@ import { seededRandom } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
 import { pendingQuestion } from '@/tarn/conversation/question'
 import { activity, sampleChat } from '@/tarn/testing/sampleChat'
-import { approvalOf } from './approval'
+import { approvalOf } from './approvalRequest'
 
 const PIECES = [
   `'`,
@@ -59,7 +59,7 @@ function argumentsPassedToSh(shell: string, lines: readonly string[]): string[][
   return stdout
     .split('\x1e')
     .slice(0, -1)
-    .map(words => words.split('\x1f').slice(0, -1))
+    .map(joinedArguments => joinedArguments.split('\x1f').slice(0, -1))
 }
 
 test.each(['/bin/sh', 'bash'])(

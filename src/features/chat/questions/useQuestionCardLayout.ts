@@ -4,7 +4,7 @@ import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import { useKeyboardHeight } from '@/platform/keyboard'
 import { MAX_FONT_SCALE, space } from '@/ui/theme/theme'
 import { useIsShortWindow, useIsWindowTooShortForTabBar } from '@/ui/windowShape'
-import type { ApprovalTextLimits } from './approval'
+import type { ApprovalTextLimits } from './approvalRequest'
 
 export interface QuestionCardLayout {
   /** The answers are next to the question instead of below it, as on a phone in landscape. */

@@ -66,14 +66,14 @@ export function useStoredQuestionAnswers(conversationId: string, promptKey: stri
     ...progress,
     change: (change: Partial<AnswerProgress>) => save({ ...progress, ...change }),
     /** Keeps the answers stored until `delivery` succeeds. */
-    async keepUntilSent(delivery: Promise<boolean>, given: AnswerProgress) {
-      save(given, true)
-      setSentProgress(given)
+    async keepUntilSent(delivery: Promise<boolean>, submittedProgress: AnswerProgress) {
+      save(submittedProgress, true)
+      setSentProgress(submittedProgress)
       if (await delivery) return draft.write(null)
       setSentProgress(null)
       const newer = draft.read()
       // Don't overwrite answers that were changed in another window meanwhile.
-      if (!newer || newer.sent) save(given)
+      if (!newer || newer.sent) save(submittedProgress)
       failureCount++
       failureListeners.notify()
     },

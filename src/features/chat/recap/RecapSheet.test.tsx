@@ -27,26 +27,26 @@ async function openSheet() {
       <RecapSheet open onClose={() => {}} sessionId="chat" cwd="/lamp" />
     </WorkspaceContext>,
   )
-  const tell = (next: Partial<typeof status>, turns = turnsState.turns) =>
+  const updateChat = (next: Partial<typeof status>, turns = turnsState.turns) =>
     act(async () => {
       turnsState = { turns }
       status = { ...status, ...next }
       listeners.notify()
     })
-  return { requests: command.mock.calls, tell }
+  return { requests: command.mock.calls, updateChat }
 }
 
 test('requests the recap once the chat has loaded', async () => {
-  const { requests, tell } = await openSheet()
+  const { requests, updateChat } = await openSheet()
   expect(requests).toEqual([])
-  await tell({ known: true }, [{ id: '1', items: [{ type: 'user', text: 'Hello' }] }])
+  await updateChat({ known: true }, [{ id: '1', items: [{ type: 'user', text: 'Hello' }] }])
   expect(requests).toEqual([['chat.recap', { threadId: 'chat', cwd: '/lamp', material: 'You: Hello' }]])
 })
 
 test('requests only one recap if the chat loads after an error', async () => {
-  const { requests, tell } = await openSheet()
-  await tell({ error: 'Out of reach' })
-  await tell({ error: null })
-  await tell({ known: true })
+  const { requests, updateChat } = await openSheet()
+  await updateChat({ error: 'Out of reach' })
+  await updateChat({ error: null })
+  await updateChat({ known: true })
   expect(requests).toHaveLength(1)
 })

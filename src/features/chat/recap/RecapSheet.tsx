@@ -52,8 +52,8 @@ interface RecapBodyProps extends Pick<RecapSheetProps, 'sessionId' | 'title' | '
 }
 
 function RecapBody({ sessionId, title, cwd, onRecap }: RecapBodyProps) {
-  const { recap, ask } = useRecap(sessionId, cwd, onRecap)
-  return <RecapView title={title} recap={recap} onRetry={ask} />
+  const { recap, requestRecap } = useRecap(sessionId, cwd, onRecap)
+  return <RecapView title={title} recap={recap} onRetry={requestRecap} />
 }
 
 function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: string) => void) {
@@ -65,7 +65,7 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
   const [recap, setRecap] = useState<RecapState>({ state: 'loading' })
   const latestRequest = useRef<object | null>(null)
 
-  const ask = useStableCallback(async () => {
+  const requestRecap = useStableCallback(async () => {
     const request = {}
     latestRequest.current = request
     const show = (next: RecapState) => {
@@ -90,14 +90,17 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
   if (!hasStarted && (known || error !== null)) setHasStarted(true)
   useEffect(() => {
     if (!hasStarted) return
-    void ask()
+    void requestRecap()
     return () => {
       latestRequest.current = null
     }
-  }, [ask, hasStarted])
+  }, [requestRecap, hasStarted])
   const missingReason = useMissingContentReason(known, null)
-  if (hasStarted || missingReason === null) return { recap, ask }
-  return { recap: { state: 'failed', reason: missingReason } as const, ask: () => setHasStarted(true) }
+  if (hasStarted || missingReason === null) return { recap, requestRecap }
+  return {
+    recap: { state: 'failed', reason: missingReason } as const,
+    requestRecap: () => setHasStarted(true),
+  }
 }
 
 interface RecapViewProps {

@@ -11,7 +11,7 @@ import {
   useQuarantinedOutgoing,
 } from '@/features/sessions/outgoingMessages'
 import { useSessionErrorNotice } from '@/features/sessions/sessionErrors'
-import type { ChatMessageControls } from '@/features/sessions/useChatMessageControls'
+import type { ChatSendActions } from '@/features/sessions/useChatSendActions'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { UsageLimitCard } from '@/features/usage/UsageLimitCard'
@@ -20,7 +20,7 @@ import { stopRequestKey } from '@/tarn/adapter/pendingStops'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { approvalMessage } from '@/tarn/words/approvalCardTexts'
 import { useIsShortWindow, useIsWindowTooShortForTabBar } from '@/ui/windowShape'
-import { approvalOf } from '../questions/approval'
+import { approvalOf } from '../questions/approvalRequest'
 import { QuestionCard } from '../questions/QuestionCard'
 import { useMoveOrphanedAnswersToDraft } from '../questions/useStoredQuestionAnswers'
 
@@ -28,7 +28,7 @@ interface CardsAboveComposerProps {
   conversationId: string
   projectId?: string
   status: ConversationStatus
-  chat: ChatMessageControls
+  chat: ChatSendActions
   /** Default: opens the model picker. */
   onSwitchModel?: () => void
 }
@@ -80,7 +80,7 @@ export function useShouldHideTabBar({ question, usageLimit }: ConversationStatus
 export function useConversationComposerProps(
   conversationId: string,
   { known, busy, question, usageLimit }: ConversationStatus,
-  { onSend, onQueue, queues }: ChatMessageControls,
+  { onSend, onQueue, queues }: ChatSendActions,
 ): Omit<ComposerProps, 'draftKey'> {
   const { command } = useConnection()
   const stop = useWorkspaceSelector(workspace => workspace.stop)

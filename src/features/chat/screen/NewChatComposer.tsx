@@ -43,7 +43,7 @@ export function NewChatComposer({
   const { command } = useConnection()
   const onSend = async (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
     const { image, setImage } = settings
-    const sent = outgoingMessageManager.outbox.submitMessage({
+    const delivery = outgoingMessageManager.outbox.submitMessage({
       conversationId: newChatId,
       text: formatImageGenerationPrompt(text, image),
       attachments,
@@ -55,7 +55,7 @@ export function NewChatComposer({
     })
     settings.clearPreparedChoice()
     onSent()
-    await clearImageModeOnSend(sent, image, setImage)
+    await clearImageModeOnSend(delivery, image, setImage)
   }
   return (
     <BaseChatComposer

@@ -1,10 +1,10 @@
 // The composer of an open chat, with the cards that wait for the user above it.
 import { type ReactElement, useEffect } from 'react'
-import { useChatMessageControls } from '@/features/sessions/useChatMessageControls'
+import { useChatSendActions } from '@/features/sessions/useChatSendActions'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { markOpen } from '@/ui/perf/measureChatOpening'
+import { markOpen } from '@/ui/perf/chatOpenTimingProbe'
 import { BaseChatComposer, type ChatComposerProps } from './BaseChatComposer'
 import { CardsAboveComposer, useConversationComposerProps } from './CardsAboveComposer'
 import { clearImageModeOnSend, formatImageGenerationPrompt } from './imageGenerationMode'
@@ -19,7 +19,7 @@ interface SessionComposerProps extends ChatComposerProps {
 export function SessionComposer({ sessionId, status, above, ...shared }: SessionComposerProps) {
   const { projectAndChat, settings } = shared
   const { image, setImage } = settings
-  const chat = useChatMessageControls(sessionId, status, text => formatImageGenerationPrompt(text, image))
+  const chat = useChatSendActions(sessionId, status, text => formatImageGenerationPrompt(text, image))
   const onSend = (text: string, attachments: readonly Attachment[], appMention?: AppMention) =>
     clearImageModeOnSend(chat.onSend(text, attachments, appMention), image, setImage)
   const onQueue = (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {

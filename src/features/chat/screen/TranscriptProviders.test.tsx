@@ -38,18 +38,18 @@ test('a file name in a reply opens at once, in the folder that it most likely re
   )
   for (const name of ['out/rota.csv', 'a.ts']) await act(async () => open?.(name))
   await act(async () => document.querySelector<HTMLElement>('[role=link]')?.click())
-  const place = { projectId: 'shop', threadId: 'chat' }
+  const chatParams = { projectId: 'shop', threadId: 'chat' }
   expect(push.mock.calls.map(([{ params }]) => params)).toEqual([
-    { ...place, path: '/shop/src/out/rota.csv', named: 'out/rota.csv' },
-    { ...place, path: '/shop/src/a.ts', named: 'a.ts' },
-    { ...place, path: '/home/me/out/rota.csv', named: 'out/rota.csv', line: '3' },
+    { ...chatParams, path: '/shop/src/out/rota.csv', named: 'out/rota.csv' },
+    { ...chatParams, path: '/shop/src/a.ts', named: 'a.ts' },
+    { ...chatParams, path: '/home/me/out/rota.csv', named: 'out/rota.csv', line: '3' },
   ])
 })
 
 test("sends both the name and the guessed path, so that a file with this name in the chat's folder takes precedence", async () => {
-  const asked: unknown[] = []
+  const requests: unknown[] = []
   vi.spyOn(connection, 'command').mockImplementation((async (_: string, question: { paths: string[] }) => {
-    asked.push(question)
+    requests.push(question)
     return question
   }) as never)
   push.mockClear()
@@ -63,10 +63,10 @@ test("sends both the name and the guessed path, so that a file with this name in
   }
   await renderChat('spoken of', () => [turn])
   await act(async () => document.querySelector<HTMLElement>('[role=link]')?.click())
-  const meant = { path: '/home/me/logbook/README.md', named: 'README.md' }
-  expect(push.mock.calls.map(([{ params }]) => params)).toMatchObject([meant])
-  expect(asked).toMatchObject([{ paths: [meant.named], guesses: [meant.path] }])
-  expect(referencedFiles(text, turn).map(({ ref }) => ref)).toMatchObject([meant])
+  const expectedFile = { path: '/home/me/logbook/README.md', named: 'README.md' }
+  expect(push.mock.calls.map(([{ params }]) => params)).toMatchObject([expectedFile])
+  expect(requests).toMatchObject([{ paths: [expectedFile.named], guesses: [expectedFile.path] }])
+  expect(referencedFiles(text, turn).map(({ ref }) => ref)).toMatchObject([expectedFile])
 })
 
 /** Takes a function instead of the turns, because a chat can continue while it is open. */
@@ -93,51 +93,57 @@ test('a file name refers to the file of its own turn, even if another turn or ch
     paths,
   })) as never)
   push.mockClear()
-  const turnAbout = (place: string): Turn => ({
-    id: place,
+  const createTurnIn = (folder: string): Turn => ({
+    id: folder,
     items: [
       {
         type: 'text',
-        id: `${place}:text`,
+        id: `${folder}:text`,
         text: 'It is all in `notes.md`: [read it](notes.md).',
         fileScope: {},
       },
     ],
     copyText: '',
-    knownAbsolutePaths: [`/shop/${place}/notes.md`],
+    knownAbsolutePaths: [`/shop/${folder}/notes.md`],
   })
-  const chats: Record<string, Turn[]> = { one: [turnAbout('a'), turnAbout('b')], two: [turnAbout('c')] }
-  for (const [chat, said] of Object.entries(chats)) {
-    await renderChat(chat, () => said)
+  const chats: Record<string, Turn[]> = {
+    one: [createTurnIn('a'), createTurnIn('b')],
+    two: [createTurnIn('c')],
+  }
+  for (const [chat, turns] of Object.entries(chats)) {
+    await renderChat(chat, () => turns)
     for (const link of document.querySelectorAll<HTMLElement>('[role=link]'))
       await act(async () => link.click())
   }
-  const opened = ['a', 'b', 'c'].flatMap(place => [`/shop/${place}/notes.md`, `/shop/${place}/notes.md`])
+  const opened = ['a', 'b', 'c'].flatMap(folder => [`/shop/${folder}/notes.md`, `/shop/${folder}/notes.md`])
   expect(push.mock.calls.map(([{ params }]) => params.path)).toEqual(opened)
 })
 
 test.each(['before it writes it', 'while the computer still looks'])(
   'a file name that a turn mentions %s refers to the new file, not to an older one with the same name',
   async when => {
-    const looked = Promise.withResolvers<void>()
-    if (when === 'before it writes it') looked.resolve()
+    const responseReady = Promise.withResolvers<void>()
+    if (when === 'before it writes it') responseReady.resolve()
     vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: { paths: string[] }) => {
-      await looked.promise
+      await responseReady.promise
       return { paths }
     }) as never)
     push.mockClear()
-    const saying = (id: string, ...texts: string[]): Turn => ({
+    const createTurn = (id: string, ...texts: string[]): Turn => ({
       id,
       items: texts.map((text, at) => ({ type: 'text', id: `${id}:${at}`, text, fileScope: {} })),
       copyText: '',
     })
-    const before = { ...saying('before', 'See `notes.md`.'), knownAbsolutePaths: ['/shop/before/notes.md'] }
+    const before = {
+      ...createTurn('before', 'See `notes.md`.'),
+      knownAbsolutePaths: ['/shop/before/notes.md'],
+    }
     const announced = 'I will write `notes.md` now.'
-    const written = saying('now', announced, 'Done: `notes.md` is there.')
-    let turns = [before, saying('now', announced)]
+    const finishedTurn = createTurn('now', announced, 'Done: `notes.md` is there.')
+    let turns = [before, createTurn('now', announced)]
     await renderChat(when, () => turns)
-    turns = [before, { ...written, knownAbsolutePaths: ['/shop/now/notes.md'] }]
-    await act(async () => looked.resolve())
+    turns = [before, { ...finishedTurn, knownAbsolutePaths: ['/shop/now/notes.md'] }]
+    await act(async () => responseReady.resolve())
     await renderChat(when, () => turns)
     await act(async () => [...document.querySelectorAll<HTMLElement>('[role=link]')].at(-1)?.click())
     expect(push.mock.calls.map(([{ params }]) => params.path)).toEqual(['/shop/now/notes.md'])

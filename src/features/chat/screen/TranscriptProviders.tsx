@@ -9,7 +9,7 @@ import { InlineVisualLoader } from '@/features/markdown/visuals/useInlineVisualC
 import { OutboxCancel, outgoingMessageManager, useOutgoingFiles } from '@/features/sessions/outgoingMessages'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import {
-  CreateFilePathResolverContext,
+  CreateFileCheckContext,
   LocalAttachmentPreviews,
   TranscriptConversationId,
 } from '@/features/transcript/transcriptContexts'
@@ -109,13 +109,13 @@ export function TranscriptProviders(props: TranscriptProvidersProps) {
           <OutboxCancel value={cancelOutgoing}>
             <FileOpener value={openFile}>
               <MarkdownFileScope value={scope}>
-                <CreateFilePathResolverContext value={createTurnFileCheck}>
+                <CreateFileCheckContext value={createTurnFileCheck}>
                   <LocalPreviewOpener value={openPreview}>
                     <InlineVisualLoader value={loadVisual}>
                       <ThreadTitleLookup value={chatTitle}>{children}</ThreadTitleLookup>
                     </InlineVisualLoader>
                   </LocalPreviewOpener>
-                </CreateFilePathResolverContext>
+                </CreateFileCheckContext>
               </MarkdownFileScope>
             </FileOpener>
           </OutboxCancel>

@@ -77,7 +77,7 @@ test('shows the model that the account of a new chat will use, and chooses an ac
     told: ['codex', 'codex_tarn'],
     selectedAccounts: { codex: 'codex' },
   }
-  const shown = (model: string, account?: string, told = both.told) => {
+  const modelSummary = (model: string, account?: string, told = both.told) => {
     const chosen = { pick: { harness: 'codex', model, modelSettings: {} }, name: model }
     const accounts = new Map(account ? [['codex', account]] : [])
     const choice = { chosen, accounts }
@@ -86,9 +86,9 @@ test('shows the model that the account of a new chat will use, and chooses an ac
     )
     return [label, accountId, hasEffort]
   }
-  expect(shown('qwen4-max', 'codex_tarn')).toEqual(['Qwen4 Max', 'codex_tarn', false])
-  expect(shown('qwen4-max')).toEqual(['Qwen4 Max', 'codex_tarn', false])
-  expect(shown('gpt')).toEqual(['GPT', 'codex', true])
-  expect(shown('gone', 'codex_tarn')).toEqual(['GPT-6 Luna', 'codex_tarn', false])
-  expect(shown('gone', 'codex_tarn', [])).toEqual(['gone', 'codex_tarn', false])
+  expect(modelSummary('qwen4-max', 'codex_tarn')).toEqual(['Qwen4 Max', 'codex_tarn', false])
+  expect(modelSummary('qwen4-max')).toEqual(['Qwen4 Max', 'codex_tarn', false])
+  expect(modelSummary('gpt')).toEqual(['GPT', 'codex', true])
+  expect(modelSummary('gone', 'codex_tarn')).toEqual(['GPT-6 Luna', 'codex_tarn', false])
+  expect(modelSummary('gone', 'codex_tarn', [])).toEqual(['gone', 'codex_tarn', false])
 })

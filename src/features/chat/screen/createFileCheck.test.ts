@@ -7,9 +7,13 @@ test('checks names in batches of up to 50, and each name only once', async () =>
   )
   const check = createFileCheck('place 1', resolve)
   const names = Array.from({ length: 59 }, (_, i) => `file-${i}`)
-  const found = await Promise.all([...names, 'gone', 'gone', 'file-1'].map(check))
+  const resolvedPaths = await Promise.all([...names, 'gone', 'gone', 'file-1'].map(check))
   expect(resolve.mock.calls.map(([paths]) => paths.length)).toEqual([50, 10])
-  expect([found[58], found[59], found.at(-1)]).toEqual(['/home/file-58', null, '/home/file-1'])
+  expect([resolvedPaths[58], resolvedPaths[59], resolvedPaths.at(-1)]).toEqual([
+    '/home/file-58',
+    null,
+    '/home/file-1',
+  ])
   expect([check.peek('file-58'), check.peek('gone'), check.peek('new')]).toEqual([
     '/home/file-58',
     null,
@@ -20,7 +24,7 @@ test('checks names in batches of up to 50, and each name only once', async () =>
 })
 
 test('names that come up during a request are sent together in the next one', async () => {
-  const answers: ((found: string[]) => void)[] = []
+  const answers: ((paths: string[]) => void)[] = []
   const resolve = vi.fn((_: readonly string[]) => new Promise<string[]>(answer => answers.push(answer)))
   const check = createFileCheck('place 4', resolve)
   for (const name of ['a', 'b', 'c']) {

@@ -1,6 +1,6 @@
 // Asks the computer which names in an agent's text are files. Names are sent in batches, and the results are cached for
 // each turn of a chat.
-import type { FilePathResolver } from '@/features/markdown/markdownContexts'
+import type { FileExistenceCheck } from '@/features/markdown/markdownContexts'
 import { batchRequests } from '@/tarn/batchRequests'
 
 const MAX_CACHED_TURNS = 500
@@ -19,12 +19,12 @@ type KnownFiles = Map<string, { found: string | null; at: number }>
 const knownFilesByTurn = new Map<string, KnownFiles>()
 
 function knownFilesOf(turnKey: string): KnownFiles {
-  const known = knownFilesByTurn.get(turnKey) ?? new Map()
+  const knownFiles = knownFilesByTurn.get(turnKey) ?? new Map()
   // Move this entry to the end, so that the least recently used one is deleted first.
   knownFilesByTurn.delete(turnKey)
-  knownFilesByTurn.set(turnKey, known)
+  knownFilesByTurn.set(turnKey, knownFiles)
   if (knownFilesByTurn.size > MAX_CACHED_TURNS) knownFilesByTurn.delete(knownFilesByTurn.keys().next().value!)
-  return known
+  return knownFiles
 }
 
 /**
@@ -35,8 +35,8 @@ export function createFileCheck(
   turnKey: string,
   resolve: ResolveFiles,
   isResolutionFinal: (path: string) => boolean = () => true,
-): FilePathResolver {
-  const known = knownFilesOf(turnKey)
+): FileExistenceCheck {
+  const knownFiles = knownFilesOf(turnKey)
   const pending = new Map<string, Promise<string | null>>()
   const resolveInBatches = batchRequests(resolve)
 
@@ -46,7 +46,7 @@ export function createFileCheck(
       // must not be cached.
       const wasFinal = isResolutionFinal(path)
       const found = (await resolveInBatches(path)) ?? null
-      if (!found || wasFinal) known.set(path, { found, at: Date.now() })
+      if (!found || wasFinal) knownFiles.set(path, { found, at: Date.now() })
       return found
     } catch {
       // Nothing is cached, so the next mention of the file checks again.
@@ -56,12 +56,12 @@ export function createFileCheck(
     }
   }
   const check = (path: string): Promise<string | null> => {
-    const cached = known.get(path)
+    const cached = knownFiles.get(path)
     if (cached && (cached.found || Date.now() - cached.at < MISSING_FILE_TTL_MS))
       return Promise.resolve(cached.found)
     const result = pending.get(path) ?? request(path)
     pending.set(path, result)
     return result
   }
-  return Object.assign(check, { peek: (path: string) => known.get(path)?.found })
+  return Object.assign(check, { peek: (path: string) => knownFiles.get(path)?.found })
 }

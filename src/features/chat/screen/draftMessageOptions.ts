@@ -34,8 +34,8 @@ export function updateDraftMessageOptions(draftKey: string, change: DraftMessage
  * Serializes the options for storage. Leaves out a `plan` of false, so that merging two drafts can't turn off "Plan
  * first".
  */
-export function serializeDraftMessageOptions({ plan, ...others }: DraftMessageOptions): string {
-  const options: DraftMessageOptions = { ...others, ...(plan && { plan }) }
+export function serializeDraftMessageOptions({ plan, ...otherOptions }: DraftMessageOptions): string {
+  const options: DraftMessageOptions = { ...otherOptions, ...(plan && { plan }) }
   const isEmpty = Object.values(options).every(value => value === undefined)
   return isEmpty ? '' : JSON.stringify(options)
 }

@@ -28,13 +28,13 @@ export function imageModeChipLabel({ ratio }: ImageGenerationMode): string {
  * fails.
  */
 export async function clearImageModeOnSend(
-  sent: Promise<unknown>,
+  delivery: Promise<unknown>,
   image: ImageGenerationMode | null,
   setImage: (mode: ImageGenerationMode | null) => void,
 ): Promise<void> {
   setImage(null)
   try {
-    await sent
+    await delivery
   } catch (failure) {
     setImage(image)
     throw failure

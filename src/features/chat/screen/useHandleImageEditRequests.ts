@@ -3,7 +3,7 @@
 import { useEffect } from 'react'
 import { setChatEditHandler } from '@/features/media/chatEditHandlers'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
-import { sendMessageToChat } from '@/features/sessions/useChatMessageControls'
+import { sendMessageToChat } from '@/features/sessions/useChatSendActions'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import { getLanguage } from '@/i18n'
 import { randomUuid } from '@/platform/random'

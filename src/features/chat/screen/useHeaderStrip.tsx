@@ -21,8 +21,8 @@ export function useHeaderStrip(
   const connection = useConnectionBelow(error, () => sessionId && reloadConversation(sessionId))
   const path = usePathname()
   const { mutedIds } = useProjectNotificationPrefs()
-  const others = chats ?? otherWorkingSessions(sessions, sessionId, mutedIds)
-  if (!focused || others.length === 0) return connection
+  const otherChats = chats ?? otherWorkingSessions(sessions, sessionId, mutedIds)
+  if (!focused || otherChats.length === 0) return connection
   // `belowPasses` marks a message that disappears soon. Give it the height of the pill that it replaces, so that the
   // chat doesn't move.
   if (connection.belowPasses) return { below: connection.below, belowHeight: PILL_HEIGHT }
@@ -31,7 +31,7 @@ export function useHeaderStrip(
     below: (
       <WorkingSessionsPill
         variant="header"
-        sessions={others}
+        sessions={otherChats}
         projects={projects}
         currentSessionId={sessionId}
         currentPathname={path}

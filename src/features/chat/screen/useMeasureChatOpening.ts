@@ -1,7 +1,7 @@
 // Measures how fast a chat opens, starting with the first render of its screen. Only in test builds.
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
-import { markOpen, setOpenProbeCached, startOpenProbe } from '@/ui/perf/measureChatOpening'
+import { markOpen, setOpenProbeCached, startOpenProbe } from '@/ui/perf/chatOpenTimingProbe'
 
 /** Call this before all other hooks of the screen, so that their time is included. */
 export function useMeasureChatOpening(sessionId: string): void {

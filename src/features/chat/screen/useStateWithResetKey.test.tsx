@@ -6,12 +6,12 @@ import { useStateWithResetKey } from './useStateWithResetKey'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
-const seen: string[] = []
+const renderedStates: string[] = []
 let set: (state: string) => void
 
 function Screen({ chat }: { chat: string }) {
   const [state, setState] = useStateWithResetKey(chat, 'nothing')
-  seen.push(`${chat}: ${state}`)
+  renderedStates.push(`${chat}: ${state}`)
   set = setState
   return null
 }
@@ -21,11 +21,11 @@ test('another chat starts with the initial state, and a late change for the prev
   await act(async () => root.render(<Screen chat="one" />))
   const setOfOne = set
   await act(async () => setOfOne('a picture'))
-  expect(seen.at(-1)).toBe('one: a picture')
+  expect(renderedStates.at(-1)).toBe('one: a picture')
 
-  seen.length = 0
+  renderedStates.length = 0
   await act(async () => root.render(<Screen chat="two" />))
   await act(async () => setOfOne('too late'))
-  expect([...new Set(seen)]).toEqual(['two: nothing'])
+  expect([...new Set(renderedStates)]).toEqual(['two: nothing'])
   await act(async () => root.unmount())
 })

@@ -5,9 +5,9 @@ export function useStateWithResetKey<State>(scope: string, initial: State): [Sta
   const [stored, setStored] = useState({ scope, state: initial })
   const current = stored.scope === scope ? stored : { scope, state: initial }
   if (current !== stored) setStored(current)
-  const set = useCallback(
+  const setState = useCallback(
     (state: State) => setStored(now => (now.scope === scope && now.state !== state ? { scope, state } : now)),
     [scope],
   )
-  return [current.state, set]
+  return [current.state, setState]
 }

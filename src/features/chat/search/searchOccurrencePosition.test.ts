@@ -35,8 +35,8 @@ test.each([
   // Three of these six occurrences belong to a diagram, whose text can't be found on the screen.
   ['lamp', 5, 6, 100],
 ])('finds "%s", index %d of %d, at %d', (needle, index, count, top) => {
-  const place = findOccurrencePosition(reply, { needle, index, count })
-  expect(place && Math.abs(estimateOccurrenceY(place) - top)).toBeLessThan(13)
+  const position = findOccurrencePosition(reply, { needle, index, count })
+  expect(position && Math.abs(estimateOccurrenceY(position) - top)).toBeLessThan(13)
 })
 
 test("text that isn't rendered has no position", () => {

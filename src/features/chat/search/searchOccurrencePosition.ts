@@ -85,12 +85,12 @@ export function estimateOccurrenceY({ element, charactersBefore }: OccurrencePos
 export function estimateOccurrenceX({ element, charactersBefore }: OccurrencePosition): number {
   const { left, width } = boundsOf(element)
   const lines = (element.textContent ?? '').split('\n')
-  const longest = lines.reduce((most, { length }) => Math.max(most, length), 1)
+  const maxLineLength = lines.reduce((max, { length }) => Math.max(max, length), 1)
   let passed = 0
   for (const line of lines) {
     const letters = [...line.matchAll(/\S/g)]
     const letter = letters[charactersBefore - passed]
-    if (letter) return left + (width * letter.index) / longest
+    if (letter) return left + (width * letter.index) / maxLineLength
     passed += letters.length
   }
   return left

@@ -41,8 +41,8 @@ test.each([
       workHeader("*Hm,* on the way it's"),
     ),
   ]
-  const found = findInChatMatches(turns, query)
-  expect(found.map(({ turnIndex, itemId, start }) => `${turnIndex} ${itemId} ${start}`)).toEqual(places)
+  const matches = findInChatMatches(turns, query)
+  expect(matches.map(({ turnIndex, itemId, start }) => `${turnIndex} ${itemId} ${start}`)).toEqual(places)
 })
 
 const show = vi.fn()
@@ -62,25 +62,25 @@ function Chat({ turns, id: conversationId = 'chat', open = true }: ChatProps) {
 test("scrolls to each match once, and doesn't scroll while an agent adds text", () => {
   const host = createRoot(document.createElement('div'))
   const draw = (props: ChatProps) => act(() => host.render(<Chat {...props} />))
-  const look = () => [search.bar.query, search.bar.matchIndex, search.bar.matchCount]
+  const searchBarState = () => [search.bar.query, search.bar.matchIndex, search.bar.matchCount]
   const turns = [turn('0', userMessage('a')), turn('1', userMessage('b')), turn('2', reply('a'))]
 
   draw({ turns })
   act(() => search.bar.onChangeQuery('a'))
   act(() => search.bar.onPrev())
-  expect(look()).toEqual(['a', 1, 2])
+  expect(searchBarState()).toEqual(['a', 1, 2])
   expect(search.highlight).toEqual({ query: 'a', activeTurnId: '2', activeItemId: 'reply:a' })
   draw({ turns: [...turns, turn('3', reply('bcd'))] })
   act(() => search.bar.onNext())
   expect(show.mock.calls.map(([match]) => match.turnIndex)).toEqual([0, 2, 0])
   draw({ turns: [turn('older', userMessage('aa')), ...turns] })
-  expect(look()).toEqual(['a', 2, 4])
+  expect(searchBarState()).toEqual(['a', 2, 4])
   expect(show).toHaveBeenCalledTimes(3)
 
   draw({ turns, id: 'another' })
-  expect(look()).toEqual(['', 0, 0])
+  expect(searchBarState()).toEqual(['', 0, 0])
   act(() => search.bar.onChangeQuery('b'))
   draw({ turns, id: 'another', open: false })
   draw({ turns, id: 'another' })
-  expect([...look(), search.highlight]).toEqual(['', 0, 0, null])
+  expect([...searchBarState(), search.highlight]).toEqual(['', 0, 0, null])
 })

@@ -45,9 +45,9 @@ export function subscribeToGuestShare(
   const stop = live.guestShares.subscribe(notify)
   notify()
   threadIdFor(conversationId).then(
-    found => {
-      if (found === threadId) return
-      threadId = found
+    resolvedThreadId => {
+      if (resolvedThreadId === threadId) return
+      threadId = resolvedThreadId
       notify()
     },
     () => {},

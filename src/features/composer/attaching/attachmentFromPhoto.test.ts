@@ -51,8 +51,8 @@ test('the message about a file that is too large contains its name and the limit
 })
 
 test("the MIME type is derived from the file name if the picker doesn't provide one", () => {
-  const known = [mimeFor('A.PDF'), mimeFor('b.md', 'application/octet-stream'), mimeFor('c.md', 'text/x')]
-  expect([...known, mimeFor('constructor')]).toEqual([
+  const mimeTypes = [mimeFor('A.PDF'), mimeFor('b.md', 'application/octet-stream'), mimeFor('c.md', 'text/x')]
+  expect([...mimeTypes, mimeFor('constructor')]).toEqual([
     'application/pdf',
     'text/markdown',
     'text/x',

@@ -5,7 +5,7 @@ import { t } from '@/i18n'
 import { appFileStorage } from '@/platform/appFileStorage'
 import { clipboard } from '@/platform/clipboard'
 import { chooseFiles, type PickedFile } from '@/platform/documentPicker'
-import { externalLinkApi } from '@/platform/externalLinkApi'
+import { linkingApi } from '@/platform/linkingApi'
 import type { InsertedFile } from '@/platform/pasteAndDrop'
 import { type PickedPhoto, photoPicker } from '@/platform/photoPicker'
 import { randomUuid } from '@/platform/random'
@@ -99,7 +99,7 @@ export const pickFiles: AttachmentPicker = async (limit, onPicked) =>
   prepareFiles(await runPicker('files', chooseFiles), limit, onPicked)
 
 /** Returns a picker that attaches files which were pasted or dropped. */
-export const createPastedOrDroppedFilesPicker =
+export const preparePastedOrDroppedFiles =
   (insertedFiles: readonly InsertedFile[]): AttachmentPicker =>
   async (limit, onPicked) => {
     const picked = insertedFiles.filter(({ isFolder }) => !isFolder)
@@ -191,11 +191,11 @@ export async function cameraAllowed(): Promise<boolean> {
     message: t("To take photos here, turn on the camera for Tarn in your phone's Settings."),
     confirm: t('Open Settings'),
   })
-  if (opensSettings) externalLinkApi.openPhoneSettings().catch(() => {})
+  if (opensSettings) linkingApi.openPhoneSettings().catch(() => {})
   return false
 }
 
-interface InterruptedPickResult {
+interface RecoveredAttachments {
   attachments: Attachment[]
   /** The user was picking something, but the result couldn't be recovered. */
   lost: boolean
@@ -207,17 +207,17 @@ let hasRecovered = false
  * Returns the files that the user was picking when the system closed the app. Only the first call after startup can
  * find any.
  */
-export async function recoverPick(maxAttachments: number): Promise<InterruptedPickResult> {
+export async function recoverPick(maxAttachments: number): Promise<RecoveredAttachments> {
   const kind = hasRecovered ? null : readOpenPicker()
   hasRecovered = true
   if (!kind) return { attachments: [], lost: false }
   storeOpenPicker(null)
   const photos = kind === 'files' ? null : await photoPicker.recoverPending().catch(() => null)
   if (!photos) return { attachments: [], lost: true }
-  const found = photos
+  const pickedPhotos = photos
     .slice(0, maxAttachments)
     .map(photo => ({ name: photo.fileName, read: () => fromPhoto(photo) }))
-  return { attachments: await readAttachments(found), lost: false }
+  return { attachments: await readAttachments(pickedPhotos), lost: false }
 }
 
 function readOpenPicker(): string | null {
@@ -233,15 +233,17 @@ async function readAttachments(
   chosen: readonly { name?: string | null; read: () => Promise<Attachment> }[],
 ): Promise<Attachment[]> {
   const failures: string[] = []
-  const found = await mapSequentially(chosen, ({ name, read }) =>
+  const results = await mapSequentially(chosen, ({ name, read }) =>
     read().catch((failure: unknown) => {
-      const lost = name ? t('{name} could not be read. Choose it again.', { name }) : t(ATTACHMENT_LOST_TEXT)
-      failures.push(failure instanceof AttachRefused ? failure.message : lost)
+      const unreadableMessage = name
+        ? t('{name} could not be read. Choose it again.', { name })
+        : t(ATTACHMENT_LOST_TEXT)
+      failures.push(failure instanceof AttachRefused ? failure.message : unreadableMessage)
       return null
     }),
   )
   if (failures.length > 0) tell(t('Could not attach'), failures.join('\n'))
-  return found.filter(each => each !== null)
+  return results.filter(each => each !== null)
 }
 
 async function mapSequentially<From, To>(

@@ -14,8 +14,8 @@ import { withOriginal } from './attachmentFromPhoto'
 import { type AttachmentPicker, recoverPick } from './attachmentPickers'
 import { AttachRefused, removeTooLargeFiles, showAttachmentLimitDialog } from './attachmentSizeLimits'
 
-export function attachFailure(attachmentError: unknown): string {
-  return attachmentError instanceof AttachRefused ? attachmentError.message : t(ATTACHMENT_LOST_TEXT)
+export function attachFailure(errorToDescribe: unknown): string {
+  return errorToDescribe instanceof AttachRefused ? errorToDescribe.message : t(ATTACHMENT_LOST_TEXT)
 }
 
 /**
@@ -45,19 +45,19 @@ async function pickAndAdd(
   freeSlots: number,
   shouldFocus: boolean,
 ): Promise<boolean> {
-  const shown = new Set<string>()
+  const placeholderIds = new Set<string>()
   const add = (attachments: readonly Attachment[]) => {
     composition.updateAttachments(current => [...current, ...attachments].slice(0, MAX_ATTACHMENTS))
     if (shouldFocus && attachments.length > 0) composition.setState({ keyboardRequest: { visible: true } })
   }
   try {
     const picked = await picker(freeSlots, placeholders => {
-      for (const { id } of placeholders) shown.add(id)
+      for (const { id } of placeholders) placeholderIds.add(id)
       add(placeholders)
     })
     for (const attachment of removeTooLargeFiles(picked)) {
       const saved = await saveContent(composition.outgoing.files, attachment)
-      if (!shown.has(saved.id)) add([saved])
+      if (!placeholderIds.has(saved.id)) add([saved])
       else if (!replaceAttachment(composition, saved.id, () => saved))
         deleteSavedContent(composition.outgoing.files, [saved])
     }
@@ -65,7 +65,7 @@ async function pickAndAdd(
     tell(t('Could not attach'), attachFailure(failure))
   }
   const { attachments } = composition
-  const available = attachments.filter(({ id, pending }) => !(pending && shown.has(id)))
+  const available = attachments.filter(({ id, pending }) => !(pending && placeholderIds.has(id)))
   composition.updateAttachments(() => available)
   return available.length === attachments.length
 }
@@ -142,10 +142,11 @@ export async function refreshAttachmentUris(composition: MessageComposition): Pr
   const { files } = composition.outgoing
   for (const attachment of composition.attachments) {
     const { id, uploaded } = attachment
-    const found = await withReadableUri(files, attachment).catch(() => null)
-    if (found && found.uri !== attachment.uri)
-      replaceAttachment(composition, id, current => ({ ...current, uri: found.uri }))
-    if (!found && !uploaded) composition.updateAttachments(current => current.filter(each => each.id !== id))
+    const readable = await withReadableUri(files, attachment).catch(() => null)
+    if (readable && readable.uri !== attachment.uri)
+      replaceAttachment(composition, id, current => ({ ...current, uri: readable.uri }))
+    if (!readable && !uploaded)
+      composition.updateAttachments(current => current.filter(each => each.id !== id))
   }
 }
 

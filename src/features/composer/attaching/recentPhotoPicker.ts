@@ -12,8 +12,16 @@ export const createRecentPhotoPicker =
   ({ id: photoId, filename }: LibraryPhoto): AttachmentPicker =>
   async (_, onPicked) => {
     const id = randomUuid()
-    const shown = { id, photoId, name: filename, mimeType: 'image/jpeg', size: 0, uri: photoId, data: '' }
-    onPicked([{ ...shown, pending: true }])
+    const placeholder = {
+      id,
+      photoId,
+      name: filename,
+      mimeType: 'image/jpeg',
+      size: 0,
+      uri: photoId,
+      data: '',
+    }
+    onPicked([{ ...placeholder, pending: true }])
     const { uri, width, height } = await photoLibrary.original(photoId)
     const photo = { uri, width, height, fileName: filename, mimeType: mimeFor(filename) }
     return [{ ...(await fromPhoto(photo, { id, keepOriginal: false })), photoId }]

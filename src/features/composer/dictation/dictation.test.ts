@@ -3,25 +3,25 @@ import { describeMicrophoneError, formatElapsedSeconds, pickSupportedAudioMime }
 import { type AudioClip, transcribeAudioClip } from './transcription'
 
 const transcribe = (response: Response, more: Partial<AudioClip> = {}) => {
-  const asked: { url: string; init?: RequestInit }[] = []
+  const requests: { url: string; init?: RequestInit }[] = []
   const fetchImpl = async (url: unknown, init?: RequestInit) => {
-    asked.push({ url: String(url), init })
+    requests.push({ url: String(url), init })
     return response
   }
   const text = transcribeAudioClip({ origin: 'http://desk/', bytes: new Uint8Array(3), fetchImpl, ...more })
-  return { asked, text }
+  return { requests, text }
 }
 
 test('a clip is uploaded unchanged, with its metadata in the URL', async () => {
-  const { asked, text } = transcribe(Response.json({ text: ' lamp ', transcript: 'no' }), {
+  const { requests, text } = transcribe(Response.json({ text: ' lamp ', transcript: 'no' }), {
     threadId: ' ',
     sessionToken: 's',
   })
   expect(await text).toBe('lamp')
-  expect(asked[0]?.url).toBe(
+  expect(requests[0]?.url).toBe(
     'http://desk/api/voice/transcribe?provider=codex&cwd=.&mimeType=audio%2Fwebm&sampleRateHz=48000&durationMs=1000&locale=en-US',
   )
-  expect(asked[0]?.init?.headers).toEqual({ 'Content-Type': 'audio/webm', Authorization: 'Bearer s' })
+  expect(requests[0]?.init?.headers).toEqual({ 'Content-Type': 'audio/webm', Authorization: 'Bearer s' })
   expect(await transcribe(Response.json({ transcript: 'yes' })).text).toBe('yes')
   expect(await transcribe(Response.json(3)).text).toBe('')
 })
@@ -29,12 +29,12 @@ test('a clip is uploaded unchanged, with its metadata in the URL', async () => {
 test.each([
   ['No space left on device', 'Something went wrong on this phone. Try again, or reopen Tarn.'],
   ['Software caused connection abort', 'Reconnect to your computer to transcribe voice.'],
-])('the error “%s” is explained in plain language', async (cause, words) => {
+])('the error “%s” is explained in plain language', async (cause, message) => {
   const fetchImpl = async () => {
     throw new Error(`Call to function 'NativeRequest.start' has been rejected.\n→ Caused by: ${cause}`)
   }
   const { text } = transcribe(new Response(), { fetchImpl })
-  await expect(text).rejects.toThrow(words)
+  await expect(text).rejects.toThrow(message)
 })
 
 test.each([
@@ -42,14 +42,14 @@ test.each([
   [413, 'too long'],
   [501, 'Update Tarn'],
   [500, "Couldn't transcribe"],
-])('HTTP status %i has its own error message', async (status, words) => {
-  await expect(transcribe(new Response('', { status })).text).rejects.toThrow(words)
+])('HTTP status %i has its own error message', async (status, message) => {
+  await expect(transcribe(new Response('', { status })).text).rejects.toThrow(message)
 })
 
 test("an empty recording isn't sent", async () => {
-  const { asked, text } = transcribe(Response.json({}), { bytes: new Uint8Array() })
+  const { requests, text } = transcribe(Response.json({}), { bytes: new Uint8Array() })
   await expect(text).rejects.toThrow("Didn't catch any speech")
-  expect(asked).toEqual([])
+  expect(requests).toEqual([])
 })
 
 test('formats the elapsed time, picks a supported audio type and explains microphone errors', () => {

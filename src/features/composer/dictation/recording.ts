@@ -47,6 +47,6 @@ export function describeMicrophoneError(failure: unknown): string {
 }
 
 export function formatElapsedSeconds(seconds: number): string {
-  const whole = Math.max(0, Math.floor(seconds))
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+  const totalSeconds = Math.max(0, Math.floor(seconds))
+  return `${Math.floor(totalSeconds / 60)}:${String(totalSeconds % 60).padStart(2, '0')}`
 }

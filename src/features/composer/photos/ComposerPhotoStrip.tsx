@@ -46,14 +46,14 @@ export function useComposerPhotoStrip(
 async function newestPhotos(): Promise<LibraryPhoto[]> {
   const [photos] = await Promise.all([
     photoLibrary.newest(RECENT_PHOTO_COUNT).catch(() => []),
-    keyboardGone(),
+    whenKeyboardHidden(),
   ])
   return photos
 }
 
 const KEYBOARD_HIDE_TIMEOUT_MS = 400
 
-function keyboardGone(): Promise<void> {
+function whenKeyboardHidden(): Promise<void> {
   if (!Keyboard.isVisible()) return Promise.resolve()
   return new Promise(resolve => {
     const end = () => {
@@ -75,7 +75,7 @@ interface ComposerPhotoStripProps extends ReturnType<typeof useComposerPhotoStri
 }
 
 export function ComposerPhotoStrip({ composition, strip, open, close }: ComposerPhotoStripProps) {
-  const attachments = useDraftValue(composition, written => written.attachments)
+  const attachments = useDraftValue(composition, draft => draft.attachments)
   return (
     <QuickPhotoPicker
       open={open}

@@ -1,13 +1,13 @@
 // Lets components within a chat add a quote to that chat's composer, or focus it.
 import { createContext, type ReactNode } from 'react'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { focusComposer, quoteInto } from './composerQuoteInbox'
+import { focusComposer, quoteInto } from './pendingComposerQuotes'
 
 /** Adds a quote to the composer of the surrounding chat. Null outside of a chat. */
-export const ComposerQuote = createContext<((text: string) => void) | null>(null)
+export const ComposerQuote = createContext<((textToQuote: string) => void) | null>(null)
 export const ComposerFocus = createContext<(() => void) | null>(null)
 
-interface ComposerActionsProviderProps {
+interface ComposerSeamsProviderProps {
   /** Conversation id. */
   inboxKey: string
   /** Replaces the composer's placeholder when the composer is focused through `ComposerFocus`. */
@@ -22,7 +22,7 @@ export function ComposerSeamsProvider({
   focusHint,
   onFocus,
   children,
-}: ComposerActionsProviderProps) {
+}: ComposerSeamsProviderProps) {
   const quote = useStableCallback((text: string) => quoteInto(inboxKey, text))
   const focus = useStableCallback(() => {
     onFocus?.()

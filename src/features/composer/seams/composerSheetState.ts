@@ -10,15 +10,15 @@ export interface ComposerOverlay {
 let overlay: ComposerOverlay = { plusOpen: false, modelSheetOpen: false }
 const listeners = createListeners()
 
-function setOpen(field: keyof ComposerOverlay, open: boolean): void {
+function setSheetOpen(field: keyof ComposerOverlay, open: boolean): void {
   if (overlay[field] === open) return
   overlay = { ...overlay, [field]: open }
   listeners.notify()
 }
 
-export const setPlusOpen = (open: boolean): void => setOpen('plusOpen', open)
+export const setPlusOpen = (isMenuOpen: boolean): void => setSheetOpen('plusOpen', isMenuOpen)
 /** Call this when the chat's model sheet or permission sheet opens or closes. */
-export const setModelSheetOpen = (open: boolean): void => setOpen('modelSheetOpen', open)
+export const setModelSheetOpen = (open: boolean): void => setSheetOpen('modelSheetOpen', open)
 
 export const readComposerOverlay = (): ComposerOverlay => overlay
 

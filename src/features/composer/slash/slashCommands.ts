@@ -64,14 +64,14 @@ export function mergeSlashCommands(
   const commands = defaultSlashCommands(language).filter(
     ({ name }) => !supportedBuiltIns || supportedBuiltIns.includes(name),
   )
-  const known = new Set(commands.map(({ name }) => name))
+  const takenNames = new Set(commands.map(({ name }) => name))
   for (const { name: rawName, description, argumentHint } of providerCommands) {
     const name = rawName.trim().replace(/^\/+/, '')
     const key = name.toLowerCase()
     // Ignore names with several words. The name is inserted into the user's message, and could contain an instruction
     // that the user didn't write.
-    if (!isOneWord(name, MAX_NAME_LENGTH) || known.has(key)) continue
-    known.add(key)
+    if (!isOneWord(name, MAX_NAME_LENGTH) || takenNames.has(key)) continue
+    takenNames.add(key)
     commands.push({
       id: `provider:${key}`,
       name,

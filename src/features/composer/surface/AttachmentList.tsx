@@ -17,7 +17,7 @@ import {
 import { AttachmentChip } from './AttachmentChip'
 
 export function AttachmentList({ composition }: { composition: MessageComposition }) {
-  const attachments = useDraftValue(composition, written => written.attachments)
+  const attachments = useDraftValue(composition, draft => draft.attachments)
   const { waitingForFiles } = useMessageCompositionState(composition)
   if (attachments.length === 0) return null
   return (
@@ -51,11 +51,11 @@ function Chip({ composition, attachment }: { composition: MessageComposition; at
 }
 
 function WaitingMessage({ attachments }: { attachments: readonly Attachment[] }) {
-  const left = useUploadingAttachmentCount(attachments.map(({ id }) => id))
+  const uploadingCount = useUploadingAttachmentCount(attachments.map(({ id }) => id))
   return (
     <View aria-live="polite" style={{ maxWidth: 200 }}>
       <AppText variant="caption" tone="muted" numberOfLines={2}>
-        {t('Sending once {n} uploads finish…', { n: Math.max(1, left) })}
+        {t('Sending once {n} uploads finish…', { n: Math.max(1, uploadingCount) })}
       </AppText>
     </View>
   )

@@ -18,19 +18,19 @@ vi.mock('@/platform/keyboard', async original => ({
 test('a long draft shrinks to make room for a question if the keyboard leaves little space', async () => {
   const host = document.createElement('div')
   const root = createRoot(host)
-  const heightWith = async (keyboard: number, asked: boolean) => {
+  const heightWith = async (keyboard: number, hasQuestion: boolean) => {
     phone.keyboard = keyboard
-    const rest = { placeholder: '', locked: false, expanded: true, editable: true }
+    const otherProps = { placeholder: '', locked: false, expanded: true, editable: true }
     const callbacks = { onFocus() {}, onBlur() {}, onPressIn() {} }
-    const key = `${keyboard} ${asked}`
+    const key = `${keyboard} ${hasQuestion}`
     await act(async () =>
       root.render(
         <ComposerField
           key={key}
           composition={messageCompositionFor('chat')}
           input={createRef()}
-          hasQuestion={asked}
-          {...rest}
+          hasQuestion={hasQuestion}
+          {...otherProps}
           {...callbacks}
         />,
       ),

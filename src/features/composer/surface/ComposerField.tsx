@@ -46,7 +46,7 @@ export function ComposerField({
   const isEmpty = isEmptyNow && wasEmpty
   const fontScale = Math.min(PixelRatio.getFontScale(), MAX_FONT_SCALE)
   const { min, max } = fieldHeights(fontScale)
-  const hasFiles = useDraftValue(composition, written => written.attachments.length > 0)
+  const hasFiles = useDraftValue(composition, draft => draft.attachments.length > 0)
   const availableHeight = useWindowDimensions().height - useKeyboardHeight()
   const isCrowded = hasQuestion && availableHeight < 3 * max
   // If there is little space, as in landscape, keep the minimum height. A taller field would push the attachments off
@@ -104,7 +104,7 @@ export function ComposerField({
  * Used by two hooks, one of which updates a frame late. The placeholder is shown only if both return true, so it
  * disappears with the first letter.
  */
-const isBlank = (written: MessageComposition) => written.text === ''
+const isBlank = (draft: MessageComposition) => draft.text === ''
 
 const FIELD_STYLE = { padding: 0 } as const
 /** The same padding for one line and for six, so that the text doesn't jump when a second line is added. */

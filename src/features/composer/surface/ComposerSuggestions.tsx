@@ -20,7 +20,7 @@ interface ComposerSuggestionsProps extends ComposerSuggestionSources {
 
 export function ComposerSuggestions({ composition, onBrowseApps, ...sources }: ComposerSuggestionsProps) {
   const state = useMessageCompositionState(composition)
-  const text = useDraftValue(composition, written => (canHaveSuggestions(written.text) ? written.text : ''))
+  const text = useDraftValue(composition, draft => (canHaveSuggestions(draft.text) ? draft.text : ''))
   const list = suggestionsFor(text, state, sources)
   if (!list) return null
   const onClose = () => dismissComposerSuggestions(composition, list)

@@ -33,7 +33,7 @@ export function ComposerTrailingButtons(props: ComposerTrailingButtonsProps) {
   const { composition, expanded, busy, onStop, offline, sendsOffline, dictation, permissionIndicator } = props
   const canSend = useDraftValue(
     composition,
-    written => written.text.trim() !== '' || written.attachments.length > 0,
+    draft => draft.text.trim() !== '' || draft.attachments.length > 0,
   )
   const action = trailingAction({ canSend, busy, canStop: onStop !== undefined })
   return (

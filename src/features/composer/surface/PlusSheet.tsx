@@ -38,7 +38,7 @@ export interface PlusSheetOptions {
   onSkills?: () => void
 }
 
-interface ComposerPlusSheetProps {
+interface PlusSheetProps {
   open: boolean
   onClose: () => void
   options?: PlusSheetOptions
@@ -60,13 +60,7 @@ const WORDS = {
 
 const DETENTS = [0.65, 0.88] as const
 
-export function PlusSheet({
-  open,
-  onClose,
-  options = {},
-  onSkills,
-  ...attachHandlers
-}: ComposerPlusSheetProps) {
+export function PlusSheet({ open, onClose, options = {}, onSkills, ...attachHandlers }: PlusSheetProps) {
   const styles = useStyles()
   const language = useLanguage()
   const word = (name: keyof typeof WORDS) => phoneWord(WORDS[name], language)

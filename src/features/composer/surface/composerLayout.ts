@@ -8,8 +8,8 @@ const MAX_LINES = 6
 /** The minimum and maximum height of the text field for a font scale. */
 export function fieldHeights(fontScale: number, twoLines = false): { min: number; max: number } {
   const line = LINE_HEIGHT * fontScale
-  const least = Math.ceil(twoLines ? 2 * line : line) + 16 + 4
-  return { min: least, max: Math.ceil(MAX_LINES * line) + 16 }
+  const minHeight = Math.ceil(twoLines ? 2 * line : line) + 16 + 4
+  return { min: minHeight, max: Math.ceil(MAX_LINES * line) + 16 }
 }
 
 /** Distance between the composer's bottom edge and its buttons. */

@@ -135,10 +135,10 @@ export class AppRun {
         return closedSocket
       }
       const recordThen =
-        <Args extends unknown[]>(tell: (...args: Args) => void) =>
+        <Args extends unknown[]>(callback: (...args: Args) => void) =>
         (...args: Args) => {
           recordTraffic()
-          tell(...args)
+          callback(...args)
         }
       recordTraffic()
       const socket = open(url, headers, {

@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
-import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
+import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
 import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import { useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
@@ -63,7 +63,7 @@ function FileTreeList({ folder }: { folder: ProjectOrWorktree }) {
   const { accent, surfaceRaised } = useColors()
   const { pageTop } = useSessionInsets()
   const padding = useListPadding()
-  const notSavedReason = useUnavailableOfflineReason()
+  const notSavedReason = useNotAvailableOfflineMessage()
   const { rows, ready, error, toggle, refresh } = useFileTree(folder)
   const pull = usePullToRefresh(refresh)
   const height = FILE_TREE_ROW_HEIGHT * useFontScale()

@@ -43,10 +43,10 @@ export class FolderTree {
   private prefetchQueue: string[] = []
   private readonly listeners = new Listeners()
   private state: FileTreeState = { rows: [], ready: false }
-  private readonly read: ReadFolder
+  private readonly readFolder: ReadFolder
 
-  constructor(read: ReadFolder) {
-    this.read = read
+  constructor(readFolder: ReadFolder) {
+    this.readFolder = readFolder
   }
 
   readonly snapshot = (): FileTreeState => this.state
@@ -79,7 +79,7 @@ export class FolderTree {
   private loadFolder(path: string): Promise<void> {
     const running = this.pendingReads.get(path)
     if (running) return running
-    const reading = this.read(path)
+    const reading = this.readFolder(path)
       .then(
         entries => void this.listings.set(path, { entries }),
         failure => {

@@ -17,8 +17,8 @@ export function useFileTree(folder: ProjectOrWorktree): FileTree {
   const { command } = useConnectionStore().value()
   const trees = usePairingCache(folderTreeCache)
   const cacheKey = JSON.stringify(folder)
-  const read = async (path: string) => (await command('project.files', { ...folder, path })).entries
-  const tree = trees.get(cacheKey) ?? new FolderTree(read)
+  const readFolder = async (path: string) => (await command('project.files', { ...folder, path })).entries
+  const tree = trees.get(cacheKey) ?? new FolderTree(readFolder)
   trees.set(cacheKey, tree)
   const state = useSyncExternalStore(tree.subscribe, tree.snapshot, tree.snapshot)
   usePolling(() => tree.refresh())

@@ -15,7 +15,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -77,7 +77,7 @@ export function BranchSheet({ open, onClose, folder, git, status, onBranchChange
     )
   }
   return (
-    <PageSheet
+    <ScrollableSheet
       open={open}
       onClose={onClose}
       title={translateBranchText(language, 'branches')}
@@ -110,7 +110,7 @@ export function BranchSheet({ open, onClose, folder, git, status, onBranchChange
           {translateBranchText(language, 'none')}
         </AppText>
       )}
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 

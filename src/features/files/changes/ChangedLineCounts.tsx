@@ -1,6 +1,6 @@
 // Short texts that summarize changes: the letter of a file's status, and the number of changed lines.
 
-import { useDiffTheme } from '@/features/code/diffColors'
+import { useDiffTheme } from '@/features/code/diffRowColors'
 import type { ChangedFile, FileChangeStatus } from '@/tarn/files/unifiedPatch'
 import { Text } from '@/ui/text/Text'
 

@@ -48,7 +48,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const [isCommitSheetOpen, setCommitSheetOpen] = useState(false)
   /** The files whose diffs the user has opened, as they were at that moment. */
   const [viewedFiles, setViewedFiles] = useState(NO_VIEWED_FILES)
-  const [staged, others] = [getRows(true), getRows(false)]
+  const [staged, unstaged] = [getRows(true), getRows(false)]
   // Includes files that were changed again after staging. The commit then contains their staged version.
   const inCommit = files.filter(file => file.staged)
   // Don't suggest a next step before the changes have loaded.
@@ -87,13 +87,13 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
             {renderRows(staged)}
           </Section>
         )}
-        {others.length > 0 && (
+        {unstaged.length > 0 && (
           <Section
             title={t('Changes')}
-            count={others.length}
+            count={unstaged.length}
             action={{ icon: 'add', label: t('Stage All'), onPress: () => stageAll(true) }}
           >
-            {renderRows(others)}
+            {renderRows(unstaged)}
           </Section>
         )}
         {!data && error && <MissingContentNotice reason={error} onRetry={reload} />}

@@ -5,7 +5,7 @@ import { t } from '@/i18n'
 import type { GitStatusSummary, WorkingTreeFile } from '@/tarn/methods/gitMethods'
 import { valueOr } from '@/tarn/unavailableResponseParts'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { VerbatimText } from '@/ui/text/Text'
 import { space, tabularNums, useColors } from '@/ui/theme/theme'
@@ -27,7 +27,7 @@ export function CommitSheet(props: CommitSheetProps) {
   const commit = useCommitForm(props)
   const canCommit = staged.length > 0 && commit.busy === null
   return (
-    <PageSheet
+    <ScrollableSheet
       open={open}
       onClose={onClose}
       title={status?.branch ? `${status.branch}  ${aheadBehindText(status)}`.trimEnd() : t('Changes')}
@@ -56,7 +56,7 @@ export function CommitSheet(props: CommitSheetProps) {
       ) : (
         <StatusPlaceholder error={git.error} />
       )}
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 

@@ -2,7 +2,7 @@
 import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
-import { useDiffTheme } from '@/features/code/diffColors'
+import { useDiffTheme } from '@/features/code/diffRowColors'
 import { useT } from '@/i18n'
 import type { DiffLine } from '@/tarn/files/unifiedPatch'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'

@@ -1,7 +1,7 @@
 // The row of a changed file: a checkbox to stage it, its name and status, and how many lines were added and removed.
 import { useRouter } from 'expo-router'
 import { Pressable, View } from 'react-native'
-import { useDiffTheme } from '@/features/code/diffColors'
+import { useDiffTheme } from '@/features/code/diffRowColors'
 import { useT } from '@/i18n'
 import type { WorkingTreeFile } from '@/tarn/methods/gitMethods'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'

@@ -1,7 +1,7 @@
 // The buttons to sync a branch with its remote, and to create or view its pull request.
 import { View } from 'react-native'
 import { t } from '@/i18n'
-import { externalLinkApi } from '@/platform/externalLinkApi'
+import { linkingApi } from '@/platform/linkingApi'
 import type { GitStatusSummary } from '@/tarn/methods/gitMethods'
 import { isUnavailable, valueOr } from '@/tarn/unavailableResponseParts'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -42,7 +42,7 @@ export function GitRemoteActions(props: GitRemoteActionsProps) {
           icon="branch"
           label={t('View PR #{number}', { number: pr.number })}
           onPress={() => {
-            if (pr.url) externalLinkApi.open(pr.url).catch(() => {})
+            if (pr.url) linkingApi.open(pr.url).catch(() => {})
           }}
         />
       ) : (

@@ -7,7 +7,7 @@ import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { formatCount } from './ChangedLineCounts'
 
-export interface GitChangesSectionProps {
+export interface SectionProps {
   title: string
   count: number
   action?: { icon: IconName; label: string; onPress: () => void }
@@ -15,7 +15,7 @@ export interface GitChangesSectionProps {
   children?: ReactNode
 }
 
-export function Section({ title, count, action, loading = false, children }: GitChangesSectionProps) {
+export function Section({ title, count, action, loading = false, children }: SectionProps) {
   const styles = useStyles()
   const { ink, inkSecondary } = useColors()
   return (

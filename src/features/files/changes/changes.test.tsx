@@ -20,7 +20,9 @@ import type { RunGitAction } from './useProjectGit'
 import { isFullyStaged, type UseGitStagingResult, useStaging } from './useStaging'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-vi.mock('@/ui/sheets/PageSheet', () => ({ PageSheet: ({ children }: PropsWithChildren) => children }))
+vi.mock('@/ui/sheets/ScrollableSheet', () => ({
+  ScrollableSheet: ({ children }: PropsWithChildren) => children,
+}))
 let areBranchesLoading = false
 vi.mock('@/features/connection/useRemote', () => ({
   useRemote: () => ({
@@ -41,10 +43,15 @@ const file = (relative: string, staged = false, unstaged = !staged): WorkingTree
   inCommit: null,
 })
 
-const gitRuns: { action: object; done: (made?: GitActionResult) => void; fail: (failure: Error) => void }[] =
-  []
+const gitRuns: {
+  action: object
+  done: (result?: GitActionResult) => void
+  fail: (failure: Error) => void
+}[] = []
 const run: RunGitAction = action =>
-  new Promise((resolve, reject) => gitRuns.push({ action, done: (made = {}) => resolve(made), fail: reject }))
+  new Promise((resolve, reject) =>
+    gitRuns.push({ action, done: (result = {}) => resolve(result), fail: reject }),
+  )
 const reload = vi.fn(async () => {})
 let staging: UseGitStagingResult
 function StagingProbe({ files, isStale = false }: { files: readonly WorkingTreeFile[]; isStale?: boolean }) {
@@ -236,10 +243,10 @@ test('commits the files as they were when the sheet opened, or as an opened diff
   // The user has seen the error, and the lists show the new content.
   expect(await commitAndGetBlobs()).toEqual(['b2'])
   // The files are updated before everything else has loaded. A user who commits now has seen them.
-  const news = new Promise<void>(() => {})
-  await act(async () => root.render(<CommitProbe blob="b2" reloaded={news} />))
+  const unfinishedReload = new Promise<void>(() => {})
+  await act(async () => root.render(<CommitProbe blob="b2" reloaded={unfinishedReload} />))
   await commitAndGetBlobs()
-  await act(async () => root.render(<CommitProbe blob="c3" reloaded={news} />))
+  await act(async () => root.render(<CommitProbe blob="c3" reloaded={unfinishedReload} />))
   expect(await commitAndGetBlobs()).toEqual(['c3'])
   await act(async () => root.render(null))
   await act(async () => root.render(<CommitProbe blob="b2" viewedBlob="a1" />))

@@ -5,7 +5,7 @@ import { fieldDraft, useFieldDraft, useSentDraftPurpose } from '@/features/sessi
 import { useDraftWhileOpen } from '@/features/sessions/formDrafts'
 import { t } from '@/i18n'
 import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
-import { externalLinkApi } from '@/platform/externalLinkApi'
+import { linkingApi } from '@/platform/linkingApi'
 import type { ChangedFile } from '@/tarn/files/unifiedPatch'
 import { isSameChange } from '@/tarn/git/changedFiles'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
@@ -159,7 +159,7 @@ export function useCommitForm({
       const ifStillHere = guardNavigation()
       void runTask('pr', t("Couldn't create the pull request"), async () => {
         const { url } = await run({ action: 'pr', seen: seenStatus })
-        if (url) ifStillHere(() => void externalLinkApi.open(url).catch(() => {}))
+        if (url) ifStillHere(() => void linkingApi.open(url).catch(() => {}))
       })
     },
   }

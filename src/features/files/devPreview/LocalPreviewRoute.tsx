@@ -30,7 +30,7 @@ import {
 } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { PageLoadingSpinner } from '../DocumentView'
-import { fallbackOriginLabel } from './fallbackOriginLabel'
+import { fallbackOriginLabel } from './serverOriginLabel'
 
 export function LocalPreviewRoute() {
   const params = useRouteParams()

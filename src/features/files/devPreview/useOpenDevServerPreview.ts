@@ -2,14 +2,14 @@
 import { router } from 'expo-router'
 import { allowLocalPreview } from '@/features/media/allowedLocalPreviews'
 import { prefetch } from '@/features/media/prefetch'
-import { useCommandAndDeviceKey } from '@/features/media/useMediaSource'
+import { usePairedComputer } from '@/features/media/useMediaSource'
 import { isLoopbackUrl } from '@/tarn/files/loopback'
 import { localPreviewRouteParams } from '@/tarn/files/openTarget'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 /** `threadId` is the chat that contains the URL. */
 export function useOpenDevServerPreview(threadId: string): (url: string) => void {
-  const requester = useCommandAndDeviceKey()
+  const requester = usePairedComputer()
   return useStableCallback(url => {
     allowLocalPreview(url)
     if (isLoopbackUrl(url)) prefetch(requester, 'media.localPreviewSession', { url })

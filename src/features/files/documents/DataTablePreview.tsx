@@ -38,9 +38,13 @@ export function DataTablePreview(props: DataTablePreviewProps) {
     ? props.sheets
     : [{ headers, rows, totalRows }]
   const index = Math.min(selected, sheets.length - 1)
-  const { rows: shown = [], headers: titles = [], totalRows: total = shown.length } = sheets[index] ?? {}
-  const columns = titles.length > 0 ? titles : (shown[0] ?? []).map((_, column) => String(column + 1))
-  const isEmpty = columns.length === 0 && shown.length === 0
+  const {
+    rows: sheetRows = [],
+    headers: titles = [],
+    totalRows: total = sheetRows.length,
+  } = sheets[index] ?? {}
+  const columns = titles.length > 0 ? titles : (sheetRows[0] ?? []).map((_, column) => String(column + 1))
+  const isEmpty = columns.length === 0 && sheetRows.length === 0
   return (
     <View style={{ flex: 1, paddingTop: top && top + HEADER_FADE_HEIGHT, paddingBottom: bottom }}>
       {props.sheets && props.sheets.length > 1 && (
@@ -54,14 +58,14 @@ export function DataTablePreview(props: DataTablePreviewProps) {
         </View>
       ) : (
         // The key makes each sheet start at its top.
-        <Table key={index} headers={columns} rows={shown} measures={MEASURES} firstRows={30} />
+        <Table key={index} headers={columns} rows={sheetRows} measures={MEASURES} firstRows={30} />
       )}
-      {shown.length > 0 && (
+      {sheetRows.length > 0 && (
         <View style={styles.footer}>
           <AppText variant="caption" tone="muted" style={tabularNums}>
             {props.truncated
               ? t('The rest of this file is too long to show here.')
-              : t('Showing {shown} of {total} rows', { shown: shown.length, total })}
+              : t('Showing {shown} of {total} rows', { shown: sheetRows.length, total })}
           </AppText>
         </View>
       )}

@@ -14,7 +14,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { type CardRowPosition, ListCardRow } from '@/ui/lists/ListCardRow'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
-import type { ChoiceSection } from '@/ui/menus/menuItemsAndOverflow'
+import type { ChoiceSection } from '@/ui/menus/primaryAndOverflowMenuItems'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -33,7 +33,7 @@ export const LibraryRow = memo(function LibraryRow({
   height,
   getActions,
   onOpen,
-  ...place
+  ...rowPosition
 }: LibraryRowProps) {
   const t = useT()
   const styles = useStyles()
@@ -42,7 +42,10 @@ export const LibraryRow = memo(function LibraryRow({
   const caption = available ? fileCaption(entry) : t('Not on this computer')
   const spoken = useAccessibilityValue(caption)
   return (
-    <ListCardRow {...place} dividerInset={place.first ? undefined : space.lg + IMAGE_SIZE + space.lg}>
+    <ListCardRow
+      {...rowPosition}
+      dividerInset={rowPosition.first ? undefined : space.lg + IMAGE_SIZE + space.lg}
+    >
       <View style={[styles.row, { height }]}>
         <RowButton
           role="button"

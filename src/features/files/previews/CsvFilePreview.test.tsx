@@ -10,12 +10,12 @@ vi.mock('@/features/media/useMediaCommand', () => ({ useMediaCommand: () => ({ d
 test.each([
   [true, 'The rest of this file is too long to show here.'],
   [false, 'Showing 1 of 1 rows'],
-])('says whether rows are missing (file cut off: %s)', async (truncated, words) => {
+])('says whether rows are missing (file cut off: %s)', async (truncated, expectedText) => {
   const host = document.createElement('div')
   const root = createRoot(host)
   const file = { id: 'tides', name: 'tides.csv', ref: { attachmentId: 'tides' } }
   const props = { file, truncated, inlineText: 'day,tide\nmon,high', error: null, retry: () => {} }
   await act(async () => root.render(<CsvFilePreview {...props} />))
-  expect(host.textContent).toBe(words)
+  expect(host.textContent).toBe(expectedText)
   await act(async () => root.unmount())
 })

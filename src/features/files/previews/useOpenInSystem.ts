@@ -6,12 +6,12 @@ import { useT } from '@/i18n'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 
-interface OpenInSystem {
+interface OpenInOtherApp {
   open: () => void
   opening: boolean
 }
 
-export function useOpenInSystem(file: MediaFile): OpenInSystem {
+export function useOpenInSystem(file: MediaFile): OpenInOtherApp {
   const t = useT()
   const { command } = useConnection()
   const [opening, setOpening] = useState(false)

@@ -14,22 +14,22 @@ import type { UseHubResult } from '../useHub'
 import { HubMenu } from './HubMenu'
 import { HubOverviewButton } from './HubOverviewButton'
 import { HubGreeting, StarterPromptsAboveComposer } from './StarterPrompts'
-import type { HubIdentity } from './useHubIdentity'
 import { useHubProject } from './useHubProject'
+import type { HubSummary } from './useHubSummary'
 import { ProjectWorkLines, ProjectWorkLinesContext } from './workLines/ProjectWorkLines'
 import { useHubWorkerStore } from './workLines/useHubWorkerStore'
 
 interface CoordinatorChatProps {
   hubId: string
   hub: UseHubResult
-  identity: HubIdentity
+  summary: HubSummary
 }
 
-export function CoordinatorChat({ hubId, hub, identity }: CoordinatorChatProps) {
+export function CoordinatorChat({ hubId, hub, summary }: CoordinatorChatProps) {
   const router = useRouter()
   const [settingsOpen, setSettingsOpen] = useState(false)
   const { overview, refresh, onHubChange } = hub
-  const { name, icon, color, goal, chatId } = identity
+  const { name, icon, color, goal, chatId } = summary
   const hubWorkerStore = useHubWorkerStore(hubId, chatId, onHubChange)
   const workLinesContext = useMemo(
     () =>

@@ -19,7 +19,7 @@ export function HubChatPlaceholder({ hub, title }: { hub: UseHubResult; title?: 
   const connected = useIsComputerConnected()
   const { busy, run } = useOneAtATime()
   useDrawerSwipe()
-  const { overview, error, isGone, refresh } = hub
+  const { overview, error, isDeleted, refresh } = hub
   const reason = useMissingContentReason(false, error)
   return (
     <SessionScreen
@@ -27,7 +27,7 @@ export function HubChatPlaceholder({ hub, title }: { hub: UseHubResult; title?: 
       leading={{ icon: 'back', label: t('Back'), onPress: leaveScreen }}
       title={title}
     >
-      {isGone ? (
+      {isDeleted ? (
         <FullPageNotice title={t('This project is no longer on your computer.')}>
           <PillButton
             tall

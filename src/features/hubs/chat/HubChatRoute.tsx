@@ -6,16 +6,16 @@ import { type UseHubResult, useHub } from '../useHub'
 import { CoordinatorChat } from './CoordinatorChat'
 import { HubChatPlaceholder } from './HubChatPlaceholder'
 import { HubOverviewButton } from './HubOverviewButton'
-import { useHubIdentity } from './useHubIdentity'
 import { useHubProject } from './useHubProject'
+import { useHubSummary } from './useHubSummary'
 
 export function HubChatRoute() {
   const { hubId = '', threadId, title } = useRouteParams<Record<string, string>>()
   const hub = useHub(hubId)
-  const identity = useHubIdentity(hubId, hub)
+  const summary = useHubSummary(hubId, hub)
   if (threadId) return <WorkerChat hubId={hubId} hub={hub} threadId={threadId} title={title} />
-  if (!identity) return <HubChatPlaceholder hub={hub} title={title} />
-  return <CoordinatorChat key={hubId} hubId={hubId} hub={hub} identity={identity} />
+  if (!summary) return <HubChatPlaceholder hub={hub} title={title} />
+  return <CoordinatorChat key={hubId} hubId={hubId} hub={hub} summary={summary} />
 }
 
 interface WorkerChatProps {
@@ -26,7 +26,7 @@ interface WorkerChatProps {
 }
 
 /** Chat with a worker. It can be shown before the hub has loaded, and after the hub was deleted. */
-function WorkerChat({ hubId, hub: { overview, isGone }, threadId, title }: WorkerChatProps) {
+function WorkerChat({ hubId, hub: { overview, isDeleted }, threadId, title }: WorkerChatProps) {
   const thread = useChatSummary(threadId) ?? overview?.threads.find(({ id }) => id === threadId)
   return (
     <ChatScreen
@@ -36,7 +36,7 @@ function WorkerChat({ hubId, hub: { overview, isGone }, threadId, title }: Worke
       // Once the hub has loaded, ignore the `title` parameter. Any website can link to this page, with any title.
       title={thread?.title || (overview ? overview.name : title)}
       headerAction={
-        isGone ? undefined : <HubOverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />
+        isDeleted ? undefined : <HubOverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />
       }
     />
   )

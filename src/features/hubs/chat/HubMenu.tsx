@@ -4,14 +4,14 @@ import { useT } from '@/i18n'
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
-import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
+import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useHubMenuItems } from '../useHubMenuItems'
-import type { HubIdentity } from './useHubIdentity'
+import type { HubSummary } from './useHubSummary'
 
-interface HubMenuProps extends Pick<HubIdentity, 'name' | 'icon' | 'color'> {
+interface HubMenuProps extends Pick<HubSummary, 'name' | 'icon' | 'color'> {
   hubId: string
   onSettings: () => void
   onRenamed: () => void

@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
-import { sendMessageToChat } from '@/features/sessions/useChatMessageControls'
+import { sendMessageToChat } from '@/features/sessions/useChatSendActions'
 import { useConversation } from '@/features/sessions/useConversation'
 import { GreetingPage } from '@/features/shell/frame/GreetingPage'
 import { getLanguage, useT } from '@/i18n'
@@ -15,7 +15,7 @@ import { CENTERED_TEXT, CENTERED_TRUNCATED_TEXT } from '@/ui/text/centeredTextSt
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { HUB_STARTER_PROMPTS, type HubStarterPrompt } from './hubStarterPrompts'
-import type { HubIdentity } from './useHubIdentity'
+import type { HubSummary } from './useHubSummary'
 
 interface StarterPromptsProps {
   chatId: string
@@ -74,7 +74,7 @@ export function StarterPromptsAboveComposer({ chatId }: { chatId: string }) {
 }
 
 /** Fills a hub's chat before the first message. */
-export function HubGreeting({ chatId, name, icon, color, goal }: HubIdentity) {
+export function HubGreeting({ chatId, name, icon, color, goal }: HubSummary) {
   const t = useT()
   const styles = useStyles()
   const { progress } = useKeyboardAnimation()

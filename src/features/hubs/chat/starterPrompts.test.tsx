@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
-import { sendMessageToChat } from '@/features/sessions/useChatMessageControls'
+import { sendMessageToChat } from '@/features/sessions/useChatSendActions'
 import { pressButton, renderRows, unmount } from '@/features/transcript/testing/renderRows'
 import { HubGreeting, StarterPromptsAboveComposer } from './StarterPrompts'
 
@@ -9,7 +9,7 @@ vi.mock('@/platform/keyboard', async original => ({
   ...(await original<object>()),
   useKeyboardAnimation: () => ({ progress: fullProgress, height: fullProgress }),
 }))
-vi.mock('@/features/sessions/useChatMessageControls', () => ({ sendMessageToChat: vi.fn(async () => {}) }))
+vi.mock('@/features/sessions/useChatSendActions', () => ({ sendMessageToChat: vi.fn(async () => {}) }))
 vi.mock('@/features/sessions/useConversation', () => ({ useConversation: () => ({}) }))
 vi.mock('@/features/sessions/chatDialogTitles', () => ({ useTrackChatTitle: () => () => ({}) }))
 afterEach(unmount)

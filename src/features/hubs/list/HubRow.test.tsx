@@ -13,7 +13,7 @@ test.each([
   ['all', { working: true, needsYouCount: 1 }, ['Needs you']],
   ['muted', { working: true }, ['4m']],
   ['all', {}, ['4m']],
-] as const)('a screen reader reads what a project row shows: %s, %o', async (mode, state, read) => {
+] as const)('a screen reader reads what a project row shows: %s, %o', async (mode, state, expectedTexts) => {
   const host = document.createElement('div')
   const root = createRoot(host)
   const row = { pinned: false, notificationMode: mode, age: '4m', onOpen: vi.fn(), onChanged: vi.fn() }
@@ -21,6 +21,6 @@ test.each([
   await act(async () => root.render(<HubRow hub={season} {...row} />))
   const ids = host.querySelector('[aria-label="Season"]')!.getAttribute('aria-describedby')!.split(' ')
   const described = ids.map(id => host.querySelector(`[id="${id}"]`)!)
-  expect(described.map(part => part.getAttribute('aria-label') ?? part.textContent)).toEqual(read)
+  expect(described.map(part => part.getAttribute('aria-label') ?? part.textContent)).toEqual(expectedTexts)
   await act(async () => root.unmount())
 })

@@ -35,8 +35,8 @@ test.each<[HubFilter, string, string]>([
     hub('pinned old', { updatedAt: 1 }),
     hub('pinned and away', { archivedAt: '2026-01-01' }),
   ]
-  const shown = filterAndSortHubs(hubs, { filter, query, isPinned: id => id.startsWith('pinned') })
-  expect(shown.map(({ name }) => name).join(', ')).toBe(names)
+  const visibleHubs = filterAndSortHubs(hubs, { filter, query, isPinned: id => id.startsWith('pinned') })
+  expect(visibleHubs.map(({ name }) => name).join(', ')).toBe(names)
 })
 
 test('the list starts with the stored hubs, and many changes cause only one request', async () => {

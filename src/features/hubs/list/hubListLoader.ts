@@ -74,13 +74,13 @@ export class HubListLoader {
    * call. Never rejects.
    */
   readonly refresh = coalesceCalls(async () => {
-    const { hubs: known } = this.state
+    const { hubs: previousHubs } = this.state
     try {
       const hubs = await this.options.read()
       writeCachedHubs(this.options.computerStore, hubs)
-      this.setState({ hubs: structuralEqual(known, hubs) ? known : hubs, error: null })
+      this.setState({ hubs: structuralEqual(previousHubs, hubs) ? previousHubs : hubs, error: null })
     } catch (failure) {
-      this.setState({ hubs: known, error: detailedFailure(failure) })
+      this.setState({ hubs: previousHubs, error: detailedFailure(failure) })
     }
   })
 

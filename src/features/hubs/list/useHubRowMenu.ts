@@ -6,7 +6,7 @@ import type { Hub } from '@/tarn/hubs/hubProjects'
 import { ask, reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptUserForText'
 import { haptics } from '@/ui/haptics'
-import type { ChoiceSection } from '@/ui/menus/menuItemsAndOverflow'
+import type { ChoiceSection } from '@/ui/menus/primaryAndOverflowMenuItems'
 import { useDeleteHub } from '../useDeleteHub'
 import { useHubMenuItems } from '../useHubMenuItems'
 

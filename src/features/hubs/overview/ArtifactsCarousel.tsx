@@ -56,9 +56,9 @@ function ArtifactCard({ artifact: { title, source, updatedAt }, now, onPress }: 
   const t = useT()
   const styles = useStyles()
   const at = parseIsoTime(updatedAt)
-  const place = source === 'library' ? t('Library') : t('Space')
+  const sourceLabel = source === 'library' ? t('Library') : t('Space')
   const age = at === 0 ? '' : relativeTime(at, now)
-  const spoken = useAccessibilityValue(joinAccessibilityLabel(t, place, age))
+  const spoken = useAccessibilityValue(joinAccessibilityLabel(t, sourceLabel, age))
   return (
     <Pressable
       role="button"
@@ -70,7 +70,7 @@ function ArtifactCard({ artifact: { title, source, updatedAt }, now, onPress }: 
       <View {...spoken.valueProps} style={styles.head}>
         <View style={styles.pill}>
           <AppText variant="captionMedium" tone="inkSecondary">
-            {place}
+            {sourceLabel}
           </AppText>
         </View>
         {age !== '' && (

@@ -46,7 +46,7 @@ import {
 import type { HubOverviewThread } from './hubThreadSections'
 import { TabStrip } from './TabStrip'
 import { ThreadRow } from './ThreadRow'
-import { useHubArtifactSources } from './useHubArtifactSources'
+import { useHubArtifactQueries } from './useHubArtifactQueries'
 
 const SEARCH_PLACEHOLDERS: Record<HubOverviewTab, TextKey> = {
   threads: 'Search threads',
@@ -74,10 +74,10 @@ function Overview({ hubId }: { hubId: string }) {
   const t = useT()
   const now = useComputerTime()
   const { connected, command } = useConnection()
-  const { overview, isGone, error, refresh, onHubChange } = useHub(hubId, { refreshOnListChanges: true })
+  const { overview, isDeleted, error, refresh, onHubChange } = useHub(hubId, { refreshOnListChanges: true })
   // Hide the last known overview of a deleted hub, because none of its actions would work any more.
-  const hub = isGone ? null : overview
-  const { pages, outputs, library, refresh: refreshSources } = useHubArtifactSources(hubId, onHubChange)
+  const hub = isDeleted ? null : overview
+  const { pages, outputs, library, refresh: refreshSources } = useHubArtifactQueries(hubId, onHubChange)
   const files = library.data?.files ?? []
 
   const [tab, setTab] = useState<HubOverviewTab>('threads')
@@ -124,7 +124,7 @@ function Overview({ hubId }: { hubId: string }) {
 
   const tabError = { threads: pages.error ?? outputs.error, library: library.error, pulls: null }[tab]
   const missingReason = useMissingContentReason(isLoaded, error ?? tabError)
-  const errorText = isGone ? error : missingReason
+  const errorText = isDeleted ? error : missingReason
   const openHubList = () => router.replace('/hubs')
   const { pageTop, dockBottom } = useSessionInsets()
   return (
@@ -134,11 +134,13 @@ function Overview({ hubId }: { hubId: string }) {
           title: hub?.name ?? t('Overview'),
           ...androidBackHeader(
             hub ? <HubTitle {...hub} /> : t('Overview'),
-            !isGone && <HeaderButton icon="settings" label={t('Project settings')} onPress={openSettings} />,
+            !isDeleted && (
+              <HeaderButton icon="settings" label={t('Project settings')} onPress={openSettings} />
+            ),
           ),
         }}
       />
-      {!isGone && (
+      {!isDeleted && (
         <TabStrip
           tabs={[
             { tab: 'threads', label: t('Threads') },
@@ -169,12 +171,12 @@ function Overview({ hubId }: { hubId: string }) {
         }}
         ListHeaderComponent={
           <View onLayout={measureAbove} style={{ gap: space.lg }}>
-            {errorText && !isGone && !isLoaded && (
+            {errorText && !isDeleted && !isLoaded && (
               <MissingContentNotice reason={errorText} onRetry={refreshAll} />
             )}
-            {errorText && (isGone || isLoaded) && (
+            {errorText && (isDeleted || isLoaded) && (
               <ErrorWithAction reason={errorText}>
-                {isGone ? (
+                {isDeleted ? (
                   <PillButton label={t('Projects (coordinated)')} onPress={openHubList} />
                 ) : (
                   connected && <PillButton label={t('Try again')} onPress={() => void refreshAll()} />
@@ -222,7 +224,7 @@ function Overview({ hubId }: { hubId: string }) {
           )
         }}
       />
-      {!isGone && (
+      {!isDeleted && (
         <FloatingSearchField
           value={query}
           onChangeText={setQuery}
@@ -240,7 +242,7 @@ function Overview({ hubId }: { hubId: string }) {
       <MountOnFirstOpen open={isSettingsOpen}>
         {() => (
           <ProjectSettingsSheet
-            open={isSettingsOpen && !isGone}
+            open={isSettingsOpen && !isDeleted}
             data={toProjectSettingsData(hubId, overview)}
             error={error}
             onClose={() => setIsSettingsOpen(false)}

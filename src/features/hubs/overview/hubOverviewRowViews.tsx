@@ -123,8 +123,8 @@ export function ProjectOverviewLoadingSkeleton() {
   return (
     <View role="progressbar" aria-label={t('Loading…')} style={{ gap: space.xl }}>
       <View style={styles.cards}>
-        {SKELETON_KEYS.map(place => (
-          <SkeletonCard key={place} style={styles.card}>
+        {SKELETON_KEYS.map(key => (
+          <SkeletonCard key={key} style={styles.card}>
             <Skeleton width={48} height={14} radius={6} />
             <Skeleton width="85%" height={16} radius={6} />
             <Skeleton width="60%" height={12} radius={6} />
@@ -132,8 +132,8 @@ export function ProjectOverviewLoadingSkeleton() {
         ))}
       </View>
       <View style={{ gap: space.md }}>
-        {SKELETON_KEYS.map(place => (
-          <SkeletonCard key={place} />
+        {SKELETON_KEYS.map(key => (
+          <SkeletonCard key={key} />
         ))}
       </View>
     </View>

@@ -3,7 +3,7 @@ import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
-import { EditableText, hasConflict } from '@/features/sessions/editableText'
+import { EditableTextStore, hasConflict } from '@/features/sessions/editableTextStore'
 import { unsavedTextDraft } from '@/features/sessions/formDrafts'
 import { useT } from '@/i18n'
 import { Segments } from '@/ui/choices/Segments'
@@ -46,11 +46,11 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<HubMemoryTabProps, 'onP
   const { connected } = useConnection()
   const document = useEditableDocument(hubId, path)
   const state = useSyncExternalStore(document.subscribe, document.snapshot, document.snapshot)
-  const { known, own, failure, isSaving } = state
+  const { savedVersion, userVersion, failure, isSaving } = state
   useEffect(() => {
     if (connected) void document.read()
   }, [document, connected])
-  const error = useMissingContentReason(known !== null, failure)
+  const error = useMissingContentReason(savedVersion !== null, failure)
   const save = async () => {
     try {
       await document.save()
@@ -67,10 +67,10 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<HubMemoryTabProps, 'onP
   const isConflicting = hasConflict(state)
   const isOwnVisible = !isConflicting || showsOwn
   // Show the user's own text even if the computer is offline, so that it can be read and edited.
-  const visibleVersion = isOwnVisible ? (own ?? known) : known
+  const visibleVersion = isOwnVisible ? (userVersion ?? savedVersion) : savedVersion
   return (
     <>
-      {known && isConflicting && (
+      {savedVersion && isConflicting && (
         <View style={styles.choice}>
           <AppText variant="secondary" tone="inkSecondary" style={CENTERED_TEXT}>
             {t('This text has changed on your computer. Saving yours will overwrite those changes.')}
@@ -89,7 +89,7 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<HubMemoryTabProps, 'onP
         <DeferredChangeFormField
           key={isOwnVisible ? 'own' : 'computer'}
           label={path}
-          title={visibleVersion === own ? t('Not saved yet') : t('Saved')}
+          title={visibleVersion === userVersion ? t('Not saved yet') : t('Saved')}
           value={visibleVersion.text}
           onChangeText={text => document.editText(text)}
           editable={isOwnVisible}
@@ -108,7 +108,7 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<HubMemoryTabProps, 'onP
           {connected && <PillButton label={t('Try again')} onPress={() => void document.read()} />}
         </View>
       ) : (
-        known &&
+        savedVersion &&
         (isOwnVisible ? (
           <PillButton
             tall
@@ -125,11 +125,11 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<HubMemoryTabProps, 'onP
   )
 }
 
-function useEditableDocument(hubId: string, logicalPath: string): EditableText {
+function useEditableDocument(hubId: string, logicalPath: string): EditableTextStore {
   const { command } = useConnection()
   return useMemo(
     () =>
-      new EditableText({
+      new EditableTextStore({
         async read() {
           const { content, revision } = await command('projectHubs.readDocument', { hubId, logicalPath })
           return { text: content, hash: String(revision) }

@@ -11,7 +11,7 @@ import { TitleAndHint, TWO_LINE_ROW_STYLE } from './TitleAndHint'
 import type { ProjectSettingsData } from './toProjectSettingsData'
 import type { HubActionRunner } from './useHubActionRunner'
 
-interface RepositoriesTabProps {
+interface HubRepositoriesTabProps {
   data: ProjectSettingsData
   actions: HubActionRunner
   onUpdated: () => Promise<void>
@@ -21,7 +21,7 @@ export function HubRepositoriesTab({
   data: { hubId, availableProjects },
   actions: { running, run },
   onUpdated,
-}: RepositoriesTabProps) {
+}: HubRepositoriesTabProps) {
   const t = useT()
   const { command } = useConnection()
   const toggle = (linkedProjectId: string, linked: boolean) =>

@@ -1,7 +1,7 @@
 // The form on the "General" tab of a hub's settings, with all changes that aren't saved yet.
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { EditableForm } from '@/features/sessions/editableForm'
+import { EditableFormStore } from '@/features/sessions/editableFormStore'
 import { createJsonDraft, currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { editsShape, useEditableForm } from '@/features/sessions/useEditableForm'
 import { type TextKey, t } from '@/i18n'
@@ -40,25 +40,27 @@ export interface HubGeneralSettingsForm {
   editAndSave: (fields: GeneralEdits) => void
 }
 
-/** `known` has the settings on the computer, or is null while they are unknown. */
+/** `savedSettings` has the settings on the computer, or is null while they are unknown. */
 export function useHubGeneralSettingsForm(
   isOpen: boolean,
-  known: ProjectSettingsData | null,
+  savedSettings: ProjectSettingsData | null,
   onUpdated: () => Promise<void>,
 ): HubGeneralSettingsForm {
-  const hubId = known?.hubId ?? ''
+  const hubId = savedSettings?.hubId ?? ''
   const { command } = useConnection()
   const refreshHub = useStableCallback(onUpdated)
   const key = currentFieldDraftKey(`hub:${hubId}`)
   const form = useMemo(() => {
-    const send = async ({ name, goal, ...otherChanges }: GeneralEdits, seen: GeneralEdits) => {
+    const send = async ({ name, goal, ...otherChanges }: GeneralEdits, seenSettings: GeneralEdits) => {
       if (name !== undefined && !name.trim()) {
         tell(t('Project name required'), t('Enter a name before saving.'))
         return false
       }
       const textChanges = {
         ...(name !== undefined && { name: name.trim() }),
-        ...(goal !== undefined && { goal: { text: firstChars(goal, MAX_HUB_GOAL_LENGTH), seen: seen.goal } }),
+        ...(goal !== undefined && {
+          goal: { text: firstChars(goal, MAX_HUB_GOAL_LENGTH), seen: seenSettings.goal },
+        }),
       }
       try {
         await command('projectHubs.configure', { hubId, ...otherChanges, ...textChanges })
@@ -73,7 +75,7 @@ export function useHubGeneralSettingsForm(
       await refreshHub()
       return true
     }
-    return new EditableForm<HubGeneralSettings>({
+    return new EditableFormStore<HubGeneralSettings>({
       send,
       textFields: [...TEXT_FIELD_TITLES.keys()],
       draft: createJsonDraft(key, draftShape),
@@ -81,7 +83,7 @@ export function useHubGeneralSettingsForm(
   }, [command, hubId, refreshHub, key])
   const { touched, shown, isSaving, save } = useEditableForm(form, {
     isOpen,
-    known,
+    savedValues: savedSettings,
     titles: TEXT_FIELD_TITLES,
   })
   return {

@@ -18,7 +18,7 @@ import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
 import { Picture } from '../pictures/Picture'
 import { VUREZAD_FENCE_LANGUAGE } from '../text/markdownConstants'
 import type { MarkdownBlock, MarkdownInline } from '../text/markdownTree'
-import { nextWordIndexAfterBlock } from '../text/markdownWords'
+import { wordRangeEndOfBlock } from '../text/markdownWords'
 import { parseVisualTreeSource } from '../visuals/parseVisualTree'
 import { CodeBlock } from './CodeBlock'
 import { ListBlock } from './ListBlock'
@@ -76,14 +76,14 @@ function BlockContent({ block, fade, deferHighlight = false }: MarkdownBlockView
   }
 }
 
-interface MarkdownBlocksProps {
+interface BlocksProps {
   blocks: readonly MarkdownBlock[]
   fade: WordFadeState | null
   gap?: number
 }
 
 /** The content of a list item, quote or alert. During a fade, only blocks with fading words are rendered again. */
-export function Blocks({ blocks, fade, gap = space.lg }: MarkdownBlocksProps) {
+export function Blocks({ blocks, fade, gap = space.lg }: BlocksProps) {
   return (
     <View style={{ gap }}>
       {blocks.map((block, i) => (
@@ -91,25 +91,25 @@ export function Blocks({ blocks, fade, gap = space.lg }: MarkdownBlocksProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no id
           key={i}
           block={block}
-          fade={fade && nextWordIndexAfterBlock(block) > fade.from ? fade : null}
+          fade={fade && wordRangeEndOfBlock(block) > fade.from ? fade : null}
         />
       ))}
     </View>
   )
 }
 
-interface TextBlockProps {
+interface ParagraphProps {
   inline: readonly MarkdownInline[]
   fade: WordFadeState | null
 }
 
-function Paragraph({ inline, fade }: TextBlockProps) {
+function Paragraph({ inline, fade }: ParagraphProps) {
   const styles = useStyles()
   const muted = use(MarkdownMuted)
   const selectable = use(MarkdownSelectable)
   const pictures = inline.filter(node => node.type === 'image')
-  const others = inline.filter(node => node.type !== 'image')
-  if (pictures.length > 0 && others.every(node => node.type === 'text' && node.text.trim() === '')) {
+  const otherNodes = inline.filter(node => node.type !== 'image')
+  if (pictures.length > 0 && otherNodes.every(node => node.type === 'text' && node.text.trim() === '')) {
     return (
       <View style={{ gap: space.md }}>
         {pictures.map((picture, i) => (
@@ -133,7 +133,7 @@ function Paragraph({ inline, fade }: TextBlockProps) {
   )
 }
 
-function Heading({ level, inline, fade }: TextBlockProps & { level: number }) {
+function Heading({ level, inline, fade }: ParagraphProps & { level: number }) {
   const styles = useStyles()
   const muted = use(MarkdownMuted)
   const selectable = use(MarkdownSelectable)

@@ -8,7 +8,7 @@ import { MAX_FONT_SCALE, space, tabularNums, themedStyles, typography } from '@/
 import { Inlines } from '../inline/Inlines'
 import { MarkdownSelectable, type WordFadeState } from '../markdownContexts'
 import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
-import { nextWordIndexAfterInlines } from '../text/markdownWords'
+import { wordRangeEndOfInlines } from '../text/markdownWords'
 import {
   cachedTableLayout,
   initialTableWidth,
@@ -59,17 +59,17 @@ function groupRows(rows: MarkdownTableRows): MarkdownTableRows[] {
 }
 
 function hasFadingWords(row: MarkdownTableRows[number], fade: WordFadeState): boolean {
-  return row.some(cell => nextWordIndexAfterInlines(cell) > fade.from)
+  return row.some(cell => wordRangeEndOfInlines(cell) > fade.from)
 }
 
-interface RowsProps {
+interface RowGroupProps {
   rows: MarkdownTableRows
   layout: MarkdownTableLayout
   hasHeader: boolean
   fade: WordFadeState | null
 }
 
-const RowGroup = memo(function RowGroup({ rows, layout, hasHeader, fade }: RowsProps) {
+const RowGroup = memo(function RowGroup({ rows, layout, hasHeader, fade }: RowGroupProps) {
   return rows.map((cells, i) => (
     <Row
       // biome-ignore lint/suspicious/noArrayIndexKey: rows have no id

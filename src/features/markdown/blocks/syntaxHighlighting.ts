@@ -7,7 +7,7 @@ import {
   isCodeFenceGrammarWarm,
 } from '@/features/code/codeFence'
 import { createMemo } from '@/tarn/memo'
-import { noteOpenWork, openProbeNow } from '@/ui/perf/measureChatOpening'
+import { noteOpenWork, openProbeNow } from '@/ui/perf/chatOpenTimingProbe'
 import { useScheme } from '@/ui/theme/theme'
 import { type MeasurableRef, useDeferredWork, useIsChatStillOpening } from '../useDeferredWork'
 

@@ -81,9 +81,9 @@ function measureColumns(rows: MarkdownTableRows): readonly Column[] {
   const [header] = rows
   if (!header) return []
   const cached = columnCache.get(header)
-  const begun = cached && rows[cached.count - 1] === cached.last ? cached : { columns: [], count: 0 }
-  let { columns } = begun
-  for (let rowIndex = begun.count; rowIndex < rows.length; rowIndex++) {
+  const initial = cached && rows[cached.count - 1] === cached.last ? cached : { columns: [], count: 0 }
+  let { columns } = initial
+  for (let rowIndex = initial.count; rowIndex < rows.length; rowIndex++) {
     if (rowIndex > 0 && rowIndex === rows.length - 2)
       columnCache.set(header, { columns, count: rowIndex, last: rows[rowIndex - 1] })
     columns = addRow(columns, rows[rowIndex] ?? [], rowIndex === 0 && rows.length > 1)
@@ -123,13 +123,13 @@ function shrinkColumns(widths: readonly number[], kinds: readonly ColumnKind[], 
   const slacks = widths.map((width, i) => Math.max(0, width - COLUMN_WIDTHS[kinds[i]!].minShrunk))
   const totalSlack = sum(slacks)
   if (widths.length > MAX_SHRINKING_COLUMNS || totalSlack < excess) return [...widths]
-  const cuts = slacks.map(own => Math.floor((excess * own) / totalSlack))
-  let left = excess - sum(cuts)
+  const cuts = slacks.map(slack => Math.floor((excess * slack) / totalSlack))
+  let remaining = excess - sum(cuts)
   // Rounding leaves a few pixels. Take them from the last column first, then from the others.
   for (const i of [cuts.length - 1, ...cuts.keys()]) {
-    const more = Math.min(slacks[i]! - cuts[i]!, left)
+    const more = Math.min(slacks[i]! - cuts[i]!, remaining)
     cuts[i]! += more
-    left -= more
+    remaining -= more
   }
   return widths.map((width, i) => width - cuts[i]!)
 }

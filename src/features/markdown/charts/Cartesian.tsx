@@ -9,13 +9,13 @@ import {
 import { Cells, Line, Marker, Measured } from './chartElements'
 import { type ChartAxisTextStyle, SERIES_COLOR_COUNT, useAxis, useVisualColor } from './chartStyles'
 
-type CartesianChartProps = Omit<CartesianChartInput, 'width' | 'colors'>
+type CartesianProps = Omit<CartesianChartInput, 'width' | 'colors'>
 
-export function Cartesian(props: CartesianChartProps) {
+export function Cartesian(props: CartesianProps) {
   return <Measured height={props.height}>{width => <CartesianSvg {...props} width={width} />}</Measured>
 }
 
-function CartesianSvg(props: CartesianChartProps & { width: number }) {
+function CartesianSvg(props: CartesianProps & { width: number }) {
   const { width, height, series } = props
   const { content } = useColors()
   const areaOpacity = useScheme() === 'dark' ? 0.07 : 0.04

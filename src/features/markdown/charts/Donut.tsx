@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import Svg, { Text } from 'react-native-svg'
 import { createNumberFormatter } from '@/i18n/formats'
-import { BROWSER_FONT } from '@/ui/text/fonts'
+import { WEB_FONT_FAMILY } from '@/ui/text/fonts'
 import { useColors, weights } from '@/ui/theme/theme'
 import { ChartText } from './ChartText'
 import { Cells } from './chartElements'
@@ -31,7 +31,7 @@ export function Donut({ slices, label, value }: DonutProps) {
   const axis = useAxis()
   const colors = slices.map(({ color }, i) => colorOf(color ?? `series${(i % SERIES_COLOR_COUNT) + 1}`))
   const values = slices.map(slice => slice.value)
-  const total = values.reduce((sum, one) => sum + Math.max(one, 0), 0)
+  const total = values.reduce((sum, sliceValue) => sum + Math.max(sliceValue, 0), 0)
   const text = value ?? formatDonutTotal(total)
   return (
     <View style={{ flexDirection: 'row', flexWrap: 'wrap', gap: 24, alignItems: 'center' }}>
@@ -48,7 +48,7 @@ export function Donut({ slices, label, value }: DonutProps) {
             x={DONUT_CENTER}
             y={DONUT_CENTER + (label ? 12 : 8)}
             textAnchor="middle"
-            fontFamily={BROWSER_FONT}
+            fontFamily={WEB_FONT_FAMILY}
             fontSize={Math.floor(Math.min(26, (2 * DONUT_INNER_RADIUS - 16) / estimateLabelWidth(text, 1)))}
             fontWeight={weights.title}
             fill={content}

@@ -1,6 +1,6 @@
 // A gauge: shows a value on a ring that is open at the bottom.
 import Svg, { Text } from 'react-native-svg'
-import { BROWSER_FONT } from '@/ui/text/fonts'
+import { WEB_FONT_FAMILY } from '@/ui/text/fonts'
 import { useColors, weights, withAlpha } from '@/ui/theme/theme'
 import { Cells, Measured } from './chartElements'
 import { estimateLabelWidth, wrapLabel } from './chartLabels'
@@ -46,7 +46,7 @@ function GaugeSvg({ label, value, min, max, unit, tint, width }: GaugeProps & { 
         x={centerX}
         y={size / 2 - 4 + 0.05 * size}
         textAnchor="middle"
-        fontFamily={BROWSER_FONT}
+        fontFamily={WEB_FONT_FAMILY}
         fontSize={Math.floor(Math.min(Math.round(0.15 * size), maxTextWidth / estimateLabelWidth(text, 1)))}
         fontWeight={weights.title}
         fill={content}
@@ -60,7 +60,7 @@ function GaugeSvg({ label, value, min, max, unit, tint, width }: GaugeProps & { 
           x={centerX}
           y={size / 2 + 0.1 * size + 10 + 14 * i}
           textAnchor="middle"
-          fontFamily={BROWSER_FONT}
+          fontFamily={WEB_FONT_FAMILY}
           fontSize={LABEL_FONT_SIZE}
           fill={withAlpha(content, 0.6)}
         >

@@ -66,13 +66,13 @@ export function Heatmap({ values, rows, columns, tint }: HeatmapProps) {
  * day, is left out.
  */
 export function positionColumnLabels(labels: readonly string[]): { label: string; x: number }[] {
-  const shown: { label: string; x: number }[] = []
+  const visibleLabels: { label: string; x: number }[] = []
   let nextFreeX = 0
   labels.forEach((label, i) => {
     const x = HEATMAP_BLOCK_SIZE_PX * i
-    if (x < nextFreeX || label === shown.at(-1)?.label) return
-    shown.push({ label, x })
+    if (x < nextFreeX || label === visibleLabels.at(-1)?.label) return
+    visibleLabels.push({ label, x })
     nextFreeX = x + Math.max(MIN_LABEL_DISTANCE, estimateLabelWidth(label) + LABEL_GAP)
   })
-  return shown
+  return visibleLabels
 }

@@ -59,8 +59,8 @@ export function layoutCartesianChart(input: CartesianChartInput): CartesianLayou
     kind !== 'line',
   )
   const ticks = scale.ticks().map(value => ({ value, label: scale.label(value) }))
-  const longest = Math.max(1, ...ticks.map(({ label }) => label.length))
-  const x = Math.ceil(6.1 * longest) + 10
+  const maxLabelLength = Math.max(1, ...ticks.map(({ label }) => label.length))
+  const x = Math.ceil(6.1 * maxLabelLength) + 10
   const y = bars ? 16 : 8
   const columns = Math.max(0, Math.floor((width - (bars ? 0 : 6) - x) / CELL))
   const rows = Math.max(0, Math.floor((height - y - BOTTOM_MARGIN) / CELL))
@@ -119,9 +119,9 @@ function positionLabels(
     const x = left + positionX(frame, i)
     const after = estimateLabelWidth(text) * SHARE_AFTER_ANCHOR[anchor]
     const before = estimateLabelWidth(text) - after
-    const placed = Math.max(before, Math.min(x, end - after))
-    texts.unshift({ x: placed, y, text, anchor })
-    end = placed - before - LABEL_GAP
+    const labelX = Math.max(before, Math.min(x, end - after))
+    texts.unshift({ x: labelX, y, text, anchor })
+    end = labelX - before - LABEL_GAP
   }
   return texts
 }

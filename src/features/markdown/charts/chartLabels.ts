@@ -48,5 +48,5 @@ export function wrapLabel(text: string, maxWidth: number, fontSize: number, maxL
     }
     line += word
   }
-  return [...lines, line].map(one => truncateLabel(one.trimEnd(), maxWidth, fontSize))
+  return [...lines, line].map(wrappedLine => truncateLabel(wrappedLine.trimEnd(), maxWidth, fontSize))
 }

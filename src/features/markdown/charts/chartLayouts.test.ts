@@ -24,13 +24,13 @@ import { layoutTrend } from './trendLayout'
 
 /** Returns the filled cells of a colour as "column,row". */
 function filledCells(paths: ReadonlyMap<string, string>, color: string): Set<string> {
-  const found = new Set<string>()
+  const positions = new Set<string>()
   for (const [, x, y, width] of (paths.get(color) ?? '').matchAll(/M(\d+) (\d+)h(\d+)/g)) {
     for (let at = 0; at < Number(width); at += CELL) {
-      found.add(`${(Number(x) + at) / CELL},${Number(y) / CELL}`)
+      positions.add(`${(Number(x) + at) / CELL},${Number(y) / CELL}`)
     }
   }
-  return found
+  return positions
 }
 
 function chartInput(
@@ -39,7 +39,7 @@ function chartInput(
   labels: string[] = [],
   width = 340,
 ): CartesianChartInput {
-  const series = values.map((one, i) => ({ label: `${i}`, values: one }))
+  const series = values.map((seriesValues, i) => ({ label: `${i}`, values: seriesValues }))
   return { kind, series, labels, width, height: 180, colors: values.map((_, i) => `c${i}`) }
 }
 
@@ -82,10 +82,10 @@ test.each(['bar', 'line'])('the dates below a %s chart neither overlap nor exten
     const values = Array.from({ length: days }, (_, i) => i + 0.5)
     const dates = values.map((_, i) => `2026-12-${String(i + 1).padStart(2, '0')}`)
     const { texts } = layoutCartesianChart(chartInput(kind, [values], dates))!
-    const shown = texts.filter(({ text }) => text.startsWith('2026-12-'))
-    expect(shown.length).toBeGreaterThan(0)
+    const dateLabels = texts.filter(({ text }) => text.startsWith('2026-12-'))
+    expect(dateLabels.length).toBeGreaterThan(0)
     let end = 0
-    for (const { x, text, anchor } of shown) {
+    for (const { x, text, anchor } of dateLabels) {
       const start = x - estimateLabelWidth(text) * { start: 0, middle: 0.5, end: 1 }[anchor]
       expect(start, `${days} days`).toBeGreaterThanOrEqual(end)
       end = start + estimateLabelWidth(text)

@@ -88,9 +88,9 @@ test('a curve can have one point or none', () => {
 
 test('each sixteenth of density fills one more cell of a tile', () => {
   for (let sixteenths = 0; sixteenths <= 16; sixteenths++) {
-    let lit = 0
-    for (let i = 0; i < 16; i++) if (inked(i % 4, 4 + (i >> 2), sixteenths / 16)) lit++
-    expect(lit).toBe(sixteenths)
+    let filledCount = 0
+    for (let i = 0; i < 16; i++) if (inked(i % 4, 4 + (i >> 2), sixteenths / 16)) filledCount++
+    expect(filledCount).toBe(sixteenths)
   }
   expect(step(0.40625)).toBe(0.4375)
   expect(center(1, 0)).toEqual([4.5, 1.5])

@@ -34,8 +34,8 @@ export class Scale {
   }
 
   /** Position of a value on the scale: 0 for the maximum, at the top, and 1 for the minimum. */
-  depth(value: number): number {
-    return (this.max - value) / (this.max - this.min)
+  depth(valueBelowMax: number): number {
+    return (this.max - valueBelowMax) / (this.max - this.min)
   }
 
   /**

@@ -19,10 +19,10 @@ const ROLE_COLORS = new Map([
 /** Number of series colours, from "series1" on. */
 export const SERIES_COLOR_COUNT = 6
 
-type GetColorForRole = (role?: string) => string
+type GetChartColor = (role?: string) => string
 
 /** Returns a function that turns a colour role into a colour. Missing and unknown roles use the accent colour. */
-export function useVisualColor(): GetColorForRole {
+export function useVisualColor(): GetChartColor {
   const { content, accent } = useColors()
   const scheme = useScheme()
   return (role = 'accent') => {

@@ -45,8 +45,8 @@ export function cells<Color extends string>(
       if (color !== null) {
         const width = (col - start) * size
         const run = `M${start * size} ${row * size}h${width}v${size}h${-width}z`
-        const known = runs.get(color)
-        if (known) known.push(run)
+        const existing = runs.get(color)
+        if (existing) existing.push(run)
         else runs.set(color, [run])
       }
       start = col

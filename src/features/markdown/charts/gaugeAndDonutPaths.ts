@@ -76,8 +76,8 @@ export function donutPathsByColor(values: readonly number[], colors: readonly st
     before += share
     return start
   })
-  const drawn = starts.filter((_, i) => shares[i]! > 0)
-  const edges = drawn.length > 1 ? drawn : []
+  const visibleStarts = starts.filter((_, i) => shares[i]! > 0)
+  const edges = visibleStarts.length > 1 ? visibleStarts : []
   return cells(DONUT_CELLS, DONUT_CELLS, (col, row) => {
     const [x, y] = center(col, row)
     const dx = x - DONUT_CENTER
@@ -88,7 +88,7 @@ export function donutPathsByColor(values: readonly number[], colors: readonly st
     const slice = starts.findLastIndex(start => start <= angle)
     const color = colors[slice]
     if (color === undefined) return null
-    const fromEdge = edges.reduce((least, edge) => Math.min(least, cellsToRay(distance, angle - edge)), 9)
+    const fromEdge = edges.reduce((nearest, edge) => Math.min(nearest, cellsToRay(distance, angle - edge)), 9)
     if (fromEdge < 0.75) return null
     if (fromEdge < 1.75 || distance > DONUT_OUTER_RADIUS - CELL || distance < DONUT_INNER_RADIUS + CELL)
       return color

@@ -22,7 +22,7 @@ export function heatmapPathsByColor(
 ): Map<string, string> {
   const skipped = hiddenHeatmapColumnCount(values, width)
   const columns = Math.min(maxBlocks(width) * CELLS_PER_BLOCK, Math.floor(width / CELL))
-  const maxValue = values.flat().reduce((most, value) => Math.max(most, value), 1e-9)
+  const maxValue = values.flat().reduce((max, value) => Math.max(max, value), 1e-9)
   return cells(columns, values.length * CELLS_PER_BLOCK, (col, row) => {
     const x = col % CELLS_PER_BLOCK
     const y = row % CELLS_PER_BLOCK

@@ -33,13 +33,13 @@ import {
 } from './renderVurezadDiagram'
 import { themeVurezadSvg } from './themeVurezadDiagram'
 
-interface VurezadDiagramProps {
+interface VurezadBlockProps {
   source: string
   /** Shown until the diagram is rendered, and if it can't be rendered. */
   fallback: ReactNode
 }
 
-export function VurezadBlock({ source, fallback }: VurezadDiagramProps) {
+export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
   const colors = useColors()
   const time = usePhoneDateTime()
   const viewRef = useRef<ComponentRef<typeof View>>(null)

@@ -145,13 +145,16 @@ test('texts, styles, sizes and nested SVGs are parsed as browsers would show the
 })
 
 test('values that would crash the phone are left out, and mixed colours are computed', () => {
-  const odd =
+  const invalidStyle =
     'stroke-width:thick;stroke-dasharray:5 a;rx:1rem;font-size:large;letter-spacing:calc(1px + 1em);' +
     'font-weight:heavy;font-style:slanted;text-decoration:underline dotted;fill:red'
-  const sound =
+  const validStyle =
     'stroke-width:.5em;stroke-dasharray:5px, 2;font-weight:600;font-style:italic;text-decoration:underline'
   const halo = 'color-mix(in srgb,#000000 75%,#ffffff)'
-  const svg = root('', `<text stroke-width="2" style="${odd}"/><text style="${sound}" stroke="${halo}"/>`)
+  const svg = root(
+    '',
+    `<text stroke-width="2" style="${invalidStyle}"/><text style="${validStyle}" stroke="${halo}"/>`,
+  )
   expect(parseSvg(svg)!.children).toMatchObject([
     { props: { strokeWidth: 2, fill: 'red' } },
     {
@@ -173,9 +176,9 @@ test.each<[written: string, drawn: string]>([
   ['currentcolor', 'white'],
   ['color-mix(in srgb,red,blue)', 'rgba(128,0,128,1)'],
   ['light-dark(red,blue)', 'white'],
-])('the fill colour %s is converted to %s', (written, drawn) => {
-  const svg = root('', `<rect fill="white" style="fill:${written}"/>`)
-  expect(parseSvg(svg)!.children).toMatchObject([{ props: { fill: drawn } }])
+])('the fill colour %s is converted to %s', (cssColor, expectedColor) => {
+  const svg = root('', `<rect fill="white" style="fill:${cssColor}"/>`)
+  expect(parseSvg(svg)!.children).toMatchObject([{ props: { fill: expectedColor } }])
 })
 
 test("code uses the phone's monospace font, which it was measured with", () => {

@@ -142,8 +142,8 @@ const IGNORED_ATTRIBUTES = /^(?:class|role|xmlns.*|xml:.*|data-.*|aria-.*|tabind
 const propNameCache = new Map<string, string>()
 
 function propName(name: string): string {
-  const known = propNameCache.get(name)
-  if (known !== undefined) return known
+  const cached = propNameCache.get(name)
+  if (cached !== undefined) return cached
   const camelCase = name
     .replace(/^xlink:/, '')
     .replace(/-([a-z])/g, (_, letter: string) => letter.toUpperCase())

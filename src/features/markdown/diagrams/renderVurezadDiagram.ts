@@ -48,11 +48,11 @@ export function renderVurezad(diagramSource: string): RenderedDiagram | null {
 }
 
 function renderAndCache(source: string): RenderedDiagram | null {
-  const drawn = renderUncached(source)
+  const rendered = renderUncached(source)
   diagramCache.delete(source)
   if (diagramCache.size >= MAX_CACHED_DIAGRAMS) diagramCache.delete(diagramCache.keys().next().value ?? '')
-  diagramCache.set(source, drawn)
-  return drawn.diagram
+  diagramCache.set(source, rendered)
+  return rendered.diagram
 }
 
 /** Matches Gantt charts with times of day. Their line for the current time moves every minute. */

@@ -76,16 +76,16 @@ function createResolver(values: ReadonlyMap<string, string>) {
   const inProgress = new Set<string>()
 
   function colorOf(name: string, fallback: string, depth: number): string {
-    const known = resolved.get(name)
-    if (known !== undefined) return known
+    const cached = resolved.get(name)
+    if (cached !== undefined) return cached
     const declared = inProgress.has(name) ? undefined : values.get(name)
     if (declared === undefined) return expand(fallback, depth)
     inProgress.add(name)
     const color = expand(declared, depth)
     inProgress.delete(name)
-    const kept = color.length > MAX_VALUE_LENGTH ? '' : color
-    resolved.set(name, kept)
-    return kept
+    const result = color.length > MAX_VALUE_LENGTH ? '' : color
+    resolved.set(name, result)
+    return result
   }
 
   function expand(text: string, depth: number): string {
@@ -93,10 +93,10 @@ function createResolver(values: ReadonlyMap<string, string>) {
     let done = ''
     let rest = text
     for (let count = 0; count < MAX_REFERENCES; count++) {
-      const found = REFERENCE.exec(rest)
-      if (!found) break
-      done += rest.slice(0, found.index) + colorOf(found[1]!, found[2] ?? '', depth + 1)
-      rest = rest.slice(found.index + found[0].length)
+      const match = REFERENCE.exec(rest)
+      if (!match) break
+      done += rest.slice(0, match.index) + colorOf(match[1]!, match[2] ?? '', depth + 1)
+      rest = rest.slice(match.index + match[0].length)
     }
     return done + rest
   }

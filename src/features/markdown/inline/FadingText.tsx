@@ -19,12 +19,12 @@ interface FadingTextProps {
 export function FadingText({ text, word, fade, tone }: FadingTextProps) {
   const { content } = useColors()
   return fadingSpans(text, word, fade).map(
-    ({ text: shown, alpha, word: key }): ReactNode =>
+    ({ text: spanText, alpha, word: key }): ReactNode =>
       alpha === 1 ? (
-        renderTextInChunks(formatDisplayPath(shown))
+        renderTextInChunks(formatDisplayPath(spanText))
       ) : (
         <Text key={key} style={{ color: withAlpha(content, alpha * tone) }}>
-          {formatDisplayPath(shown)}
+          {formatDisplayPath(spanText)}
         </Text>
       ),
   )

@@ -51,6 +51,10 @@ function FileReference({ text, path, line }: { text: string; path: string; line?
 /** A relative path is shown as plain code until the computer has found the file. */
 export function CheckedInlineFile({ text }: { text: string }) {
   const { path, line } = parseFileReference(text)
-  const found = useExistingFilePath(path)
-  return found ? <FileReference text={text} path={found} line={line} /> : <PlainCode text={text.trim()} />
+  const existingPath = useExistingFilePath(path)
+  return existingPath ? (
+    <FileReference text={text} path={existingPath} line={line} />
+  ) : (
+    <PlainCode text={text.trim()} />
+  )
 }

@@ -15,7 +15,7 @@ import { MarkdownLink } from './MarkdownLink'
 
 const MUTED_OPACITY = 0.65
 
-interface MarkdownInlinesProps {
+interface InlinesProps {
   nodes: readonly MarkdownInline[]
   /** The complete text that the nodes are part of. Default: the nodes themselves. */
   paragraph?: readonly MarkdownInline[]
@@ -23,7 +23,7 @@ interface MarkdownInlinesProps {
   insideLink?: boolean
 }
 
-export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = false }: MarkdownInlinesProps) {
+export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = false }: InlinesProps) {
   const styles = useMarkdownTextStyles()
   const tone = use(MarkdownMuted) ? MUTED_OPACITY : 1
   const isSearching = Boolean(use(SearchHighlightContext)?.query.trim())

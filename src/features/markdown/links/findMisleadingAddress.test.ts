@@ -39,8 +39,8 @@ test.each([
   ['goIdman.com', 'https://goidman.com'],
   ['🅖🅘🅣🅗🅤🅑.com', 'https://evil.example'],
   ['accounts.google', 'https://evil.example'],
-])('"%s" looks like a different address than %s', (words, url) =>
-  expect(findMisleadingAddress({ words }, url)).not.toBeNull(),
+])('"%s" looks like a different address than %s', (linkText, url) =>
+  expect(findMisleadingAddress({ words: linkText }, url)).not.toBeNull(),
 )
 
 test.each([
@@ -69,8 +69,8 @@ test.each([
   ['IKEA.com', 'https://ikea.com'],
   ['Iowa.gov', 'https://www.iowa.gov'],
   ['MinIO.dev', 'https://minio.dev'],
-])('"%s" is an honest text for a link to %s', (words, url) =>
-  expect(findMisleadingAddress({ words }, url)).toBeNull(),
+])('"%s" is an honest text for a link to %s', (linkText, url) =>
+  expect(findMisleadingAddress({ words: linkText }, url)).toBeNull(),
 )
 
 test.each([
@@ -98,17 +98,17 @@ test.each([
   const [block] = parseMarkdown(text)
   const paragraph = block?.type === 'paragraph' ? block.inline : []
   const links = paragraph.flatMap(node => (node.type === 'strong' ? node.children : node))
-  const asks = links.some(
+  const isMisleading = links.some(
     node =>
       node.type === 'link' &&
       findMisleadingAddress(linkContext(paragraph, node.children), node.href) !== null,
   )
-  expect(asks).toBe(deceives)
+  expect(isMisleading).toBe(deceives)
 })
 
 test('the time for long words grows only linearly', () => {
   const names = [`${'a.'.repeat(50_000)}/`, 'a'.repeat(100_000)]
   expect(
-    cpuTime(() => names.map(words => findMisleadingAddress({ words }, 'https://a.example'))),
+    cpuTime(() => names.map(linkText => findMisleadingAddress({ words: linkText }, 'https://a.example'))),
   ).toBeLessThan(500)
 })

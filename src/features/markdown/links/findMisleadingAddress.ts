@@ -52,36 +52,36 @@ const UNSPACED_NEXT_TO_LATIN = new RegExp(
 
 /** Returns the misleading text, or null if the link is honest. */
 export function findMisleadingAddress(
-  { words, before = '', after = '' }: LinkWithSurroundingText,
+  { words: linkText, before = '', after = '' }: LinkWithSurroundingText,
   url: string,
 ): string | null {
   // Treat very long texts as misleading. The user can't see their end, which may contain an address.
-  if (words.length > MAX_CHECKED_LENGTH) return words
+  if (linkText.length > MAX_CHECKED_LENGTH) return linkText
   const target = parseDestination(url)
   // The link and the text next to it look like one word unless a visible space separates them.
   const parts = [
     /[^\s。・•|]*$/.exec(before.slice(-MAX_CHECKED_LENGTH).replace(NARROW_SPACES, ''))?.[0] ?? '',
-    words.replace(NARROW_SPACES, ''),
+    linkText.replace(NARROW_SPACES, ''),
     /^[^\s。・•|]*/.exec(after.slice(0, MAX_CHECKED_LENGTH).replace(NARROW_SPACES, ''))?.[0] ?? '',
   ]
   const visibleParts = parts.map(removeInvisibleCharacters)
   const isReversed =
-    DIRECTION_OVERRIDE.test(before + words) || parts.some(part => DIRECTION_CONTROL.test(part))
+    DIRECTION_OVERRIDE.test(before + linkText) || parts.some(part => DIRECTION_CONTROL.test(part))
   if (isReversed && /[a-z]\.[a-z]|:\/\//i.test(replaceLookalikeLetters(visibleParts.join(''))))
     return parts.join('')
 
   const readings = [visibleParts, visibleParts.map(replaceLookalikeLetters)].map(
-    ([left = '', own = '', right = '']) => {
-      const whole = (left + own + right).replace(UNSPACED_NEXT_TO_LATIN, ' ')
-      return { whole, start: left.length, end: left.length + own.length }
+    ([left = '', link = '', right = '']) => {
+      const fullText = (left + link + right).replace(UNSPACED_NEXT_TO_LATIN, ' ')
+      return { fullText, start: left.length, end: left.length + link.length }
     },
   )
-  const isLinkMisleading = readings.some(({ whole, start, end }) =>
-    containsOtherAddress(whole.slice(start, end), 0, end - start, target),
+  const isLinkMisleading = readings.some(({ fullText, start, end }) =>
+    containsOtherAddress(fullText.slice(start, end), 0, end - start, target),
   )
-  if (isLinkMisleading) return words
-  const isContextMisleading = readings.some(({ whole, start, end }) =>
-    containsOtherAddress(whole, start, end, target),
+  if (isLinkMisleading) return linkText
+  const isContextMisleading = readings.some(({ fullText, start, end }) =>
+    containsOtherAddress(fullText, start, end, target),
   )
   return isContextMisleading ? visibleParts.join('') : null
 }
@@ -92,10 +92,10 @@ export function findMisleadingAddress(
  */
 function containsOtherAddress(text: string, start: number, end: number, target: LinkDestination): boolean {
   return [...text.matchAll(ADDRESS_PATTERN)].some(
-    ({ 0: whole, 1: prefix = '', 2: host = '', 3: path = '', index }) => {
-      const pathAt = index + whole.length - path.length
-      if (index >= end || index + whole.length <= start) return false
-      if (!prefix && !TOP_LEVEL_DOMAIN.test(host) && !/^localhost:\d/i.test(whole)) return false
+    ({ 0: address, 1: prefix = '', 2: host = '', 3: path = '', index }) => {
+      const pathAt = index + address.length - path.length
+      if (index >= end || index + address.length <= start) return false
+      if (!prefix && !TOP_LEVEL_DOMAIN.test(host) && !/^localhost:\d/i.test(address)) return false
       // "Lamp.app" may also be a file name. Accept it if the link leads to a file with that name.
       if (!prefix && target.host === '' && target.path.endsWith(replaceLookalikeLetters(host))) return false
       if (DOMAIN_BEFORE_AT.test(prefix) && !target.isMail) return true

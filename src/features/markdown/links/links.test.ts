@@ -36,8 +36,8 @@ test.each<[string, MarkdownLinkTarget]>([
   ['javascript:alert(1)', ignore],
   ['c:foo', ignore],
   ['//cdn/x', ignore],
-])('%s refers to %j', (target, found) => {
-  expect(parseMarkdownLinkTarget(target)).toEqual(found)
+])('%s refers to %j', (target, expectedTarget) => {
+  expect(parseMarkdownLinkTarget(target)).toEqual(expectedTarget)
 })
 
 test.each([
@@ -74,6 +74,6 @@ test.each([
 test.each([
   ['see C:/a and (D:\\y)', 'see C:\u2060/a and (D:\u2060\\y)'],
   ['x/C:\\y 1C:\\x C://x http://x', 'x/C:\\y 1C:\\x C://x http://x'],
-])('in %s, line breaks never separate a drive letter from its path', (text, shown) => {
-  expect(formatDisplayPath(text)).toBe(shown)
+])('in %s, line breaks never separate a drive letter from its path', (text, expectedText) => {
+  expect(formatDisplayPath(text)).toBe(expectedText)
 })

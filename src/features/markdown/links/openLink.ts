@@ -1,20 +1,20 @@
 // Opens web pages inside the app, and email addresses and phone numbers in their own apps.
 import { t } from '@/i18n'
 import { hostOf, quotedName, readableUrl } from '@/i18n/names'
-import { externalLinkApi } from '@/platform/externalLinkApi'
 import { openInAppBrowser } from '@/platform/inAppBrowser'
+import { linkingApi } from '@/platform/linkingApi'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { findMisleadingAddress, type LinkWithSurroundingText } from './findMisleadingAddress'
 
 /** Never throws an error. Opens only http, https, mailto and tel addresses. */
 export async function openLink(address: string): Promise<void> {
   const url = address.trim()
-  if (!/^http/i.test(url)) return externalLinkApi.openMailOrPhone(url).catch(() => {})
+  if (!/^http/i.test(url)) return linkingApi.openMailOrPhone(url).catch(() => {})
   try {
     await openInAppBrowser(url)
   } catch {
     // Try the phone's default browser instead.
-    await externalLinkApi.open(url).catch(() => {})
+    await linkingApi.open(url).catch(() => {})
   }
 }
 

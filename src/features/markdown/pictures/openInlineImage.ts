@@ -16,7 +16,7 @@ export async function openInlineImage(
   try {
     const [{ openImages }, { setViewerMeta }] = await Promise.all([
       import('@/features/media/openFile'),
-      import('@/features/media/imageViewerMetadata'),
+      import('@/features/media/viewedImageMetadata'),
     ])
     if (pictureSource(src, scope).from !== 'computer') {
       const meta = { fileId: file.id, previewUri: file.id }

@@ -25,8 +25,8 @@ test.each([
   ['../../a.png', '../a.png'],
   ['/tmp/a.png', '/tmp/a.png'],
 ])('in a text from the folder "docs", %s refers to %s', (src, path) => {
-  const drawn = { from: 'computer', ref: { path, projectId: 'p' } }
-  expect(pictureSource(src, { projectId: 'p', folder: 'docs' })).toMatchObject(drawn)
+  const source = { from: 'computer', ref: { path, projectId: 'p' } }
+  expect(pictureSource(src, { projectId: 'p', folder: 'docs' })).toMatchObject(source)
 })
 
 test.each([

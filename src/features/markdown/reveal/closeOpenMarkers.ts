@@ -31,10 +31,10 @@ export function closeOpenMarkers(markdown: string): string {
     return visibleText + (formula.includes('\n') ? '\n$$' : '$$')
   }
 
-  const words = line.trimEnd()
-  if (words === '') return markdown
-  const trailingSpace = line.slice(words.length)
-  const end = trailingSpace === '' ? endBeforeMarkers(markdown, lineStart) : lineStart + words.length
+  const trimmedLine = line.trimEnd()
+  if (trimmedLine === '') return markdown
+  const trailingSpace = line.slice(trimmedLine.length)
+  const end = trailingSpace === '' ? endBeforeMarkers(markdown, lineStart) : lineStart + trimmedLine.length
   const start = isTableRow(line) ? markdown.lastIndexOf('|') + 1 : lastTextBlockStart(markdown, lineStart)
   const plain = markdown.slice(start, end).replace(LITERAL, piece => maskMarkers(piece))
   const { at, visibleEnd, completion } = findUnfinishedPiece(plain, trailingSpace !== '')
@@ -216,9 +216,9 @@ function findUnfinishedLink(
   spaceFollows: boolean,
 ): { at: number; labelEnd: number; target: string } | null {
   const at = line.lastIndexOf('[')
-  const found = UNFINISHED_LINK.exec(line.slice(at))
-  if (at < 0 || !found || isWordBefore(line, at)) return null
-  const [, label = '', closed = '', target = ''] = found
+  const match = UNFINISHED_LINK.exec(line.slice(at))
+  if (at < 0 || !match || isWordBefore(line, at)) return null
+  const [, label = '', closed = '', target = ''] = match
   // A label in brackets is a link only if "(" follows it directly.
   if (closed === ']' && (spaceFollows || label.trim() === '')) return null
   // The checkbox of a task appears only once it is complete.

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { plainText } from '../text/plainText'
 import { closeOpenMarkers } from './closeOpenMarkers'
-import { revealEnd } from './revealEndPosition'
-import { fadeEase, WordClock } from './wordFadeClock'
+import { revealEnd } from './revealedTextEnd'
+import { fadeEase, WordClock } from './wordFadeTimeline'
 
 test.each([
   ['**bold', '**bold**'],
@@ -117,9 +117,12 @@ test('text that has been shown never changes while more of the reply arrives', (
 ## Done`
   let before = ''
   for (let cut = 1; cut <= reply.length; cut++) {
-    const shown = plainText(closeOpenMarkers(reply.slice(0, cut)))
-    expect(shown.startsWith(before), `${JSON.stringify(before)} became ${JSON.stringify(shown)}`).toBe(true)
-    before = shown
+    const visibleText = plainText(closeOpenMarkers(reply.slice(0, cut)))
+    expect(
+      visibleText.startsWith(before),
+      `${JSON.stringify(before)} became ${JSON.stringify(visibleText)}`,
+    ).toBe(true)
+    before = visibleText
   }
 })
 

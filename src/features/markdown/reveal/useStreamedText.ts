@@ -1,25 +1,25 @@
 // Returns a growing text up to its last complete word. A word that stays incomplete is included after a short wait.
 import { useEffect, useRef, useState } from 'react'
-import { revealEnd } from './revealEndPosition'
+import { revealEnd } from './revealedTextEnd'
 
 const MAX_HOLD_MS = 150
 
 export function useStreamedText(text: string, streaming: boolean): string {
   const [revealed, setRevealed] = useState(text)
-  const heldSince = useRef<number | null>(null)
+  const holdStartedAt = useRef<number | null>(null)
   const end = streaming ? visibleEnd(text, revealed) : text.length
   const isHolding = end < text.length
 
   useEffect(() => {
     if (!isHolding) {
-      heldSince.current = null
+      holdStartedAt.current = null
       return
     }
-    heldSince.current ??= Date.now()
-    const remainingMs = MAX_HOLD_MS - (Date.now() - heldSince.current)
+    holdStartedAt.current ??= Date.now()
+    const remainingMs = MAX_HOLD_MS - (Date.now() - holdStartedAt.current)
     const timer = setTimeout(
       () => {
-        heldSince.current = null
+        holdStartedAt.current = null
         setRevealed(text)
       },
       Math.max(remainingMs, 0),

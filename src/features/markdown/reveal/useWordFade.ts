@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react'
 import { motion } from '@/ui/theme/theme'
 import type { WordFadeState } from '../markdownContexts'
-import { WordClock } from './wordFadeClock'
+import { WordClock } from './wordFadeTimeline'
 
 export const WORD_FADE_MS = motion.appear
 

@@ -71,11 +71,11 @@ export function HighlightedText({ text, ...styleOverrides }: HighlightedTextProp
   )
 }
 
-interface SearchMatchProps extends Omit<HighlightedTextProps, 'text'> {
+interface HighlightedSearchMatchProps extends Omit<HighlightedTextProps, 'text'> {
   children: ReactNode
 }
 
-export function HighlightedSearchMatch({ children, matchStyle, activeStyle }: SearchMatchProps) {
+export function HighlightedSearchMatch({ children, matchStyle, activeStyle }: HighlightedSearchMatchProps) {
   const styles = useStyles()
   const active = useIsCurrentSearchResult()
   return (

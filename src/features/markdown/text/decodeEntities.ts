@@ -39,9 +39,9 @@ const MAX_CODE_POINT = 0x10ffff
 
 export function decodeEntities(text: string): string {
   if (!text.includes('&')) return text
-  return text.replace(ENTITY, (written, decimal?: string, hex?: string, name?: string) => {
-    if (name) return NAMED_ENTITIES.get(name.toLowerCase()) ?? written
+  return text.replace(ENTITY, (entity, decimal?: string, hex?: string, name?: string) => {
+    if (name) return NAMED_ENTITIES.get(name.toLowerCase()) ?? entity
     const code = decimal ? Number.parseInt(decimal, 10) : Number.parseInt(hex ?? '', 16)
-    return code > 0 && code <= MAX_CODE_POINT ? String.fromCodePoint(code) : written
+    return code > 0 && code <= MAX_CODE_POINT ? String.fromCodePoint(code) : entity
   })
 }

@@ -50,9 +50,9 @@ function kindFromMarker(line: string, indent: number, code: number): LineKind | 
 function isRule(line: string, indent: number, code: number): boolean {
   let marks = 0
   for (let at = indent; at < line.length; at++) {
-    const here = line.charCodeAt(at)
-    if (here === code) marks++
-    else if (!isWhitespace(here)) return false
+    const charCode = line.charCodeAt(at)
+    if (charCode === code) marks++
+    else if (!isWhitespace(charCode)) return false
   }
   return marks >= 3
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { nextWordIndexAfterBlock, numberWords, splitWords } from './markdownWords'
+import { numberWords, splitWords, wordRangeEndOfBlock } from './markdownWords'
 import { parseMarkdown } from './parseMarkdown'
 import { markdownExcerptToPlainText, plainText } from './plainText'
 
@@ -15,7 +15,7 @@ test('words are numbered across the complete text, except in links, code and for
       [16, 20],
     ],
   })
-  expect(blocks.map(nextWordIndexAfterBlock)).toEqual([12, 0, 14, 16, 20])
+  expect(blocks.map(wordRangeEndOfBlock)).toEqual([12, 0, 14, 16, 20])
   expect(blocks[2]).toMatchObject({
     inline: [{ children: [{ word: 12 }] }, {}, {}, { text: ' d', word: 13 }],
   })
@@ -43,4 +43,4 @@ test.each([
   ['…thing | holds all | | long story | a reply of…', '…thing holds all long story a reply of…'],
   ['a || b', 'a || b'],
   ['cat log | grep lamp', 'cat log | grep lamp'],
-])('the excerpt %j is shown as %j', (piece, shown) => expect(markdownExcerptToPlainText(piece)).toBe(shown))
+])('the excerpt %j is shown as %j', (piece, text) => expect(markdownExcerptToPlainText(piece)).toBe(text))

@@ -60,27 +60,27 @@ function numberInline(nodes: readonly MarkdownInline[], firstWordIndex: number):
 /**
  * Returns the index after the last word of a numbered block, or 0 if it has no words. Only checks the end of the block.
  */
-export function nextWordIndexAfterBlock(block: MarkdownBlock): number {
+export function wordRangeEndOfBlock(block: MarkdownBlock): number {
   switch (block.type) {
     case 'paragraph':
     case 'heading':
-      return nextWordIndexAfterInlines(block.inline)
+      return wordRangeEndOfInlines(block.inline)
     case 'list':
-      return lastNonZeroEnd(block.items, item => lastNonZeroEnd(item, nextWordIndexAfterBlock))
+      return lastNonZeroEnd(block.items, item => lastNonZeroEnd(item, wordRangeEndOfBlock))
     case 'quote':
-      return lastNonZeroEnd(block.children, nextWordIndexAfterBlock)
+      return lastNonZeroEnd(block.children, wordRangeEndOfBlock)
     case 'table':
-      return lastNonZeroEnd(block.rows, row => lastNonZeroEnd(row, nextWordIndexAfterInlines))
+      return lastNonZeroEnd(block.rows, row => lastNonZeroEnd(row, wordRangeEndOfInlines))
     default:
       return 0
   }
 }
 
-export function nextWordIndexAfterInlines(nodes: readonly MarkdownInline[]): number {
+export function wordRangeEndOfInlines(nodes: readonly MarkdownInline[]): number {
   return lastNonZeroEnd(nodes, node => {
     if (node.type === 'text') return (node.word ?? 0) + countWords(node.text)
     return node.type === 'strong' || node.type === 'em' || node.type === 'strike'
-      ? nextWordIndexAfterInlines(node.children)
+      ? wordRangeEndOfInlines(node.children)
       : 0
   })
 }
@@ -95,17 +95,17 @@ function lastNonZeroEnd<Part>(parts: readonly Part[], endOf: (part: Part) => num
 
 /** Counts the words without splitting the text, because a regular expression takes five times as long on a phone. */
 export function countWords(text: string): number {
-  let words = 0
+  let count = 0
   let isBetweenWords = true
   for (let at = 0; at < text.length; at++) {
     const code = text.charCodeAt(at)
     if (code <= 0x20 || code >= 0xa0 ? isWhitespace(code) : false) isBetweenWords = true
     else if (isBetweenWords) {
-      words++
+      count++
       isBetweenWords = false
     }
   }
-  return words
+  return count
 }
 
 /** Returns the words and the white space between them. Joined, they are the original text. */

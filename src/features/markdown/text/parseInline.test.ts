@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import type { MarkdownInline } from './markdownTree'
 import { parseInline } from './parseInline'
 
-type Written = string | MarkdownInline
+type NodeOrText = string | MarkdownInline
 
-const nodes = (written: Written[]): MarkdownInline[] =>
-  written.map(node => (typeof node === 'string' ? { type: 'text', text: node } : node))
-const strong = (...children: Written[]): MarkdownInline => ({ type: 'strong', children: nodes(children) })
-const em = (...children: Written[]): MarkdownInline => ({ type: 'em', children: nodes(children) })
-const strike = (...children: Written[]): MarkdownInline => ({ type: 'strike', children: nodes(children) })
-const link = (href: string, ...children: Written[]): MarkdownInline => ({
+const nodes = (pieces: NodeOrText[]): MarkdownInline[] =>
+  pieces.map(node => (typeof node === 'string' ? { type: 'text', text: node } : node))
+const strong = (...children: NodeOrText[]): MarkdownInline => ({ type: 'strong', children: nodes(children) })
+const em = (...children: NodeOrText[]): MarkdownInline => ({ type: 'em', children: nodes(children) })
+const strike = (...children: NodeOrText[]): MarkdownInline => ({ type: 'strike', children: nodes(children) })
+const link = (href: string, ...children: NodeOrText[]): MarkdownInline => ({
   type: 'link',
   href,
   children: nodes(children),
@@ -19,7 +19,7 @@ const code = (text: string): MarkdownInline => ({ type: 'code', text })
 const math = (tex: string): MarkdownInline => ({ type: 'math', tex })
 const image = (src: string, alt: string): MarkdownInline => ({ type: 'image', src, alt })
 
-const cases: [text: string, ...written: Written[]][] = [
+const cases: [text: string, ...written: NodeOrText[]][] = [
   [''],
   ['plain, he said', 'plain, he said'],
   ['\\*a\\* \\$5 \\n', '*a* $5 \\n'],
@@ -121,6 +121,6 @@ const cases: [text: string, ...written: Written[]][] = [
   ['http://a xhttp://a.io http://...', 'http://a xhttp://a.io http://...'],
 ]
 
-test.each(cases)('%s', (text, ...written) => {
-  expect(parseInline(text)).toEqual(nodes(written))
+test.each(cases)('%s', (text, ...expected) => {
+  expect(parseInline(text)).toEqual(nodes(expected))
 })

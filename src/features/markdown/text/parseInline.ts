@@ -227,23 +227,23 @@ class InlineReader {
   private link(at: number): boolean {
     if (this.text[at + 1] === ']') return false
     this.brackets ??= new MarkdownLinkReader(this.text)
-    const found = this.brackets.linkAt(at)
-    if (!found) return false
-    const label = parseInline(found.label, this.depth + 1, true)
-    return this.addNode(link(decodeEntities(found.target), label), found.end)
+    const parsedLink = this.brackets.linkAt(at)
+    if (!parsedLink) return false
+    const label = parseInline(parsedLink.label, this.depth + 1, true)
+    return this.addNode(link(decodeEntities(parsedLink.target), label), parsedLink.end)
   }
 
   private webAddress(at: number): boolean {
     if (at > 0 && isWordCharacter(this.text.charCodeAt(at - 1))) return false
     WEB_ADDRESS.lastIndex = at
     WEB_ADDRESS.test(this.text)
-    const found = this.text.slice(at, WEB_ADDRESS.lastIndex)
-    const bracketedHost = found.includes('://[') ? found.indexOf(']') + 1 : 0
-    let length = found.length
-    while (length !== bracketedHost && SENTENCE_ENDINGS.includes(found.charAt(length - 1))) length--
+    const matchedText = this.text.slice(at, WEB_ADDRESS.lastIndex)
+    const bracketedHost = matchedText.includes('://[') ? matchedText.indexOf(']') + 1 : 0
+    let length = matchedText.length
+    while (length !== bracketedHost && SENTENCE_ENDINGS.includes(matchedText.charAt(length - 1))) length--
     if (length <= 8) return false
     // Remove backslashes, because Markdown editors also escape characters in addresses.
-    const address = decodeEntities(found.slice(0, length).replace(/\\(?=[\\`*_~[\]|])/g, ''))
+    const address = decodeEntities(matchedText.slice(0, length).replace(/\\(?=[\\`*_~[\]|])/g, ''))
     return this.addAddress(address, at + length)
   }
 
@@ -273,8 +273,8 @@ class InlineReader {
   }
 
   private emphasisEnd(marker: string, from: number): number {
-    const known = this.closingMarkers.get(marker)
-    if (known !== undefined && (known < 0 || known >= from)) return known
+    const cachedEnd = this.closingMarkers.get(marker)
+    if (cachedEnd !== undefined && (cachedEnd < 0 || cachedEnd >= from)) return cachedEnd
     let close = this.text.indexOf(marker, from)
     while (close >= 0 && !this.closes(marker, close)) {
       close = this.text.indexOf(marker, close + (this.isEscaped(close) ? 1 : marker.length))

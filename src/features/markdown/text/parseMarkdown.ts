@@ -89,9 +89,9 @@ export class MarkdownBlockReader {
     let end = start
     while (end < lines.length && !this.lineAt(end).trimStart().startsWith(fence)) end++
     this.lineIndex = end + 1
-    const written = lines.slice(start, end).join('\n')
+    const code = lines.slice(start, end).join('\n')
     // Remove the indentation of the fence. Otherwise code that is copied from a list item would be indented.
-    const text = margin ? written.replace(new RegExp(`^ {1,${margin.length}}`, 'gm'), '') : written
+    const text = margin ? code.replace(new RegExp(`^ {1,${margin.length}}`, 'gm'), '') : code
     return end < lines.length ? { type: 'code', lang, text } : { type: 'code', lang, text, open: true }
   }
 

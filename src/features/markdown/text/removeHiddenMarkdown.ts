@@ -26,9 +26,9 @@ export function removeHiddenMarkdown(source: string): string {
   const cut = lines.join('\n')
   const markdown = cut !== source && plainText(cut) === plainText(source) ? cut : source
   let visibleLinks: ReadonlySet<string> | undefined
-  return markdown.replace(LINK_TITLE, (found: string, link: string) => {
+  return markdown.replace(LINK_TITLE, (match: string, link: string) => {
     // Keep titles in code, where the user can see them.
     visibleLinks ??= new Set(plainText(markdown).match(LINK_TITLE))
-    return visibleLinks.has(found.replace(/\s+/g, ' ')) ? found : `${link})`
+    return visibleLinks.has(match.replace(/\s+/g, ' ')) ? match : `${link})`
   })
 }

@@ -3,7 +3,7 @@ import { limitRenderCost, StreamedRenderCostLimiter } from './renderCostLimit'
 import { parseMarkdownInChunks } from './streamedMarkdownParser'
 
 const ROOM = 400
-const drawn = (text: string, room = ROOM) => limitRenderCost(parseMarkdownInChunks(text).chunks, room)
+const limitedChunks = (text: string, room = ROOM) => limitRenderCost(parseMarkdownInChunks(text).chunks, room)
 /** Counts all objects within a value. */
 const countObjects = (value: unknown): number =>
   typeof value !== 'object' || value === null
@@ -31,17 +31,17 @@ test.each([
   `|a|b|\n|-|-|\n${'|c|d|\n'.repeat(2000)}`,
   `${'|a'.repeat(3000)}\n${'|-'.repeat(3000)}\n`,
 ])('only the beginning of a text that repeats %j many times is rendered', text => {
-  const whole = text.repeat(Math.ceil(20_000 / text.length))
-  const { chunks } = parseMarkdownInChunks(whole)
+  const longText = text.repeat(Math.ceil(20_000 / text.length))
+  const { chunks } = parseMarkdownInChunks(longText)
   const part = limitRenderCost(chunks, ROOM)
   expect(countObjects(part)).toBeLessThan(ROOM * 1.5)
   expect(countObjects(part)).toBeGreaterThan(10)
-  expect(countObjects(drawn(whole, 2 * ROOM))).toBeGreaterThan(countObjects(part))
+  expect(countObjects(limitedChunks(longText, 2 * ROOM))).toBeGreaterThan(countObjects(part))
   expect(limitRenderCost(chunks, 1e9)).toBe(chunks)
 })
 
 test('a portion is the beginning of the text, with the matching word ranges and checkboxes', () => {
-  const [page] = drawn(`one\n\n${'- [x] two **three**\n'.repeat(300)}`)
+  const [page] = limitedChunks(`one\n\n${'- [x] two **three**\n'.repeat(300)}`)
   expect(page?.ranges).toHaveLength(2)
   const [, list] = page?.blocks ?? []
   expect(list).toMatchObject({ type: 'list', checked: { length: 300 } })

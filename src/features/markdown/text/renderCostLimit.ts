@@ -63,8 +63,8 @@ class RenderCostLimiter {
 
   limitChunks(chunks: readonly MarkdownChunk[]): readonly MarkdownChunk[] {
     return this.takeAffordable(chunks, chunk => {
-      const known = costs.get(chunk) ?? Number.POSITIVE_INFINITY
-      if (known <= this.budgetLeft) return this.spend(known, chunk)
+      const cachedCost = costs.get(chunk) ?? Number.POSITIVE_INFINITY
+      if (cachedCost <= this.budgetLeft) return this.spend(cachedCost, chunk)
       const before = this.budgetLeft
       const blocks = this.blocks(chunk.blocks)
       if (blocks !== chunk.blocks) return { blocks, ranges: chunk.ranges.slice(0, blocks.length) }
@@ -128,10 +128,10 @@ class RenderCostLimiter {
   }
 
   /** Returns the pieces that fit into the budget. Only the last one may be cut. */
-  private takeAffordable<Piece>(pieces: readonly Piece[], drawn: (piece: Piece) => Piece): Piece[] {
+  private takeAffordable<Piece>(pieces: readonly Piece[], limitPiece: (piece: Piece) => Piece): Piece[] {
     for (const [at, piece] of pieces.entries()) {
       if (this.budgetLeft <= 0) return pieces.slice(0, at)
-      const part = drawn(piece)
+      const part = limitPiece(piece)
       if (part !== piece) return [...pieces.slice(0, at), part]
     }
     return pieces as Piece[]

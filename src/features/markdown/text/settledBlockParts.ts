@@ -2,12 +2,12 @@
 // every new word.
 import { markdownLineKind } from './markdownLines'
 import type { MarkdownBlock } from './markdownTree'
-import { nextWordIndexAfterBlock } from './markdownWords'
+import { wordRangeEndOfBlock } from './markdownWords'
 
 type TableOrList = Extract<MarkdownBlock, { type: 'table' | 'list' }>
 
 /** The part of a growing block that no longer changes. */
-export interface SettledBlockPart {
+export interface SettledPartOfGrowingBlock {
   block: TableOrList
   /**
    * The header lines of a table, or an empty string for a list. They are put before the rest of the text, so that it is
@@ -52,7 +52,7 @@ export function withoutLastRowsOrItems(block: MarkdownBlock | undefined, count: 
  * block.
  */
 export function appendToSettled(
-  { block }: SettledBlockPart,
+  { block }: SettledPartOfGrowingBlock,
   rest: MarkdownBlock | undefined,
 ): TableOrList | null {
   if (block.type === 'table')
@@ -77,6 +77,6 @@ function withChecked(
 }
 
 /** Returns the index after the last word of a block. `firstWordIndex` is the index of its first word. */
-export function nextWordIndex(block: TableOrList, firstWordIndex: number): number {
-  return Math.max(firstWordIndex, nextWordIndexAfterBlock(block))
+export function wordRangeEnd(block: TableOrList, firstWordIndex: number): number {
+  return Math.max(firstWordIndex, wordRangeEndOfBlock(block))
 }

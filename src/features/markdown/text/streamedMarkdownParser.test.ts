@@ -41,12 +41,12 @@ test.each([
     const reply = new StreamedMarkdownParser()
     let before: ReturnType<typeof partsOf> = []
     for (let end = 1; end < text.length; end++) {
-      const read = reply.parse(text.slice(0, end))
+      const parsed = reply.parse(text.slice(0, end))
       if (end <= head.length || text[end - 1] !== '\n') continue
-      expect(read).toEqual(parseMarkdownInChunks(text.slice(0, end)))
-      const parts = partsOf(read)
-      const kept = before.slice(0, -3)
-      expect(parts.slice(0, kept.length).every((part, i) => part === kept[i])).toBe(true)
+      expect(parsed).toEqual(parseMarkdownInChunks(text.slice(0, end)))
+      const parts = partsOf(parsed)
+      const settledParts = before.slice(0, -3)
+      expect(parts.slice(0, settledParts.length).every((part, i) => part === settledParts[i])).toBe(true)
       before = parts
     }
     expect(before.length).toBeGreaterThan(20)

@@ -8,9 +8,9 @@ import { MarkdownBlockReader, parseMarkdown, splitLines } from './parseMarkdown'
 import {
   appendToSettled,
   countSettledParts,
-  nextWordIndex,
-  type SettledBlockPart,
+  type SettledPartOfGrowingBlock,
   withoutLastRowsOrItems,
+  wordRangeEnd,
 } from './settledBlockParts'
 
 /**
@@ -45,27 +45,29 @@ export function parseMarkdownInChunks(text: string): ParsedMarkdown {
 }
 
 export class StreamedMarkdownParser {
-  private last: { text: string; read: ParsedMarkdown } | null = null
+  private last: { text: string; parsed: ParsedMarkdown } | null = null
   private settled = ''
   private settledWordCount = 0
   private chunks: readonly MarkdownChunk[] = []
   /** The settled blocks that don't fill a chunk yet. */
   private partialChunk: MarkdownChunk = { blocks: [], ranges: [] }
   /** The settled part of the block that is still growing. */
-  private growingBlock: SettledBlockPart | null = null
+  private growingBlock: SettledPartOfGrowingBlock | null = null
 
   /** Returns the same object if the text hasn't changed since the last call. */
   parse(text: string): ParsedMarkdown {
     if (!this.last || !this.canKeepLastResult(this.last.text, text))
-      this.last = { text, read: this.parseUpdate(text) }
-    return this.last.read
+      this.last = { text, parsed: this.parseUpdate(text) }
+    return this.last.parsed
   }
 
-  private canKeepLastResult(known: string, text: string): boolean {
-    if (known === text) return true
-    const open = known.length - this.settled.length
+  private canKeepLastResult(lastText: string, text: string): boolean {
+    if (lastText === text) return true
+    const open = lastText.length - this.settled.length
     return (
-      open > LONG_BLOCK_LENGTH && text.length - known.length < open * MIN_GROWTH && text.startsWith(known)
+      open > LONG_BLOCK_LENGTH &&
+      text.length - lastText.length < open * MIN_GROWTH &&
+      text.startsWith(lastText)
     )
   }
 
@@ -76,12 +78,12 @@ export class StreamedMarkdownParser {
     const { settledBlocks, blocks } = split
     const { count, ranges } = numberWords(blocks, this.settledWordCount - headWords)
     if (this.growingBlock) {
-      const whole = appendToSettled(this.growingBlock, blocks[0])
-      if (!whole) {
+      const mergedBlock = appendToSettled(this.growingBlock, blocks[0])
+      if (!mergedBlock) {
         this.reset()
         return this.parseUpdate(text)
       }
-      blocks[0] = whole
+      blocks[0] = mergedBlock
       ranges[0] = [this.growingBlock.firstWord, ranges[0]?.[1] ?? count]
     }
     const rest = groupIntoChunks(
@@ -90,33 +92,33 @@ export class StreamedMarkdownParser {
     )
     const pages = this.chunks.concat(rest)
     if (settledBlocks > 0) {
-      const begun = this.partialChunk.blocks.length + settledBlocks
-      const full = Math.floor(begun / BLOCKS_PER_CHUNK)
+      const settledCount = this.partialChunk.blocks.length + settledBlocks
+      const full = Math.floor(settledCount / BLOCKS_PER_CHUNK)
       this.settled += split.settled.slice(head.length)
       this.settledWordCount = ranges[settledBlocks - 1]?.[1] ?? 0
       this.chunks = this.chunks.concat(rest.slice(0, full))
-      this.partialChunk = truncateChunk(rest[full], begun % BLOCKS_PER_CHUNK)
+      this.partialChunk = truncateChunk(rest[full], settledCount % BLOCKS_PER_CHUNK)
       this.growingBlock = null
     }
-    if (split.begun) this.settleParts(split.begun, blocks.at(-1), ranges.at(-1)?.[0] ?? 0)
+    if (split.settledPart) this.settleParts(split.settledPart, blocks.at(-1), ranges.at(-1)?.[0] ?? 0)
     return { chunks: pages, count }
   }
 
   private settleParts(
-    { text, head, left }: SettledPartText,
+    { text, head, incompleteCount }: SettledPartText,
     block: MarkdownBlock | undefined,
     firstWord: number,
   ): void {
-    const begun = withoutLastRowsOrItems(block, left)
-    if (!begun) return
+    const settledBlock = withoutLastRowsOrItems(block, incompleteCount)
+    if (!settledBlock) return
     this.settled += text.slice(this.growingBlock?.head.length)
-    this.settledWordCount = nextWordIndex(begun, firstWord)
+    this.settledWordCount = wordRangeEnd(settledBlock, firstWord)
     const headWords =
       this.growingBlock?.headWords ??
-      (begun.type === 'table'
-        ? nextWordIndex({ ...begun, rows: begun.rows.slice(0, 1) }, firstWord) - firstWord
+      (settledBlock.type === 'table'
+        ? wordRangeEnd({ ...settledBlock, rows: settledBlock.rows.slice(0, 1) }, firstWord) - firstWord
         : 0)
-    this.growingBlock = { block: begun, head, headWords, firstWord }
+    this.growingBlock = { block: settledBlock, head, headWords, firstWord }
   }
 
   private reset(): void {
@@ -146,13 +148,13 @@ function truncateChunk(chunk: MarkdownChunk | undefined, length: number): Markdo
 /** The complete rows or items of a block that is still growing. */
 interface SettledPartText {
   text: string
-  /** See `SettledBlockPart`. */
+  /** See `SettledPartOfGrowingBlock`. */
   head: string
   /** Number of rows or items that aren't complete yet. */
-  left: number
+  incompleteCount: number
 }
 
-interface SplitMarkdown {
+interface SettledAndGrowingMarkdown {
   /** The text of the settled blocks, including the blank lines after them. */
   settled: string
   /** The rest of the text, which begins with a new block. */
@@ -161,14 +163,14 @@ interface SplitMarkdown {
   blocks: MarkdownBlock[]
   settledBlocks: number
   /** The complete rows or items of the tail. Set only if the tail is a single block that has some. */
-  begun?: SettledPartText
+  settledPart?: SettledPartText
 }
 
-export function splitSettledMarkdown(text: string): SplitMarkdown {
-  const lines = splitLines(text)
+export function splitSettledMarkdown(streamedText: string): SettledAndGrowingMarkdown {
+  const lines = splitLines(streamedText)
   // If the text has carriage returns, its lines no longer match positions in the text, so nothing can be settled.
-  const growingLine = text.includes('\r') ? 0 : lines.length - 1
-  const completedLines = splitLines(closeOpenMarkers(text))
+  const growingLine = streamedText.includes('\r') ? 0 : lines.length - 1
+  const completedLines = splitLines(closeOpenMarkers(streamedText))
   const reader = new MarkdownBlockReader(completedLines)
   const blocks: MarkdownBlock[] = []
   let settledBlocks = 0
@@ -190,17 +192,17 @@ export function splitSettledMarkdown(text: string): SplitMarkdown {
       .map(line => `${line}\n`)
       .join('')
   const settled = textOf(0, settledLines)
-  const split = { settled, tail: text.slice(settled.length), blocks, settledBlocks }
+  const split = { settled, tail: streamedText.slice(settled.length), blocks, settledBlocks }
   const last = settledBlocks === blocks.length - 1 ? blocks.at(-1) : undefined
   const done = countSettledParts(last, partStarts, lines, growingLine)
   if (done === 0) return split
   const [start = 0] = partStarts
-  const begun = {
+  const settledPart = {
     text: textOf(settledLines, partStarts[done] ?? 0),
     head: last?.type === 'table' ? textOf(start, start + 2) : '',
-    left: partStarts.length - done,
+    incompleteCount: partStarts.length - done,
   }
-  return { ...split, begun }
+  return { ...split, settledPart }
 }
 
 const CANNOT_CONTINUE_LIST = /^[^\s\d*+-]/

@@ -26,8 +26,8 @@ export function useThreadOpener() {
     const ifStillHere = guardNavigation()
     // The phone handles this request itself, with its own list of hubs, so the user doesn't wait for the computer.
     const hub = listed ? null : await command?.('projectHubs.hubOf', { threadId }).catch(() => null)
-    const known = { projectId: projectIdHint ?? listed?.projectId, hubId: hub?.hubId }
-    ifStillHere(() => router.push(chatUrlPath(catalog ?? { tarnbots: [] }, threadId, known) as Href))
+    const origin = { projectId: projectIdHint ?? listed?.projectId, hubId: hub?.hubId }
+    ifStillHere(() => router.push(chatUrlPath(catalog ?? { tarnbots: [] }, threadId, origin) as Href))
   }
 }
 

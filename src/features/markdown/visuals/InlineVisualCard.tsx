@@ -52,7 +52,10 @@ export function InlineVisualCard(props: InlineVisualCardProps) {
   }
   return (
     // Add a frame, unless the visual is a card, which already has one.
-    <View testID="inline-visual-tree" style={tree.kind === 'card' && !title ? styles.ground : styles.frame}>
+    <View
+      testID="inline-visual-tree"
+      style={tree.kind === 'card' && !title ? styles.borderlessCard : styles.frame}
+    >
       {title && (
         <AppText variant="secondary" numberOfLines={2} role="heading" style={{ fontWeight: weights.title }}>
           {title}
@@ -83,15 +86,15 @@ function VisualNotice(props: { testID: string; icon: IconName; title?: string; h
 }
 
 const useStyles = themedStyles(colors => {
-  const ground = {
+  const borderlessCard = {
     marginVertical: space.sm,
     borderRadius: radii.cardGroup,
     ...RADIUS_CURVE,
     backgroundColor: colors.panel,
   }
-  const card = { ...ground, borderWidth: 1, borderColor: colors.hairline }
+  const card = { ...borderlessCard, borderWidth: 1, borderColor: colors.hairline }
   return {
-    ground,
+    borderlessCard,
     frame: { ...card, padding: space.md, gap: space.sm },
     notice: { ...card, padding: space.lg, gap: space.lg, flexDirection: 'row', alignItems: 'center' },
     noticeText: { flex: 1, gap: space.xxs },

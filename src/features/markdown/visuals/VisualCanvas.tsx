@@ -1,7 +1,7 @@
 // A drawing of simple shapes that fills the available width.
 import { View } from 'react-native'
 import Svg, { Circle, Line, Polyline, Rect, Text } from 'react-native-svg'
-import { BROWSER_FONT } from '@/ui/text/fonts'
+import { WEB_FONT_FAMILY } from '@/ui/text/fonts'
 import { useVisualColor } from '../charts/chartStyles'
 import { type VisualCanvasShape, type VisualNode, visualAspectRatio } from './inlineVisualNode'
 
@@ -34,7 +34,7 @@ function Shape({ shape }: { shape: VisualCanvasShape }) {
       return <Polyline points={shape.points.join(' ')} stroke={color} strokeWidth={shape.width} fill="none" />
     case 'label':
       return (
-        <Text x={shape.x} y={shape.y} fontFamily={BROWSER_FONT} fontSize={12} fill={color}>
+        <Text x={shape.x} y={shape.y} fontFamily={WEB_FONT_FAMILY} fontSize={12} fill={color}>
           {shape.text}
         </Text>
       )

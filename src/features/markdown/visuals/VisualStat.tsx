@@ -71,8 +71,8 @@ const VALUE_FONT_SIZE = { min: 17, max: 30 }
  * amount.
  */
 export function statFontSize(value: string, width: number): number {
-  const longest = value.split(/\s+/).reduce((most, word) => Math.max(most, estimateLabelWidth(word, 1)), 0)
-  const fitting = width > 0 && longest > 0 ? Math.floor(width / longest) : VALUE_FONT_SIZE.max
+  const maxWordWidth = value.split(/\s+/).reduce((max, word) => Math.max(max, estimateLabelWidth(word, 1)), 0)
+  const fitting = width > 0 && maxWordWidth > 0 ? Math.floor(width / maxWordWidth) : VALUE_FONT_SIZE.max
   return Math.min(Math.max(fitting, VALUE_FONT_SIZE.min), VALUE_FONT_SIZE.max)
 }
 

@@ -58,7 +58,7 @@ function buildNode(component: string, args: readonly string[], children: Argumen
       return { kind: 'row', gap: 10, children: children.list(first) }
     case 'Card': {
       const listed = args.length === 1 && first.startsWith('[')
-      return { kind: 'card', gap: 10, children: listed ? children.list(first) : children.each(args) }
+      return { kind: 'card', gap: 10, children: listed ? children.list(first) : children.toNodes(args) }
     }
     case 'Grid':
       return {
@@ -88,15 +88,15 @@ function buildNode(component: string, args: readonly string[], children: Argumen
       const label = unquote(first)
       const value = parseNumber(second)
       if (!label || value === null) return null
-      const most = parseNumber(third ?? '')
-      const max = most !== null && most > 0 ? most : 100
+      const givenMax = parseNumber(third ?? '')
+      const max = givenMax !== null && givenMax > 0 ? givenMax : 100
       return component === 'Progress'
         ? { kind: 'progress', label, value, max, color: 'accent' }
         : { kind: 'gauge', label, value, min: 0, max, color: 'accent' }
     }
     default:
       return combineNodes(
-        args.flatMap(arg => (arg.startsWith('[') ? children.list(arg) : children.each([arg]))),
+        args.flatMap(arg => (arg.startsWith('[') ? children.list(arg) : children.toNodes([arg]))),
         8,
       )
   }
@@ -114,14 +114,14 @@ class ArgumentReader {
 
   list(arg: string): VisualNode[] {
     const listed = arg.startsWith('[') && arg.endsWith(']')
-    return this.each(parseTopLevelArgs(listed ? arg.slice(1, -1) : arg))
+    return this.toNodes(parseTopLevelArgs(listed ? arg.slice(1, -1) : arg))
   }
 
-  each(items: readonly string[]): VisualNode[] {
-    return items.flatMap(item => this.one(item) ?? [])
+  toNodes(items: readonly string[]): VisualNode[] {
+    return items.flatMap(item => this.toNode(item) ?? [])
   }
 
-  private one(item: string): VisualNode | null {
+  private toNode(item: string): VisualNode | null {
     const named = this.names.get(item)
     if (named) return named
     return /^[A-Za-z_]\w*\(/.test(item)
@@ -136,8 +136,8 @@ function parseNumber(text: string): number | null {
 }
 
 /** Removes the quotes around a text. Text without quotes is valid, too. */
-function unquote(written: string): string {
-  const text = written.trim()
+function unquote(quotedText: string): string {
+  const text = quotedText.trim()
   const quote = text.charAt(0)
   if (text.length < 2 || !text.endsWith(quote) || (quote !== '"' && quote !== "'")) return text
   return text.slice(1, -1).replace(/\\(["'\\])/g, '$1')

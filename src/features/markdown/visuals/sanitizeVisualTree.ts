@@ -129,7 +129,7 @@ class TreeSanitizer {
 
   private stat(value: PayloadRecord): VisualNode {
     this.linesLeft -= 4
-    const trend = numbersOrNaN(value.trend).filter(one => !Number.isNaN(one))
+    const trend = numbersOrNaN(value.trend).filter(point => !Number.isNaN(point))
     return {
       kind: 'stat',
       label: textOr(value.label, ''),
@@ -149,10 +149,10 @@ class TreeSanitizer {
       kind: 'chart',
       chart_type: textOr(value.chart_type, 'line'),
       labels: asList(value.labels).map(label => textOr(label, '')),
-      series: this.records(value.series, 2).map(one => ({
-        label: textOr(one.label, ''),
-        values: numbersOrNaN(one.values),
-        ...readColor(one),
+      series: this.records(value.series, 2).map(series => ({
+        label: textOr(series.label, ''),
+        values: numbersOrNaN(series.values),
+        ...readColor(series),
       })),
       height,
     }
@@ -177,9 +177,9 @@ class TreeSanitizer {
 
   /** Returns as many items as fit into the remaining space. */
   private takeFitting<T>(items: readonly T[], cost: number): readonly T[] {
-    const taken = items.slice(0, Math.max(0, Math.ceil(this.linesLeft / cost)))
-    this.linesLeft -= taken.length * cost
-    return taken
+    const fitting = items.slice(0, Math.max(0, Math.ceil(this.linesLeft / cost)))
+    this.linesLeft -= fitting.length * cost
+    return fitting
   }
 }
 
@@ -202,12 +202,12 @@ function readGap(value: PayloadRecord): number {
 }
 
 function readNumbers(value: unknown): number[] {
-  return asList(value).map(one => numberOr(one, 0))
+  return asList(value).map(item => numberOr(item, 0))
 }
 
 /** Uses NaN for missing numbers. As 0, a day without data would look like the worst day. */
 function numbersOrNaN(value: unknown): number[] {
-  return asList(value).map(one => (asNumber(one) === undefined ? Number.NaN : numberOr(one, 0)))
+  return asList(value).map(item => (asNumber(item) === undefined ? Number.NaN : numberOr(item, 0)))
 }
 
 function readRange(value: PayloadRecord) {

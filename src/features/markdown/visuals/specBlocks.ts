@@ -78,9 +78,9 @@ function barChart(block: PayloadRecord): VisualNode | null {
 
 function lineChart(block: PayloadRecord): VisualNode | null {
   const labels = asList(block.labels).map(cellText)
-  const series = asList(block.series).flatMap((one, i) => {
-    const { name, values: written } = asRecord(one)
-    const values = asList(written)
+  const series = asList(block.series).flatMap((entry, i) => {
+    const { name, values: rawValues } = asRecord(entry)
+    const values = asList(rawValues)
     if (values.length === 0) return []
     const label = asText(name) ?? `Series ${i + 1}`
     return [

@@ -36,9 +36,9 @@ export function useInlineVisualContent({
   const computer = use(ConnectionContext)?.value().deviceKey
   const key = JSON.stringify([computer, threadId, visualId])
   const [result, setResult] = useState<{ key: string; source: string | null } | null>(null)
-  const known = inlineSource ?? cachedSource(key, () => undefined)
+  const availableSource = inlineSource ?? cachedSource(key, () => undefined)
   const [attempt, setAttempt] = useState(0)
-  const shouldLoad = known === undefined && format !== 'html' && load !== null
+  const shouldLoad = availableSource === undefined && format !== 'html' && load !== null
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt has to send the request again
   useEffect(() => {
@@ -56,7 +56,7 @@ export function useInlineVisualContent({
   const failed = shouldLoad && result?.key === key && result.source === null
   useRetryOnReconnect(failed, () => setAttempt(attempt + 1))
 
-  if (known !== undefined) return { state: 'ready', source: known }
+  if (availableSource !== undefined) return { state: 'ready', source: availableSource }
   if (!shouldLoad || !threadId || !visualId) return { state: 'none' }
   if (failed) return { state: 'failed' }
   return result?.key === key && result.source

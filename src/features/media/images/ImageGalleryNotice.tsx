@@ -24,13 +24,13 @@ export function ImageGalleryNotice({ text, children }: { text: string; children?
   )
 }
 
-interface EmptyGalleryProps {
+interface EmptyImageGalleryProps {
   failure: unknown
   onRetry: () => void
   onCreateNew: () => void
 }
 
-export function EmptyImageGallery({ failure, onRetry, onCreateNew }: EmptyGalleryProps) {
+export function EmptyImageGallery({ failure, onRetry, onCreateNew }: EmptyImageGalleryProps) {
   const t = useT()
   if (!failure) {
     return (

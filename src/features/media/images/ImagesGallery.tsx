@@ -6,7 +6,7 @@ import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'reac
 import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
-import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
+import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { type TextKey, useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
@@ -14,7 +14,7 @@ import { isVideoJob, type MediaJob } from '@/tarn/media/jobs'
 import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
 import { describeMediaError } from '@/tarn/media/mediaErrors'
 import { type MediaFilter, MediaGalleryLoader } from '@/tarn/media/mediaGalleryLoader'
-import { createPictureVersionCounter } from '@/tarn/media/versionChain'
+import { createVersionCountLookup } from '@/tarn/media/versionChain'
 import { Segments } from '@/ui/choices/Segments'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -33,7 +33,7 @@ import {
 import { useStableCallback } from '@/ui/useStableCallback'
 import { imageEditRunner } from '../sharedImageEditRunner'
 import { useMediaClient } from '../useMediaClient'
-import { useCommandAndDeviceKey } from '../useMediaSource'
+import { usePairedComputer } from '../useMediaSource'
 import { FullScreenVideo } from './FullScreenVideo'
 import { EmptyImageGallery, ImageGalleryNotice } from './ImageGalleryNotice'
 import { ImageGalleryTile } from './ImageGalleryTile'
@@ -59,7 +59,7 @@ interface ImagesGalleryProps {
 export function ImagesGallery(props: ImagesGalleryProps) {
   const client = useMediaClient()
   // The key creates a new gallery for each computer, so that images of one computer never appear as images of another.
-  const { deviceKey } = useCommandAndDeviceKey()
+  const { deviceKey } = usePairedComputer()
   return client && <Gallery key={deviceKey} client={client} {...props} />
 }
 
@@ -70,7 +70,7 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
   const { filter, jobs, loading, failure } = useSyncExternalStore(gallery.subscribe, gallery.snapshot)
   const [video, setVideo] = useState<MediaJob | null>(null)
   const connected = useIsComputerConnected()
-  const notSavedReason = useUnavailableOfflineReason()
+  const notSavedReason = useNotAvailableOfflineMessage()
   useEffect(() => gallery.open(), [gallery])
   useRetryOnReconnect(jobs.length === 0, gallery.retry)
   useRetryOnReconnect(jobs.length > 0 && Boolean(failure), gallery.loadNewJobs)
@@ -148,7 +148,7 @@ function TileGrid({ client, gallery, onOpen }: TileGridProps) {
   const window = useWindowDimensions()
   const { bottom } = useSafeAreaInsets()
   const { jobs, loading } = useSyncExternalStore(gallery.subscribe, gallery.snapshot)
-  const versionsOf = useMemo(() => createPictureVersionCounter(jobs), [jobs])
+  const versionsOf = useMemo(() => createVersionCountLookup(jobs), [jobs])
   const [width, setWidth] = useState(Math.min(window.width, COLUMN_STYLE.maxWidth))
   const columns = window.width >= THREE_COLUMNS_MIN_WIDTH ? 3 : 2
   const availableWidth = width - 2 * sizes.screenPadding - TILE_GAP * (columns - 1)

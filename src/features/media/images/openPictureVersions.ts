@@ -3,8 +3,8 @@ import { jobToMediaFile } from '@/tarn/media/jobFiles'
 import type { MediaJob } from '@/tarn/media/jobs'
 import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
 import { buildVersionChain } from '@/tarn/media/versionChain'
-import { setViewerMeta, type ViewerMeta } from '../imageViewerMetadata'
 import { openImages } from '../openFile'
+import { setViewerMeta, type ViewerMeta } from '../viewedImageMetadata'
 
 export function openPictureVersions(
   client: MediaClient,

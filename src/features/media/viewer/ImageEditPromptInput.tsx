@@ -10,14 +10,14 @@ import { MAX_FONT_SCALE, radii, sizes, space, themedStyles, typography, useColor
 
 const MAX_PROMPT_CHARS = 2000
 
-interface PromptRowProps {
+interface ImageEditPromptInputProps {
   busy: boolean
   /** Stored text of the field. Cleared when the edited image is ready, or when the edit has been sent to a chat. */
   draft: FieldDraftStore
   onSend: (prompt: string) => void
 }
 
-export function ImageEditPromptInput({ busy, draft, onSend }: PromptRowProps) {
+export function ImageEditPromptInput({ busy, draft, onSend }: ImageEditPromptInputProps) {
   const t = useT()
   const fields = useFieldStyles()
   const colors = useColors()

@@ -15,7 +15,7 @@ export const BRUSH_SIZES: readonly { label: TextKey; size: number }[] = [
 ]
 export const DEFAULT_MASK_BRUSH_SIZE = 0.065
 
-interface MaskToolsProps {
+interface ImageMaskToolsProps {
   /** The image has loaded, so the user can paint on it. */
   isReady: boolean
   brushSize: number
@@ -36,7 +36,7 @@ export function ImageMaskTools({
   onChangeHistory,
   onDone,
   ...panelProps
-}: MaskToolsProps) {
+}: ImageMaskToolsProps) {
   const t = useT()
   const { strokes, undone } = history
   return (

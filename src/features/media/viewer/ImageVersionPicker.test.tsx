@@ -10,7 +10,7 @@ vi.mock('./usePreviewSource', () => ({ usePreviewSource: () => null }))
 test.each([
   ['no other', null, 'Original2 of 2'],
   ['the first', 'red.png', 'Edited from previous2 of 2'],
-])('labels the second of two images correctly if it was made from %s', async (_, parentJobId, words) => {
+])('labels the second of two images correctly if it was made from %s', async (_, parentJobId, label) => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const versions = ['red.png', 'gold.png'].map(name => ({
     file: { id: name, name, ref: { path: name } },
@@ -23,6 +23,6 @@ test.each([
       <ImageVersionPicker versions={versions} selectedVersion={versions[1]!} onSelect={() => {}} />,
     ),
   )
-  expect(host.textContent).toBe(words)
+  expect(host.textContent).toBe(label)
   await act(async () => root.unmount())
 })

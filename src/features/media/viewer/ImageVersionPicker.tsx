@@ -14,13 +14,13 @@ import { RemoteImage } from '../RemoteImage'
 import type { ViewedPicture } from './pictureVersions'
 import { usePreviewSource } from './usePreviewSource'
 
-interface VersionStripProps {
+interface ImageVersionPickerProps {
   versions: readonly ViewedPicture[]
   selectedVersion: ViewedPicture
   onSelect: (version: ViewedPicture) => void
 }
 
-export function ImageVersionPicker({ versions, selectedVersion, onSelect }: VersionStripProps) {
+export function ImageVersionPicker({ versions, selectedVersion, onSelect }: ImageVersionPickerProps) {
   const t = useT()
   const index = versions.indexOf(selectedVersion)
   const scrollView = useRef<ScrollViewInstance>(null)

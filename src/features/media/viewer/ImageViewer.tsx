@@ -24,11 +24,11 @@ import { space, VIEWER_COLORS } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { isLandscape } from '@/ui/windowShape'
-import { getViewerMeta, getViewerVersions } from '../imageViewerMetadata'
 import { viewedImages } from '../openFile'
 import { openInSystem, shareSource } from '../openInSystem'
 import { ReloadMediaOnMount } from '../ReloadMediaOnMount'
 import { useMediaClient } from '../useMediaClient'
+import { getViewerMeta, getViewerVersions } from '../viewedImageMetadata'
 import { ImageEditSheet } from './ImageEditSheet'
 import { DEFAULT_MASK_BRUSH_SIZE, ImageMaskTools } from './ImageMaskTools'
 import { ImageVersionPicker } from './ImageVersionPicker'
@@ -96,18 +96,18 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
   const edits = usePictureEdits(originId)
   const promptDraft = useMemo(() => fieldDraft(`picture:${originId}`), [originId])
   const versions = addResults(providedVersions, edits.results, useMediaClient())
-  const shown = versions.find(({ file }) => file.id === selectedFileId) ?? currentPage
-  const isPage = pictures.includes(shown)
-  const shareActions = useShareActions(shown, showToast)
+  const shownPicture = versions.find(({ file }) => file.id === selectedFileId) ?? currentPage
+  const isPage = pictures.includes(shownPicture)
+  const shareActions = useShareActions(shownPicture, showToast)
   const createEdit = useCreateImageEdit()
-  const isStillShown = useStableCallback((picture: ViewedPicture) => picture.file.id === shown.file.id)
+  const isStillShown = useStableCallback((picture: ViewedPicture) => picture.file.id === shownPicture.file.id)
   const edit = (action: ImageEditAction) => {
     const { history } = mask
     const { strokes } = history
     const ifStillHere = guardNavigation()
     const requestedEdit = {
-      picture: shown,
-      size: imageSizes.get(shown.file.id) ?? viewerSize,
+      picture: shownPicture,
+      size: imageSizes.get(shownPicture.file.id) ?? viewerSize,
       action,
       strokes,
     }
@@ -119,7 +119,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
       onSentToChat() {
         mask.clearSent(history)
         showToast('Sent to chat')
-        if (isStillShown(shown)) ifStillHere(leaveSoon)
+        if (isStillShown(shownPicture)) ifStillHere(leaveSoon)
       },
     })
     const run = async () => {
@@ -161,7 +161,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
         right: viewerSize.width - insets.right - (isPanelAtSide ? VIEWER_SIDE_PANEL_WIDTH : 0),
       }
   const animatedArea = useVisibleArea(visibleArea, !mask.isPainting)
-  const size = imageSizes.get(shown.file.id)
+  const size = imageSizes.get(shownPicture.file.id)
 
   const renderPage = (picture: ViewedPicture) => (
     <ImageViewerPage
@@ -175,7 +175,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
       onToggleChrome={() => setControlsHidden(!areControlsHidden)}
       onSwipeDownClose={leaveScreen}
     >
-      {picture === shown && size && (
+      {picture === shownPicture && size && (
         <PaintedMask strokes={mask.history.strokes} brush={mask.brush} ratio={size.height / size.width} />
       )}
     </ImageViewerPage>
@@ -193,7 +193,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
           headerShown: !areControlsHidden,
           headerTitleAlign: 'center',
           headerTitle: () => (
-            <CodeHeaderTitle light name={shown.file.name}>
+            <CodeHeaderTitle light name={shownPicture.file.name}>
               {isPage && pictures.length > 1 && `${index + 1} / ${pictures.length}`}
             </CodeHeaderTitle>
           ),
@@ -228,7 +228,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
           renderItem={({ item }) => renderPage(item)}
         />
       ) : (
-        renderPage(shown)
+        renderPage(shownPicture)
       )}
       {mask.isPainting && size && (
         <MaskCanvas
@@ -254,7 +254,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
         !areControlsHidden && (
           <ImageViewerPanel isPanelAtSide={isPanelAtSide} onHeight={setPanelHeight}>
             {versions.length > 1 && (
-              <ImageVersionPicker versions={versions} selectedVersion={shown} onSelect={select} />
+              <ImageVersionPicker versions={versions} selectedVersion={shownPicture} onSelect={select} />
             )}
             <ImageEditSheet
               maskStrokeCount={mask.history.strokes.length}
@@ -301,7 +301,8 @@ function useMask() {
       setHistory(EMPTY_MASK_HISTORY)
     },
     /** Clears the mask that was sent with an edit, unless the user has changed the mask since then. */
-    clearSent: (sent: typeof history) => setHistory(now => (now === sent ? EMPTY_MASK_HISTORY : now)),
+    clearSent: (sentHistory: typeof history) =>
+      setHistory(now => (now === sentHistory ? EMPTY_MASK_HISTORY : now)),
   }
 }
 

@@ -10,7 +10,7 @@ import type { ViewedPicture } from './pictureVersions'
 import { usePreviewSource } from './usePreviewSource'
 import type { AnimatedVisibleArea } from './useVisibleArea'
 
-interface ViewerPageProps {
+interface ImageViewerPageProps {
   picture: ViewedPicture
   viewerSize: Size
   /** The part of the viewer that isn't covered by controls. */
@@ -26,7 +26,7 @@ interface ViewerPageProps {
   children?: ReactNode
 }
 
-export function ImageViewerPage(props: ViewerPageProps) {
+export function ImageViewerPage(props: ImageViewerPageProps) {
   const {
     picture,
     viewerSize,

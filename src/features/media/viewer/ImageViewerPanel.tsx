@@ -10,13 +10,13 @@ import { VIEWER_SIDE_PANEL_WIDTH } from './imagePlacement'
 /** Background of the viewer's panels. Dark in every theme. */
 export const VIEWER_PANEL_COLOR = 'rgba(44, 44, 44, 0.92)'
 
-interface ViewerPanelProps {
+interface ImageViewerPanelProps {
   isPanelAtSide: boolean
   onHeight: (height: number) => void
   children: ReactNode
 }
 
-export function ImageViewerPanel({ isPanelAtSide, onHeight, children }: ViewerPanelProps) {
+export function ImageViewerPanel({ isPanelAtSide, onHeight, children }: ImageViewerPanelProps) {
   const { bottom, right } = useSafeAreaInsets()
   const { height } = useKeyboardAnimation()
   const aboveKeyboard = useAnimatedStyle(() => ({

@@ -4,7 +4,7 @@ import { isAbsolutePath } from '@/tarn/files/paths'
 import { jobToMediaFile } from '@/tarn/media/jobFiles'
 import type { MediaJob } from '@/tarn/media/jobs'
 import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
-import type { ViewerMeta } from '../imageViewerMetadata'
+import type { ViewerMeta } from '../viewedImageMetadata'
 
 export interface ViewedPicture {
   file: MediaFile
@@ -29,8 +29,10 @@ export function findProvidedVersions(
   pictures: readonly ViewedPicture[],
   versions: readonly ViewerMeta[],
 ): readonly ViewedPicture[] {
-  const known = versions.flatMap(({ fileId }) => pictures.find(({ file }) => file.id === fileId) ?? [])
-  return known.includes(picture) ? known : [picture]
+  const providedVersions = versions.flatMap(
+    ({ fileId }) => pictures.find(({ file }) => file.id === fileId) ?? [],
+  )
+  return providedVersions.includes(picture) ? providedVersions : [picture]
 }
 
 /** Returns an id that all versions of an image share. It is taken from the first version. */

@@ -3,20 +3,20 @@ import type { AccountUsageResponse } from '@/tarn/usage/accountUsage'
 import { AccountUsageLoader, type AccountUsageState } from './accountUsageLoader'
 
 function createLoader() {
-  const asked: {
+  const requests: {
     refresh: boolean
     answer: (accounts: AccountUsageResponse['accounts']) => void
     fail: (e: Error) => void
   }[] = []
-  const told: AccountUsageState[] = []
+  const states: AccountUsageState[] = []
   const usage = new AccountUsageLoader(
     refresh =>
       new Promise((resolve, reject) => {
-        asked.push({ refresh, answer: accounts => resolve({ accounts }), fail: reject })
+        requests.push({ refresh, answer: accounts => resolve({ accounts }), fail: reject })
       }),
-    state => told.push(state),
+    state => states.push(state),
   )
-  return { usage, asked, told, now: () => told.at(-1) }
+  return { usage, requests, states, now: () => states.at(-1) }
 }
 
 const account = {
@@ -28,34 +28,34 @@ const account = {
 const accounts = { codex: { ...account, meters: [] } }
 
 test('a refresh during the first request is sent once, after the first response', async () => {
-  const { usage, asked, now } = createLoader()
+  const { usage, requests, now } = createLoader()
   const first = usage.fetchUsage(false)
   const refreshes = [usage.fetchUsage(true), usage.fetchUsage(true)]
-  expect(asked.map(({ refresh }) => refresh)).toEqual([false])
-  asked[0]?.answer(accounts)
+  expect(requests.map(({ refresh }) => refresh)).toEqual([false])
+  requests[0]?.answer(accounts)
   await first
   await Promise.resolve()
-  expect(asked.map(({ refresh }) => refresh)).toEqual([false, true])
+  expect(requests.map(({ refresh }) => refresh)).toEqual([false, true])
   expect(now()).toEqual({ accounts, error: null, refreshing: true })
-  asked[1]?.fail(new Error('gone'))
+  requests[1]?.fail(new Error('gone'))
   await Promise.all(refreshes)
   expect(now()).toEqual({ accounts, error: 'Could not refresh usage. Try again.', refreshing: false })
 })
 
 test('a response that arrives after closing changes nothing', async () => {
-  const { usage, asked, told } = createLoader()
+  const { usage, requests, states } = createLoader()
   const first = usage.fetchUsage(false)
   usage.close()
-  asked[0]?.answer(accounts)
+  requests[0]?.answer(accounts)
   await first
   await usage.fetchUsage(true)
-  expect([told.length, asked.length]).toEqual([1, 1])
+  expect([states.length, requests.length]).toEqual([1, 1])
 })
 
 test('an outdated computer shows a request to update it', async () => {
-  const { usage, asked, now } = createLoader()
+  const { usage, requests, now } = createLoader()
   const first = usage.fetchUsage(false)
-  asked[0]?.fail(new Error('Unsupported mobile operation'))
+  requests[0]?.fail(new Error('Unsupported mobile operation'))
   await first
   expect(now()?.error).toBe('Update Tarn on your computer to show account usage.')
 })

@@ -8,7 +8,7 @@ import { readJson } from '@/tarn/shapes/shapes'
 import type { KeyValueStore } from '@/tarn/storageInterfaces'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { createListeners } from '@/ui/listeners'
-import { noteOpenWork, openProbeNow } from '@/ui/perf/measureChatOpening'
+import { noteOpenWork, openProbeNow } from '@/ui/perf/chatOpenTimingProbe'
 
 interface ModelCatalogScope {
   /** Identifies the paired computer. */
@@ -55,8 +55,8 @@ export class ModelCatalogCache {
   /** The computer's latest catalog, regardless of the project and chat. Read from the store only once. */
   latestCatalogOf(computerFingerprint: string | undefined): ModelCatalog | null {
     if (!computerFingerprint) return null
-    const known = this.latestCatalogs.get(computerFingerprint)
-    if (known !== undefined) return known
+    const cached = this.latestCatalogs.get(computerFingerprint)
+    if (cached !== undefined) return cached
     const stored = readStoredCatalog(this.store, computerFingerprint)
     this.latestCatalogs.set(computerFingerprint, stored)
     return stored

@@ -5,9 +5,9 @@ import { adapterFor } from '@/features/connection/connectionDependencies'
 import { useConnection, useConnectionStore } from '@/features/connection/useConnection'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import {
+  type PairedWorkspace,
   tarnbotConversationId,
   useWorkspaceSelector,
-  type WorkspaceListsAndOperations,
 } from '@/features/sessions/useWorkspace'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { appKeyValueStore } from '@/platform/store'
@@ -110,14 +110,13 @@ function useCachedCatalog(
   projectId?: string | null,
   chatId?: string | null,
 ): ModelCatalog | null {
-  const chatIn = ({ sessions }: WorkspaceListsAndOperations) =>
+  const chatIn = ({ sessions }: PairedWorkspace) =>
     chatId ? sessions.find(({ id }) => id === chatId) : undefined
-  const projectIn = ({ routeProjects }: WorkspaceListsAndOperations) =>
-    routeProjects.find(({ id }) => id === projectId)
-  const tarnbotIn = ({ allTarnbots }: WorkspaceListsAndOperations) =>
+  const projectIn = ({ routeProjects }: PairedWorkspace) => routeProjects.find(({ id }) => id === projectId)
+  const tarnbotIn = ({ allTarnbots }: PairedWorkspace) =>
     chatId ? allTarnbots.find(({ id }) => tarnbotConversationId(id) === chatId) : undefined
   // The workspace lists contain only the name of a Tarnbot's model, so look up its id in the catalog.
-  const modelOfTarnbot = (now: WorkspaceListsAndOperations) => {
+  const modelOfTarnbot = (now: PairedWorkspace) => {
     const { model } = tarnbotIn(now) ?? {}
     return last?.models.find(({ name }) => name === model)?.id ?? model
   }

@@ -75,7 +75,7 @@ function Header({
   const t = useT()
   const styles = useStyles()
   const colors = useColors()
-  const words = thinkingWords(option.value, option.label)
+  const translatedLabel = thinkingWords(option.value, option.label)
   const value = (
     <>
       {shouldWarnAboutEffort(option) && (
@@ -86,7 +86,7 @@ function Header({
         </View>
       )}
       <AppText variant={focused ? 'heading' : 'uiMedium'} tone="ink" numberOfLines={1}>
-        {words}
+        {translatedLabel}
       </AppText>
     </>
   )
@@ -99,7 +99,7 @@ function Header({
       {onHeaderPress ? (
         <Pressable
           role="button"
-          aria-label={words}
+          aria-label={translatedLabel}
           aria-expanded={focused}
           hitSlop={space.md}
           onPress={() => {
@@ -150,19 +150,19 @@ function PillBar({ options, current, disabled, choose }: StopsProps) {
   return (
     <View role="radiogroup" aria-label={t('How hard to think')} style={styles.pills} testID="effort-pill-bar">
       {options.map(({ value, label }, index) => {
-        const words = thinkingWords(value, label)
+        const translatedLabel = thinkingWords(value, label)
         const isCurrent = index === current
         return (
           <EffortStop
             key={value}
-            label={words}
+            label={translatedLabel}
             checked={isCurrent}
             disabled={disabled}
             onPress={() => choose(index)}
             style={[styles.pill, isCurrent && styles.currentPill]}
           >
             <AppText variant="secondary" tone={isCurrent ? 'panel' : 'ink'} numberOfLines={1}>
-              {words}
+              {translatedLabel}
             </AppText>
           </EffortStop>
         )
@@ -183,12 +183,12 @@ function Dial({ options, current, disabled, choose }: StopsProps) {
         <View style={[styles.fill, { width: `${filled}%` }]} />
       </View>
       {options.map(({ value, label }, index) => {
-        const words = thinkingWords(value, label)
+        const translatedLabel = thinkingWords(value, label)
         const isCurrent = index === current
         return (
           <EffortStop
             key={value}
-            label={words}
+            label={translatedLabel}
             checked={isCurrent}
             disabled={disabled}
             onPress={() => choose(index)}
@@ -202,7 +202,7 @@ function Dial({ options, current, disabled, choose }: StopsProps) {
               tone={isCurrent ? 'ink' : 'inkSecondary'}
               numberOfLines={1}
             >
-              {words}
+              {translatedLabel}
             </AppText>
           </EffortStop>
         )

@@ -5,7 +5,7 @@ import { RadioRow } from '@/ui/choices/RadioRow'
 import type { ModelPick } from '../modelSettings'
 import { isSameCatalogModel, type ModelRow, modelDescription } from '../picker/modelRows'
 
-interface ModelCardProps {
+interface ModelChoiceCardProps {
   rows: readonly ModelRow[]
   choice?: ModelPick
   onChoose: (row: ModelRow) => void
@@ -16,7 +16,7 @@ interface ModelCardProps {
   testID?: string
 }
 
-export function ModelChoiceCard(props: ModelCardProps) {
+export function ModelChoiceCard(props: ModelChoiceCardProps) {
   const { rows, choice, onChoose, described = false, disabled, label, testID } = props
   const language = useLanguage()
   return (

@@ -38,11 +38,11 @@ function ListCard({ option, onChange }: SettingCardProps) {
   return (
     <Section title={label}>
       <ChoiceCard radio label={label}>
-        {option.choices.map(({ value, label: words, warm }) => (
+        {option.choices.map(({ value, label: choiceLabel, warm }) => (
           <RadioRow
             key={value}
             // Don't use `thinkingWords` for access modes: it would label their "auto" like the effort level "auto".
-            label={option.id === 'access' ? words : thinkingWords(value, words)}
+            label={option.id === 'access' ? choiceLabel : thinkingWords(value, choiceLabel)}
             warns={warm}
             checked={value === option.value}
             onPress={() => {

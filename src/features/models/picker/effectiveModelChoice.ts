@@ -6,7 +6,7 @@ import { type EffortChoice, isHotEffort } from '../effort/effort'
 import { effortSetting, fastSetting, type ModelPick, otherSettings, settingValue } from '../modelSettings'
 import { isSameCatalogModel, modelsForAccount, selectedAccountId } from './modelRows'
 
-export interface ModelPickerInputs {
+export interface ModelPickerData {
   catalog: ModelCatalog | null
   /** The model that the user picked, or the default for new chats. */
   chosen: ModelPick | undefined
@@ -17,8 +17,8 @@ export interface ModelPickerInputs {
 }
 
 /** Returns the account to send to the computer for an agent. If undefined, the computer chooses the account. */
-export function accountForHarness(inputs: ModelPickerInputs, harness: string): string | undefined {
-  const candidates = [inputs.accounts.get(harness), computerAccountId(inputs, harness)]
+export function accountForHarness(data: ModelPickerData, harness: string): string | undefined {
+  const candidates = [data.accounts.get(harness), computerAccountId(data, harness)]
   return candidates.find(account => account && account !== 'default')
 }
 
@@ -27,7 +27,7 @@ export function accountForHarness(inputs: ModelPickerInputs, harness: string): s
  * if that account is unknown.
  */
 function computerAccountId(
-  { catalog, chosen, exists }: ModelPickerInputs,
+  { catalog, chosen, exists }: ModelPickerData,
   harness: string,
 ): string | undefined {
   if (exists && catalog?.current.harness === harness) return catalog.current.providerAccountId
@@ -37,24 +37,29 @@ function computerAccountId(
   return accountForModel(pick.model, selected, upToDateModelIdsByAccount(catalog, harness))
 }
 
-function upToDateModelIdsByAccount({ told = [], modelsByAccount = {} }: ModelCatalog, harness: string) {
+function upToDateModelIdsByAccount(
+  { told: upToDateAccounts = [], modelsByAccount = {} }: ModelCatalog,
+  harness: string,
+) {
   const ofHarness = (entry: ModelEntry) => entry.harness === harness
-  return new Map(told.map(account => [account, idsOf((modelsByAccount[account] ?? []).filter(ofHarness))]))
+  return new Map(
+    upToDateAccounts.map(account => [account, idsOf((modelsByAccount[account] ?? []).filter(ofHarness))]),
+  )
 }
 
 const idsOf = (entries: readonly ModelEntry[]) => entries.map(({ id }) => id)
 
 /** The account that is shown as selected. */
-export function displayedAccountId(inputs: ModelPickerInputs, harness: string): string {
-  return inputs.accounts.get(harness) ?? computerAccountId(inputs, harness) ?? 'default'
+export function displayedAccountId(data: ModelPickerData, harness: string): string {
+  return data.accounts.get(harness) ?? computerAccountId(data, harness) ?? 'default'
 }
 
 /** The chosen model, or its replacement if the account is managed by Tarn and runs another model instead. */
-export function effectiveModelPick(inputs: ModelPickerInputs): ModelPick | undefined {
-  const { catalog } = inputs
-  const pick = inputs.chosen ?? catalog?.current
+export function effectiveModelPick(data: ModelPickerData): ModelPick | undefined {
+  const { catalog } = data
+  const pick = data.chosen ?? catalog?.current
   if (!pick || !catalog) return pick
-  const model = resolveModelId(catalog, pick.model, pick.harness, accountForHarness(inputs, pick.harness))
+  const model = resolveModelId(catalog, pick.model, pick.harness, accountForHarness(data, pick.harness))
   return model === pick.model ? pick : { ...pick, model }
 }
 
@@ -68,8 +73,8 @@ export function resolveModelId(
   harness: string,
   accountId?: string,
 ): string {
-  const { told, accountLane } = catalog
-  if (!told || (accountId && !told.includes(accountId))) return model
+  const { told: upToDateAccounts, accountLane } = catalog
+  if (!upToDateAccounts || (accountId && !upToDateAccounts.includes(accountId))) return model
   const offered = modelsForAccount(catalog, harness, accountId)
   const entry = offered.find(({ id }) => id === model)
   return resolveMobileModelSelection({

@@ -38,8 +38,9 @@ export function modelsForAccount(
   accountId: string | undefined,
 ): ModelEntry[] {
   const ofHarness = (entry: ModelEntry) => entry.harness === harness
-  const own = accountId && Object.hasOwn(modelsByAccount, accountId) ? modelsByAccount[accountId] : undefined
-  const offered = own?.filter(ofHarness) ?? []
+  const accountModels =
+    accountId && Object.hasOwn(modelsByAccount, accountId) ? modelsByAccount[accountId] : undefined
+  const offered = accountModels?.filter(ofHarness) ?? []
   return offered.length > 0 ? offered : models.filter(ofHarness)
 }
 
@@ -52,8 +53,8 @@ export function modelNameOf(
   catalog: Pick<ModelCatalog, 'models' | 'modelsByAccount'> | null,
 ): string {
   const harness = harnessOf(provider)
-  const known = catalog ? [...modelsForAccount(catalog, harness, instanceId), ...catalog.models] : []
-  return known.find(entry => isSameCatalogModel(entry, { harness, model }))?.name ?? model
+  const candidates = catalog ? [...modelsForAccount(catalog, harness, instanceId), ...catalog.models] : []
+  return candidates.find(entry => isSameCatalogModel(entry, { harness, model }))?.name ?? model
 }
 
 interface ActiveAccount {

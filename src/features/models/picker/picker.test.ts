@@ -5,7 +5,7 @@ import {
   accountForHarness,
   displayedAccountId,
   effectiveModelPick,
-  type ModelPickerInputs,
+  type ModelPickerData,
   settingOptions,
 } from './effectiveModelChoice'
 import {
@@ -88,11 +88,14 @@ describe('the list of models', () => {
     [8, 'm', 4],
     [8, 'Default', 5],
     [60, 'auto', 5],
-  ])('with %i models and %j as the first, the first %i are shown at the top', (count, first, shown) => {
-    const rows = [entry(first), ...Array.from({ length: count - 1 }, (_, n) => entry(`m${n}`))]
-    const { primary, other } = splitPrimaryModels(rows)
-    expect([primary.length, [...primary, ...other]]).toEqual([shown, rows])
-  })
+  ])(
+    'with %i models and %j as the first, the first %i are shown at the top',
+    (count, first, primaryCount) => {
+      const rows = [entry(first), ...Array.from({ length: count - 1 }, (_, n) => entry(`m${n}`))]
+      const { primary, other } = splitPrimaryModels(rows)
+      expect([primary.length, [...primary, ...other]]).toEqual([primaryCount, rows])
+    },
+  )
 
   test.each([
     [entry('x', { harness: 'claude', name: 'Opus, not sonnet' }), 'Complex work and everyday tasks'],
@@ -100,13 +103,13 @@ describe('the list of models', () => {
     [entry('opus', { provider: ' Maker ' }), 'Maker'],
     [entry('x', { provider: '  ' }), null],
     [entry('default'), 'Recommended set of models'],
-  ])('describes %j as %j', (row, words) => {
-    expect(modelDescription(row, 'en')).toBe(words)
+  ])('describes %j as %j', (row, description) => {
+    expect(modelDescription(row, 'en')).toBe(description)
   })
 })
 
 describe('a chat', () => {
-  const facts = (more: Partial<ModelPickerInputs> = {}): ModelPickerInputs => ({
+  const createPickerData = (more: Partial<ModelPickerData> = {}): ModelPickerData => ({
     catalog: catalogOf([entry('a')], { selectedAccounts: { codex: 'selected' } }),
     chosen: undefined,
     accounts: new Map(),
@@ -117,28 +120,36 @@ describe('a chat', () => {
   running.current.providerAccountId = 'running'
 
   test.each([
-    ['the picked account', facts({ accounts: new Map([['codex', 'mine']]) }), 'mine', 'mine'],
+    ['the picked account', createPickerData({ accounts: new Map([['codex', 'mine']]) }), 'mine', 'mine'],
     [
       'the default account if the user picked it',
-      facts({ accounts: new Map([['codex', 'default']]) }),
+      createPickerData({ accounts: new Map([['codex', 'default']]) }),
       'selected',
       'default',
     ],
-    ['its own account if it already exists', facts({ catalog: running, exists: true }), 'running', 'running'],
-    ['the selected account if it is new', facts({ catalog: running }), 'selected', 'selected'],
-    ['no account if nothing is known', facts({ catalog: null }), undefined, 'default'],
-  ])('chooses the account: %s', (_, known, sent, shown) => {
-    expect([accountForHarness(known, 'codex'), displayedAccountId(known, 'codex')]).toEqual([sent, shown])
+    [
+      'its own account if it already exists',
+      createPickerData({ catalog: running, exists: true }),
+      'running',
+      'running',
+    ],
+    ['the selected account if it is new', createPickerData({ catalog: running }), 'selected', 'selected'],
+    ['no account if nothing is known', createPickerData({ catalog: null }), undefined, 'default'],
+  ])('chooses the account: %s', (_, pickerData, sentAccount, shownAccount) => {
+    expect([accountForHarness(pickerData, 'codex'), displayedAccountId(pickerData, 'codex')]).toEqual([
+      sentAccount,
+      shownAccount,
+    ])
   })
 
   test('uses the picked model, unless a managed account runs another one instead', () => {
     const chosen: ModelPick = { harness: 'codex', model: 'unserved', modelSettings: { effort: 'high' } }
-    expect(effectiveModelPick(facts({ chosen }))).toBe(chosen)
-    expect(effectiveModelPick(facts({ chosen, catalog: null }))).toBe(chosen)
-    expect(effectiveModelPick(facts())).toMatchObject({ model: 'a' })
-    const told = { accountLane: 'global', told: ['codex'] }
-    const managed = catalogOf([entry('gpt-6-luna', { tarnManaged: true })], told)
-    expect(effectiveModelPick(facts({ chosen, catalog: managed }))).toEqual({
+    expect(effectiveModelPick(createPickerData({ chosen }))).toBe(chosen)
+    expect(effectiveModelPick(createPickerData({ chosen, catalog: null }))).toBe(chosen)
+    expect(effectiveModelPick(createPickerData())).toMatchObject({ model: 'a' })
+    const managedAccount = { accountLane: 'global', told: ['codex'] }
+    const managed = catalogOf([entry('gpt-6-luna', { tarnManaged: true })], managedAccount)
+    expect(effectiveModelPick(createPickerData({ chosen, catalog: managed }))).toEqual({
       ...chosen,
       model: 'gpt-6-luna',
     })

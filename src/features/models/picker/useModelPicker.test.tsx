@@ -9,8 +9,8 @@ import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import {
   type ObservableWorkspace,
+  type PairedWorkspace,
   WorkspaceContext,
-  type WorkspaceListsAndOperations,
 } from '@/features/sessions/useWorkspace'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { draftKey, fieldDraftKey } from '@/tarn/outgoing/drafts'
@@ -60,7 +60,7 @@ let workspace = {
   allTarnbots: [],
   listModels,
   configureSession: async (_: string, changes: object) => void sessionChanges.push(changes),
-} as unknown as WorkspaceListsAndOperations
+} as unknown as PairedWorkspace
 let connection = {
   pairing: { desktop: { fingerprint: 'http://desk:1', deviceId: 'phone' } },
   computer: { id: 'http://desk:1', name: 'Desk' },
@@ -69,14 +69,14 @@ let connection = {
 } as ConnectionValue
 
 const staticSource = { subscribe: () => () => {} }
-let shown: { picker: ModelPickerState; actions: ModelPickerActions; next: unknown; defaults: unknown }
+let latest: { picker: ModelPickerState; actions: ModelPickerActions; next: unknown; defaults: unknown }
 
 function Probe({ sessionId }: { sessionId?: string }) {
   const picker = useModelPicker('p', sessionId)
   const actions = useModelPickerActions(picker)
   const { chosen, access, accounts } = useSessionChoice(workspace.routeProjects[0])
   const next = { model: chosen?.pick.model, access, accounts: Object.fromEntries(accounts) }
-  shown = { picker, actions, next, defaults: useDefaultModels().defaults }
+  latest = { picker, actions, next, defaults: useDefaultModels().defaults }
   return null
 }
 
@@ -97,7 +97,7 @@ const show = (sessionId?: string) =>
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   sessionChanges.length = 0
-  workspace = { ...workspace, sessions: [chat] } as unknown as WorkspaceListsAndOperations
+  workspace = { ...workspace, sessions: [chat] } as unknown as PairedWorkspace
 })
 afterEach(() => act(async () => root.render(null)))
 
@@ -110,23 +110,23 @@ test('a running chat keeps its account: selecting another one opens a new chat a
   drafts.writeDraft(fieldDraftKey('http://desk:1', quoteDraftFieldName('chat')), 'The lamp\nturns')
   drafts.writeSerializedDraftOptions(draftOf(), '{"projectId":"p"}')
   await show('chat')
-  expect(shown.picker).toMatchObject({ accountId: 'home', access: 'auto' })
-  act(() => shown.actions.chooseModel(model('haiku')))
+  expect(latest.picker).toMatchObject({ accountId: 'home', access: 'auto' })
+  act(() => latest.actions.chooseModel(model('haiku')))
   const sessions = [{ ...chat, model: 'haiku' }]
-  workspace = { ...workspace, sessions } as unknown as WorkspaceListsAndOperations
+  workspace = { ...workspace, sessions } as unknown as PairedWorkspace
   await show('chat')
-  const selected = act(async () => shown.picker.selectAccount('work'))
+  const selected = act(async () => latest.picker.selectAccount('work'))
   const question = getActiveDialog()!
   expect(question.title).toBe('Start a new chat with this account?')
   resolveDialogAction(question.id, question.actions.find(({ tone }) => tone === 'primary')!)
   await selected
-  const written = (chat?: string) => [
+  const readStoredDraft = (chat?: string) => [
     drafts.readDraft(draftOf(chat)),
     drafts.readSerializedDraftOptions(draftOf(chat)),
     drafts.readSerializedDraftOptions(draftOf(chat), '.names'),
   ]
-  expect(written('chat')).toEqual(['', '', ''])
-  expect(written()).toEqual([
+  expect(readStoredDraft('chat')).toEqual(['', '', ''])
+  expect(readStoredDraft()).toEqual([
     '> The lamp\n> turns\n\nLight it',
     '{"projectId":"p","image":{"ratio":"1:1"}}',
     '[{"id":"mail"}]',
@@ -134,8 +134,8 @@ test('a running chat keeps its account: selecting another one opens a new chat a
   expect(sessionChanges).toEqual([
     { harness: 'claude', model: 'haiku', modelSettings: {}, providerAccountId: 'home' },
   ])
-  expect(shown.next).toEqual({ model: 'haiku', access: 'auto', accounts: { claude: 'work' } })
-  expect(shown.defaults).toMatchObject({ harness: null, models: {} })
+  expect(latest.next).toEqual({ model: 'haiku', access: 'auto', accounts: { claude: 'work' } })
+  expect(latest.defaults).toMatchObject({ harness: null, models: {} })
   expect(dismissTo).toHaveBeenCalledWith({ pathname: '/', params: { projectId: 'p' } })
 })
 
@@ -143,16 +143,16 @@ test('a chat that only has a cached catalog keeps its account', async () => {
   await show('chat')
   listModels.mockReturnValueOnce(new Promise(() => {}))
   await show('another')
-  act(() => shown.actions.chooseModel(model('haiku')))
+  act(() => latest.actions.chooseModel(model('haiku')))
   expect(sessionChanges).toEqual([{ harness: 'claude', model: 'haiku', modelSettings: {} }])
 })
 
 test('choices for a new chat become the defaults for later ones', async () => {
   await show()
-  act(() => shown.actions.chooseAgent('codex'))
-  expect(shown.picker.choice).toMatchObject({ harness: 'codex', model: 'luna' })
-  expect(shown.defaults).toMatchObject({ harness: 'codex', models: { codex: { name: 'LUNA' } } })
-  const choose = () => act(() => shown.actions.choosePermission(accessMode('supervised')))
+  act(() => latest.actions.chooseAgent('codex'))
+  expect(latest.picker.choice).toMatchObject({ harness: 'codex', model: 'luna' })
+  expect(latest.defaults).toMatchObject({ harness: 'codex', models: { codex: { name: 'LUNA' } } })
+  const choose = () => act(() => latest.actions.choosePermission(accessMode('supervised')))
   vi.setSystemTime(10)
   await choose()
   // A restored draft brings back an earlier access mode. A later choice replaces it, even if the user chooses the same
@@ -161,23 +161,23 @@ test('choices for a new chat become the defaults for later ones', async () => {
   act(() =>
     outgoingMessageManager.drafts.writeSerializedDraftOptions(draftKey('http://desk:1'), back, '.next'),
   )
-  expect(shown.next).toMatchObject({ access: 'auto' })
+  expect(latest.next).toMatchObject({ access: 'auto' })
   vi.setSystemTime(30)
   await choose()
-  expect(shown.next).toMatchObject({ access: 'supervised' })
+  expect(latest.next).toMatchObject({ access: 'supervised' })
   vi.useRealTimers()
   expect(sessionChanges).toEqual([])
 })
 
 test("if an account doesn't offer the chosen model, one of its own models is selected, also for later new chats", async () => {
-  const own = { told: ['work'], modelsByAccount: { work: [model('sonnet')] } }
-  listModels.mockResolvedValue({ ...catalog, ...own })
+  const workModels = { told: ['work'], modelsByAccount: { work: [model('sonnet')] } }
+  listModels.mockResolvedValue({ ...catalog, ...workModels })
   await show()
-  await act(async () => shown.picker.refresh())
-  act(() => shown.actions.chooseModel(model('haiku')))
-  await act(async () => shown.picker.selectAccount('work'))
+  await act(async () => latest.picker.refresh())
+  act(() => latest.actions.chooseModel(model('haiku')))
+  await act(async () => latest.picker.selectAccount('work'))
   act(() => outgoingMessageManager.drafts.writeSerializedDraftOptions(draftKey('http://desk:1'), '', '.next'))
-  expect(shown.next).toMatchObject({ model: 'sonnet', accounts: { claude: 'work' } })
+  expect(latest.next).toMatchObject({ model: 'sonnet', accounts: { claude: 'work' } })
   listModels.mockResolvedValue(catalog)
 })
 
@@ -185,10 +185,10 @@ test("a picker that couldn't reach the computer loads its models after reconnect
   connection = { ...connection, connected: false, computer: { id: 'http://other:1', name: 'Other' } }
   listModels.mockRejectedValueOnce(new Error('gone'))
   await show()
-  expect(shown.picker).toMatchObject({ catalog: null, error: 'gone' })
+  expect(latest.picker).toMatchObject({ catalog: null, error: 'gone' })
   connection = { ...connection, connected: true }
   await show()
-  expect(shown.picker).toMatchObject({ catalog, error: null })
+  expect(latest.picker).toMatchObject({ catalog, error: null })
 })
 
 test("a catalog that was loaded for another chat doesn't change this chat's account, plan mode, settings or model", async () => {
@@ -202,10 +202,10 @@ test("a catalog that was loaded for another chat doesn't change this chat's acco
   await show('another')
   listModels.mockReturnValue(new Promise(() => {}))
   await show('chat')
-  expect(shown.picker.choice).toMatchObject({ model: 'opus', modelSettings: {} })
+  expect(latest.picker.choice).toMatchObject({ model: 'opus', modelSettings: {} })
   await show()
-  expect(shown.picker.accountForHarness('claude')).toBeUndefined()
-  expect(shown.picker.catalog?.current.interactionMode).toBe('default')
+  expect(latest.picker.accountForHarness('claude')).toBeUndefined()
+  expect(latest.picker.catalog?.current.interactionMode).toBe('default')
 })
 
 test('after a change of account, a new chat keeps its model, unless the account is known not to offer it', async () => {
@@ -213,29 +213,29 @@ test('after a change of account, a new chat keeps its model, unless the account 
   const modelsByAccount = { work: [model('opus')], guessed: [model('opus')] }
   listModels.mockResolvedValueOnce({ ...catalog, modelsByAccount, told: ['work'] })
   await show()
-  act(() => shown.actions.chooseModel(model('haiku')))
-  await act(async () => shown.picker.selectAccount('guessed'))
-  expect(shown.next).toMatchObject({ model: 'haiku', accounts: { claude: 'guessed' } })
-  await act(async () => shown.picker.selectAccount('work'))
-  expect(shown.next).toMatchObject({ model: 'opus', accounts: { claude: 'work' } })
+  act(() => latest.actions.chooseModel(model('haiku')))
+  await act(async () => latest.picker.selectAccount('guessed'))
+  expect(latest.next).toMatchObject({ model: 'haiku', accounts: { claude: 'guessed' } })
+  await act(async () => latest.picker.selectAccount('work'))
+  expect(latest.next).toMatchObject({ model: 'opus', accounts: { claude: 'work' } })
 })
 
 test("the account of a new chat is stored only if its model wouldn't lead to the same account", async () => {
   connection = { ...connection, computer: { id: 'http://fifth:1', name: 'Fifth' } }
-  const told = { home: ['opus', 'mini'], work: ['haiku', 'sonnet'], team: ['sonnet'] }
-  const lists = Object.entries(told).map(([id, models]) => [id, models.map(each => model(each))])
+  const modelIdsByAccount = { home: ['opus', 'mini'], work: ['haiku', 'sonnet'], team: ['sonnet'] }
+  const lists = Object.entries(modelIdsByAccount).map(([id, models]) => [id, models.map(each => model(each))])
   const modelsByAccount = Object.fromEntries(lists)
-  listModels.mockResolvedValueOnce({ ...catalog, modelsByAccount, told: Object.keys(told) })
+  listModels.mockResolvedValueOnce({ ...catalog, modelsByAccount, told: Object.keys(modelIdsByAccount) })
   await show()
-  const accountAndNextChat = () => [shown.picker.accountId, shown.next]
+  const accountAndNextChat = () => [latest.picker.accountId, latest.next]
   const withAccounts = (accounts: object) => expect.objectContaining({ accounts })
-  act(() => shown.actions.chooseModel(model('mini')))
+  act(() => latest.actions.chooseModel(model('mini')))
   expect(accountAndNextChat()).toEqual(['home', withAccounts({})])
   // The default model was changed in another project.
   const pick = { harness: 'claude', model: 'haiku', modelSettings: {} }
   act(() => updateDefaultModels('phone', now => ({ ...now, models: { claude: { pick, name: 'Haiku' } } })))
   expect(accountAndNextChat()).toEqual(['work', withAccounts({})])
   // The "team" account offers this model, too.
-  act(() => shown.actions.chooseModel(model('sonnet')))
+  act(() => latest.actions.chooseModel(model('sonnet')))
   expect(accountAndNextChat()).toEqual(['work', withAccounts({ claude: 'work' })])
 })

@@ -65,31 +65,32 @@ const newChatPrompt = () => ({
 export function useModelPicker(projectId?: string, sessionId?: string): ModelPickerState {
   const t = useT()
   const projects = useWorkspaceSelector(({ routeProjects }) => routeProjects)
-  const place = projectId ? chatPlace(projects, projectId) : undefined
+  const project = projectId ? chatPlace(projects, projectId) : undefined
   const isTarnbot = sessionId !== undefined && isTarnbotConversation(sessionId)
   // Tarnbots have no project, and the project of a hub isn't in any list. For both, use the id of the chat instead.
-  const catalogScopeId = place?.id ?? sessionId
+  const catalogScopeId = project?.id ?? sessionId
   const { catalog, error, refresh } = useModelCatalog(catalogScopeId, sessionId)
-  const session = useSessionChoice(place, sessionId)
+  const session = useSessionChoice(project, sessionId)
   const computerId = useComputerId()
 
-  const facts = {
+  const pickerData = {
     catalog,
     chosen: session.chosen?.pick,
     accounts: session.accounts,
     exists: sessionId !== undefined,
   }
-  const choice = effectiveModelPick(facts)
-  const model = modelEntryFor(catalog, choice, choice && accountForHarness(facts, choice.harness))
+  const choice = effectiveModelPick(pickerData)
+  const model = modelEntryFor(catalog, choice, choice && accountForHarness(pickerData, choice.harness))
   const access = choice?.harness === HARNESS_WITHOUT_ACCESS_MODES ? undefined : session.access
-  const accountId = choice ? displayedAccountId(facts, choice.harness) : 'default'
+  const accountId = choice ? displayedAccountId(pickerData, choice.harness) : 'default'
 
   const pickWithName = ({ harness, model, modelSettings }: ModelPick, name: string) => {
     const pick = { harness, model, modelSettings }
-    const account = accountForHarness(facts, harness)
+    const account = accountForHarness(pickerData, harness)
     // Don't store an account that the computer would use anyway. Otherwise, the new chat would keep it even if the user
     // selects another account on the computer.
-    const isImplied = !facts.exists && accountForHarness({ ...facts, chosen: pick }, harness) === account
+    const isImplied =
+      !pickerData.exists && accountForHarness({ ...pickerData, chosen: pick }, harness) === account
     session.pickModel(pick, name, { ...(account && !isImplied && { providerAccountId: account }) })
   }
 
@@ -139,13 +140,13 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     pickAccess: session.pickAccess,
     // Tarnbots and the coordinators of hubs always run with the account that the computer assigns to them.
     providerAccounts:
-      isTarnbot || !place
+      isTarnbot || !project
         ? []
         : (catalog?.accounts ?? []).filter(({ provider }) => provider === choice?.harness),
     accountId,
-    accountForHarness: harness => accountForHarness(facts, harness),
+    accountForHarness: harness => accountForHarness(pickerData, harness),
     async selectAccount(account) {
-      if (!choice || !place || account === accountId) return
+      if (!choice || !project || account === accountId) return
       if (sessionId !== undefined && !(await ask(newChatPrompt()))) return
       const accountModel = catalog?.told?.includes(account)
         ? modelEntryFor(catalog, choice, account)
@@ -162,8 +163,8 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       if (sessionId === undefined) return
       outgoingMessageManager.moveDraftToNewChat(computerId ?? null, sessionId)
       // Always pass the project, because the draft on the home screen may belong to another project.
-      openNewChat({ projectId: place.container ? NO_PROJECT_ID : place.id })
+      openNewChat({ projectId: project.container ? NO_PROJECT_ID : project.id })
     },
-    resolvedProjectId: place?.id,
+    resolvedProjectId: project?.id,
   }
 }

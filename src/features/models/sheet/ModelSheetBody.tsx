@@ -87,7 +87,7 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
     : splitPrimaryModels(models)
   const searchable = ownModels.length > MAX_MODELS_WITHOUT_SEARCH || query !== ''
   return (
-    <Page embedded={embedded} tall={searchable} testID={`${TEST_ID_PREFIX}-main-scroll`}>
+    <Page embedded={embedded} fullHeight={searchable} testID={`${TEST_ID_PREFIX}-main-scroll`}>
       {!picker.catalog && !offline && picker.error === null && <Syncing />}
       {searchable && <ModelSearch {...props} />}
       <ModelPickerMainPanel
@@ -129,17 +129,17 @@ function useAgents(catalog: ModelPickerState['catalog']): AgentRow[] {
 interface PageProps {
   embedded: boolean
   /** Keeps the sheet at its full height, so that the search field doesn't move while the user types. */
-  tall?: boolean
+  fullHeight?: boolean
   children: ReactNode
   testID?: string
 }
 
-function Page({ embedded, tall = false, children, testID }: PageProps) {
+function Page({ embedded, fullHeight = false, children, testID }: PageProps) {
   const { height } = useWindowDimensions()
   return (
     <KeyboardAvoidScroll
       testID={testID}
-      style={embedded ? { flex: 1 } : [sheetContentStyles.scroll, tall && { flexBasis: height }]}
+      style={embedded ? { flex: 1 } : [sheetContentStyles.scroll, fullHeight && { flexBasis: height }]}
       contentContainerStyle={sheetContentStyles.page}
       showsVerticalScrollIndicator={false}
     >
@@ -183,7 +183,7 @@ function BackRow({ panel, onBack }: { panel: ModelPickerPanelId; onBack: () => v
 
 function Waiting({ unreachable }: { unreachable: boolean }) {
   const t = useT()
-  if (!unreachable) return <Spinner words={t('Loading models…')} style={styles.waiting} />
+  if (!unreachable) return <Spinner label={t('Loading models…')} style={styles.waiting} />
   return (
     <AppText tone="inkSecondary" style={[styles.waiting, { textAlign: 'center' }]}>
       {t("Your computer can't be reached right now. Tarn keeps the agent and model you used last.")}
@@ -193,16 +193,16 @@ function Waiting({ unreachable }: { unreachable: boolean }) {
 
 function Syncing() {
   const t = useT()
-  return <Spinner words={t('Syncing models…')} testID={`${TEST_ID_PREFIX}-background-refresh`} />
+  return <Spinner label={t('Syncing models…')} testID={`${TEST_ID_PREFIX}-background-refresh`} />
 }
 
-function Spinner({ words, style, testID }: { words: string; style?: object; testID?: string }) {
+function Spinner({ label, style, testID }: { label: string; style?: object; testID?: string }) {
   const { inkSecondary } = useColors()
   return (
     <View style={[styles.spinner, style]} testID={testID} aria-live="polite">
       <ActivityIndicator size="small" color={inkSecondary} />
       <AppText variant="secondary" tone="inkSecondary">
-        {words}
+        {label}
       </AppText>
     </View>
   )

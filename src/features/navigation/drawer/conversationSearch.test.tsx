@@ -11,7 +11,7 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 vi.mock('expo-router', () => ({ useFocusEffect: () => {} }))
 
 const projects = [{ id: 'lamp' }] as Project[]
-const ids = (some: readonly { id: string }[] | null) => some?.map(({ id }) => id).join() ?? '?'
+const ids = (items: readonly { id: string }[] | null) => items?.map(({ id }) => id).join() ?? '?'
 
 function SearchResults({ query }: { query: string }) {
   const titleMatches = useChatSearch(query, projects)

@@ -53,14 +53,14 @@ export function DrawerTabRows({ path, navigation }: { path: string; navigation: 
   })
 }
 
-interface SectionHeadingProps {
+interface DrawerSectionHeadingProps {
   section: DrawerSectionKey
   /** Only the "pinned" section can be collapsed. */
   collapsed: boolean
   onToggle: () => void
 }
 
-export function DrawerSectionHeading({ section, collapsed, onToggle }: SectionHeadingProps) {
+export function DrawerSectionHeading({ section, collapsed, onToggle }: DrawerSectionHeadingProps) {
   const t = useT()
   const shellT = useShellT()
   const styles = useStyles()

@@ -86,10 +86,10 @@ function limitRows(
   const count = INITIAL_ROW_COUNTS[list]
   if (rows.length <= count) return [...rows]
   const expanded = expansion.expandedLists.has(key)
-  const shown = expanded ? rows : rows.filter((row, index) => index < count || isWaiting(row))
-  return shown.length === rows.length && !expanded
+  const visibleRows = expanded ? rows : rows.filter((row, index) => index < count || isWaiting(row))
+  return visibleRows.length === rows.length && !expanded
     ? [...rows]
-    : [...shown, { entryKind: 'more', key, list, expanded }]
+    : [...visibleRows, { entryKind: 'more', key, list, expanded }]
 }
 
 /** Whether a row waits for the user. Such rows are always shown, even beyond the limit of a collapsed list. */

@@ -29,13 +29,20 @@ export function useDrawerRows(
   const { pinnedIds } = usePinnedProjectIds()
   const { rooms } = useTarnbotRoster()
   const allProjects = [...routeProjects.filter(({ container }) => container), ...projects, NO_PROJECT]
-  const found = useChatSearch(query, allProjects)
+  const titleMatches = useChatSearch(query, allProjects)
   const textSearch = useThreadFullTextSearch(query)
-  const search = { ...textSearch, loading: textSearch.loading || found === null }
+  const search = { ...textSearch, loading: textSearch.loading || titleMatches === null }
   const lists = { projects: allProjects, tarnbots, rooms }
   if (query) {
     const hits = textSearch.data ?? []
-    const results = mergeSearchResults({ ...lists, query, sessions, titleMatches: found ?? [], hits, edited })
+    const results = mergeSearchResults({
+      ...lists,
+      query,
+      sessions,
+      titleMatches: titleMatches ?? [],
+      hits,
+      edited,
+    })
     return { rows: buildSearchResultRows(results, hits.length >= MAX_SEARCH_HITS), search }
   }
 

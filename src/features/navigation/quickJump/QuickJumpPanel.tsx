@@ -34,13 +34,13 @@ import {
   useScheme,
 } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
-import { QUICK_JUMP_DIVIDER_HEIGHT, QUICK_JUMP_PADDING_Y, QUICK_JUMP_ROW_HEIGHT } from './quickJumpGeometry'
 import {
   buildQuickJumpData,
   type QuickJumpData,
   type QuickJumpInput,
   type QuickJumpItem,
-} from './quickJumpPanelData'
+} from './buildQuickJumpData'
+import { QUICK_JUMP_DIVIDER_HEIGHT, QUICK_JUMP_PADDING_Y, QUICK_JUMP_ROW_HEIGHT } from './quickJumpGeometry'
 
 const SLIDE_DISTANCE = 8
 
@@ -257,9 +257,9 @@ function Status({ item: { status, timeLabel }, index }: Pick<ItemRowProps, 'item
  * one of them.
  */
 function useFrozenWhile<Value>(latest: Value, isFrozen: boolean): Value {
-  const [shown, show] = useState(latest)
-  if (isFrozen || shown === latest) return shown
-  show(latest)
+  const [displayed, setDisplayed] = useState(latest)
+  if (isFrozen || displayed === latest) return displayed
+  setDisplayed(latest)
   return latest
 }
 

@@ -1,16 +1,16 @@
 import { expect, test, vi } from 'vitest'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
+import { buildQuickJumpData, type QuickJumpInput } from './buildQuickJumpData'
 import { navigateQuickJumpHref } from './navigateQuickJumpHref'
 import {
   computeQuickJumpHorizontalPosition,
   estimateQuickJumpHeight,
   quickJumpHighlightIndex,
 } from './quickJumpGeometry'
-import { buildQuickJumpData, type QuickJumpInput } from './quickJumpPanelData'
 
 const navigations = vi.hoisted(() => [] as unknown[])
 vi.mock('expo-router', () => {
-  const note = (way: string) => (to: unknown) => void navigations.push([way, to])
+  const note = (method: string) => (to: unknown) => void navigations.push([method, to])
   return { router: { push: note('push'), replace: note('replace'), dismissTo: note('dismissTo') } }
 })
 
@@ -103,8 +103,8 @@ test("archived and deleted items aren't listed", () => {
     { id: 'past', name: 'Past', updatedAt: ago(1), archivedAt: ago(1) },
   ]
   expect(rows('tasks', { automations })).toEqual(['task:daily | 1h', 'task:odd'])
-  const look = { archivedAt: null, coordinatorIcon: null, coordinatorColor: null }
-  const hub = { ...look, needsYouCount: 0, working: false, updatedAt: NOW }
+  const unsetFields = { archivedAt: null, coordinatorIcon: null, coordinatorColor: null }
+  const hub = { ...unsetFields, needsYouCount: 0, working: false, updatedAt: NOW }
   const hubs = [
     { ...hub, id: 'z', name: 'Zoo' },
     { ...hub, id: 'a', name: 'Ark', working: true, needsYouCount: 1 },
@@ -132,10 +132,10 @@ test.each([
   'a finger %d points below the top of the first row, in a panel with %d items, is over row %d',
   (below, itemCount, row) => {
     const popoverHeight = estimateQuickJumpHeight(itemCount)
-    const place = { popoverLeft: 12, popoverWidth: 252, popoverHeight, gap: 8, itemCount }
+    const panel = { popoverLeft: 12, popoverWidth: 252, popoverHeight, gap: 8, itemCount }
     const pointerLocalY = below - 8 - popoverHeight + 6
     const over = (pointerWindowX: number) =>
-      quickJumpHighlightIndex({ ...place, pointerWindowX, pointerLocalY })
+      quickJumpHighlightIndex({ ...panel, pointerWindowX, pointerLocalY })
     expect([over(100), over(-8), over(-18)]).toEqual([row, row, -1])
   },
 )
@@ -144,8 +144,8 @@ test.each([
   [20, 390, { left: 12, width: 252 }],
   [390, 390, { left: 126, width: 252 }],
   [80, 170, { left: 12, width: 160 }],
-])('the panel above a tab at x = %d stays inside a window of width %d', (center, room, place) => {
-  expect(computeQuickJumpHorizontalPosition(center, room)).toEqual(place)
+])('the panel above a tab at x = %d stays inside a window of width %d', (center, room, position) => {
+  expect(computeQuickJumpHorizontalPosition(center, room)).toEqual(position)
 })
 
 test('rows navigate by the same rules as the rest of the app', () => {

@@ -62,11 +62,11 @@ export function MoreMenu({
     transform: [{ translateY: menuRow.get() * rowHeight }],
   }))
   const focus = useOverlayFocusProps(!isClosing)
-  const place = { left: geo.left - 2, width: geo.width + 4, height, bottom: TAB_BAR_BOTTOM_MARGIN }
+  const position = { left: geo.left - 2, width: geo.width + 4, height, bottom: TAB_BAR_BOTTOM_MARGIN }
   return (
     <View
       {...focus}
-      style={[styles.panel, place, { pointerEvents: isClosing ? 'none' : 'auto' }]}
+      style={[styles.panel, position, { pointerEvents: isClosing ? 'none' : 'auto' }]}
       accessibilityViewIsModal
       testID="tab-more-menu"
     >

@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import { tabBarZone } from '@/features/shell/drawer/drawerActions'
 import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
-import { TAB_BAR_HEIGHT } from '@/features/shell/frame/verticalFrameLayout'
+import { TAB_BAR_HEIGHT } from '@/features/shell/frame/headerAndFooterLayout'
 import { useShellT } from '@/features/shell/places/appShellTexts'
 import {
   activeTabForPath,
@@ -22,7 +22,7 @@ import type { AccessibilityValueProps } from '@/ui/accessibilityValue'
 import { wasLastTouchRejected } from '@/ui/consent/accidentalTapFilter'
 import { haptics } from '@/ui/haptics'
 import { measureAnchor, type ViewHandle } from '@/ui/menus/measureAnchor'
-import { noteTabWork, primeTabProbe, startTabProbe, tabProbeNow } from '@/ui/perf/measureTabSwitch'
+import { noteTabWork, primeTabProbe, startTabProbe, tabProbeNow } from '@/ui/perf/tabSwitchTimingProbe'
 import { Backdrop } from '@/ui/sheets/Backdrop'
 import { useReduceMotion } from '@/ui/theme/animationTimings'
 import {
@@ -329,9 +329,9 @@ function useTabBarZone(heightAboveBar: number) {
   const top = useRef(0)
   const publish = useStableCallback(() => tabBarZone.set(top.current > 0 ? top.current - heightAboveBar : 0))
   const measure = useStableCallback(async () => {
-    const place = await measureAnchor(ref)
-    if (!place) return
-    top.current = Math.round(place.y)
+    const anchor = await measureAnchor(ref)
+    if (!anchor) return
+    top.current = Math.round(anchor.y)
     publish()
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: publish again when the height above the bar changes

@@ -19,7 +19,7 @@ const MAGNIFICATION = 0.15
  */
 const MAGNIFICATION_FADE_WIDTH = 28
 
-interface LensMagnifierProps {
+interface TabIconMagnifierProps {
   motion: TabBarAnimationValues
   /** Horizontal center of the icon's slot. */
   center: number
@@ -27,7 +27,7 @@ interface LensMagnifierProps {
   children: ReactNode
 }
 
-export function TabIconMagnifier({ motion, center, slot, children }: LensMagnifierProps) {
+export function TabIconMagnifier({ motion, center, slot, children }: TabIconMagnifierProps) {
   const { lift, stretch, lensX } = motion
   const scaleStyle = useAnimatedStyle(() => {
     const up = lift.get()
@@ -71,10 +71,10 @@ export function MoreIcon({ page, color }: { page: Place | undefined; color: stri
   const reduced = useReduceMotion()
   const scale = useSharedValue(1)
   const id = page?.id
-  const shown = useRef(id)
+  const shownId = useRef(id)
   useLayoutEffect(() => {
-    if (shown.current === id) return
-    shown.current = id
+    if (shownId.current === id) return
+    shownId.current = id
     if (reduced) return
     scale.set(0)
     scale.set(withSpring(1, MORE_ICON_SPRING))

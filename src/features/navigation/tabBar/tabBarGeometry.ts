@@ -1,6 +1,6 @@
 // Sizes and positions of the tab bar, its slots and its menu, in points. x is measured from the bar's left edge, y from
 // its top. Some of these functions run on the UI thread.
-import { TAB_BAR_HEIGHT } from '@/features/shell/frame/verticalFrameLayout'
+import { TAB_BAR_HEIGHT } from '@/features/shell/frame/headerAndFooterLayout'
 import { sizes } from '@/ui/theme/theme'
 
 export const FLOATING_TAB_BAR_HEIGHT = sizes.floatingTabBar

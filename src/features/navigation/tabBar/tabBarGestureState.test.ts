@@ -28,7 +28,7 @@ const BAR: TabBarSnapshot = {
 class SimulatedFinger {
   private gesture: TabGesture = IDLE_TAB_GESTURE
   private now = 1000
-  private place = { x: 0, y: 0 }
+  private position = { x: 0, y: 0 }
   lift = 0
   readonly events: string[] = []
   readonly values = new Map<string, number>()
@@ -40,19 +40,19 @@ class SimulatedFinger {
   }
 
   down(x: number, y = 30): this {
-    this.place = { x, y }
+    this.position = { x, y }
     return this.dispatch({ kind: 'down', x, y, at: this.now, lensIsDown: this.lift < 0.05 })
   }
 
   /** Moves the finger in steps of 16 ms. */
-  slide(x: number, y = this.place.y, ms = 160): this {
-    const from = this.place
+  slide(x: number, y = this.position.y, ms = 160): this {
+    const from = this.position
     const steps = Math.max(1, Math.round(ms / 16))
     for (let step = 1; step <= steps; step++) {
       this.wait(ms / steps)
       const part = step / steps
-      this.place = { x: from.x + (x - from.x) * part, y: from.y + (y - from.y) * part }
-      this.dispatch({ kind: 'move', ...this.place, at: this.now, lensIsDown: this.lift < 0.05 })
+      this.position = { x: from.x + (x - from.x) * part, y: from.y + (y - from.y) * part }
+      this.dispatch({ kind: 'move', ...this.position, at: this.now, lensIsDown: this.lift < 0.05 })
     }
     return this
   }
@@ -68,7 +68,7 @@ class SimulatedFinger {
   }
 
   up(): this {
-    return this.dispatch({ kind: 'up', ...this.place, at: this.now })
+    return this.dispatch({ kind: 'up', ...this.position, at: this.now })
   }
 
   lose(): this {
@@ -78,7 +78,7 @@ class SimulatedFinger {
   private dispatch(event: Parameters<typeof getNextGesture>[1]): this {
     const { gesture, effects } = getNextGesture(this.gesture, event, this.bar)
     this.gesture = gesture
-    for (const wish of effects) this.applyEffect(wish)
+    for (const effect of effects) this.applyEffect(effect)
     return this
   }
 
@@ -186,10 +186,10 @@ test.each([
     (finger: SimulatedFinger) => finger.lose(),
     ['openMenu', 'closeMenu'],
   ],
-])('the menu opens when touched and %s', (_, end, told) => {
+])('the menu opens when touched and %s', (_, end, expected) => {
   const finger = end(new SimulatedFinger().down(MORE))
-  if (typeof told === 'string') expect(finger.events.at(-1)).toBe(told)
-  else expect(finger.events).toEqual(told)
+  if (typeof expected === 'string') expect(finger.events.at(-1)).toBe(expected)
+  else expect(finger.events).toEqual(expected)
 })
 
 test('holding a slot opens its quick-jump panel, and a row can be chosen without lifting the finger', () => {
@@ -208,8 +208,12 @@ test('holding a slot opens its quick-jump panel, and a row can be chosen without
   expect(new SimulatedFinger({ quickJump: jump }).down(SPACE).wait(280).up().events).toEqual([
     'openQuickJump 1',
   ])
-  const beside = new SimulatedFinger({ quickJump: jump }).down(SPACE).wait(280).slide(390, -30).up()
-  expect(beside.events.at(-1)).toBe('closeQuickJump')
+  const fingerBesidePanel = new SimulatedFinger({ quickJump: jump })
+    .down(SPACE)
+    .wait(280)
+    .slide(390, -30)
+    .up()
+  expect(fingerBesidePanel.events.at(-1)).toBe('closeQuickJump')
 })
 
 test("a touch on the bar closes an open panel and doesn't count as a tap", () => {

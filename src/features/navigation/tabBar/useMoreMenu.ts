@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { Platform } from 'react-native'
 import { Easing, ReduceMotion, withSpring, withTiming } from '@/platform/motion'
 import { haptics } from '@/ui/haptics'
-import { startTabProbe } from '@/ui/perf/measureTabSwitch'
+import { startTabProbe } from '@/ui/perf/tabSwitchTimingProbe'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { ROWS_TOTAL } from './MoreMenu'
 import {

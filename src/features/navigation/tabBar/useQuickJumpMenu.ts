@@ -4,13 +4,13 @@ import type { RouteOrPath } from '@/features/shell/navigate'
 import type { TabId } from '@/features/shell/places/navigationDestinations'
 import { haptics } from '@/ui/haptics'
 import { useStableCallback } from '@/ui/useStableCallback'
+import type { QuickJumpData } from '../quickJump/buildQuickJumpData'
 import { navigateQuickJumpHref } from '../quickJump/navigateQuickJumpHref'
 import {
   computeQuickJumpHorizontalPosition,
   estimateQuickJumpHeight,
   QUICK_JUMP_GAP,
 } from '../quickJump/quickJumpGeometry'
-import type { QuickJumpData } from '../quickJump/quickJumpPanelData'
 import type { BarGeometry } from './tabBarGeometry'
 import type { TabBarSnapshot } from './tabBarGestureState'
 
@@ -35,15 +35,15 @@ export function useQuickJumpMenu(
     setMeasuredHeight(0)
   })
   const navigate = useStableCallback((to: RouteOrPath) => navigateQuickJumpHref(getCurrentPath(), to))
-  const onModelChange = useStableCallback((shown: QuickJumpData) => {
-    data.current = shown
-    setItems(shown.items.length)
+  const onModelChange = useStableCallback((newData: QuickJumpData) => {
+    data.current = newData
+    setItems(newData.items.length)
   })
   const center =
     tabBarGeometry.left + (target ? (tabBarGeometry.centers[target.slot] ?? tabBarGeometry.width / 2) : 0)
-  const place = computeQuickJumpHorizontalPosition(center, contentWidth)
+  const position = computeQuickJumpHorizontalPosition(center, contentWidth)
   const height = measuredHeight || estimateQuickJumpHeight(items ?? 0)
-  const facts: TabBarSnapshot['quickJump'] = target && items !== null ? { ...place, height, items } : null
+  const facts: TabBarSnapshot['quickJump'] = target && items !== null ? { ...position, height, items } : null
 
   return {
     target,
@@ -58,15 +58,15 @@ export function useQuickJumpMenu(
     },
     /** Opens the row over which the finger was lifted. */
     choose(index: number) {
-      const shown = data.current
+      const currentData = data.current
       close()
-      const to = shown && (shown.items[index] ?? shown.createAction).href
+      const to = currentData && (currentData.items[index] ?? currentData.createAction).href
       if (!to) return
       haptics.selection()
       navigate(to)
     },
     panelProps: {
-      ...place,
+      ...position,
       highlightedIndex: highlighted,
       onModelChange,
       onHeightChange: setMeasuredHeight,

@@ -9,7 +9,8 @@ import { useTabBarTouchHandlers } from './useTabBarTouchHandlers'
 vi.mock('@/platform/motion', async original => {
   const motion = await original<typeof import('@/platform/motion')>()
   // Calls `react` once, as for the first value.
-  const useAnimatedReaction = <T>(look: () => T, react: (now: T, before: null) => void) => react(look(), null)
+  const useAnimatedReaction = <T>(prepare: () => T, react: (now: T, before: null) => void) =>
+    react(prepare(), null)
   return { ...motion, useSharedValue: motion.makeMutable, useAnimatedReaction }
 })
 

@@ -8,12 +8,12 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { MAX_PINNED_TABS, resetTabs, useTabs } from './pinnedTabs'
 
-interface CustomizeNavBarSheetProps {
+interface NavBarSheetProps {
   open: boolean
   onClose: () => void
 }
@@ -29,7 +29,7 @@ const HINTS = {
   },
 }
 
-export function NavBarSheet({ open, onClose }: CustomizeNavBarSheetProps) {
+export function NavBarSheet({ open, onClose }: NavBarSheetProps) {
   const t = useT()
   const styles = useStyles()
   const hints = HINTS[useLanguage()]
@@ -51,7 +51,7 @@ export function NavBarSheet({ open, onClose }: CustomizeNavBarSheetProps) {
     else pin(place.id)
   }
   return (
-    <PageSheet
+    <ScrollableSheet
       open={open}
       onClose={() => {
         setRefused(false)
@@ -94,7 +94,7 @@ export function NavBarSheet({ open, onClose }: CustomizeNavBarSheetProps) {
           }}
         />
       </View>
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 

@@ -4,7 +4,7 @@ import { type Href, router } from 'expo-router'
 import { navigationRef } from 'expo-router/build/global-state/navigationRef'
 import { extractChatTarget, type RouteParams } from '@/features/shell/navigate'
 import { routeForTab, type TabId } from '@/features/shell/places/navigationDestinations'
-import { previewTabPage } from '@/features/shell/stack/previewTabPage'
+import { startTabPagePreview } from '@/features/shell/stack/startTabPagePreview'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { confirmDiscardThen, hasUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
@@ -55,7 +55,7 @@ export function navigateToTab(currentPath: string, tab: TabId): void {
   else startNavigation()
 
   function startNavigation() {
-    const hide = previewTabPage(to)
+    const hide = startTabPagePreview(to)
     const stop = hide && afterPaint(navigate)
     cancelPendingNavigation = () => {
       stop?.()

@@ -37,9 +37,9 @@ test.each([
   ['["home","customize","apps",7,null]', ['apps']],
   ['{"0":"apps"}', []],
   ['not JSON', ['space', 'computer']],
-])('with %s in storage, the pinned tabs are %j', async (kept, tabs) => {
-  if (kept === null) appKeyValueStore.remove(KEY)
-  else appKeyValueStore.set(KEY, kept)
+])('with %s in storage, the pinned tabs are %j', async (stored, tabs) => {
+  if (stored === null) appKeyValueStore.remove(KEY)
+  else appKeyValueStore.set(KEY, stored)
   vi.doMock('@/platform/store', () => ({ appKeyValueStore }))
   const { getPinnedTabs } = await import('./pinnedTabs')
   expect(getPinnedTabs().tabs).toEqual(tabs)

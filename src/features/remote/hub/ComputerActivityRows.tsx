@@ -2,14 +2,14 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import type { ComputerHistoryEntry, ComputerHistorySuggestion } from '@/tarn/methods/computerShapes'
+import type { ComputerHistoryEntry, ComputerHistorySuggestion } from '@/tarn/methods/remoteControlShapes'
 import { combineAccessibilityValues, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
@@ -60,7 +60,7 @@ export function ComputerActivityRows({
         )}
       </ChoiceCard>
       <ActivityHistorySheet open={open === 'history'} onClose={close} history={history} />
-      <PageSheet
+      <ScrollableSheet
         open={open === 'suggestions'}
         onClose={close}
         title={t('Activity suggestions')}
@@ -81,7 +81,7 @@ export function ComputerActivityRows({
             />
           ))}
         </ChoiceCard>
-      </PageSheet>
+      </ScrollableSheet>
     </>
   )
 }
@@ -101,7 +101,7 @@ function ActivityHistorySheet({ open, onClose, history }: ActivityHistorySheetPr
     onClose()
   }
   return (
-    <PageSheet
+    <ScrollableSheet
       open={open}
       onClose={close}
       title={selectedEntry?.title || t('Recent computer activity')}
@@ -142,7 +142,7 @@ function ActivityHistorySheet({ open, onClose, history }: ActivityHistorySheetPr
           ))}
         </ChoiceCard>
       )}
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 

@@ -11,7 +11,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { type AnchorRect, measureAnchor } from '@/ui/menus/AnchoredPopover'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import {
   centeredSquareStyle,
@@ -163,9 +163,9 @@ function ScreenControlGuidance({ state, guidance }: Required<ScreenControlStatus
         </AppText>
         <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
       </RowButton>
-      <PageSheet open={open} onClose={() => setOpen(false)} title={state}>
+      <ScrollableSheet open={open} onClose={() => setOpen(false)} title={state}>
         <AppText>{guidance}</AppText>
-      </PageSheet>
+      </ScrollableSheet>
     </>
   )
 }

@@ -7,7 +7,7 @@ import { useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import {
@@ -92,7 +92,7 @@ export function OfflineWakeSheet(props: OfflineWakeSheetProps) {
     />
   )
   return (
-    <PageSheet open={open} onClose={onClose} title={t('Remote Control')}>
+    <ScrollableSheet open={open} onClose={onClose} title={t('Remote Control')}>
       <View style={{ alignItems: 'center', gap: space.lg }}>
         <ConnectionIllustration {...{ connected, removed, reconnecting }} />
         <AppText variant="heading" tone="ink" style={CENTERED_TEXT}>
@@ -104,7 +104,7 @@ export function OfflineWakeSheet(props: OfflineWakeSheetProps) {
       </View>
       {renderButton(primaryAction, 'strong')}
       {secondaryAction && renderButton(secondaryAction, 'quiet')}
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 

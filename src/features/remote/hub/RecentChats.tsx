@@ -19,14 +19,14 @@ import { Text } from '@/ui/text/Text'
 import { centeredCircleStyle, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeLabels'
 
-interface RecentChatsProps {
+interface RecentChatRowsProps {
   chats: readonly SessionSummary[]
   projects: readonly Project[]
   online: boolean
   now: number
 }
 
-export function RecentChatRows({ chats, projects, online, now }: RecentChatsProps) {
+export function RecentChatRows({ chats, projects, online, now }: RecentChatRowsProps) {
   const t = useT()
   return (
     <View>

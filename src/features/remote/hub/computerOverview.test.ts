@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import type { RunCommand } from '@/tarn/methods/command'
-import { OUTDATED_COMPUTER_STATUS } from '@/tarn/methods/computerShapes'
+import { STATUS_OF_OUTDATED_COMPUTER } from '@/tarn/methods/remoteControlShapes'
 import { INVALID, type ShapeValidator } from '@/tarn/shapes/shapes'
 import { ComputerOverviewStore } from './computerOverviewStore'
 import {
@@ -81,7 +81,7 @@ test.each([
   [null, 'Checking computer status…', false],
   [READY_STATUS, 'Screen control ready', false],
   [{ ...READY_STATUS, availability: { kind: 'unsupported-platform' } }, 'Screen control not enabled', true],
-  [OUTDATED_COMPUTER_STATUS, 'Screen control not enabled', true],
+  [STATUS_OF_OUTDATED_COMPUTER, 'Screen control not enabled', true],
   [
     { ...READY_STATUS, health: { status: 'unavailable', captureAvailable: true } },
     'Screen control not enabled',
@@ -93,8 +93,8 @@ test.each([
     true,
   ],
 ] as const)('the status %j shows "%s"', (status, state, hasGuidance) => {
-  const words = describeScreenControlStatus(status)
-  expect([words.state, words.guidance !== undefined]).toEqual([state, hasGuidance])
+  const texts = describeScreenControlStatus(status)
+  expect([texts.state, texts.guidance !== undefined]).toEqual([state, hasGuidance])
 })
 
 test.each([

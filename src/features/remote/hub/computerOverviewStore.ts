@@ -11,7 +11,7 @@ import {
   computerHistorySuggestionsResponseShape,
   computerStatusShape,
   isComputerControlReady,
-} from '@/tarn/methods/computerShapes'
+} from '@/tarn/methods/remoteControlShapes'
 import { oneOf, optional, or, record, type ShapeValidator } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 

@@ -5,9 +5,9 @@ import { UPDATE_TARN } from '@/i18n/failures/knownFailureMessages'
 import { createDateFormatter } from '@/i18n/formats'
 import { toSingleVisibleLine } from '@/i18n/invisibleCharacters'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
-import { type ComputerStatus, isComputerControlReady } from '@/tarn/methods/computerShapes'
+import { type ComputerStatus, isComputerControlReady } from '@/tarn/methods/remoteControlShapes'
 import type { ConnectionLineState } from '@/tarn/pairing/connectionStatus'
-import { dayStamp } from '@/tarn/words/times'
+import { dayStamp } from '@/tarn/words/formatTimesAndDurations'
 
 export interface ComputerConnectionFlags {
   connected: boolean

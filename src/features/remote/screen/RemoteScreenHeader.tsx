@@ -41,9 +41,9 @@ export function RemoteScreenHeader({
   const isBrowser = mode === 'browser'
   // Shorten a long host name at its start, because its end shows whom the site belongs to.
   const TitleText = pickerSite ? TextTruncatedAtStart : AppText
-  const shown = pickerSite ?? pickerTitle
+  const title = pickerSite ?? pickerTitle
   const subtitle = badge.text ?? (pickerSite && pickerTitle)
-  const spoken = useAccessibilityValue(joinAccessibilityLabel(t, shown, subtitle))
+  const spoken = useAccessibilityValue(joinAccessibilityLabel(t, title, subtitle))
   const canPick =
     onOpenPicker !== undefined && (isBrowser ? session.tabs.length > 1 : session.windows.length > 0)
   return (
@@ -67,7 +67,7 @@ export function RemoteScreenHeader({
         <View style={[styles.dot, { backgroundColor: colors[badge.tone] }]} />
         <View {...spoken.valueProps} style={styles.texts}>
           <TitleText variant="secondary" tone="ink" numberOfLines={1} style={styles.words}>
-            {shown}
+            {title}
           </TitleText>
           {subtitle && (
             <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>

@@ -2,11 +2,11 @@
 import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import type { RemoteSessionControls } from '../session/useRemoteSession'
 import { EmergencyStopButton } from './EmergencyStopButton'
 
-interface TabOrWindowSheetProps {
+interface TabOrWindowPickerSheetProps {
   open: boolean
   onClose: () => void
   title: string
@@ -24,10 +24,10 @@ export function TabOrWindowPickerSheet({
   options,
   onSelectionChange,
   onStop,
-}: TabOrWindowSheetProps) {
+}: TabOrWindowPickerSheetProps) {
   const t = useT()
   return (
-    <PageSheet
+    <ScrollableSheet
       open={open}
       onClose={onClose}
       title={title}
@@ -50,6 +50,6 @@ export function TabOrWindowPickerSheet({
           />
         ))}
       </ChoiceCard>
-    </PageSheet>
+    </ScrollableSheet>
   )
 }

@@ -16,8 +16,8 @@ import { RemoteBrowserScreen } from '@/tarn/remote/session/remoteBrowserScreen'
 import { RemoteDesktopScreen } from '@/tarn/remote/session/remoteDesktopScreen'
 import type { RemoteScreenMode } from '@/tarn/remote/session/remoteScreenViewModel'
 import { stopEverything, threadsWithBusyAgents } from '@/tarn/stopping/stopEverything'
+import { appNetwork } from '../../connection/appNetwork'
 import { adapterFor } from '../../connection/connectionDependencies'
-import { phoneNetwork } from '../../connection/phoneNetwork'
 import type { ConnectionStore } from '../../connection/useConnection'
 
 interface PhoneDependencies extends Pick<RemoteSessionDependencies, 'app' | 'clipboard'> {
@@ -26,7 +26,7 @@ interface PhoneDependencies extends Pick<RemoteSessionDependencies, 'app' | 'cli
 }
 
 const defaultDependencies: PhoneDependencies = {
-  network: phoneNetwork,
+  network: appNetwork,
   app: { state: currentAppState, onChange: onAppStateChange },
   clipboard,
   adapterFor,

@@ -131,9 +131,9 @@ describe('the computer’s screen', () => {
     expect(session.snapshot()).toMatchObject({ isTakingOver: true, canTakeOver: false })
     await taking
     expect(session.snapshot().isTakingOver).toBe(false)
-    const lit = untilNewFrame()
+    const newFrame = untilNewFrame()
     tap(...LAMP)
-    await lit
+    await newFrame
     expect(await desktop.receivedRequests('computer.input.click')).toMatchObject([
       { payload: { x: 478, y: 172, button: 'left', clickCount: 1 }, outcome: 'answered' },
     ])
@@ -354,11 +354,11 @@ describe('the computer’s screen', () => {
     phone.setAppState('background')
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('background')
     await delay(100)
-    const asked = (await desktop.receivedRequests('computer.getState')).length
+    const requestCount = (await desktop.receivedRequests('computer.getState')).length
     await delay(700)
-    expect(await desktop.receivedRequests('computer.getState')).toHaveLength(asked)
+    expect(await desktop.receivedRequests('computer.getState')).toHaveLength(requestCount)
     phone.setAppState('active')
-    await desktop.untilReceived('computer.getState', asked + 1)
+    await desktop.untilReceived('computer.getState', requestCount + 1)
   })
 
   test('control ends if screen control is disabled on the computer, and after it is enabled again, the screen is back when the user returns to the app', async () => {
@@ -587,27 +587,27 @@ describe('an agent’s browser', () => {
     await until(view => view.dialog)
     session.setDialogPrompt('my password')
     const { dialog, activeTab } = session.snapshot()
-    const tell = (message: object) => stream.received(JSON.stringify(message))
+    const receive = (message: object) => stream.received(JSON.stringify(message))
     const tab = { ...activeTab, url: 'https://other.example/' }
-    tell({ type: 'tabs', tabs: [tab], selectedTabId: tab.tabId })
-    tell({ type: 'dialogOpen', ...dialog })
+    receive({ type: 'tabs', tabs: [tab], selectedTabId: tab.tabId })
+    receive({ type: 'dialogOpen', ...dialog })
     expect(session.snapshot()).toMatchObject({ dialog: { id: dialog!.id }, dialogPrompt: 'Demo' })
   })
 
   test('text typed in a page’s dialog stays while another tab becomes active', async () => {
     await session.takeOver()
-    const tell = (message: object) => stream.received(JSON.stringify(message))
+    const receive = (message: object) => stream.received(JSON.stringify(message))
     const [form, news] = ['https://harbour.example/', 'https://news.example/'].map((url, index) => ({
       ...session.snapshot().activeTab,
       tabId: `tab-${index}`,
       url,
     }))
     const tabs = [form, news]
-    tell({ type: 'tabs', tabs, selectedTabId: form!.tabId })
+    receive({ type: 'tabs', tabs, selectedTabId: form!.tabId })
     // Some versions of the desktop don't send the id of the tab that opened the dialog.
-    tell({ type: 'dialogOpen', id: 'name', kind: 'prompt', message: 'Who goes there?', defaultPrompt: '' })
+    receive({ type: 'dialogOpen', id: 'name', kind: 'prompt', message: 'Who goes there?', defaultPrompt: '' })
     session.setDialogPrompt('Ada')
-    tell({ type: 'tabs', tabs, selectedTabId: news!.tabId })
+    receive({ type: 'tabs', tabs, selectedTabId: news!.tabId })
     expect(session.snapshot()).toMatchObject({ selectedTabId: news!.tabId, dialogPrompt: 'Ada' })
   })
 

@@ -134,14 +134,14 @@ function useDisplayedFrames({ frames, remoteSize, annotating }: TouchCanvasProps
 /** A value that is updated during gestures without rendering the component again. */
 function useStageSharedValue<Value>(
   stage: RemoteScreenGestures,
-  read: (view: RemoteScreenViewState) => Value,
+  select: (view: RemoteScreenViewState) => Value,
 ) {
-  const value = useSharedValue(read(stage.snapshot()))
+  const value = useSharedValue(select(stage.snapshot()))
   useLayoutEffect(() => {
-    const update = () => value.set(read(stage.snapshot()))
+    const update = () => value.set(select(stage.snapshot()))
     update()
     return stage.subscribe(update)
-  }, [stage, value, read])
+  }, [stage, value, select])
   return value
 }
 

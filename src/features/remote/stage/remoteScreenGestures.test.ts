@@ -267,9 +267,9 @@ test('a drawing stays on the marked content when the phone is rotated', async ()
     // In the web version, the phone's keyboard can reduce the height to zero for a moment.
     stage.setLayout({ width: 390, height: 0 })
     stage.setLayout(turned)
-    for (const [place, point] of marked().entries()) {
-      expect(Math.abs(point.x - before[place]!.x)).toBeLessThanOrEqual(1)
-      expect(Math.abs(point.y - before[place]!.y)).toBeLessThanOrEqual(1)
+    for (const [index, point] of marked().entries()) {
+      expect(Math.abs(point.x - before[index]!.x)).toBeLessThanOrEqual(1)
+      expect(Math.abs(point.y - before[index]!.y)).toBeLessThanOrEqual(1)
     }
   }
 })

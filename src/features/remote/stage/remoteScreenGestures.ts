@@ -154,7 +154,7 @@ export class RemoteScreenGestures {
   private twoFingers: TwoFingerGesture | null = null
   private lastTwoFingerAt = Number.NEGATIVE_INFINITY
   private lastMoveSentAt = Number.NEGATIVE_INFINITY
-  private lastTap: { at: number; place: Point } | null = null
+  private lastTap: { at: number; position: Point } | null = null
   private readonly scrollAccumulator = new ScrollAccumulator()
   private lastStrokeId = 0
   private cancelLongPress = noop
@@ -311,17 +311,17 @@ export class RemoteScreenGestures {
       onBlockedTap()
       return
     }
-    const place = this.startPoint
-    const point = this.remotePointAt(place)
+    const position = this.startPoint
+    const point = this.remotePointAt(position)
     if (!point.inside) return
     onPointerChange(point)
-    if (mode === 'touch') this.showTapRipple(place)
+    if (mode === 'touch') this.showTapRipple(position)
     const { lastTap } = this
     const isDouble =
       lastTap &&
       now - lastTap.at <= DOUBLE_TAP_MS &&
-      distance(lastTap.place, place) <= MAX_DOUBLE_TAP_DISTANCE
-    this.lastTap = isDouble ? null : { at: now, place }
+      distance(lastTap.position, position) <= MAX_DOUBLE_TAP_DISTANCE
+    this.lastTap = isDouble ? null : { at: now, position }
     if (isDouble) input.onDoubleTap({ point, sentAtMs: now })
     else input.onClick({ point, button: 'left', sentAtMs: now })
   }

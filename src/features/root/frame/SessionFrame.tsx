@@ -5,8 +5,15 @@ import { type ReactNode, useLayoutEffect, useMemo, useState, useSyncExternalStor
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { FRAME_BODY_TEST_ID, FRAME_FOOTER_TEST_ID, HOME_ROUTE_NAME } from '@/features/shell/frame/frameNames'
+import {
+  computeHeaderAndFooterLayout,
+  HEADER_GAP,
+  HEADER_HEIGHT,
+  type HeaderAndFooterLayout,
+  type ScreenChromeLayoutInput,
+} from '@/features/shell/frame/headerAndFooterLayout'
 import { JumpToEndButton, JumpToEndContext, useJumpToEndState } from '@/features/shell/frame/jumpToEnd'
-import { isModalRoute } from '@/features/shell/frame/sceneKeys'
+import { isModalRoute } from '@/features/shell/frame/routePresentation'
 import { type ScreenChrome, ScreenChromeContext } from '@/features/shell/frame/screenChrome'
 import {
   ComposerGrowthContext,
@@ -16,18 +23,11 @@ import {
 } from '@/features/shell/frame/sessionScreenLayout'
 import { useSceneKey } from '@/features/shell/frame/useSceneKey'
 import {
-  computeScreenFrameLayout,
-  HEADER_GAP,
-  HEADER_HEIGHT,
-  type ScreenChromeLayoutInput,
-  type ScreenFrameLayout,
-} from '@/features/shell/frame/verticalFrameLayout'
-import {
   activeTabForPath,
   isPersistentTabRoute,
   placeOf,
 } from '@/features/shell/places/navigationDestinations'
-import { KEEPS_PAGES_ALIVE, KeepAlivePageOverlay } from '@/features/shell/stack/keepAlive'
+import { KEEPS_PAGES_ALIVE, KeepAliveHeaderOrComposer } from '@/features/shell/stack/keepAlive'
 import {
   KeyboardGestureArea,
   useKeyboardAnimation,
@@ -39,13 +39,13 @@ import { SIZE_CONTAINMENT_STYLE } from '@/platform/sizeContainmentStyle'
 import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { GradualFade } from '@/ui/navigation/GradualFade'
-import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/keyboardTrace'
 import {
   noteComposerLayout,
   noteFrameRender,
   noteFrameRenderDone,
   primeKeyboardProbe,
-} from '@/ui/perf/measureKeyboardTransition'
+} from '@/ui/perf/keyboardTimingProbe'
+import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/keyboardTrace'
 import { centeredColumnStyle, maxContentWidths, themedStyles, useColors } from '@/ui/theme/theme'
 import { useIsLandscapePhone, useIsShortWindow } from '@/ui/windowShape'
 import {
@@ -98,7 +98,7 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const composer = useComposerHeight(page, hasComposer, `${window.width}x${window.height}`)
   const safe = useSafeAreaInsets()
   const measureFor = (of: ScreenChromeLayoutInput | null, owner: string) =>
-    computeScreenFrameLayout({
+    computeHeaderAndFooterLayout({
       safeTop: safe.top,
       safeBottom: safe.bottom,
       chrome: of,
@@ -179,7 +179,7 @@ function staysMounted(path: string, sceneKey: string): boolean {
     : tabPageOf(sceneKey) !== HOME_ROUTE_NAME
 }
 
-function useSessionLayout(measures: ScreenFrameLayout, composer: ComposerHeightTracker): SessionLayout {
+function useSessionLayout(measures: HeaderAndFooterLayout, composer: ComposerHeightTracker): SessionLayout {
   const { progress } = useKeyboardAnimation()
   const keyboardOpen = useDerivedValue<number>(() => (progress.get() > 0 ? 1 : 0))
   const keyboardAnimating = useDerivedValue<number>(() => (progress.get() > 0 && progress.get() < 1 ? 1 : 0))
@@ -221,8 +221,8 @@ interface FramePartsProps {
   path: string
   /** Key of the current scene, see `sceneKeyFor`. Null if the open page covers the frame. */
   sceneKey: string | null
-  measures: ScreenFrameLayout
-  measureFor: (of: ScreenChromeLayoutInput | null, owner: string) => ScreenFrameLayout
+  measures: HeaderAndFooterLayout
+  measureFor: (of: ScreenChromeLayoutInput | null, owner: string) => HeaderAndFooterLayout
   composer: ComposerHeightTracker
   jump: ReturnType<typeof useJumpToEndState>
   footer: ReactNode
@@ -258,9 +258,9 @@ function FrameParts({
   return (
     <>
       {parts.map(({ owner, waits, ...part }) => (
-        <KeepAlivePageOverlay key={owner} page={owner} isHidden={waits}>
+        <KeepAliveHeaderOrComposer key={owner} page={owner} isHidden={waits}>
           <Header {...part} />
-        </KeepAlivePageOverlay>
+        </KeepAliveHeaderOrComposer>
       ))}
       {(hasComposer || footerShown) && (
         <Dock measures={measures} style={hasComposer && focused?.chrome.dockStyle}>
@@ -269,7 +269,7 @@ function FrameParts({
             if (!part.chrome.composer) return null
             const restingHeight = composer.restingHeightOf(owner)
             return (
-              <KeepAlivePageOverlay key={owner} page={owner} isHidden={waits}>
+              <KeepAliveHeaderOrComposer key={owner} page={owner} isHidden={waits}>
                 <BottomFade measures={part.measures} restingComposer={restingHeight} />
                 <ComposerBlock
                   measures={part.measures}
@@ -280,7 +280,7 @@ function FrameParts({
                 >
                   <RowErrorBoundary style={styles.fault}>{part.chrome.composer}</RowErrorBoundary>
                 </ComposerBlock>
-              </KeepAlivePageOverlay>
+              </KeepAliveHeaderOrComposer>
             )
           })}
           {footer}
@@ -291,7 +291,7 @@ function FrameParts({
 }
 
 interface DockProps {
-  measures: ScreenFrameLayout
+  measures: HeaderAndFooterLayout
   style?: StyleProp<ViewStyle>
   children: ReactNode
 }
@@ -312,7 +312,7 @@ function Dock({ measures: { coveredTo, keyboardOffset }, style, children }: Dock
 interface HeaderProps {
   sceneKey: string
   chrome: ScreenChrome
-  measures: ScreenFrameLayout
+  measures: HeaderAndFooterLayout
 }
 
 function Header({ chrome, sceneKey, measures }: HeaderProps) {
@@ -358,7 +358,7 @@ function BottomFade({
   measures,
   restingComposer,
 }: {
-  measures: ScreenFrameLayout
+  measures: HeaderAndFooterLayout
   restingComposer: number | null
 }) {
   const { paper } = useColors()
@@ -368,7 +368,7 @@ function BottomFade({
 }
 
 interface ComposerBlockProps {
-  measures: ScreenFrameLayout
+  measures: HeaderAndFooterLayout
   composer: ComposerHeightTracker
   restingHeight: number
   footerShown: boolean

@@ -2,14 +2,14 @@
 // the frame, only the latest registration is stored.
 
 import {
+  DEFAULT_HEADER_NOTICE_HEIGHT,
+  type ScreenChromeLayoutInput,
+} from '@/features/shell/frame/headerAndFooterLayout'
+import {
   isChromeShallowEqual,
   type ScreenChrome,
   type ScreenChromeRegistry,
 } from '@/features/shell/frame/screenChrome'
-import {
-  DEFAULT_HEADER_NOTICE_HEIGHT,
-  type ScreenChromeLayoutInput,
-} from '@/features/shell/frame/verticalFrameLayout'
 import { createListeners } from '@/ui/listeners'
 
 interface StoredChrome {

@@ -1,7 +1,7 @@
 // Measures the composer: its smallest height, called resting height, and how much taller it is now.
 import { useEffect, useRef, useState } from 'react'
-import type { ObservableComposerGrowth } from '@/features/shell/frame/sessionScreenLayout'
-import { reconcileComposerHeight } from '@/features/shell/frame/verticalFrameLayout'
+import { reconcileComposerHeight } from '@/features/shell/frame/headerAndFooterLayout'
+import type { ObservableExtraComposerHeight } from '@/features/shell/frame/sessionScreenLayout'
 import { type SharedValue, useSharedValue } from '@/platform/motion'
 import { createListeners } from '@/ui/listeners'
 
@@ -16,7 +16,7 @@ let savedRestingHeights: Heights = {}
 export interface ComposerHeightTracker {
   /** Resting height of a page's composer. If it hasn't been measured, the height of another page's composer, or 0. */
   restingHeightOf: (page: string) => number
-  growth: ObservableComposerGrowth
+  growth: ObservableExtraComposerHeight
   animatedGrowth: SharedValue<number>
   setMeasuredHeight: (height: number) => void
 }

@@ -6,7 +6,7 @@ import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { tMaybe, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
-import { externalLinkApi } from '@/platform/externalLinkApi'
+import { linkingApi } from '@/platform/linkingApi'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { leaveScreen, useLeaveScreenWhen } from '@/ui/navigation/leaveScreen'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
@@ -28,7 +28,7 @@ export function PairRoute() {
   useEffect(() => {
     let isCurrent = true
     const redeem = async () => {
-      const link = fromRoute ?? externalLinkApi.pairingLinkOfPage()
+      const link = fromRoute ?? linkingApi.pairingLinkOfPage()
       if (!link) return 'Invalid pairing link'
       return (await redeemIncomingPairing(link)) === 'failed' ? 'Pairing failed' : null
     }

@@ -9,7 +9,7 @@ import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 import { QrPairingAttempts } from './qrPairingAttempts'
 
-interface QrScannerProps {
+interface QrScannerSurfaceProps {
   /** A pairing attempt is running. */
   working: boolean
   error: string | null
@@ -18,11 +18,11 @@ interface QrScannerProps {
   onPaste?: () => void
 }
 
-export function QrScanner({ visible, ...surface }: QrScannerProps & { visible: boolean }) {
+export function QrScanner({ visible, ...surface }: QrScannerSurfaceProps & { visible: boolean }) {
   return visible ? <QrScannerSurface {...surface} /> : null
 }
 
-export function QrScannerSurface({ working, error, onClose, onScanned, onPaste }: QrScannerProps) {
+export function QrScannerSurface({ working, error, onClose, onScanned, onPaste }: QrScannerSurfaceProps) {
   const t = useT()
   const styles = useStyles()
   const { muted } = useColors()

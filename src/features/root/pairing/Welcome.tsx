@@ -24,7 +24,7 @@ const METHOD_LABELS: Record<SignInMethod, TextKey> = {
   paste: 'Paste a link instead',
 }
 
-export interface WelcomePageProps {
+export interface WelcomeProps {
   error: string | null
   working: boolean
   onStart: (method: SignInMethod) => void
@@ -36,7 +36,7 @@ export interface WelcomePageProps {
   hasChats?: boolean
 }
 
-export function Welcome(props: WelcomePageProps) {
+export function Welcome(props: WelcomeProps) {
   const { error, working, onStart, onRetrySignOut, onCancel, hasChats = false } = props
   const t = useT()
   const styles = useStyles()

@@ -67,13 +67,13 @@ test.each<[string, object, { heard?: string[]; scanning?: boolean; denied?: bool
     { launch: () => Promise.reject(new Error()) },
     { scanning: true },
   ],
-])('%s', async (_, abilities, { heard: words = [], scanning = false, denied = false }) => {
+])('%s', async (_, abilities, { heard: expectedCalls = [], scanning = false, denied = false }) => {
   Object.assign(phone, abilities)
   await act(async () => {
     // A double tap must open only one scanner.
     await Promise.all([scanner.open(), scanner.open()])
   })
-  expect(calls).toEqual(words)
+  expect(calls).toEqual(expectedCalls)
   expect(scanner).toMatchObject({ scanning, denied })
   expect(phone.launched).toBe(phone.launch ? 1 : 0)
 })

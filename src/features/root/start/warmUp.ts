@@ -1,5 +1,5 @@
 // Starts the platform's networking before the connection to the computer needs it.
-import { phoneNetwork } from '@/features/connection/phoneNetwork'
+import { appNetwork } from '@/features/connection/appNetwork'
 
 const UNREACHABLE_URL = 'ws://warm-up.invalid/'
 
@@ -14,5 +14,5 @@ function openWarmUpSocket(): void {
   }
 }
 
-phoneNetwork.http.setAndroidFetchEnabled(true)
+appNetwork.http.setAndroidFetchEnabled(true)
 openWarmUpSocket()

@@ -2,7 +2,7 @@
 // on the selected face.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import { TARNBOT_COLORS, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatars'
+import { TARNBOT_COLORS, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatarsAndColors'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'

@@ -9,7 +9,7 @@ import Animated, {
   withRepeat,
   withTiming,
 } from '@/platform/motion'
-import { DEFAULT_FACE, isKidFace, tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatars'
+import { DEFAULT_FACE, isKidFace, tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatarsAndColors'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { haptics } from '@/ui/haptics'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'

@@ -6,15 +6,15 @@ import {
   TARNBOT_COMPANION_LEAF_LEFT,
   TARNBOT_COMPANION_LEAF_RIGHT,
   TARNBOT_COMPANION_TONES,
-} from '@/ui/theme/brandShapesAndColors'
+} from '@/ui/theme/logoAndTarnbotFaces'
 import {
   buildKidRuns,
   isEyeColumn,
-  KID_AVATAR_GRID_SIZE,
-  type KidAvatarName,
   type KidRun,
   kidFormFromIcon,
-} from './kidAvatarPixels'
+  PIXEL_CREATURE_GRID_SIZE,
+  type PixelCreatureName,
+} from './pixelCreatures'
 
 export interface TarnbotFaceStyle {
   icon: string | undefined
@@ -50,17 +50,17 @@ export function drawTarnbotFace(faceStyle: TarnbotFaceStyle): TarnbotFaceDrawing
 const runsPath = (runs: readonly KidRun[]) => runs.map(({ x, y, w }) => `M${x} ${y}h${w}v1h-${w}z`).join('')
 
 /** Draws each color as one path. The upper half of the eyes is separate, because only this part changes in a blink. */
-function kidFace(form: KidAvatarName, { color, hidePinwheel }: TarnbotFaceStyle): TarnbotFaceDrawing {
+function kidFace(form: PixelCreatureName, { color, hidePinwheel }: TarnbotFaceStyle): TarnbotFaceDrawing {
   const avatar = { form, bodyColor: color, includePinwheel: !hidePinwheel }
   const closed = buildKidRuns({ ...avatar, blink: true })
   const byColor = new Map<string, KidRun[]>()
   for (const run of closed) byColor.set(run.fill, [...(byColor.get(run.fill) ?? []), run])
-  const seen = new Set(closed.map(({ x, y, w }) => `${x} ${y} ${w}`))
+  const closedRunKeys = new Set(closed.map(({ x, y, w }) => `${x} ${y} ${w}`))
   const eyes = buildKidRuns(avatar).filter(
-    ({ x, y, w }) => isEyeColumn(form, x) && !seen.has(`${x} ${y} ${w}`),
+    ({ x, y, w }) => isEyeColumn(form, x) && !closedRunKeys.has(`${x} ${y} ${w}`),
   )
   return {
-    viewBox: `0 0 ${KID_AVATAR_GRID_SIZE} ${KID_AVATAR_GRID_SIZE}`,
+    viewBox: `0 0 ${PIXEL_CREATURE_GRID_SIZE} ${PIXEL_CREATURE_GRID_SIZE}`,
     staticParts: (
       <>
         {[...byColor].map(([fill, runs]) => (

@@ -2,25 +2,25 @@
 // full access.
 import { getLanguage, type Language } from '@/i18n'
 import {
+  type DesktopPermissionMode,
   type RuntimePermissionMode,
   runtimeModeOf,
-  type TarnPermissionMode,
   tarnRuntimeMode,
 } from '@/tarn/agentProviders'
 import type { ConfirmationQuestion } from '@/ui/dialogs/dialogQueue'
 import type { IconName } from '@/ui/icons/Icon'
 
-export const PERMISSION_MODES: readonly TarnPermissionMode[] = ['approval-required', 'auto', 'full-access']
-export const DEFAULT_PERMISSION_MODE: TarnPermissionMode = 'approval-required'
+export const PERMISSION_MODES: readonly DesktopPermissionMode[] = ['approval-required', 'auto', 'full-access']
+export const DEFAULT_PERMISSION_MODE: DesktopPermissionMode = 'approval-required'
 /** Used when neither the user nor the computer has set an access mode. */
 export const DEFAULT_ACCESS: RuntimePermissionMode = runtimeModeOf(DEFAULT_PERMISSION_MODE)
 
-export interface PermissionModeText {
+export interface LabelAndDescription {
   label: string
   description: string
 }
 
-const PERMISSION_MESSAGES: Record<TarnPermissionMode, Record<Language, PermissionModeText>> = {
+const PERMISSION_MESSAGES: Record<DesktopPermissionMode, Record<Language, LabelAndDescription>> = {
   'approval-required': {
     en: {
       label: 'Ask for approval',
@@ -44,20 +44,23 @@ const PERMISSION_MESSAGES: Record<TarnPermissionMode, Record<Language, Permissio
   },
 }
 
-export function permissionModeWords(mode: TarnPermissionMode, language = getLanguage()): PermissionModeText {
+export function permissionModeWords(
+  mode: DesktopPermissionMode,
+  language = getLanguage(),
+): LabelAndDescription {
   return PERMISSION_MESSAGES[mode][language]
 }
 
 export interface AccessMode {
   readonly id: RuntimePermissionMode
-  readonly mode: TarnPermissionMode
+  readonly mode: DesktopPermissionMode
   readonly label: string
   readonly hint: ''
   readonly icon: IconName
   readonly destructive?: true
 }
 
-const ICONS: Record<TarnPermissionMode, IconName> = {
+const ICONS: Record<DesktopPermissionMode, IconName> = {
   'approval-required': 'raisedHand',
   auto: 'shieldCode',
   'full-access': 'shieldAccess',
@@ -82,8 +85,8 @@ export const ACCESS_MODES: readonly AccessMode[] = accessModes()
 /** An unknown mode is shown as the most restrictive one. */
 export function accessMode(runtimeMode: string | null | undefined, language?: Language): AccessMode {
   const modes = language ? accessModes(language) : ACCESS_MODES
-  const wanted = tarnRuntimeMode(runtimeMode)
-  return modes.find(({ mode }) => mode === wanted) ?? (modes[0] as AccessMode)
+  const permissionMode = tarnRuntimeMode(runtimeMode)
+  return modes.find(({ mode }) => mode === permissionMode) ?? (modes[0] as AccessMode)
 }
 
 /** The confirmation to show before a chat gets this access, or null if none is needed. */

@@ -13,10 +13,10 @@ const AT_WORK = { harness: 'codex', model: 'a', providerAccountId: 'work' }
 test("settings for a project's next chat apply once, to that project only, until newer defaults are set", () => {
   const { drafts } = outgoingMessageManager
   const chats = new NextChatSettingsStore(drafts, draftKey('desk'))
-  const chat = (place: string, defaults = {}) =>
-    nextChatSettings(place, { next: chats.readChoices(), accounts: chats.readAccounts() }, defaults)
-  const prepare = (place: string) =>
-    chats.updateSettings(place, { ...AT_WORK, runtimeMode: 'full-access' }, 10)
+  const chat = (projectId: string, defaults = {}) =>
+    nextChatSettings(projectId, { next: chats.readChoices(), accounts: chats.readAccounts() }, defaults)
+  const prepare = (projectId: string) =>
+    chats.updateSettings(projectId, { ...AT_WORK, runtimeMode: 'full-access' }, 10)
 
   chats.setAccount('harbour', 'codex', 'home')
   prepare('harbour')
@@ -40,8 +40,8 @@ test("settings for a project's next chat apply once, to that project only, until
   chats.updateSettings('elsewhere', { harness: 'codex', model: 'a' })
   chats.setAccount('elsewhere', 'codex', 'private')
   chats.moveSettings('elsewhere', 'harbour')
-  const paying = ['harbour', 'elsewhere'].map(place => chat(place).accounts.get('codex'))
-  expect(paying).toEqual(['home', 'private'])
+  const accountIds = ['harbour', 'elsewhere'].map(projectId => chat(projectId).accounts.get('codex'))
+  expect(accountIds).toEqual(['home', 'private'])
 })
 
 test('a message that returns to the draft restores its settings unless the defaults are newer, and sending it clears them', async () => {
@@ -51,20 +51,20 @@ test('a message that returns to the draft restores its settings unless the defau
   const chats = new NextChatSettingsStore(drafts, draftKey(FINGERPRINT))
   const say = (text: string) => {
     const start = { projectId: null, choice: { ...AT_WORK, runtimeMode: 'full-access' } }
-    const sent = outbox.submitMessage({ id: text, conversationId: text, text, start })
+    const submission = outbox.submitMessage({ id: text, conversationId: text, text, start })
     chats.clearSettings('')
-    return sent
+    return submission
   }
   const chat = (accessAt = 0) =>
     nextChatSettings('', { next: chats.readChoices(), accounts: chats.readAccounts() }, { accessAt })
 
   chats.updateSettings('', { harness: 'codex', model: 'b' }, phone.clock.now())
   await say('first')
-  const askedSince = phone.clock.now() + 1
+  const newerDefaultAt = phone.clock.now() + 1
   await phone.clock.advance(2)
   outbox.updateNewChatSettings('first', { interactionMode: 'plan' })
   outbox.cancelOutgoing('first')
-  expect([chat().access, chat(askedSince).access]).toEqual(['full-access', undefined])
+  expect([chat().access, chat(newerDefaultAt).access]).toEqual(['full-access', undefined])
   await say('again')
   expect(chat()).toEqual({ accounts: new Map() })
 })
@@ -77,7 +77,7 @@ test.each([
   ['', 'supervised', 'full-access', 'full-access'],
 ])(
   'with draft “%s” and access %s, a returned message with access %s results in access %s',
-  async (written, here, back, expected) => {
+  async (draftText, currentAccess, returnedAccess, expected) => {
     const phone = new OutgoingPhone()
     phone.online = false
     const { drafts, outbox } = phone.outgoing
@@ -85,9 +85,9 @@ test.each([
     const chats = new NextChatSettingsStore(drafts, key)
     const start = { projectId: null, choice: { runtimeMode: 'auto' } }
     await outbox.submitMessage({ id: 'first', conversationId: 'new', text: 'Light it', start })
-    if (here) chats.updateSettings('', { runtimeMode: here }, phone.clock.now())
-    drafts.writeDraft(key, written)
-    outbox.updateNewChatSettings('first', { runtimeMode: back })
+    if (currentAccess) chats.updateSettings('', { runtimeMode: currentAccess }, phone.clock.now())
+    drafts.writeDraft(key, draftText)
+    outbox.updateNewChatSettings('first', { runtimeMode: returnedAccess })
     outbox.cancelOutgoing('first')
     expect(nextChatSettings('', { next: chats.readChoices(), accounts: '' }, {}).access).toBe(expected)
   },

@@ -43,8 +43,8 @@ const namedModelPickShape = record<ModelPickWithName>({
   name: or(text, ''),
 })
 /** Reads an unknown mode as the most restrictive one. The computer's own default could allow more. */
-const runtimeModeShape: ShapeValidator<RuntimePermissionMode> = kept =>
-  typeof kept === 'string' ? runtimeModeOf(tarnRuntimeMode(kept)) : INVALID
+const runtimeModeShape: ShapeValidator<RuntimePermissionMode> = storedMode =>
+  typeof storedMode === 'string' ? runtimeModeOf(tarnRuntimeMode(storedMode)) : INVALID
 const defaultsShape = record<DefaultModels>({
   harness: or<string | null>(text, null),
   models: or(entries(namedModelPickShape), {}),

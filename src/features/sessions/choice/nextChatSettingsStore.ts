@@ -46,12 +46,14 @@ export function nextChatSettings(
   const { harness, model, modelName, modelSettings = {}, providerAccountId, runtimeMode } = choice
   const { modelAt = 0, accessAt = 0 } = choice
   const named = harness && model && { pick: { harness, model, modelSettings }, name: modelName ?? model }
-  const own = Object.entries(parseByProject(accountsShape, stored.accounts).get(settingsKey) ?? {})
+  const accountEntries = Object.entries(parseByProject(accountsShape, stored.accounts).get(settingsKey) ?? {})
   return {
     ...(named && modelAt >= (defaults.modelAt ?? 0) && { model: named }),
     ...(runtimeMode &&
       accessAt >= (defaults.accessAt ?? 0) && { access: runtimeModeOf(tarnRuntimeMode(runtimeMode)) }),
-    accounts: new Map(harness && providerAccountId ? [...own, [harness, providerAccountId]] : own),
+    accounts: new Map(
+      harness && providerAccountId ? [...accountEntries, [harness, providerAccountId]] : accountEntries,
+    ),
   }
 }
 
@@ -101,8 +103,8 @@ export class NextChatSettingsStore {
   ): void {
     const all = parseByProject(shape, this.drafts.readSerializedDraftOptions(this.key, kind))
     edit(all)
-    const kept = all.size > 0 ? JSON.stringify(Object.fromEntries(all)) : ''
-    this.drafts.writeSerializedDraftOptions(this.key, kept, kind)
+    const serialized = all.size > 0 ? JSON.stringify(Object.fromEntries(all)) : ''
+    this.drafts.writeSerializedDraftOptions(this.key, serialized, kind)
   }
 }
 

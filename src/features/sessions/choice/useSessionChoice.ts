@@ -10,7 +10,7 @@ import { useTrackChatTitle } from '../chatDialogTitles'
 import { accessSafetyPrompt, DEFAULT_ACCESS } from './accessModes'
 import { type ModelPick, type ModelPickWithName, useDefaultModel, useDefaultModels } from './defaultModels'
 import { nextChatSettingsKey, useNextChatSettings, useNextChatSettingsStore } from './nextChatSettingsStore'
-import { useKnownChatSettings } from './usePartialChatSettings'
+import { useKnownChatSettings } from './useKnownChatSettings'
 
 export interface SessionSettingsControls {
   /** Undefined while the model is unknown. */
@@ -38,13 +38,13 @@ export function useSessionChoice(
 ): SessionSettingsControls {
   const { configureSession } = useWorkspace()
   const settingsKey = nextChatSettingsKey(project)
-  const known = useKnownChatSettings(chatId)
+  const chatSettings = useKnownChatSettings(chatId)
   const trackTitle = useTrackChatTitle(chatId)
   const next = useNextChatSettings(settingsKey)
   const nextChats = useNextChatSettingsStore()
   const defaultModel = useDefaultModel()
   const { defaults, setModel, setRuntimeMode } = useDefaultModels()
-  const access = chatId ? known.runtimeMode : (next.access ?? defaults.runtimeMode ?? DEFAULT_ACCESS)
+  const access = chatId ? chatSettings.runtimeMode : (next.access ?? defaults.runtimeMode ?? DEFAULT_ACCESS)
 
   const configure = (id: string, changes: ChangedSessionSettings) => {
     const formatTitle = trackTitle()
@@ -83,13 +83,13 @@ export function useSessionChoice(
   })
   const clearPreparedChoice = useStableCallback(() => nextChats.clearSettings(settingsKey))
 
-  const { harness, model, modelName = model ?? '', modelSettings, plansFirst } = known
-  const own = useMemo((): ModelPickWithName | undefined => {
+  const { harness, model, modelName = model ?? '', modelSettings, plansFirst } = chatSettings
+  const chatModel = useMemo((): ModelPickWithName | undefined => {
     if (harness === undefined || model === undefined) return undefined
     return { pick: { harness, model, modelSettings: modelSettings ?? {} }, name: modelName }
   }, [harness, model, modelName, modelSettings])
-  const chosen = chatId ? own : (next.model ?? defaultModel)
-  const accounts = chatId ? (known.accounts ?? NO_ACCOUNTS) : next.accounts
+  const chosen = chatId ? chatModel : (next.model ?? defaultModel)
+  const accounts = chatId ? (chatSettings.accounts ?? NO_ACCOUNTS) : next.accounts
   return useMemo(
     () => ({
       chosen,

@@ -3,7 +3,7 @@ import { START_TURN, testInterruptions } from '../testing/meetsEverything'
 testInterruptions({
   'a queued message': {
     request: START_TURN,
-    place: 'the chat',
+    targetChat: 'the chat',
     async send(play) {
       await play.sayAtComputer('stall')
       await play.clock.advance(1000)

@@ -5,7 +5,7 @@ import { START_TURN, testInterruptions } from '../testing/meetsEverything'
 testInterruptions({
   'a message queued in a group': {
     request: 'tarnbotRoom.send',
-    place: 'the group',
+    targetChat: 'the group',
     async send(play) {
       await play.desktop.request('tarnbotRoom.send', { requestId: 'first', roomId: ROOM, text: 'stall' })
       await play.clock.advance(1000)
@@ -15,7 +15,7 @@ testInterruptions({
   },
   'a message to a Tarnbot': {
     request: START_TURN,
-    place: 'the Tarnbot',
+    targetChat: 'the Tarnbot',
     send: play => play.sendMessage(`tarnbot:${TARNBOT}`),
   },
 })

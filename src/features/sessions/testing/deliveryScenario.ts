@@ -43,7 +43,7 @@ export class DeliveryScenario {
   access: RuntimePermissionMode = 'supervised'
   desktop!: DemoDesktop
   private hasFile = false
-  private readonly others: TestPhone[] = []
+  private readonly otherPhones: TestPhone[] = []
   private chatsBefore = new Set<string>()
 
   async start(nature: { plain?: boolean }): Promise<this> {
@@ -70,7 +70,7 @@ export class DeliveryScenario {
   /** Opens another window of the same browser. */
   async openWindow(): Promise<TestPhone> {
     const window = new TestPhone(this.clock, this.traffic, this.browser)
-    this.others.push(window)
+    this.otherPhones.push(window)
     await this.clock.advance(3000)
     return window
   }
@@ -101,10 +101,11 @@ export class DeliveryScenario {
     return this.sendMessage(this.newChat, { start })
   }
 
-  async deleteElsewhere(place: string): Promise<void> {
+  async deleteElsewhere(targetChat: string): Promise<void> {
     const { desktop } = this
-    if (place === 'the group') await desktop.request('tarnbotRoom.delete', { roomId: ROOM })
-    else if (place !== 'the Tarnbot') await this.dispatchAtComputer('thread.delete', this.threadOf(place))
+    if (targetChat === 'the group') await desktop.request('tarnbotRoom.delete', { roomId: ROOM })
+    else if (targetChat !== 'the Tarnbot')
+      await this.dispatchAtComputer('thread.delete', this.threadOf(targetChat))
     else
       await desktop.request('projectAgent.delete', {
         requestId: 'gone',
@@ -113,26 +114,27 @@ export class DeliveryScenario {
       })
   }
 
-  async archiveElsewhere(place: string): Promise<void> {
-    if (place !== 'the Tarnbot') await this.dispatchAtComputer('thread.archive', this.threadOf(place))
+  async archiveElsewhere(targetChat: string): Promise<void> {
+    if (targetChat !== 'the Tarnbot')
+      await this.dispatchAtComputer('thread.archive', this.threadOf(targetChat))
     else await this.desktop.request('projectAgent.archive', { requestId: 'archived', projectId: TARNBOT })
   }
 
   /** Someone at the computer edits the message and sends it again. */
   async replaceElsewhere(): Promise<void> {
     for (const { id: threadId, messages } of await this.desktop.threads()) {
-      const said = messages.find(({ text }) => text.includes(this.word))
-      if (said)
+      const sentMessage = messages.find(({ text }) => text.includes(this.word))
+      if (sentMessage)
         await this.dispatchAtComputer('thread.message.edit-and-resend', {
           threadId,
-          messageId: said.id,
+          messageId: sentMessage.id,
           text: 'Better',
         })
     }
   }
 
-  private threadOf(place: string) {
-    return { threadId: place === 'the chat' ? this.chat : this.newChat }
+  private threadOf(targetChat: string) {
+    return { threadId: targetChat === 'the chat' ? this.chat : this.newChat }
   }
 
   /** Changes the settings of a chat, as its sheet does, also while the chat still waits to start. */
@@ -150,7 +152,7 @@ export class DeliveryScenario {
     const theirs = await import('../../connection/testing/testPhone')
     const { stopEverything } = await import('@/tarn/stopping/stopEverything')
     const other = new theirs.TestPhone(this.clock, this.traffic)
-    this.others.push(other)
+    this.otherPhones.push(other)
     await this.pair(other)
     await this.clock.advance(5000)
     void stopEverything(other.connection.services.computerAdapters.adapterFor(other.now.pairing!))
@@ -184,16 +186,16 @@ export class DeliveryScenario {
       // A message to a group is passed on to each of its members.
       if (subagentAgentId) continue
       const name = names.get(id) ?? (projectId === TARNBOT ? 'the Tarnbot' : 'another chat')
-      const said = messages.filter(message => message.role === 'user' && has(message))
+      const userMessages = messages.filter(message => message.role === 'user' && has(message))
       if (messages.length === 0 && !chatsBefore.has(id)) places.push('an empty chat')
-      const begun = worktreePath && (await this.beganAt(id))
+      const startedAt = worktreePath && (await this.beganAt(id))
       const more = [
-        begun && begun < (await this.copiedAt()) && 'in half a copy',
+        startedAt && startedAt < (await this.copiedAt()) && 'in half a copy',
         archivedAt && 'archived',
         runtimeMode === 'full-access' && 'with full access',
         latestTurn?.state === 'running' && 'at work',
       ]
-      for (const { attachments = [] } of said)
+      for (const { attachments = [] } of userMessages)
         places.push(
           [`said in ${name}`, this.missingFileNote(attachments), ...more].filter(Boolean).join(', '),
         )
@@ -212,19 +214,19 @@ export class DeliveryScenario {
       [`tarnbot:${TARNBOT}`, 'the Tarnbot'],
       [`room:${ROOM}`, 'the group'],
     ])
-    for (const place of drafts.chatAndFieldIdsWithDrafts(fingerprint)) {
-      const key = draftKey(fingerprint, place)
+    for (const chatOrFieldId of drafts.chatAndFieldIdsWithDrafts(fingerprint)) {
+      const key = draftKey(fingerprint, chatOrFieldId)
       const count = drafts.readDraft(key).split(word).length - 1
-      const name = fields.get(place)
-      const field = name ? `in the field of ${name}` : `in no field, but in ${place}`
+      const name = fields.get(chatOrFieldId)
+      const field = name ? `in the field of ${name}` : `in no field, but in ${chatOrFieldId}`
       const rights =
         this.access === 'full-access' &&
         /supervised/.test(drafts.readSerializedDraftOptions(key, '.next')) &&
         'to be asked'
-      const whole = [field, this.missingFileNote(drafts.readDraftFiles(key)), rights]
+      const description = [field, this.missingFileNote(drafts.readDraftFiles(key)), rights]
         .filter(Boolean)
         .join(', ')
-      for (let time = 0; time < count; time++) places.push(whole)
+      for (let time = 0; time < count; time++) places.push(description)
     }
     for (const _ of outbox.messages.all().filter(has)) places.push('on its way')
     for (const _ of queue.messages.all().filter(has)) places.push('in the queue')
@@ -246,7 +248,7 @@ export class DeliveryScenario {
 
   async close(): Promise<void> {
     while (getActiveDialog()) dismissActiveDialog()
-    for (const phone of [...this.others, this.phone]) phone.close()
+    for (const phone of [...this.otherPhones, this.phone]) phone.close()
     await this.desktop.close()
   }
 }

@@ -8,7 +8,7 @@ export interface SendCase {
   /** The last request that is needed to send the message. */
   readonly request: string
   /** The chat in which the message appears. */
-  readonly place: string
+  readonly targetChat: string
   /** Where the message is written, if not in the same chat. */
   readonly field?: string
   send(play: DeliveryScenario): unknown
@@ -19,7 +19,7 @@ export interface SendCase {
 }
 
 export const START_TURN = 'thread.turn.start'
-export const NEW_CHAT = { place: 'the new chat', field: 'the next chat' }
+export const NEW_CHAT = { targetChat: 'the new chat', field: 'the next chat' }
 
 /** The delivery stage of a message: not sent yet, just being sent, its request was lost, or the response was lost. */
 const STAGES = ['waiting', 'leaving', 'unheard', 'unanswered'] as const
@@ -51,19 +51,19 @@ interface Interruption {
   readonly includesPlainDesktop?: true
 }
 
-const isNewChat = ({ place }: SendCase) => place === 'the new chat'
+const isNewChat = ({ targetChat }: SendCase) => targetChat === 'the new chat'
 /** A chat that doesn't exist yet can't be deleted or archived. */
-const existsAtComputer = (thing: SendCase, way: Stage) =>
+const existsAtComputer = (thing: SendCase, stage: Stage) =>
   !isNewChat(thing) ||
   (thing.request === START_TURN
-    ? way !== 'waiting'
-    : thing.request === 'thread.create' && way === 'unanswered')
+    ? stage !== 'waiting'
+    : thing.request === 'thread.create' && stage === 'unanswered')
 /**
  * A queued message is removed from its queue instead, and a message to a group counts as being sent until it has
  * arrived.
  */
-const canBeCancelled = ({ place, release }: SendCase, way: Stage) =>
-  place !== 'the group' && (way !== 'waiting' || !release)
+const canBeCancelled = ({ targetChat, release }: SendCase, stage: Stage) =>
+  targetChat !== 'the group' && (stage !== 'waiting' || !release)
 
 const grantFullAccess = (play: DeliveryScenario) => {
   play.access = 'full-access'
@@ -94,8 +94,8 @@ const withLessAccess = (happen: Interruption['run'], end: Interruption['expected
     revokeFullAccess(play, thing)
     await happen(play, thing)
   },
-  appliesTo: ({ place, request }, way) =>
-    place === 'the new chat' && request === START_TURN && way !== 'unanswered',
+  appliesTo: ({ targetChat, request }, stage) =>
+    targetChat === 'the new chat' && request === START_TURN && stage !== 'unanswered',
   expected: end,
 })
 
@@ -119,7 +119,7 @@ const EVENTS: Record<string, Interruption> = {
     before: grantFullAccess,
     run: revokeFullAccess,
     // The access of a Tarnbot comes from its own settings.
-    appliesTo: ({ place }) => place.endsWith('chat'),
+    appliesTo: ({ targetChat }) => targetChat.endsWith('chat'),
     expected: 'said',
   },
   cancelled: {
@@ -136,36 +136,36 @@ const EVENTS: Record<string, Interruption> = {
       await play.clock.advance(500)
       cancel(play)
     },
-    appliesTo: (thing, way) =>
-      thing.request === START_TURN && way === 'unheard' && canBeCancelled(thing, way),
+    appliesTo: (thing, stage) =>
+      thing.request === START_TURN && stage === 'unheard' && canBeCancelled(thing, stage),
     expected: 'written',
   },
   refused: {
     run: refuse,
     // If a request was already carried out, the computer repeats its first response, however often the request is sent.
-    appliesTo: (_, way) => way !== 'unanswered',
+    appliesTo: (_, stage) => stage !== 'unanswered',
     expected: 'written + told',
   },
   'deleted elsewhere': {
-    run: thenStayAway((play, { place }) => play.deleteElsewhere(place)),
+    run: thenStayAway((play, { targetChat }) => play.deleteElsewhere(targetChat)),
     appliesTo: existsAtComputer,
     expected: 'home + told',
     expectedIfReceived: ['', 'told', 'home + told'],
   },
   'archived elsewhere': {
-    run: thenStayAway((play, { place }) => play.archiveElsewhere(place)),
-    appliesTo: (thing, way) => thing.place !== 'the group' && existsAtComputer(thing, way),
+    run: thenStayAway((play, { targetChat }) => play.archiveElsewhere(targetChat)),
+    appliesTo: (thing, stage) => thing.targetChat !== 'the group' && existsAtComputer(thing, stage),
     expected: ['home + told', 'in the queue'],
     expectedIfReceived: ['said', 'said, archived'],
   },
   'replaced elsewhere': {
     run: thenStayAway(play => play.replaceElsewhere()),
-    appliesTo: ({ request }, way) => request === START_TURN && way === 'unanswered',
+    appliesTo: ({ request }, stage) => request === START_TURN && stage === 'unanswered',
     expected: '',
   },
   'gone on elsewhere': {
     run: thenStayAway(({ desktop }) => desktop.addLongChat(2, { tarnbotId: TARNBOT })),
-    appliesTo: ({ place }) => place === 'the Tarnbot',
+    appliesTo: ({ targetChat }) => targetChat === 'the Tarnbot',
     expected: 'said',
   },
   'paired again': {
@@ -180,7 +180,8 @@ const EVENTS: Record<string, Interruption> = {
     isLongTurn: true,
     // Leaves out messages that this stop can't reach: only the phone on which it was pressed knows of it, and nobody
     // else can see a message that waits on an offline phone.
-    appliesTo: ({ release }, way) => way === 'unanswered' || (way === 'waiting' && release !== undefined),
+    appliesTo: ({ release }, stage) =>
+      stage === 'unanswered' || (stage === 'waiting' && release !== undefined),
     run: play => play.stopEverythingElsewhere(),
     expected: ['written + told', 'said', 'in the queue'],
     expectedIfReceived: 'said',
@@ -234,34 +235,34 @@ export function testInterruptions(things: Readonly<Record<string, SendCase>>): v
   const cells = Object.entries(things).flatMap(([name, thing]) =>
     Object.entries(EVENTS).flatMap(([what, event]) =>
       (thing.only?.includes(what) === false ? [] : STAGES)
-        .filter(way => way !== 'leaving' || (event.includesLeaving && !thing.release))
-        .filter(way => event.appliesTo?.(thing, way) ?? true)
-        .flatMap(way => {
-          const cell = { cell: `${name}, ${what}, ${way}`, thing, event, way, nature: {} }
-          const isUnsure = way === 'unheard' || way === 'unanswered'
+        .filter(stage => stage !== 'leaving' || (event.includesLeaving && !thing.release))
+        .filter(stage => event.appliesTo?.(thing, stage) ?? true)
+        .flatMap(stage => {
+          const cell = { cell: `${name}, ${what}, ${stage}`, thing, event, stage, nature: {} }
+          const isUnsure = stage === 'unheard' || stage === 'unanswered'
           const plain = { ...cell, cell: `${cell.cell}, a plain desktop`, nature: { plain: true as const } }
           return event.includesPlainDesktop && isUnsure ? [cell, plain] : [cell]
         }),
     ),
   )
 
-  for (const { cell, thing, event, way, nature } of cells) {
+  for (const { cell, thing, event, stage, nature } of cells) {
     const check = knownFailures.has(cell) ? test.fails : test
     check(cell, async () => {
-      const { request, place, field = place } = thing
+      const { request, targetChat, field = targetChat } = thing
       // These requests are sent before the message itself. Even if they succeed, the message hasn't arrived.
-      const isSaid =
-        way === 'unanswered' && !['thread.create', 'git.createDetachedWorktree'].includes(request)
-      const ends = [(isSaid && event.expectedIfReceived) || event.expected].flat()
+      const hasArrived =
+        stage === 'unanswered' && !['thread.create', 'git.createDetachedWorktree'].includes(request)
+      const ends = [(hasArrived && event.expectedIfReceived) || event.expected].flat()
       const named = (end: string) =>
         end
-          .replace('said', `said in ${place}`)
+          .replace('said', `said in ${targetChat}`)
           .replace('written', `in the field of ${field}`)
           .replace('home', 'in the field of the next chat')
           .split(' + ')
           .sort()
           .join(' + ')
-      expect(await playCase(thing, event, way, nature)).toBeOneOf(ends.map(named))
+      expect(await playCase(thing, event, stage, nature)).toBeOneOf(ends.map(named))
     })
   }
 }

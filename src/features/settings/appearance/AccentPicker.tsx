@@ -26,7 +26,7 @@ export function AccentPicker() {
   const styles = useStyles()
   const scheme = useScheme()
   const theme = useTheme()
-  const [shown, choose] = useOptimisticSetting<AccentChoice>(useAccent(), setAccent)
+  const [selectedAccent, choose] = useOptimisticSetting<AccentChoice>(useAccent(), setAccent)
   const themeLabel = THEMES.find(({ id }) => id === theme)?.label ?? ''
   return (
     <>
@@ -36,7 +36,7 @@ export function AccentPicker() {
           <AccentDot
             label={t('{theme} (theme)', { theme: themeLabel })}
             color={paletteFor(scheme, theme, 'theme').accent}
-            chosen={shown === 'theme'}
+            chosen={selectedAccent === 'theme'}
             isThemeDefault
             onPress={() => choose('theme')}
           />
@@ -45,7 +45,7 @@ export function AccentPicker() {
               key={accent.id}
               label={accent.label}
               color={accent[scheme]}
-              chosen={shown === accent.id}
+              chosen={selectedAccent === accent.id}
               onPress={() => choose(accent.id)}
             />
           ))}

@@ -8,7 +8,7 @@ import { useOptimisticSetting } from './useOptimisticSetting'
 
 export function ThemeList() {
   const t = useT()
-  const [shown, choose] = useOptimisticSetting(useTheme(), setTheme)
+  const [selectedTheme, choose] = useOptimisticSetting(useTheme(), setTheme)
   return (
     <>
       <SettingsHeading>{t('Theme')}</SettingsHeading>
@@ -19,7 +19,7 @@ export function ThemeList() {
             icon={<Swatch theme={theme} />}
             label={theme.label}
             showChevron={false}
-            selected={theme.id === shown}
+            selected={theme.id === selectedTheme}
             onPress={() => choose(theme.id)}
           />
         ))}

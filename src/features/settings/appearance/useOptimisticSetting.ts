@@ -6,9 +6,9 @@ import { haptics } from '@/ui/haptics'
 
 export function useOptimisticSetting<Value>(savedValue: Value, saveValue: (value: Value) => void) {
   const [pending, setPending] = useState<{ value: Value } | null>(null)
-  const shown = pending ? pending.value : savedValue
+  const selected = pending ? pending.value : savedValue
   const choose = (value: Value) => {
-    if (value === shown) return
+    if (value === selected) return
     haptics.selection()
     setPending({ value })
     afterPaint(() => {
@@ -16,5 +16,5 @@ export function useOptimisticSetting<Value>(savedValue: Value, saveValue: (value
       setPending(null)
     })
   }
-  return [shown, choose] as const
+  return [selected, choose] as const
 }

@@ -16,7 +16,7 @@ import { DrillRow } from '@/ui/choices/DrillRow'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { SwitchRow } from '@/ui/choices/SwitchRow'
 import { haptics } from '@/ui/haptics'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 
 interface ModelOptionsCardProps {
   model: ModelEntry
@@ -34,7 +34,7 @@ export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProp
   const listed = effort ? [effort, ...others] : others
   if (listed.length === 0 && !fast) return null
 
-  const set = ({ id }: ModelSetting, value: string) =>
+  const changeSetting = ({ id }: ModelSetting, value: string) =>
     onChange({ ...pick, modelSettings: { ...pick.modelSettings, [id]: value } })
   const labelOf = (setting: ModelSetting) =>
     setting === effort
@@ -65,12 +65,12 @@ export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProp
           <SwitchRow
             label={t('Fast mode')}
             value={settingValue(pick, fast.setting) === fast.on}
-            onChange={on => set(fast.setting, on ? fast.on : fast.off)}
+            onChange={on => changeSetting(fast.setting, on ? fast.on : fast.off)}
           />
         )}
         {others.map(row)}
       </ChoiceCard>
-      <PageSheet
+      <ScrollableSheet
         open={open !== undefined}
         onClose={close}
         maxHeight="70%"
@@ -83,12 +83,12 @@ export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProp
             isEffort={open === effort}
             value={settingValue(pick, open)}
             onChoose={value => {
-              set(open, value)
+              changeSetting(open, value)
               close()
             }}
           />
         )}
-      </PageSheet>
+      </ScrollableSheet>
     </>
   )
 }

@@ -6,7 +6,7 @@ import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { panelBoxStyle, space, themedStyles, typography } from '@/ui/theme/theme'
-import { ReportHint } from './ReportHint'
+import { ReportProblemHint } from './ReportProblemHint'
 
 export type ProblemReportCategory = 'bug' | 'session' | 'ui' | 'performance' | 'idea' | 'other'
 
@@ -25,7 +25,7 @@ interface ReportComposeStepProps {
   category: ProblemReportCategory
   onChangeCategory: (category: ProblemReportCategory) => void
   description: string
-  onChangeDescription: (words: string) => void
+  onChangeDescription: (description: string) => void
   error: string | null
   busy: boolean
   onReview: () => void
@@ -37,11 +37,11 @@ export function ReportComposeStep(props: ReportComposeStepProps) {
   const styles = useStyles()
   return (
     <>
-      <ReportHint icon="shield">
+      <ReportProblemHint icon="shield">
         {t(
           'Tell us what happened. Your description, app version, and a redacted diagnostic summary are sent to the Tarn team. Passwords, keys, and tokens are never included.',
         )}
-      </ReportHint>
+      </ReportProblemHint>
       <View style={styles.part}>
         <AppText variant="uiMedium" tone="ink">
           {t('Category')}

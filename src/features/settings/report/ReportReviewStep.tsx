@@ -8,7 +8,7 @@ import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { space } from '@/ui/theme/theme'
-import { ReportHint } from './ReportHint'
+import { ReportProblemHint } from './ReportProblemHint'
 
 interface ReportReviewStepProps {
   preview: ProblemReportPreview
@@ -41,9 +41,9 @@ export function ReportReviewStep({ preview, error, busy, onEdit, onSubmit }: Rep
         </ChoiceCard>
       </Section>
       {processedOutsideMainlandChina && (
-        <ReportHint icon="info">
+        <ReportProblemHint icon="info">
           {t('This report will be processed by the Tarn developer service outside mainland China.')}
-        </ReportHint>
+        </ReportProblemHint>
       )}
       {error && <AppText tone="danger">{error}</AppText>}
       <View style={{ flexDirection: 'row', gap: space.md }}>

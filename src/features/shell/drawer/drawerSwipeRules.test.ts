@@ -13,8 +13,8 @@ test.each([
   ['a vertical scroll', 4, 6, CLOSED, false],
   ['a slanted scroll', 9, -9, CLOSED, false],
   ['an unsteady tap', 5, 5, CLOSED, null],
-] as const)('decides whether %s moves the drawer', (_, dx, dy, ways, moves) => {
-  expect(shouldMoveDrawer(dx, dy, ways)).toBe(moves)
+] as const)('decides whether %s moves the drawer', (_, dx, dy, allowedSwipes, moves) => {
+  expect(shouldMoveDrawer(dx, dy, allowedSwipes)).toBe(moves)
 })
 
 test.each([

@@ -14,6 +14,8 @@ export function PageFooter({ style, children }: { style?: ViewStyle; children: R
   const { sheet } = useColors()
   const bottomPadding = useSafeAreaInsets().bottom + space.lg
   const lift = useKeyboardLift(bottomPadding - space.md)
-  const place = { paddingTop: space.md, paddingBottom: bottomPadding, backgroundColor: sheet }
-  return <Animated.View style={[SETTINGS_PAGE_COLUMN_STYLE, place, style, lift]}>{children}</Animated.View>
+  const footerStyle = { paddingTop: space.md, paddingBottom: bottomPadding, backgroundColor: sheet }
+  return (
+    <Animated.View style={[SETTINGS_PAGE_COLUMN_STYLE, footerStyle, style, lift]}>{children}</Animated.View>
+  )
 }

@@ -1,4 +1,4 @@
-// Test ids by which `previewTabPage` finds parts of the frame in a browser.
+// Test ids by which `startTabPagePreview` finds parts of the frame in a browser.
 
 export const FRAME_BODY_TEST_ID = 'session-body'
 export const FRAME_FOOTER_TEST_ID = 'session-persistent-footer'

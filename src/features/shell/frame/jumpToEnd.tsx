@@ -86,11 +86,11 @@ export function JumpToEndButton({ onJump, unseen, visible, growth, bottom }: Jum
   const styles = useStyles()
   const colors = useColors()
   const motion = useAnimatedStyle(() => {
-    const shown = visible.get()
+    const visibility = visible.get()
     return {
-      display: shown > 0 ? 'flex' : 'none',
-      opacity: shown,
-      transform: [{ translateY: -growth.get() }, { scale: 0.8 + 0.2 * shown }],
+      display: visibility > 0 ? 'flex' : 'none',
+      opacity: visibility,
+      transform: [{ translateY: -growth.get() }, { scale: 0.8 + 0.2 * visibility }],
     }
   })
   return (

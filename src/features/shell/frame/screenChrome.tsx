@@ -3,7 +3,7 @@ import { useIsFocused } from 'expo-router'
 import { createContext, type ReactElement, type ReactNode, useContext, useLayoutEffect } from 'react'
 import type { StyleProp, ViewStyle } from 'react-native'
 import type { IconName } from '@/ui/icons/Icon'
-import { PageNoticeContext } from '@/ui/navigation/pageNotice'
+import { ConnectionNoticeContext } from '@/ui/navigation/connectionNotice'
 import { useSceneKey } from './useSceneKey'
 
 export interface HeaderAction {
@@ -94,7 +94,7 @@ export const ScreenChromeContext = createContext<ScreenChromeRegistry>({
 
 /** Wraps the content of a screen. The frame shows the given chrome while the screen is focused. */
 export function SessionScreen({ children, ...ownChrome }: ScreenChrome & { children?: ReactNode }) {
-  const notice = useContext(PageNoticeContext)
+  const notice = useContext(ConnectionNoticeContext)
   const chrome =
     ownChrome.below === undefined && notice
       ? { ...ownChrome, below: notice.element, belowHeight: notice.height }

@@ -5,9 +5,9 @@ import { useKeyboardAnimation } from '@/platform/keyboard'
 import { type SharedValue, useAnimatedStyle } from '@/platform/motion'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { useColors } from '@/ui/theme/theme'
-import { atLeastMinBottomInset, HEADER_HEIGHT } from './verticalFrameLayout'
+import { atLeastMinBottomInset, HEADER_HEIGHT } from './headerAndFooterLayout'
 
-export { COMPOSER_FADE, COMPOSER_INPUT_ID, HEADER_GAP, HEADER_HEIGHT } from './verticalFrameLayout'
+export { COMPOSER_FADE, COMPOSER_INPUT_ID, HEADER_GAP, HEADER_HEIGHT } from './headerAndFooterLayout'
 
 export interface SessionLayout {
   /** Top inset of scrolling lists: where the first item starts. */
@@ -50,15 +50,15 @@ const DEFAULT_LAYOUT: SessionLayout = {
   settled: true,
 }
 
-export interface ObservableComposerGrowth {
+export interface ObservableExtraComposerHeight {
   subscribe: (listener: () => void) => () => void
   current: () => number
 }
 
-const NO_GROWTH: ObservableComposerGrowth = { subscribe: () => () => {}, current: () => 0 }
+const NO_GROWTH: ObservableExtraComposerHeight = { subscribe: () => () => {}, current: () => 0 }
 
 export const SessionLayoutContext = createContext<SessionLayout>(DEFAULT_LAYOUT)
-export const ComposerGrowthContext = createContext<ObservableComposerGrowth>(NO_GROWTH)
+export const ComposerGrowthContext = createContext<ObservableExtraComposerHeight>(NO_GROWTH)
 
 /** Returns the insets that most screens need. They don't change while the user types. */
 export function useSessionInsets(): SessionLayout {

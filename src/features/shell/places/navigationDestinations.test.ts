@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isModalRoute, sceneKeyFor } from '../frame/sceneKeys'
+import { isModalRoute, sceneKeyFor } from '../frame/routePresentation'
 import { shellT } from './appShellTexts'
 import { activeTabForPath, isPersistentTabRoute } from './navigationDestinations'
 

@@ -3,17 +3,17 @@ import { getLanguage, type Language, type TextKey, t } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 import { shellT } from './appShellTexts'
 
-export type PlaceId =
+export type NavigationPlaceId =
   'hubs' | 'projects' | 'images' | 'tasks' | 'apps' | 'space' | 'computer' | 'tarnbots' | 'settings'
 
 /** A tab of the tab bar: the chat home, or one of the main destinations ("places"). */
-export type TabId = 'home' | PlaceId
+export type TabId = 'home' | NavigationPlaceId
 
 export interface Place {
-  id: PlaceId
+  id: NavigationPlaceId
   label: TextKey
   icon: IconName
-  route: `/${PlaceId}`
+  route: `/${NavigationPlaceId}`
 }
 
 export const PLACES: readonly Place[] = [
@@ -27,9 +27,9 @@ export const PLACES: readonly Place[] = [
   { id: 'tarnbots', label: 'Tarnbots', icon: 'bot', route: '/tarnbots' },
   { id: 'settings', label: 'Settings', icon: 'settings', route: '/settings' },
 ]
-export const PLACE_IDS: readonly PlaceId[] = PLACES.map(({ id }) => id)
+export const PLACE_IDS: readonly NavigationPlaceId[] = PLACES.map(({ id }) => id)
 
-export function isPlaceId(id: unknown): id is PlaceId {
+export function isPlaceId(id: unknown): id is NavigationPlaceId {
   return PLACES.some(place => place.id === id)
 }
 
@@ -50,20 +50,20 @@ const PLACE_NAMES = {
     modelsAndAgents: '模型与智能体',
   },
 } as const
-type SharedPlaceNameKey = keyof typeof PLACE_NAMES.en
+type PhoneAndDesktopNameKey = keyof typeof PLACE_NAMES.en
 
-const SHARED_NAME_KEYS: Partial<Record<PlaceId, SharedPlaceNameKey>> = {
+const SHARED_NAME_KEYS: Partial<Record<NavigationPlaceId, PhoneAndDesktopNameKey>> = {
   tarnbots: 'tarnbots',
   tasks: 'scheduled',
   space: 'space',
   apps: 'plugins',
 }
 
-export function placeName(nameKey: SharedPlaceNameKey, language: Language): string {
+export function placeName(nameKey: PhoneAndDesktopNameKey, language: Language): string {
   return PLACE_NAMES[language][nameKey]
 }
 
-export function sharedName(nameKey: SharedPlaceNameKey): string {
+export function sharedName(nameKey: PhoneAndDesktopNameKey): string {
   return placeName(nameKey, getLanguage())
 }
 
@@ -71,7 +71,7 @@ export function placeOf(placeId: string): Place | undefined {
   return PLACES.find(place => place.id === placeId)
 }
 
-export function placeLabel(id: PlaceId): string {
+export function placeLabel(id: NavigationPlaceId): string {
   const shared = SHARED_NAME_KEYS[id]
   if (shared) return sharedName(shared)
   const place = placeOf(id)

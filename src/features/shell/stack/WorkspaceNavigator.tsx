@@ -6,12 +6,12 @@ import { Platform } from 'react-native'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
 import { ErrorPage } from '@/ui/faults/ScreenErrorBoundary'
-import { PageWithNotice } from '@/ui/navigation/PageWithNotice'
+import { PageWithConnectionNotice } from '@/ui/navigation/PageWithConnectionNotice'
 import { WindowInsetsContext } from '../drawer/contentPane'
 import { SessionScreen } from '../frame/screenChrome'
 import { KeepAlivePage } from './keepAlive'
-import { keepAliveRouterOverride } from './keepAliveRouterOverride'
 import { type ScreenPresentation, useNavigationLook } from './screenOptions'
+import { webOnlyKeepAliveRouter } from './webOnlyKeepAliveRouter'
 
 const PRESENTATIONS = new Map<string, ScreenPresentation>([
   ['index', 'tab'],
@@ -46,8 +46,13 @@ const PRESENTATIONS = new Map<string, ScreenPresentation>([
  * window.
  */
 const ROUTES_WITH_STACK_HEADER = new Set(
-  Array.from(PRESENTATIONS).flatMap(([route, look]) =>
-    look === 'code' || look === 'changes' || look === 'page' || look === 'tabWithHeader' ? [route] : [],
+  Array.from(PRESENTATIONS).flatMap(([route, presentation]) =>
+    presentation === 'code' ||
+    presentation === 'changes' ||
+    presentation === 'page' ||
+    presentation === 'tabWithHeader'
+      ? [route]
+      : [],
   ),
 )
 
@@ -99,7 +104,7 @@ const renderScreen = ({ route, children }: { route: { name: string }; children: 
     <HiddenWhileSwitching>
       <KeepAlivePage name={route.name}>
         {ROUTES_WITH_STACK_HEADER.has(route.name) ? (
-          <PageWithNotice>{children}</PageWithNotice>
+          <PageWithConnectionNotice>{children}</PageWithConnectionNotice>
         ) : FULL_WINDOW_ROUTES.has(route.name) ? (
           <WithWindowInsets>{children}</WithWindowInsets>
         ) : (
@@ -116,13 +121,13 @@ export const WorkspaceStackNavigator = memo(function WorkspaceStack() {
   const optionsOf = ({ route: { name } }: { route: { name: string } }) => {
     const presentation = PRESENTATIONS.get(name)
     if (!presentation) return DEFAULT_OPTIONS
-    const look = { ...DEFAULT_OPTIONS, ...screens[presentation] }
-    if (left + right === 0 || !FULL_WINDOW_PRESENTATIONS.has(presentation)) return look
-    return { ...look, contentStyle: [look.contentStyle, { paddingLeft: left, paddingRight: right }] }
+    const options = { ...DEFAULT_OPTIONS, ...screens[presentation] }
+    if (left + right === 0 || !FULL_WINDOW_PRESENTATIONS.has(presentation)) return options
+    return { ...options, contentStyle: [options.contentStyle, { paddingLeft: left, paddingRight: right }] }
   }
   // Don't list the screens as `<Stack.Screen>` children: their order would differ from the router's own, and the router
   // would start with an extra update to correct it.
   return (
-    <Stack screenOptions={optionsOf} screenLayout={renderScreen} UNSTABLE_router={keepAliveRouterOverride} />
+    <Stack screenOptions={optionsOf} screenLayout={renderScreen} UNSTABLE_router={webOnlyKeepAliveRouter} />
   )
 })

@@ -1,4 +1,4 @@
-// Keeps the pages of the tab bar mounted in browsers, and registers their elements for `previewTabPage`.
+// Keeps the pages of the tab bar mounted in browsers, and registers their elements for `startTabPagePreview`.
 import { useIsFocused, usePathname } from 'expo-router'
 import {
   Activity,
@@ -21,7 +21,7 @@ import {
   OVERLAY_CONTENT_CSS_DISPLAY,
   setElementHidden,
 } from './hiddenPageLayout.web'
-import { pageElementsByName, pageNamesByOverlay } from './previewTabPage.web'
+import { pageElementsByName, pageNamesByOverlay } from './startTabPagePreview.web'
 
 const PLACE_ROUTE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 
@@ -64,7 +64,7 @@ function TabPage({ name, children }: { name: string; children: ReactNode }) {
 /** True in browsers: the header and composer of a tab's page stay mounted together with the page. */
 export const KEEPS_PAGES_ALIVE = true
 
-interface KeepAlivePageOverlayProps {
+interface KeepAliveHeaderOrComposerProps {
   /** Name of the tab's page to which this part belongs. */
   page: string
   isHidden: boolean
@@ -72,7 +72,7 @@ interface KeepAlivePageOverlayProps {
 }
 
 /** Wraps a part of the frame that belongs to one page, such as its header. */
-export function KeepAlivePageOverlay({ page, isHidden, children }: KeepAlivePageOverlayProps) {
+export function KeepAliveHeaderOrComposer({ page, isHidden, children }: KeepAliveHeaderOrComposerProps) {
   const path = usePathname()
   const ref = useElementRegistration(element => {
     pageNamesByOverlay.set(element, page)
@@ -82,7 +82,7 @@ export function KeepAlivePageOverlay({ page, isHidden, children }: KeepAlivePage
       pageNamesByOverlay.delete(element)
     }
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: run again after the router has caught up, because `previewTabPage` may have changed the styles in the meantime
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run again after the router has caught up, because `startTabPagePreview` may have changed the styles in the meantime
   useLayoutEffect(() => {
     setElementHidden(elementOf(ref), isHidden)
   }, [path, isHidden])

@@ -103,41 +103,43 @@ export function findLateNavigations(root: string, shouldRead: (file: string) => 
 
   function readSource(file: SourceFile): void {
     const called: CallExpression[] = []
-    const given: Node[] = []
+    const passedNodes: Node[] = []
     const collect = (node: Node): void => {
       if (isCallExpression(node)) called.push(node)
-      if (isPassedOn(node)) given.push(node)
+      if (isPassedOn(node)) passedNodes.push(node)
       node.forEachChild(collect)
     }
     collect(file)
     const signatures = api.batch(...called.map(node => checker.getResolvedSignature.gen(node)))
     called.forEach((node, at) => {
       const path = signatures[at]?.declaration?.path ?? ''
-      const isOfPiece = path.endsWith(GUARD_FILE)
-      const isMove = NAVIGATION_METHODS.has(nameOf(node)) && path.includes('/expo-router/')
+      const isInGuardFile = path.endsWith(GUARD_FILE)
+      const isRouterCall = NAVIGATION_METHODS.has(nameOf(node)) && path.includes('/expo-router/')
       // Calling `guardNavigation` after the wait would check for the wrong page.
-      const asksLate = isOfPiece && GUARD_FUNCTIONS.has(nameOf(node))
+      const isLateGuard = isInGuardFile && GUARD_FUNCTIONS.has(nameOf(node))
       calls.set(node, {
         node,
         target: declared(signatures[at]),
-        isNavigation: isMove || asksLate,
-        isGuarded: isOfPiece && !asksLate,
+        isNavigation: isRouterCall || isLateGuard,
+        isGuarded: isInGuardFile && !isLateGuard,
       })
     })
 
     const expected = api.batch(
-      ...given.map(node =>
+      ...passedNodes.map(node =>
         checker.getContextualType.gen((isMember(node) ? node.parent : node) as Expression),
       ),
     )
-    const slots = given.map((node, at) => {
+    const slots = passedNodes.map((node, at) => {
       const type = expected[at]
       if (!type || !isMember(node)) return type
       const field = checker.getNonNullableType(type).getProperty(node.name.getText(file))
       return field && checker.getTypeOfSymbol(field)
     })
     const as = signaturesOf(slots)
-    const fitting = given.flatMap((node, at) => (as[at] || isDeferred(node) ? [{ node, as: as[at] }] : []))
+    const fitting = passedNodes.flatMap((node, at) =>
+      as[at] || isDeferred(node) ? [{ node, as: as[at] }] : [],
+    )
     const brought = fitting.length ? checker.getTypeAtLocation(fitting.map(({ node }) => node)) : []
     const values = signaturesOf(brought)
     fitting.forEach((handing, at) => {
@@ -147,12 +149,14 @@ export function findLateNavigations(root: string, shouldRead: (file: string) => 
   }
 
   function signaturesOf(types: readonly (Type | undefined)[]): (Node | undefined)[] {
-    const known = types.flatMap((type, at) => (type ? [{ type, at }] : []))
-    const certain = api.batch(...known.map(({ type }) => checker.getNonNullableType.gen(type)))
-    const found = api.batch(...certain.map(type => checker.getSignaturesOfType.gen(type, SignatureKind.Call)))
+    const knownTypes = types.flatMap((type, at) => (type ? [{ type, at }] : []))
+    const certain = api.batch(...knownTypes.map(({ type }) => checker.getNonNullableType.gen(type)))
+    const signatures = api.batch(
+      ...certain.map(type => checker.getSignaturesOfType.gen(type, SignatureKind.Call)),
+    )
     const all: (Node | undefined)[] = types.map(() => undefined)
-    known.forEach(({ at }, index) => {
-      all[at] = declared(found[index]?.[0])
+    knownTypes.forEach(({ at }, index) => {
+      all[at] = declared(signatures[index]?.[0])
     })
     return all
   }
@@ -189,17 +193,17 @@ export function findLateNavigations(root: string, shouldRead: (file: string) => 
     return found
   }
 
-  const found = new Set<string>()
+  const lateNavigations = new Set<string>()
   const lateFunctions = new Set<Node>()
-  const markLate = (reached: Node | undefined, place?: Node) => {
+  const markLate = (reached: Node | undefined, callSite?: Node) => {
     if (!reached) return
     lateFunctions.add(reached)
-    if (place && navigatingFunctions.has(reached)) report(place)
+    if (callSite && navigatingFunctions.has(reached)) report(callSite)
   }
-  const report = (place: Node) => {
-    const file = place.getSourceFile()
-    const line = file.getLineAndCharacterOfPosition(place.getStart(file)).line + 1
-    found.add(`${file.fileName.slice(root.length + 1)}:${line}`)
+  const report = (callSite: Node) => {
+    const file = callSite.getSourceFile()
+    const line = file.getLineAndCharacterOfPosition(callSite.getStart(file)).line + 1
+    lateNavigations.add(`${file.fileName.slice(root.length + 1)}:${line}`)
   }
   for (const { node, target, isNavigation, isGuarded } of calls.values()) {
     if (isGuarded || !isAfterWait(node)) continue
@@ -212,7 +216,7 @@ export function findLateNavigations(root: string, shouldRead: (file: string) => 
     for (const { target } of callsIn(reached)) markLate(target)
     for (const { node, value } of handedAs.get(reached) ?? []) markLate(value, node)
   }
-  return [...found].sort()
+  return [...lateNavigations].sort()
 }
 
 const nameOf = ({ expression: callee }: CallExpression): string =>
@@ -239,16 +243,16 @@ const isMember = (node: Node): node is ShorthandPropertyAssignment | MethodDecla
 /** Returns the places where the function waits for something other than the user. Leaves out nested functions. */
 function awaitsIn(fn: Node): Node[] {
   const waits: Node[] = []
-  const look = (node: Node): void => {
+  const visit = (node: Node): void => {
     if (isFunctionLike(node)) return
     if (
       isAwaitExpression(node) &&
       !(isCallExpression(node.expression) && DIALOG_FUNCTIONS.has(nameOf(node.expression)))
     )
       waits.push(node)
-    node.forEachChild(look)
+    node.forEachChild(visit)
   }
-  fn.forEachChild(look)
+  fn.forEachChild(visit)
   return waits
 }
 

@@ -179,8 +179,8 @@ export function SpaceHubScreen() {
             <MissingContentNotice reason={missingReason} onRetry={refreshProps.onRefresh} />
           ) : (
             <View style={{ gap: space.md }}>
-              {[0, 1, 2, 3].map(place => (
-                <SkeletonCard key={place} />
+              {[0, 1, 2, 3].map(index => (
+                <SkeletonCard key={index} />
               ))}
             </View>
           )

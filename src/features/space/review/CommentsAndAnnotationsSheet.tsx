@@ -15,14 +15,14 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums, useColors } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
 import { LoadableList } from './LoadableList'
-import type { SpacePageSheetProps } from './VersionHistorySheet'
+import type { VersionHistorySheetProps } from './VersionHistorySheet'
 
-export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: SpacePageSheetProps) {
+export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: VersionHistorySheetProps) {
   const t = useT()
   const { command } = useConnection()
   const params = open ? { pageId } : null
@@ -31,9 +31,9 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: SpacePage
   const reload = () => Promise.all([commentsResult.refresh(), notesResult.refresh()])
   const comments = commentsResult.data?.comments ?? []
   const notes = notesResult.data?.comments ?? []
-  const remove = async ({ id: commentId, thread: seen }: PagePassageComment) => {
+  const remove = async ({ id: commentId, thread: shownThread }: PagePassageComment) => {
     try {
-      await command('pages.textCommentMutate', { op: 'delete', pageId, commentId, seen })
+      await command('pages.textCommentMutate', { op: 'delete', pageId, commentId, seen: shownThread })
       haptics.selection()
       await reload()
     } catch (failure) {
@@ -43,7 +43,7 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: SpacePage
     }
   }
   return (
-    <PageSheet open={open} onClose={onClose} title={t('Comments')} maxHeight="84%" keyboardAware>
+    <ScrollableSheet open={open} onClose={onClose} title={t('Comments')} maxHeight="84%" keyboardAware>
       <AnnotationForm pageId={pageId} onAdded={reload} />
       <LoadableList
         loading={[commentsResult, notesResult].some(({ data, error }) => !data && !error)}
@@ -61,7 +61,7 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: SpacePage
           ))}
         </ChoiceCard>
       </LoadableList>
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 

@@ -10,7 +10,7 @@ import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { LazyRows } from '@/ui/lists/LazyRows'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { ExpandableText } from '@/ui/text/ExpandableText'
@@ -60,7 +60,7 @@ export function DraftsReviewSheet({
     }
   }
   return (
-    <PageSheet open={open} onClose={onClose} title={t('AI draft edits')} maxHeight="82%">
+    <ScrollableSheet open={open} onClose={onClose} title={t('AI draft edits')} maxHeight="82%">
       {drafts.length === 0 ? (
         <AppText tone="muted" style={[CENTERED_TEXT, { padding: space.xxl }]}>
           {t('No pending AI drafts.')}
@@ -78,7 +78,7 @@ export function DraftsReviewSheet({
           ))}
         </LazyRows>
       )}
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 

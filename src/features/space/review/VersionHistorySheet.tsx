@@ -5,7 +5,7 @@ import { tMaybe, useT } from '@/i18n'
 import { spaceOperationLabelKey } from '@/tarn/space/spaceItems'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
-import { PageSheet } from '@/ui/sheets/PageSheet'
+import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
@@ -13,13 +13,13 @@ import { LoadableList } from './LoadableList'
 
 const MAX_VERSIONS = 30
 
-export interface SpacePageSheetProps {
+export interface VersionHistorySheetProps {
   pageId: string
   open: boolean
   onClose: () => void
 }
 
-export function VersionHistorySheet({ pageId, open, onClose }: SpacePageSheetProps) {
+export function VersionHistorySheet({ pageId, open, onClose }: VersionHistorySheetProps) {
   const t = useT()
   const { data, error, refresh } = usePolledQuery(
     'pages.versions',
@@ -29,7 +29,7 @@ export function VersionHistorySheet({ pageId, open, onClose }: SpacePageSheetPro
   const authorName = (author: string) =>
     author === 'local-user' ? t('You') : author === 'guest' ? t('Guest') : 'Tarn'
   return (
-    <PageSheet open={open} onClose={onClose} title={t('Version history')} maxHeight="78%">
+    <ScrollableSheet open={open} onClose={onClose} title={t('Version history')} maxHeight="78%">
       <LoadableList
         loading={!data && !error}
         error={error}
@@ -58,7 +58,7 @@ export function VersionHistorySheet({ pageId, open, onClose }: SpacePageSheetPro
           <SettingsNote>{t('Older versions are available on your computer.')}</SettingsNote>
         )}
       </LoadableList>
-    </PageSheet>
+    </ScrollableSheet>
   )
 }
 

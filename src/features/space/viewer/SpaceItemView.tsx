@@ -18,7 +18,7 @@ import { valueOr } from '@/tarn/unavailableResponseParts'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
+import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
 import type { SpaceItemContent } from '../itemContent'
@@ -269,8 +269,8 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
             drafts={drafts}
             open={sheet === 'drafts'}
             onClose={close}
-            onResolved={left => {
-              adopt({ drafts: left })
+            onResolved={remainingDrafts => {
+              adopt({ drafts: remainingDrafts })
               return refresh()
             }}
             onRefused={refused}

@@ -29,7 +29,7 @@ export function SpaceItemRoute() {
   return <SpaceItemView key={artifact.id} item={artifactToViewedItem(artifact)} />
 }
 
-interface EmbeddedSpaceItemsProps {
+interface EmbeddedSpaceItemViewerProps {
   artifacts: readonly SpaceArtifact[]
   /** Id of the item to show first. */
   initialId: string
@@ -39,7 +39,7 @@ interface EmbeddedSpaceItemsProps {
   onSavedToSpace?: (pageId: string) => void
 }
 
-export function EmbeddedSpaceItemViewer(props: EmbeddedSpaceItemsProps) {
+export function EmbeddedSpaceItemViewer(props: EmbeddedSpaceItemViewerProps) {
   const { artifacts, initialId, sourceThreadId, onClose, onSavedToSpace } = props
   const { command } = useConnection()
   // Agents can add items to the list at any time. Keep showing the same item, even if its index changes.

@@ -44,13 +44,13 @@ function OpenButtons({ onOpenSystem, onOpenSourceChat }: OpenActions) {
   )
 }
 
-interface MediaContentProps extends OpenActions {
+interface ImageItemContentProps extends OpenActions {
   title: string
   media: SpaceItemMedia
   markdown: string
 }
 
-export function ImageItemContent({ title, media, markdown, ...openActions }: MediaContentProps) {
+export function ImageItemContent({ title, media, markdown, ...openActions }: ImageItemContentProps) {
   const t = useT()
   const styles = useStyles()
   const { file, meta } = media
@@ -105,7 +105,7 @@ function ImageFromUri({ uri, title }: { uri: string; title: string }) {
   return <Picture src={uri} alt={title} />
 }
 
-interface FileItemContentProps extends MediaContentProps {
+interface FileItemContentProps extends ImageItemContentProps {
   threadTitle?: string
 }
 

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { splitMarkdownIntoParts } from './splitMarkdownIntoParts'
 
 test('splits a long text between paragraphs, but never within a list or a code block', () => {
-  const words = 'The lamp is lit. '.repeat(400)
+  const paragraph = 'The lamp is lit. '.repeat(400)
   const text = [
-    words,
+    paragraph,
     '1. ```',
     '   npm test',
     '   ```',
@@ -13,13 +13,13 @@ test('splits a long text between paragraphs, but never within a list or a code b
     '',
     'b',
     '```',
-    words,
+    paragraph,
     '',
     '- one',
     '',
     '- two',
     '',
-    words,
+    paragraph,
     '',
     'End',
   ].join('\n')

@@ -85,10 +85,10 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
           // While the phone is being rotated, the pages still have their old width, so the scroll position is
           // meaningless.
           if (Math.abs(layoutMeasurement.width - width) > 1) return
-          const place = Math.min(last, Math.max(0, Math.round(contentOffset.x / width)))
-          if (targetIndexRef.current !== null && targetIndexRef.current !== place) return
+          const scrolledIndex = Math.min(last, Math.max(0, Math.round(contentOffset.x / width)))
+          if (targetIndexRef.current !== null && targetIndexRef.current !== scrolledIndex) return
           targetIndexRef.current = null
-          setSelected(place)
+          setSelected(scrolledIndex)
         }}
         onScrollBeginDrag={() => {
           targetIndexRef.current = null
@@ -96,10 +96,10 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
         style={{ flex: 1 }}
       >
         {width > 0 &&
-          slides.map((slide, place) => (
+          slides.map((slide, slideIndex) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: slides have no id
-            <View key={place} style={{ width, height }}>
-              {Math.abs(place - index) <= 1 && (
+            <View key={slideIndex} style={{ width, height }}>
+              {Math.abs(slideIndex - index) <= 1 && (
                 <ScrollView
                   refreshControl={refresh}
                   showsVerticalScrollIndicator={false}

@@ -17,11 +17,11 @@ import { Composer } from '@/features/composer/Composer'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerActionContexts'
 import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
-import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
+import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { markTarnbotReadUntil, markTarnbotSeen } from '@/features/roster/unread'
 import { useChatDraftKey } from '@/features/sessions/outgoingMessages'
-import { sendMessageToChat, useChatMessageControls } from '@/features/sessions/useChatMessageControls'
+import { sendMessageToChat, useChatSendActions } from '@/features/sessions/useChatSendActions'
 import { useConversation } from '@/features/sessions/useConversation'
 import {
   type ConversationStatus,
@@ -52,7 +52,7 @@ export function TarnbotRoute() {
   useDrawerSwipe()
   useCloseDeletedTarnbotChat(tarnbotId, tarnbot !== undefined)
   const below = useConnectionBelow()
-  const notSavedReason = useUnavailableOfflineReason()
+  const notSavedReason = useNotAvailableOfflineMessage()
   if (tarnbot) return <TarnbotChat key={tarnbotId} tarnbot={tarnbot} />
   return (
     <SessionScreen {...below}>{notSavedReason && <FullPageNotice title={notSavedReason} />}</SessionScreen>
@@ -180,7 +180,7 @@ function TarnbotComposer(props: TarnbotComposerProps) {
   const fingerprint = useConnection().computer?.id
   const tarnbots = useWorkspaceSelector(workspace => workspace.tarnbots)
   const otherTarnbots = useMemo(() => tarnbots.filter(({ id }) => id !== tarnbotId), [tarnbots, tarnbotId])
-  const chat = useChatMessageControls(conversationId, status)
+  const chat = useChatSendActions(conversationId, status)
   const composerProps = useConversationComposerProps(conversationId, status, chat)
   return (
     <>

@@ -62,8 +62,8 @@ export function TarnbotsScreen() {
   const listedIds = tarnbots.map(({ id }) => id).join()
   const { data } = useQueryResult(useCachedQuery('tarnbot.archived', showArchived ? {} : null), listedIds)
   const archived = useMemo(() => {
-    const known = new Set(tarnbots.map(({ id }) => id))
-    return data?.tarnbots.filter(({ id }) => !known.has(id)) ?? []
+    const activeIds = new Set(tarnbots.map(({ id }) => id))
+    return data?.tarnbots.filter(({ id }) => !activeIds.has(id)) ?? []
   }, [data, tarnbots])
   const [folderMode, setFolderMode] = useState<FolderSheetMode | null>(null)
   /** The conversation or group whose menu is open. */

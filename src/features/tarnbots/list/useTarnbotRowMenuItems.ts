@@ -11,7 +11,7 @@ import {
   withoutFolder,
 } from '@/tarn/tarnbots/tarnbotListPreferences'
 import type { RosterEntry } from '@/tarn/tarnbots/tarnbotRoster'
-import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
+import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
 import { alertFailure } from '../tarnbotTexts'
 import type { FolderSheetMode } from './TarnbotFolderSheet'
 

@@ -7,15 +7,15 @@ import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { FacePicker } from '@/features/roster/faces/FacePicker'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
-import { EditableForm } from '@/features/sessions/editableForm'
+import { EditableFormStore } from '@/features/sessions/editableFormStore'
 import { useEditableForm } from '@/features/sessions/useEditableForm'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { getLanguage, useT } from '@/i18n'
 import { useComposition } from '@/platform/composition'
-import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/workspaceCatalog'
+import type { Tarnbot, TarnbotSettingsChanges } from '@/tarn/adapter/workspaceCatalog'
 import { systemClock } from '@/tarn/clock'
-import { TARNBOT_NAME_MAX } from '@/tarn/tarnbots/agentConfigRequests'
-import { tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatars'
+import { TARNBOT_NAME_MAX } from '@/tarn/tarnbots/agentConfigRequestInputs'
+import { tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatarsAndColors'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -48,7 +48,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
   const color = pickedColor === undefined ? (profile?.color ?? null) : pickedColor
 
   const editTarnbot = useWorkspaceSelector(workspace => workspace.editTarnbot)
-  const edit = useStableCallback(async (changes: TarnbotChanges) => {
+  const edit = useStableCallback(async (changes: TarnbotSettingsChanges) => {
     try {
       await editTarnbot(tarnbot, changes)
       await refresh()
@@ -155,13 +155,13 @@ function NameField({ name, offline, onSave }: NameFieldProps) {
   })
   const [form] = useState(
     () =>
-      new EditableForm<{ name: string }>({
+      new EditableFormStore<{ name: string }>({
         send: async changes => send(changes.name?.trim() ?? ''),
         textFields: ['name'],
       }),
   )
   const known = useMemo(() => ({ name }), [name])
-  const { touched, shown, save } = useEditableForm(form, { known, titles: FIELD_TITLES })
+  const { touched, shown, save } = useEditableForm(form, { savedValues: known, titles: FIELD_TITLES })
   const typed = touched.name
   const saveName = useStableCallback(save)
   const input = useRef<TextInputHandle>(null)

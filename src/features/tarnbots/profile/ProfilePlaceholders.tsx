@@ -2,21 +2,21 @@
 import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
+import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { space } from '@/ui/theme/theme'
 
-interface ProfilePlaceholderProps {
+interface TarnbotProfilePlaceholderProps {
   error: string | null
   onRetry?: () => unknown
   cardCount?: number
 }
 
 /** Shows an error if there is one, otherwise empty cards while the data is loading. */
-export function TarnbotProfilePlaceholder({ error, onRetry, cardCount = 2 }: ProfilePlaceholderProps) {
+export function TarnbotProfilePlaceholder({ error, onRetry, cardCount = 2 }: TarnbotProfilePlaceholderProps) {
   if (error) return <MissingContentNotice reason={error} onRetry={onRetry} />
   return (
     <View style={{ gap: space.lg }}>
@@ -35,7 +35,7 @@ export function TarnbotProfilePlaceholder({ error, onRetry, cardCount = 2 }: Pro
 export function MissingTarnbotPage() {
   const t = useT()
   const { catalogIsCurrent, catalog, refresh } = useConnection()
-  const notSavedReason = useUnavailableOfflineReason()
+  const notSavedReason = useNotAvailableOfflineMessage()
   return (
     <SettingsPage>
       {catalogIsCurrent && catalog.tarnbotsUnread === undefined ? (

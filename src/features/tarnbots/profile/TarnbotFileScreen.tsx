@@ -8,7 +8,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason, useOffline } from '@/features/connection/useConnectionLine'
 import { useCachedQuery } from '@/features/connection/useRemote'
 import { showConflict } from '@/features/sessions/conflicts'
-import { EditableText, hasConflict } from '@/features/sessions/editableText'
+import { EditableTextStore, hasConflict } from '@/features/sessions/editableTextStore'
 import { unsavedTextDraft } from '@/features/sessions/formDrafts'
 import { type TextKey, t as translateNow, useT } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
@@ -54,7 +54,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   const { set: showSaved } = useCachedQuery('tarnbot.file', fileParams)
   const [editableText] = useState(
     () =>
-      new EditableText({
+      new EditableTextStore({
         read: () => command('tarnbot.file', fileParams),
         write: async ({ text, hash: expectedHash }) => {
           const { hash } = await command('tarnbot.saveFile', { ...fileParams, text, expectedHash })
@@ -67,11 +67,11 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   // Text that couldn't be saved last time is shown immediately. It can be edited once the computer's version has
   // loaded.
   const state = useSyncExternalStore(editableText.subscribe, editableText.snapshot, editableText.snapshot)
-  const [showsUnsavedNotice, setShowsUnsavedNotice] = useState(state.own !== null)
+  const [showsUnsavedNotice, setShowsUnsavedNotice] = useState(state.userVersion !== null)
   // Hide the notice about old unsaved text once that text was saved or discarded.
-  if (showsUnsavedNotice && state.own === null) setShowsUnsavedNotice(false)
-  const isLoaded = state.known !== null
-  const text = (state.own ?? state.known)?.text ?? null
+  if (showsUnsavedNotice && state.userVersion === null) setShowsUnsavedNotice(false)
+  const isLoaded = state.savedVersion !== null
+  const text = (state.userVersion ?? state.savedVersion)?.text ?? null
   const error = useMissingContentReason(text !== null, state.failure)
 
   useEffect(() => {
@@ -103,7 +103,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
     }
     ifStillHere(leaveScreen)
   }
-  const canSave = isLoaded && !offline && state.own !== null
+  const canSave = isLoaded && !offline && state.userVersion !== null
   return (
     <>
       <Stack.Screen
@@ -160,7 +160,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   )
 }
 
-const showTextConflict = (editableText: EditableText) =>
+const showTextConflict = (editableText: EditableTextStore) =>
   showConflict({
     title: translateNow('Your last changes were not saved'),
     onUseOwn: () => editableText.resolveConflict(true),

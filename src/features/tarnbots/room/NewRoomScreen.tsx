@@ -78,11 +78,11 @@ export function NewRoomScreen() {
   }
 
   const candidates = useMemo(() => {
-    const known = catalog.tarnbots.map(
+    const listedMembers = catalog.tarnbots.map(
       ({ id, name, mascot, color }): RoomMember => ({ id, name, icon: mascot, color }),
     )
-    const ids = new Set(known.map(({ id }) => id))
-    return [...known, ...(room?.members ?? []).filter(({ id }) => !ids.has(id))]
+    const ids = new Set(listedMembers.map(({ id }) => id))
+    return [...listedMembers, ...(room?.members ?? []).filter(({ id }) => !ids.has(id))]
   }, [catalog.tarnbots, room])
   /** Returns why a Tarnbot can't answer in the room, or undefined if it can. */
   const unavailableReason = (id: string) => {
@@ -130,9 +130,9 @@ export function NewRoomScreen() {
     }
     setBusy(false)
   }
-  const showSaved = async (sent: typeof form, roomId: string, ifStillHere: NavigateIfStillOnPage) => {
+  const showSaved = async (sentForm: typeof form, roomId: string, ifStillHere: NavigateIfStillOnPage) => {
     if (!isEdit) {
-      removeSent(sent)
+      removeSent(sentForm)
       setCreatedRoom(null)
     }
     await refreshRooms()

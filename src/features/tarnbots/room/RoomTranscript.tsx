@@ -10,7 +10,7 @@ import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import { useScrollController } from '@/features/transcript/list/useScrollController'
 import { type TextKey, useT } from '@/i18n'
-import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
+import { ChatScrollRow, ChatScrollView } from '@/platform/chatScroll'
 import { FadeInView } from '@/platform/fadeInView'
 import { fileOpenRouteParams } from '@/tarn/files/openTarget'
 import { extractAbsolutePathsFromText } from '@/tarn/files/referencedFiles'
@@ -39,7 +39,7 @@ interface RoomTranscriptProps {
 
 export function RoomTranscript(props: RoomTranscriptProps) {
   const { view, pendingMessages, resumingId, onResume } = props
-  const { entries, deliveries, held, members } = view
+  const { entries, deliveries, held: pausedMembers, members } = view
   const lines: Line[] = [
     ...entries.map((entry, index) => ({
       id: entry.id,
@@ -66,7 +66,7 @@ export function RoomTranscript(props: RoomTranscriptProps) {
       id: `delivery:${delivery.member.id}:${delivery.threadId}`,
       row: <DeliveryLine delivery={delivery} />,
     })),
-    ...held.map(member => ({
+    ...pausedMembers.map(member => ({
       id: `held:${member.id}`,
       row: <HeldMemberRow member={member} resuming={resumingId === member.id} onResume={onResume} />,
     })),
@@ -115,13 +115,13 @@ function LineList({ lines, lastMessageId, newest, busy }: LineListProps) {
     <FadeInView {...appearing.view}>
       <ChatScrollView {...scrollView}>
         {lines.slice(range.start, range.end).map(({ id, row }) => (
-          <ChatRow
+          <ChatScrollRow
             key={id}
             maxWidth={maxContentWidths.chat}
             onHeight={height => placement.setRowHeight(id, height)}
           >
             {row}
-          </ChatRow>
+          </ChatScrollRow>
         ))}
       </ChatScrollView>
     </FadeInView>
@@ -147,8 +147,8 @@ function findUnansweredText({ responder, entries, deliveries, members, question 
   const last = entries.at(-1)
   if (!last?.own || deliveries.length > 0) return null
   const names = members.map(({ name }) => name.trim())
-  const isAsked = names.some(name => name && hasWholeMention(last.text, name, names))
-  if (responder === 'mentions' && !isAsked) return 'Pick who should answer under the message field.'
+  const isMentioned = names.some(name => name && hasWholeMention(last.text, name, names))
+  if (responder === 'mentions' && !isMentioned) return 'Pick who should answer under the message field.'
   // `question` is undefined if the room was restored from the phone's storage. In that case, somebody may still be
   // working on an answer.
   return question === undefined ? null : 'No one replied to this message.'

@@ -10,16 +10,16 @@ const room = (name: string, working = false) => ({ name, working }) as RoomView
 
 test('loads a working room every second and an idle room every five seconds, until polling stops', async () => {
   let working = true
-  const read = vi.fn(async () => room('crew', working))
-  const stop = new RoomViewStore(systemClock, read).startPolling()
+  const fetchRoom = vi.fn(async () => room('crew', working))
+  const stop = new RoomViewStore(systemClock, fetchRoom).startPolling()
   await vi.advanceTimersByTimeAsync(3500)
-  expect(read).toHaveBeenCalledTimes(4)
+  expect(fetchRoom).toHaveBeenCalledTimes(4)
   working = false
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(read).toHaveBeenCalledTimes(6)
+  expect(fetchRoom).toHaveBeenCalledTimes(6)
   stop()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(read).toHaveBeenCalledTimes(6)
+  expect(fetchRoom).toHaveBeenCalledTimes(6)
 })
 
 test('ignores a late response, and keeps the last view if a request fails', async () => {

@@ -24,12 +24,12 @@ export class RoomViewStore {
   private stopTimer: Stop = () => {}
   private readonly listeners = new Listeners()
   private readonly clock: Clock
-  private readonly read: () => Promise<RoomView>
+  private readonly fetchRoom: () => Promise<RoomView>
 
   /** `storedView` is the view that the phone has stored. */
-  constructor(clock: Clock, read: () => Promise<RoomView>, storedView: RoomView | null = null) {
+  constructor(clock: Clock, fetchRoom: () => Promise<RoomView>, storedView: RoomView | null = null) {
     this.clock = clock
-    this.read = read
+    this.fetchRoom = fetchRoom
     this.state = { view: storedView, error: null }
     this.isStoredView = storedView !== null
   }
@@ -55,7 +55,7 @@ export class RoomViewStore {
   private async fetchRoomView(): Promise<void> {
     const requestId = ++this.requestCount
     this.stopTimer()
-    const next = await this.read().then(
+    const next = await this.fetchRoom().then(
       (view): RoomViewState => ({ view, error: null }),
       (error: unknown): RoomViewState => ({
         view: this.isStoredView && roomErrorCode(error) !== null ? null : this.state.view,

@@ -8,16 +8,16 @@ import { createIdleRoomView, readStoredRoomView, storeRoomViewOnPhone } from './
 const ada = { id: 'ada', name: 'Ada', icon: 'tarnbot-pebble', color: 'violet' }
 
 function roomWith(id: string, lines: readonly string[]): RoomView {
-  const entries = lines.map((text, place) => ({
-    id: `${id} ${place}`,
+  const entries = lines.map((text, index) => ({
+    id: `${id} ${index}`,
     text,
-    at: place,
-    member: place % 2 ? ada : null,
-    own: place % 2 === 0,
+    at: index,
+    member: index % 2 ? ada : null,
+    own: index % 2 === 0,
     streaming: false,
     files: [{ id: 'a', name: 'plan.md', ref: { path: 'docs/plan.md' } }],
   }))
-  const said = { lastMessage: '', lastCarries: null, lastActiveAt: 7 }
+  const lastMessageFields = { lastMessage: '', lastCarries: null, lastActiveAt: 7 }
   const room = {
     id,
     name: id,
@@ -26,7 +26,7 @@ function roomWith(id: string, lines: readonly string[]): RoomView {
     members: [ada],
     working: true,
     waiting: false,
-    ...said,
+    ...lastMessageFields,
   }
   return { ...createIdleRoomView(room), working: true, held: [ada], entries }
 }
@@ -58,11 +58,11 @@ test('restores the last opened rooms with their last messages, and without any a
 })
 
 test('hides the stored messages if the first response says that the room was deleted', async () => {
-  const gone = Object.assign(new Error('gone'), { code: 'room_not_found' })
-  const read = vi.fn().mockRejectedValueOnce(new Error('no link')).mockRejectedValueOnce(gone)
-  const reader = new RoomViewStore(systemClock, read, roomWith('watch', ['hello']))
+  const notFoundError = Object.assign(new Error('gone'), { code: 'room_not_found' })
+  const fetchRoom = vi.fn().mockRejectedValueOnce(new Error('no link')).mockRejectedValueOnce(notFoundError)
+  const reader = new RoomViewStore(systemClock, fetchRoom, roomWith('watch', ['hello']))
   await reader.refresh()
   expect(reader.snapshot().view?.entries).toHaveLength(1)
   await reader.refresh()
-  expect(reader.snapshot()).toEqual({ view: null, error: gone })
+  expect(reader.snapshot()).toEqual({ view: null, error: notFoundError })
 })

@@ -52,10 +52,10 @@ export function storeRoomViewOnPhone(
   view: RoomView,
 ): void {
   const { deliveries: _, held: __, question: ___, ...room } = view
-  const others =
+  const otherViews =
     computerStore.read(STORE_NAME, storedViewsShape)?.filter(({ id: other }) => other !== view.id) ?? []
   const entries = entriesToStore(view.entries)
-  computerStore.write(STORE_NAME, [{ ...room, entries }, ...others].slice(0, MAX_ROOMS))
+  computerStore.write(STORE_NAME, [{ ...room, entries }, ...otherViews].slice(0, MAX_ROOMS))
 }
 
 function entriesToStore(entries: readonly RoomEntry[]): RoomEntry[] {

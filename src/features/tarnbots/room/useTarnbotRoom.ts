@@ -17,8 +17,12 @@ export function useTarnbotRoom(roomId: string): RoomViewState & Pick<RoomViewSto
   const computerId = computer?.id
   const computerStore = useMemo(() => (computerId ? computerStores.of(computerId) : null), [computerId])
   const [reader] = useState(() => {
-    const read = () => command('tarnbot.room', { roomId })
-    return new RoomViewStore(systemClock, read, computerStore && readStoredRoomView(computerStore, roomId))
+    const fetchRoom = () => command('tarnbot.room', { roomId })
+    return new RoomViewStore(
+      systemClock,
+      fetchRoom,
+      computerStore && readStoredRoomView(computerStore, roomId),
+    )
   })
   const focused = useIsFocused()
   const shouldPoll = useAppActive() && focused && connected

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
-import { DEFAULT_FACE, tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatars'
+import { DEFAULT_FACE, tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatarsAndColors'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import {
@@ -50,22 +50,22 @@ export function MeetTarnbotStep({ draft: { face, color } }: { draft: TarnbotDraf
   )
 }
 
-interface WorkExampleStepProps {
+interface TarnbotWorkExampleStepProps {
   revealed: number
   /** Called repeatedly while the step is open, with the number of rows to show as done: 0, 1, 2 and so on. */
   onReveal: (revealed: number) => void
 }
 
-export function TarnbotWorkExampleStep({ revealed, onReveal }: WorkExampleStepProps) {
+export function TarnbotWorkExampleStep({ revealed, onReveal }: TarnbotWorkExampleStepProps) {
   const t = useT()
   const styles = useStyles()
   const { additions, caution, hairline } = useColors()
   useEffect(() => {
-    let shown = 0
+    let revealedCount = 0
     onReveal(0)
     const timer = setInterval(() => {
-      onReveal(++shown)
-      if (shown >= WORK_ROWS.length) clearInterval(timer)
+      onReveal(++revealedCount)
+      if (revealedCount >= WORK_ROWS.length) clearInterval(timer)
     }, WORK_REVEAL_MS)
     return () => clearInterval(timer)
   }, [onReveal])

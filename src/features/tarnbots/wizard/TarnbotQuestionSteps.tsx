@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { FacePicker } from '@/features/roster/faces/FacePicker'
 import { useT } from '@/i18n'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/agentConfigRequests'
+import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/agentConfigRequestInputs'
 import { TARNBOT_TEMPLATES } from '@/tarn/tarnbots/tarnbotTemplates'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -104,12 +104,12 @@ export function TarnbotPurposeStep({ draft, onChange }: QuestionStepProps) {
   )
 }
 
-interface ModelStepProps extends QuestionStepProps {
+interface TarnbotModelStepProps extends QuestionStepProps {
   /** Null until the models have loaded. */
   catalog: ModelCatalog | null
 }
 
-export function TarnbotModelStep({ draft, onChange, catalog }: ModelStepProps) {
+export function TarnbotModelStep({ draft, onChange, catalog }: TarnbotModelStepProps) {
   const t = useT()
   const { content } = useColors()
   const [open, setOpen] = useState(false)

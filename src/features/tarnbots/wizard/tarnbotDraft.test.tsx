@@ -31,8 +31,8 @@ test('another template changes the face and the instructions, unless the user ha
     face: research.face,
     instructions: research.instructions,
   })
-  const own = { ...draft, instructions: 'Water my plants.' }
-  expect(applyTarnbotTemplate(own, research)).toMatchObject({
+  const edited = { ...draft, instructions: 'Water my plants.' }
+  expect(applyTarnbotTemplate(edited, research)).toMatchObject({
     face: research.face,
     instructions: 'Water my plants.',
   })

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useDraftWhileOpen } from '@/features/sessions/formDrafts'
 import { t } from '@/i18n'
 import { optional, or, record, text } from '@/tarn/shapes/shapes'
-import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/agentConfigRequests'
+import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/agentConfigRequestInputs'
 import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/tarnbotTemplates'
 
 export interface TarnbotDraft {

@@ -2,7 +2,7 @@
 
 import { useT } from '@/i18n'
 import type { TurnOutcomeItem } from '@/tarn/conversation/conversationTypes'
-import { outcomeText, retryLabel, type TurnOutcomeState } from '@/tarn/words/turnOutcome'
+import { outcomeText, retryLabel, type TurnOutcomeState } from '@/tarn/words/turnStatusTexts'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { useComputerTime } from '@/ui/time/useComputerTime'

@@ -7,7 +7,7 @@ import { itemDescription, originLabel } from '@/features/apps/appWording'
 import { openLink } from '@/features/apps/openLink'
 import { useT } from '@/i18n'
 import { quotedName } from '@/i18n/names'
-import { externalLinkApi } from '@/platform/externalLinkApi'
+import { linkingApi } from '@/platform/linkingApi'
 import type { AppItem } from '@/tarn/apps/appsListingTypes'
 import type { PluginSuggestion, PluginSuggestionItem } from '@/tarn/conversation/conversationTypes'
 import { AppIcon, type AppListingForIcon, isUnofficialPlugin } from '@/ui/artwork/AppIcon'
@@ -139,7 +139,7 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
       if (url)
         await ifStillHere(() => {
           setProgress({ signInPage: url })
-          return externalLinkApi.open(url)
+          return linkingApi.open(url)
         })
       else if (!reply.pending?.length) setProgress('done')
       haptics.success()

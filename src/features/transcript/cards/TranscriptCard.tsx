@@ -38,7 +38,7 @@ export function TranscriptCard({ children, onPress, label, testID, shouldAnnounc
   )
 }
 
-interface HintCardProps {
+interface TranscriptHintCardProps {
   icon: IconName
   iconColor?: string
   title: string
@@ -47,7 +47,13 @@ interface HintCardProps {
 }
 
 /** A card about something that the user can only see or do on the computer. */
-export function TranscriptHintCard({ icon, iconColor, title, hint, shouldAnnounce }: HintCardProps) {
+export function TranscriptHintCard({
+  icon,
+  iconColor,
+  title,
+  hint,
+  shouldAnnounce,
+}: TranscriptHintCardProps) {
   const { inkSecondary } = useColors()
   return (
     <TranscriptCard shouldAnnounce={shouldAnnounce}>

@@ -2,7 +2,7 @@
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { ConversationNoticeItem } from '@/tarn/conversation/conversationTypes'
-import { retryLabel } from '@/tarn/words/turnOutcome'
+import { retryLabel } from '@/tarn/words/turnStatusTexts'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'

@@ -3,9 +3,9 @@ import { router } from 'expo-router'
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { MarkdownFileCheck } from '@/features/markdown/markdownContexts'
-import { getViewerMeta, getViewerVersions } from '@/features/media/imageViewerMetadata'
 import { viewedImages } from '@/features/media/openFile'
-import { externalLinkApi } from '@/platform/externalLinkApi'
+import { getViewerMeta, getViewerVersions } from '@/features/media/viewedImageMetadata'
+import { linkingApi } from '@/platform/linkingApi'
 import type { FileEntry, MediaEntry, PluginSuggestion } from '@/tarn/conversation/conversationTypes'
 import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
 import { MIN_QUESTION_READING_MS } from '@/ui/consent/useCanAnswer'
@@ -154,7 +154,7 @@ async function install(expectResult: () => void): Promise<void> {
 }
 
 test('after installing a suggested plugin and signing in, the user can tell the agent to continue', async () => {
-  const open = vi.spyOn(externalLinkApi, 'open').mockResolvedValue()
+  const open = vi.spyOn(linkingApi, 'open').mockResolvedValue()
   const connectPlugin = vi.fn(async () => ({ url: 'https://linear.app/login' }))
   const actions = createChatActions({ connectPlugin })
   await renderRows(suggestionCard({ connectorPresetId: 'linear' }), actions)
@@ -172,7 +172,7 @@ test('after installing a suggested plugin and signing in, the user can tell the 
 })
 
 test("the sign-in page doesn't open if the user has left the chat in the meantime", async () => {
-  const open = vi.spyOn(externalLinkApi, 'open').mockResolvedValue()
+  const open = vi.spyOn(linkingApi, 'open').mockResolvedValue()
   const connectPlugin = vi.fn(async () => {
     cancelGuardedNavigation()
     return { url: 'https://linear.app/login' }
@@ -245,12 +245,12 @@ test('a plugin that has to be set up opens its own page, and a dismissed plugin 
 })
 
 test('a starter prompt is recognized by its exact text, and its short name is in the language of the app', () => {
-  const sent =
+  const sentText =
     ' Show me what you can do with what I’ve connected. List what you can reach, offer three ways to start, and ask me which one I want.\n'
-  expect(matchProjectStarterPrompt(sent, 'zh')).toEqual({
+  expect(matchProjectStarterPrompt(sentText, 'zh')).toEqual({
     id: 'use-tools',
     shortLabel: '展示一下你能用我的工具做什么',
-    fullPrompt: sent,
+    fullPrompt: sentText,
   })
-  expect(matchProjectStarterPrompt(sent.replace('’', "'"))).toBeNull()
+  expect(matchProjectStarterPrompt(sentText.replace('’', "'"))).toBeNull()
 })

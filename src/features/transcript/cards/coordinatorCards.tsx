@@ -5,7 +5,7 @@ import { TranscriptThreadChip, useThreadOpener } from '@/features/markdown/threa
 import { useModelName } from '@/features/models/useModelName'
 import { createMessageFormatter, useLanguage, useT } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
-import type { CreatedThread, ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinatorAgentEvents'
+import type { CreatedThread, ThreadCreation, WorkerNotice } from '@/tarn/conversation/workerChatEvents'
 import { workerEventText } from '@/tarn/words/workerNotices'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { TarnMark } from '@/ui/artwork/TarnMark'

@@ -46,7 +46,7 @@ export function matchProjectStarterPrompt(
   text: string,
   language: Language = 'en',
 ): StarterPromptMatch | null {
-  const sent = text.trim()
-  const found = STARTER_PROMPTS.find(({ prompt }) => prompt.en === sent || prompt.zh === sent)
+  const trimmed = text.trim()
+  const found = STARTER_PROMPTS.find(({ prompt }) => prompt.en === trimmed || prompt.zh === trimmed)
   return found ? { id: found.id, shortLabel: found.label[language], fullPrompt: text } : null
 }

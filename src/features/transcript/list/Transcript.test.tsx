@@ -2,18 +2,18 @@
 import type { ReactNode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
-import { deleteLocalMessage } from '../menus/locallyDeletedMessageIds'
+import { deleteLocalMessage } from '../menus/messagesHiddenOnThisPhone'
 import { renderRows, unmount } from '../testing/renderRows'
 import { Transcript } from './Transcript'
 
 vi.mock('expo-router', () => ({ useIsFocused: () => true, useRouter: () => ({}) }))
-const list = vi.hoisted(() => ({ standsAtBottom: false }))
+const list = vi.hoisted(() => ({ isBottomAligned: false }))
 vi.mock('@/platform/chatScroll', () => ({
-  keepsVisibleTextInPlace: false,
+  hasAutomaticScrollAnchoring: false,
   whenLayoutApplied: () => () => {},
-  ChatRow: ({ children }: { children: ReactNode }) => children,
+  ChatScrollRow: ({ children }: { children: ReactNode }) => children,
   ChatScrollView(props: typeof list & { children: ReactNode }) {
-    list.standsAtBottom = props.standsAtBottom
+    list.isBottomAligned = props.isBottomAligned
     return props.children
   },
 }))
@@ -23,9 +23,9 @@ const turn: Turn = { id: 'q1', items: [{ type: 'user', id: 'q1', text: 'Go', at:
 
 test('cached turns are aligned to the bottom from the start, unless they are the complete chat', async () => {
   await renderRows(<Transcript turns={[turn]} />)
-  expect(list.standsAtBottom).toBe(true)
+  expect(list.isBottomAligned).toBe(true)
   await renderRows(<Transcript turns={[{ ...turn, stampAt: 1 }]} />)
-  expect(list.standsAtBottom).toBe(false)
+  expect(list.isBottomAligned).toBe(false)
 })
 
 test("a turn can't be retried if the turn after it is hidden", async () => {

@@ -4,14 +4,14 @@ import { useIsFocused } from 'expo-router'
 import { type ComponentRef, memo, type Ref, useImperativeHandle, useState } from 'react'
 import { Keyboard, View } from 'react-native'
 import { TranscriptTransitionGate } from '@/features/markdown/deferredWorkGate'
-import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
+import { ChatScrollRow, ChatScrollView } from '@/platform/chatScroll'
 import { FadeInView } from '@/platform/fadeInView'
 import type { ConversationNoticeItem, Turn } from '@/tarn/conversation/conversationTypes'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { maxContentWidths, sizes, space } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { type RetryTurn, TurnOutcomeOverlay, type TurnOverlay } from '../cards/TurnOutcomeOverlay'
-import { useDeletedMessageIds } from '../menus/locallyDeletedMessageIds'
+import { useDeletedMessageIds } from '../menus/messagesHiddenOnThisPhone'
 import { SessionErrorSheet } from '../sheets/SessionErrorSheet'
 import type { TranscriptTarnbot } from '../steps/TarnbotHeader'
 import { TranscriptTurn } from '../TranscriptTurn'
@@ -201,7 +201,7 @@ const TurnRow = memo(function TurnRow({ turn, agent, isNewest, overlay, ...calls
   const { onError, onRetry, onHeight } = calls
   const hasRetryBelow = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
   return (
-    <ChatRow
+    <ChatScrollRow
       testID="transcript-turn"
       maxWidth={maxContentWidths.chat}
       onHeight={height => onHeight(turn.id, height)}
@@ -221,6 +221,6 @@ const TurnRow = memo(function TurnRow({ turn, agent, isNewest, overlay, ...calls
           </View>
         )}
       </RowErrorBoundary>
-    </ChatRow>
+    </ChatScrollRow>
   )
 })

@@ -1,6 +1,6 @@
 // Shown while a chat has no turns yet. The spinner appears after a delay, because most chats load faster than that.
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
-import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
+import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
 import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import { useT } from '@/i18n'
 import Animated, { FadeIn } from '@/platform/motion'
@@ -15,7 +15,7 @@ export function TranscriptLoading() {
   const { top, bottom } = useSessionInsets()
   // Explain why a chat that was never opened on this phone can't be shown. On an empty page, it would seem to be
   // deleted.
-  const notSavedReason = useUnavailableOfflineReason()
+  const notSavedReason = useNotAvailableOfflineMessage()
   if (notSavedReason) return <CenteredMessage>{notSavedReason}</CenteredMessage>
   return (
     <Animated.View

@@ -51,23 +51,23 @@ const REMEMBERED_SCROLL = { short: false, following: false, place: { turnId: 't4
 
 test('a chat that was left in the middle opens there, without rendering everything up to its end', () => {
   const turns = createTurns(2000)
-  const left = { ...REMEMBERED_SCROLL, tailSig: 'older' }
-  expect(resolveOpenMode(left, turns, idleOptions)).toEqual({
+  const remembered = { ...REMEMBERED_SCROLL, tailSig: 'older' }
+  expect(resolveOpenMode(remembered, turns, idleOptions)).toEqual({
     to: REMEMBERED_SCROLL.place,
     instantShort: false,
   })
   expect(initialTurnRange(turns, REMEMBERED_SCROLL.place, idleOptions)).toEqual({ from: 't40', to: 't43' })
-  expect(resolveOpenMode(left, turns, { busy: true, agent: false }).to).toBe('end')
-  expect(resolveOpenMode({ ...left, following: true }, turns, idleOptions).to).toBe('end')
-  expect(resolveOpenMode(left, createTurns(3), idleOptions).to).toBe('end')
+  expect(resolveOpenMode(remembered, turns, { busy: true, agent: false }).to).toBe('end')
+  expect(resolveOpenMode({ ...remembered, following: true }, turns, idleOptions).to).toBe('end')
+  expect(resolveOpenMode(remembered, createTurns(3), idleOptions).to).toBe('end')
 })
 
 test('a chat that fits on the screen appears instantly if nothing was added', () => {
   const turns = createTurns(2)
-  const left = { short: true, following: true, place: null, tailSig: tailSignature(turns) }
-  expect(resolveOpenMode(left, turns, idleOptions)).toEqual({ to: 'top', instantShort: true })
+  const remembered = { short: true, following: true, place: null, tailSig: tailSignature(turns) }
+  expect(resolveOpenMode(remembered, turns, idleOptions)).toEqual({ to: 'top', instantShort: true })
   const longer = [turns[0]!, turn('t1', userMessage('m1'), reply('a'.repeat(21)))]
-  expect(resolveOpenMode(left, longer, idleOptions)).toEqual({ to: 'end', instantShort: false })
+  expect(resolveOpenMode(remembered, longer, idleOptions)).toEqual({ to: 'end', instantShort: false })
 })
 
 test('a chat with only agent messages opens at the top, except for Tarnbot chats', () => {
@@ -77,10 +77,10 @@ test('a chat with only agent messages opens at the top, except for Tarnbot chats
 })
 
 test('the scroll positions of the last 32 chats are remembered', () => {
-  const left = { ...REMEMBERED_SCROLL, tailSig: '' }
-  for (let i = 0; i < 32; i++) rememberSessionScroll(`s${i}`, left)
-  rememberSessionScroll('s0', left)
-  rememberSessionScroll('another', left)
-  expect(getRememberedScrollPosition('s0')).toBe(left)
+  const remembered = { ...REMEMBERED_SCROLL, tailSig: '' }
+  for (let i = 0; i < 32; i++) rememberSessionScroll(`s${i}`, remembered)
+  rememberSessionScroll('s0', remembered)
+  rememberSessionScroll('another', remembered)
+  expect(getRememberedScrollPosition('s0')).toBe(remembered)
   expect(getRememberedScrollPosition('s1')).toBeUndefined()
 })

@@ -181,8 +181,8 @@ export function resolveOpenMode(
   if (lastScroll?.short && lastScroll.tailSig === tailSignature(turns))
     return { to: 'top', instantShort: true }
   if (lastScroll?.place && !lastScroll.following && !lastScroll.short) {
-    const { place } = lastScroll
-    if (turns.some(({ id }) => id === place.turnId)) return { to: place, instantShort: false }
+    const { place: turnOffset } = lastScroll
+    if (turns.some(({ id }) => id === turnOffset.turnId)) return { to: turnOffset, instantShort: false }
   }
   const startsAtTop = !agent && lastUserTurnIndex(turns) < 0
   return { to: startsAtTop ? 'top' : 'end', instantShort: false }

@@ -8,7 +8,7 @@ export interface RenderedTurnRows {
   paddingTop: number
   paddingBottom: number
   /** Whether content that doesn't fill the screen is aligned to the bottom. */
-  standsAtBottom: boolean
+  isBottomAligned: boolean
 }
 
 export interface TurnListLayout {
@@ -20,7 +20,7 @@ export interface TurnListLayout {
 
 /** Returns null until all rows have been measured. */
 export function calculateListLayout(
-  { turnIds, paddingTop, paddingBottom, standsAtBottom }: RenderedTurnRows,
+  { turnIds, paddingTop, paddingBottom, isBottomAligned }: RenderedTurnRows,
   heights: ReadonlyMap<string, number>,
   viewport: number,
 ): TurnListLayout | null {
@@ -31,7 +31,7 @@ export function calculateListLayout(
     if (height === undefined) return null
     rowsHeight += height
   }
-  const freeHeight = standsAtBottom ? Math.max(0, viewport - paddingTop - rowsHeight - paddingBottom) : 0
+  const freeHeight = isBottomAligned ? Math.max(0, viewport - paddingTop - rowsHeight - paddingBottom) : 0
   const rowTops = new Map<string, number>()
   let y = paddingTop + freeHeight
   for (const id of turnIds) {

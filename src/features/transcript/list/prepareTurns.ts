@@ -11,7 +11,12 @@ import type {
   TurnOutcomeItem,
 } from '@/tarn/conversation/conversationTypes'
 import { isFromUser } from '@/tarn/conversation/userMessageDisplay'
-import { errorOutcomeSentence, retryLabel, stoppedText, turnInterruptedText } from '@/tarn/words/turnOutcome'
+import {
+  errorOutcomeSentence,
+  retryLabel,
+  stoppedText,
+  turnInterruptedText,
+} from '@/tarn/words/turnStatusTexts'
 import type { TurnOverlay } from '../cards/TurnOutcomeOverlay'
 import { findCompleteTurn } from './splitLongTurns'
 
@@ -58,7 +63,7 @@ export function prepareTurnsForDisplay(
 interface TurnProblem {
   outcome?: TurnOutcomeItem
   notice?: ConversationNoticeItem
-  answered: boolean
+  hasReplyText: boolean
 }
 
 /** Cached, because every streamed word prepares all turns again. */
@@ -71,8 +76,8 @@ function findProblem(turn: Turn): TurnProblem | null {
   const notice = turn.items.findLast(
     (item): item is ConversationNoticeItem => item.type === 'notice' && !!item.error,
   )
-  const answered = turn.items.some(item => item.type === 'text' && item.text.trim() !== '')
-  const problem = outcome || notice ? { outcome, notice, answered } : null
+  const hasReplyText = turn.items.some(item => item.type === 'text' && item.text.trim() !== '')
+  const problem = outcome || notice ? { outcome, notice, hasReplyText } : null
   problemCache.set(turn, problem)
   return problem
 }
@@ -84,13 +89,13 @@ function problemSentence({ outcome, notice }: TurnProblem, now: number): string 
 }
 
 function isRedundant(
-  { notice, answered }: TurnProblem,
+  { notice, hasReplyText }: TurnProblem,
   sentence: string | null,
   shownSentences: ReadonlySet<string>,
 ) {
   if (sentence !== null && shownSentences.has(sentence)) return true
   const hasAgentExited = notice !== undefined && isTransientProcessShutdownError(notice.text)
-  return hasAgentExited && (answered || shownSentences.size > 0)
+  return hasAgentExited && (hasReplyText || shownSentences.size > 0)
 }
 
 // ---- Removing the problem from the turn

@@ -52,7 +52,7 @@ class FakeList {
       anchor: { id: 'm1', turnId: Object.keys(heights)[0]!, text: 'Hi' },
       paddingTop: TOP,
       paddingBottom: BOTTOM,
-      standsAtBottom: false,
+      isBottomAligned: false,
       frameSize: '',
       busy: false,
       agent: false,
@@ -202,9 +202,9 @@ test('a message stays below the header when its reply gets shorter, even if this
 test('a sent message reaches its position even if older rows are added during the scroll', async () => {
   const list = new FakeList({ b: 900 }, 'end', { reachesStart: false })
   await list.addMessage('c')
-  const place = list.topOf('c')
+  const top = list.topOf('c')
   list.renderAndMeasure({ turnIds: ['a', 'b', 'c'] }, { a: 400 })
-  expect(list.topOf('c')).toBe(place)
+  expect(list.topOf('c')).toBe(top)
 })
 
 test("the list doesn't scroll when the computer's copy replaces a message, or when a message is deleted", async () => {
@@ -265,12 +265,12 @@ test('nothing scrolls the list while the reader drags it, and new content is fol
 })
 
 test('a scroll position is restored among other turns, and kept while the app is in the background', () => {
-  const left = new FakeList({ a: 600, b: 700, c: 900 })
-  left.dragTo(750)
-  const place = left.scrollController.getScrollPositionToRemember()?.place
-  expect(place).toEqual({ turnId: 'b', offset: 50 })
-  if (!place) return
-  const again = new FakeList({ z: 400, a: 600, b: 700, c: 900 }, place)
+  const list = new FakeList({ a: 600, b: 700, c: 900 })
+  list.dragTo(750)
+  const position = list.scrollController.getScrollPositionToRemember()?.place
+  expect(position).toEqual({ turnId: 'b', offset: 50 })
+  if (!position) return
+  const again = new FakeList({ z: 400, a: 600, b: 700, c: 900 }, position)
   expect(again.topOf('b')).toBe(-50)
   again.scrollController.holdPlaceUntilReleased()
   again.scroll(0)
@@ -463,7 +463,7 @@ test('on phones, the newest text stays visible when the keyboard opens while row
 })
 
 test('on phones, a chat requests more rows until they fill the screen', () => {
-  const list = new FakeList({ b: 300 }, 'end', { reachesStart: false, standsAtBottom: true }, false)
+  const list = new FakeList({ b: 300 }, 'end', { reachesStart: false, isBottomAligned: true }, false)
   list.requests = []
   list.finishLayout()
   expect(list.isRevealed).toBe(true)
@@ -493,13 +493,13 @@ test('on phones, a chat that fits on the screen requests older turns as soon as 
   list.finishLayout()
   vi.advanceTimersByTime(2000)
   list.requests = []
-  list.renderAndMeasure({ standsAtBottom: true })
+  list.renderAndMeasure({ isBottomAligned: true })
   list.finishLayout()
   expect(list.requests).toEqual(['page'])
 })
 
 test('only rows outside the screen wait until the list has appeared, and empty space above the first row is filled immediately', () => {
-  const more = { reachesStart: false, standsAtBottom: true }
+  const more = { reachesStart: false, isBottomAligned: true }
   expect(new FakeList({ a: 500, b: 300 }, 'end', more).delay).toBe(320)
   expect(new FakeList({ a: 100, b: 100 }, 'end', more).delay).toBe(0)
 })

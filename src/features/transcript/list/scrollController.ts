@@ -1,7 +1,7 @@
 // Decides where a transcript is scrolled to, and when it first appears. The list reports all measurements and scroll
 // events to this class, and carries out the scrolls that it requests.
 import { isOnComputer } from '../menus/messageActionTargets'
-import { AT_END_DISTANCE, type FollowState } from './autoScrollRules'
+import { AT_END_DISTANCE, type FollowState } from './followNewestContent'
 import type {
   HistoryDirection,
   RememberedScroll,
@@ -232,7 +232,7 @@ export class TranscriptScrollController {
     if (!isSlackUnchanged) this.host.setSlack(slack)
     this.setState(
       scrollStateAfterLayoutChange(this.state, {
-        ...this.getScrollConditions(shouldSkipAnimation),
+        ...this.getAutoScrollConditions(shouldSkipAnimation),
         addedBelow: Number.isFinite(addedBelow) ? addedBelow : 0,
       }),
     )
@@ -245,7 +245,7 @@ export class TranscriptScrollController {
     return this.endOffset - this.offset
   }
 
-  private getScrollConditions(shouldSkipAnimation = false) {
+  private getAutoScrollConditions(shouldSkipAnimation = false) {
     const { endOffset, distanceFromEnd } = this
     const busy = this.list?.busy === true
     return {
@@ -439,7 +439,7 @@ export class TranscriptScrollController {
 
   /** Called when the list stands still after a drag. */
   onScrollEnd(): void {
-    this.setState(scrollStateAfterDragEnd(this.state, this.getScrollConditions()))
+    this.setState(scrollStateAfterDragEnd(this.state, this.getAutoScrollConditions()))
     this.updateLayoutAndScroll()
   }
 
@@ -500,7 +500,7 @@ export class TranscriptScrollController {
    */
   readonly onKeyboardSettled = (): void => {
     if (this.state.is === 'following' && wasLastScrolledByApp(this.state))
-      this.scrollToTarget('end', this.getScrollConditions().animated)
+      this.scrollToTarget('end', this.getAutoScrollConditions().animated)
   }
 
   // ---- Closing the list

@@ -12,7 +12,7 @@ import {
   FOLLOW_START,
   type FollowState,
   JUMP_SHOW_DISTANCE,
-} from './autoScrollRules'
+} from './followNewestContent'
 import type { TranscriptScrollTarget } from './initialTranscriptScroll'
 
 export type TranscriptScrollState = Opening | ScrollingToTarget | Following | Reading | Dragging

@@ -35,21 +35,21 @@ const entriesOf = (turns: readonly Turn[]) =>
   turns.flatMap(({ items }) => items.flatMap(item => (item.type === 'header' ? item.entries : [])))
 
 test('a turn with a thousand lines is split into parts that contain everything exactly once', () => {
-  const whole = createLongTurn(proseLines(1000))
+  const longTurn = createLongTurn(proseLines(1000))
   const before: Turn = { id: 'before', items: [replyItem], copyText: '' }
-  const turns = splitLongTurns([before, whole], true)
+  const turns = splitLongTurns([before, longTurn], true)
   const parts = turns.slice(1)
   expect(turns[0]).toBe(before)
   expect(new Set(turns.map(({ id }) => id)).size).toBe(turns.length)
   expect(Math.max(...parts.map(part => entriesOf([part]).length))).toBeLessThan(40)
   expect(entriesOf(parts)).toEqual(proseLines(1000))
-  expect(parts.every(part => findCompleteTurn(part) === whole)).toBe(true)
+  expect(parts.every(part => findCompleteTurn(part) === longTurn)).toBe(true)
   expect(parts[0]).toMatchObject({ stampAt: 1, items: [...userItems, { type: 'header' }] })
   expect(parts.at(-1)).toMatchObject({ id: 'night', footer: true, copyText: 'It is morning' })
   expect(parts.at(-1)?.items[0]?.id).toBe('h')
   expect(parts.filter(part => part.footer || part.items.includes(replyItem))).toHaveLength(1)
   // The same objects must be returned again. Otherwise, each streamed word further down would render all parts again.
-  expect(splitLongTurns([before, whole], true)[5]).toBe(turns[5])
+  expect(splitLongTurns([before, longTurn], true)[5]).toBe(turns[5])
 })
 
 test("loading older lines doesn't change the ids of the parts below", () => {
@@ -84,8 +84,8 @@ test('a Tarnbot’s long turn starts with its name, followed by all texts and no
     .map(line => (line.type === 'prose' ? line.text : ''))
     .join('\n\n')
   const failure: WorkEntry = { type: 'prose', id: 'echo', text: 'API Error: 529' }
-  const whole = { ...createLongTurn([...proseLines(300), step, failure]), copyText }
-  const parts = splitLongTurns([whole], true, true)
+  const longTurn = { ...createLongTurn([...proseLines(300), step, failure]), copyText }
+  const parts = splitLongTurns([longTurn], true, true)
   expect(parts.length).toBeGreaterThan(10)
   const items = parts.flatMap(part => removeWorkSteps(part).items)
   expect(items.map(({ id }) => id)).toEqual([
@@ -100,10 +100,10 @@ test('a Tarnbot’s long turn starts with its name, followed by all texts and no
   expect(splitLongTurns([short], true, true)).toHaveLength(1)
   expect(removeWorkSteps(short).items.map(({ id }) => id)).toEqual(['m:files', 'm', 'h', 'p1', 'r'])
   // The name also comes before an interim reply.
-  const [files, said, work] = short.items
+  const [files, message, work] = short.items
   const turnWithTwoReplies = {
     ...short,
-    items: [files!, said!, replyItem, work!, { ...replyItem, id: 'last' }],
+    items: [files!, message!, replyItem, work!, { ...replyItem, id: 'last' }],
   }
   expect(removeWorkSteps(turnWithTwoReplies).items.map(({ id }) => id)).toEqual([
     'm:files',

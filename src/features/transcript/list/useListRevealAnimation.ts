@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Platform } from 'react-native'
 import { createTransitionGate } from '@/features/markdown/deferredWorkGate'
 import type { FadeInViewHandle } from '@/platform/fadeInView'
-import { markOpen, renderDone, renderStart } from '@/ui/perf/measureChatOpening'
+import { markOpen, renderDone, renderStart } from '@/ui/perf/chatOpenTimingProbe'
 import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/animationTimings'
 
 /** Delay between the appearance of the list and the start of slow work in the rows. */

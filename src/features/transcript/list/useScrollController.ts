@@ -6,7 +6,11 @@ import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { updateJumpButton, useJumpButtonTarget, useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
 import { ComposerGrowthContext, useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
-import { type ChatScrollViewHandle, keepsVisibleTextInPlace, whenLayoutApplied } from '@/platform/chatScroll'
+import {
+  type ChatScrollViewHandle,
+  hasAutomaticScrollAnchoring,
+  whenLayoutApplied,
+} from '@/platform/chatScroll'
 import { onKeyboardEvent } from '@/platform/keyboard'
 import { useSharedValue } from '@/platform/motion'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
@@ -55,7 +59,7 @@ interface ScrollControllerOptions extends InitialScrollOptions {
 export function useScrollController(input: ScrollControllerOptions) {
   const { turns, to, isInstant = false, anchor, newestEntry, busy, agent } = input
   const { extraTopPadding = 0, hasOlder = false } = input
-  const { range, ...drawn } = useRenderedTurns(turns, to, input.getInitialRange)
+  const { range, ...renderedTurns } = useRenderedTurns(turns, to, input.getInitialRange)
   const focused = useIsFocused()
   // Keep the previous insets while another page covers this one. A change would move the list, and browsers don't keep
   // the scroll position of a hidden list.
@@ -64,30 +68,30 @@ export function useScrollController(input: ScrollControllerOptions) {
   const paddingBottom = bottom + END_PADDING
   // Short content is aligned to the bottom in Tarnbot chats. In other chats, this is only the case while older turns
   // are missing above.
-  const standsAtBottom = agent || hasOlder || range.start > 0
+  const isBottomAligned = agent || hasOlder || range.start > 0
   const appearing = useListRevealAnimation(isInstant)
   const scroll = useRef<ChatScrollViewHandle>(null)
   const slack = useSharedValue(0)
   const jump = useJumpToEnd()
 
-  const latest = useRef({ input, drawn, jump, focused })
+  const latest = useRef({ input, renderedTurns, jump, focused })
   useLayoutEffect(() => {
-    latest.current = { input, drawn, jump, focused }
+    latest.current = { input, renderedTurns, jump, focused }
   })
   const [scrollController] = useState(() => {
     const view: ScrollViewOperations = {
       scrollTo: (y, animated) => scroll.current?.scrollTo(y, animated),
       setSlack: points => slack.set(Math.max(0, points)),
       whenLaidOut: whenLayoutApplied,
-      keepsScrollPosition: keepsVisibleTextInPlace,
+      keepsScrollPosition: hasAutomaticScrollAnchoring,
       isJustWritten: id =>
         !isOnComputer(id) && outgoingMessageManager.outbox.hasUserJustWritten(id.split(':')[1] ?? ''),
       reveal: appearing.reveal,
-      renderMore: side => latest.current.drawn.renderMore(side),
-      shiftRange: (...step) => latest.current.drawn.shiftRange(...step),
+      renderMore: side => latest.current.renderedTurns.renderMore(side),
+      shiftRange: (...step) => latest.current.renderedTurns.shiftRange(...step),
       renderAround(to) {
         appearing.hide()
-        latest.current.drawn.renderAround(to)
+        latest.current.renderedTurns.renderAround(to)
       },
       onNearStart: () => latest.current.input.onNearStart?.(),
       onFollowChange(reading) {
@@ -106,7 +110,7 @@ export function useScrollController(input: ScrollControllerOptions) {
       anchor,
       paddingTop,
       paddingBottom,
-      standsAtBottom,
+      isBottomAligned,
       frameSize: `${top} ${bottom}`,
       busy,
       agent,
@@ -140,8 +144,8 @@ export function useScrollController(input: ScrollControllerOptions) {
     () => () => {
       activity.dispose()
       scrollController.dispose()
-      const left = scrollController.getScrollPositionToRemember()
-      if (left) latest.current.input.onLeave?.(left)
+      const scrollPosition = scrollController.getScrollPositionToRemember()
+      if (scrollPosition) latest.current.input.onLeave?.(scrollPosition)
     },
     [scrollController, activity],
   )
@@ -154,7 +158,7 @@ export function useScrollController(input: ScrollControllerOptions) {
       ref: scroll,
       paddingTop,
       paddingBottom,
-      standsAtBottom,
+      isBottomAligned,
       slack,
       composerGrowth: extraContentPadding,
       keyboardOffset,

@@ -11,11 +11,11 @@ import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
+import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
 import { useTranscriptActions } from '../transcriptActions'
 import { TranscriptConversationId, TurnRecencyContext } from '../transcriptContexts'
-import { deleteLocalMessage } from './locallyDeletedMessageIds'
 import { forkBoundaryMessageId, isOnComputer, retryTarget } from './messageActionTargets'
+import { deleteLocalMessage } from './messagesHiddenOnThisPhone'
 import { runAfterMenuCloses } from './runAfterMenuCloses'
 
 interface ReplyMenuProps {

@@ -15,11 +15,11 @@ import { ChatGoneError } from '@/tarn/link/requestErrors'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptUserForText'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
+import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
 import { useTranscriptActions } from '../transcriptActions'
 import { TranscriptConversationId, TurnRecencyContext } from '../transcriptContexts'
-import { deleteLocalMessage } from './locallyDeletedMessageIds'
 import { isOnComputer } from './messageActionTargets'
+import { deleteLocalMessage } from './messagesHiddenOnThisPhone'
 import { runAfterMenuCloses } from './runAfterMenuCloses'
 
 interface UserMessageMenuProps {

@@ -34,7 +34,7 @@ async function loadWithStored(stored: string | null) {
   vi.resetModules()
   const { appKeyValueStore } = await import('@/platform/store')
   if (stored !== null) appKeyValueStore.set(KEY, stored)
-  return { ...(await import('./locallyDeletedMessageIds')), stored: () => appKeyValueStore.get(KEY) }
+  return { ...(await import('./messagesHiddenOnThisPhone')), stored: () => appKeyValueStore.get(KEY) }
 }
 
 test('hidden messages stay hidden after a restart, and nothing stays stored when the last thread is cleared', async () => {
@@ -58,10 +58,10 @@ test('hiding a message also hides its files, but nothing of the reply', () => {
   const files = (id: string, own?: true): TurnItem => ({ type: 'files', id: `${id}:files`, files: [], own })
   const items = [files('m', true), userMessage('m'), replyItem('r'), files('r')]
   const turn = { id: 't', items, copyText: '' }
-  const shown = (...hidden: string[]) =>
+  const visibleIds = (...hidden: string[]) =>
     removeDeletedMessages([turn], new Set(hidden)).flatMap(({ items }) => items.map(({ id }) => id))
-  expect(shown('m')).toEqual(['r', 'r:files'])
-  expect(shown('r')).toEqual(['m:files', 'm', 'r:files'])
+  expect(visibleIds('m')).toEqual(['r', 'r:files'])
+  expect(visibleIds('r')).toEqual(['m:files', 'm', 'r:files'])
 })
 
 test('only the visible part of a reply is copied, and a hidden reply has no footer', () => {
@@ -90,8 +90,8 @@ test("a hidden text stays hidden when it becomes part of the agent's work", () =
     copyText: 'a\n\nc\n\nb',
     footer: true,
   }
-  const [rest] = removeDeletedMessages([turn], new Set(['a']))
-  expect(rest).toMatchObject({
+  const [shortened] = removeDeletedMessages([turn], new Set(['a']))
+  expect(shortened).toMatchObject({
     copyText: 'c\n\nb',
     footer: true,
     items: [{}, { entries: [{ id: 'c' }] }, {}],

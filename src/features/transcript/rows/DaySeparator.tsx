@@ -1,6 +1,6 @@
 // Shows the date and time at which a turn began, above the turn.
 
-import { dayStamp } from '@/tarn/words/times'
+import { dayStamp } from '@/tarn/words/formatTimesAndDurations'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'

@@ -5,7 +5,7 @@ import { HighlightedText, useIsCurrentSearchResult } from '@/features/markdown/s
 import { plainText } from '@/features/markdown/text/plainText'
 import { useLanguage, useT } from '@/i18n'
 import type { FileEntry, UserMessageItem } from '@/tarn/conversation/conversationTypes'
-import { separateQuoteFromMessage } from '@/tarn/words/messageWithQuote'
+import { separateQuoteFromMessage } from '@/tarn/words/prependQuote'
 import { haptics } from '@/ui/haptics'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
@@ -85,12 +85,12 @@ function TextBubble({ text, onLongPress }: { text: string; onLongPress: () => vo
       {quote !== '' && (
         <View style={styles.quote}>
           <AppText variant="secondary" tone="inkSecondary" {...visibleQuote.textProps}>
-            <HighlightedText text={visibleQuote.shown} />
+            <HighlightedText text={visibleQuote.renderedText} />
           </AppText>
         </View>
       )}
       <AppText variant="reply" {...visibleMessage.textProps}>
-        <HighlightedText text={visibleMessage.shown} />
+        <HighlightedText text={visibleMessage.renderedText} />
       </AppText>
       {(visibleMessage.isTruncated || visibleQuote.isTruncated) && (
         <MessageBubbleLink

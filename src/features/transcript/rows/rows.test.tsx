@@ -21,7 +21,7 @@ import { closeTextPrompt, type TextPromptRequest, usePendingTextPrompt } from '@
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { Text } from '@/ui/text/Text'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
-import { getDeletedMessageIds } from '../menus/locallyDeletedMessageIds'
+import { getDeletedMessageIds } from '../menus/messagesHiddenOnThisPhone'
 import {
   advanceTime,
   connection,
@@ -86,11 +86,11 @@ test.each([
   ['a message in the outbox', userMessage('outbox:1', { pending: 'waiting' }), {}, ['Copy']],
 ] as const)(
   'the menu of a message offers the actions that are possible: %s',
-  async (_, item, place, offered) => {
-    const { standing, turnLive = false }: { standing?: TurnRecency; turnLive?: boolean } = place
+  async (_, item, turnState, expectedEntries) => {
+    const { standing, turnLive = false }: { standing?: TurnRecency; turnLive?: boolean } = turnState
     await renderRows(<UserMessage isTurnRunning={turnLive} item={item} />, createChatActions(), standing)
     await openContextMenu('Mend the list')
-    expect(menuEntries()).toEqual(offered)
+    expect(menuEntries()).toEqual(expectedEntries)
   },
 )
 

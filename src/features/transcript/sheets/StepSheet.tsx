@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { CodeWithInvisibleCharacters } from '@/features/code/CodeWithInvisibleCharacters'
 import { ColoredCodeLines } from '@/features/code/ColoredCodeLines'
 import { codeFenceColours } from '@/features/code/codeFence'
-import { type DiffTheme, useDiffTheme } from '@/features/code/diffColors'
+import { type DiffTheme, useDiffTheme } from '@/features/code/diffRowColors'
 import { truncatedCodeLengthLabel } from '@/features/code/truncatedCodeLengthLabel'
 import { WideContentScroll } from '@/features/markdown/blocks/WideContentScroll'
 import { useFileOpener } from '@/features/markdown/markdownContexts'
@@ -63,14 +63,14 @@ export function StepSheet({ open, onClose, title, step, detail }: StepSheetProps
   )
 }
 
-interface StepContentProps {
+interface WorkStepContentProps {
   step?: WorkStep
   detail?: string
   /** Called before a file opens over the chat. */
   onClose: () => void
 }
 
-export function WorkStepContent({ step, detail, onClose }: StepContentProps) {
+export function WorkStepContent({ step, detail, onClose }: WorkStepContentProps) {
   const t = useT()
   const styles = useStyles()
   const details = getWorkStepDetails(step, detail)

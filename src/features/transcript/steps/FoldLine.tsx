@@ -9,7 +9,7 @@ import type {
   TurnHeaderItem,
   WorkLogItem,
 } from '@/tarn/conversation/conversationTypes'
-import { workSteps } from '@/tarn/words/stepIcons'
+import { workSteps } from '@/tarn/words/stepAndGroupIcons'
 import { stepText } from '@/tarn/words/stepTexts'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -121,7 +121,7 @@ function StatusRow({ item, hasSteps, running, onPress }: StatusRowProps) {
   const { inkHint, caution } = useColors()
   const label = useWorkStatusLabel(item)
   const isWaiting = item.type === 'header' && item.waitingFor !== undefined
-  const words = heading(useLanguage(), 'running')
+  const runningText = heading(useLanguage(), 'running')
   const chevron = hasSteps && <Icon name="chevronRight" size={12} color={inkHint} />
   return (
     <Pressable
@@ -144,7 +144,7 @@ function StatusRow({ item, hasSteps, running, onPress }: StatusRowProps) {
         <>
           <OrbitalDotsSpinner />
           <AppText variant="secondary" numberOfLines={1} style={layout.heading}>
-            {words}
+            {runningText}
           </AppText>
           {chevron}
           <Shimmer duration={1} style={styles.label}>

@@ -33,16 +33,16 @@ export function OrbitalDotsSpinner() {
       aria-hidden
       style={[{ width: SIZE, height: SIZE }, shouldAnimate && ROTATION]}
     >
-      {DOTS.map(place => (
+      {DOTS.map(dot => (
         <View
-          key={place.opacity}
+          key={dot.opacity}
           style={{
             position: 'absolute',
             width: DOT_SIZE,
             height: DOT_SIZE,
             borderRadius: DOT_SIZE / 2,
             backgroundColor: inkSecondary,
-            ...place,
+            ...dot,
           }}
         />
       ))}

@@ -59,13 +59,13 @@ const createLiveHeader = (fields: Partial<LiveTurnHeaderItem> = {}): LiveTurnHea
 const status = () => document.querySelector('[data-testid=fold-line]')?.getAttribute('aria-label')
 
 test('the status line of a running turn counts the seconds without rendering other rows again', async () => {
-  const drawn = vi.fn()
+  const onRender = vi.fn()
   const tests = step('tests', { running: true })
   const task = step('build', { action: 'task', taskId: 'b', running: true, target: 'Build' })
   await renderRows(
     <>
       <FoldLine item={createLiveHeader({ entries: [phase(tests, task)] })} />
-      <Profiler id="beside" onRender={drawn}>
+      <Profiler id="beside" onRender={onRender}>
         <WorkLines item={{ type: 'work', id: 'work', live: false, phases: [phase(step('a'))] }} />
       </Profiler>
     </>,
@@ -74,7 +74,7 @@ test('the status line of a running turn counts the seconds without rendering oth
   await advanceTime(3000)
   expect(status()).toBe('Working… · 3s · build')
   expect(pageText()).toContain('· 2 running')
-  expect(drawn).toHaveBeenCalledOnce()
+  expect(onRender).toHaveBeenCalledOnce()
 })
 
 test('the time stops while an approval is pending, then continues from the start of the turn', async () => {
@@ -90,10 +90,10 @@ test('the time stops while an approval is pending, then continues from the start
 test("the time of a running turn doesn't continue while the computer is unreachable", async () => {
   const away = { connected: false } as ConnectionValue
   const nowhere = { subscribe: () => () => {}, value: () => away }
-  const kept = createLiveHeader({ startedAt: Date.now() - 3_600_000, lastEventAt: Date.now() - 3_593_000 })
+  const item = createLiveHeader({ startedAt: Date.now() - 3_600_000, lastEventAt: Date.now() - 3_593_000 })
   await renderRows(
     <ConnectionContext value={nowhere}>
-      <FoldLine item={kept} />
+      <FoldLine item={item} />
     </ConnectionContext>,
   )
   await advanceTime(60_000)
@@ -177,19 +177,19 @@ test('a message from another chat opens directly if it is the only step, and oth
   const run = (...steps: WorkStep[]) => (
     <WorkLines item={{ type: 'work', id: 'work', live: false, phases: [phase(...steps)] }} />
   )
-  const shown = (sheet: string) => document.querySelector(`[data-testid=${sheet}]`) !== null
+  const isShown = (sheet: string) => document.querySelector(`[data-testid=${sheet}]`) !== null
   await renderRows(run(message))
   await pressButton('Received message from Notes')
-  expect([shown('message-sheet'), shown('run-sheet')]).toEqual([true, false])
+  expect([isShown('message-sheet'), isShown('run-sheet')]).toEqual([true, false])
   unmount()
   await renderRows(run(step('Looked'), message))
   await pressButton('Looked')
   await pressButton('Received message from Notes')
   await advanceTime(1000)
-  expect([shown('message-sheet'), shown('run-sheet')]).toEqual([true, false])
+  expect([isShown('message-sheet'), isShown('run-sheet')]).toEqual([true, false])
   await pressButton('Close')
   await advanceTime(1000)
-  expect([shown('message-sheet'), shown('run-sheet')]).toEqual([false, true])
+  expect([isShown('message-sheet'), isShown('run-sheet')]).toEqual([false, true])
 })
 
 test('a plan shows its progress, and also its tasks after a press', async () => {

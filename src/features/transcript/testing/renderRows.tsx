@@ -88,18 +88,18 @@ export function findButton(name: string): HTMLElement | undefined {
 }
 
 export async function pressButton(name: string): Promise<void> {
-  const found = findButton(name)
-  if (!found) throw new Error(`No button says "${name}" in: ${pageText()}`)
-  await act(async () => found.click())
+  const button = findButton(name)
+  if (!button) throw new Error(`No button says "${name}" in: ${pageText()}`)
+  await act(async () => button.click())
 }
 
 /** Opens the context menu of the element with this text, as a right click does. */
 export async function openContextMenu(label: string): Promise<void> {
-  const [found] = [...document.querySelectorAll<HTMLElement>('[dir=auto]')].filter(element =>
+  const [target] = [...document.querySelectorAll<HTMLElement>('[dir=auto]')].filter(element =>
     element.textContent?.includes(label),
   )
   await act(async () => {
-    found?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
+    target?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
   })
 }
 

@@ -13,14 +13,14 @@ interface Point {
 }
 
 const mod = (value: bigint, by = P) => {
-  const rest = value % by
-  return rest < 0n ? rest + by : rest
+  const remainder = value % by
+  return remainder < 0n ? remainder + by : remainder
 }
 
 function power(base: bigint, exponent: bigint): bigint {
   let result = 1n
-  for (let square = base, left = exponent; left > 0n; left >>= 1n) {
-    if (left & 1n) result = mod(result * square)
+  for (let square = base, remaining = exponent; remaining > 0n; remaining >>= 1n) {
+    if (remaining & 1n) result = mod(result * square)
     square = mod(square * square)
   }
   return result
@@ -41,8 +41,8 @@ function add(a: Point, b: Point): Point {
 
 function multiply(point: Point, factor: bigint): Point {
   let result = IDENTITY_POINT
-  for (let doubled = point, left = factor; left > 0n; left >>= 1n) {
-    if (left & 1n) result = add(result, doubled)
+  for (let doubled = point, remaining = factor; remaining > 0n; remaining >>= 1n) {
+    if (remaining & 1n) result = add(result, doubled)
     doubled = add(doubled, doubled)
   }
   return result

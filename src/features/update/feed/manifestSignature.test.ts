@@ -22,7 +22,7 @@ test('a signature is only valid for its own message and key, and in one form', (
   const isProven = (change: object) =>
     verifyEd25519Signature({ message, signature, publicKey: key, ...change })
   const flipped = (bytes: Uint8Array, at: number) =>
-    bytes.map((byte, place) => (place === at ? byte ^ 1 : byte))
+    bytes.map((byte, index) => (index === at ? byte ^ 1 : byte))
   expect(isProven({})).toBe(true)
   for (const at of [0, 33]) expect(isProven({ signature: flipped(signature, at) })).toBe(false)
   expect(isProven({ message: flipped(message, 3) })).toBe(false)

@@ -11,9 +11,9 @@ const NAMES = '[\\dA-Za-z-]+(?:\\.[\\dA-Za-z-]+)*'
 const SEMVER = new RegExp(`^${NUMBER}\\.${NUMBER}\\.${NUMBER}(?:-(${NAMES}))?(?:\\+${NAMES})?$`)
 
 export function parseSemver(text: string): SemanticVersion {
-  const found = SEMVER.exec(text.trim())
-  if (!found) throw new Error(`Invalid semantic version: ${text}`)
-  const [, major, minor, patch, names] = found
+  const match = SEMVER.exec(text.trim())
+  if (!match) throw new Error(`Invalid semantic version: ${text}`)
+  const [, major, minor, patch, names] = match
   return {
     major: Number(major),
     minor: Number(minor),

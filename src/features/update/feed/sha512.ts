@@ -31,13 +31,13 @@ export function sha512(message: Uint8Array): Uint8Array {
   let state = INITIAL_STATE
   for (let at = 0; at < padded.length; at += BLOCK_BYTES) state = processBlock(state, view, at)
   const digest = new DataView(new ArrayBuffer(64))
-  for (const [place, word] of state.entries()) digest.setBigUint64(place * 8, word)
+  for (const [index, word] of state.entries()) digest.setBigUint64(index * 8, word)
   return new Uint8Array(digest.buffer)
 }
 
 function processBlock(state: readonly bigint[], view: DataView, at: number): bigint[] {
   const words: bigint[] = []
-  const word = (place: number) => words[place] ?? 0n
+  const word = (index: number) => words[index] ?? 0n
   for (let t = 0; t < 80; t++) {
     if (t < 16) words.push(view.getBigUint64(at + t * 8))
     else {
@@ -65,5 +65,5 @@ function processBlock(state: readonly bigint[], view: DataView, at: number): big
       (first + s0 + majority) & WORD_MASK,
     ]
   }
-  return [a, b, c, d, e, f, g, h].map((value, place) => (value + (state[place] ?? 0n)) & WORD_MASK)
+  return [a, b, c, d, e, f, g, h].map((value, index) => (value + (state[index] ?? 0n)) & WORD_MASK)
 }

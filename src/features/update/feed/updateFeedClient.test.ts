@@ -21,10 +21,10 @@ const feed = (manifest: string, signature = signManifest(CHANNEL, manifest)) => 
 type Mirror = Record<string, string> | 'hangs' | null
 
 function check(first: Mirror, second: Mirror = null, options: UpdateCheckOptions = {}) {
-  const asked: string[] = []
+  const requestedUrls: string[] = []
   const fetchImpl = (async (address: string, { signal }: RequestInit) => {
     const url = new URL(address)
-    asked.push(address)
+    requestedUrls.push(address)
     const mirror = address.startsWith(FIRST) ? first : second
     if (mirror === 'hangs')
       await new Promise((_, late) => signal?.addEventListener('abort', () => late(signal.reason)))
@@ -39,7 +39,7 @@ function check(first: Mirror, second: Mirror = null, options: UpdateCheckOptions
     currentBuildNumber: 10017,
     ...options,
   })
-  return { answer, asked }
+  return { answer, requestedUrls }
 }
 
 test('offers a newer release with the URLs of all mirrors, the storage service last', async () => {
@@ -56,7 +56,7 @@ test("uses the first verified manifest, and skips a mirror that doesn't respond"
   const old = feed(createTestManifest({ version: '1.0.17', buildNumber: 10017 }))
   const current = check(old, feed(createTestManifest()))
   expect((await current.answer).status).toBe('up-to-date')
-  expect(current.asked).toHaveLength(2)
+  expect(current.requestedUrls).toHaveLength(2)
   expect((await check('hangs', feed(createTestManifest()), { timeoutMs: 20 }).answer).sourceFeedUrl).toBe(
     SECOND,
   )
@@ -87,18 +87,18 @@ test.each([
   ],
   ['an unsafe package name', feed(createTestManifest({ fileName: '../a.apk' })), /safe single-segment .apk/],
   ['a manifest for another platform', feed(createTestManifest({ platform: 'ios' })), /Platform mismatch/],
-])('rejects %s, with the reason', async (_, place, reason) => {
-  await expect(check(place).answer).rejects.toThrow(reason)
+])('rejects %s, with the reason', async (_, mirror, reason) => {
+  await expect(check(mirror).answer).rejects.toThrow(reason)
 })
 
 test('iPhones read their own feed and get no package', async () => {
   const manifest = createTestManifest({ platform: 'ios' })
-  const place = {
+  const mirror = {
     'ios-latest.json': manifest,
     'ios-latest.json.sig': signManifest('ios-latest.json', manifest),
   }
-  const found = await check(place, null, { platform: 'ios' }).answer
-  expect([found.status, found.artifactUrls, found.manifest.fileName]).toEqual([
+  const result = await check(mirror, null, { platform: 'ios' }).answer
+  expect([result.status, result.artifactUrls, result.manifest.fileName]).toEqual([
     'available',
     undefined,
     undefined,

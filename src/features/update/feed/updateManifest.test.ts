@@ -35,7 +35,7 @@ test('sorts versions as the standard defines', () => {
   ]
   for (const [at, version] of inOrder.entries()) {
     const signs = inOrder.map(other => Math.sign(compareSemver(other, version)))
-    expect(signs).toEqual(inOrder.map((_, place) => Math.sign(place - at)))
+    expect(signs).toEqual(inOrder.map((_, index) => Math.sign(index - at)))
   }
   expect(compareSemver('1.2.3+7', '1.2.3')).toBe(0)
 })

@@ -54,10 +54,10 @@ function removableItem(
   pluginId: string,
   { displayName, shortDescription, developerName }: OfficialPluginCopy,
   isInstalled: boolean,
-  rest: Pick<OfficialItemFields, 'id' | 'category' | 'marketplaceName' | 'keywords'>,
+  itemFields: Pick<OfficialItemFields, 'id' | 'category' | 'marketplaceName' | 'keywords'>,
 ): AppItem {
   const item = officialItem({
-    ...rest,
+    ...itemFields,
     name: displayName,
     description: shortDescription,
     state: isInstalled ? 'connected' : 'available',
@@ -100,12 +100,12 @@ export function tarnDeveloperOfficialAppItem(isInstalled: boolean, language: Lan
 export function tarnOfficialDefaultAppItems(provider = 'codex', language: Language = 'zh'): AppItem[] {
   const bundledItem = (
     pluginName: string,
-    rest: Pick<OfficialItemFields, 'name' | 'description' | 'category' | 'keywords'>,
+    itemFields: Pick<OfficialItemFields, 'name' | 'description' | 'category' | 'keywords'>,
   ): AppItem => {
     const marketplaceName = TARN_DEVELOPER_MARKETPLACE_NAME
     const pluginId = `${pluginName}@${marketplaceName}`
     return officialItem({
-      ...rest,
+      ...itemFields,
       id: `plugin:${provider}:${pluginId}`,
       state: 'connected',
       ref: { kind: 'plugin', provider, pluginId, pluginName, marketplacePath: null, marketplaceName },

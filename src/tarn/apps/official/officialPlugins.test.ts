@@ -5,7 +5,7 @@ import {
   TARN_DEVELOPER_HARNESS_DIRECTIVE,
   TARN_DEVELOPER_STARTER_PROMPTS,
   TARN_DEVELOPER_ZH_CN_COPY,
-} from './developerPluginAgentPrompts'
+} from './developerPluginAgentInstructions'
 import { TARN_DEVELOPER_SKILLS, tarnDeveloperSkillMarkdown } from './developerSkill'
 import {
   activeDismissedSuggestionPluginIds,
@@ -13,7 +13,7 @@ import {
   upsertDismissedPluginSuggestion,
 } from './dismissedSuggestions'
 import { isTarnGuidePluginInstalled } from './guidePlugin'
-import { TARN_GUIDE_HARNESS_DIRECTIVE, TARN_GUIDE_STARTER_PROMPTS } from './guidePluginAgentPrompts'
+import { TARN_GUIDE_HARNESS_DIRECTIVE, TARN_GUIDE_STARTER_PROMPTS } from './guidePluginAgentInstructions'
 import { TARN_GUIDE_SKILLS, tarnGuideSkillMarkdown } from './guideSkills'
 import { formatSkillFile } from './officialPlugin'
 
@@ -51,7 +51,7 @@ test('a dismissal expires after a week', () => {
 })
 
 test('the list of dismissals keeps only the newest 200', () => {
-  const full = Array.from({ length: 200 }, (_, place) => ({ pluginId: `p${place}`, dismissedAt: 'then' }))
+  const full = Array.from({ length: 200 }, (_, index) => ({ pluginId: `p${index}`, dismissedAt: 'then' }))
   const more = upsertDismissedPluginSuggestion(full, 'new', true, 'now')
   expect(more).toHaveLength(200)
   expect([more[0], more.at(-1)]).toEqual([{ pluginId: 'new', dismissedAt: 'now' }, full[198]])

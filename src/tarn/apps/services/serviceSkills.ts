@@ -30,8 +30,8 @@ export function createServiceSkill({ id, skillName }: TarnServicePlugin): Servic
 }
 
 /** Returns the HTML comment that marks a skill file as belonging to this service. */
-export function tarnServiceSkillMarker(id: string): string {
-  return `<!-- tarn-service-plugin:${id} -->`
+export function tarnServiceSkillMarker(owningServiceId: string): string {
+  return `<!-- tarn-service-plugin:${owningServiceId} -->`
 }
 
 export function tarnServiceSkillMarkdown(plugin: TarnServicePlugin): string {

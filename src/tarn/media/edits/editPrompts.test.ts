@@ -31,13 +31,13 @@ const ACTIONS: [wish: ImageEditAction, isPainted: boolean, sent: object, asked: 
 
 test.each(ACTIONS)(
   'the media service and an agent get equivalent requests for %o',
-  (wish, isPainted, sent, asked) => {
-    const mode = imageEditModeFor(wish, isPainted)
-    const request = buildEditPromptPayload(wish, { ...(mode === 'mask' && { maskImage: 'mask' }) })
-    expect(request).toMatchObject(sent)
+  (action, isPainted, expectedPayload, expectedInstruction) => {
+    const mode = imageEditModeFor(action, isPainted)
+    const request = buildEditPromptPayload(action, { ...(mode === 'mask' && { maskImage: 'mask' }) })
+    expect(request).toMatchObject(expectedPayload)
     expect(request.prompt).not.toBe('')
     expect(promptForDisplay(request.prompt)).toMatch(/blue$|^Resized to 16:9$|^Background removed$/)
-    expect(buildChatImageEditInstruction(request, 'en')).toMatch(asked)
+    expect(buildChatImageEditInstruction(request, 'en')).toMatch(expectedInstruction)
     expect(buildChatImageEditInstruction(request, 'zh')).toMatch(/^请/)
   },
 )

@@ -22,8 +22,8 @@ export class IdempotencyKeys {
   }
 
   /** Returns the key of an edit. It is stored before any request uses it. */
-  getOrCreateKey(wish: string): string {
-    const hash = hashCacheKey(wish)
+  getOrCreateKey(editDescription: string): string {
+    const hash = hashCacheKey(editDescription)
     const all = this.readStoredKeys()
     const existing = all.find(each => each.wish === hash)
     if (existing) return existing.key

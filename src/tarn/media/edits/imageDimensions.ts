@@ -36,8 +36,8 @@ function decodeBase64Prefix(text: string, start: number, maxBytes: number): Uint
     if (value < 0) break
     bits = ((bits << 6) | value) & 0xffffff
     charCount++
-    const left = (charCount * 6) % 8
-    if (left !== 6) bytes[length++] = (bits >> left) & 255
+    const remainingBits = (charCount * 6) % 8
+    if (remainingBits !== 6) bytes[length++] = (bits >> remainingBits) & 255
   }
   return bytes.subarray(0, length)
 }

@@ -40,12 +40,15 @@ beforeEach(() => {
   edits = new ImageEditRunner()
 })
 
-function startEdit(onStarted = () => {}, wish = 'red'): void {
+function startEdit(onStarted = () => {}, editDescription = 'red'): void {
   const phone = { clock, newId: () => `tarn_${++ids}`, fetch: service.fetch as never }
   const client: MediaClient = { origin: 'http://computer', bearer: 'key', phone }
   const prepare = async () => ({ prompt: 'A red lighthouse', modelId: 'brush' })
   const keys = new IdempotencyKeys(new ComputerStores(createMapStore(stored)).of('home'), phone)
-  edits.startEdit('harbour', createImageEditTask({ description: wish, client, keys, prepare, onStarted }))
+  edits.startEdit(
+    'harbour',
+    createImageEditTask({ description: editDescription, client, keys, prepare, onStarted }),
+  )
 }
 
 test('finishes an edit while no screen shows the picture, and adds the result once', async () => {
@@ -84,10 +87,10 @@ test.each([
     })
     service.connection = 'open'
     service.outcome = COMPLETED
-    const known = service.jobs.size
+    const jobCount = service.jobs.size
     edits.resumeEditWithUnknownOutcome('harbour')
     await clock.advance(5000)
-    expect([edits.editStateOf('harbour').isRunning, service.jobs.size]).toEqual([false, known])
+    expect([edits.editStateOf('harbour').isRunning, service.jobs.size]).toEqual([false, jobCount])
     again()
     await clock.advance(5000)
     expect(edits.editStateOf('harbour')).toMatchObject({ problem: null, results: [{ jobId: 'tarn_1' }] })
@@ -128,11 +131,15 @@ test('doesn’t start an edit when the phone wakes up if it fell asleep before t
 test.each([
   [{ status: 'failed_terminal', errorMessage: 'The picture shows a stamp.' }, 'The picture shows a stamp.'],
   [{ status: 'completed', imageUrls: [] }, "Edit couldn't be started. Please try again."],
-])('an edit that ends with %o fails, and Retry starts a new job', async (outcome, words) => {
+])('an edit that ends with %o fails, and Retry starts a new job', async (outcome, expectedProblem) => {
   service.outcome = outcome
   startEdit()
   await clock.advance(5000)
-  expect(edits.editStateOf('harbour')).toMatchObject({ isRunning: false, problem: words, results: [] })
+  expect(edits.editStateOf('harbour')).toMatchObject({
+    isRunning: false,
+    problem: expectedProblem,
+    results: [],
+  })
   edits.resumeEditWithUnknownOutcome('harbour')
   expect(edits.editStateOf('harbour').isRunning).toBe(false)
   service.outcome = COMPLETED

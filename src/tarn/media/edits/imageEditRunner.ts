@@ -94,10 +94,10 @@ export class ImageEditRunner {
     try {
       const job = await edit.run()
       this.lastEdits.delete(pictureKey)
-      const others = this.editStateOf(pictureKey).results.filter(({ jobId }) => jobId !== job?.jobId)
+      const otherResults = this.editStateOf(pictureKey).results.filter(({ jobId }) => jobId !== job?.jobId)
       this.updateEditState(pictureKey, {
         isRunning: false,
-        ...(job && { results: [...others, job], news: job.jobId }),
+        ...(job && { results: [...otherResults, job], news: job.jobId }),
       })
       if (job) this.resultListeners.notify()
     } catch (failure) {

@@ -59,10 +59,10 @@ export class ZlibRunLengthEncoder {
     this.sumOfSums = (this.sumOfSums + count * this.sum + byte * ((count * (count + 1)) / 2)) % ADLER_MODULUS
     this.sum = (this.sum + count * byte) % ADLER_MODULUS
     this.writeHuffmanSymbol(byte)
-    let left = count - 1
-    for (; left >= 3; left -= Math.min(left, MAX_MATCH_LENGTH))
-      this.repeatLastByte(Math.min(left, MAX_MATCH_LENGTH))
-    for (; left > 0; left--) this.writeHuffmanSymbol(byte)
+    let remaining = count - 1
+    for (; remaining >= 3; remaining -= Math.min(remaining, MAX_MATCH_LENGTH))
+      this.repeatLastByte(Math.min(remaining, MAX_MATCH_LENGTH))
+    for (; remaining > 0; remaining--) this.writeHuffmanSymbol(byte)
   }
 
   /** Writes a match that repeats the previous byte `count` times. */

@@ -91,10 +91,10 @@ export class RemoteInputQueue {
         this.options.onStaleDrop(event)
         continue
       }
-      const sent = this.dispatch(event, isWanted)
-      if (sent) {
+      const response = this.dispatch(event, isWanted)
+      if (response) {
         this.isSendingMove = event.kind === 'move'
-        sent.then(() => this.send(batch))
+        response.then(() => this.send(batch))
         return
       }
     }
@@ -110,8 +110,8 @@ export class RemoteInputQueue {
    */
   private dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<unknown> | null {
     try {
-      const sent = this.options.onDispatch(event, isWanted)
-      return sent instanceof Promise ? sent.catch(() => {}) : null
+      const result = this.options.onDispatch(event, isWanted)
+      return result instanceof Promise ? result.catch(() => {}) : null
     } catch {
       return null
     }

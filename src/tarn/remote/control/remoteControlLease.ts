@@ -37,7 +37,7 @@ export interface LeaseSnapshot {
 }
 
 /** The browser stream's message about who is in control. */
-interface ControllerUpdate {
+interface ReceivedControllerUpdate {
   controller: 'agent' | 'you' | 'another-viewer'
   generation?: number
 }
@@ -149,7 +149,7 @@ export class RemoteControlLease {
     this.latestServerGeneration = 0
   }
 
-  syncServerControl({ controller, generation }: ControllerUpdate): void {
+  syncServerControl({ controller, generation }: ReceivedControllerUpdate): void {
     const { mode, canSendInput } = this.state
     if (this.isDisposed || mode === 'stopped') return
     if (generation !== undefined && Number.isFinite(generation)) {

@@ -112,6 +112,6 @@ export class LiveTextSentinel {
 
 const resetDelayFor = (text: string) => (/[a-z]$/i.test(text) ? COMPOSITION_RESET_DELAY_MS : RESET_DELAY_MS)
 
-export function stripSentinels(liveText: string): string {
-  return liveText.replaceAll(LIVE_TEXT_SENTINEL, '')
+export function stripSentinels(textWithInvisibleCharacters: string): string {
+  return textWithInvisibleCharacters.replaceAll(LIVE_TEXT_SENTINEL, '')
 }

@@ -25,9 +25,9 @@ export async function sendDesktopText(
 ): Promise<TypingOutcome> {
   const typed = stripSentinels(text)
   try {
-    for (let left = backspaces; left > 0; left -= MAX_PARALLEL_BACKSPACES) {
+    for (let remaining = backspaces; remaining > 0; remaining -= MAX_PARALLEL_BACKSPACES) {
       if (!isWanted()) return 'ended'
-      const pressed = Array.from({ length: Math.min(left, MAX_PARALLEL_BACKSPACES) }, () =>
+      const pressed = Array.from({ length: Math.min(remaining, MAX_PARALLEL_BACKSPACES) }, () =>
         keyboard.press('backspace'),
       )
       await Promise.all(pressed)

@@ -30,7 +30,7 @@ import {
   type RemoteScreenViewModel,
   type RemoteSessionState,
   viewOnlyModeText,
-  visibleContentKey,
+  visiblePageOrWindowKey,
 } from './remoteScreenViewModel'
 
 export interface RemoteSessionDependencies {
@@ -172,18 +172,18 @@ export class RemoteSession {
     if (!this.screen) this.updateState({ browserStatus: 'unavailable' })
     const subscriptions = [
       this.lease.subscribe(() => this.updateState({ leaseState: this.lease.snapshot() })),
-      connection.onChange(() => this.updatePhoneStatus()),
+      connection.onChange(() => this.updateConnectionAndVisibility()),
       connection.onNewConnection(() => this.screen?.handleNewConnection()),
       app.onChange(state => {
         if (state !== 'inactive' || !this.isReadingClipboard) this.lease.handleAppStateChange(state)
         // The user couldn't see the message in the background, so show it again for its full time.
         if (state === 'active' && this.state.toast) this.showToast(this.state.toast)
-        this.updatePhoneStatus()
+        this.updateConnectionAndVisibility()
       }),
       this.dependencies.stop.onChange(() => this.updateEmergencyStopState()),
     ]
     this.updateEmergencyStopState()
-    this.updatePhoneStatus()
+    this.updateConnectionAndVisibility()
     return () => {
       this.isEnded = true
       for (const end of subscriptions) end()
@@ -321,7 +321,7 @@ export class RemoteSession {
     onDragEnd: (drag: { from: RemotePoint; to: RemotePoint; durationMs?: number; sentAtMs: number }) => {
       if (!this.canUsePointerOrShowToast() || !this.lease.acceptInput(drag.sentAtMs)) return
       if (drag.sentAtMs - (drag.durationMs ?? 0) - this.pageChangedAt >= MIN_REACTION_MS)
-        this.queue.enqueue({ kind: 'drag', ...drag, target: visibleContentKey(this.state) }, IMMEDIATE)
+        this.queue.enqueue({ kind: 'drag', ...drag, target: visiblePageOrWindowKey(this.state) }, IMMEDIATE)
     },
     onMove: ({ point, sentAtMs }: TimedPoint) => {
       if (this.canUsePointerOrShowToast() && this.lease.acceptInput(sentAtMs))
@@ -350,7 +350,7 @@ export class RemoteSession {
     // Start a new text in the phone's input field, because the click may move the computer's text cursor.
     this.resetLiveInput()
     this.queue.enqueue(
-      { ...event(this.releaseModifierKeys()), target: visibleContentKey(this.state) },
+      { ...event(this.releaseModifierKeys()), target: visiblePageOrWindowKey(this.state) },
       IMMEDIATE,
     )
   }
@@ -369,9 +369,9 @@ export class RemoteSession {
   }
 
   readonly toggleModifier = (id: ModifierKeyId): void => {
-    const { activeModifiers: held } = this.state
+    const { activeModifiers: modifiers } = this.state
     this.updateState({
-      activeModifiers: held.includes(id) ? held.filter(each => each !== id) : [...held, id],
+      activeModifiers: modifiers.includes(id) ? modifiers.filter(each => each !== id) : [...modifiers, id],
     })
   }
 
@@ -414,7 +414,7 @@ export class RemoteSession {
   }
 
   private pageOrWindowIdFor(event: Pick<RemoteInputEvent, 'kind'>): string {
-    return isKeyboardEvent(event) ? `page ${this.pageNumber}` : visibleContentKey(this.state)
+    return isKeyboardEvent(event) ? `page ${this.pageNumber}` : visiblePageOrWindowKey(this.state)
   }
 
   private showPageChangedToast(): void {
@@ -479,10 +479,10 @@ export class RemoteSession {
   readonly navigateBrowser = (typed: string): boolean =>
     this.withBrowserControl(t('Take over first to click'), ({ stream }) => {
       const address = typed.trim()
-      const isWhole = /^(?:[a-z]+:\/\/|about:)/i.test(address)
+      const hasScheme = /^(?:[a-z]+:\/\/|about:)/i.test(address)
       // Use HTTP for servers on the computer itself, because they have no certificate.
       const scheme = isLoopbackUrl(`http://${address}`) ? 'http' : 'https'
-      return stream.navigate(isWhole || !address ? address : `${scheme}://${address}`)
+      return stream.navigate(hasScheme || !address ? address : `${scheme}://${address}`)
     })
 
   readonly browserHistory = (delta: -1 | 1): void => {
@@ -540,7 +540,7 @@ export class RemoteSession {
     this.stopToast = this.dependencies.clock.after(TOAST_DURATION_MS, () => this.updateState({ toast: null }))
   }
 
-  private updatePhoneStatus(): void {
+  private updateConnectionAndVisibility(): void {
     const { connection, app } = this.dependencies
     const connected = connection.isOpen()
     const inFront = app.state() !== 'background'
@@ -584,7 +584,7 @@ export class RemoteSession {
     if (Object.entries(change).every(isSame)) return
     const before = this.state
     this.state = { ...before, ...change }
-    if (before.hasFrame && visibleContentKey(before) !== visibleContentKey(this.state)) {
+    if (before.hasFrame && visiblePageOrWindowKey(before) !== visiblePageOrWindowKey(this.state)) {
       this.contentChangedAt = this.dependencies.clock.now()
       if (this.state.mode === 'desktop' || hasTypingTargetChanged(before, this.state))
         this.pageChangedAt = this.contentChangedAt

@@ -43,8 +43,8 @@ const DOM_KEYS = new Map<string, { key: string; keyCode: number }>([
  * character.
  */
 export function domKeyboardEventFields(keyName: string): { key: string; code: string; keyCode: number } {
-  const known = DOM_KEYS.get(keyName)
-  if (known) return { ...known, code: known.key }
+  const domKey = DOM_KEYS.get(keyName)
+  if (domKey) return { ...domKey, code: domKey.key }
   const upper = keyName.toUpperCase()
   const code = /^[A-Z]$/.test(upper) ? `Key${upper}` : /^\d$/.test(keyName) ? `Digit${keyName}` : ''
   return { key: keyName, code, keyCode: code ? upper.charCodeAt(0) : 0 }

@@ -25,9 +25,9 @@ export class RemoteBrowserScreen implements RemoteScreen {
   private readonly clock: Clock
   private readonly command: RunCommand
   /**
-   * Resolves the promise in `takeControl`. `isGiven` is false if the computer doesn't let phones control the browser.
+   * Resolves the promise in `takeControl`. `isGranted` is false if the computer doesn't let phones control the browser.
    */
-  private onControlResponse: (isGiven: boolean) => void = () => {}
+  private onControlResponse: (isGranted: boolean) => void = () => {}
   /**
    * True if this phone has control according to the computer's last message. After an emergency stop, this stays true
    * until the stop is confirmed.
@@ -107,13 +107,13 @@ export class RemoteBrowserScreen implements RemoteScreen {
     this.stream.takeControl()
     // Don't wait if this phone already has control, because the computer then sends no message.
     if (this.isControlGranted) return true
-    const isGiven = await withTimeout(this.clock, INPUT_FRESHNESS_MAX_MS, response, timeoutError).catch(
+    const isGranted = await withTimeout(this.clock, INPUT_FRESHNESS_MAX_MS, response, timeoutError).catch(
       () => null,
     )
     // If there is no response, cancel the request. Otherwise control could be granted much later, when the user no
     // longer expects it.
-    if (isGiven === null) this.discardUndeliveredInput()
-    return isGiven === true
+    if (isGranted === null) this.discardUndeliveredInput()
+    return isGranted === true
   }
 
   /** Connects again. This discards all input that still waits in the old connection. */
@@ -167,7 +167,8 @@ export class RemoteBrowserScreen implements RemoteScreen {
         this.pressKey(event.key, event.modifiers)
         break
       case 'text':
-        for (let left = event.backspaces; left > 0 && isWanted(); left--) this.pressKey('backspace')
+        for (let remaining = event.backspaces; remaining > 0 && isWanted(); remaining--)
+          this.pressKey('backspace')
         for (const piece of splitTextSafely(event.text)) if (isWanted()) stream.sendText(piece)
     }
   }
@@ -188,8 +189,8 @@ export class RemoteBrowserScreen implements RemoteScreen {
     this.stream.sendMouse({ ...click, action: 'up' })
   }
 
-  private pressKey(name: string, held: readonly ModifierKeyId[] = []): void {
-    const pressed = { ...domKeyboardEventFields(name), modifiers: browserModifierMask(held) }
+  private pressKey(name: string, modifiers: readonly ModifierKeyId[] = []): void {
+    const pressed = { ...domKeyboardEventFields(name), modifiers: browserModifierMask(modifiers) }
     this.stream.sendKey({ action: 'down', ...pressed })
     this.stream.sendKey({ action: 'up', ...pressed })
   }

@@ -16,7 +16,7 @@ const status = {
 
 test('clicks exactly where the user touched a window that extends to the left of the main display, or not at all', async () => {
   const clicked: unknown[] = []
-  const told: string[] = []
+  const toasts: string[] = []
   const region = { x: -600, y: 40, width: 800, height: 600 }
   const screenshot = { bytesBase64: 'AA', mimeType: 'image/png', width: 800, height: 600, region }
   const command = (async (name: string, payload: unknown) => {
@@ -28,12 +28,12 @@ test('clicks exactly where the user touched a window that extends to the left of
     responseMonitor: { waitForResponse: async () => true },
     update: () => {},
     showFrame: () => {},
-    showToast: (text: string) => told.push(text),
+    showToast: (text: string) => toasts.push(text),
   } as unknown as RemoteScreenDependencies
   const clock = new ManualClock()
-  const ask = async () => ({ windows: [], screenshot }) as never
+  const respond = async () => ({ windows: [], screenshot }) as never
   const surface = new RemoteDesktopScreen(stage, clock, command, () => ({
-    query: ask,
+    query: respond,
     wake() {},
     close() {},
   }))
@@ -45,7 +45,7 @@ test('clicks exactly where the user touched a window that extends to the left of
     await surface.dispatch({ kind: 'click', point, button: 'left', modifiers: [], sentAtMs: 0 }, () => true)
   }
   expect(clicked).toMatchObject([{ x: 120, y: 340 }])
-  expect(told).toHaveLength(1)
+  expect(toasts).toHaveLength(1)
   surface.disconnectFromScreen()
 })
 
@@ -58,23 +58,23 @@ test('if the computer sends no screenshot, the old one becomes stale, and the co
   } as unknown as RemoteScreenDependencies
   const screenshot = { bytesBase64: 'AA', mimeType: 'image/png', width: 800, height: 600 }
   const answers = [{ screenshot }, {}, {}, {}, { screenshot }]
-  let asked = 0
-  const ask = async () => ({ windows: [], ...answers[Math.min(asked++, 4)] }) as never
+  let requestCount = 0
+  const respond = async () => ({ windows: [], ...answers[Math.min(requestCount++, 4)] }) as never
   const clock = new ManualClock()
   const command = (async () => status) as RunCommand
   const surface = new RemoteDesktopScreen(stage, clock, command, () => ({
-    query: ask,
+    query: respond,
     wake() {},
     close() {},
   }))
   surface.pauseOrResumeStreaming({ connected: true, isAppVisible: true })
   const isStale = () => facts.findLast(fact => 'desktopStale' in fact)
-  const seen: unknown[] = []
+  const results: unknown[] = []
   for (const wait of [1, 280, 1000, 2500, 4900, 100]) {
     await clock.advance(wait)
-    seen.push([asked, isStale()])
+    results.push([requestCount, isStale()])
   }
-  expect(seen).toMatchObject([
+  expect(results).toMatchObject([
     [1, { desktopStale: false }],
     [2, { desktopStale: true }],
     [3, { desktopStale: true }],

@@ -9,8 +9,8 @@ import {
   type ComputerScreenshot,
   type ComputerState,
   type ComputerStatus,
-  computerStateShape,
-} from '../../methods/computerShapes'
+  computerScreenStateShape,
+} from '../../methods/remoteControlShapes'
 import * as commands from '../computerCommands'
 import { INPUT_FRESHNESS_MAX_MS, type RemoteInputEvent } from '../control/inputEvents'
 import {
@@ -205,7 +205,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
       if (watchNumber === this.watchNumber) this.dependencies.update({ desktopStale: true })
     })
     try {
-      const state = await this.link!.query('computer.getState', options, computerStateShape, {
+      const state = await this.link!.query('computer.getState', options, computerScreenStateShape, {
         timeoutMs: SCREENSHOT_TIMEOUT_MS,
       })
       if (watchNumber !== this.watchNumber) return
@@ -259,7 +259,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
   async dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<void> {
     if (event.kind === 'text') return this.typeText(event, isWanted)
     const points = 'from' in event ? [event.from, event.to] : 'point' in event ? [event.point] : []
-    if (points.some(place => isOffMainDisplay(place, this.capture))) {
+    if (points.some(point => isOffMainDisplay(point, this.capture))) {
       this.dependencies.showToast(
         t('This part of the screen can’t be controlled from a phone. Move the window to the main display.'),
       )

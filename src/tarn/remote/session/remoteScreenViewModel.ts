@@ -4,7 +4,7 @@ import type { BrowserTab, ServerBrowserMessage } from '@tarn/shared/serverBrowse
 import { t } from '@/i18n'
 import { siteNameOfUrl } from '@/i18n/names'
 import type { StopRequestStatus } from '../../adapter/pendingStops'
-import type { ComputerWindow } from '../../methods/computerShapes'
+import type { ComputerWindow } from '../../methods/remoteControlShapes'
 import { remainingWorkText } from '../../stopping/remainingWorkText'
 import type { ModifierKeyId } from '../control/inputEvents'
 import { INITIAL_CONTROL_LEASE, type LeaseSnapshot } from '../control/remoteControlLease'
@@ -167,7 +167,7 @@ const findActiveTab = ({ tabs, selectedTabId }: RemoteSessionState): BrowserTab 
   tabs.find(({ tabId }) => tabId === selectedTabId) ?? tabs[0] ?? null
 
 /** Identifies the visible page or window. The result changes when another one appears. */
-export function visibleContentKey(state: RemoteSessionState): string {
+export function visiblePageOrWindowKey(state: RemoteSessionState): string {
   if (state.mode === 'desktop') return [state.selectedWindowId, state.capturedWindowId].join('\n')
   const { tabId, url } = findActiveTab(state) ?? {}
   return [tabId, url].join('\n')
@@ -179,11 +179,15 @@ export function visibleContentKey(state: RemoteSessionState): string {
  */
 export function hasTypingTargetChanged(before: RemoteSessionState, now: RemoteSessionState): boolean {
   if (now.mode === 'desktop') return before.selectedWindowId !== now.selectedWindowId
-  const [left, shown] = [findActiveTab(before), findActiveTab(now)]
-  if (!left || !shown || left.tabId !== shown.tabId)
-    return visibleContentKey(before) !== visibleContentKey(now)
-  if (left.url === shown.url) return false
-  return left.loading || shown.loading || withoutQuery(left.url) !== withoutQuery(shown.url)
+  const [previousTab, currentTab] = [findActiveTab(before), findActiveTab(now)]
+  if (!previousTab || !currentTab || previousTab.tabId !== currentTab.tabId)
+    return visiblePageOrWindowKey(before) !== visiblePageOrWindowKey(now)
+  if (previousTab.url === currentTab.url) return false
+  return (
+    previousTab.loading ||
+    currentTab.loading ||
+    withoutQuery(previousTab.url) !== withoutQuery(currentTab.url)
+  )
 }
 
 const withoutQuery = (url: string) => url.replace(/[?#].*$/s, '')

@@ -11,7 +11,7 @@ import {
 import type { ServerBrowserViewerInput } from '@tarn/shared/serverBrowser/viewerInput'
 import { bytesToBase64 } from '../../bytesToBase64'
 import type { Stop } from '../../clock'
-import type { LinkSocket, PlatformNetwork } from '../../link/platformNetwork'
+import type { PlatformNetwork, PlatformSocket } from '../../link/platformNetwork'
 import { resolveStreamUrl, type StreamUrlOptions } from './resolveStreamUrl'
 
 export type ServerBrowserStreamStatus =
@@ -50,7 +50,7 @@ type InputFields<Type extends ServerBrowserViewerInput['type']> = Omit<
 
 export class ServerBrowserStreamClient {
   private status: ServerBrowserStreamStatus = 'connecting'
-  private socket: LinkSocket | null = null
+  private socket: PlatformSocket | null = null
   /** Cancels the current attempt to connect. */
   private connectionAttempt: AbortController | null = null
   private stopRetry: Stop | null = null

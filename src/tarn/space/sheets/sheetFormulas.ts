@@ -47,8 +47,8 @@ export function parseA1Ref(cellReference: string): CellPosition | null {
 /** Column 1 is "A", and column 27 is "AA". */
 export function columnLetters(columnNumber: number): string {
   let letters = ''
-  for (let left = columnNumber; left > 0; left = Math.floor((left - 1) / 26))
-    letters = String.fromCharCode(65 + ((left - 1) % 26)) + letters
+  for (let remaining = columnNumber; remaining > 0; remaining = Math.floor((remaining - 1) / 26))
+    letters = String.fromCharCode(65 + ((remaining - 1) % 26)) + letters
   return letters
 }
 
@@ -355,9 +355,9 @@ class FormulaEvaluator {
   private consumeMatch(pattern: RegExp): RegExpExecArray | null {
     this.skipBlanks()
     pattern.lastIndex = this.position
-    const found = pattern.exec(this.text)
-    if (found) this.position = pattern.lastIndex
-    return found
+    const match = pattern.exec(this.text)
+    if (match) this.position = pattern.lastIndex
+    return match
   }
 
   private skipBlanks(): void {

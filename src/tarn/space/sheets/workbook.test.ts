@@ -44,7 +44,7 @@ UNSUPPORTED_FORMULAS.push(
 )
 
 describe('formulas', () => {
-  const given = { A1: 4, B1: 'abc', C1: '3,5', D1: '+12', A2: 6, A3: null }
+  const cells = { A1: 4, B1: 'abc', C1: '3,5', D1: '+12', A2: 6, A3: null }
   test.each([
     ['=A1+A2*2', '16'],
     ['=(A1+A2)*2', '20'],
@@ -58,9 +58,9 @@ describe('formulas', () => {
     ['=MAX(A1,SUM(A1,A2),B1)-MIN(A1:A2)', '6'],
     ['=COUNT(1,,2)', '2'],
     ...UNSUPPORTED_FORMULAS.map((formula): [string, string] => [formula, formula]),
-  ])('%.40s shows %.40s', (formula, shown) => {
-    const { rows } = parseSheetFromContent(sheetJson({ ...given, A5: 'x', E5: formula }))
-    expect(rows.at(-1)?.[4]).toBe(shown)
+  ])('%.40s shows %.40s', (formula, expectedText) => {
+    const { rows } = parseSheetFromContent(sheetJson({ ...cells, A5: 'x', E5: formula }))
+    expect(rows.at(-1)?.[4]).toBe(expectedText)
   })
 
   test('a total over its own column leaves itself out, and cells that depend on each other show their formulas', () => {

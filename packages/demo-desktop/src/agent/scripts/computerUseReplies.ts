@@ -92,14 +92,14 @@ export const computerUseReplies: ScriptedReply[] = [
       await untilAgentHasControl(turn, browser)
       browser.openTab(LIGHTS_PAGE_URL)
       await callTarnTool(turn, 'browser_open', { url: LIGHTS_PAGE_URL }, 'Lights along the coast')
-      for (let look = 0; look < 5; look++) {
-        await operator.moveTo({ x: 340, y: 124 + (look % 5) * 52 })
+      for (let step = 0; step < 5; step++) {
+        await operator.moveTo({ x: 340, y: 124 + (step % 5) * 52 })
         await turn.wait(1200)
       }
       await operator.click({ x: 70, y: 406 })
-      for (let look = 0; look < 4; look++) {
-        await operator.scroll(look % 2 ? -240 : 240)
-        await operator.moveTo({ x: 420 - look * 60, y: 300 + look * 70 })
+      for (let step = 0; step < 4; step++) {
+        await operator.scroll(step % 2 ? -240 : 240)
+        await operator.moveTo({ x: 420 - step * 60, y: 300 + step * 70 })
         await turn.wait(1500)
       }
       await turn.streamMessage('The last boat to **North Isle** leaves at 22:15, and the light there is on.')

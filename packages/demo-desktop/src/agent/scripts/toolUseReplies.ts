@@ -89,7 +89,7 @@ export const toolUseReplies: readonly ScriptedReply[] = [
       }
       await turn.editFile('src/lamp.ts', text =>
         text.includes('steady')
-          ? text.replace(/steady = \d+/, found => `steady = ${Number(found.slice(9)) + 1}`)
+          ? text.replace(/steady = \d+/, match => `steady = ${Number(match.slice(9)) + 1}`)
           : `${text}\n/** Minutes that the light must stay the same before the lamp follows it. */\nexport const steady = 3\n`,
       )
       await turn.editFile(
@@ -157,7 +157,7 @@ export const toolUseReplies: readonly ScriptedReply[] = [
         ['Tidy the wiring notes', 'Edit a file: tidy the wiring notes.'],
       ] as const
       const threads = jobs.map(([title, prompt]) => {
-        const { id: threadId, modelSelection } = turn.context.startWorkerThread(title, prompt)
+        const { id: threadId, modelSelection } = turn.context.startWorkerAgent(title, prompt)
         const { provider, model } = modelSelection
         return { threadId, title, provider, model, environment: 'local', status: 'created' }
       })

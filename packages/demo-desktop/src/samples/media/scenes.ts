@@ -125,8 +125,8 @@ export function createCoastScene(options: CoastSceneOptions): SceneColourFunctio
     }
     const ground = 0.6 + Math.abs(lampX) ** 1.6 * 0.75 + ownHill(x)
     if (y > ground) {
-      const lit = fractalNoise(x * 22 + y * 9, 8, 3)
-      colour = mixColours(rock, mixColours(rock, sun.colour, 0.35), lit * 0.7)
+      const brightness = fractalNoise(x * 22 + y * 9, 8, 3)
+      colour = mixColours(rock, mixColours(rock, sun.colour, 0.35), brightness * 0.7)
       colour = mixColours(colour, sea[1], smoothstep(0.93, 1.02, y) * 0.5)
       if (snow) colour = mixColours(colour, [238, 243, 250], smoothstep(0.075, 0.02, y - ground) * 0.95)
     }

@@ -119,8 +119,11 @@ it('judges lines as they will be drawn: curved, in steps or straight', () => {
 
 it.each(seeds(20))('finds the same crossings as comparing every pair, seed %i', seed => {
   const random = randomFrom(seed)
-  const place = () => Math.floor(random() * 400) + random()
-  const routes = Array.from({ length: 60 }, (): Route => [place(), place(), 0, place(), place(), 0])
+  const randomCoordinate = () => Math.floor(random() * 400) + random()
+  const routes = Array.from(
+    { length: 60 },
+    (): Route => [randomCoordinate(), randomCoordinate(), 0, randomCoordinate(), randomCoordinate(), 0],
+  )
   const side = (a: Route, x: number, y: number) =>
     (a[3]! - a[0]!) * (y - a[1]!) - (a[4]! - a[1]!) * (x - a[0]!) > 0
   const cross = (a: Route, b: Route) =>

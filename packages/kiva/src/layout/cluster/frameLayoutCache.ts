@@ -22,11 +22,11 @@ export function layoutFrameCached(
 ): FrameLayout {
   if (!cache) return { size: layoutLayered(vertices, edges, options), vertices, edges }
   const input = flattenInput(vertices, edges)
-  const known = cache.get(group) ?? []
-  const same = known.find(entry => haveSameValues(entry.input, input))
+  const cached = cache.get(group) ?? []
+  const same = cached.find(entry => haveSameValues(entry.input, input))
   if (same) return same.layout
   const layout = { size: layoutLayered(vertices, edges, options), vertices, edges }
-  cache.set(group, [...known, { input, layout }])
+  cache.set(group, [...cached, { input, layout }])
   return layout
 }
 

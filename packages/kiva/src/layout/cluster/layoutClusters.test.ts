@@ -107,11 +107,11 @@ it('a link that runs against the flow enters a group from the opposite side', ()
 
 it('a link between a group and its member starts or ends at the border, with room for its label', () => {
   const nodes = [group(), box({ parent: 0 })]
-  const own = link(1, 1, { labelW: 20, labelH: 10 })
+  const selfLoop = link(1, 1, { labelW: 20, labelH: 10 })
   const [into, out] = [link(0, 1, { labelW: 20, labelH: 10 }), link(1, 0)]
-  layoutClusters(nodes, [own, into, out], 'TB', gaps)
+  layoutClusters(nodes, [selfLoop, into, out], 'TB', gaps)
   const { x, y, h } = nodes[1]!
-  expect(own).toMatchObject({ route: [], labelX: x + 20 + 28 + 10, labelY: y })
+  expect(selfLoop).toMatchObject({ route: [], labelX: x + 20 + 28 + 10, labelY: y })
   expect([into.route.slice(0, 2), into.route.slice(-3, -1)]).toEqual([
     [x, 0],
     [x, y - h / 2],
@@ -238,11 +238,11 @@ it.each<[name: string, ends: Ends[], at: number, points: string]>([
   ],
 ])('draws a line as %s', (_name, ends, at, points) => {
   const { route } = drawBoxes(0, [-1, -1, -1], ends).links[at]!
-  const drawn = Array.from(
+  const drawnPoints = Array.from(
     { length: route.length / 3 },
     (_, point) => `${route[3 * point]},${route[3 * point + 1]}`,
   )
-  expect(drawn.join(' ')).toBe(points)
+  expect(drawnPoints.join(' ')).toBe(points)
 })
 
 type Box = Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'>

@@ -12,7 +12,7 @@ export function snapshotPositions({ nodes, links, frames }: ClusterGraph): () =>
     for (const [at, link] of links.entries()) Object.assign(link, routes[at])
     for (const [at, frame] of frames.entries()) {
       Object.assign(frame, corners[at])
-      for (const [place, port] of frame.ports.entries()) Object.assign(port, borders[at]![place])
+      for (const [portIndex, port] of frame.ports.entries()) Object.assign(port, borders[at]![portIndex])
     }
   }
 }

@@ -45,14 +45,14 @@ export function buildLayerGraph(
   for (let e = 0; e < edges.length; e++) {
     span[e] = Math.abs(vertices[edges[e]!.head]!.rank - vertices[edges[e]!.tail]!.rank)
   }
-  const kept = findEdgesWithinBudget(span)
+  const withinBudget = findEdgesWithinBudget(span)
   const real = vertices.length
   let n = real
   let segments = 0
   let maxRank = 0
   for (const vertex of vertices) maxRank = Math.max(maxRank, vertex.rank)
   for (let e = 0; e < edges.length; e++) {
-    if (!kept[e]) continue
+    if (!withinBudget[e]) continue
     n += span[e]! - 1
     segments += span[e]!
   }
@@ -93,7 +93,7 @@ export function buildLayerGraph(
   let segment = 0
   let offsets = false
   for (let e = 0; e < edges.length; e++) {
-    if (!kept[e]) continue
+    if (!withinBudget[e]) continue
     const edge = edges[e]!
     const [upper, lower] = edge.reversed ? [edge.head, edge.tail] : [edge.tail, edge.head]
     const top = RANK[upper]!
@@ -166,17 +166,17 @@ export function buildLayerGraph(
  * `DUMMY_BUDGET`.
  */
 function findEdgesWithinBudget(span: Int32Array): Uint8Array {
-  const kept = new Uint8Array(span.length).fill(1)
+  const withinBudget = new Uint8Array(span.length).fill(1)
   let dummies = 0
   for (const ranks of span) dummies += ranks - 1
-  if (dummies <= DUMMY_BUDGET) return kept
+  if (dummies <= DUMMY_BUDGET) return withinBudget
   const longestFirst = Array.from(span.keys()).sort((a, b) => span[b]! - span[a]! || a - b)
   for (const e of longestFirst) {
     if (dummies <= DUMMY_BUDGET) break
-    kept[e] = 0
+    withinBudget[e] = 0
     dummies -= span[e]! - 1
   }
-  return kept
+  return withinBudget
 }
 
 /**
@@ -195,14 +195,14 @@ function lowestCommonGroup(parent: Int32Array, a: number, b: number): number {
     for (let outer = group; outer >= 0; outer = parent[outer]!) count++
     return count
   }
-  let left = a
-  let right = b
+  let outerA = a
+  let outerB = b
   let surplus = countAround(a) - countAround(b)
-  for (; surplus > 0; surplus--) left = parent[left]!
-  for (; surplus < 0; surplus++) right = parent[right]!
-  while (left !== right) {
-    left = parent[left]!
-    right = parent[right]!
+  for (; surplus > 0; surplus--) outerA = parent[outerA]!
+  for (; surplus < 0; surplus++) outerB = parent[outerB]!
+  while (outerA !== outerB) {
+    outerA = parent[outerA]!
+    outerB = parent[outerB]!
   }
-  return left
+  return outerA
 }

@@ -16,7 +16,7 @@ import { countFreeEnds, type MovableEdgeEnds, spreadPortOffsets } from './ports/
 import { refinePortOffsets } from './ports/refinePorts.ts'
 import { removeSmallJogs } from './ports/smallJogs.ts'
 import { computeRankGaps, computeRankVerticalBounds, type RankVerticalBounds } from './rankGaps.ts'
-import { collectEdgeRuns, joinPassThroughGaps } from './routes/edgeRuns.ts'
+import { collectEdgeRuns, joinPassThroughGaps } from './routes/edgeRunsBetweenRanks.ts'
 import { hasMergedEdges } from './routes/mergedEdges.ts'
 import { straightenAcrossLabelRanks, straightenPassThroughBundles } from './routes/straighten.ts'
 import { assignEdgeTracks, enlargeRankGapsForTracks } from './routes/tracks.ts'
@@ -51,8 +51,8 @@ export function placeAndRoute(
     copyPortOffsetsToEdges(graph, chains, edges)
   }
   alignPinnedEndNodes(graph, xs, passRanks)
-  const draw = (mayCrossLabels: boolean, given = options) =>
-    routeEdges(graph, chains, vertices, edges, xs.slice(), passRanks, step, given, mayCrossLabels)
+  const draw = (mayCrossLabels: boolean, routeOptions = options) =>
+    routeEdges(graph, chains, vertices, edges, xs.slice(), passRanks, step, routeOptions, mayCrossLabels)
   const { size, acrossLabels } = draw(!(options.crowded && usesTrackLevels(chains, options)))
   if (!curved || !ports) return size
   if (options.straight) {

@@ -1,5 +1,5 @@
 // The first two steps of the layered layout: decide which edges run upward, and assign each vertex to a rank.
-import { groupByOwner, type ItemsByOwner } from './compactLists.ts'
+import { type CompactIntLists, groupByOwner } from './compactLists.ts'
 import type { LayoutEdge, LayoutVertex } from './layeredLayoutTypes.ts'
 
 const MAX_BALANCE_SWEEPS = 8
@@ -16,14 +16,14 @@ export function breakCycles(vertices: readonly LayoutVertex[], edges: readonly L
     edges.map(edge => (edge.reversed ? -1 : edge.tail)),
   )
   const next = start.slice()
-  const seen = new Uint8Array(vertices.length)
+  const visited = new Uint8Array(vertices.length)
   const onPath = new Uint8Array(vertices.length)
   const path = new Int32Array(vertices.length)
   for (let root = 0; root < vertices.length; root++) {
-    if (seen[root]) continue
+    if (visited[root]) continue
     let length = 0
     const enter = (vertex: number) => {
-      seen[vertex] = 1
+      visited[vertex] = 1
       onPath[vertex] = 1
       path[length++] = vertex
     }
@@ -37,7 +37,7 @@ export function breakCycles(vertices: readonly LayoutVertex[], edges: readonly L
       }
       const edge = edges[items[next[vertex]!++]!]!
       if (onPath[edge.head]) edge.reversed = true
-      else if (!seen[edge.head]) enter(edge.head)
+      else if (!visited[edge.head]) enter(edge.head)
     }
   }
 }
@@ -49,8 +49,8 @@ interface DownwardEdges {
   /** Minimum length in ranks. */
   length: Int32Array
   /** The edges below and above each vertex. */
-  below: ItemsByOwner
-  above: ItemsByOwner
+  below: CompactIntLists
+  above: CompactIntLists
 }
 
 /**
@@ -106,8 +106,8 @@ function rankByLongestPath(rank: Int32Array, { lower, length, below, above }: Do
     waiting[vertex] = above.start[vertex + 1]! - above.start[vertex]!
     if (waiting[vertex] === 0) queue[queued++] = vertex
   }
-  for (let taken = 0; taken < queued; taken++) {
-    const vertex = queue[taken]!
+  for (let index = 0; index < queued; index++) {
+    const vertex = queue[index]!
     for (let at = below.start[vertex]!; at < below.start[vertex + 1]!; at++) {
       const edge = below.items[at]!
       const end = lower[edge]!
@@ -128,8 +128,8 @@ function balanceRanks(
   sorted: Int32Array,
 ) {
   let moved = false
-  for (let place = sorted.length - 1; place >= 0; place--) {
-    const vertex = sorted[place]!
+  for (let index = sorted.length - 1; index >= 0; index--) {
+    const vertex = sorted[index]!
     const belowEnd = below.start[vertex + 1]!
     const aboveEnd = above.start[vertex + 1]!
     const surplus = belowEnd - below.start[vertex]! - (aboveEnd - above.start[vertex]!)

@@ -11,8 +11,8 @@ import { assignXCoordinates } from './xCoordinates.ts'
 
 const gaps = { nodeSep: 20, edgeSep: 6 }
 
-function place(written: LayerGraphSpec): number[] {
-  const xs = assignXCoordinates(createLayerGraph(written), gaps)
+function relativeXs(spec: LayerGraphSpec): number[] {
+  const xs = assignXCoordinates(createLayerGraph(spec), gaps)
   return Array.from(xs, x => x - xs[0]!)
 }
 
@@ -41,12 +41,12 @@ it.each<[name: string, graph: LayerGraphSpec, xs: number[]]>([
     [0, 11],
   ],
 ])('assigns x coordinates: %s', (_name, graph, xs) => {
-  expect(place(graph)).toEqual(xs)
+  expect(relativeXs(graph)).toEqual(xs)
 })
 
 it('a long edge stays straight, and the edge that crosses it gives way', () => {
   const long = [0, 2, 3, 5]
-  const xs = place({
+  const xs = relativeXs({
     rows: [[0], [1, 2], [3, 4], [5]],
     segments: [...long.slice(1).map((lower, at) => [long[at]!, lower] as const), [1, 4]],
     kinds: [0, 0, 1, 1, 0, 0],
@@ -57,14 +57,14 @@ it('a long edge stays straight, and the edge that crosses it gives way', () => {
 
 it.each(seeds(60))('neighbours of a random graph keep their distance, seed %i', seed => {
   const random = randomFrom(seed)
-  const written = randomLayerGraph(random, 2 + Math.floor(random() * 6), 12)
+  const spec = randomLayerGraph(random, 2 + Math.floor(random() * 6), 12)
   // A vertex on a long edge has exactly one segment above and one below.
-  const kinds = written.rows.flat().map((vertex): VertexKind => {
-    const above = written.segments.filter(segment => segment[1] === vertex).length
-    const below = written.segments.filter(segment => segment[0] === vertex).length
+  const kinds = spec.rows.flat().map((vertex): VertexKind => {
+    const above = spec.segments.filter(segment => segment[1] === vertex).length
+    const below = spec.segments.filter(segment => segment[0] === vertex).length
     return above === 1 && below === 1 ? 1 : 0
   })
-  const graph = createLayerGraph({ ...written, kinds })
+  const graph = createLayerGraph({ ...spec, kinds })
   const xs = assignXCoordinates(graph, gaps)
   const room = (vertex: number) => (graph.W[vertex]! + (kinds[vertex] ? gaps.edgeSep : gaps.nodeSep)) / 2
   for (const row of verticesByRank(graph)) {

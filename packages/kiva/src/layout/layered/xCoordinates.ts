@@ -12,19 +12,19 @@ export function assignXCoordinates(
   options: Pick<LayoutOptions, 'nodeSep' | 'edgeSep'>,
 ): Float64Array {
   const { n, W, KIND, pos, EF, ET, succStart, succE, predStart, predE } = graph
-  const lowerPlaces = ET.map(vertex => pos[vertex]!)
-  const upperPlaces = EF.map(vertex => pos[vertex]!)
+  const lowerPositions = ET.map(vertex => pos[vertex]!)
+  const upperPositions = EF.map(vertex => pos[vertex]!)
   for (let vertex = 0; vertex < n; vertex++) {
     if (succStart[vertex + 1]! - succStart[vertex]! > 1)
-      sortByKey(succE, lowerPlaces, succStart[vertex], succStart[vertex + 1])
+      sortByKey(succE, lowerPositions, succStart[vertex], succStart[vertex + 1])
     if (predStart[vertex + 1]! - predStart[vertex]! > 1)
-      sortByKey(predE, upperPlaces, predStart[vertex], predStart[vertex + 1])
+      sortByKey(predE, upperPositions, predStart[vertex], predStart[vertex + 1])
   }
   const marked = markChainCrossings(graph)
   const room = W.map((width, at) => width / 2 + (KIND[at] === 0 ? options.nodeSep : options.edgeSep) / 2)
-  const alignments = [0, 1, 2, 3].map(way => {
-    const fromRight = way % 2 === 1
-    return placeBlocks(graph, alignBlocks(graph, marked, way < 2, fromRight), room, fromRight)
+  const alignments = [0, 1, 2, 3].map(variant => {
+    const fromRight = variant % 2 === 1
+    return placeBlocks(graph, alignBlocks(graph, marked, variant < 2, fromRight), room, fromRight)
   })
   alignWithNarrowest(alignments, W)
   return medianPositions(alignments)
@@ -86,10 +86,10 @@ function alignBlocks(graph: LayerGraph, marked: Uint8Array, above: boolean, from
   for (let step = 1; step <= maxRank; step++) {
     const rank = above ? step : maxRank - step
     const neighbour = above ? rank - 1 : rank + 1
-    const lastPlace = layerStart[neighbour + 1]! - layerStart[neighbour]! - 1
+    const lastPosition = layerStart[neighbour + 1]! - layerStart[neighbour]! - 1
     const from = layerStart[rank]!
     const to = layerStart[rank + 1]!
-    let taken = -1
+    let lastUsed = -1
     for (let walked = 0; walked < to - from; walked++) {
       const vertex = order[fromRight ? to - 1 - walked : from + walked]!
       const degree = start[vertex + 1]! - start[vertex]!
@@ -99,12 +99,12 @@ function alignBlocks(graph: LayerGraph, marked: Uint8Array, above: boolean, from
       for (let attempt = 0; attempt <= upper - lower; attempt++) {
         const segment = segments[fromRight ? upper - attempt : lower + attempt]!
         const other = ends[segment]!
-        const place = fromRight ? lastPlace - pos[other]! : pos[other]!
-        if (place <= taken || marked[segment]) continue
+        const position = fromRight ? lastPosition - pos[other]! : pos[other]!
+        if (position <= lastUsed || marked[segment]) continue
         const drift = above ? EFD[segment]! - ETD[segment]! : ETD[segment]! - EFD[segment]!
         root[vertex] = root[other]!
         shift[vertex] = shift[other]! + drift
-        taken = place
+        lastUsed = position
         break
       }
     }
@@ -132,34 +132,34 @@ function placeBlocks(graph: LayerGraph, { root, shift }: Blocks, room: Float64Ar
   }
   const gaps = groupByOwner(n, before)
 
-  const place = new Float64Array(n)
+  const position = new Float64Array(n)
   const queue = new Int32Array(n)
   let queued = 0
   for (let block = 0; block < n; block++)
     if (root[block] === block && !waiting[block]) queue[queued++] = block
-  for (let taken = 0; taken < queued; taken++) {
-    const block = queue[taken]!
+  for (let index = 0; index < queued; index++) {
+    const block = queue[index]!
     for (let at = gaps.start[block]!; at < gaps.start[block + 1]!; at++) {
       const gap = gaps.items[at]!
       const beyond = next[gap]!
-      place[beyond] = Math.max(place[beyond]!, place[block]! + distance[gap]!)
+      position[beyond] = Math.max(position[beyond]!, position[block]! + distance[gap]!)
       if (--waiting[beyond]! === 0) queue[queued++] = beyond
     }
   }
   // Each block is now as close to the start as possible. Move it closer to the blocks after it.
-  for (let taken = queued - 1; taken >= 0; taken--) {
-    const block = queue[taken]!
+  for (let index = queued - 1; index >= 0; index--) {
+    const block = queue[index]!
     if (gaps.start[block] === gaps.start[block + 1]) continue
     let nearest = Number.POSITIVE_INFINITY
     for (let at = gaps.start[block]!; at < gaps.start[block + 1]!; at++) {
       const gap = gaps.items[at]!
-      nearest = Math.min(nearest, place[next[gap]!]! - distance[gap]!)
+      nearest = Math.min(nearest, position[next[gap]!]! - distance[gap]!)
     }
-    place[block] = Math.max(place[block]!, nearest)
+    position[block] = Math.max(position[block]!, nearest)
   }
   const xs = new Float64Array(n)
-  const way = fromRight ? -1 : 1
-  for (let vertex = 0; vertex < n; vertex++) xs[vertex] = shift[vertex]! + way * place[root[vertex]!]!
+  const sign = fromRight ? -1 : 1
+  for (let vertex = 0; vertex < n; vertex++) xs[vertex] = shift[vertex]! + sign * position[root[vertex]!]!
   return xs
 }
 
@@ -177,12 +177,12 @@ function alignWithNarrowest(alignments: readonly Float64Array[], widths: Float64
     }
     return { left, right }
   })
-  const narrowest = extents.reduce((best, one) =>
-    one.right - one.left < best.right - best.left ? one : best,
+  const narrowest = extents.reduce((best, extent) =>
+    extent.right - extent.left < best.right - best.left ? extent : best,
   )
-  for (const [way, xs] of alignments.entries()) {
-    const { left, right } = extents[way]!
-    const move = way % 2 === 0 ? narrowest.left - left : narrowest.right - right
+  for (const [variant, xs] of alignments.entries()) {
+    const { left, right } = extents[variant]!
+    const move = variant % 2 === 0 ? narrowest.left - left : narrowest.right - right
     for (let vertex = 0; vertex < xs.length; vertex++) xs[vertex]! += move
   }
 }

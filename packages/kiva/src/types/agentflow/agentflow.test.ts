@@ -38,8 +38,8 @@ it.each([
   ['global  end \nv v1', 'global:global   end:end  NEWLINE:\n DOWN:v SPACE:  NODE_STRING:v1'],
 ])('splits %j into the tokens %j', (text, expected) => {
   const { kinds, texts } = lexAgentflow(text)
-  const shown = kinds.map((kind, i) => `${kind}:${texts[i]}`).filter(each => !/^(?:EOF|\$end):/.test(each))
-  expect(shown.join(' ')).toBe(expected)
+  const tokens = kinds.map((kind, i) => `${kind}:${texts[i]}`).filter(each => !/^(?:EOF|\$end):/.test(each))
+  expect(tokens.join(' ')).toBe(expected)
 })
 
 it.each([
@@ -148,8 +148,8 @@ it.each([
   ['\nA@{ shape: blob }', 'No such shape: blob.'],
   ['\nA@{ shape: 5 }', 'No such shape: 5.'],
 ])('parsing "agentflow-beta" followed by %j reports: %s', (rest, message) => {
-  const found = errorOf(`agentflow-beta${rest.startsWith('LR') ? ' ' : ''}${rest}`)?.message ?? 'fine'
-  expect(found.split('\n').at(found.includes('Expecting') ? -1 : 0)).toBe(message)
+  const actual = errorOf(`agentflow-beta${rest.startsWith('LR') ? ' ' : ''}${rest}`)?.message ?? 'fine'
+  expect(actual.split('\n').at(actual.includes('Expecting') ? -1 : 0)).toBe(message)
 })
 
 it('errors contain the line and column in the original text', () => {
@@ -186,7 +186,7 @@ describe('the drawing', () => {
     const text = `agentflow-beta ${direction}\nflow F\nF -->|comes from far outside of it| A\nA -->|leaves it again, and much later than it came| F\nend`
     const { svg, width, height } = render(text, { measurer: fallbackMeasurer })
     const labels = /<g class="kiva-edge-label"[^>]*><rect x="(.+?)" y="(.+?)" width="(.+?)" height="(.+?)"/g
-    const boxes = [...svg.matchAll(labels)].map(found => found.slice(1).map(Number))
+    const boxes = [...svg.matchAll(labels)].map(match => match.slice(1).map(Number))
     expect(boxes).toHaveLength(2)
     for (const [x = 0, y = 0, w = 0, h = 0] of boxes) {
       expect(Math.min(x, y)).toBeGreaterThanOrEqual(0)

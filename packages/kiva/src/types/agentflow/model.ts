@@ -12,9 +12,14 @@ import {
   type FlowSubgraphItem,
   type LabelText,
 } from '../flowchart/flowModel.ts'
+import {
+  ElementSourcePositions,
+  type SourceMapping,
+  type SourceSpan,
+  type TextRange,
+} from './elementSourcePositions.ts'
 import { type AgentflowNodeKind, agentflowShapeForType, vertexKind } from './kinds.ts'
 import { parseAgentflowMetadata } from './parseAgentflowMetadata.ts'
-import { SourceMap, type SourceMapping, type SourceSpan, type TextRange } from './sourceMap.ts'
 
 export interface AgentflowDiagnostic {
   /** Code of the problem, such as "SHAPE_REMOVED". */
@@ -79,17 +84,17 @@ export class AgentflowModel extends FlowModel {
   readonly globalNodes = new Set<string>()
   readonly diagnostics: AgentflowDiagnostic[] = []
   private readonly emittedKeys = new Set<string>()
-  readonly sourceMap: SourceMap
+  readonly sourcePositions: ElementSourcePositions
   private readonly sourceText: string
 
   constructor(options: AgentflowOptions) {
     super(options)
     this.sourceText = options.source
-    this.sourceMap = new SourceMap(options.source, options.lineOffset)
+    this.sourcePositions = new ElementSourcePositions(options.source, options.lineOffset)
   }
 
   get mappings(): SourceMapping[] {
-    return this.sourceMap.mappings
+    return this.sourcePositions.mappings
   }
 
   // ---- Vertices
@@ -173,12 +178,12 @@ export class AgentflowModel extends FlowModel {
 
   /** Adds a flow. Without a title, a new flow gets its id as title, and an existing flow keeps its title. */
   override addSubGraph(
-    given: LabelText | undefined,
+    idText: LabelText | undefined,
     items: readonly FlowSubgraphItem[],
     title: LabelText | undefined,
   ): string {
-    const isNamed = !given || title?.text || this.subgraph(given.text.trim())
-    return super.addSubGraph(given, items, isNamed ? title : { ...given })
+    const isNamed = !idText || title?.text || this.subgraph(idText.text.trim())
+    return super.addSubGraph(idText, items, isNamed ? title : { ...idText })
   }
 
   protected override updateRedeclaredSubgraph(
@@ -235,12 +240,12 @@ export class AgentflowModel extends FlowModel {
   // ---- Diagnostics and summary
 
   /** Adds a diagnostic. Ignores duplicates, because the same problems are found again whenever the diagram is drawn. */
-  emit(id: string, severity: AgentflowDiagnostic['severity'], message: string, nodeId: string): void {
-    const key = `${id}\0${nodeId}\0${message}`
+  emit(code: string, severity: AgentflowDiagnostic['severity'], message: string, nodeId: string): void {
+    const key = `${code}\0${nodeId}\0${message}`
     if (this.emittedKeys.has(key)) return
     this.emittedKeys.add(key)
-    const position = this.sourceMap.sourceSpanOf(nodeId)
-    this.diagnostics.push({ id, severity, message, nodeId, ...(position && { position }) })
+    const position = this.sourcePositions.sourceSpanOf(nodeId)
+    this.diagnostics.push({ id: code, severity, message, nodeId, ...(position && { position }) })
   }
 
   semanticModel(): AgentflowSummary {

@@ -8,10 +8,10 @@ import type { FlowToken, FlowTokens } from '../flowchart/flowLexer.ts'
 import type { FlowSubgraphItem, LabelText, LinkSpec } from '../flowchart/flowModel.ts'
 import { FlowParser, type MetadataBlock, type ParsedVertex } from '../flowchart/flowParser.ts'
 import { agentflowGraphOf } from './agentflowGraph.ts'
+import type { TextRange } from './elementSourcePositions.ts'
 import { lexAgentflow } from './lexAgentflow.ts'
 import { AgentflowModel } from './model.ts'
 import { parseAgentflowLink } from './parseAgentflowLink.ts'
-import type { TextRange } from './sourceMap.ts'
 
 export function parseAgentflow(
   text: string,
@@ -145,7 +145,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     const id = model.addSubGraph(closed.id, items, closed.title)
     this.addMetadata(id, closed.data)
     const { start } = this.rangeOf(closed.keywordIndex, closed.keywordIndex)
-    model.sourceMap.addMapping(closed.id?.text.trim() ?? '', 'subgraph', {
+    model.sourcePositions.addMapping(closed.id?.text.trim() ?? '', 'subgraph', {
       start,
       end: this.rangeOf(end, end).end,
     })
@@ -157,12 +157,12 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     const { cursor, model } = this
     const keywordIndex = cursor.index
     cursor.take()
-    const { id: given, title, data } = this.parseBlockHeader("'SPACE'")
+    const { id: idText, title, data } = this.parseBlockHeader("'SPACE'")
     const end = cursor.index
     this.expectStatementEnd()
-    const id = model.addConnector(given!, title)
+    const id = model.addConnector(idText!, title)
     this.addMetadata(id, data)
-    model.sourceMap.addMapping(id, 'connector', this.rangeOf(keywordIndex, end))
+    model.sourcePositions.addMapping(id, 'connector', this.rangeOf(keywordIndex, end))
     this.items?.push(id)
   }
 
@@ -175,21 +175,21 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
 
   protected addVertex({ id, label, shape, props }: ParsedVertex, first: number): void {
     this.model.addVertex(id, label, shape, props)
-    this.model.sourceMap.addVertexMapping(id, shape, this.rangeOf(first, this.cursor.index - 1))
+    this.model.sourcePositions.addVertexMapping(id, shape, this.rangeOf(first, this.cursor.index - 1))
   }
 
   protected addMetadataBlock(id: string, data: MetadataBlock): void {
     const range = this.addMetadata(id, data)
-    if (range) this.model.sourceMap.extendVertexMapping(id, range)
+    if (range) this.model.sourcePositions.extendVertexMapping(id, range)
   }
 
   protected addLink(starts: string[], ends: string[], spec: LinkSpec, first: number): void {
     this.model.addLink(starts, ends, spec)
     const id = ends.filter(Boolean).join('>') || 'edge'
-    this.model.sourceMap.addMapping(id, 'edge', this.rangeOf(first, this.cursor.index - 1))
+    this.model.sourcePositions.addMapping(id, 'edge', this.rangeOf(first, this.cursor.index - 1))
   }
 
-  protected destructLink(written: string, opening?: string) {
-    return parseAgentflowLink(written, opening)
+  protected destructLink(linkText: string, opening?: string) {
+    return parseAgentflowLink(linkText, opening)
   }
 }

@@ -36,7 +36,7 @@ export function drawArchitectureEdges(
   const routedEdges = routeEdges(model, layout, grid)
   const labels = placeEdgeLabels(routedEdges, layout)
   makeRoomForHeaders(layout, routedEdges, labels)
-  const drawn: DrawnArchitectureEdges = {
+  const drawnEdges: DrawnArchitectureEdges = {
     edges: '',
     edgesOverServices: { lines: '', routes: [] },
     labels: '',
@@ -54,24 +54,24 @@ export function drawArchitectureEdges(
       (lhsInto ? writeArrowhead(startPort, ink) : '') + (rhsInto ? writeArrowhead(endPort, ink) : '')
     const line = `<g class="kiva-edge" data-id="${decodeAndEscape(id)}"><path d="${d}"/>${writeArrowheads('var(--_l)')}</g>`
     if (crossesServices) {
-      drawn.edgesOverServices.lines +=
+      drawnEdges.edgesOverServices.lines +=
         writeCasings(writeEdgeStroke(d, writeArrowheads(EDGE_CASING_COLOR))) + line
-      drawn.edgesOverServices.routes.push(route)
-    } else drawn.edges += line
-    recordRoute(route, drawn)
-    drawn.routes.push(route)
+      drawnEdges.edgesOverServices.routes.push(route)
+    } else drawnEdges.edges += line
+    recordRoute(route, drawnEdges)
+    drawnEdges.routes.push(route)
   }
   const backgrounds = createGroupBackgroundRegions()
   for (const { box } of layout.groups)
     addBackground(backgrounds, [box.left, box.top, box.right, box.bottom], '')
   for (const { edge, label, x, y, w, h } of labels) {
     const box = { left: x - w / 2, top: y - h / 2, right: x + w / 2, bottom: y + h / 2 }
-    expandBounds(drawn.bounds, box)
+    expandBounds(drawnEdges.bounds, box)
     for (const side of [box.left, x, box.right])
-      drawn.verticals.push({ x: side, top: box.top, bottom: box.bottom })
-    drawn.labels += writeEdgeLabel(edge.id, label, x, y, '', icons, backgroundAt(x, y, backgrounds))
+      drawnEdges.verticals.push({ x: side, top: box.top, bottom: box.bottom })
+    drawnEdges.labels += writeEdgeLabel(edge.id, label, x, y, '', icons, backgroundAt(x, y, backgrounds))
   }
-  return drawn
+  return drawnEdges
 }
 
 function writeArrowhead({ x, y, dx, dy, gap }: ArchitecturePort, ink: string): string {

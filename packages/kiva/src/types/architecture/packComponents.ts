@@ -8,7 +8,7 @@ export function packComponentsInRows(components: readonly (readonly GridCellRect
 } {
   const bounds = components.map(boundsOf)
   const area = bounds.reduce((sum, { w, h }) => sum + w * h, 0)
-  const widest = bounds.reduce((most, { w }) => Math.max(most, w), 0)
+  const widest = bounds.reduce((max, { w }) => Math.max(max, w), 0)
   const shelfWidth = Math.max(widest, Math.ceil(Math.sqrt(2 * area)))
   let [x, y, shelfHeight, width] = [0, 0, 0, 0]
   bounds.forEach((componentBounds, component) => {

@@ -29,10 +29,10 @@ export function placeEdgeLabels(
   layout: ArchitectureLayout,
 ): PlacedEdgeLabel[] {
   const labels = routedEdges.flatMap((edge): PlacedEdgeLabel[] => {
-    const { label, route, edge: written } = edge
+    const { label, route, edge: modelEdge } = edge
     if (label.width === 0) return []
     const narrow = function (this: PlacedEdgeLabel) {
-      Object.assign(this, withSize(layout.layoutNarrowLabel(written.title)))
+      Object.assign(this, withSize(layout.layoutNarrowLabel(modelEdge.title)))
     }
     return [{ edge, ...withSize(label), ...middleOfLongestSegment(route), line: route, narrow }]
   })

@@ -59,12 +59,12 @@ function drawArchitecture(
     model.layoutHints,
   )
   const layout = layoutArchitecture(model, config, options, compact, grid)
-  const drawn = drawArchitectureEdges(model, layout, grid, icons)
-  const { edges, edgesOverServices, labels, bounds } = drawn
+  const drawnEdges = drawArchitectureEdges(model, layout, grid, icons)
+  const { edges, edgesOverServices, labels, bounds } = drawnEdges
   const parents = grid.groupParent.map(parent => ({ parent }))
   let [clusters, titles] = ['', '']
   Array.from(model.groups.values()).forEach((group, index) => {
-    const groupSvg = writeGroup(group, layout.groups[index]!, drawn, parents, index, icons)
+    const groupSvg = writeGroup(group, layout.groups[index]!, drawnEdges, parents, index, icons)
     clusters += groupSvg.group
     titles += groupSvg.title
   })
@@ -132,20 +132,20 @@ function writeGroup(
 
 function writeNode(
   node: ArchitectureNode,
-  placed: PlacedArchitectureNode,
+  placedNode: PlacedArchitectureNode,
   layout: ArchitectureLayout,
   measurer: TextMeasurer,
   icons?: IconResolver,
 ): string {
   const { iconSize } = layout
-  const groupAttrs = ` data-id="${decodeAndEscape(node.id)}" ${formatSvgNumbers`transform="translate(${placed.x},${placed.top})"`}`
+  const groupAttrs = ` data-id="${decodeAndEscape(node.id)}" ${formatSvgNumbers`transform="translate(${placedNode.x},${placedNode.top})"`}`
   if (node.type === 'junction') {
     const dot = `<circle ${formatSvgNumbers`cy="${iconSize / 2}"`} r="${JUNCTION_RADIUS}" fill="var(--_l)"/>`
     return `<g class="kiva-node kiva-junction"${groupAttrs}>${dot}</g>`
   }
   const squareAttrs = ` fill="var(--_s)" stroke="var(--_b)"${ROUNDED_STYLE}`
   const square = `<rect ${formatSvgNumbers`x="${-iconSize / 2}" width="${iconSize}" height="${iconSize}"`}${squareAttrs}/>`
-  const { label } = placed
+  const { label } = placedNode
   const title = writeLabelText(
     label,
     0,

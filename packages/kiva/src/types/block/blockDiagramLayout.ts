@@ -5,15 +5,15 @@ import type { Rect } from '../../layout/routes.ts'
 import { readConfigNumber, readConfigSection } from '../../reading/config.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import { type AddedSpace, shiftPointsByAddedSpace } from '../../scene/placeLabelsAndMakeSpace.ts'
-import { cylinderLidRadius } from '../../shapes/shapeDefinition.ts'
+import { cylinderLidRadius } from '../../shapes/shapeGeometry.ts'
 import { shapeSize } from '../../shapes/shapes.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import {
   createElementStyleResolver,
   type ElementStyleResolver,
   fontStyleBits,
-  removeOverriddenIfLong,
   type SplitStyle,
+  shortenLongDeclarationList,
 } from '../../svg/shapeAndTextStyles.ts'
 import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
@@ -193,7 +193,7 @@ function createItemFactory(model: BlockModel, settings: BlockDrawingSettings) {
   }
 }
 
-const EMPTY_STYLE: SplitStyle = { shape: '', line: '', text: '', beside: '', bold: false, italic: false }
+const EMPTY_STYLE: SplitStyle = { shape: '', line: '', text: '', textOutside: '', bold: false, italic: false }
 
 /**
  * Lists all properties instead of spreading shared ones. In a diagram with 100,000 "space" blocks, spreading would take
@@ -242,7 +242,7 @@ function createBlockStyleResolver({ classes }: BlockModel): (block: BlockDiagram
     const key = names.join('\n')
     let declarations = declarationsByKey.get(key)
     if (!declarations) {
-      declarations = removeOverriddenIfLong(
+      declarations = shortenLongDeclarationList(
         names.flatMap(name => splitDeclarations(classes.get(name)?.styles ?? [])),
       )
       declarationsByKey.set(key, declarations)

@@ -147,12 +147,12 @@ export class BlockModel {
 
   // ---- Styles. They may be declared before the blocks that they refer to.
 
-  private named(id: string): BlockDiagramNode {
-    let record = this.byId.get(id)
+  private named(existingOrNewId: string): BlockDiagramNode {
+    let record = this.byId.get(existingOrNewId)
     if (!record) {
-      record = { id, label: '', type: 'na', children: [] }
-      this.byId.set(id, record)
-      this.pending.add(id)
+      record = { id: existingOrNewId, label: '', type: 'na', children: [] }
+      this.byId.set(existingOrNewId, record)
+      this.pending.add(existingOrNewId)
     }
     return record
   }

@@ -60,13 +60,13 @@ describe('block arrows', () => {
     [['right'], 0, 0, { w: 30, h: 28, dx: -7, dy: 0 }],
     [['right', 'up'], 0, 0, { w: 36, h: 36, dx: -6, dy: 6 }],
     [['odd'], 0, 0, { w: 24, h: 24, dx: 0, dy: 0 }],
-  ])('with the directions %j fit around a label of %i × %i pixels', (words, width, height, size) => {
-    expect(blockArrowShape(blockArrowDirections(words), width, height)).toEqual(size)
+  ])('with the directions %j fit around a label of %i × %i pixels', (directions, width, height, size) => {
+    expect(blockArrowShape(blockArrowDirections(directions), width, height)).toEqual(size)
   })
 
   it('point in the right directions', () => {
-    const corners = (words: string[], w: number, h: number) =>
-      /points="([^"]*)"/.exec(blockArrowPolygon(blockArrowDirections(words), w, h, ''))?.[1]
+    const corners = (directions: string[], w: number, h: number) =>
+      /points="([^"]*)"/.exec(blockArrowPolygon(blockArrowDirections(directions), w, h, ''))?.[1]
     expect(corners(['right'], 30, 28)).toBe('-15,-7 1,-7 1,-14 15,0 1,14 1,7 -15,7')
     expect(corners([], 20, 10)).toBe('-10,-5 10,-5 10,5 -10,5')
   })
@@ -231,7 +231,7 @@ it('a diagram that is too wide gets smaller gaps', () => {
 
 it.each(seeds(40))('blocks never overlap, and edges end at their blocks (seed %i)', seed => {
   const random = randomFrom(seed)
-  const pick = (most: number) => Math.floor(random() * most)
+  const pick = (limit: number) => Math.floor(random() * limit)
   const shapes = ['["x y"]', '(("round"))', '{"or"}', '', '[("data")]', '(["long label"])', ':2']
   const blocks = Array.from({ length: 9 }, (_, at) => `b${at}${shapes[pick(shapes.length)]}`)
   const edges = Array.from(

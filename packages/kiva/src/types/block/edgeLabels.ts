@@ -174,7 +174,7 @@ export function spreadParallelLabels(
   const [along, across] = isVertical ? [1, 0] : [0, 1]
   if (group.some(({ leg }) => leg[across] !== leg[across + 2])) return 0
   if (!group.some((edge, index) => group.some((other, at) => at > index && overlapArea(edge, other) > 0)))
-    return group.reduce((most, edge) => Math.max(most, missingLength(edge)), 0)
+    return group.reduce((max, edge) => Math.max(max, missingLength(edge)), 0)
 
   let [low, high] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
   for (const { leg } of group) {

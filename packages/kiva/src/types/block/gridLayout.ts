@@ -43,14 +43,14 @@ export function layoutBlockTree(items: readonly BlockItem[], gap: number): { wid
 }
 
 /**
- * Returns the column (`px`) and row (`py`) of the next block in a grid. `occupiedColumns` is the number of columns that
+ * Returns the column (`px`) and row (`py`) of the next block in a grid. `slotIndex` is the number of columns that
  * the previous blocks occupy.
  */
-export function checkBlockColumns(columns: number, occupiedColumns: number): { px: number; py: number } {
-  if (columns === 0 || !Number.isInteger(columns))
+export function checkBlockColumns(columnsPerRow: number, slotIndex: number): { px: number; py: number } {
+  if (columnsPerRow === 0 || !Number.isInteger(columnsPerRow))
     throw new KivaError('Columns must be an integer !== 0.', 'semantic', { type: 'block' })
-  if (columns < 0) return { px: occupiedColumns, py: 0 }
-  return { px: occupiedColumns % columns, py: Math.floor(occupiedColumns / columns) }
+  if (columnsPerRow < 0) return { px: slotIndex, py: 0 }
+  return { px: slotIndex % columnsPerRow, py: Math.floor(slotIndex / columnsPerRow) }
 }
 
 export function measureBlockGrid(grid: BlockItem, gap: number, inset: number, maxGrowth = MAX_GROWTH): void {

@@ -1,8 +1,8 @@
 // Splits block diagrams into tokens. Line breaks have no meaning, except after the few values that extend to the end of
 // their line.
-import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
+import { AccessibilityTextLexer, type AccessibilityTextMode } from '../../reading/accessibilityTextLexer.ts'
 import { isDigitChar, isWhiteSpaceChar, isWordChar } from '../../reading/characters.ts'
-import { type AccessibleTextTokenKind, skipSpace } from '../../reading/textScanning.ts'
+import { type AccessibilityTextTokenKind, skipSpace } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** Error messages contain these names. */
@@ -28,7 +28,7 @@ export type BlockToken =
   | 'style'
   | 'STYLE_ENTITY_IDS'
   | 'STYLE_DEFINITION_DATA'
-  | AccessibleTextTokenKind
+  | AccessibilityTextTokenKind
   | 'end'
   | 'NODE_DSTART'
   | 'NODE_DEND'
@@ -97,9 +97,9 @@ const ID = /[^\s()\-:<=>[{}]+/y
 const ID_LIST = /\w+(?:,\s*\w+)*/y
 const ARROW_DIRECTION = /(,\s*)?(\s*(?:right|left|x|y|up|down)\s*)/y
 
-class BlockLexer extends AccessibleTextLexer<BlockToken, Mode> {
-  protected readonly rules: Record<Mode | AccessibleTextMode, () => boolean> = {
-    ...this.accessibleTextRules,
+class BlockLexer extends AccessibilityTextLexer<BlockToken, Mode> {
+  protected readonly rules: Record<Mode | AccessibilityTextMode, () => boolean> = {
+    ...this.accessibilityTextRules,
     main: () => this.readStatement(),
     string: () => this.tryLeaveMode('"') || this.takeTokenUntil('STR', /"/g),
     markdown: () => this.readMarkdown(),
@@ -117,8 +117,8 @@ class BlockLexer extends AccessibleTextLexer<BlockToken, Mode> {
     styleText: () => this.takeTokenUntilLineEnd('STYLE_DEFINITION_DATA'),
   }
 
-  protected readonly endTokens: Partial<Record<Mode | AccessibleTextMode, BlockToken>> = {
-    ...this.accessibleTextEndTokens,
+  protected readonly endTokens: Partial<Record<Mode | AccessibilityTextMode, BlockToken>> = {
+    ...this.accessibilityTextEndTokens,
     main: 'EOF',
     string: 'STR',
     classDefStyles: 'CLASSDEF_STYLEOPTS',
@@ -173,7 +173,7 @@ class BlockLexer extends AccessibleTextLexer<BlockToken, Mode> {
     const { currentChar } = this
     for (const [pattern, kind, mode] of KEYWORDS_BY_LETTER.get(currentChar) ?? [])
       if (this.takeMatch(pattern, kind, mode)) return true
-    if (currentChar === 'a') return this.takeAccessibleText()
+    if (currentChar === 'a') return this.takeAccessibilityText()
     return (currentChar === 'c' || currentChar === 's') && this.readCount()
   }
 

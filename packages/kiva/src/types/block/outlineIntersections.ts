@@ -37,10 +37,10 @@ function outlineDistance(box: PlacedBlock, offset: number, side: 0 | 1 | 2 | 3):
 }
 
 /** Returns the point where a line from the centre of the block to another point crosses the outline. */
-export function rayToOutline(box: PlacedBlock, toX: number, toY: number): [x: number, y: number] {
+export function rayToOutline(box: PlacedBlock, towardX: number, towardY: number): [x: number, y: number] {
   const { x, y, shape } = box
   const [halfW, halfH] = [box.bw / 2, box.bh / 2]
-  const [dx, dy] = [toX - x, toY - y]
+  const [dx, dy] = [towardX - x, towardY - y]
   let fraction: number
   if (isRound(box)) fraction = halfW / (Math.hypot(dx, dy) || 1)
   else if (shape === 'diam') fraction = 1 / (Math.abs(dx) / halfW + Math.abs(dy) / halfH || 1)

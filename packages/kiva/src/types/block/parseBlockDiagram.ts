@@ -9,7 +9,7 @@ import {
   edgeStrToPattern,
   edgeStrToThickness,
   typeStr2Type,
-} from './shapeAndArrowTypes.ts'
+} from './parseShapesAndArrowheads.ts'
 
 const EXPECTED_STATEMENT =
   "'NODE_ID', 'COLUMNS', 'SPACE_BLOCK', 'BLOCK_DIAGRAM_KEY', 'id-block', 'classDef', 'class', 'style'"
@@ -20,9 +20,9 @@ interface OpenComposite {
   header: BlockDeclaration | undefined
 }
 
-export function parseBlock(text: string, title?: string): BlockModel {
+export function parseBlock(diagramText: string, title?: string): BlockModel {
   const model = new BlockModel(title)
-  const cursor = new TokenCursor<BlockToken>('block', text, lexBlock(text))
+  const cursor = new TokenCursor<BlockToken>('block', diagramText, lexBlock(diagramText))
   model.setHierarchy(new BlockReader(cursor, model).read())
   return model
 }

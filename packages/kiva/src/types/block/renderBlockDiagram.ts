@@ -74,12 +74,12 @@ function drawBlock(
     item.style = styleOnBackground(item, item.style, backgrounds)
     nodes += writeBlock(item, settings, icons)
   }
-  const drawn = writeEdges(edges, edgeStyleOf, backgrounds, icons)
+  const edgeLayers = writeEdges(edges, edgeStyleOf, backgrounds, icons)
   const passed = writeCrossedNames(items, edges, settings, icons)
   const content = [
     heading,
-    ...layersToSvg({ ...drawn, labels: '', clusters, titles, nodes, passed }, smallSize),
-    wrapLayerInSvgGroup('edge-labels', drawn.labels, ` font-size="${smallSize}"`),
+    ...layersToSvg({ ...edgeLayers, labels: '', clusters, titles, nodes, passed }, smallSize),
+    wrapLayerInSvgGroup('edge-labels', edgeLayers.labels, ` font-size="${smallSize}"`),
   ]
   return {
     svg: writeSvgRoot('block', width, height, fontSize, options, {}, ...content),

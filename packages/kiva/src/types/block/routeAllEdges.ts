@@ -103,10 +103,11 @@ export function routeAllEdges(
 
 /** Returns all groups that contain blocks, outer ones first. */
 function groupsAround(blocks: readonly BlockItem[]): BlockItem[] {
-  const found = new Set<BlockItem>()
+  const groups = new Set<BlockItem>()
   for (const block of blocks)
-    for (let group = block.parent; group?.parent && !found.has(group); group = group.parent) found.add(group)
-  return [...found].sort((a, b) => b.w * b.h - a.w * a.h)
+    for (let group = block.parent; group?.parent && !groups.has(group); group = group.parent)
+      groups.add(group)
+  return [...groups].sort((a, b) => b.w * b.h - a.w * a.h)
 }
 
 /** Whether the label of a horizontal edge would cover the names at its ends. */
@@ -152,7 +153,7 @@ function sharesEnd(
   const route = routes[index]!
   if (!isDiagonal(route)) return false
   const { start, end } = edges[index]!
-  const isTaken = (block: BlockItem, at: number) => {
+  const isEndOccupied = (block: BlockItem, at: number) => {
     const [x, y] = [route[at]!, route[at + 1]!]
     const isNear = (otherX: number, otherY: number) =>
       Math.abs(otherX - x) < MIN_END_DISTANCE && Math.abs(otherY - y) < MIN_END_DISTANCE
@@ -170,7 +171,7 @@ function sharesEnd(
       )
     })
   }
-  return isTaken(start, 0) || isTaken(end, 2)
+  return isEndOccupied(start, 0) || isEndOccupied(end, 2)
 }
 
 const isDiagonal = (route: EdgeRouteCoordinates) =>
@@ -195,15 +196,15 @@ function moveToOutlines(points: readonly number[], start: BlockItem, end: BlockI
  */
 function estimateRoute(start: BlockItem, end: BlockItem, gap: number): number[] {
   const [isRight, isDown] = [end.x >= start.x, end.y >= start.y]
-  const beside = start.x + ((isRight ? 1 : -1) * (start.w + gap)) / 2
-  const before = end.x - ((isRight ? 1 : -1) * (end.w + gap)) / 2
-  const over = end.y - ((isDown ? 1 : -1) * (end.h + gap)) / 2
-  const isBelow = Math.abs(end.x - start.x) < Math.min(start.w, end.w) / 2
-  const isBeside = Math.abs(end.y - start.y) < Math.min(start.h, end.h) / 2
-  if (isBeside) return [start.x, start.y, start.x, over, end.x, over, end.x, end.y]
-  if (isBelow || Math.abs(beside - before) < gap)
-    return [start.x, start.y, beside, start.y, beside, end.y, end.x, end.y]
-  return [start.x, start.y, beside, start.y, beside, over, end.x, over, end.x, end.y]
+  const xNearStart = start.x + ((isRight ? 1 : -1) * (start.w + gap)) / 2
+  const xNearEnd = end.x - ((isRight ? 1 : -1) * (end.w + gap)) / 2
+  const yNearEnd = end.y - ((isDown ? 1 : -1) * (end.h + gap)) / 2
+  const isSameColumn = Math.abs(end.x - start.x) < Math.min(start.w, end.w) / 2
+  const isSameRow = Math.abs(end.y - start.y) < Math.min(start.h, end.h) / 2
+  if (isSameRow) return [start.x, start.y, start.x, yNearEnd, end.x, yNearEnd, end.x, end.y]
+  if (isSameColumn || Math.abs(xNearStart - xNearEnd) < gap)
+    return [start.x, start.y, xNearStart, start.y, xNearStart, end.y, end.x, end.y]
+  return [start.x, start.y, xNearStart, start.y, xNearStart, yNearEnd, end.x, yNearEnd, end.x, end.y]
 }
 
 function loopArea(block: BlockItem, loop: number): Rect {

@@ -55,11 +55,11 @@ export function createBlockConnections(
   for (const item of items.slice(1)) if (item.kind !== 'space') byId.set(item.block.id, item)
   const pairs = new Map<BlockItem, Map<BlockItem, ConnectedBlockPair>>()
   const pairOf = (a: BlockItem, b: BlockItem) => {
-    const known = pairs.get(a)?.get(b) ?? pairs.get(b)?.get(a)
-    if (known) return known
+    const existingPair = pairs.get(a)?.get(b) ?? pairs.get(b)?.get(a)
+    if (existingPair) return existingPair
     const pair: ConnectedBlockPair = { edges: [], labelCount: 0 }
-    const others = pairs.get(a) ?? new Map<BlockItem, ConnectedBlockPair>()
-    pairs.set(a, others.set(b, pair))
+    const pairsOfA = pairs.get(a) ?? new Map<BlockItem, ConnectedBlockPair>()
+    pairs.set(a, pairsOfA.set(b, pair))
     return pair
   }
   return edges.flatMap(edge => {
@@ -97,7 +97,7 @@ export function routeBlockEdge(
   }
   const [left, right] = sharedSpan(start.x, start.bw, end.x, end.bw)
   const [top, bottom] = sharedSpan(start.y, start.bh, end.y, end.bh)
-  const [isAbove, isBeside] = [right - left > MIN_SHARED_LENGTH, bottom - top > MIN_SHARED_LENGTH]
+  const [isAbove, isNextTo] = [right - left > MIN_SHARED_LENGTH, bottom - top > MIN_SHARED_LENGTH]
   /**
    * Loops are at the top right corner of a block. A vertical edge can only meet the loops of the lower block, and a
    * horizontal edge only those of the left block.
@@ -105,13 +105,13 @@ export function routeBlockEdge(
   const [lower, leftmost] = [start.y > end.y ? start : end, start.x < end.x ? start : end]
   // A single edge is in the middle of the side, far away from loops.
   const canMeetLoops = gapCount > 0
-  if (isAbove && isBeside) return routeOutwards(start, end)
+  if (isAbove && isNextTo) return routeOutwards(start, end)
   if (isAbove) {
     const x = positionBetween(left, canMeetLoops ? avoidLoops(left, right, lower, 'x') : right)
     const side = end.y > start.y ? 1 : -1
     return [x, outlineYAt(start, x, side), x, outlineYAt(end, x, side > 0 ? -1 : 1)]
   }
-  if (isBeside) {
+  if (isNextTo) {
     const y = positionBetween(canMeetLoops ? avoidLoops(bottom, top, leftmost, 'y') : top, bottom)
     const side = end.x > start.x ? 1 : -1
     return [outlineXAt(start, y, side), y, outlineXAt(end, y, side > 0 ? -1 : 1), y]

@@ -85,16 +85,16 @@ function trackBetweenSides(
       ? boxes.boxesTouching(at - searchDistance, low, at + searchDistance, high)
       : boxes.boxesTouching(low, at - searchDistance, high, at + searchDistance)
   let [before, after]: (BlockItem | undefined)[] = []
-  let [least, most] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
+  let [sideBefore, sideAfter] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
   for (let index = 0; index < nearby.length; index++)
     for (let direction = -1; direction <= 1; direction += 2) {
       const item = nearby[index]!
       const side = sideOf(item, axis, direction)
-      if (side <= at && side > least) {
-        least = side
+      if (side <= at && side > sideBefore) {
+        sideBefore = side
         before = item
-      } else if (side > at && side < most) {
-        most = side
+      } else if (side > at && side < sideAfter) {
+        sideAfter = side
         after = item
       }
     }
@@ -104,8 +104,8 @@ function trackBetweenSides(
     const direction = side > sideOf(item, axis, 0) ? 1 : -1
     return () => sideOf(item, axis, direction)
   }
-  const first = before && trackSide(before, least)
-  const second = after && trackSide(after, most)
+  const first = before && trackSide(before, sideBefore)
+  const second = after && trackSide(after, sideAfter)
   return trackFraction(at, first ?? (() => second!() - 1), second ?? (() => first!() + 1))
 }
 

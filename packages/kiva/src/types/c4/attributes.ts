@@ -43,17 +43,17 @@ export function applyNamedAttribute(
 }
 
 /** Sets a field, unless the statement has no attribute at this position. */
-export function setIfGiven(
+export function setIfPresent(
   record: ElementOrBoundary,
   field: ElementAttributeName,
   attribute: C4Attribute | undefined,
 ): void
-export function setIfGiven(
+export function setIfPresent(
   record: C4Rel,
   field: RelationAttributeName,
   attribute: C4Attribute | undefined,
 ): void
-export function setIfGiven(
+export function setIfPresent(
   record: ElementOrBoundary | C4Rel,
   field: keyof TextFields,
   attribute: C4Attribute | undefined,
@@ -62,14 +62,14 @@ export function setIfGiven(
   else if (attribute) applyNamedAttribute(record, attribute)
 }
 
-/** Like `setIfGiven`, but a field without any value becomes an empty text instead of staying undefined. */
+/** Like `setIfPresent`, but a field without any value becomes an empty text instead of staying undefined. */
 export function setC4Attribute(
   record: ElementOrBoundary | C4Rel,
   field: 'techn' | 'descr',
   attribute: C4Attribute | undefined,
 ): void {
   if (attribute === undefined) record[field] ??= ''
-  else setIfGiven(record as ElementOrBoundary, field, attribute)
+  else setIfPresent(record as ElementOrBoundary, field, attribute)
 }
 
 /** Every statement replaces the label, even if its own label is missing. */

@@ -4,7 +4,7 @@ import {
   parseLeadingInteger,
   setC4Attribute,
   setC4Label,
-  setIfGiven,
+  setIfPresent,
 } from './attributes.ts'
 import type { C4Attribute, C4Boundary, C4Rel, C4Shape } from './c4ModelTypes.ts'
 
@@ -44,18 +44,18 @@ export class C4Model {
   }
 
   addPersonOrSystem(kind: string, attributes: Attributes): void {
-    const [alias, label, descr, ...rest] = attributes
+    const [alias, label, descr, ...spriteTagsAndLink] = attributes
     const shape = this.findOrCreateShape(kind, alias, label)
     setC4Attribute(shape, 'descr', descr)
-    this.finishShape(shape, rest)
+    this.finishShape(shape, spriteTagsAndLink)
   }
 
   addContainer(kind: string, attributes: Attributes): void {
-    const [alias, label, techn, descr, ...rest] = attributes
+    const [alias, label, techn, descr, ...spriteTagsAndLink] = attributes
     const shape = this.findOrCreateShape(kind, alias, label)
     setC4Attribute(shape, 'techn', techn)
     setC4Attribute(shape, 'descr', descr)
-    this.finishShape(shape, rest)
+    this.finishShape(shape, spriteTagsAndLink)
   }
 
   addComponent(kind: string, attributes: Attributes): void {
@@ -64,8 +64,8 @@ export class C4Model {
 
   addPersonOrSystemBoundary(attributes: Attributes, defaultType = 'system'): void {
     const boundary = this.boundary(attributes, defaultType)
-    setIfGiven(boundary, 'tags', attributes[3])
-    setIfGiven(boundary, 'link', attributes[4])
+    setIfPresent(boundary, 'tags', attributes[3])
+    setIfPresent(boundary, 'link', attributes[4])
     this.open(boundary)
   }
 
@@ -75,9 +75,9 @@ export class C4Model {
 
   addDeploymentNode(nodeType: string, attributes: Attributes): void {
     const node = this.boundary(attributes, 'node')
-    const [, , , descr, ...rest] = attributes
+    const [, , , descr, ...spriteTagsAndLink] = attributes
     setC4Attribute(node, 'descr', descr)
-    setSpriteTagsAndLink(node, rest)
+    setSpriteTagsAndLink(node, spriteTagsAndLink)
     node.nodeType = nodeType
     this.open(node)
   }
@@ -98,9 +98,9 @@ export class C4Model {
     setC4Label(rel, label)
     setC4Attribute(rel, 'techn', techn)
     setC4Attribute(rel, 'descr', descr)
-    setIfGiven(rel, 'sprite', sprite)
-    setIfGiven(rel, 'tags', tags)
-    setIfGiven(rel, 'link', link)
+    setIfPresent(rel, 'sprite', sprite)
+    setIfPresent(rel, 'tags', tags)
+    setIfPresent(rel, 'link', link)
   }
 
   updateElStyle([alias, ...values]: Attributes): void {
@@ -111,15 +111,15 @@ export class C4Model {
       ...(['sprite', 'techn', 'legendText', 'legendSprite'] as const),
     ]
     fields.forEach((field, index) => {
-      setIfGiven(item, field, values[index])
+      setIfPresent(item, field, values[index])
     })
   }
 
   updateRelStyle([from, to, textColor, lineColor, offsetX, offsetY]: Attributes): void {
     if (typeof from !== 'string' || typeof to !== 'string') return
     for (const rel of this.relIndex.get(from)?.get(to) ?? []) {
-      setIfGiven(rel, 'textColor', textColor)
-      setIfGiven(rel, 'lineColor', lineColor)
+      setIfPresent(rel, 'textColor', textColor)
+      setIfPresent(rel, 'lineColor', lineColor)
       setOffset(rel, 'offsetX', offsetX)
       setOffset(rel, 'offsetY', offsetY)
     }
@@ -130,10 +130,10 @@ export class C4Model {
    * `$key="value"`, are ignored.
    */
   updateLayoutConfig([shapes, boundaries]: Attributes): void {
-    const read = (attribute: C4Attribute = '') =>
+    const toInteger = (attribute: C4Attribute = '') =>
       parseLeadingInteger(typeof attribute === 'string' ? attribute : attribute.value)
-    if (read(shapes) >= 1) this.shapeInRow = read(shapes)
-    if (read(boundaries) >= 1) this.boundaryInRow = read(boundaries)
+    if (toInteger(shapes) >= 1) this.shapeInRow = toInteger(shapes)
+    if (toInteger(boundaries) >= 1) this.boundaryInRow = toInteger(boundaries)
   }
 
   /** Returns the element or boundary with this alias. If both exist, returns the element. */
@@ -157,10 +157,10 @@ export class C4Model {
     shape.parent = this.current
   }
 
-  private boundary([alias, label, type]: Attributes, defaultType: string): C4Boundary {
+  private boundary([existingOrNewAlias, label, type]: Attributes, defaultType: string): C4Boundary {
     const make = (): C4Boundary => ({ alias: '', label: '' })
-    const boundary = element(this.boundaries, this.boundaryIndex, make, alias, label)
-    setIfGiven(boundary, 'type', type ?? defaultType)
+    const boundary = element(this.boundaries, this.boundaryIndex, make, existingOrNewAlias, label)
+    setIfPresent(boundary, 'type', type ?? defaultType)
     return boundary
   }
 
@@ -228,9 +228,9 @@ function element<Item extends C4Shape | C4Boundary>(
 }
 
 function setSpriteTagsAndLink(item: C4Shape | C4Boundary, [sprite, tags, link]: Attributes): void {
-  setIfGiven(item, 'sprite', sprite)
-  setIfGiven(item, 'tags', tags)
-  setIfGiven(item, 'link', link)
+  setIfPresent(item, 'sprite', sprite)
+  setIfPresent(item, 'tags', tags)
+  setIfPresent(item, 'link', link)
 }
 
 function isInside(inner: C4Boundary, outer: C4Boundary): boolean {

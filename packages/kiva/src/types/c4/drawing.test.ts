@@ -121,10 +121,10 @@ describe('routes', () => {
       // With 40 elements, the router doesn't search for detours between elements. Both cases are tested.
       const model = modelOf(c4Text(seed % 4 === 0 ? 40 : 25, 50, seed, 3 + (seed % 9)))
       const layout = layoutC4Boundaries(model, sizes)
-      for (const { rel, route: found } of routeRelations(model, layout, true).relations) {
+      for (const { rel, route: relationRoute } of routeRelations(model, layout, true).relations) {
         const [from, to] = [rel.from, rel.to].map(alias => layout.boxes.get(model.getC4Shape(alias)!)!)
         if (from === to) continue
-        const { sx, sy, sdx, sdy, ex, ey, edx, edy } = found
+        const { sx, sy, sdx, sdy, ex, ey, edx, edy } = relationRoute
         for (const [box, x, y, dx, dy] of [
           [from!, sx, sy, sdx, sdy],
           [to!, ex, ey, edx, edy],

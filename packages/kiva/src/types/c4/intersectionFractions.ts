@@ -1,5 +1,5 @@
 // Calculates where lines meet boxes and the outlines inside them.
-import { cylinderLidRadius } from '../../shapes/shapeDefinition.ts'
+import { cylinderLidRadius } from '../../shapes/shapeGeometry.ts'
 import type { C4Box } from './boxes.ts'
 import { cylinderCapWidth, PERSON_HEAD_HEIGHT } from './measureC4Elements.ts'
 

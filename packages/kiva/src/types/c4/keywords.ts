@@ -1,5 +1,5 @@
 // The keywords of C4 diagrams and their tokens. Error messages contain the names of the tokens.
-import type { AccessibleTextTokenKind } from '../../reading/textScanning.ts'
+import type { AccessibilityTextTokenKind } from '../../reading/textScanning.ts'
 
 const HEADERS = {
   C4Context: 'C4_CONTEXT',
@@ -73,7 +73,7 @@ export type MacroToken =
 export type C4Token =
   | HeaderToken
   | MacroToken
-  | AccessibleTextTokenKind
+  | AccessibilityTextTokenKind
   | `direction_${'tb' | 'bt' | 'rl' | 'lr'}`
   | 'title'
   | 'accDescription'

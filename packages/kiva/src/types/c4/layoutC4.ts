@@ -33,7 +33,7 @@ const CROWDED_PRODUCT = 1300
  * Returns the number of elements from which relations share the free space between the elements. In smaller diagrams,
  * each relation gets a track of its own.
  */
-export const minCrowdedElementCount = (relationCount: number) =>
+export const minElementsForSharedTracks = (relationCount: number) =>
   Math.min(MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS, CROWDED_PRODUCT / relationCount)
 
 /** Settings for a drawing that has to fit into `width`. */
@@ -53,7 +53,7 @@ export function layoutC4Rows(
   let [width, y] = [0, 0]
   for (let start = 0; start < boxes.length; start += perRow) {
     const row = boxes.slice(start, start + perRow)
-    const height = row.reduce((most, { h }) => Math.max(most, h), 0)
+    const height = row.reduce((max, { h }) => Math.max(max, h), 0)
     let x = 0
     for (const box of row) {
       box.x = x
@@ -77,7 +77,7 @@ export function layoutC4Boundaries(
   const { shapeInRow, boundaryInRow } = model
   const perRow = (limit: number, boxes: readonly C4Box[], gap: number) => {
     if (!compact) return limit
-    const widest = boxes.reduce((most, { w }) => Math.max(most, w), 1)
+    const widest = boxes.reduce((max, { w }) => Math.max(max, w), 1)
     return Math.max(1, Math.min(limit, Math.floor((compact.width + gap - 2 * padding) / (widest + gap))))
   }
   const columnGap = compact?.columnGap ?? COLUMN_GAP
@@ -134,7 +134,7 @@ function boundaryGaps(model: C4Model, order: readonly C4BoundaryBox[]): [column:
 function extraBoundaryGap(model: C4Model, order: readonly C4BoundaryBox[]): number {
   const indexByShape = new Map<unknown, number>()
   for (const { nodes } of order) for (const { shape } of nodes) indexByShape.set(shape, indexByShape.size)
-  if (indexByShape.size < minCrowdedElementCount(model.rels.length)) return 0
+  if (indexByShape.size < minElementsForSharedTracks(model.rels.length)) return 0
   const ends = model.rels.flatMap(({ from, to }) => {
     const [start, end] = [model.getC4Shape(from), model.getC4Shape(to)]
     const [a, b] = [indexByShape.get(start), indexByShape.get(end)]
@@ -203,7 +203,7 @@ function measureBoundary(
     nodes: [],
     labels,
     head: textH > 0 ? TITLE_TOP_MARGIN + textH + TITLE_BOTTOM_MARGIN : padding,
-    headW: labels.reduce((most, { width }) => Math.max(most, width), 0),
+    headW: labels.reduce((max, { width }) => Math.max(max, width), 0),
     ...{ x: 0, y: 0, w: 0, h: 0 },
   }
 }

@@ -1,4 +1,4 @@
-import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
+import { AccessibilityTextLexer, type AccessibilityTextMode } from '../../reading/accessibilityTextLexer.ts'
 import { isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { createDirectionFinder, skipSpace } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
@@ -12,18 +12,18 @@ export function lexC4(text: string): TokenList<C4Token> {
   return new C4Lexer(text, 'initial').tokenize()
 }
 
-class C4Lexer extends AccessibleTextLexer<C4Token, Mode> {
+class C4Lexer extends AccessibilityTextLexer<C4Token, Mode> {
   private readonly findDirection = createDirectionFinder(this.text)
 
   protected readonly endTokens = {
-    ...this.accessibleTextEndTokens,
+    ...this.accessibilityTextEndTokens,
     initial: 'EOF',
     afterMacro: 'EOF_IN_STRUCT',
     quoted: 'STR',
   } as const
 
-  protected readonly rules: Record<Mode | AccessibleTextMode, () => boolean> = {
-    ...this.accessibleTextRules,
+  protected readonly rules: Record<Mode | AccessibilityTextMode, () => boolean> = {
+    ...this.accessibilityTextRules,
     initial: () => this.readStatementStart(),
     afterMacro: () => this.readArgumentStart(),
     attributes: () => this.readAttribute(),
@@ -45,7 +45,7 @@ class C4Lexer extends AccessibleTextLexer<C4Token, Mode> {
     if (direction)
       return this.takeToken(`direction_${direction.word.toLowerCase()}` as C4Token, direction.end)
     if (currentChar === 't' && this.readTitle()) return true
-    if (currentChar === 'a' && (this.takeToLineEnd('accDescription') || this.takeAccessibleText()))
+    if (currentChar === 'a' && (this.takeToLineEnd('accDescription') || this.takeAccessibilityText()))
       return true
     if (this.startsWith('%%')) return this.skipToLineEnd()
     if (this.takeLineBreakOrSkipSpace('NEWLINE')) return true

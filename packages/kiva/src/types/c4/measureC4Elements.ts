@@ -1,7 +1,7 @@
 // Determines the outline, the labels and the size of an element.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
-import { cylinderLidRadius } from '../../shapes/shapeDefinition.ts'
+import { cylinderLidRadius } from '../../shapes/shapeGeometry.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { C4ElementBox, C4OutlineKind } from './boxes.ts'
 import type { C4Shape } from './c4ModelTypes.ts'

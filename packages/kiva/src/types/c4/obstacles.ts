@@ -6,7 +6,7 @@ import { segmentBoxHit } from './intersectionFractions.ts'
 export interface C4RouteObstacles {
   readonly boxes: readonly C4Box[]
   /** Whether a line crosses no elements except the two that it connects. */
-  routeClearOfShapes(route: readonly number[], fromBox: C4Box, toBox: C4Box): boolean
+  routeClearOfShapes(candidateRoute: readonly number[], fromBox: C4Box, toBox: C4Box): boolean
 }
 
 /** Because of rounding errors, a line may end slightly before the box that it touches. */
@@ -26,16 +26,16 @@ export class C4ObstacleIndex implements C4RouteObstacles {
     this.boxIndex = new BoxIndex(boxes, ({ x, y, w, h }) => [x, y, x + w, y + h])
   }
 
-  routeClearOfShapes(route: readonly number[], fromBox: C4Box, toBox: C4Box): boolean {
+  routeClearOfShapes(candidateRoute: readonly number[], fromBox: C4Box, toBox: C4Box): boolean {
     const { lastBlocker } = this
     for (
       let at = 0;
-      lastBlocker && lastBlocker !== fromBox && lastBlocker !== toBox && at + 4 <= route.length;
+      lastBlocker && lastBlocker !== fromBox && lastBlocker !== toBox && at + 4 <= candidateRoute.length;
       at += 2
     )
-      if (segmentMeetsBox(route, at, lastBlocker)) return false
-    for (let at = 0; at + 4 <= route.length; at += 2) {
-      const blocker = this.findBlockingBox(route, at, fromBox, toBox)
+      if (segmentMeetsBox(candidateRoute, at, lastBlocker)) return false
+    for (let at = 0; at + 4 <= candidateRoute.length; at += 2) {
+      const blocker = this.findBlockingBox(candidateRoute, at, fromBox, toBox)
       if (!blocker) continue
       this.lastBlocker = blocker
       return false

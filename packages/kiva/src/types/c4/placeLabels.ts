@@ -193,10 +193,10 @@ function preferredPosition(
   const userShift = useOffsets ? userOffset(rel) : ([0, 0] as const)
   const x = (route.x0 + route.x1) / 2 + shift[0] + userShift[0]
   const y = (route.y0 + route.y1) / 2 + shift[1] + userShift[1]
-  return route.points.length > 0 ? { x, y } : { x, y, spots: spotsBesideLoop(x, y, h) }
+  return route.points.length > 0 ? { x, y } : { x, y, spots: spotsNextToLoop(x, y, h) }
 }
 
-function spotsBesideLoop(x: number, y: number, h: number) {
+function spotsNextToLoop(x: number, y: number, h: number) {
   const lift = h / 2 - LOOP_OVERLAP
   return lift > 0 ? [-lift, lift].map(shift => ({ x, y: y + shift })) : []
 }

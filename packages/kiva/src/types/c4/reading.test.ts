@@ -50,10 +50,10 @@ it.each([
   ['a, "A", $sprite="db", "d"', ['a', 'A', undefined, 'd', 'db']],
   ['a, $label="L", $descr="x", $constructor="y"', ['a', 'L', undefined, undefined, undefined]],
 ])('reads the attributes of (%s)', (list, attributes) => {
-  const found = attributesOf(list)
+  const actual = attributesOf(list)
   if (list.includes('$descr'))
     expect(modelOf(`Container(${list})`).shapes[0]!.extra).toEqual(new Map([['constructor', 'y']]))
-  else expect(found).toEqual(attributes)
+  else expect(actual).toEqual(attributes)
 })
 
 const FIRST =
@@ -233,9 +233,10 @@ const PIECES = [
 ]
 
 it('any text is either parsed or rejected with a KivaError', () => {
-  let read = 0
-  for (const seed of seeds(400)) if (errorOf(randomText(seed, 'C4Context\n', PIECES, 8)) === 'none') read++
-  expect(read).toBeGreaterThan(0)
+  let parsedCount = 0
+  for (const seed of seeds(400))
+    if (errorOf(randomText(seed, 'C4Context\n', PIECES, 8)) === 'none') parsedCount++
+  expect(parsedCount).toBeGreaterThan(0)
 })
 
 it('splits long texts into tokens quickly', () => {

@@ -13,7 +13,7 @@ import {
 import type { C4Model } from './c4Model.ts'
 import type { C4Rel } from './c4ModelTypes.ts'
 import { boxContains } from './intersectionFractions.ts'
-import { minCrowdedElementCount } from './layoutC4.ts'
+import { minElementsForSharedTracks } from './layoutC4.ts'
 import type { C4TextSettings } from './measureC4Elements.ts'
 import { C4ObstacleIndex, type C4RouteObstacles } from './obstacles.ts'
 import { measureRelationLabel } from './placeLabels.ts'
@@ -79,7 +79,7 @@ export function routeRelations(
   const reroutesBends = shouldRerouteBends(
     model.rels.length,
     elements.length,
-    minCrowdedElementCount(model.rels.length),
+    minElementsForSharedTracks(model.rels.length),
   )
   const obstacles = avoidsElements && !reroutesBends ? search.createRouteObstacles(elements) : undefined
   const relations = ends.map(([from, to], index): RoutedC4Relation => {
@@ -124,7 +124,7 @@ function rerouteBlockedRelations(
   const shareCorridors = shouldRerouteBends(
     relations.length,
     elements.length,
-    minCrowdedElementCount(relations.length),
+    minElementsForSharedTracks(relations.length),
   )
   const portsAt = memoizePerBox((box: C4Box) => createPorts(box, shareCorridors))
   const rerouted = routeAround(
@@ -143,7 +143,7 @@ function rerouteBlockedRelations(
     boundaries.map(toObstacle),
     boundaries.map(({ x, y, head, headW }) => [x, y, x + headW, y + head] as const),
     false,
-    minCrowdedElementCount(relations.length),
+    minElementsForSharedTracks(relations.length),
   )
   relations.forEach((relation, index) => {
     const { route, isRerouted, crossesBoxes } = rerouted[index]!

@@ -1,6 +1,6 @@
 // The route of a relation, and the SVG path that is drawn for it.
 
-import { cylinderLidRadius } from '../../shapes/shapeDefinition.ts'
+import { cylinderLidRadius } from '../../shapes/shapeGeometry.ts'
 import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import type { EdgePath } from '../../svg/edgePath.ts'
 import { markerLength } from '../../svg/edges.ts'

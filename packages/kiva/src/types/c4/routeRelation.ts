@@ -36,11 +36,11 @@ const MIN_CHANNEL_STEP = 7
 const CROSSING_COST = 1_000_000
 
 /** Returns positions for the middle segment of a route between two boxes, the best one first. */
-export function channelCandidates(gapStart: number, gapEnd: number): number[] {
-  const middle = (gapStart + gapEnd) / 2
-  const step = Math.max(MIN_CHANNEL_STEP, (gapEnd - gapStart) / 4)
+export function channelCandidates(firstBoxEnd: number, secondBoxStart: number): number[] {
+  const middle = (firstBoxEnd + secondBoxStart) / 2
+  const step = Math.max(MIN_CHANNEL_STEP, (secondBoxStart - firstBoxEnd) / 4)
   return POSITION_SEARCH_STEPS.map(probe => middle + probe * step).filter(
-    at => at >= gapStart + CHANNEL_MARGIN && at <= gapEnd - CHANNEL_MARGIN,
+    at => at >= firstBoxEnd + CHANNEL_MARGIN && at <= secondBoxStart - CHANNEL_MARGIN,
   )
 }
 
@@ -229,7 +229,7 @@ function routeDetour(
   const along: Axis = isVertical ? 'y' : 'x'
   const across = perpendicularAxis(along)
   const others = obstacles.boxes.filter(box => box !== a && box !== b)
-  const inTheWay = others.filter(({ x, y, w, h }) => polylineHitsBox(line, x, y, x + w, y + h))
+  const blockers = others.filter(({ x, y, w, h }) => polylineHitsBox(line, x, y, x + w, y + h))
   const low = Math.min(a[along], b[along])
   const high = Math.max(endAlongAxis(a, along), endAlongAxis(b, along))
   const nearby = others.filter(box => box[along] < high && endAlongAxis(box, along) > low)
@@ -240,8 +240,8 @@ function routeDetour(
    * set, otherwise of their left or top edge.
    */
   const extent = (far: boolean) =>
-    [a, b, ...inTheWay].reduce(
-      (most, box) => (far ? Math.max(most, endAlongAxis(box, across)) : Math.min(most, box[across])),
+    [a, b, ...blockers].reduce(
+      (edge, box) => (far ? Math.max(edge, endAlongAxis(box, across)) : Math.min(edge, box[across])),
       far ? Number.NEGATIVE_INFINITY : Number.POSITIVE_INFINITY,
     )
   const isClear = (far: boolean) => {

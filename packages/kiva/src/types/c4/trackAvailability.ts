@@ -28,8 +28,8 @@ class ParallelSegments {
     const segment = [at, Math.min(from, to), Math.max(from, to)]
     this.segments.push(...segment)
     const band = Math.floor(at / ParallelSegments.BAND_SIZE)
-    const others = this.segmentsByBand.get(band)
-    if (others) others.push(...segment)
+    const bandSegments = this.segmentsByBand.get(band)
+    if (bandSegments) bandSegments.push(...segment)
     else this.segmentsByBand.set(band, segment)
   }
 
@@ -75,7 +75,7 @@ export class C4EdgeTracks {
   private readonly level = new ParallelSegments()
   private readonly frames = { upright: new ParallelSegments(), level: new ParallelSegments() }
   /** The occupied ports of each box: `[side, coordinate, side, coordinate, …]`. */
-  private readonly taken = new Map<C4Box, number[]>()
+  private readonly occupiedPorts = new Map<C4Box, number[]>()
 
   frame({ x, y, w, h }: C4Box): void {
     for (const side of [x, x + w]) this.frames.upright.add(side, y, y + h)
@@ -96,12 +96,12 @@ export class C4EdgeTracks {
     }
   }
 
-  free(isVertical: boolean, linePosition: number, from: number, to: number): boolean {
+  free(isVertical: boolean, positionToCheck: number, from: number, to: number): boolean {
     const [low, high] = [Math.min(from, to), Math.max(from, to)]
     const direction = isVertical ? 'upright' : 'level'
     return (
-      !this[direction].hasNearby(linePosition, low, high, MIN_RELATION_DISTANCE) &&
-      !this.frames[direction].hasNearby(linePosition, low, high, MIN_FRAME_DISTANCE)
+      !this[direction].hasNearby(positionToCheck, low, high, MIN_RELATION_DISTANCE) &&
+      !this.frames[direction].hasNearby(positionToCheck, low, high, MIN_FRAME_DISTANCE)
     )
   }
 
@@ -130,23 +130,23 @@ export class C4EdgeTracks {
     minPosition: number,
     maxPosition: number,
   ): number[] {
-    const taken = this.taken.get(box) ?? []
-    const isTaken = (port: number) =>
-      taken.some(
-        (each, at) => at % 2 === 1 && taken[at - 1] === side && Math.abs(each - port) < MIN_PORT_DISTANCE,
+    const occupied = this.occupiedPorts.get(box) ?? []
+    const isOccupied = (port: number) =>
+      occupied.some(
+        (each, at) => at % 2 === 1 && occupied[at - 1] === side && Math.abs(each - port) < MIN_PORT_DISTANCE,
       )
     const ports: number[] = []
     for (const step of POSITION_SEARCH_STEPS) {
       const port = preferredPosition + step * MIN_PORT_DISTANCE
-      if (port >= minPosition && port <= maxPosition && !isTaken(port)) ports.push(port)
+      if (port >= minPosition && port <= maxPosition && !isOccupied(port)) ports.push(port)
       if (ports.length === MAX_PORTS) break
     }
     return ports.length > 0 ? ports : [preferredPosition]
   }
 
   claim(box: C4Box, side: BoxSide, portPosition: number): void {
-    const taken = this.taken.get(box)
-    if (taken) taken.push(side, portPosition)
-    else this.taken.set(box, [side, portPosition])
+    const occupied = this.occupiedPorts.get(box)
+    if (occupied) occupied.push(side, portPosition)
+    else this.occupiedPorts.set(box, [side, portPosition])
   }
 }

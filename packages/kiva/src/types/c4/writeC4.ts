@@ -2,7 +2,7 @@
 import type { DiagramHyperlink, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { sanitizeUrl, wrapLink } from '../../drawing/links.ts'
-import { restoreEntityMarkers } from '../../reading/entities.ts'
+import { restoreEntityMarkers } from '../../reading/entityReferences.ts'
 import {
   addBackground,
   backgroundAt,

@@ -2,9 +2,9 @@
 import { KivaError } from '../../contract/error.ts'
 import { sanitizeUrl } from '../../drawing/links.ts'
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeEntities } from '../../reading/entityReferences.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
-import { removeOverriddenIfLong } from '../../svg/shapeAndTextStyles.ts'
+import { shortenLongDeclarationList } from '../../svg/shapeAndTextStyles.ts'
 import { ClassMember } from './member.ts'
 
 export const CLASS_RELATION_LINE_TYPES = { LINE: 0, DOTTED_LINE: 1 } as const
@@ -205,17 +205,17 @@ export class ClassDiagramModel extends BaseDiagramModel {
     return names.split(',').flatMap(name => this.findClass(name) ?? [])
   }
 
-  private tag(record: UmlClass, cssClass: string): void {
-    const carriers = this.withCssClass.get(cssClass)
+  private tag(record: UmlClass, addedCssClass: string): void {
+    const carriers = this.withCssClass.get(addedCssClass)
     if (carriers) carriers.add(record)
-    else this.withCssClass.set(cssClass, new Set([record]))
+    else this.withCssClass.set(addedCssClass, new Set([record]))
   }
 
   setCssClass(names: string, cssClass: string): void {
-    const words = cssClass.split(' ')
+    const cssClassNames = cssClass.split(' ')
     for (const record of this.findClasses(names)) {
       record.cssClasses = this.internString(`${record.cssClasses} ${cssClass}`)
-      for (const word of words) this.tag(record, word)
+      for (const name of cssClassNames) this.tag(record, name)
     }
   }
 
@@ -224,7 +224,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
    * class later are styled when they are drawn.
    */
   defineClass(cssClassNames: readonly string[], cssDeclarations: readonly string[]): void {
-    const declarations = removeOverriddenIfLong(cssDeclarations.flatMap(style => style.split(',')))
+    const declarations = shortenLongDeclarationList(cssDeclarations.flatMap(style => style.split(',')))
     for (const name of cssClassNames) {
       const styleClass = this.styleClasses.get(name) ?? { id: name, styles: [] }
       this.styleClasses.set(name, styleClass)
@@ -235,7 +235,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
       for (const record of this.withCssClass.get(name) ?? []) {
         let extendedStyles = extended.get(record.styles)
         if (!extendedStyles) {
-          extendedStyles = removeOverriddenIfLong([...record.styles, ...declarations])
+          extendedStyles = shortenLongDeclarationList([...record.styles, ...declarations])
           extended.set(record.styles, extendedStyles)
         }
         record.styles = extendedStyles
@@ -246,7 +246,10 @@ export class ClassDiagramModel extends BaseDiagramModel {
   setCssStyle(name: string, styles: readonly string[]): void {
     const record = this.classes.get(name)
     if (record)
-      record.styles = removeOverriddenIfLong([...record.styles, ...styles.flatMap(style => style.split(','))])
+      record.styles = shortenLongDeclarationList([
+        ...record.styles,
+        ...styles.flatMap(style => style.split(',')),
+      ])
   }
 
   setTooltip(names: string, tooltip: string | undefined): void {
@@ -265,8 +268,8 @@ export class ClassDiagramModel extends BaseDiagramModel {
   }
 
   /** Makes classes look clickable. Their callbacks are never called. */
-  setClickEvent(clickableClassNames: string): void {
-    this.setCssClass(clickableClassNames, 'clickable')
+  setClickEvent(namesToMarkClickable: string): void {
+    this.setCssClass(namesToMarkClickable, 'clickable')
   }
 
   // ---- Namespaces

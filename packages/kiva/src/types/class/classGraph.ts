@@ -134,8 +134,8 @@ function createExplicitNamespaceFinder(
         ancestor = namespace.parent
       }
     }
-    const found = ancestor === undefined ? undefined : cache.get(ancestor)
-    for (const id of visited) cache.set(id, found)
-    return found
+    const namespaceId = ancestor === undefined ? undefined : cache.get(ancestor)
+    for (const id of visited) cache.set(id, namespaceId)
+    return namespaceId
   }
 }

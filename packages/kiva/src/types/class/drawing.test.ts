@@ -178,7 +178,7 @@ it.each(seeds(60))('boxes never overlap, and lines end at their boxes (seed %i)'
 
 it.each(seeds(3))('any text results in a drawing or a KivaError (seed %i)', seed => {
   const random = randomFrom(seed)
-  const words = [
+  const tokens = [
     'A',
     'B',
     '类',
@@ -214,7 +214,7 @@ it.each(seeds(3))('any text results in a drawing or a KivaError (seed %i)', seed
     'A ()-- B',
     'A *..o A',
   ]
-  const pieces = [...words, ...starts, ...lines, '\n', '\n', '\n', '\n']
+  const pieces = [...tokens, ...starts, ...lines, '\n', '\n', '\n', '\n']
   for (let round = 0; round < 700; round++) {
     const parts = Array.from({ length: random() * 25 }, () => pieces[Math.floor(random() * pieces.length)])
     const text = parts.join(random() < 0.5 ? '' : '\n')

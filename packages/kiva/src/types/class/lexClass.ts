@@ -1,8 +1,12 @@
 // Splits class diagrams into tokens.
-import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
+import { AccessibilityTextLexer, type AccessibilityTextMode } from '../../reading/accessibilityTextLexer.ts'
 import { isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { isUnicodeLetter } from '../../reading/isUnicodeLetter.ts'
-import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/textScanning.ts'
+import {
+  type AccessibilityTextTokenKind,
+  createDirectionFinder,
+  skipSpace,
+} from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** Error messages contain these names. */
@@ -18,7 +22,7 @@ export type ClassDiagramToken =
   | 'DOT'
   | 'GENERICTYPE'
   | 'LABEL'
-  | AccessibleTextTokenKind
+  | AccessibilityTextTokenKind
   | 'STRUCT_START'
   | 'STRUCT_STOP'
   | 'NAMESPACE'
@@ -120,7 +124,7 @@ export function lexClassDiagram(text: string): TokenList<ClassDiagramToken> {
   return new ClassLexer(text, 'initial').tokenize()
 }
 
-class ClassLexer extends AccessibleTextLexer<ClassDiagramToken, Mode> {
+class ClassLexer extends AccessibilityTextLexer<ClassDiagramToken, Mode> {
   private readonly findDirection = createDirectionFinder(this.text)
 
   protected readonly endTokens = {
@@ -130,15 +134,15 @@ class ClassLexer extends AccessibleTextLexer<ClassDiagramToken, Mode> {
     generic: 'GENERICTYPE',
     callbackName: 'CALLBACK_NAME',
     callbackArgs: 'CALLBACK_ARGS',
-    ...this.accessibleTextEndTokens,
+    ...this.accessibilityTextEndTokens,
     classHeader: 'EOF',
     classBody: 'EOF_IN_STRUCT',
     namespaceHeader: 'EOF',
     namespaceBody: 'EOF_IN_STRUCT',
   } as const
 
-  protected readonly rules: Record<Mode | AccessibleTextMode, () => boolean> = {
-    ...this.accessibleTextRules,
+  protected readonly rules: Record<Mode | AccessibilityTextMode, () => boolean> = {
+    ...this.accessibilityTextRules,
     initial: () => this.takeInitialToken(),
     string: () => this.tryLeaveMode('"') || this.takeTokenUntil('STR', /"/g),
     backquote: () =>
@@ -217,7 +221,7 @@ class ClassLexer extends AccessibleTextLexer<ClassDiagramToken, Mode> {
     if (currentChar === '`') return this.skipCharacters(1, 'backquote')
     if (currentChar === ':')
       return this.takeLabel() || (this.startsWith(':::') && this.takeToken('STYLE_SEPARATOR', position + 3))
-    const symbol = SYMBOLS_BY_CHAR.get(currentChar)?.find(([written]) => this.startsWith(written))
+    const symbol = SYMBOLS_BY_CHAR.get(currentChar)?.find(([symbolText]) => this.startsWith(symbolText))
     if (symbol) return this.takeToken(symbol[1], position + symbol[0].length)
     const code = text.charCodeAt(position)
     if (!isWordChar(code)) return isUnicodeLetter(code) && this.takeToken('UNICODE_TEXT', position + 1)
@@ -238,7 +242,7 @@ class ClassLexer extends AccessibleTextLexer<ClassDiagramToken, Mode> {
       return this.takeToken(`direction_${direction.word.toLowerCase()}` as ClassDiagramToken, direction.end)
     if (this.takeLineBreakOrSkipSpace('NEWLINE')) return true
     if (this.startsWith('%%')) return this.skipToLineEnd()
-    if (this.takeAccessibleText() || this.takeOneOf(INITIAL_KEYWORDS)) return true
+    if (this.takeAccessibilityText() || this.takeOneOf(INITIAL_KEYWORDS)) return true
     const { currentChar, position } = this
     if (this.startsWith('call') && isSpaceChar(this.text.charCodeAt(position + 4)))
       return this.skipCharacters(skipSpace(this.text, position + 4) - position, 'callbackName')

@@ -2,7 +2,7 @@
 import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT, ITALIC_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeEntities } from '../../reading/entityReferences.ts'
 import { crossedGroups, extraWidthForGroupTitle } from '../../scene/groups.ts'
 import type { GraphSceneNode } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'

@@ -71,9 +71,9 @@ class ClassParser {
       cursor.take()
       model.direction = kind.slice(-2).toUpperCase()
     } else {
-      const read = this.statementParsers[kind as keyof typeof this.statementParsers]
-      if (!read) cursor.fail(EXPECTED_STATEMENT)
-      read()
+      const parse = this.statementParsers[kind as keyof typeof this.statementParsers]
+      if (!parse) cursor.fail(EXPECTED_STATEMENT)
+      parse()
     }
   }
 

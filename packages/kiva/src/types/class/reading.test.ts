@@ -41,8 +41,8 @@ it.each([
     'NAMESPACE ALPHA STRUCT_START NAMESPACE ALPHA STRUCT_START CLASS ALPHA STRUCT_STOP STRUCT_STOP',
   ],
 ])('splits %j into the right tokens', (text, kinds) => {
-  const found = lexClassDiagram(`${text}\n`).kinds.join(' ')
-  expect(found.replace(/( NEWLINE)?( EOF)?( \$end)?$/, '')).toBe(kinds)
+  const actualKinds = lexClassDiagram(`${text}\n`).kinds.join(' ')
+  expect(actualKinds.replace(/( NEWLINE)?( EOF)?( \$end)?$/, '')).toBe(kinds)
 })
 
 it.each([
@@ -61,12 +61,12 @@ it.each([
   ['x)', 'attribute', ['', 'x)', '', '', ''], 'x)'],
   ['count$', 'attribute', ['', 'count', '', '', '$'], 'count'],
   ['-List~Item~ items', 'attribute', ['-', 'List~Item~ items', '', '', ''], '-List<Item> items'],
-] as const)('parses the member %j', (text, memberType, parts, shown) => {
+] as const)('parses the member %j', (text, memberType, parts, displayText) => {
   const member = new ClassMember(text, text.includes(')') ? 'method' : 'attribute')
   const { visibility, id, parameters, returnType, classifier } = member
   expect(member.memberType).toBe(memberType)
   expect([visibility, id, parameters, returnType, classifier]).toEqual(parts)
-  expect(member.getDisplayDetails().displayText).toBe(shown)
+  expect(member.getDisplayDetails().displayText).toBe(displayText)
 })
 
 describe('the parser', () => {

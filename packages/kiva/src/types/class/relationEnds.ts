@@ -5,15 +5,15 @@ import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { clampToRange } from '../../reading/config.ts'
 import {
   type LinkEndAtNode,
+  type LinkEndMove,
   linkEndsBySide,
   MAX_LINK_END_SHIFT,
-  type MovedLinkEnd,
   moveLinkEnd,
   routeBetweenOutlines,
 } from '../../scene/linkEnds.ts'
 import { revertConflictingMoves } from '../../scene/revertConflictingMoves.ts'
 import { loopLabelPosition } from '../../scene/scene.ts'
-import { isLeftOrRightSide } from '../../shapes/shapeDefinition.ts'
+import { isLeftOrRightSide } from '../../shapes/shapeGeometry.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import { type ClassDiagramScene, type ClassDiagramSceneEdge, EDGE_SEPARATION } from './layoutClassDiagram.ts'
 import type { MeasuredSingleLineText } from './measureClasses.ts'
@@ -84,7 +84,7 @@ function createSlot(
 function spreadSideEnds(
   slots: readonly EdgeEndSlot[],
   { nodes, fonts, nodeSep }: ClassDiagramScene,
-): MovedLinkEnd[] {
+): LinkEndMove[] {
   const { node, side } = slots[0]!.end
   const { w, h, box } = nodes[node]!
   const isVertical = isLeftOrRightSide(side)
@@ -228,10 +228,8 @@ function placeCardinality(
   if (text.width === 0) return []
   const { width, height } = text
   const [dx, dy] = OUTWARD_DIRECTIONS[side]
-  const beside = after ? 1 : -1
-  const [outX, outY] = isLeftOrRightSide(side)
-    ? [0, beside * (7 + height / 2)]
-    : [beside * (9 + width / 2), 0]
+  const sign = after ? 1 : -1
+  const [outX, outY] = isLeftOrRightSide(side) ? [0, sign * (7 + height / 2)] : [sign * (9 + width / 2), 0]
   const [awayX, awayY] = [dx * (5 + width / 2), dy * (3 + height / 2)]
   const position = {
     x: x + awayX + outX,
@@ -310,10 +308,10 @@ export function moveCardinalitiesOffLines(
   for (const label of cardinalities) {
     if (!isCrossedByLine(label)) continue
     const moved = { ...label, x: label.x + label.otherX, y: label.y + label.otherY }
-    const isTaken = cardinalities.some(
+    const overlapsOtherLabel = cardinalities.some(
       other => other !== label && extentsOverlap(areaOf(other), areaOf(moved)),
     )
-    if (isTaken || isCrossedByLine(moved)) label.isCrossed = true
+    if (overlapsOtherLabel || isCrossedByLine(moved)) label.isCrossed = true
     else Object.assign(label, { x: moved.x, y: moved.y })
   }
 }

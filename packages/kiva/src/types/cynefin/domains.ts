@@ -105,14 +105,15 @@ export function layoutDomainBlock(
       )
     : []
   const items = domains.get(name)?.items ?? []
-  const shown = name === 'confusion' ? items.slice(0, MAX_CONFUSION_ITEMS) : items
+  const visibleItems = name === 'confusion' ? items.slice(0, MAX_CONFUSION_ITEMS) : items
   const createBadge = (text: string, overflow: boolean): Badge => {
     const label = layoutLabel(text, false, measurer, smallSize, MAX_DOMAIN_ITEM_WIDTH)
     const h = Math.max(label.height, Math.round(1.5 * smallSize)) + 8
     return { text, label, w: label.width + 20, h, overflow }
   }
-  const badges = shown.map(({ label }) => createBadge(label, false))
-  if (items.length > shown.length) badges.push(createBadge(`+${items.length - shown.length} more`, true))
+  const badges = visibleItems.map(({ label }) => createBadge(label, false))
+  if (items.length > visibleItems.length)
+    badges.push(createBadge(`+${items.length - visibleItems.length} more`, true))
   const texts = [title, ...subtitles]
   const w = [...texts.map(({ width }) => width), ...badges.map(each => each.w)].reduce((a, b) =>
     Math.max(a, b),

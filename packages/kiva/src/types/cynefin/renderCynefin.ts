@@ -65,14 +65,14 @@ function stretchForLabels(
   { transitions }: CynefinModel,
   settings: DrawingSettings,
 ) {
-  let placed = { framework, transitions: placeTransitions(transitions, framework, settings) }
+  let layout = { framework, transitions: placeTransitions(transitions, framework, settings) }
   for (let step = 0; step < MAX_STRETCH_STEPS; step++) {
-    const { overlappingLabelCount } = placed.transitions
+    const { overlappingLabelCount } = layout.transitions
     if (overlappingLabelCount === 0 || overlappingLabelCount > MAX_OVERLAPPING_LABELS) break
-    const stretched = stretchCynefinLayout(placed.framework, STRETCH_DISTANCE)
-    placed = { framework: stretched, transitions: placeTransitions(transitions, stretched, settings) }
+    const stretched = stretchCynefinLayout(layout.framework, STRETCH_DISTANCE)
+    layout = { framework: stretched, transitions: placeTransitions(transitions, stretched, settings) }
   }
-  return placed
+  return layout
 }
 
 function writeRegions(

@@ -53,7 +53,7 @@ interface DrawnTransition {
 }
 
 interface PlacedTransitions {
-  drawn: DrawnTransition[]
+  drawnTransitions: DrawnTransition[]
   labels: TransitionLabel[]
   /** Number of labels that overlap other labels or arrows, because no free position was found. */
   overlappingLabelCount: number
@@ -67,7 +67,7 @@ export function placeTransitions(
   const blocks = new Map(framework.blocks.map(block => [block.name, block]))
   const areas = new Map(framework.blocks.map(block => [block, domainContentRects(block)]))
   const counts = new Map<string, number>()
-  const drawn = transitions.flatMap(({ from, to, label }) => {
+  const drawnTransitions = transitions.flatMap(({ from, to, label }) => {
     const pair = [from, to].sort().join(' ')
     const earlierArrows = counts.get(pair) ?? 0
     counts.set(pair, earlierArrows + 1)
@@ -75,25 +75,30 @@ export function placeTransitions(
     return curve ? [{ id: `${from}-${to}`, label, curve }] : []
   })
   // Labels must not cover the ends of arrows or each other.
-  const ends = drawn.flatMap(({ curve: { start, end } }) =>
+  const ends = drawnTransitions.flatMap(({ curve: { start, end } }) =>
     [start, end].map(({ x, y }) => rectAroundCenter({ x, y, w: ARROW_END_SIZE, h: ARROW_END_SIZE })),
   )
-  const lines = drawn.map(({ curve }) => samplePoints(curve))
-  const labels = drawn.flatMap(({ id, label, curve }, index) =>
+  const lines = drawnTransitions.map(({ curve }) => samplePoints(curve))
+  const labels = drawnTransitions.flatMap(({ id, label, curve }, index) =>
     label ? [{ id, ...createTransitionLabel(label, curve, lines[index]!, framework, settings) }] : [],
   )
-  const lost = placeLabels(labels, new LabelObstacles([...[...areas.values()].flat(), ...ends], lines))
-  return { drawn, labels, overlappingLabelCount: lost.length }
+  const overlappingLabels = placeLabels(
+    labels,
+    new LabelObstacles([...[...areas.values()].flat(), ...ends], lines),
+  )
+  return { drawnTransitions, labels, overlappingLabelCount: overlappingLabels.length }
 }
 
 /** Draws the labels on top of all arrows. */
 export function writeTransitions(
-  { drawn, labels }: PlacedTransitions,
+  { drawnTransitions, labels }: PlacedTransitions,
   { fontSize }: DrawingSettings,
   icons?: IconResolver,
 ): string {
-  if (drawn.length === 0) return ''
-  const arrows = drawn.map(({ id, curve }) => `<g class="kiva-edge" data-id="${id}">${writeArrow(curve)}</g>`)
+  if (drawnTransitions.length === 0) return ''
+  const arrows = drawnTransitions.map(
+    ({ id, curve }) => `<g class="kiva-edge" data-id="${id}">${writeArrow(curve)}</g>`,
+  )
   const texts = labels.map(({ id, text, x, y, w, h }) => {
     // The label needs a background, because the boundary between the two domains may run behind it.
     const plate = rectElement(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')

@@ -146,10 +146,10 @@ it('draws groups that contain themselves or each other', () => {
 
 it('a diagram that is too wide changes its direction', () => {
   const lines = ['direction LR', ...Array.from({ length: 6 }, (_, at) => `E${at} ||--|| E${at + 1} : x`)]
-  const wide = renderLines(lines).width
-  expect(wide).toBeGreaterThan(640)
+  const fullWidth = renderLines(lines).width
+  expect(fullWidth).toBeGreaterThan(640)
   expect(renderLines(lines, { maxWidth: 500 }).width).toBeLessThan(200)
-  expect(renderLines(lines, { maxWidth: 700 }).width).toBe(wide)
+  expect(renderLines(lines, { maxWidth: 700 }).width).toBe(fullWidth)
 })
 
 function randomErDiagram(random: () => number): string[] {

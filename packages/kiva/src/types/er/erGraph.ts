@@ -99,9 +99,9 @@ function createClassStyleResolver({ classes }: ErModel): (names: string) => read
   return names => {
     let styles = cache.get(names)
     if (!styles) {
-      const found = names.split(' ').flatMap(name => classes.get(name) ?? [])
+      const styleClasses = names.split(' ').flatMap(name => classes.get(name) ?? [])
       styles = removeOverriddenDeclarations(
-        found.flatMap(({ styles, textStyles }) => [...styles, ...textStyles]),
+        styleClasses.flatMap(({ styles, textStyles }) => [...styles, ...textStyles]),
       )
       cache.set(names, styles)
     }

@@ -1,7 +1,7 @@
 // The model of an entity relationship diagram. All maps keep the order of the text.
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
-import { removeOverriddenIfLong } from '../../svg/shapeAndTextStyles.ts'
+import { shortenLongDeclarationList } from '../../svg/shapeAndTextStyles.ts'
 import type { Cardinality, ErRelationshipType } from './lexEr.ts'
 
 export interface ErAttribute {
@@ -97,10 +97,10 @@ export class ErModel extends BaseDiagramModel {
 
   addCssStyles(ids: readonly string[], styles: readonly string[] | undefined): void {
     if (!styles) return
-    const declarations = removeOverriddenIfLong(styles)
+    const declarations = shortenLongDeclarationList(styles)
     for (const id of ids)
       for (const styled of [this.entities.get(id), this.subgraphLookup.get(id)])
-        if (styled) styled.cssStyles = removeOverriddenIfLong([...styled.cssStyles, ...declarations])
+        if (styled) styled.cssStyles = shortenLongDeclarationList([...styled.cssStyles, ...declarations])
   }
 
   addClass(cssClassNames: readonly string[], cssDeclarations: readonly string[]): void {
@@ -117,10 +117,10 @@ export class ErModel extends BaseDiagramModel {
   /** Removes duplicates first, because a statement may repeat the same name thousands of times. */
   setClass(ids: readonly string[], classNames: readonly string[]): void {
     const classes = [...new Set(classNames)]
-    const words = classes.map(name => ` ${name}`).join('')
+    const suffix = classes.map(name => ` ${name}`).join('')
     for (const id of new Set(ids)) {
       const entity = this.entities.get(id)
-      if (entity) entity.cssClasses = this.internString(entity.cssClasses + words)
+      if (entity) entity.cssClasses = this.internString(entity.cssClasses + suffix)
       const group = this.subgraphLookup.get(id)
       if (group) group.classes = [...group.classes, ...classes]
     }

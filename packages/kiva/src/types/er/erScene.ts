@@ -2,7 +2,7 @@
 import type { RenderOptions } from '../../contract/options.ts'
 import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
-import { LINK_FREE_NODE_SIDE_LENGTH } from '../../scene/linkEnds.ts'
+import { TOTAL_MARGIN_AROUND_LINK_ENDS } from '../../scene/linkEnds.ts'
 import { createLabelledLink, flowsSideways, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
@@ -70,7 +70,8 @@ export function createErScene(model: ErModel, options: RenderOptions, topDown: b
   const resolveStyle = createElementStyleResolver()
   const nodes = graph.nodes.map((node, index) => {
     const style = resolveStyle(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
-    const endSpace = maxEnds[index]! > 1 ? LINK_FREE_NODE_SIDE_LENGTH + MARKER_GAP * (maxEnds[index]! - 1) : 0
+    const endSpace =
+      maxEnds[index]! > 1 ? TOTAL_MARGIN_AROUND_LINK_ENDS + MARKER_GAP * (maxEnds[index]! - 1) : 0
     const minSize = flowsSideways(flow, index) ? { w: 0, h: endSpace } : { w: endSpace, h: 0 }
     return measureErBox(
       node,

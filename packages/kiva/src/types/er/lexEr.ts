@@ -2,7 +2,7 @@
 import { isDigitChar, isSpaceChar, isWordChar, lowerCaseForKeywords } from '../../reading/characters.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
 import {
-  type AccessibleTextTokenKind,
+  type AccessibilityTextTokenKind,
   createDirectionFinder,
   parseAccDescr,
   skipSpace,
@@ -25,7 +25,7 @@ export type ErToken =
   | 'BLOCK_STOP'
   | 'SQS'
   | 'SQE'
-  | AccessibleTextTokenKind
+  | AccessibilityTextTokenKind
   | 'END'
   | 'SUBGRAPH'
   | `direction_${'tb' | 'bt' | 'rl' | 'lr'}`
@@ -148,9 +148,9 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
 
   private takeListedToken(
     table: ReadonlyMap<string | undefined, TokenTexts>,
-    isHere: (written: string) => boolean,
+    isHere: (tokenText: string) => boolean,
   ): boolean {
-    const found = table.get(this.lowerCaseText[this.position])?.find(([written]) => isHere(written))
+    const found = table.get(this.lowerCaseText[this.position])?.find(([tokenText]) => isHere(tokenText))
     return found !== undefined && this.takeToken(found[1], this.position + found[0].length)
   }
 
@@ -223,13 +223,13 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
  */
 function createGenericTypeFinder(text: string): (at: number) => number {
   const nextOf = (pattern: RegExp) => {
-    let found = -1
+    let matchIndex = -1
     return (at: number) => {
-      if (found < at) {
+      if (matchIndex < at) {
         pattern.lastIndex = at
-        found = pattern.exec(text)?.index ?? text.length
+        matchIndex = pattern.exec(text)?.index ?? text.length
       }
-      return found
+      return matchIndex
     }
   }
   const [tilde, blank, lineEnd] = [/~/g, /\s/g, /[\n\r\u2028\u2029]/g].map(nextOf) as [

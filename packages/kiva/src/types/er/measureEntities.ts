@@ -167,8 +167,8 @@ function measureRow(
   { type, name, keys, comment }: ErAttribute,
   { cellLabel, rowSize, keySize, bits, mono }: RowFonts,
 ): AttributeRow {
-  const layoutText = (written: string, maxWidth: number, style: number) =>
-    cellLabel(withGenericTypes(written), true, rowSize, maxWidth, style)
+  const layoutText = (text: string, maxWidth: number, style: number) =>
+    cellLabel(withGenericTypes(text), true, rowSize, maxWidth, style)
   const cells = [
     layoutText(type, NO_WRAP, bits | mono),
     layoutText(name, NO_WRAP, bits | mono),

@@ -25,7 +25,7 @@ export function parseEr(text: string, _config: DiagramConfig, title: string | un
 }
 
 export function parseErStatements(text: string, model: ErModel): void {
-  const nameOf = (kind: ErToken, found: string) => (kind === 'CHAR' ? found : kind)
+  const nameOf = (kind: ErToken, tokenText: string) => (kind === 'CHAR' ? tokenText : kind)
   new ErParser(new TokenCursor('er', text, lexEr(text), { nameOf }), model).parseDocument()
 }
 
@@ -65,9 +65,9 @@ class ErParser {
       for (const name of this.parseEntityOrRelationship()) this.addToSubgraph(name)
       return
     }
-    const read = this.statementParsers[kind as keyof typeof this.statementParsers]
-    if (!read) this.failStatement()
-    read()
+    const parse = this.statementParsers[kind as keyof typeof this.statementParsers]
+    if (!parse) this.failStatement()
+    parse()
   }
 
   /**
@@ -244,7 +244,7 @@ class ErParser {
 
   private parseAttribute(): ErAttribute {
     const { cursor } = this
-    const isChar = (char: string) => cursor.kind === 'CHAR' && cursor.text === char
+    const isChar = (char: string) => cursor.kind === 'CHAR' && cursor.tokenText === char
     let type = cursor.expect('ATTRIBUTE_WORD')
     if (isChar('?')) type += cursor.take()
     const name = cursor.expect('ATTRIBUTE_WORD', type.endsWith('?') ? undefined : "'ATTRIBUTE_WORD', '?'")

@@ -52,8 +52,8 @@ it.each([
   ['style A fill:#f9f;', 'STYLE STYLE_TEXT STYLE_TEXT COLON BRKT STYLE_TEXT SEMI'],
   ['style A stroke-width:2.5px', 'STYLE STYLE_TEXT STYLE_TEXT COLON STYLE_TEXT INVALID'],
 ])('splits %j into the right tokens', (text, kinds) => {
-  const found = lexEr(text).kinds.join(' ')
-  expect(found.replace(/( EOF)?( \$end)?$/, '')).toBe(kinds)
+  const actualKinds = lexEr(text).kinds.join(' ')
+  expect(actualKinds.replace(/( EOF)?( \$end)?$/, '')).toBe(kinds)
 })
 
 it('a generic type extends to the last "~" of its line', () => {

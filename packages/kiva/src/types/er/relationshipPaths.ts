@@ -15,10 +15,10 @@ export function relationshipPath(relationship: ErSceneEdge, { nodes }: ErScene):
   if (link.route.length < 6) return undefined
   const route = routeBetweenOutlines(link, nodes)
   const inset = isStraightOrShort(route) ? 0 : END_LENGTH
-  const drawn = buildEdgePath(route, undefined, inset, inset)
-  if (inset === 0) return drawn
-  const { sx, sy, sdx, sdy, ex, ey, edx, edy } = drawn
-  const d = formatSvgNumbers`M${sx},${sy}L` + drawn.d.slice(1) + formatSvgNumbers`L${ex},${ey}`
+  const path = buildEdgePath(route, undefined, inset, inset)
+  if (inset === 0) return path
+  const { sx, sy, sdx, sdy, ex, ey, edx, edy } = path
+  const d = formatSvgNumbers`M${sx},${sy}L` + path.d.slice(1) + formatSvgNumbers`L${ex},${ey}`
   return { d, sx, sy, sdx, sdy, ex, ey, edx, edy }
 }
 

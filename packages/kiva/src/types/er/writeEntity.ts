@@ -73,7 +73,7 @@ function writeAttributes(entity: EntityBox, ink: string, { icons }: RenderOption
   const muted = ink || ' fill="var(--_m)"'
   const columnAttrs = [muted, ink, ` font-size="${keySize}"${muted}`, muted]
   const attrs = columnAttrs.map(
-    (look, column) => ` class="kiva-er-${COLUMN_CLASSES[column]}"${look}${style.text}`,
+    (textAttrs, column) => ` class="kiva-er-${COLUMN_CLASSES[column]}"${textAttrs}${style.text}`,
   )
   let content = ''
   let top = headHeight - h / 2

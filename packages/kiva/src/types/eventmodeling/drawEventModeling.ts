@@ -139,7 +139,7 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
     for (const frame of frames.values()) boxes += writeName(frame, sizes, true)
   }
 
-  let widest = Math.max(bands.size > 0 ? laneWidth : 0, heading.width)
+  let contentWidth = Math.max(bands.size > 0 ? laneWidth : 0, heading.width)
   const annotationLineHeight = Math.round(1.5 * sizes.lane)
   let annotations = ''
   for (const annotation of createAnnotations(model)) {
@@ -157,9 +157,9 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
       annotationLineHeight,
     )
     bottom = y + h
-    widest = Math.max(widest, w)
+    contentWidth = Math.max(contentWidth, w)
   }
-  const width = Math.ceil(widest + 2 * padding)
+  const width = Math.ceil(contentWidth + 2 * padding)
   const height = Math.ceil(bottom + padding)
   const title = writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2)
   return {
@@ -300,16 +300,16 @@ function writeArrows(
     [],
     [],
   )
-  const written = { arrows: '', passing: '' }
+  const svgByLayer = { arrows: '', passing: '' }
   arrows.forEach(({ relation, line, tip, direction }, index) => {
     const { route, isRerouted, crossesBoxes } = routedLines[index]!
     const layer = crossesBoxes ? 'passing' : 'arrows'
     if (isRerouted) {
       const { d, ex, ey, edx, edy } = buildEdgePath(polylineToRoundedRoute(route), undefined, 0, ARROW_LENGTH)
-      written[layer] += writeArrow(relation, d, [ex, ey], [edx, edy])
-    } else written[layer] += writeArrow(relation, arrowPath(line), tip, direction)
+      svgByLayer[layer] += writeArrow(relation, d, [ex, ey], [edx, edy])
+    } else svgByLayer[layer] += writeArrow(relation, arrowPath(line), tip, direction)
   })
-  return written
+  return svgByLayer
 }
 
 const frameRect = ({ x, y, w, h }: Frame): Rect => [x, y, x + w, y + h]

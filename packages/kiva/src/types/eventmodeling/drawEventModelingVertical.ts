@@ -3,7 +3,7 @@
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { BOLD_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeEntities } from '../../reading/entityReferences.ts'
 import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength } from '../../svg/edges.ts'
@@ -59,7 +59,7 @@ export function drawEventModelingVertical(model: EventModelingModel, options: Re
   const heading = layoutBoldLabel(model.title, measurer, fontSize, availableWidth)
   let y = padding + (heading.height > 0 ? heading.height + GAP_BELOW_TITLE : 0)
   let bottom = padding + heading.height
-  let widest = Math.max(heading.width, boxWidth + tracksWidth)
+  let contentWidth = Math.max(heading.width, boxWidth + tracksWidth)
   let boxesSvg = ''
   const frames = new Map<EmBox, Frame>()
   for (const [index, box] of model.boxes.entries()) {
@@ -67,11 +67,11 @@ export function drawEventModelingVertical(model: EventModelingModel, options: Re
     const { svg, ...frame } = writeFrame(box, y, boxWidth, innerWidth, maxLaneWidth, settings)
     boxesSvg += svg
     frames.set(box, { index, ...frame })
-    widest = Math.max(widest, frame.w + tracksWidth)
+    contentWidth = Math.max(contentWidth, frame.w + tracksWidth)
     bottom = frame.top + frame.h
     y = bottom + FRAME_GAP
   }
-  const tracksStart = padding + widest - tracksWidth
+  const tracksStart = padding + contentWidth - tracksWidth
   const arrows = model.relations.map(relation => {
     const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
     if (source === target) return ''
@@ -94,9 +94,9 @@ export function drawEventModelingVertical(model: EventModelingModel, options: Re
     )
     bottom = y + h
     y = bottom + ANNOTATION_GAP
-    widest = Math.max(widest, w)
+    contentWidth = Math.max(contentWidth, w)
   }
-  const width = Math.ceil(widest + 2 * padding)
+  const width = Math.ceil(contentWidth + 2 * padding)
   const height = Math.ceil(bottom + padding)
   const content =
     writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2) + arrows.join('') + boxesSvg

@@ -145,8 +145,8 @@ function sourcesOf(
   indexById: ReadonlyMap<string, number>,
 ): EmBox[] {
   if (sources.length > 0) {
-    const found = new Set(sources.flatMap(id => indexById.get(id) ?? []))
-    return [...found].sort((a, b) => a - b).map(index => boxes[index]!)
+    const sourceIndexes = new Set(sources.flatMap(id => indexById.get(id) ?? []))
+    return [...sourceIndexes].sort((a, b) => a - b).map(index => boxes[index]!)
   }
   const { lane } = boxes.at(-1)!
   const previous = reset ? undefined : boxes.findLast(box => box.lane !== lane)

@@ -117,8 +117,8 @@ describe('the drawing', () => {
         expect(boxes).toHaveLength(kinds.length)
         for (const [index, a] of boxes.entries())
           for (const b of boxes.slice(index + 1)) {
-            const isBeside = a[0] + a[2] <= b[0] || b[0] + b[2] <= a[0]
-            expect(isBeside || a[1] + a[3] <= b[1] || b[1] + b[3] <= a[1], text).toBe(true)
+            const areSideBySide = a[0] + a[2] <= b[0] || b[0] + b[2] <= a[0]
+            expect(areSideBySide || a[1] + a[3] <= b[1] || b[1] + b[3] <= a[1], text).toBe(true)
           }
       }
     }

@@ -2,7 +2,7 @@
 // arrows, and the notes and specifications below the frames.
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeEntities } from '../../reading/entityReferences.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'

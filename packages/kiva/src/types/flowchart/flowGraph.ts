@@ -188,8 +188,10 @@ function createClassStyleResolver({ classes }: FlowModel): (names: readonly stri
   const stylesOf = (name: string) => {
     let styles = stylesByClass.get(name)
     if (!styles) {
-      const found = classes.get(name)
-      styles = found ? removeOverriddenDeclarations([...found.styles, ...found.textStyles]) : []
+      const styleClass = classes.get(name)
+      styles = styleClass
+        ? removeOverriddenDeclarations([...styleClass.styles, ...styleClass.textStyles])
+        : []
       stylesByClass.set(name, styles)
     }
     return styles
@@ -211,15 +213,15 @@ function createClassStyleResolver({ classes }: FlowModel): (names: readonly stri
  */
 function createEdgeStyleResolver({
   defaultEdgeStyle = [],
-}: FlowModel): (own: readonly string[] | undefined) => readonly string[] {
+}: FlowModel): (edgeStyles: readonly string[] | undefined) => readonly string[] {
   const defaults = removeOverriddenDeclarations(defaultEdgeStyle)
   const cache = new Map<readonly string[], readonly string[]>()
-  return own => {
-    if (!own) return defaults
-    let styles = cache.get(own)
+  return edgeStyles => {
+    if (!edgeStyles) return defaults
+    let styles = cache.get(edgeStyles)
     if (!styles) {
-      styles = [...defaults, ...own]
-      cache.set(own, styles)
+      styles = [...defaults, ...edgeStyles]
+      cache.set(edgeStyles, styles)
     }
     return styles
   }

@@ -339,9 +339,10 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
   }
 
   private takeDirectionStatement(): boolean {
-    const found = this.findDirection(this.position)
+    const direction = this.findDirection(this.position)
     return (
-      found !== undefined && this.takeToken(`direction_${found.word.toLowerCase()}` as FlowToken, found.end)
+      direction !== undefined &&
+      this.takeToken(`direction_${direction.word.toLowerCase()}` as FlowToken, direction.end)
     )
   }
 
@@ -453,8 +454,8 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
   }
 
   private takeLabelOpener(): boolean {
-    const found = LABEL_OPENERS.find(([text]) => this.startsWith(text))
-    return found !== undefined && this.takeToken(found[1], this.position + found[0].length, found[2])
+    const opener = LABEL_OPENERS.find(([text]) => this.startsWith(text))
+    return opener !== undefined && this.takeToken(opener[1], this.position + opener[0].length, opener[2])
   }
 
   // ---- Links

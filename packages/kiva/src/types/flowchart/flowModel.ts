@@ -214,10 +214,10 @@ export abstract class FlowModel extends BaseDiagramModel {
     if (styles.length > 0 && !styles.some(style => style.startsWith('fill'))) styles.push('fill:none')
   }
 
-  updateLinkInterpolate(linkIndices: readonly string[], curve: string): void {
+  updateLinkInterpolate(linkIndices: readonly string[], curveInterpolation: string): void {
     for (const index of linkIndices) {
-      if (index === 'default') this.defaultInterpolate = curve
-      else this.edgeAt(index).interpolate = curve
+      if (index === 'default') this.defaultInterpolate = curveInterpolation
+      else this.edgeAt(index).interpolate = curveInterpolation
     }
   }
 
@@ -265,8 +265,8 @@ export abstract class FlowModel extends BaseDiagramModel {
   }
 
   /** Makes the elements look clickable. Their callbacks are never called. */
-  setClickEvent(clickableIds: string): void {
-    this.setClass(clickableIds, 'clickable')
+  setClickEvent(idsToMarkClickable: string): void {
+    this.setClass(idsToMarkClickable, 'clickable')
   }
 
   // ---- Directions and subgraphs

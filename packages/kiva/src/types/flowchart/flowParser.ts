@@ -145,7 +145,7 @@ export abstract class FlowParser<Model extends FlowModel> {
   protected abstract addVertex(vertex: ParsedVertex, first: number): void
   protected abstract addMetadataBlock(id: string, data: MetadataBlock): void
   protected abstract addLink(starts: string[], ends: string[], spec: LinkSpec, first: number): void
-  protected abstract destructLink(written: string, opening?: string): FlowEdgeAttributes
+  protected abstract destructLink(linkToParse: string, partBeforeLabel?: string): FlowEdgeAttributes
   protected onAccessibilityText(_text: string): void {}
 
   protected get tokenKind(): FlowToken {

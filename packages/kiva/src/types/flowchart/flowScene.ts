@@ -80,10 +80,10 @@ export function createFlowScene(
       measureOptions.labelWidth,
       bits,
     )
-    const drawn = createSceneLink({ nodes, direction }, src, dst, label)
-    drawn.link.minlen = edge.minlen ?? 1
-    drawn.link.hasSourceMarker = edge.arrowTypeStart !== 'none'
-    return { ...drawn, edge, style }
+    const sceneLink = createSceneLink({ nodes, direction }, src, dst, label)
+    sceneLink.link.minlen = edge.minlen ?? 1
+    sceneLink.link.hasSourceMarker = edge.arrowTypeStart !== 'none'
+    return { ...sceneLink, edge, style }
   })
   return { nodes, boxes, edges, direction, edgeFontSize }
 }

@@ -42,8 +42,8 @@ describe('the lexer', () => {
     ['A=B', 'NODE_STRING:A INVALID:'],
   ])('splits %s into the right tokens', (text, expected) => {
     const { kinds, texts } = lexFlowchart(text)
-    const shown = kinds.map((kind, i) => `${kind}:${texts[i]}`).filter(each => !/^(?:EOF|\$end):/.test(each))
-    expect(shown.join(' ')).toBe(expected)
+    const tokens = kinds.map((kind, i) => `${kind}:${texts[i]}`).filter(each => !/^(?:EOF|\$end):/.test(each))
+    expect(tokens.join(' ')).toBe(expected)
   })
 })
 
@@ -223,8 +223,8 @@ describe('the drawing', () => {
       'style A font-family:monospace',
       'linkStyle 0 font-size:28px',
     )
-    const wide = 16 * 0.6 * 'illicit'.length + 36
-    expect(svg).toContain(`width="${formatNumber(wide)}" height="48"`)
+    const nodeWidth = 16 * 0.6 * 'illicit'.length + 36
+    expect(svg).toContain(`width="${formatNumber(nodeWidth)}" height="48"`)
     const label = layoutLabel('illicit', false, fallbackMeasurer, 28, 200)
     expect(svg).toContain(`width="${formatNumber(label.width + 8)}" height="${label.height}" rx="3"`)
     // The size of 2em is unknown, so it is ignored.

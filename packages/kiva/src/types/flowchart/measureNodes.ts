@@ -2,7 +2,7 @@
 import type { TextMeasurer } from '../../contract/options.ts'
 import { type LayoutNode, newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
-import type { ShapeSize } from '../../shapes/shapeDefinition.ts'
+import type { ShapeSize } from '../../shapes/shapeGeometry.ts'
 import { canonicalShape } from '../../shapes/shapeNames.ts'
 import { shapeShowsLabel, shapeSize } from '../../shapes/shapes.ts'
 import { fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'

@@ -92,8 +92,8 @@ class FlowchartParser extends FlowParser<FlowchartModel> {
     this.model.addLink(starts, ends, spec)
   }
 
-  protected destructLink(written: string, opening?: string) {
-    return destructLink(written, opening)
+  protected destructLink(linkToParse: string, partBeforeLabel?: string) {
+    return destructLink(linkToParse, partBeforeLabel)
   }
 
   /** Inside a subgraph, accessible titles and descriptions also count as members. */

@@ -15,9 +15,9 @@ const START_MARKS = new Map([
   ['o', 'arrow_circle'],
 ])
 
-/** For a link with a text, such as "-- text -->", `partBeforeLabel` is "--" and `linkText` is "-->". */
-export function destructLink(linkText: string, partBeforeLabel?: string): FlowEdgeAttributes {
-  const text = linkText.trim()
+/** For a link with a text, such as "-- text -->", `partBeforeLabel` is "--" and `linkToParse` is "-->". */
+export function destructLink(linkToParse: string, partBeforeLabel?: string): FlowEdgeAttributes {
+  const text = linkToParse.trim()
   let body = text.slice(0, -1)
   let type = 'arrow_open'
   const mark = END_MARKS.get(text.at(-1) as 'x')

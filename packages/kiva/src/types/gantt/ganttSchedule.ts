@@ -85,9 +85,9 @@ export class GanttSchedule {
     const at = dateIndex >> 1
     const { start, end } = this.tasks[at]!.raw
     if (dateIndex % 2 === 1)
-      return [dateIndex - 1, ...(this.references('until', end) ?? []).map(place => 2 * place)]
+      return [dateIndex - 1, ...(this.references('until', end) ?? []).map(index => 2 * index)]
     if (start === undefined) return at > 0 ? [dateIndex - 1] : []
-    return (this.references('after', start) ?? []).map(place => 2 * place + 1)
+    return (this.references('after', start) ?? []).map(index => 2 * index + 1)
   }
 
   /** Calculates one date of a task, and returns whether the date is known now. */
@@ -115,7 +115,7 @@ export class GanttSchedule {
       return this.checked(new Date(Number(text) * (dateFormat === 'x' ? 1 : 1000)), text)
     const references = this.references('after', text)
     if (references) {
-      const ends = references.map(place => this.tasks[place]!.endTime)
+      const ends = references.map(index => this.tasks[index]!.endTime)
       return this.selectDate(ends, (end, latest) => end > latest)
     }
     return this.parse(text, dateFormat) ?? this.checked(parseIsoLikeDate(text), text)
@@ -124,7 +124,7 @@ export class GanttSchedule {
   private getEndDate(start: Date, text: string): Date | undefined {
     const references = this.references('until', text)
     if (references) {
-      const starts = references.map(place => this.tasks[place]!.startTime)
+      const starts = references.map(index => this.tasks[index]!.startTime)
       return this.selectDate(starts, (start, earliest) => start < earliest)
     }
     const date = this.parse(text, this.dateFormat)
@@ -139,12 +139,12 @@ export class GanttSchedule {
    * Returns the indexes of the tasks whose ids follow the keyword, or undefined if the text doesn't start with the
    * keyword.
    */
-  private references(keyword: 'after' | 'until', text: string): number[] | undefined {
-    const [, ids] = REFERENCES[keyword].exec(text) ?? []
+  private references(keyword: 'after' | 'until', textWithTaskIds: string): number[] | undefined {
+    const [, ids] = REFERENCES[keyword].exec(textWithTaskIds) ?? []
     return ids
       ?.split(' ')
       .map(id => this.indexById.get(id))
-      .filter(place => place !== undefined)
+      .filter(index => index !== undefined)
   }
 
   /**
@@ -160,16 +160,16 @@ export class GanttSchedule {
   }
 
   /** Parses a date. Returns undefined unless formatting the date results in exactly the same text again. */
-  private parse(dateText: string, format: string): Date | undefined {
-    this.spend((format.length + 1) * (dateText.length + 1))
-    const date = parseDateWithFormat(dateText, format, this.now)
-    return date && isValidDate(date) && formatDate(date, format) === dateText ? date : undefined
+  private parse(dateText: string, dateFormat: string): Date | undefined {
+    this.spend((dateFormat.length + 1) * (dateText.length + 1))
+    const date = parseDateWithFormat(dateText, dateFormat, this.now)
+    return date && isValidDate(date) && formatDate(date, dateFormat) === dateText ? date : undefined
   }
 
-  private checked(possiblyInvalidDate: Date | undefined, dateText: string): Date {
-    return possiblyInvalidDate && isValidDate(possiblyInvalidDate)
-      ? possiblyInvalidDate
-      : throwGanttError(`Invalid date:${dateText}`)
+  private checked(dateToValidate: Date | undefined, textForError: string): Date {
+    return dateToValidate && isValidDate(dateToValidate)
+      ? dateToValidate
+      : throwGanttError(`Invalid date:${textForError}`)
   }
 
   // ---- Days off
@@ -196,8 +196,8 @@ export class GanttSchedule {
     task.renderEndTime = addDays(endTime!, addedToBar)
   }
 
-  private spend(computationUnits: number): void {
-    this.work += computationUnits
+  private spend(computationBudgetUnits: number): void {
+    this.work += computationBudgetUnits
     if (this.work > MAX_WORK) throwGanttError('The gantt chart takes too much work to schedule.', 'limit')
   }
 }

@@ -157,10 +157,10 @@ describe('the drawing', () => {
 
   it('changes its direction if it is too wide', () => {
     const text = `gitGraph\n${'commit\n'.repeat(20)}`
-    const wide = renderDiagram(text).width
+    const fullWidth = renderDiagram(text).width
     expect(renderDiagram(text, { maxWidth: 400 }).width).toBeLessThan(200)
     for (const options of [{ maxWidth: 700 }, { maxWidth: 400, autoDirection: false }])
-      expect(renderDiagram(text, options).width).toBe(wide)
+      expect(renderDiagram(text, options).width).toBe(fullWidth)
   })
 
   it('is only as large as its content', () => {

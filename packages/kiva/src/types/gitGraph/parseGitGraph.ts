@@ -86,8 +86,18 @@ export function parseGitGraph(text: string, config: DiagramConfig, title?: strin
     typeof mainOrder === 'number' ? mainOrder : 0,
   )
   for (const command of commands) repository.apply(command)
-  const { commits, branches, lanes, currentBranch, head, warnings } = repository
-  return { type: 'gitGraph', ...texts, direction, commits, branches, lanes, currentBranch, head, warnings }
+  const { commits, branches, branchNamesByLane, currentBranch, head, warnings } = repository
+  return {
+    type: 'gitGraph',
+    ...texts,
+    direction,
+    commits,
+    branches,
+    lanes: branchNamesByLane,
+    currentBranch,
+    head,
+    warnings,
+  }
 }
 
 class GitGraphParser {

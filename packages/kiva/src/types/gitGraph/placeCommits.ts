@@ -67,7 +67,7 @@ export function placeCommits(
   })
   const laneOf = new Map(model.lanes.map((name, lane) => [name, lane]))
   const isHorizontal = direction === 'LR'
-  const placed = new Map<string, PlacedCommit>()
+  const placedCommits = new Map<string, PlacedCommit>()
   let previous: PlacedCommit | undefined
   let last = 0
   for (const commit of [...model.commits.values()].sort((a, b) => a.seq - b.seq)) {
@@ -95,7 +95,7 @@ export function placeCommits(
       )
     let along = previous ? positionAfter(previous) : 0
     if (settings.parallelCommits) {
-      const placedParents = commit.parents.flatMap(id => placed.get(id) ?? [])
+      const placedParents = commit.parents.flatMap(id => placedCommits.get(id) ?? [])
       along = placedParents.reduce((max, parent) => Math.max(max, positionAfter(parent)), 0)
     }
     previous = {
@@ -108,15 +108,15 @@ export function placeCommits(
       clearance,
       parents: [],
     }
-    placed.set(commit.id, previous)
+    placedCommits.set(commit.id, previous)
     lane.commitPositions.push(along)
     last = Math.max(last, along)
   }
-  for (const { commit, parents } of placed.values())
+  for (const { commit, parents } of placedCommits.values())
     for (const [index, id] of commit.parents.entries())
-      if (id !== commit.id) parents.push({ placed: placed.get(id)!, isFirst: index === 0 })
+      if (id !== commit.id) parents.push({ placed: placedCommits.get(id)!, isFirst: index === 0 })
   placeLanes(lanes, isHorizontal)
-  return { lanes, commits: [...placed.values()], last }
+  return { lanes, commits: [...placedCommits.values()], last }
 }
 
 interface CommitSize {

@@ -15,21 +15,21 @@ const TYPE_NAMES = ['normal', 'reverse', 'highlight', 'merge', 'cherry-pick']
 const BACKGROUND = 'var(--_bg)'
 
 export function writeCommit(
-  placed: PlacedCommit,
+  placedCommit: PlacedCommit,
   x: number,
   y: number,
   direction: GitGraphDirection,
   isRotated: boolean,
   expandBounds: ExpandDrawingBounds,
 ): string {
-  const { commit, label, tags } = placed
+  const { commit, label, tags } = placedCommit
   const { type, customType: drawnType = type, message, id } = commit
   const title = message && type <= CommitType.HIGHLIGHT ? `<title>${decodeAndEscape(message)}</title>` : ''
   expandBounds(x - 8, y - 8, x + 8, y + 8)
   const isMerge = type === CommitType.MERGE && drawnType !== type
   const content = [
     title,
-    writeDot(drawnType, x, y, seriesColor(placed.lane)),
+    writeDot(drawnType, x, y, seriesColor(placedCommit.lane)),
     label?.lines.length ? writeId(label, x, y, direction, isRotated, expandBounds) : '',
     writeTags(tags, x, y, direction === 'LR', expandBounds),
   ]

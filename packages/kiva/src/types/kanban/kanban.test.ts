@@ -105,9 +105,9 @@ describe('the drawing', () => {
 
   it("shows the ticket above the assigned person if they don't fit on one line", () => {
     const heightOf = (data: string) => renderDiagram(boardWithCardData(data)).height
-    const one = heightOf('ticket: MC-1')
-    expect(heightOf('ticket: MC-1, assigned: Ann')).toBe(one)
-    expect(heightOf('ticket: MC-1, assigned: Someone with a name')).toBeGreaterThan(one)
+    const oneLineHeight = heightOf('ticket: MC-1')
+    expect(heightOf('ticket: MC-1, assigned: Ann')).toBe(oneLineHeight)
+    expect(heightOf('ticket: MC-1, assigned: Someone with a name')).toBeGreaterThan(oneLineHeight)
   })
 
   it('has columns that are wide enough for their formulas', () => {

@@ -3,7 +3,7 @@ import type { DiagramConfig, DiagramHyperlink, RenderOptions } from '../../contr
 import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { linkHref, sanitizeUrl, wrapLink } from '../../drawing/links.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeEntities } from '../../reading/entityReferences.ts'
 import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeIconSvg } from '../../text/writeLabel.ts'

@@ -3,7 +3,7 @@ import type { DiagramConfig, Drawing, RenderOptions, TextMeasurer } from '../../
 import { escapeXml } from '../../drawing/escape.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeEntities } from '../../reading/entityReferences.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'

@@ -100,11 +100,11 @@ function spreadLabels(
   fontSize: number,
   stepLength: number,
 ): number[] {
-  const placed: { x: number; y: number; width: number }[] = []
+  const placedLabels: { x: number; y: number; width: number }[] = []
   const overlapsPlaced = (x: number, y: number, width: number) => {
     // Start with the percentage that was placed last, because it is the nearest.
-    for (let index = placed.length - 1; index >= 0; index--) {
-      const other = placed[index]!
+    for (let index = placedLabels.length - 1; index >= 0; index--) {
+      const other = placedLabels[index]!
       if (Math.abs(y - other.y) < fontSize + 2 && Math.abs(x - other.x) < (width + other.width) / 2 + 2)
         return true
     }
@@ -117,7 +117,7 @@ function spreadLabels(
       angle += stepLength / distance
       at = pointAt(angle, distance)
     }
-    placed.push({ ...at, width })
+    placedLabels.push({ ...at, width })
     return angle
   })
 }

@@ -59,12 +59,12 @@ describe('a pie chart', () => {
   })
 
   it('is a full circle or ring if it has a single value', () => {
-    const whole = 'M0,-120A120,120 0 1 1 0,120A120,120 0 1 1 0,-120Z'
+    const fullCircle = 'M0,-120A120,120 0 1 1 0,120A120,120 0 1 1 0,-120Z'
     const { svg } = renderDiagram('pie\n"a" : 3')
-    expect(svg).toContain(`d="${whole}"`)
+    expect(svg).toContain(`d="${fullCircle}"`)
     expect(svg).toContain('<text x="0" y="94.9" fill="var(--kiva-fg-on-dark,#fff)">100%</text>')
     const ring = renderDiagram('pie\n"a" : 3', { config: { pie: { donutHole: 0.5 } } })
-    expect(ring.svg).toContain(`d="${whole}M0,-60A60,60 0 1 0 0,60A60,60 0 1 0 0,-60Z"`)
+    expect(ring.svg).toContain(`d="${fullCircle}M0,-60A60,60 0 1 0 0,60A60,60 0 1 0 0,-60Z"`)
   })
 
   it.each([

@@ -1,6 +1,6 @@
 // Splits quadrant charts into tokens. Spaces are tokens as well, because they may be part of a text.
 import { isSpaceChar } from '../../reading/characters.ts'
-import { type AccessibleTextTokenKind, parseAccDescr } from '../../reading/textScanning.ts'
+import { type AccessibilityTextTokenKind, parseAccDescr } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 import { endOfMatch } from '../../reading/tokenize.ts'
 
@@ -21,7 +21,7 @@ const SYMBOL_TOKENS = new Map([
 ] as const)
 
 export type QuadrantToken =
-  | AccessibleTextTokenKind
+  | AccessibilityTextTokenKind
   | (typeof SYMBOL_TOKENS extends Map<string, infer Kind> ? Kind : never)
   | ('$end' | 'INVALID' | 'EOF' | 'NEWLINE' | 'title' | 'title_value' | 'QUADRANT' | 'X-AXIS' | 'Y-AXIS')
   | ('AXIS-TEXT-DELIMITER' | 'QUADRANT_1' | 'QUADRANT_2' | 'QUADRANT_3' | 'QUADRANT_4' | 'CLASSDEF')
@@ -68,8 +68,8 @@ export function lexQuadrant(text: string): TokenList<QuadrantToken> {
   }
   const endOfSpace = (pattern: RegExp, from: number) => endOfMatch(pattern, text, from)
   const indexOrEnd = (mark: string, from: number) => {
-    const found = text.indexOf(mark, from)
-    return found < 0 ? text.length : found
+    const index = text.indexOf(mark, from)
+    return index < 0 ? text.length : index
   }
 
   // No keyword, arrow or point starts before these positions. Without this information, a long run of spaces or dashes

@@ -198,23 +198,24 @@ export function placeLabels(
     for (const [index, getCandidates] of all.entries()) {
       const candidates = getCandidates()
       const min = best ? best.clarity + 0.01 : OVERLAPPING
-      let found: Candidate | undefined
-      for (const place of candidates) {
-        if (index >= NEAR_LIST_COUNT && !place.isInside) continue
-        const clarity = clarityOf(point, place, found?.clarity ?? min)
+      let bestCandidate: Candidate | undefined
+      for (const candidate of candidates) {
+        if (index >= NEAR_LIST_COUNT && !candidate.isInside) continue
+        const clarity = clarityOf(point, candidate, bestCandidate?.clarity ?? min)
         if (clarity < min || clarity === OVERLAPPING) continue
-        if ((!found || clarity > found.clarity!) && !placedNames.hasOverlappingBox(place)) found = place
+        if ((!bestCandidate || clarity > bestCandidate.clarity!) && !placedNames.hasOverlappingBox(candidate))
+          bestCandidate = candidate
       }
-      if (found) best = { position: found, clarity: found.clarity! }
+      if (bestCandidate) best = { position: bestCandidate, clarity: bestCandidate.clarity! }
       if (best && best.clarity > goodClarity) return best
       tried.push(...candidates)
     }
     if (best) return best
     const isReadable = (candidate: Candidate) =>
       clarityOf(point, candidate) > OVERLAPPING && !placedNames.hasOverlappingBox(candidate)
-    const place =
+    const fallback =
       tried.find(isReadable) ?? leastOverlapping(tried, [obstacles, placedNames]) ?? firstPosition(point)
-    return { position: place, clarity: NO_FREE_POSITION }
+    return { position: fallback, clarity: NO_FREE_POSITION }
   }
 
   /** Places all names in this order. Stops as soon as their total clarity can no longer reach `min`. */
@@ -248,10 +249,10 @@ export function placeLabels(
 }
 
 function once<Result>(make: () => Result): () => Result {
-  let made: Result | undefined
+  let result: Result | undefined
   return () => {
-    made ??= make()
-    return made
+    result ??= make()
+    return result
   }
 }
 

@@ -159,16 +159,16 @@ describe('the drawing', () => {
   })
 
   it('places names nearer to their own points than to others', () => {
-    const words = ['Search', 'Voice input', 'Offline mode', 'Billing', 'Dark theme']
+    const pointNames = ['Search', 'Voice input', 'Offline mode', 'Billing', 'Dark theme']
     for (const seed of seeds(60)) {
       const random = randomFrom(seed)
-      const places = words.map(() => [random(), random()].map(at => Math.min(at, 0.99).toFixed(2)))
-      const lines = words.map((word, at) => `${word}: [${places[at]}]`)
+      const places = pointNames.map(() => [random(), random()].map(at => Math.min(at, 0.99).toFixed(2)))
+      const lines = pointNames.map((word, at) => `${word}: [${places[at]}]`)
       const svg = svgOf(`quadrant-1 Big bets\nquadrant-2 Quick wins\nquadrant-3 Later\n${lines.join('\n')}`)
       const circles = [...svg.matchAll(/ cx="([\d.]+)" cy="([\d.]+)"/g)]
         .map(([, x, y]) => [+x!, +y!])
         .reverse()
-      const names = svg.slice(svg.indexOf('kiva-point-labels')).split('</text>').slice(0, words.length)
+      const names = svg.slice(svg.indexOf('kiva-point-labels')).split('</text>').slice(0, pointNames.length)
       for (const [at, name] of names.entries()) {
         const rows = [...name.matchAll(/>([^<>]+)/g)].map(([, row]) => row!.trim())
         const half = Math.max(...rows.map(row => fallbackMeasurer.width(row, 12, 0))) / 2
@@ -177,7 +177,9 @@ describe('the drawing', () => {
         const away = circles.map(([cx, cy]) =>
           Math.hypot(Math.max(Math.abs(cx! - +x!) - half, 0), Math.max(top - cy!, cy! - bottom, 0)),
         )
-        expect(away[at], `seed ${seed}, ${words[at]}`).toBeLessThan(Math.min(...away.toSpliced(at, 1)) + 1)
+        expect(away[at], `seed ${seed}, ${pointNames[at]}`).toBeLessThan(
+          Math.min(...away.toSpliced(at, 1)) + 1,
+        )
       }
     }
   })

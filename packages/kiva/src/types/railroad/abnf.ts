@@ -2,7 +2,7 @@
 // must end with a ";".
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GrammarSyntax, parseRule } from './parseRule.ts'
+import { parseRule, type RuleSyntax } from './parseRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
@@ -76,7 +76,7 @@ const createBracket = (closer: string, $type: 'AbnfGroup' | 'AbnfOptionalGroup')
   group: (element: AbnfAlternation): AbnfPrimary => ({ $type, element }),
 })
 
-const SYNTAX: GrammarSyntax<AbnfElement, AbnfAlternation, AbnfPrimary> = {
+const SYNTAX: RuleSyntax<AbnfElement, AbnfAlternation, AbnfPrimary> = {
   nameKind: kindOf('ABNF_RULENAME'),
   definitionKinds: [kindOf('=')],
   endKind: kindOf(';'),

@@ -1,5 +1,5 @@
 // Converts texts of a grammar to the form that its drawing shows.
-import { decodeEntities, ENTITY_MARKER_OPEN, restoreEntityMarkers } from '../../reading/entities.ts'
+import { decodeEntities, ENTITY_MARKER_OPEN, restoreEntityMarkers } from '../../reading/entityReferences.ts'
 
 const ESCAPE_BY_CHAR = new Map([
   ['\n', '\\n'],

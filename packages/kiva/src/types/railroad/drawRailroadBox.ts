@@ -8,10 +8,10 @@ import {
   type RailroadBox,
   REPEAT_LABEL_FONT_SIZE,
 } from './layoutRailroadExpression.ts'
-import type { RailroadMetrics } from './metrics.ts'
+import type { RailroadMetrics } from './railroadSizes.ts'
 
 /** The parts of a rule that have been drawn so far. `track` and `arrowheads` are path data, `nodes` is SVG markup. */
-export interface RuleSvgParts {
+export interface RailroadRuleSvg {
   track: string
   arrowheads: string
   nodes: string
@@ -26,7 +26,7 @@ interface PlacedBox {
 const ARROW_SIZE = 7
 const COUNT_BASELINE_OFFSET = 15
 
-export function addTrackLine(drawing: RuleSvgParts, fromX: number, y: number, toX: number): void {
+export function addTrackLine(drawing: RailroadRuleSvg, fromX: number, y: number, toX: number): void {
   if (toX > fromX) drawing.track += formatSvgNumbers`M${fromX},${y}H${toX}`
 }
 
@@ -35,7 +35,7 @@ export function addTrackLine(drawing: RuleSvgParts, fromX: number, y: number, to
  * of levels deep.
  */
 export function drawRailroadBox(
-  drawing: RuleSvgParts,
+  drawing: RailroadRuleSvg,
   root: PlacedBox,
   metrics: RailroadMetrics,
   lineAttrs: string,
@@ -66,43 +66,47 @@ type TurnPaths = ReturnType<typeof turnPaths>
 
 /** Draws a box without its children. Returns the children with their positions. */
 function drawSingleBox(
-  drawing: RuleSvgParts,
-  placed: PlacedBox,
+  drawing: RailroadRuleSvg,
+  placedBox: PlacedBox,
   metrics: RailroadMetrics,
   turns: TurnPaths,
   lineAttrs: string,
 ): PlacedBox[] {
-  switch (placed.box.kind) {
+  switch (placedBox.box.kind) {
     case 'row':
-      return drawRow(drawing, placed, metrics.gap)
+      return drawRow(drawing, placedBox, metrics.gap)
     case 'stack':
-      return drawStack(drawing, placed, metrics)
+      return drawStack(drawing, placedBox, metrics)
     case 'choice':
-      return drawChoice(drawing, placed, metrics, turns)
+      return drawChoice(drawing, placedBox, metrics, turns)
     case 'optional':
-      return drawOptional(drawing, placed, metrics.arc, turns)
+      return drawOptional(drawing, placedBox, metrics.arc, turns)
     case 'loop':
-      return drawLoop(drawing, placed, metrics.arc, turns)
+      return drawLoop(drawing, placedBox, metrics.arc, turns)
     default:
-      drawing.nodes += writeLeaf(placed, metrics, lineAttrs)
+      drawing.nodes += writeLeaf(placedBox, metrics, lineAttrs)
       return []
   }
 }
 
-function drawRow(drawing: RuleSvgParts, { box, x, y }: PlacedBox, gap: number): PlacedBox[] {
+function drawRow(drawing: RailroadRuleSvg, { box, x, y }: PlacedBox, gap: number): PlacedBox[] {
   let left = x
   return box.kids.map((kid, index) => {
     if (index > 0) {
       addTrackLine(drawing, left, y, left + gap)
       left += gap
     }
-    const placed = { box: kid, x: left, y }
+    const placedKid = { box: kid, x: left, y }
     left += kid.width
-    return placed
+    return placedKid
   })
 }
 
-function drawStack(drawing: RuleSvgParts, { box, x, y }: PlacedBox, metrics: RailroadMetrics): PlacedBox[] {
+function drawStack(
+  drawing: RailroadRuleSvg,
+  { box, x, y }: PlacedBox,
+  metrics: RailroadMetrics,
+): PlacedBox[] {
   const { arc } = metrics
   const right = x + box.width
   const left = x + 2 * arc
@@ -123,7 +127,7 @@ function drawStack(drawing: RuleSvgParts, { box, x, y }: PlacedBox, metrics: Rai
 }
 
 function drawChoice(
-  drawing: RuleSvgParts,
+  drawing: RailroadRuleSvg,
   { box, x, y }: PlacedBox,
   metrics: RailroadMetrics,
   turns: TurnPaths,
@@ -158,7 +162,7 @@ function drawChoice(
 }
 
 function drawOptional(
-  drawing: RuleSvgParts,
+  drawing: RailroadRuleSvg,
   { box, x, y }: PlacedBox,
   arc: number,
   turns: TurnPaths,
@@ -180,7 +184,7 @@ function drawOptional(
 }
 
 function drawLoop(
-  drawing: RuleSvgParts,
+  drawing: RailroadRuleSvg,
   { box, x, y }: PlacedBox,
   arc: number,
   turns: TurnPaths,

@@ -1,7 +1,7 @@
 // Tokens and parser for grammars in EBNF. Supports the symbols of the ISO standard and those of regular expressions.
 import type { TokenDef, TokenMatcher } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GrammarSyntax, parseRule } from './parseRule.ts'
+import { parseRule, type RuleSyntax } from './parseRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
@@ -122,7 +122,7 @@ const createBracket = (closer: string, $type: 'EbnfGroup' | 'EbnfOptional' | 'Eb
   group: (element: EbnfChoice): EbnfPrimary => ({ $type, element }),
 })
 
-const SYNTAX: GrammarSyntax<EbnfTerm, EbnfChoice, EbnfPrimary> = {
+const SYNTAX: RuleSyntax<EbnfTerm, EbnfChoice, EbnfPrimary> = {
   nameKind: kindOf('EBNF_ID'),
   definitionKinds: [kindOf('::='), kindOf('=')],
   endKind: kindOf(';'),

@@ -2,8 +2,8 @@
 // left edge, and leaves it at its right edge at the same height.
 import { ITALIC_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { railroadDisplayText, repeatLabel } from './displayText.ts'
-import { type RailroadMetrics, roundUpToEven } from './metrics.ts'
 import type { RailroadExpression } from './railroadModel.ts'
+import { type RailroadMetrics, roundUpToEven } from './railroadSizes.ts'
 import { expressionChildren, walkExpressionTree } from './walkExpressionTree.ts'
 
 type LeafKind = 'terminal' | 'nonterminal' | 'special'

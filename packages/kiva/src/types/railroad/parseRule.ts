@@ -1,5 +1,5 @@
 // Parses rules that consist of alternatives, sequences and groups. ABNF, EBNF and PEG share this parser, and describe
-// their symbols with a `GrammarSyntax`.
+// their symbols with a `RuleSyntax`.
 import type { TokenParser } from '../../reading/tokenParser.ts'
 
 interface BracketSyntax<ChoiceNode, PrimaryNode> {
@@ -7,7 +7,7 @@ interface BracketSyntax<ChoiceNode, PrimaryNode> {
   group(choice: ChoiceNode): PrimaryNode
 }
 
-export interface GrammarSyntax<ElementNode, ChoiceNode, PrimaryNode> {
+export interface RuleSyntax<ElementNode, ChoiceNode, PrimaryNode> {
   /** Token for the name of a rule. */
   nameKind: number
   /** Tokens that can stand between the name of a rule and its definition. Error messages only mention the first one. */
@@ -45,7 +45,7 @@ interface OpenGroup<ElementNode, ChoiceNode, PrimaryNode> {
 
 export function parseRule<ElementNode, ChoiceNode, PrimaryNode>(
   parser: TokenParser,
-  syntax: GrammarSyntax<ElementNode, ChoiceNode, PrimaryNode>,
+  syntax: RuleSyntax<ElementNode, ChoiceNode, PrimaryNode>,
 ): { name: string; definition: ChoiceNode } {
   const name = parser.expect(syntax.nameKind)
   const [mainKind, ...otherKinds] = syntax.definitionKinds
@@ -61,7 +61,7 @@ export function parseRule<ElementNode, ChoiceNode, PrimaryNode>(
  */
 function parseChoice<ElementNode, ChoiceNode, PrimaryNode>(
   parser: TokenParser,
-  syntax: GrammarSyntax<ElementNode, ChoiceNode, PrimaryNode>,
+  syntax: RuleSyntax<ElementNode, ChoiceNode, PrimaryNode>,
 ): ChoiceNode {
   const outerGroups: OpenGroup<ElementNode, ChoiceNode, PrimaryNode>[] = []
   let group: OpenGroup<ElementNode, ChoiceNode, PrimaryNode> = { sequences: [[]] }

@@ -1,8 +1,8 @@
 // Tokens and parser for parsing expression grammars (PEG).
-import { ENTITY_MARKER_OPEN } from '../../reading/entities.ts'
+import { ENTITY_MARKER_OPEN } from '../../reading/entityReferences.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GrammarSyntax, parseRule } from './parseRule.ts'
+import { parseRule, type RuleSyntax } from './parseRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
@@ -80,7 +80,7 @@ export const PEG_TOKENS: readonly TokenDef[] = [
 const kindOf = createTokenKindLookup(PEG_TOKENS)
 const SUFFIXES = new Set(['?', '*', '+'].map(kindOf))
 
-const SYNTAX: GrammarSyntax<PegPrefix, PegOrderedChoice, PegPrimary> = {
+const SYNTAX: RuleSyntax<PegPrefix, PegOrderedChoice, PegPrimary> = {
   nameKind: kindOf('PEG_ID'),
   definitionKinds: [kindOf('<-')],
   endKind: kindOf(';'),

@@ -53,10 +53,10 @@ describe('parsing a grammar', () => {
     ['peg', 'A <- !"x\\"" &b &(c d)+ !. / (e)?', 'A=((?!"x""? ?&b? ?&(...)? ?!.?) | [<e>])'],
     ['peg', '#any; of them\nA <- . # one\n b', 'A=(?.? <b>)'],
   ])('reads %s: %s', (notation, rules, expected) => {
-    const { rules: found } = modelOf(`${headerOf(notation)}  \n\n  ${rules};  \n\n`)
-    expect(found.map(({ name, definition }) => `${name}=${formatExpression(definition)}`).join(' ')).toBe(
-      expected,
-    )
+    const { rules: parsedRules } = modelOf(`${headerOf(notation)}  \n\n  ${rules};  \n\n`)
+    expect(
+      parsedRules.map(({ name, definition }) => `${name}=${formatExpression(definition)}`).join(' '),
+    ).toBe(expected)
   })
 
   it('reads title and accessible texts before the rules, and finds the last rule of each name', () => {
@@ -152,8 +152,8 @@ describe('the drawing of a grammar', () => {
     ['"\\t\\n\\\\"', '>\\t\\n\\<'],
     ['"#quot;&amp;&#39;<"', '>&quot;&amp;amp;&amp;#39;&lt;<'],
     ['? R&D ?', '? </tspan>R&amp;D<tspan'],
-  ])('shows spaces, escapes and references correctly in %s', (rule, shown) => {
-    expect(renderDiagram(`railroad-ebnf-beta a = ${rule};`).svg).toContain(shown)
+  ])('shows spaces, escapes and references correctly in %s', (rule, expected) => {
+    expect(renderDiagram(`railroad-ebnf-beta a = ${rule};`).svg).toContain(expected)
   })
 
   it('splits sequences into several rows if the width is limited, and no boxes overlap', () => {
@@ -190,13 +190,13 @@ describe('the drawing of a grammar', () => {
 
   it('is valid SVG for every random text that the parser accepts', () => {
     const shared = ['a', ' ', '\n', ';', '(', ')', '"x"', "'", '%%', 'title ', 'a = ', '?', '*', '#x;']
-    const own = {
+    const piecesByNotation = {
       railroad: ['terminal("a")', 'choice(', ',', '/*', 'x = optional(terminal("a"));'],
       ebnf: ['|', '[', ']', '{', '}', '-', ',', '(*', '? x ?', 'x = b;'],
       abnf: ['/', '[', ']', '2', '%x1', 'x = b;'],
       peg: ['<-', '/', '!', '&', '.', 'x <- b;'],
     }
-    for (const [notation, pieces] of Object.entries(own))
+    for (const [notation, pieces] of Object.entries(piecesByNotation))
       for (const seed of seeds(150)) {
         const text = randomText(seed, `${headerOf(notation)}\n`, [...shared, ...pieces])
         if (!errorOf(text)) expect(svgFaults(renderDiagram(text, { maxWidth: 50 }).svg), text).toEqual([])

@@ -81,8 +81,8 @@ const CHAR_BY_ESCAPE = new Map([
 ])
 
 /** Removes the quotes from a string token and replaces its escape sequences. */
-export function railroadStringText(quotedString: string): string {
-  const inner = quotedString.slice(1, -1)
+export function railroadStringText(stringToUnquote: string): string {
+  const inner = stringToUnquote.slice(1, -1)
   if (!inner.includes('\\')) return inner
   return inner.replace(/\\([\s\S])/g, (_, char: string) => CHAR_BY_ESCAPE.get(char) ?? char)
 }

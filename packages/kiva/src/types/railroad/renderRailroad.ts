@@ -9,10 +9,10 @@ import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { railroadDisplayText } from './displayText.ts'
-import { addTrackLine, drawRailroadBox, type RuleSvgParts } from './drawRailroadBox.ts'
+import { addTrackLine, drawRailroadBox, type RailroadRuleSvg } from './drawRailroadBox.ts'
 import { layoutRailroadExpression, type RailroadBox } from './layoutRailroadExpression.ts'
-import { type RailroadStyle, readRailroadStyle } from './metrics.ts'
 import type { RailroadModel } from './railroadModel.ts'
+import { type RailroadStyle, readRailroadStyle } from './railroadSizes.ts'
 
 const TITLE_GAP = 16
 /** Length of the track between a mark and the first or last box. */
@@ -83,7 +83,7 @@ function writeTrack(box: RailroadBox, x: number, y: number, style: RailroadStyle
   const lineAttrs = strokeWidth > 0 ? formatSvgNumbers` stroke-width="${strokeWidth}"` : ''
   const start = x + 2 * markerRadius
   const boxEnd = start + TRACK_END_LENGTH + box.width
-  const drawing: RuleSvgParts = { track: '', arrowheads: '', nodes: '' }
+  const drawing: RailroadRuleSvg = { track: '', arrowheads: '', nodes: '' }
   addTrackLine(drawing, start, y, start + TRACK_END_LENGTH)
   addTrackLine(drawing, boxEnd, y, boxEnd + TRACK_END_LENGTH)
   drawRailroadBox(drawing, { box, x: start + TRACK_END_LENGTH, y }, metrics, lineAttrs)

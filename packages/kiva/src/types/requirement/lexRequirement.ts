@@ -1,7 +1,11 @@
 // Splits requirement diagrams into tokens.
 import { CaseInsensitiveLexer } from '../../reading/caseInsensitiveLexer.ts'
 import { isSpaceChar } from '../../reading/characters.ts'
-import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/textScanning.ts'
+import {
+  type AccessibilityTextTokenKind,
+  createDirectionFinder,
+  skipSpace,
+} from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 const KEYWORDS = {
@@ -45,7 +49,7 @@ export type RequirementToken =
   | '$end'
   | 'INVALID'
   | 'title'
-  | AccessibleTextTokenKind
+  | AccessibilityTextTokenKind
   | `direction_${'tb' | 'bt' | 'rl' | 'lr'}`
   | 'NEWLINE'
   | 'EOF'
@@ -106,13 +110,13 @@ class RequirementLexer extends CaseInsensitiveLexer<RequirementToken, Mode> {
   private readonly findDirection = createDirectionFinder(this.lowerCaseText, ['tb', 'bt', 'rl', 'lr'])
 
   protected readonly endTokens = {
-    ...this.accessibleTextEndTokens,
+    ...this.accessibilityTextEndTokens,
     initial: 'EOF',
     string: 'qString',
   } as const
 
   protected readonly rules = {
-    ...this.accessibleTextRules,
+    ...this.accessibilityTextRules,
     initial: () => this.takeInitialToken(),
     string: () => this.tryLeaveMode('"') || this.takeTokenUntil('qString', /"/g),
     style: () => {
@@ -129,7 +133,7 @@ class RequirementLexer extends CaseInsensitiveLexer<RequirementToken, Mode> {
     const titleEnd =
       letter === 't' && this.lowerCaseText.startsWith('title', position) ? this.endOfMatch(TITLE) : -1
     if (titleEnd >= 0) return this.takeToken('title', titleEnd)
-    if (letter === 'a' && this.takeAccessibleText()) return true
+    if (letter === 'a' && this.takeAccessibilityText()) return true
     const direction = this.findDirection(position)
     if (direction) return this.takeToken(`direction_${direction.word}` as RequirementToken, direction.end)
     if (currentChar === '\n') return this.takeToken('NEWLINE', this.endOfMatch(LINE_FEEDS))

@@ -217,7 +217,7 @@ class RequirementParser {
       this.expectLineEnd()
     }
     // Set the fields in reverse order, so that the first value remains if a field occurs twice.
-    for (const set of assignments.reverse()) set()
+    for (const assign of assignments.reverse()) assign()
     add(name)
     if (classes) model.setClass([name], classes)
   }

@@ -45,8 +45,8 @@ it.each([
   ['accTitle: x', 'acc_title acc_title_value'],
 ])('splits %j into tokens', (text, tokens) => {
   const { kinds, texts } = lexRequirement(`${text}\n`)
-  const shown = kinds.map((kind, at) => (kind.endsWith('String') ? `${kind}=${texts[at]}` : kind))
-  expect(shown.join(' ').replace(/( NEWLINE)?( EOF)?( \$end)?$/, '')).toBe(tokens)
+  const actualTokens = kinds.map((kind, at) => (kind.endsWith('String') ? `${kind}=${texts[at]}` : kind))
+  expect(actualTokens.join(' ').replace(/( NEWLINE)?( EOF)?( \$end)?$/, '')).toBe(tokens)
 })
 
 it.each([

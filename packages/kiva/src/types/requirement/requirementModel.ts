@@ -166,10 +166,10 @@ export class RequirementModel extends BaseDiagramModel {
     }
   }
 
-  copy(targetStyles: string[], declarationsToAppend: readonly string[]): void {
-    if (this.styleCopies + declarationsToAppend.length > MAX_COPIES) throw tooManyStylesError()
-    this.styleCopies += declarationsToAppend.length
-    for (const declaration of declarationsToAppend) targetStyles.push(declaration)
+  copy(targetStyles: string[], declarationsToCopy: readonly string[]): void {
+    if (this.styleCopies + declarationsToCopy.length > MAX_COPIES) throw tooManyStylesError()
+    this.styleCopies += declarationsToCopy.length
+    for (const declaration of declarationsToCopy) targetStyles.push(declaration)
   }
 }
 

@@ -102,7 +102,7 @@ export function spreadColumns(
  * space for the flows.
  */
 function nodeGap(columns: readonly SankeyFlowNode[][], { height, nodePadding }: SankeyLayoutOptions): number {
-  const maxGaps = columns.reduce((most, column) => Math.max(most, totalGap(column, 1)), 1)
+  const maxGaps = columns.reduce((max, column) => Math.max(max, totalGap(column, 1)), 1)
   return Math.min(nodePadding, height / 2 / maxGaps)
 }
 

@@ -1,7 +1,7 @@
 // Parses a Sankey diagram. Each row contains a source, a target and a value.
 import { CONTROL_CHARS } from '../../drawing/escape.ts'
 import { type EditsByStep, mapOffsetThroughEdits } from '../../reading/edits.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeEntities } from '../../reading/entityReferences.ts'
 import { grammarError } from '../../reading/positions.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { lexSankey, type SankeyToken } from './lexSankey.ts'

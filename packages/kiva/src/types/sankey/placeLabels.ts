@@ -130,17 +130,17 @@ export function placeLabels(
   for (const label of labels) {
     const ownRow = Math.floor(label.y / rowHeight)
     for (let row = ownRow - 2; row <= ownRow + 2; row++) {
-      const others = labelsByRow.get(row)
-      if (others) others.push(label)
+      const rowLabels = labelsByRow.get(row)
+      if (rowLabels) rowLabels.push(label)
       else labelsByRow.set(row, [label])
     }
   }
   const overlapsLabel = (label: SankeyNodeLabel, { isRight, y }: LabelPosition) => {
     const [left, right] = labelExtent(label, isRight, nodeWidth)
-    const others = labelsByRow.get(Math.floor(y / rowHeight))
-    if (!others) return false
-    for (let index = 0; index < others.length; index++) {
-      const other = others[index]!
+    const rowLabels = labelsByRow.get(Math.floor(y / rowHeight))
+    if (!rowLabels) return false
+    for (let index = 0; index < rowLabels.length; index++) {
+      const other = rowLabels[index]!
       if (other === label || Math.abs(other.y - y) >= rowHeight) continue
       const [otherLeft, otherRight] = labelExtent(other, other.isRight, nodeWidth)
       if (left < otherRight + LABEL_GAP && right > otherLeft - LABEL_GAP) return true
@@ -158,9 +158,9 @@ export function placeLabels(
    * node.
    */
   const isOwnNodeNearest = ({ node }: SankeyNodeLabel, y: number) => {
-    const own = distanceToNode(node, y)
+    const ownDistance = distanceToNode(node, y)
     return labels.every(
-      other => other.node === node || other.node.x !== node.x || distanceToNode(other.node, y) > own,
+      other => other.node === node || other.node.x !== node.x || distanceToNode(other.node, y) > ownDistance,
     )
   }
   for (const label of labels) {

@@ -4,7 +4,7 @@ import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/optio
 import { seriesColor } from '../../drawing/colors.ts'
 import { escapeXml } from '../../drawing/escape.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeEntities } from '../../reading/entityReferences.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
@@ -31,7 +31,7 @@ const TITLE_GAP = 12
 export function renderSankey(model: SankeyModel, config: DiagramConfig, options: RenderOptions): Drawing {
   const settings = readSankeySettings(config)
   const placeAtWidth = (width: number) => placeSankey(model, settings, options, width)
-  const write = (placed: SankeyPlacement) => writeSankey(model, settings, options, placed)
+  const write = (placement: SankeyPlacement) => writeSankey(model, settings, options, placement)
   if (settings.hasConfiguredWidth || (options.maxWidth ?? 0) > 0) {
     const minWidth = Math.min(MIN_WIDTH, settings.width)
     return fitByShrinking(options, settings.width, minWidth, width => write(placeAtWidth(width)), {
@@ -83,7 +83,7 @@ function placeSankey(
   if (existingLayout) spreadColumns(existingLayout.columns, { width, nodeWidth })
   const { nodes, maxNodesPerColumn } = layout
   const labelFontSize = sizeFor(maxNodesPerColumn)
-  const largest = nodes.reduce((most, node) => (node.value > most.value ? node : most))
+  const largest = nodes.reduce((max, node) => (node.value > max.value ? node : max))
   const labels = nodes.map((node, index): SankeyNodeLabel => {
     const name = decodeEntities(model.nodes[index]!.id)
     const value = showValues ? prefix + roundTo2(node.value) + suffix : ''

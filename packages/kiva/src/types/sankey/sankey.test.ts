@@ -141,13 +141,13 @@ describe('the drawing of a Sankey diagram', () => {
       for (const [, from, to, path] of svg.matchAll(/data-id="([^"]*)-&gt;([^"]*)" d="([^"]*)"/g)) {
         const points = parsePathData(path!)
         // The path contains one edge of the band from left to right, and then the other edge from right to left.
-        const [there, back] = [points.slice(0, points.length / 2), points.slice(points.length / 2)]
+        const [topEdge, bottomEdge] = [points.slice(0, points.length / 2), points.slice(points.length / 2)]
         for (const { id, box } of nodes) {
           const [x, y, width, height] = box as [number, number, number, number]
           const middle = x + width / 2
-          if (id === from || id === to || middle < there[0]! || middle > there.at(-2)!) continue
+          if (id === from || id === to || middle < topEdge[0]! || middle > topEdge.at(-2)!) continue
           passing++
-          const isHidden = yAt(there, middle) < y + height - 1 && yAt(back, middle) > y + 1
+          const isHidden = yAt(topEdge, middle) < y + height - 1 && yAt(bottomEdge, middle) > y + 1
           expect(isHidden, `seed ${seed}: ${from} to ${to} behind ${id}`).toBe(false)
         }
       }
@@ -184,8 +184,8 @@ describe('the drawing of a Sankey diagram', () => {
     expect(fills(draw())).toEqual([series(1), series(3)])
     expect(fills(draw({ linkColor: 'target' }))).toEqual([series(2), series(2)])
     expect(fills(draw({ linkColor: '#ff0000' }))[0]).toMatch(/ style="fill:#ff0000;"$/)
-    const own = draw({ nodeColors: { a: 'navy', b: 'url(x)', __proto__: 'red' } })
-    expect(own.match(/style="fill:[^"]*"/g)).toEqual(['style="fill:navy;"', 'style="fill:navy;"'])
+    const coloredSvg = draw({ nodeColors: { a: 'navy', b: 'url(x)', __proto__: 'red' } })
+    expect(coloredSvg.match(/style="fill:[^"]*"/g)).toEqual(['style="fill:navy;"', 'style="fill:navy;"'])
   })
 
   it('has gradients only if the caller sets a valid id prefix', () => {

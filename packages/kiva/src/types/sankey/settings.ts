@@ -1,7 +1,7 @@
 // Reads the configuration of a Sankey diagram and fills in the defaults.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeEntities } from '../../reading/entityReferences.ts'
 import { fillColorOf, splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import type { SankeyAlignment } from './assignColumns.ts'
 

@@ -108,8 +108,8 @@ describe('messages', () => {
 
   it('from a participant to itself have a number below the number of the previous message', () => {
     const { svg } = renderLines(['autonumber', 'A->>B: x', 'B->>A: x', 'B->>B: x'])
-    const [, above, own] = [...svg.matchAll(/kiva-sequence-number"><rect [^>]*?y="([\d.]+)"/g)]
-    expect(Number(own![1]) - Number(above![1])).toBeGreaterThan(16)
+    const [, above, selfMessage] = [...svg.matchAll(/kiva-sequence-number"><rect [^>]*?y="([\d.]+)"/g)]
+    expect(Number(selfMessage![1]) - Number(above![1])).toBeGreaterThan(16)
   })
 
   it('from a participant to itself have a loop at the vertical centre of their text', () => {

@@ -136,7 +136,7 @@ function drawRows(context: SequenceDrawingContext): { layers: string; bottom: nu
 }
 
 function maxHeight(heights: readonly number[]): number {
-  return heights.reduce((most, height) => Math.max(most, height), 0)
+  return heights.reduce((max, height) => Math.max(max, height), 0)
 }
 
 /** Places the title above the drawing, horizontally centred. */

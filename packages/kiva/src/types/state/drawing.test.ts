@@ -66,9 +66,9 @@ describe('the size of', () => {
   })
 
   it("a state doesn't include its loops, but that of its layout box does", () => {
-    const one = findItem(layoutOf('A --> A'), 'A')
-    expect([one.w, one.box.w - one.w]).toEqual([56, 2 * 26])
-    expect(findItem(layoutOf('A --> A', 'A --> A'), 'A').box.w - one.w).toBe(2 * 34)
+    const state = findItem(layoutOf('A --> A'), 'A')
+    expect([state.w, state.box.w - state.w]).toEqual([56, 2 * 26])
+    expect(findItem(layoutOf('A --> A', 'A --> A'), 'A').box.w - state.w).toBe(2 * 34)
   })
 
   it('an empty composite state depends on its title', () => {
@@ -275,11 +275,11 @@ it('a transition from a fork starts on the side on which it passes the other sta
 
 it('a state diagram changes its direction if it is too wide', () => {
   const lines = ['direction LR', ...Array.from({ length: 8 }, (_, at) => `Step${at} --> Step${at + 1}`)]
-  const wide = renderLines(lines).width
-  expect(wide).toBeGreaterThan(640)
+  const fullWidth = renderLines(lines).width
+  expect(fullWidth).toBeGreaterThan(640)
   expect(renderLines(lines, { maxWidth: 500 }).width).toBeLessThan(200)
-  expect(renderLines(lines, { maxWidth: 700 }).width).toBe(wide)
-  expect(renderLines(lines, { maxWidth: 500, autoDirection: false }).width).toBe(wide)
+  expect(renderLines(lines, { maxWidth: 700 }).width).toBe(fullWidth)
+  expect(renderLines(lines, { maxWidth: 500, autoDirection: false }).width).toBe(fullWidth)
 })
 
 it.each([

@@ -14,9 +14,9 @@ import {
   createStateBox,
   measureState,
   newGroupLayoutNode,
-  STATE_CORNERS_TOTAL_LENGTH,
   type StateBox,
   type StateDiagramTextSettings,
+  TWO_ROUNDED_CORNERS_PX,
 } from './measureStates.ts'
 import {
   containsState,
@@ -80,7 +80,7 @@ export function layoutStateDiagram(
     if (label.width > 0) box.minW += extraWidthForGroupTitle(label.width)
   }
   const transitions = createTransitions(plan, items, textSettings)
-  reserveSpaceBesideStates(plan, items, transitions)
+  reserveSpaceForLoopsAndNotes(plan, items, transitions)
   assignLayoutOrder(items)
 
   const configuredCurve = readConfigValue(readConfigSection(config, 'flowchart'), 'curve')
@@ -129,7 +129,7 @@ function createTransitions(
  * Reserves space for loops, which are transitions from a state to itself. Composite states with loops are wrapped in a
  * hidden group, because their size isn't known yet. States with notes are wrapped together with their notes.
  */
-function reserveSpaceBesideStates(
+function reserveSpaceForLoopsAndNotes(
   plan: StateLayoutPlan,
   items: StateBox[],
   transitions: readonly PositionedTransition[],
@@ -174,7 +174,7 @@ function reserveSpaceBesideStates(
     // In the hidden group, transitions end at the other two sides of the state. `span` has to match the length of these
     // sides, because the layout spreads the ends over it.
     if (noteSides[index] && box.span > 0 && !box.isGroup)
-      box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - STATE_CORNERS_TOTAL_LENGTH)
+      box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - TWO_ROUNDED_CORNERS_PX)
     noteParents[index] = isBetweenNotes ? outerGroup : box.parent
   })
   noteTargets.forEach((target, index) => {

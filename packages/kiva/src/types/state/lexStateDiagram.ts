@@ -1,11 +1,15 @@
 // Splits the text of a state diagram into tokens.
 import { CaseInsensitiveLexer } from '../../reading/caseInsensitiveLexer.ts'
 import { isSpaceChar } from '../../reading/characters.ts'
-import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/textScanning.ts'
+import {
+  type AccessibilityTextTokenKind,
+  createDirectionFinder,
+  skipSpace,
+} from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** The kinds of tokens. Error messages use the same names, except for "STRAY", which they call "INVALID". */
-export type StateToken =
+export type StateDiagramToken =
   | '$end'
   | 'INVALID'
   | 'NL'
@@ -27,7 +31,7 @@ export type StateToken =
   | 'CONCURRENT'
   | 'note'
   | 'NOTE_TEXT'
-  | AccessibleTextTokenKind
+  | AccessibilityTextTokenKind
   | 'CLICK'
   | 'STRING'
   | 'HREF'
@@ -49,7 +53,7 @@ export type StateToken =
   | 'right_of'
   | 'STRAY'
 
-export type StateTokens = TokenList<StateToken>
+export type StateTokens = TokenList<StateDiagramToken>
 
 type Mode =
   | 'top'
@@ -81,7 +85,7 @@ export function lexStateDiagram(text: string): StateTokens {
   return new StateLexer(text, 'top').tokenize()
 }
 
-class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
+class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
   private readonly findDirection = createDirectionFinder(this.lowerCaseText, DIRECTIONS)
   private readonly findLineEnd = createPatternFinder(this.text, /[\n\r\u2028\u2029]/g)
   private readonly findOpeningBrace = createPatternFinder(this.text, /\{/g)
@@ -92,7 +96,7 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     stateQuote: 'STATE_DESCR',
     stateAlias: 'ID',
     floatingAlias: 'ID',
-    ...this.accessibleTextEndTokens,
+    ...this.accessibilityTextEndTokens,
     classDefStyle: 'CLASSDEF_STYLEOPTS',
     classValue: 'STYLECLASS',
     styleText: 'STYLEDEF_STYLEOPTS',
@@ -100,7 +104,7 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
   } as const
 
   protected readonly rules = {
-    ...this.accessibleTextRules,
+    ...this.accessibilityTextRules,
     top: () => this.takeTopLevelToken(),
     block: () => this.takeCompositeToken(),
     stateHead: () => this.takeStateHeaderToken(),
@@ -175,7 +179,8 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
   private takeDirection(): boolean {
     const direction = this.findDirection(this.position)
     return (
-      direction !== undefined && this.takeToken(`direction_${direction.word}` as StateToken, direction.end)
+      direction !== undefined &&
+      this.takeToken(`direction_${direction.word}` as StateDiagramToken, direction.end)
     )
   }
 
@@ -247,7 +252,7 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     if (this.enterStateStatement()) return true
     const header = Math.max(this.endOfKeyword('statediagram'), this.endOfKeyword('statediagram-v2'))
     if (header >= 0) return this.takeToken('SD', header)
-    if (this.takeClassKeyword() || this.takeAccessibleText()) return true
+    if (this.takeClassKeyword() || this.takeAccessibilityText()) return true
     if (currentChar === '{') return this.takeToken('STRUCT_START', position + 1, 'block')
     if (this.takeKeyword('note', 'notePlace')) return true
     if (this.startsWithKeyword('hide empty description')) return this.takeToken('HIDE_EMPTY', position + 22)
@@ -292,15 +297,15 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     if (position < this.noStereotypeUntil) return false
     const lineEnd = this.findLineEnd(position)
     const line = lowerCaseText.slice(position, lineEnd)
-    const found = STEREOTYPE_TEXTS.find(([written]) => line.includes(written))
+    const found = STEREOTYPE_TEXTS.find(([stereotype]) => line.includes(stereotype))
     if (!found) {
       this.noStereotypeUntil = lineEnd
       return false
     }
-    const [written, kind] = found
-    const last = line.lastIndexOf(written)
+    const [stereotype, kind] = found
+    const last = line.lastIndexOf(stereotype)
     this.addToken(kind, position, text.slice(position, position + last).trim())
-    return this.skipCharacters(last + written.length, 'leave')
+    return this.skipCharacters(last + stereotype.length, 'leave')
   }
 
   private takeScale(): boolean {
@@ -314,8 +319,10 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
 
   private takeAliasUntil(end: RegExp): boolean {
     end.lastIndex = this.position
-    const found = end.exec(this.text)?.index ?? this.text.length
-    return found > this.position && (!this.takeNameUntilComment(found) || this.skipCharacters(0, 'leave'))
+    const aliasEnd = end.exec(this.text)?.index ?? this.text.length
+    return (
+      aliasEnd > this.position && (!this.takeNameUntilComment(aliasEnd) || this.skipCharacters(0, 'leave'))
+    )
   }
 
   /** Takes names that are separated by commas. A comma without a name after it isn't part of the list. */
@@ -348,13 +355,13 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
  * that it doesn't search the same text twice.
  */
 function createPatternFinder(text: string, pattern: RegExp): (at: number) => number {
-  let [searchedFrom, found] = [0, -1]
+  let [searchedFrom, matchIndex] = [0, -1]
   return at => {
-    if (at < searchedFrom || at > found) {
+    if (at < searchedFrom || at > matchIndex) {
       pattern.lastIndex = at
       searchedFrom = at
-      found = pattern.exec(text)?.index ?? text.length
+      matchIndex = pattern.exec(text)?.index ?? text.length
     }
-    return found
+    return matchIndex
   }
 }

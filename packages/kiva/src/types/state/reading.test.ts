@@ -19,8 +19,8 @@ function errorOf(...lines: string[]): string {
 
 const tokensOf = (text: string) => {
   const { kinds, texts } = lexStateDiagram(`${text}\n`)
-  const shown = kinds.map((kind, index) => (texts[index]!.trim() ? `${kind}=${texts[index]!.trim()}` : kind))
-  return shown.join(' ').replace(/( NL)*( \$end)?$/, '')
+  const tokens = kinds.map((kind, index) => (texts[index]!.trim() ? `${kind}=${texts[index]!.trim()}` : kind))
+  return tokens.join(' ').replace(/( NL)*( \$end)?$/, '')
 }
 
 it.each([

@@ -123,8 +123,8 @@ function drawStateDiagram(
     ...writeStatesAndNotes(scene, model, links, backgrounds, options),
     ...writeEdges(scene.transitions, each => edgeStyleOf(each, pathOf(each)), backgrounds, options.icons),
   }
-  const drawn = layersToSvg(layers, smallSize)
-  const page = addTitleBlock(model.title, measurer, fontSize, padding, scene.width, scene.height, drawn)
+  const layersSvg = layersToSvg(layers, smallSize)
+  const page = addTitleBlock(model.title, measurer, fontSize, padding, scene.width, scene.height, layersSvg)
   const { width, height, content } = page
   return {
     svg: writeSvgRoot('state', width, height, fontSize, options, model, ...content),

@@ -2,10 +2,10 @@
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import {
+  coordinateAfterFirstBend,
   type LinkEndAtNode,
   linkEndPositionAlongSide,
   linkEndsBySide,
-  linkPositionAfterFirstTurn,
   moveLinkEnd,
 } from '../../scene/linkEnds.ts'
 import { isForkOrJoin, type StateBox, type StateBoxKind } from './measureStates.ts'
@@ -42,7 +42,7 @@ export function separateTransitionEnds(
     if (kind === 'choice' && ends.every(({ at }) => (at === 0) === (ends[0]!.at === 0))) continue
     const gap = Math.min(MAX_END_GAP, (sideLength - SIDE_MARGIN) / (ends.length - 1))
     const sorted = ends
-      .map(end => ({ end, from: linkPositionAfterFirstTurn(end) }))
+      .map(end => ({ end, from: coordinateAfterFirstBend(end) }))
       .sort((a, b) => a.from - b.from)
     sorted.forEach(({ end }, index) => {
       moveLinkEnd(end, middle + (index - (ends.length - 1) / 2) * gap, items)
@@ -63,7 +63,7 @@ function separateEndsOnBar(
   const sorted = ends.map(end => {
     const { link, at, side } = end
     const along = side & 1
-    const from = linkPositionAfterFirstTurn(end)
+    const from = coordinateAfterFirstBend(end)
     const neighbour = link.route[at + (at === 0 ? 3 : -3) + along]!
     const own = clampToRange(neighbour, middle - halfLength, middle + halfLength)
     link.route[at + along] = own
@@ -82,10 +82,10 @@ function separateEndsOnBar(
   // Ends that would be too close to each other or in the wrong order form a group, which is placed at their average
   // position.
   const groups: { start: number; weight: number; count: number }[] = []
-  sorted.forEach(({ from, own: wanted }, index) => {
+  sorted.forEach(({ from, own: preferred }, index) => {
     // Transitions that are already straight get a very high weight, so that they stay straight.
-    const weight = Math.abs(from - wanted) < 0.5 ? 1e6 : 1
-    let group = { start: wanted - offsets[index]! * scale, weight, count: 1 }
+    const weight = Math.abs(from - preferred) < 0.5 ? 1e6 : 1
+    let group = { start: preferred - offsets[index]! * scale, weight, count: 1 }
     for (let previous = groups.at(-1); previous && previous.start > group.start; previous = groups.at(-1)) {
       groups.pop()
       const both = previous.weight + group.weight

@@ -68,8 +68,8 @@ export class StateDiagramModel extends BaseDiagramModel {
     resolveStartAndEndStates(this.rootDoc, () => this.getDividerId())
   }
 
-  extract(documentOrState: StateDocument | StateStatement): void {
-    const document = Array.isArray(documentOrState) ? documentOrState : (documentOrState.doc ?? [])
+  extract(sourceOfStates: StateDocument | StateStatement): void {
+    const document = Array.isArray(sourceOfStates) ? sourceOfStates : (sourceOfStates.doc ?? [])
     this.states = new Map()
     this.relations = []
     this.classes = new Map()
@@ -141,11 +141,11 @@ export class StateDiagramModel extends BaseDiagramModel {
     this.relations.push({ id1: first.id.trim(), id2: second.id.trim(), relationTitle })
   }
 
-  // ---- Styles and links. The parameters `ids` and `stateIds` can contain several ids, separated by commas.
+  // ---- Styles and links. The parameters `ids` and `commaSeparatedIds` can contain several ids, separated by commas.
 
   /** Returns the states with the given ids, and creates those that don't exist yet. */
-  named(stateIds: string): StateRecord[] {
-    return stateIds.split(',').map(id => {
+  named(commaSeparatedIds: string): StateRecord[] {
+    return commaSeparatedIds.split(',').map(id => {
       if (!this.states.has(id)) this.addState(id)
       return (this.states.get(id) ?? this.states.get(id.trim()))!
     })

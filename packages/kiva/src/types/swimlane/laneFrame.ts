@@ -2,7 +2,7 @@
 // coordinates and back, whether lanes are columns or rows.
 import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
-export interface LanePosition {
+export interface SwimlaneCoordinates {
   across: number
   along: number
 }
@@ -18,7 +18,7 @@ interface SwimlaneMeasurements {
   laneStarts: readonly number[]
   paddings: readonly number[]
   /** The centre of each item. */
-  itemPositions: readonly LanePosition[]
+  itemPositions: readonly SwimlaneCoordinates[]
 }
 
 /** Whether edges run up or to the left, towards the titles of the lanes. */
@@ -29,7 +29,7 @@ export class LaneFrame implements SwimlaneMeasurements {
   readonly length: number
   readonly laneStarts: readonly number[]
   readonly paddings: readonly number[]
-  readonly itemPositions: readonly LanePosition[]
+  readonly itemPositions: readonly SwimlaneCoordinates[]
   private readonly graph: SwimlaneGraph
   private readonly isMirrored: boolean
 
@@ -46,7 +46,7 @@ export class LaneFrame implements SwimlaneMeasurements {
     this.itemPositions = itemPositions
   }
 
-  get totalSizeAcrossLanes(): number {
+  get totalLaneWidth(): number {
     return this.laneStarts.at(-1)!
   }
 
@@ -64,7 +64,7 @@ export class LaneFrame implements SwimlaneMeasurements {
       : [across, this.mirrorIfFlowReversed(along)]
   }
 
-  toLanePosition(x: number, y: number): LanePosition {
+  toSwimlaneCoordinates(x: number, y: number): SwimlaneCoordinates {
     return this.graph.isHorizontal
       ? { across: y, along: this.mirrorIfFlowReversed(x) }
       : { across: x, along: this.mirrorIfFlowReversed(y) }
@@ -72,8 +72,8 @@ export class LaneFrame implements SwimlaneMeasurements {
 
   drawingSize(): { width: number; height: number } {
     const [width, height] = this.graph.isHorizontal
-      ? [this.length, this.totalSizeAcrossLanes]
-      : [this.totalSizeAcrossLanes, this.length]
+      ? [this.length, this.totalLaneWidth]
+      : [this.totalLaneWidth, this.length]
     return { width, height }
   }
 

@@ -187,12 +187,12 @@ export function laneLayoutPass(
       const [x, y] = frame.toScreenPosition(across, along)
       link.route.push(x, y, axis)
     }
-    const [entered, left] = edge.reversed ? [bottoms, tops] : [tops, bottoms]
+    const [rankEntries, rankExits] = edge.reversed ? [bottoms, tops] : [tops, bottoms]
     if (edge.reversed) addPoint(b.across, end)
     else addPoint(a.across, start)
     for (const { center, rank } of edge.reversed ? dummies.toReversed() : dummies) {
-      addPoint(center, entered[rank]!)
-      if (bottoms[rank]! > tops[rank]!) addPoint(center, left[rank]!)
+      addPoint(center, rankEntries[rank]!)
+      if (bottoms[rank]! > tops[rank]!) addPoint(center, rankExits[rank]!)
     }
     if (edge.reversed) addPoint(a.across, start)
     else addPoint(b.across, end)

@@ -1,7 +1,7 @@
 // Finds separate routes for edges between lanes: lines with one or two bends that avoid nodes, labels and other edges.
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { polylineToRoundedRoute } from '../../layout/polylineToRoundedRoute.ts'
-import type { LaneFrame, LanePosition } from './laneFrame.ts'
+import type { LaneFrame, SwimlaneCoordinates } from './laneFrame.ts'
 import type { SwimlaneEdge, SwimlaneGraph } from './swimlaneGraph.ts'
 
 /**
@@ -76,7 +76,7 @@ class LaneRouter {
   private readonly links: readonly LayoutLink[]
   private readonly obstacles: readonly Rect[]
   /** Centres of all labels, measured across and along the lanes. */
-  private readonly labelPositions: LanePosition[]
+  private readonly labelPositions: SwimlaneCoordinates[]
   /** Indexes of the links that have a label, except loops. */
   private readonly labelledLinks: readonly number[]
   /**
@@ -89,8 +89,8 @@ class LaneRouter {
     this.frame = frame
     this.links = graph.links
     this.obstacles = graph.items.map(({ sizeAcross, sizeAlong }, index) => {
-      const place = frame.itemPositions[index]!
-      return rectAround(place.across, place.along, sizeAcross + ITEM_MARGIN, sizeAlong + ITEM_MARGIN)
+      const position = frame.itemPositions[index]!
+      return rectAround(position.across, position.along, sizeAcross + ITEM_MARGIN, sizeAlong + ITEM_MARGIN)
     })
     this.labelledLinks = graph.links.flatMap(({ src, dst, labelW }, link) =>
       labelW > 0 && src !== dst ? [link] : [],
@@ -98,7 +98,7 @@ class LaneRouter {
     this.groupRects = graph.nodes.flatMap(({ isGroup, parent, x, y, w, h }) =>
       isGroup && parent >= 0 ? [rectAround(x, y, w, h)] : [],
     )
-    this.labelPositions = graph.links.map(({ labelX, labelY }) => frame.toLanePosition(labelX, labelY))
+    this.labelPositions = graph.links.map(({ labelX, labelY }) => frame.toSwimlaneCoordinates(labelX, labelY))
   }
 
   /**
@@ -157,11 +157,12 @@ class LaneRouter {
   }
 
   private routeCost(points: readonly FramePoint[], link: number): number {
-    const shown = points.map(([across, along]) => this.frame.toScreenPosition(across, along))
-    let faults = this.countRouteEndsAt(shown[0]!, link) + this.countRouteEndsAt(shown.at(-1)!, link)
+    const screenPoints = points.map(([across, along]) => this.frame.toScreenPosition(across, along))
+    let faults =
+      this.countRouteEndsAt(screenPoints[0]!, link) + this.countRouteEndsAt(screenPoints.at(-1)!, link)
     let length = 0
-    for (let i = 1; i < shown.length; i++) {
-      const [a, b] = [shown[i - 1]!, shown[i]!]
+    for (let i = 1; i < screenPoints.length; i++) {
+      const [a, b] = [screenPoints[i - 1]!, screenPoints[i]!]
       faults += this.countRoutesCrossing(rectBetween(a, b), link)
       length += Math.abs(b[0] - a[0]) + Math.abs(b[1] - a[1])
     }
@@ -225,10 +226,10 @@ class LaneRouter {
       const middle: FramePoint = [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2]
       const box = rectAround(...middle, edge.labelW, edge.labelH)
       const isInside =
-        box[0] >= 0 && box[1] >= 0 && box[2] <= this.frame.totalSizeAcrossLanes && box[3] <= this.frame.length
+        box[0] >= 0 && box[1] >= 0 && box[2] <= this.frame.totalLaneWidth && box[3] <= this.frame.length
       if (!isInside || !this.isAreaFree(box, edge.link)) continue
-      const shown = rectAround(...this.frame.toScreenPosition(...middle), labelW, labelH)
-      if (this.countRoutesCrossing(shown, edge.link) > 0) continue
+      const screenRect = rectAround(...this.frame.toScreenPosition(...middle), labelW, labelH)
+      if (this.countRoutesCrossing(screenRect, edge.link) > 0) continue
       best = middle
       longest = dc + dr
     }

@@ -60,8 +60,8 @@ export function findGroupsWithTooLittleSpace({
   }
   const membersByGroup = new Map<number, { box: LayoutNode; area: Rect }[]>()
   for (const box of nodes) {
-    const others = membersByGroup.get(box.parent)
-    if (others) others.push({ box, area: rectAroundCenter(box) })
+    const members = membersByGroup.get(box.parent)
+    if (members) members.push({ box, area: rectAroundCenter(box) })
     else if (box.parent >= 0) membersByGroup.set(box.parent, [{ box, area: rectAroundCenter(box) }])
   }
   for (const [parent, boxes] of membersByGroup) {

@@ -112,11 +112,11 @@ class EdgeRerouter {
 
   rerouteAll(): void {
     const unchanged = this.edges.filter(edge => this.connectsGroupToMember(edge))
-    const others = this.edges.filter(edge => !this.connectsGroupToMember(edge))
+    const edgesToReroute = this.edges.filter(edge => !this.connectsGroupToMember(edge))
     this.updateLines(unchanged)
-    this.findNewRoutes(others, unchanged)
+    this.findNewRoutes(edgesToReroute, unchanged)
     // Edges that are blocked by boxes on all sides keep their old lines. Labels have to avoid these lines, too.
-    this.updateLines(others.filter(({ newRoute }) => !newRoute))
+    this.updateLines(edgesToReroute.filter(({ newRoute }) => !newRoute))
   }
 
   private isLane(id: number): boolean {

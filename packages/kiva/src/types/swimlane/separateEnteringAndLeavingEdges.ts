@@ -51,11 +51,11 @@ const meanTurnPosition = (ends: readonly LinkEndAtNode[], middle: number) =>
 /** Returns the position of the edge after its first turn, or undefined if it is straight. */
 function positionAfterTurn(end: LinkEndAtNode): number | undefined {
   const { link, at, side } = end
-  const own = linkEndPositionAlongSide(end)
+  const endPosition = linkEndPositionAlongSide(end)
   const step = at === 0 ? 3 : -3
   for (let point = at + step; point >= 0 && point < link.route.length; point += step) {
     const position = link.route[point + (side & 1)]!
-    if (Math.abs(position - own) >= POSITION_TOLERANCE) return position
+    if (Math.abs(position - endPosition) >= POSITION_TOLERANCE) return position
   }
   return undefined
 }
@@ -63,8 +63,12 @@ function positionAfterTurn(end: LinkEndAtNode): number | undefined {
 /** Moves the end together with the straight part next to it. */
 function moveFirstSegment(end: LinkEndAtNode, position: number): void {
   const { link, at, side } = end
-  const own = linkEndPositionAlongSide(end)
+  const oldPosition = linkEndPositionAlongSide(end)
   const step = at === 0 ? 3 : -3
-  for (let point = at + (side & 1); Math.abs(link.route[point]! - own) < POSITION_TOLERANCE; point += step)
+  for (
+    let point = at + (side & 1);
+    Math.abs(link.route[point]! - oldPosition) < POSITION_TOLERANCE;
+    point += step
+  )
     link.route[point] = position
 }

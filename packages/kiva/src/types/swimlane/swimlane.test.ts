@@ -28,8 +28,8 @@ interface Box {
 }
 const laneBoxes = (svg: string): Box[] =>
   [...svg.matchAll(/kiva-lane"[^>]*><rect x="(\S+)" y="(\S+)" width="(\S+)" height="(\S+)"/g)]
-    .map(found => {
-      const [x, y, w, h] = found.slice(1).map(Number) as [number, number, number, number]
+    .map(match => {
+      const [x, y, w, h] = match.slice(1).map(Number) as [number, number, number, number]
       return { x, y, w, h }
     })
     .sort((a, b) => a.x - b.x)

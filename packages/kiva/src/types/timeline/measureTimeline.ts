@@ -152,10 +152,10 @@ function layoutLabels(
     }
   }
   const labels = layoutAll(layoutLiteralLabel)
-  const widestEvent = widestLabelWidth(labels.events.flat())
-  const widest = Math.max(widestLabelWidth(labels.periods), isVertical ? 0 : widestEvent)
-  if (widest <= periodWidth && (!isVertical || widestEvent <= verticalEventWidth)) return labels
+  const maxEventWidth = widestLabelWidth(labels.events.flat())
+  const maxWidth = Math.max(widestLabelWidth(labels.periods), isVertical ? 0 : maxEventWidth)
+  if (maxWidth <= periodWidth && (!isVertical || maxEventWidth <= verticalEventWidth)) return labels
   const max = availableWidth === Number.POSITIVE_INFINITY ? 216 : periodWidth
-  periodWidth = Math.min(Math.max(Math.ceil(widest), periodWidth), max)
+  periodWidth = Math.min(Math.max(Math.ceil(maxWidth), periodWidth), max)
   return layoutAll(layoutWrappedLabel)
 }

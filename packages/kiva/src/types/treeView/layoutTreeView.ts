@@ -3,7 +3,7 @@
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { BOLD_BIT, ITALIC_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { readConfigNumberInRange, readConfigSection } from '../../reading/config.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeEntities } from '../../reading/entityReferences.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { wrapTextByChars } from '../../text/fitTextToWidth.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'

@@ -55,12 +55,12 @@ function findConfiguredIcon(
   if (nodeType === 'directory') return ''
   const dot = name.lastIndexOf('.')
   const extension = dot > 0 ? name.slice(dot).toLowerCase() : ''
-  const found = [
+  const candidates = [
     readConfigValue(filenameIcons, name),
     extension && readConfigValue(extensionIcons, extension),
     extension && readConfigValue(extensionIcons, extension.slice(1)),
   ]
-  return found.find((icon): icon is string => typeof icon === 'string' && icon !== '') ?? ''
+  return candidates.find((icon): icon is string => typeof icon === 'string' && icon !== '') ?? ''
 }
 
 /** Returns a resolver that draws a folder or file for each icon that the caller doesn't provide. */

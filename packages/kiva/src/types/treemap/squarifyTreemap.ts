@@ -39,14 +39,14 @@ export function squarifyTreemap(
   { gap, side }: TreemapSpacing,
 ): TreemapCell[] {
   const cells = createCells(roots)
-  const drawn: TreemapCell[] = []
+  const placedCells: TreemapCell[] = []
   placeInBox(
     cells.filter(cell => !cell.parent),
     { x: 0, y: 0, w: width, h: height },
     gap,
-    drawn,
+    placedCells,
   )
-  for (const cell of drawn) {
+  for (const cell of placedCells) {
     if (cell.children.length === 0) continue
     const { x, y, w, h } = cell
     const header =
@@ -54,9 +54,9 @@ export function squarifyTreemap(
     const hasHeader = w > Math.max(24, 2 * side) && h - header - side >= 8
     if (hasHeader) cell.header = header
     const inner = { x: x + side, y: y + header, w: w - 2 * side, h: h - header - side }
-    placeInBox(cell.children, hasHeader ? inner : { x, y, w, h }, gap, drawn)
+    placeInBox(cell.children, hasHeader ? inner : { x, y, w, h }, gap, placedCells)
   }
-  return drawn
+  return placedCells
 }
 
 export const isPositiveNumber = (value: number | undefined): value is number =>
@@ -91,7 +91,7 @@ interface Box {
   h: number
 }
 
-function placeInBox(cells: readonly TreemapCell[], box: Box, gap: number, drawn: TreemapCell[]): void {
+function placeInBox(cells: readonly TreemapCell[], box: Box, gap: number, placedCells: TreemapCell[]): void {
   const cellsWithValue = cells.filter(cell => cell.value > 0).sort((a, b) => b.value - a.value)
   const total = cellsWithValue.reduce((sum, cell) => sum + cell.value, 0)
   if (cellsWithValue.length === 0 || !Number.isFinite(total)) return
@@ -113,7 +113,7 @@ function placeInBox(cells: readonly TreemapCell[], box: Box, gap: number, drawn:
     cell.h = clampToRange(cell.y + cell.h, y, box.y + h) - y
     cell.x = x
     cell.y = y
-    drawn.push(cell)
+    placedCells.push(cell)
   }
 }
 

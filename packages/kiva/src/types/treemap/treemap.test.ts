@@ -95,12 +95,12 @@ describe('the cells of a treemap', () => {
           ? `${indent}"s${at}"`
           : `${indent}"l${at}": ${(10 ** (random() * 6)).toFixed(2)}`
       })
-      const drawn = squarifyTreemap(modelOf(lines.join('\n')).roots, 640, 400, { gap: 2, side: 3 })
-      for (const cell of drawn) {
+      const allCells = squarifyTreemap(modelOf(lines.join('\n')).roots, 640, 400, { gap: 2, side: 3 })
+      for (const cell of allCells) {
         const { x, y, w, h } = cell.parent ?? { x: 0, y: 0, w: 640, h: 400 }
         const isInside = cell.x >= x && cell.y >= y && cell.x + cell.w <= x + w && cell.y + cell.h <= y + h
         expect(isInside, `seed ${seed}: ${cell.node.name}`).toBe(true)
-        for (const other of drawn) {
+        for (const other of allCells) {
           if (other.parent !== cell.parent || other === cell) continue
           const overlaps =
             Math.min(cell.x + cell.w, other.x + other.w) - Math.max(cell.x, other.x) > 0 &&

@@ -39,6 +39,6 @@ function createDigitFormatter(
 
 function groupThousands(digits: string): string {
   if (digits.length <= 3) return digits
-  const [whole = '', ...fraction] = digits.split('.')
-  return [whole.replace(/\B(?=(?:\d{3})+$)/g, ','), ...fraction].join('.')
+  const [integer = '', ...fraction] = digits.split('.')
+  return [integer.replace(/\B(?=(?:\d{3})+$)/g, ','), ...fraction].join('.')
 }

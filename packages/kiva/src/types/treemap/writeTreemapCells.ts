@@ -4,7 +4,7 @@ import { seriesColor } from '../../drawing/colors.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { seriesInkAttr } from '../../drawing/renderContext.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeEntities } from '../../reading/entityReferences.ts'
 import {
   fontStyleBits,
   hasFillDeclaration,
@@ -144,11 +144,11 @@ function wrapName(
   if (oneLineWidth * minSize > width * height) return undefined
   const words = name.split(/\s+|(?=[\u2e80-\uffdc])/)
   if (words.length === 1) return undefined
-  const widestWord = words.reduce((max, word) => Math.max(max, measurer.width(word, maxSize, bits)), 0)
+  const maxWordWidth = words.reduce((max, word) => Math.max(max, measurer.width(word, maxSize, bits)), 0)
   for (let size = maxSize; size >= minSize; size -= size > minSize + 1 ? 2 : 1) {
     // Estimate the number of lines, to skip most sizes that are too large.
     const lines = Math.ceil((oneLineWidth * size) / maxSize / width)
-    if ((widestWord * size) / maxSize > width + 1 || (lines + 1) * LINE_HEIGHT * size > height) continue
+    if ((maxWordWidth * size) / maxSize > width + 1 || (lines + 1) * LINE_HEIGHT * size > height) continue
     const block = layoutLiteralLabel(name, measurer, size, width, bits)
     if (block.width <= width && block.height + LINE_HEIGHT * size <= height) return block
   }
@@ -211,21 +211,21 @@ export function treemapSectionToSvg(
 function writeGroup(
   kind: 'leaf' | 'section',
   cell: TreemapCell,
-  shown: string | undefined,
+  visibleText: string | undefined,
   content: string,
 ): string {
   const { name, classSelector = '' } = cell.node
   const classes = `kiva-node kiva-${kind}${classListSuffix(classSelector)}`
-  return `<g class="${classes}" data-id="${decodeAndEscape(name)}">${writeTooltip(cell, shown)}${content}</g>`
+  return `<g class="${classes}" data-id="${decodeAndEscape(name)}">${writeTooltip(cell, visibleText)}${content}</g>`
 }
 
 /** Adds a tooltip if the name isn't shown completely, or if a section around the cell doesn't show its name. */
-function writeTooltip(cell: TreemapCell, shown: string | undefined): string {
+function writeTooltip(cell: TreemapCell, visibleText: string | undefined): string {
   const path = [cellName(cell)]
   for (let ancestor = cell.parent; ancestor && ancestor.header === 0; ancestor = ancestor.parent)
     path.push(cellName(ancestor))
   const names = path.filter(Boolean)
-  if (names.length === 0 || (shown === path[0] && names.length === 1)) return ''
+  if (names.length === 0 || (visibleText === path[0] && names.length === 1)) return ''
   return `<title>${names.reverse().map(escapeXml).join(' › ')}</title>`
 }
 

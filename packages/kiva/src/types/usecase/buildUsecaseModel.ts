@@ -29,7 +29,7 @@ import type {
   UsecaseEndpoint,
   UsecaseRelationshipDecl,
   UsecaseStatement,
-} from './usecaseStatements.ts'
+} from './usecaseSyntaxTree.ts'
 
 export function buildUsecaseModel(
   source: string,
@@ -348,12 +348,12 @@ class UsecaseModelBuilder {
   private findStyleTarget(id: string, span: TextSpan): { classes: readonly string[]; styles: string[] } {
     const { actors, useCases, systemBoundaries, jsonNodes } = this.model
     const kind = this.declarations.get(id)?.kind
-    const found =
+    const target =
       kind && kind !== 'edge'
         ? { actor: actors, usecase: useCases, boundary: systemBoundaries, json: jsonNodes }[kind].get(id)
         : this.relationships.get(id)
-    if (!found)
+    if (!target)
       throw usecaseSemanticError(this.text, `Class/style target '${id}' is unresolved or anonymous`, span)
-    return found
+    return target
   }
 }

@@ -128,12 +128,12 @@ it.each([
   ['between two lines', [150, 250], 200],
   ['in the widest gap', [130, 160, 210, 260], 185],
 ])('the title of a boundary is %s', (_, points, x) => {
-  const place = placeBoundaryLabelX(
+  const labelX = placeBoundaryLabelX(
     { x: 200, y: 150, w: 200, h: 100 },
     points.length === 4 ? 60 : 76,
     new Map([[100, points]]),
   )
-  expect(place).toBe(x)
+  expect(labelX).toBe(x)
 })
 
 it('text without markdown is shown exactly as written', () => {
@@ -144,10 +144,10 @@ it('text without markdown is shown exactly as written', () => {
 
 it('a diagram that is too wide changes its direction', () => {
   const lines = Array.from({ length: 6 }, (_, at) => `E${at} --> E${at + 1}`)
-  const wide = renderLines(lines).width
-  expect(wide).toBeGreaterThan(700)
+  const fullWidth = renderLines(lines).width
+  expect(fullWidth).toBeGreaterThan(700)
   expect(renderLines(lines, { maxWidth: 500 }).width).toBeLessThan(200)
-  expect(renderLines(lines, { maxWidth: 690 }).width).toBe(wide)
+  expect(renderLines(lines, { maxWidth: 690 }).width).toBe(fullWidth)
   expect(renderLines(lines, { maxWidth: 690, directionBreakpoint: 1000 }).width).toBeLessThan(200)
 })
 

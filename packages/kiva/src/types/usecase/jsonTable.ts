@@ -1,7 +1,7 @@
 // Parses the JSON in a use case diagram, and converts it to the rows of a table.
 import { KivaError } from '../../contract/error.ts'
 import { configValueToText, isPlainObject } from '../../reading/config.ts'
-import { restoreEntityMarkers } from '../../reading/entities.ts'
+import { restoreEntityMarkers } from '../../reading/entityReferences.ts'
 import { advanceLineColumn } from './usecaseErrorPositions.ts'
 
 export type JsonKeyOrderByPointer = ReadonlyMap<string, readonly string[]>

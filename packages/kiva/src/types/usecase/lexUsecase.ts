@@ -202,7 +202,7 @@ class UsecaseLexer {
   // ---- Words
 
   private takeWord(): void {
-    if (this.takeAccessibleText() || this.takeJsonDeclaration()) return
+    if (this.takeAccessibilityText() || this.takeJsonDeclaration()) return
     const { text, position } = this
     if (text.startsWith('usecase-beta', position)) {
       this.take('USECASE', position + 12)
@@ -219,7 +219,7 @@ class UsecaseLexer {
     this.take(end === keyword ? type : 'IDENTIFIER', end)
   }
 
-  private takeAccessibleText(): boolean {
+  private takeAccessibilityText(): boolean {
     const { text, position } = this
     const afterKeyword = this.isLineStart ? this.endOfMatch(/acc(?:Descr|Title)[ \t]*/y) : -1
     if (afterKeyword < 0) return false

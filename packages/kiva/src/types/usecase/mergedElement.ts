@@ -3,7 +3,7 @@
 import type { UseCase, UsecaseActor } from './model.ts'
 import { conflictError, usecaseSemanticError } from './semanticErrors.ts'
 import type { TextSpan } from './usecaseErrorPositions.ts'
-import type { MetadataProperty, UsecaseElementDecl } from './usecaseStatements.ts'
+import type { MetadataProperty, UsecaseElementDecl } from './usecaseSyntaxTree.ts'
 
 export interface MergedActorOrUseCase extends Omit<UsecaseElementDecl, 'metadata'> {
   stereotypeSpan?: TextSpan

@@ -1,7 +1,7 @@
 // The model of a use case diagram. All maps are in the order in which the text first mentions the elements.
 import type { JsonKeyOrderByPointer } from './jsonTable.ts'
 import type { TextSpan } from './usecaseErrorPositions.ts'
-import type { RelationshipType, UseCaseShape, UsecaseStatement } from './usecaseStatements.ts'
+import type { RelationshipType, UseCaseShape, UsecaseStatement } from './usecaseSyntaxTree.ts'
 
 interface Labelled {
   id: string

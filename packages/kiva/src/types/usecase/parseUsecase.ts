@@ -4,6 +4,7 @@ import { parseJsonObjectRoot } from './jsonTable.ts'
 import type { UsecaseModel } from './model.ts'
 import { ARROW_TOKENS, type UsecaseTokenType, type UsecaseTokenTypes } from './tokens.ts'
 import { type TextSpan, usecaseLineColumn } from './usecaseErrorPositions.ts'
+import { UsecaseSyntaxParser } from './usecaseSyntaxParser.ts'
 import {
   type MetadataProperty,
   type NodeMention,
@@ -15,8 +16,7 @@ import {
   type UsecaseEndpoint,
   type UsecaseJsonDecl,
   type UsecaseStatement,
-} from './usecaseStatements.ts'
-import { UsecaseSyntaxParser } from './usecaseSyntaxParser.ts'
+} from './usecaseSyntaxTree.ts'
 
 const KEYWORD_STARTS: readonly UsecaseTokenType[] = [
   ...([

@@ -5,7 +5,7 @@ import { cpuTime } from '../../testing/cpuTime.ts'
 import { jsonErrorPosition, jsonPointerEntries, parseJsonObjectRoot } from './jsonTable.ts'
 import { lexUsecase } from './lexUsecase.ts'
 import type { UsecaseModel } from './model.ts'
-import type { UsecaseStatement } from './usecaseStatements.ts'
+import type { UsecaseStatement } from './usecaseSyntaxTree.ts'
 
 const modelOf = (...lines: string[]) =>
   parse(['usecase-beta', ...lines].join('\n')) as unknown as UsecaseModel
@@ -63,7 +63,7 @@ it.each([
 describe('a JSON table', () => {
   const rowsOf = (text: string) => {
     const { value, propertyOrder } = parseJsonObjectRoot(text, () => [1, 1])
-    return jsonPointerEntries(value, propertyOrder).map(({ key, value: shown }) => `${key}=${shown}`)
+    return jsonPointerEntries(value, propertyOrder).map(({ key, value: cellText }) => `${key}=${cellText}`)
   }
 
   it.each([
@@ -95,8 +95,8 @@ describe('a JSON table', () => {
     ['bad at position 12', [5, 3]],
     ['Unexpected end of JSON input', [5, 5]],
     ['bad', undefined],
-  ])('finds the position of the error %j', (message, place) => {
-    expect(jsonErrorPosition(message, '{"a": 1,\r\n"b"}', 4, 10)).toEqual(place)
+  ])('finds the position of the error %j', (message, position) => {
+    expect(jsonErrorPosition(message, '{"a": 1,\r\n"b"}', 4, 10)).toEqual(position)
   })
 
   it('reports the position of an error in the text that the user wrote', () => {

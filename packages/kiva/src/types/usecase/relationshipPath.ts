@@ -1,7 +1,7 @@
 // Calculates the paths of relationships, and draws the markers at their ends.
 import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { SELF_LOOP_REACH } from '../../scene/scene.ts'
-import { BOTTOM_SIDE, RIGHT_SIDE } from '../../shapes/shapeDefinition.ts'
+import { BOTTOM_SIDE, RIGHT_SIDE } from '../../shapes/shapeGeometry.ts'
 import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'

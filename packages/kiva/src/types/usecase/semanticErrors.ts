@@ -1,7 +1,7 @@
 // Errors for invalid use case diagrams. If two declarations contradict each other, the message contains both positions.
 import type { KivaError } from '../../contract/error.ts'
 import { type TextSpan, usecaseErrorAt, usecaseSpanText } from './usecaseErrorPositions.ts'
-import type { MetadataProperty, UsecaseLabel } from './usecaseStatements.ts'
+import type { MetadataProperty, UsecaseLabel } from './usecaseSyntaxTree.ts'
 
 export type DeclaredElementKind = 'actor' | 'usecase' | 'boundary' | 'json' | 'edge'
 
@@ -45,9 +45,11 @@ const ELEMENT_KIND_BY_TYPE = new Map<string | boolean, MetadataElementKind>([
 /**
  * Returns the only kind of element that can have all these properties. Undefined if there are several kinds, or none.
  */
-export function metadataTargets(properties: readonly MetadataProperty[]): MetadataElementKind | undefined {
+export function metadataTargets(
+  propertiesToMatch: readonly MetadataProperty[],
+): MetadataElementKind | undefined {
   let targets: readonly MetadataElementKind[] = METADATA_ELEMENT_KINDS
-  for (const { key, value } of properties) {
+  for (const { key, value } of propertiesToMatch) {
     const targetOfType = ELEMENT_KIND_BY_TYPE.get(value)
     if (key === 'icon') targets = ['actor']
     else if (key === 'animate' || key === 'animation') targets = ['edge']

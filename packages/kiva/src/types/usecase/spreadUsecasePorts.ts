@@ -3,7 +3,7 @@
 import type { NodeSide } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { MIN_CROWDED_LINK_COUNT } from '../../layout/cluster/layoutClusters.ts'
 import { type LinkEndAtNode, linkEndsBySide } from '../../scene/linkEnds.ts'
-import { isLeftOrRightSide } from '../../shapes/shapeDefinition.ts'
+import { isLeftOrRightSide } from '../../shapes/shapeGeometry.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import type { PositionedUsecaseDiagram } from './layoutUsecase.ts'

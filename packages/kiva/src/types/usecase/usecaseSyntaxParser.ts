@@ -1,6 +1,6 @@
 // Parses the parts of statements in a use case diagram, such as labels, nodes and metadata. Each method starts at the
 // current token.
-import { createIdFromLabelGenerator } from './createIdGenerator.ts'
+import { createLabelToIdMapper } from './createLabelToIdMapper.ts'
 import { lexUsecase } from './lexUsecase.ts'
 import {
   ARROW_TOKENS,
@@ -14,7 +14,7 @@ import {
   WORD_TOKENS,
 } from './tokens.ts'
 import { type TextSpan, usecaseErrorAt, usecaseSpanText } from './usecaseErrorPositions.ts'
-import type { MetadataProperty, NodeRef, RelationshipRef, UsecaseLabel } from './usecaseStatements.ts'
+import type { MetadataProperty, NodeRef, RelationshipRef, UsecaseLabel } from './usecaseSyntaxTree.ts'
 
 const tokenSet = (...names: UsecaseTokenType[]): UsecaseTokenTypes => new Set(names)
 const ARROWS_AFTER_LABEL = tokenSet('FORWARD_SOLID', 'MARKERLESS_SOLID', 'FORWARD_CIRCLE', 'FORWARD_CROSS')
@@ -35,7 +35,7 @@ const ARROW_TYPES = new Map<UsecaseTokenType, number>([
 
 export class UsecaseSyntaxParser {
   protected readonly text: string
-  protected readonly generateId = createIdFromLabelGenerator()
+  protected readonly generateId = createLabelToIdMapper()
   private readonly tokens: UsecaseTokens
   protected index = 0
 
@@ -104,14 +104,16 @@ export class UsecaseSyntaxParser {
   }
 
   private throwExpectedToken(tokenName: string): never {
-    const found = this.textOfSpan(this.tokenSpan())
-    this.usecaseParseError(`Expecting token of type --> ${tokenName} <-- but found --> '${found}' <--`)
+    const tokenText = this.textOfSpan(this.tokenSpan())
+    this.usecaseParseError(`Expecting token of type --> ${tokenName} <-- but found --> '${tokenText}' <--`)
   }
 
   protected throwExpectedOneOf(tokenNames: readonly string[]): never {
     const lines = tokenNames.map((name, index) => `\n  ${index + 1}. [${name}]`).join('')
-    const found = this.textOfSpan(this.tokenSpan())
-    this.usecaseParseError(`Expecting: one of these possible Token sequences:${lines}\nbut found: '${found}'`)
+    const tokenText = this.textOfSpan(this.tokenSpan())
+    this.usecaseParseError(
+      `Expecting: one of these possible Token sequences:${lines}\nbut found: '${tokenText}'`,
+    )
   }
 
   // ---- Labels, classes and lists

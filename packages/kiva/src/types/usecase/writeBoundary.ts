@@ -79,7 +79,7 @@ export function placeBoundaryLabelX(
   const [low, high] = [x - w / 2 + TITLE_MARGIN, x + w / 2 - TITLE_MARGIN]
   const gapEnds = crossings.filter(each => each > low && each < high).sort((a, b) => a - b)
   const halfWidth = labelWidth / 2 + TITLE_MARGIN
-  let [best, distance, widest, previous] = [x, Number.POSITIVE_INFINITY, 0, low]
+  let [best, distance, widestGap, previous] = [x, Number.POSITIVE_INFINITY, 0, low]
   for (const end of [...gapEnds, high]) {
     const gap = end - previous
     if (gap >= 2 * halfWidth) {
@@ -88,8 +88,8 @@ export function placeBoundaryLabelX(
         best = position
         distance = Math.abs(position - x)
       }
-    } else if (distance === Number.POSITIVE_INFINITY && gap > widest) {
-      widest = gap
+    } else if (distance === Number.POSITIVE_INFINITY && gap > widestGap) {
+      widestGap = gap
       best = previous + gap / 2
     }
     previous = end

@@ -9,8 +9,8 @@ import type { Circle, VennCircle } from './layoutVennCircles.ts'
 export interface CircleDistanceLimits {
   a: VennCircle
   b: VennCircle
-  least: number
-  most: number
+  minDistance: number
+  maxDistance: number
   /** The distance that results from the sizes in the text. */
   preferred: number
   /** If no arrangement satisfies all limits, they are extended by this distance on both sides. */
@@ -99,7 +99,7 @@ export function arrangeVennCircles(
  * arrangement of equal circles.
  */
 function haveEqualDistances(pairs: readonly CircleDistanceLimits[]): boolean {
-  const overlapping = pairs.filter(({ most }) => most < Infinity)
+  const overlapping = pairs.filter(({ maxDistance }) => maxDistance < Infinity)
   return overlapping.every(({ preferred }) => preferred === overlapping[0]!.preferred)
 }
 
@@ -116,8 +116,8 @@ function moveCirclesTo(circles: readonly Circle[], centres: readonly CircleCentr
 
 const relaxConstraint = (pair: CircleDistanceLimits): CircleDistanceLimits => ({
   ...pair,
-  least: pair.least - pair.slack,
-  most: pair.most + pair.slack,
+  minDistance: pair.minDistance - pair.slack,
+  maxDistance: pair.maxDistance + pair.slack,
 })
 
 function countFaults(
@@ -127,9 +127,9 @@ function countFaults(
 ): number {
   const tolerance = TOLERANCE * radius
   let faults = 0
-  for (const { a, b, least, most } of pairs) {
+  for (const { a, b, minDistance, maxDistance } of pairs) {
     const d = distanceToCentre(a, b.x, b.y)
-    if (d < least - tolerance || d > most + tolerance) faults += PAIR_FAULT_COST
+    if (d < minDistance - tolerance || d > maxDistance + tolerance) faults += PAIR_FAULT_COST
   }
   for (const { circles, isShared } of overlaps) {
     const depth = isShared ? requiredDepth(circles, MIN_OVERLAP_DEPTH * radius) - tolerance : radius / 1000
@@ -192,17 +192,17 @@ function moveUntilSatisfied(
 ): void {
   const moving = circles.map(({ x, y, r }): MovingCircle => ({ x, y, r, moveX: 0, moveY: 0, moveCount: 0 }))
   const movingOf = (circle: VennCircle) => moving[circles.indexOf(circle)]!
-  const links = pairs.map(({ a, b, least, most, preferred }) => ({
+  const links = pairs.map(({ a, b, minDistance, maxDistance, preferred }) => ({
     a: movingOf(a),
     b: movingOf(b),
-    least,
-    most,
-    wanted: most < Infinity ? preferred : undefined,
+    minDistance,
+    maxDistance,
+    preferredDistance: maxDistance < Infinity ? preferred : undefined,
   }))
   const points = overlaps.map(({ circles: all, isShared }) => ({
     x: all[0]!.x,
     y: all[0]!.y,
-    own: all.map(movingOf),
+    movingCircles: all.map(movingOf),
     isShared,
     depth: isShared ? requiredDepth(all, MIN_OVERLAP_DEPTH * radius) : -MIN_GAP_RADIUS * radius,
   }))
@@ -210,11 +210,14 @@ function moveUntilSatisfied(
   for (let round = 0; round < MAX_ROUNDS; round++) {
     const isSized = round < sizedRounds
     for (let at = 0; at < links.length; at++) {
-      const { a, b, least, most, wanted } = links[at]!
+      const { a, b, minDistance, maxDistance, preferredDistance } = links[at]!
       const dx = a.x - b.x
       const dy = a.y - b.y
       const d = Math.sqrt(dx * dx + dy * dy)
-      const target = isSized && wanted !== undefined ? wanted : Math.max(least, Math.min(d, most))
+      const target =
+        isSized && preferredDistance !== undefined
+          ? preferredDistance
+          : Math.max(minDistance, Math.min(d, maxDistance))
       if (target === d) continue
       const part = (target - d) / 2 / (d || 1e-9)
       a.moveX += dx * part
@@ -227,11 +230,11 @@ function moveUntilSatisfied(
     if (!isSized)
       for (let at = 0; at < points.length; at++) {
         const point = points[at]!
-        const { own, isShared, depth } = point
+        const { movingCircles, isShared, depth } = point
         const margin = moveToDeepestPoint(point)
         if (isShared ? margin >= depth : margin <= depth) continue
-        for (let k = 0; k < own.length; k++) {
-          const circle = own[k]!
+        for (let k = 0; k < movingCircles.length; k++) {
+          const circle = movingCircles[k]!
           const dx = circle.x - point.x
           const dy = circle.y - point.y
           const d = Math.sqrt(dx * dx + dy * dy)
@@ -267,9 +270,9 @@ function moveUntilSatisfied(
 }
 
 /** Moves a point to where it is as deep as possible inside all its circles, and returns that depth. */
-function moveToDeepestPoint(point: { x: number; y: number; own: readonly MovingCircle[] }): number {
+function moveToDeepestPoint(point: { x: number; y: number; movingCircles: readonly MovingCircle[] }): number {
   let { x, y } = point
-  const { own: circles } = point
+  const { movingCircles: circles } = point
   let margin = 0
   for (let step = 1; step <= 3; step++) {
     let worst = circles[0]!

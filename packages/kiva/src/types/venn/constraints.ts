@@ -25,13 +25,20 @@ export function createDistanceConstraints(
       const preferred = preferredDistanceOf(first.at, second.at)
       const minVisible = MIN_VISIBLE_PART * Math.min(a.r, b.r)
       if (preferred === undefined)
-        return { a, b, least: outer + gap, most: Infinity, preferred: outer + gap, slack: gap / 2 }
-      if (preferred <= inner) return { a, b, least: 0, most: inner, preferred, slack: 0 }
+        return {
+          a,
+          b,
+          minDistance: outer + gap,
+          maxDistance: Infinity,
+          preferred: outer + gap,
+          slack: gap / 2,
+        }
+      if (preferred <= inner) return { a, b, minDistance: 0, maxDistance: inner, preferred, slack: 0 }
       return {
         a,
         b,
-        least: Math.min(preferred, inner + minVisible),
-        most: Math.max(preferred, outer - minVisible),
+        minDistance: Math.min(preferred, inner + minVisible),
+        maxDistance: Math.max(preferred, outer - minVisible),
         preferred,
         slack: minVisible / 2,
       }
@@ -41,7 +48,8 @@ export function createDistanceConstraints(
   return pairs
 }
 
-export const isOneCircleInsideOther = ({ a, b, most }: CircleDistanceLimits) => most <= Math.abs(a.r - b.r)
+export const isOneCircleInsideOther = ({ a, b, maxDistance }: CircleDistanceLimits) =>
+  maxDistance <= Math.abs(a.r - b.r)
 
 /**
  * If circle A is inside circle B, every circle that overlaps A also has to overlap B. The text doesn't have to contain
@@ -61,10 +69,10 @@ function overlapEnclosingCircles(
     for (const other of circles) {
       if (other === small || other === large) continue
       const [joined, implied] = [pairOf(small, other), pairOf(large, other)]
-      if (joined.most === Infinity || implied.most < Infinity) continue
+      if (joined.maxDistance === Infinity || implied.maxDistance < Infinity) continue
       const isInsideSmall = isOneCircleInsideOther(joined) && other.r < small.r
-      const most = isInsideSmall ? large.r - other.r : large.r - small.r + joined.most
-      Object.assign(implied, { least: 0, most, preferred: most, slack: 0 })
+      const maxDistance = isInsideSmall ? large.r - other.r : large.r - small.r + joined.maxDistance
+      Object.assign(implied, { minDistance: 0, maxDistance, preferred: maxDistance, slack: 0 })
     }
   }
 }
@@ -83,26 +91,26 @@ export function createOverlapConstraints(
   const overlaps: CommonAreaConstraint[] = []
   const sizedUnions = new Set<string>()
   for (const subset of subsets) {
-    const own = Array.from(new Set(subset.sets), id => byId.get(id)!)
-    if (own.length > 2) overlaps.push({ circles: own, isShared: true })
+    const subsetCircles = Array.from(new Set(subset.sets), id => byId.get(id)!)
+    if (subsetCircles.length > 2) overlaps.push({ circles: subsetCircles, isShared: true })
     else if (!unsized.has(subset)) sizedUnions.add(setKey(subset.sets))
   }
   const shared = overlaps.map(meeting => new Set(meeting.circles))
   const crossingCircles = new Map(circles.map(circle => [circle, new Set<VennCircle>()]))
   for (const pair of pairs)
-    if (pair.most < Infinity && !isOneCircleInsideOther(pair)) {
+    if (pair.maxDistance < Infinity && !isOneCircleInsideOther(pair)) {
       crossingCircles.get(pair.a)!.add(pair.b)
       crossingCircles.get(pair.b)!.add(pair.a)
     }
-  const circlesCrossingAll = (own: readonly VennCircle[]) =>
-    circles.filter(circle => own.every(other => crossingCircles.get(other)!.has(circle)))
+  const circlesCrossingAll = (crossedCircles: readonly VennCircle[]) =>
+    circles.filter(circle => crossedCircles.every(other => crossingCircles.get(other)!.has(circle)))
   for (const { a, b } of pairs)
     for (const c of crossingCircles.get(a)!.has(b) ? circlesCrossingAll([a, b]) : []) {
       const three = [a, b, c]
       if (circles.indexOf(c) < circles.indexOf(b)) continue
       const isSized = allPairs(three).every(two => sizedUnions.has(setKey(two.map(({ id }) => id).sort())))
       const isInText = (all: readonly VennCircle[]) =>
-        shared.some(own => all.filter(circle => own.has(circle)).length > 2)
+        shared.some(unionCircles => all.filter(circle => unionCircles.has(circle)).length > 2)
       // If four circles all cross each other, at least three of them always have a common area. Don't forbid all of
       // these areas.
       const isDrawable = circlesCrossingAll(three).every(fourth => isInText([...three, fourth]))

@@ -200,11 +200,11 @@ function unionsAsBits(
   pairs: readonly CircleDistanceLimits[],
   overlaps: readonly CommonAreaConstraint[],
 ): number[] {
-  const bitsOf = (own: readonly VennCircle[]) =>
-    own.reduce((bits, circle) => bits | SET_BITS[circles.indexOf(circle)]!, 0)
+  const bitsOf = (members: readonly VennCircle[]) =>
+    members.reduce((bits, circle) => bits | SET_BITS[circles.indexOf(circle)]!, 0)
   const shared = overlaps.filter(({ isShared }) => isShared).map(meeting => bitsOf(meeting.circles))
   const isShared = (bits: number) => shared.some(all => (all & bits) === bits)
-  const joined = pairs.filter(({ most }) => most < Infinity).map(({ a, b }) => bitsOf([a, b]))
+  const joined = pairs.filter(({ maxDistance }) => maxDistance < Infinity).map(({ a, b }) => bitsOf([a, b]))
   return [...joined.filter(bits => !isShared(bits)), ...TRIPLES.filter(isShared)]
 }
 
@@ -223,17 +223,17 @@ function assignSetsToCentres(
     // Only check unions that the latest assignment has completed. All others were checked before, or are still
     // incomplete.
     if (union[union.length - 1] !== bits.length - 1) continue
-    let own = 0
-    for (let at = 0; at < union.length; at++) own |= bits[union[at]!]!
-    if (!requestedUnions.includes(own)) return undefined
+    let unionBits = 0
+    for (let at = 0; at < union.length; at++) unionBits |= bits[union[at]!]!
+    if (!requestedUnions.includes(unionBits)) return undefined
   }
   if (bits.length === SET_BITS.length) return bits
   for (let index = 0; index < SET_BITS.length; index++) {
     const bit = SET_BITS[index]!
-    const found = bits.includes(bit)
+    const assignment = bits.includes(bit)
       ? undefined
       : assignSetsToCentres(unions, requestedUnions, bits.concat(bit))
-    if (found) return found
+    if (assignment) return assignment
   }
   return undefined
 }

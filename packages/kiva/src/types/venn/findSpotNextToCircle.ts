@@ -23,7 +23,7 @@ export function findSpotNextToCircle(
     const angle = (step * 2 * Math.PI) / ANGLES
     const [right, down] = [Math.cos(angle), Math.sin(angle)]
     const visibleDepth = others.reduce(
-      (least, other) => Math.min(least, distanceToCentre(other, x + right * r, y + down * r) - other.r),
+      (min, other) => Math.min(min, distanceToCentre(other, x + right * r, y + down * r) - other.r),
       Infinity,
     )
     if (visibleDepth < MIN_VISIBLE_DEPTH * r || (best && visibleDepth <= best.margin)) continue

@@ -46,8 +46,8 @@ export function layoutVennCircles(
   for (const size of sizes.values()) if (isSize(size)) largest = Math.max(largest, size)
   const radius = Math.sqrt((largest || DEFAULT_SIZE) / Math.PI)
   const circles = [...sizes].map(([id, size]): VennCircle => {
-    const own = isSize(size) ? Math.sqrt(size / Math.PI) : 0
-    return { id, x: 0, y: 0, r: Math.max(own, MIN_RADIUS * radius) }
+    const exactRadius = isSize(size) ? Math.sqrt(size / Math.PI) : 0
+    return { id, x: 0, y: 0, r: Math.max(exactRadius, MIN_RADIUS * radius) }
   })
   const gap = GAP * radius
   const rounds = Math.min(MAX_ROUNDS, Math.floor(MAX_PAIR_STEPS / circles.length ** 2))
@@ -127,12 +127,12 @@ function computePreferredDistances(
    * Very small sets are drawn as larger circles than their sizes require. Their common areas are enlarged accordingly.
    */
   const distanceFor = (i: number, j: number, size: number) => {
-    const [small, least] = sizes[i]! < sizes[j]! ? [circles[i]!, sizes[i]!] : [circles[j]!, sizes[j]!]
-    const own = Math.PI * small.r ** 2
+    const [small, smallSize] = sizes[i]! < sizes[j]! ? [circles[i]!, sizes[i]!] : [circles[j]!, sizes[j]!]
+    const smallArea = Math.PI * small.r ** 2
     // If one set contains the other, use the exact area of the smaller circle. Because of rounding errors, it would
     // stick out of the larger one otherwise.
-    const area = size >= least && least > 0 ? own : size * (own / least)
-    return circleDistanceForOverlap(circles[i]!.r, circles[j]!.r, least > 0 ? area : size)
+    const area = size >= smallSize && smallSize > 0 ? smallArea : size * (smallArea / smallSize)
+    return circleDistanceForOverlap(circles[i]!.r, circles[j]!.r, smallSize > 0 ? area : size)
   }
   for (const subset of subsets) {
     const [i, j] = subset.sets.map(id => indexById.get(id)!) as [number, number]

@@ -57,11 +57,11 @@ export function createVennRegions(
     block: layoutLabel(text, false, measurer, size, 4000, bits),
   })
   const regions = new Map<string, LabelledVennRegion>()
-  for (const [key, { sets: written, label }] of labelledSubsets) {
-    const sets = [...new Set(written)]
+  for (const [key, { sets: listedSets, label }] of labelledSubsets) {
+    const sets = [...new Set(listedSets)]
     const inside = sets.map(id => byId.get(id)!)
     const style = resolveStyle(key)
-    const isSet = written.length === 1
+    const isSet = listedSets.length === 1
     const text = label ?? (isSet ? sets[0] : undefined)
     const bits = fontStyleBits(style)
     const lines = text ? [layoutLine(text, isSet ? fontSize : Math.round(0.875 * fontSize), bits)] : []
@@ -88,10 +88,10 @@ function createNeighbourFinder(circles: readonly VennCircle[]): (circle: VennCir
       if (sorted[middle]!.x < x - r - largest) from = middle + 1
       else to = middle
     }
-    const found: VennCircle[] = []
+    const neighbours: VennCircle[] = []
     for (let at = from; at < sorted.length && sorted[at]!.x <= x + r + largest; at++)
-      if (distanceToCentre(sorted[at]!, x, y) < sorted[at]!.r + r) found.push(sorted[at]!)
-    return found
+      if (distanceToCentre(sorted[at]!, x, y) < sorted[at]!.r + r) neighbours.push(sorted[at]!)
+    return neighbours
   }
 }
 
@@ -100,10 +100,12 @@ function findSpot(
   neighboursOf: (circle: VennCircle) => readonly VennCircle[],
 ): Pick<LabelledVennRegion, 'outside' | 'spot' | 'hasLabelsAcrossCircles'> {
   const smallest = findSmallestCircle(inside)
-  const own = new Set(inside)
+  const insideCircles = new Set(inside)
   const containsSmallest = ({ x, y, r }: VennCircle) =>
     distanceToCentre(smallest, x, y) + smallest.r <= r * (1 + CONTAINMENT_TOLERANCE)
-  const outside = neighboursOf(smallest).filter(circle => !own.has(circle) && !containsSmallest(circle))
+  const outside = neighboursOf(smallest).filter(
+    circle => !insideCircles.has(circle) && !containsSmallest(circle),
+  )
   const minMargin = MIN_LABEL_MARGIN * smallest.r
   if (outside.length === 0 || !isTooCrowdedForLabel(inside, outside, minMargin)) {
     const spot = vennLabelSpot(inside, outside)
@@ -119,10 +121,10 @@ function findSpot(
  */
 export function createVennStyleResolver({ styles }: VennModel): (key: string) => SplitStyle {
   const merged = new Map<string, Map<string, string>>()
-  for (const { targets, styles: own } of styles) {
+  for (const { targets, styles: declarations } of styles) {
     const key = setKey(targets)
     const all = merged.get(key) ?? new Map<string, string>()
-    for (const [property, value] of own) all.set(property, value)
+    for (const [property, value] of declarations) all.set(property, value)
     merged.set(key, all)
   }
   // The parser separates a number from its unit, as in "2 px". Browsers wouldn't accept that as a length.

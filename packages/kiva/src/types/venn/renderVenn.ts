@@ -51,9 +51,9 @@ export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
   const sets = circles.map((circle, index) => {
     const { x, y, r } = toDrawingCircle(circle)
     const color = seriesColor(index)
-    const place = `cx="${formatNumber(x)}" cy="${formatNumber(y)}" r="${formatNumber(r)}"`
+    const geometryAttrs = `cx="${formatNumber(x)}" cy="${formatNumber(y)}" r="${formatNumber(r)}"`
     const attrs = `fill="${color}" fill-opacity="0.2" stroke="${color}"${resolveStyle(circle.id).shape}`
-    return `<circle class="kiva-venn-set" data-id="${decodeAndEscape(circle.id)}" ${place} ${attrs}/>`
+    return `<circle class="kiva-venn-set" data-id="${decodeAndEscape(circle.id)}" ${geometryAttrs} ${attrs}/>`
   })
   const overlaps = regions.map(({ sets: ids, inside, style }) => {
     const path = ids.length > 1 && style.shape ? vennOverlapPath(inside.map(toDrawingCircle)) : ''
@@ -88,7 +88,7 @@ export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
 }
 
 const textSizeOf = ({ lines }: LabelledVennRegion) => ({
-  w: lines.reduce((widest, { block }) => Math.max(widest, block.width), 0),
+  w: lines.reduce((max, { block }) => Math.max(max, block.width), 0),
   h: lines.reduce((sum, { block }) => sum + block.height, 0),
 })
 
@@ -133,8 +133,8 @@ function backgroundStyle(
   opaqueAreas: readonly Pick<LabelledVennRegion, 'sets' | 'style'>[],
 ): string {
   if (hasLabelsAcrossCircles) return ''
-  const own = new Set(sets)
-  return opaqueAreas.findLast(other => other.sets.every(id => own.has(id)))?.style.shape ?? ''
+  const setIds = new Set(sets)
+  return opaqueAreas.findLast(other => other.sets.every(id => setIds.has(id)))?.style.shape ?? ''
 }
 
 function writeRegionTexts(
@@ -149,7 +149,7 @@ function writeRegionTexts(
   let top = y - lines.reduce((sum, { block }) => sum + block.height, 0) / 2
   const texts = lines.map(({ id, size, block }) => {
     const ownStyle = id === undefined ? style : resolveStyle(id)
-    const textStyle = isFillSolid(background) ? ownStyle.text : ownStyle.beside
+    const textStyle = isFillSolid(background) ? ownStyle.text : ownStyle.textOutside
     const ink = contrastInk(background, textStyle)
     const fill = ink ? ` fill="${ink}"` : ''
     const attrs =

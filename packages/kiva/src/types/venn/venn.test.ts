@@ -99,10 +99,10 @@ describe('the circles of a venn diagram', () => {
 
   it("don't overlap without a union", () => {
     const lines = Array.from({ length: 9 }, (_, at) => `set s${at}: ${at}`)
-    const placed = layoutCircles(`${lines.join('\n')}\nunion s7,s8`)
-    for (const [i, a] of placed.entries())
-      for (const b of placed.slice(i + 1))
-        expect(distance(a, b) < a.r + b.r).toBe(a === placed[7] && b === placed[8])
+    const circles = layoutCircles(`${lines.join('\n')}\nunion s7,s8`)
+    for (const [i, a] of circles.entries())
+      for (const b of circles.slice(i + 1))
+        expect(distance(a, b) < a.r + b.r).toBe(a === circles[7] && b === circles[8])
   })
 
   it('overlap if the text contains a union, and only then', () => {
@@ -115,24 +115,24 @@ describe('the circles of a venn diagram', () => {
       })
       const isWritten = (...sets: string[]) => unions.some(union => sets.every(id => union.includes(id)))
       const lines = [...ids.map(id => `set ${id}`), ...unions.map(union => `union ${union}`)].join('\n')
-      const placed = layoutCircles(lines)
-      const faults = placed.flatMap((a, i) =>
-        placed
+      const circles = layoutCircles(lines)
+      const faults = circles.flatMap((a, i) =>
+        circles
           .slice(i + 1)
           .filter(b => distance(a, b) < a.r + b.r !== isWritten(a.id, b.id))
           .map(b => a.id + b.id),
       )
       // Four circles that all overlap have little space for common areas of three, unless the text contains at least
       // two of these.
-      const hasLittleSpace = ids.some(left => {
-        const four = ids.length < 5 ? ids : ids.filter(id => id !== left)
+      const hasLittleSpace = ids.some(omittedId => {
+        const four = ids.length < 5 ? ids : ids.filter(id => id !== omittedId)
         const overlap =
           four.length === 4 && four.every((a, i) => four.slice(i + 1).every(b => isWritten(a, b)))
         return overlap && four.filter(a => isWritten(...four.filter(id => id !== a))).length < 2
       })
       const missing = unions.filter(union => {
-        const own = placed.filter(({ id }) => union.includes(id))
-        return vennLabelSpot(own, []).margin < (hasLittleSpace ? 0.03 : 0.049) * own[0]!.r
+        const members = circles.filter(({ id }) => union.includes(id))
+        return vennLabelSpot(members, []).margin < (hasLittleSpace ? 0.03 : 0.049) * members[0]!.r
       })
       // Circles can't show two separate sets that both overlap the same three separate sets.
       const areDrawable = !ids.some((a, i) =>
@@ -171,16 +171,16 @@ describe('the circles of a venn diagram', () => {
     'CD BC BCD ACD AB',
   ])('have common areas only for the unions in %s, even if there is little space', unions => {
     const ids = ['A', 'B', 'C', 'D', 'E']
-    const written = unions.split(' ')
-    const lines = [...ids.map(id => `set ${id}`), ...written.map(union => `union ${[...union]}`)]
-    const placed = layoutCircles(lines.join('\n'))
+    const unionNames = unions.split(' ')
+    const lines = [...ids.map(id => `set ${id}`), ...unionNames.map(union => `union ${[...union]}`)]
+    const circles = layoutCircles(lines.join('\n'))
     const common = ids.flatMap((a, i) =>
       ids.slice(i + 1).flatMap((b, k) => [a + b, ...ids.slice(i + k + 2).map(c => a + b + c)]),
     )
     for (const sets of common) {
-      const own = placed.filter(({ id }) => sets.includes(id))
-      const isWritten = written.some(union => [...sets].every(id => union.includes(id)))
-      const share = vennLabelSpot(own, []).margin / own[0]!.r
+      const members = circles.filter(({ id }) => sets.includes(id))
+      const isWritten = unionNames.some(union => [...sets].every(id => union.includes(id)))
+      const share = vennLabelSpot(members, []).margin / members[0]!.r
       if (isWritten) expect(share, sets).toBeGreaterThan(0.05)
       else expect(share, sets).toBeLessThan(0.001)
     }
@@ -188,28 +188,28 @@ describe('the circles of a venn diagram', () => {
 
   it.each(['AB AC BC', 'AB BC CD AD'])('overlap by the same distance for all unions in %s', unions => {
     const ids = [...new Set(unions.replaceAll(' ', ''))]
-    const placed = layoutCircles(
+    const circles = layoutCircles(
       [...ids.map(id => `set ${id}`), ...unions.split(' ').map(union => `union ${[...union]}`)].join('\n'),
     )
     const shares = unions.split(' ').map(union => {
-      const [a, b] = placed.filter(({ id }) => union.includes(id)) as Circle[] as [Circle, Circle]
+      const [a, b] = circles.filter(({ id }) => union.includes(id)) as Circle[] as [Circle, Circle]
       return 2 * a.r - distance(a, b)
     })
     for (const share of shares) expect(share / shares[0]!).toBeCloseTo(1, 1)
   })
 
   it('show the unions of two sets next to the union of all four', () => {
-    const placed = layoutCircles(
+    const circles = layoutCircles(
       'set Love\nset Good\nset World\nset Paid\nunion Love,Good\nunion Love,World\nunion World,Paid\nunion Good,Paid\nunion Love,Good,World,Paid',
     )
-    const [love, good, world, paid] = placed as Circle[] as [Circle, Circle, Circle, Circle]
+    const [love, good, world, paid] = circles as Circle[] as [Circle, Circle, Circle, Circle]
     for (const [a, b] of [
       [love, good],
       [love, world],
       [world, paid],
       [good, paid],
     ] as const) {
-      const others = placed.filter(circle => circle !== a && circle !== b)
+      const others = circles.filter(circle => circle !== a && circle !== b)
       expect(vennLabelSpot([a, b], others).margin).toBeGreaterThan(0.1 * a.r)
     }
   })
@@ -223,7 +223,7 @@ describe('the circles of a venn diagram', () => {
 
   it("have as few faults as possible if they can't show all unions", () => {
     // D overlaps each of the three sets A, B and C, which have a common area, but never two of them at once.
-    const placed = layoutCircles('set A\nset B\nset C\nset D\nunion A,B,C\nunion A,D\nunion B,D\nunion C,D')
+    const circles = layoutCircles('set A\nset B\nset C\nset D\nunion A,B,C\nunion A,D\nunion B,D\nunion C,D')
     const depths = [
       [0, 1, 2],
       [0, 1, 3],
@@ -232,11 +232,11 @@ describe('the circles of a venn diagram', () => {
     ].map(
       three =>
         vennLabelSpot(
-          three.map(at => placed[at]!),
+          three.map(at => circles[at]!),
           [],
         ).margin,
     )
-    expect(depths[0]).toBeGreaterThan(0.05 * placed[0]!.r)
+    expect(depths[0]).toBeGreaterThan(0.05 * circles[0]!.r)
     expect(depths.slice(1).filter(depth => depth > 0)).toHaveLength(1)
   })
 
@@ -250,10 +250,10 @@ describe('the circles of a venn diagram', () => {
   })
 
   it('leave space for a label in the common area of three sets', () => {
-    const placed = layoutCircles(
+    const circles = layoutCircles(
       'set A\nset B\nset C\nunion A,B: .3\nunion B,C: .3\nunion A,C: .3\nunion A,B,C',
     )
-    expect(vennLabelSpot(placed, []).margin).toBeGreaterThan(0.12 * placed[0]!.r)
+    expect(vennLabelSpot(circles, []).margin).toBeGreaterThan(0.12 * circles[0]!.r)
   })
 
   it('are considered too crowded only if there is no space for a label', () => {
@@ -261,9 +261,9 @@ describe('the circles of a venn diagram', () => {
       const random = randomFrom(seed)
       const circle = () => ({ x: random() * 3, y: random() * 3, r: 0.3 + random() })
       const [inside, outside] = [[circle()], Array.from({ length: 8 }, circle)]
-      const least = 0.2 * inside[0]!.r
-      if (isTooCrowdedForLabel(inside, outside, least))
-        expect(vennLabelSpot(inside, outside).margin).toBeLessThan(least)
+      const minMargin = 0.2 * inside[0]!.r
+      if (isTooCrowdedForLabel(inside, outside, minMargin))
+        expect(vennLabelSpot(inside, outside).margin).toBeLessThan(minMargin)
     }
   })
 

@@ -52,9 +52,9 @@ export class VennModel {
     if (size === undefined) this.unsized.add(subset)
   }
 
-  addTextData(sets: readonly string[], noteId: string, label: string | undefined): void {
+  addTextData(sets: readonly string[], noteId: string, noteText: string | undefined): void {
     const text = { sets: sortedSetNames(sets), id: stripQuotes(noteId) }
-    this.textNodes.push({ ...text, ...(label && { label: stripQuotes(label) }) })
+    this.textNodes.push({ ...text, ...(noteText && { label: stripQuotes(noteText) }) })
   }
 
   addStyleData(targets: readonly string[], pairs: readonly (readonly [string, string])[]): void {
@@ -84,6 +84,6 @@ function sortedSetNames(ids: readonly string[]): string[] {
 }
 
 /** Returns a key for the common area of these sets. It is unique for any characters in their names. */
-export function setKey(setNames: readonly string[]): string {
-  return setNames.length === 1 ? setNames[0]! : JSON.stringify(setNames)
+export function setKey(setNamesToJoin: readonly string[]): string {
+  return setNamesToJoin.length === 1 ? setNamesToJoin[0]! : JSON.stringify(setNamesToJoin)
 }

@@ -59,8 +59,8 @@ export function buildWardleyModel(map: WardleyStatements): WardleyModel {
     annotations,
     ...(annotationsBox && { annotationsBox }),
     notes,
-    accelerators: map.accelerators.map(placed => toNamedPoint(placed, 'Accelerator')),
-    deaccelerators: map.deaccelerators.map(placed => toNamedPoint(placed, 'Deaccelerator')),
+    accelerators: map.accelerators.map(accelerator => toNamedPoint(accelerator, 'Accelerator')),
+    deaccelerators: map.deaccelerators.map(deaccelerator => toNamedPoint(deaccelerator, 'Deaccelerator')),
     axes: stages ? toAxes(stages) : {},
     ...(size && { size }),
   }

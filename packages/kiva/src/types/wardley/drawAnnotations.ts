@@ -46,7 +46,7 @@ export function drawAnnotationList(
   const entries = annotations
     .toSorted((a, b) => a.number - b.number)
     .map(({ number, text }) => canvas.layoutText(`${number}. ${text}`, labelSize, limit))
-  const boxWidth = entries.reduce((widest, entry) => Math.max(widest, entry.width), 0) + 20
+  const boxWidth = entries.reduce((max, entry) => Math.max(max, entry.width), 0) + 20
   const boxHeight = entries.reduce((sum, entry) => sum + entry.height, 0) + 14
   const configuredPosition = annotationsBox && canvas.toCanvasPoint(annotationsBox)
   const left = configuredPosition ? clampToRange(configuredPosition.x, 0, Math.max(0, width - boxWidth)) : 0
@@ -70,14 +70,14 @@ export function drawAnnotationList(
 export function mapNotesToSvg({ notes }: WardleyModel, canvas: WardleyMapCanvas): string {
   const { width, labelSize } = canvas
   const font = ` font-size="${labelSize}"${BOLD_ATTRS}`
-  const drawn = notes.map(note => {
+  const elements = notes.map(note => {
     const { x, y } = canvas.toCanvasPoint(note)
     const label = canvas.layoutText(note.text, labelSize, Math.min(360, 0.6 * width), BOLD_BIT)
     canvas.reserveTextArea(label, x, y)
     const halo = canvas.leftAlignedTextToSvg(label, x, y, textHaloAttrs('var(--_bg)') + font)
     return halo + canvas.leftAlignedTextToSvg(label, x, y, ` class="kiva-wardley-note"${font}`)
   })
-  return drawn.join('')
+  return elements.join('')
 }
 
 export function drawAccelerator(

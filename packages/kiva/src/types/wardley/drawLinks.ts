@@ -174,7 +174,7 @@ export function drawTrends(
   nodes: ReadonlyMap<string, PlacedWardleyNode>,
   canvas: WardleyMapCanvas,
 ): string {
-  const drawn = trends.map(({ nodeId, targetX, targetY }) => {
+  const elements = trends.map(({ nodeId, targetX, targetY }) => {
     const node = nodes.get(nodeId)
     if (!node) return ''
     const target = canvas.toCanvasPoint({ x: targetX, y: targetY })
@@ -201,6 +201,6 @@ export function drawTrends(
     const circle = `<circle ${centreAttrs} r="${WARDLEY_NODE_RADIUS}" fill="var(--_bg)" stroke="var(--_c)"/>`
     return `<g class="kiva-wardley-trend" data-id="${decodeAndEscape(nodeId)}">${arrow}${circle}</g>`
   })
-  const trendsSvg = drawn.join('')
+  const trendsSvg = elements.join('')
   return trendsSvg && `<g class="kiva-wardley-trends" fill="none">${trendsSvg}</g>`
 }

@@ -25,7 +25,7 @@ export function drawPipelines(
   nodes: ReadonlyMap<string, PlacedWardleyNode>,
   canvas: WardleyMapCanvas,
 ): string {
-  const drawn = pipelines.map(({ nodeId, componentIds }) => {
+  const elements = pipelines.map(({ nodeId, componentIds }) => {
     const members = componentIds.flatMap(id => nodes.get(id) ?? []).sort((a, b) => a.x - b.x)
     const [first, last] = [members[0], members.at(-1)]
     if (!first || !last) return ''
@@ -44,13 +44,13 @@ export function drawPipelines(
         : ''
     return `<g class="kiva-wardley-pipeline" data-id="${decodeAndEscape(nodeId)}">${box}${line}</g>`
   })
-  return drawn.join('')
+  return elements.join('')
 }
 
-export function wardleyNodeToSvg(placed: PlacedWardleyNode, canvas: WardleyMapCanvas): string {
-  const { node, x, y } = placed
+export function wardleyNodeToSvg(placedNode: PlacedWardleyNode, canvas: WardleyMapCanvas): string {
+  const { node, x, y } = placedNode
   const { sourceStrategy: strategy } = node
-  const kind = placed.isAnchor
+  const kind = placedNode.isAnchor
     ? 'anchor'
     : node.isPipelineParent
       ? 'pipeline-parent'
@@ -62,11 +62,11 @@ export function wardleyNodeToSvg(placed: PlacedWardleyNode, canvas: WardleyMapCa
     ? `<circle class="kiva-wardley-${strategy}" ${centreAttrs} r="${SOURCING_STRATEGY_CIRCLE_RADIUS}" fill="var(--_${STRATEGY_FILLS[strategy]})" stroke="var(--_l)"/>`
     : ''
   const inertia = node.inertia
-    ? rectElement(inertiaBarX(placed), y - 6, 4, 12, ' class="kiva-wardley-inertia" fill="var(--_l)"')
+    ? rectElement(inertiaBarX(placedNode), y - 6, 4, 12, ' class="kiva-wardley-inertia" fill="var(--_l)"')
     : ''
   canvas.extendDrawingBounds(x - 12, y - 12, x + 32, y + 12)
-  const label = nodeNameToSvg(placed, canvas)
-  return `<g class="kiva-node kiva-wardley-${kind}" data-id="${decodeAndEscape(node.id)}">${ring}${writeNodeSymbol(placed)}${inertia}${label}</g>`
+  const label = nodeNameToSvg(placedNode, canvas)
+  return `<g class="kiva-node kiva-wardley-${kind}" data-id="${decodeAndEscape(node.id)}">${ring}${writeNodeSymbol(placedNode)}${inertia}${label}</g>`
 }
 
 function writeNodeSymbol({ node, isAnchor, x, y }: PlacedWardleyNode): string {

@@ -16,8 +16,8 @@ import type {
 } from './statements.ts'
 import { WARDLEY_TOKENS, type WardleyKeyword, type WardleyToken, wardleyTokenToNumber } from './tokens.ts'
 
-export function parseWardleyGrammar(text: string, frontMatterTitle?: string): WardleyStatements {
-  return new WardleyParser(text).read(frontMatterTitle)
+export function parseWardleyGrammar(mapText: string, frontMatterTitle?: string): WardleyStatements {
+  return new WardleyParser(mapText).parse(frontMatterTitle)
 }
 
 class WardleyParser {
@@ -54,13 +54,13 @@ class WardleyParser {
     this.parser = new TokenParser(tokenize(text, WARDLEY_TOKENS, 'wardley'), WARDLEY_TOKENS, 'wardley')
   }
 
-  read(frontMatterTitle?: string): WardleyStatements {
+  parse(frontMatterTitle?: string): WardleyStatements {
     skipLineBreaks(this.parser)
     this.expect('wardley-beta')
     const parseStatement = () => {
-      for (const [keyword, read] of this.statementParsers) {
+      for (const [keyword, readStatement] of this.statementParsers) {
         if (!this.accept(keyword)) continue
-        read()
+        readStatement()
         return true
       }
       if (!this.isAtName()) return false
@@ -112,11 +112,11 @@ class WardleyParser {
     return this.isAtToken('WARDLEY_NUMBER') ? this.readDecimal() : this.readInteger()
   }
 
-  private readPair(read = () => this.readDecimal()): WardleyMapCoordinates {
+  private readPair(readValue = () => this.readDecimal()): WardleyMapCoordinates {
     this.expect('[')
-    const first = read()
+    const first = readValue()
     this.expect(',')
-    const second = read()
+    const second = readValue()
     this.expect(']')
     return [first, second]
   }

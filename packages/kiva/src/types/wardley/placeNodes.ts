@@ -50,13 +50,13 @@ export const inertiaBarX = ({ node, x }: PlacedWardleyNode) =>
  * must have length 1.
  */
 export function centreToOutlineDistance(
-  placed: PlacedWardleyNode,
+  placedNode: PlacedWardleyNode,
   directionX: number,
   directionY: number,
   labelSize: number,
 ): number {
-  const { node, name, isAnchor } = placed
+  const { node, name, isAnchor } = placedNode
   if (isAnchor) return 1 / Math.hypot(directionX / (name.width / 2 + 5), directionY / (0.8 * labelSize))
   if (node.isPipelineParent) return PIPELINE_PARENT_SQUARE_SIZE / Math.SQRT2
-  return nodeRadius(placed)
+  return nodeRadius(placedNode)
 }

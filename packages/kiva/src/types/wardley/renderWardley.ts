@@ -60,7 +60,7 @@ function drawWardley(
   const links = drawLinks(model, nodes, canvas)
   const trends = drawTrends(model, nodes, canvas)
   // Names in pipelines are placed first, because they have the fewest possible positions.
-  const drawn = new Map(
+  const svgByNode = new Map(
     [...all.filter(({ node }) => node.inPipeline), ...all.filter(({ node }) => !node.inPipeline)].map(
       each => [each, wardleyNodeToSvg(each, canvas)],
     ),
@@ -70,7 +70,7 @@ function drawWardley(
     pipelines,
     links,
     trends,
-    ...all.map(each => drawn.get(each)!),
+    ...all.map(each => svgByNode.get(each)!),
     marks,
     drawAnnotationList(model, frame.bottom, canvas),
     notes,

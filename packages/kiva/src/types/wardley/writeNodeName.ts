@@ -18,13 +18,13 @@ const clampOffset = (value: number | undefined) =>
  * All other names use the remaining space.
  */
 export function markNodeAreasAsOccupied(nodes: Iterable<PlacedWardleyNode>, canvas: WardleyMapCanvas): void {
-  for (const placed of nodes) {
-    const { node, name, isAnchor, x, y } = placed
-    const diameter = 2 * nodeRadius(placed)
+  for (const placedNode of nodes) {
+    const { node, name, isAnchor, x, y } = placedNode
+    const diameter = 2 * nodeRadius(placedNode)
     if (!isAnchor) canvas.occupiedAreas.add(x, y, diameter, diameter)
-    if (node.inertia) canvas.occupiedAreas.add(inertiaBarX(placed) + 2, y, 4, 12)
-    const userPosition = userNamePosition(placed)
-    const anchorPosition = anchorNamePosition(placed)
+    if (node.inertia) canvas.occupiedAreas.add(inertiaBarX(placedNode) + 2, y, 4, 12)
+    const userPosition = userNamePosition(placedNode)
+    const anchorPosition = anchorNamePosition(placedNode)
     if (isAnchor) canvas.occupiedAreas.add(anchorPosition.x, anchorPosition.y, name.width, name.height)
     else if (userPosition) canvas.reserveTextArea(name, userPosition.x, userPosition.y)
   }
@@ -55,12 +55,12 @@ interface NamePosition {
  * Uses the position that the text specifies, if there is one. Otherwise, looks for a free corner next to the component
  * that no link uses.
  */
-export function nodeNameToSvg(placed: PlacedWardleyNode, canvas: WardleyMapCanvas): string {
-  const { node, name, isAnchor, x } = placed
+export function nodeNameToSvg(placedNode: PlacedWardleyNode, canvas: WardleyMapCanvas): string {
+  const { node, name, isAnchor, x } = placedNode
   const { labelSize } = canvas
   const attrs = ` class="kiva-label" font-size="${labelSize}"`
   if (isAnchor) {
-    const position = anchorNamePosition(placed)
+    const position = anchorNamePosition(placedNode)
     const bold = ' font-weight="var(--_hw)"'
     const halo = canvas.isAreaCrossedByLine(rectAroundCenter({ ...position, w: name.width, h: labelSize }))
       ? canvas.centredTextToSvg(
@@ -72,14 +72,14 @@ export function nodeNameToSvg(placed: PlacedWardleyNode, canvas: WardleyMapCanva
       : ''
     return halo + canvas.centredTextToSvg(name, position.x, position.y, attrs + bold)
   }
-  const userPosition = userNamePosition(placed)
+  const userPosition = userNamePosition(placedNode)
   if (userPosition) return canvas.leftAlignedTextToSvg(name, userPosition.x, userPosition.y, attrs)
   if (node.inPipeline) {
-    const { label, middle } = findPipelineNamePosition(placed, canvas)
+    const { label, middle } = findPipelineNamePosition(placedNode, canvas)
     canvas.occupiedAreas.add(x, middle, label.width + 2 * MAP_TEXT_MARGIN, label.height)
     return canvas.centredTextToSvg(label, x, middle, attrs)
   }
-  const { label, left, baseline, isCrossed } = findNamePosition(placed, canvas)
+  const { label, left, baseline, isCrossed } = findNamePosition(placedNode, canvas)
   canvas.reserveTextArea(label, left, baseline)
   const halo = isCrossed
     ? canvas.leftAlignedTextToSvg(
@@ -134,20 +134,20 @@ function findNamePosition(
     const rows = label.height - label.lineHeight
     const [before, behind, middle] = [x - gap - label.width, x + gap, x - label.width / 2]
     const [above, below] = [y - gap, y + gap + 0.75 * labelSize]
-    const beside = y + 0.35 * labelSize - rows / 2
+    const centredBaseline = y + 0.35 * labelSize - rows / 2
     const corners = [
       [behind, above],
       [behind, below],
       [before, above],
       [before, below],
     ] as const
-    const isTaken = (corner: number) => (usedQuadrants & (1 << corner)) > 0
+    const isUsed = (corner: number) => (usedQuadrants & (1 << corner)) > 0
     const positions = [
-      ...corners.filter((_, corner) => !isTaken(corner)),
-      ...corners.filter((_, corner) => isTaken(corner)),
+      ...corners.filter((_, corner) => !isUsed(corner)),
+      ...corners.filter((_, corner) => isUsed(corner)),
       ...([
-        [behind, beside],
-        [before, beside],
+        [behind, centredBaseline],
+        [before, centredBaseline],
         [middle, below],
         [middle, above - rows],
       ] as const),

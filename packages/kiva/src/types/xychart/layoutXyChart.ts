@@ -5,7 +5,7 @@ import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { LEGEND_ROW_HEIGHT, SWATCH_COLUMN_WIDTH, widestLabelWidth } from '../../svg/legend.ts'
 import { ellipsizeLabel } from '../../text/ellipsizeLabel.ts'
 import { rewrapLabel } from '../../text/fitTextToWidth.ts'
-import { layoutBoldLabel, layoutLabel, lineHeightForLineCount } from '../../text/layoutLabel.ts'
+import { defaultLineHeight, layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { XyChartModel, XyChartSeries } from './model.ts'
 import { maxTickCount, niceStep, niceTicks } from './niceTicks.ts'
@@ -77,8 +77,8 @@ export function layoutXyChart(
   const { measurer, fontSize, smallSize: axisSize, padding } = resolveDrawingSettings(options)
   const { width, height, isHorizontal, showDataLabel } = settings
   const smallSize = Math.round(0.75 * fontSize)
-  const smallLine = lineHeightForLineCount(smallSize, 1)
-  const axisLine = lineHeightForLineCount(axisSize, 1)
+  const smallLine = defaultLineHeight(smallSize, 1)
+  const axisLine = defaultLineHeight(axisSize, 1)
   const axisLabel = (text: string, maxWidth = 4000) => layoutLabel(text, false, measurer, axisSize, maxWidth)
   const wrapAtWidth = (maxWidth: number, label: LabelBlock) => rewrapLabel(label, measurer, maxWidth)
   const nameLabel = (text: string, maxWidth: number) =>
@@ -136,27 +136,27 @@ export function layoutXyChart(
     categories = layoutCategories(categories.labels)
   }
   let rowHeight = 0
-  const widest = isHorizontal ? 0 : widestLabelWidth(categories.labels)
+  const maxLabelWidth = isHorizontal ? 0 : widestLabelWidth(categories.labels)
   const maxWidthInRows = 2 * slotWidth - NAME_GAP
   // Don't shorten the names if all of them contain digits, such as dates or version numbers. If only some of them are
   // shown, readers can infer the others.
   const mustShorten =
-    widest > maxWidthInRows &&
+    maxLabelWidth > maxWidthInRows &&
     maxWidthInRows >= MIN_SHORTENED_WIDTH &&
     hasCategories &&
     !xAxis.categories.every(name => /\d/.test(name))
-  if (widest > slotWidth - NAME_GAP && (widest <= maxWidthInRows || mustShorten)) {
+  if (maxLabelWidth > slotWidth - NAME_GAP && (maxLabelWidth <= maxWidthInRows || mustShorten)) {
     // Put every second name in a lower row, so that every bar has a name.
     categoryWidth = mustShorten ? maxWidthInRows - NAME_GAP : maxWidthInRows
     const inRows = layoutCategories(categories.labels, shortenedLabel)
     if (widestLabelWidth(inRows.labels) <= categoryWidth && 2 * inRows.tallest <= MAX_NAMES_HEIGHT * height) {
       categories = inRows
-      rowHeight = inRows.labels.reduce((most, { height }, at) => (at % 2 ? most : Math.max(most, height)), 0)
+      rowHeight = inRows.labels.reduce((max, { height }, at) => (at % 2 ? max : Math.max(max, height)), 0)
     }
   }
 
   const pointLabels = plots.flatMap(plot => plot.pointLabels ?? [])
-  const pointLabelWidth = pointLabels.reduce((widest, text) => Math.max(widest, widthOf(text)), 0)
+  const pointLabelWidth = pointLabels.reduce((max, text) => Math.max(max, widthOf(text)), 0)
   const dataLabelWidth = isHorizontal && showDataLabel ? maxBarValueWidth(plots, widthOf) : 0
   const sideSpace = isHorizontal
     ? Math.min(
@@ -213,8 +213,8 @@ export function layoutXyChart(
     // Widen the left margin for labels that extend beyond it. This makes the plot narrower and moves its ticks, so the
     // margin has to grow by more than the missing width.
     const outside = bottomTicks.reduce(
-      (most, { at, label }) =>
-        Math.max(most, (label.width / 2 - left - at * plotWidth) / Math.max(0.5, 1 - at)),
+      (max, { at, label }) =>
+        Math.max(max, (label.width / 2 - left - at * plotWidth) / Math.max(0.5, 1 - at)),
       0,
     )
     left += outside
@@ -222,7 +222,7 @@ export function layoutXyChart(
   }
   if (bottomAxis.showLabel && legendSpace + sideSpace === 0) {
     const overhang = bottomTicks.reduce(
-      (most, { at, label }) => Math.max(most, at * plotWidth + label.width / 2 - plotWidth),
+      (max, { at, label }) => Math.max(max, at * plotWidth + label.width / 2 - plotWidth),
       0,
     )
     plotWidth = Math.max(1, plotWidth - overhang)
@@ -245,15 +245,15 @@ export function layoutXyChart(
 }
 
 function maxBarValueWidth(plots: readonly XyChartSeries[], widthOf: (text: string) => number): number {
-  let widest = 0
+  let maxWidth = 0
   for (const { type, data } of plots) {
     if (type !== 'bar') continue
     for (const [, dataValue] of data) {
       const value = clampFinite(dataValue)
-      if (value !== undefined) widest = Math.max(widest, widthOf(String(value)))
+      if (value !== undefined) maxWidth = Math.max(maxWidth, widthOf(String(value)))
     }
   }
-  return widest
+  return maxWidth
 }
 
 /** Computes the ticks of the value axis. If the text doesn't specify a range, the range is extended to whole steps. */

@@ -1,7 +1,7 @@
 // Splits the text of a chart into tokens. The meaning of a symbol or word depends on the current statement and list.
 import { isSpaceChar } from '../../reading/characters.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
-import { type AccessibleTextTokenKind, parseAccDescr, skipSpace } from '../../reading/textScanning.ts'
+import { type AccessibilityTextTokenKind, parseAccDescr, skipSpace } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 const SYMBOL_TOKENS = {
@@ -19,7 +19,7 @@ const SYMBOL_TOKENS = {
 } as const
 
 export type XyChartToken =
-  | AccessibleTextTokenKind
+  | AccessibilityTextTokenKind
   | (typeof SYMBOL_TOKENS)[keyof typeof SYMBOL_TOKENS]
   | ('$end' | 'INVALID' | 'EOF' | 'NEWLINE' | 'title' | 'XYCHART' | 'CHART_ORIENTATION' | 'X_AXIS' | 'Y_AXIS')
   | ('ARROW_DELIMITER' | 'LINE' | 'BAR' | 'NUMBER_WITH_DECIMAL' | 'SQUARE_BRACES_START' | 'SQUARE_BRACES_END')

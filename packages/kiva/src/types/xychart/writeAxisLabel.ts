@@ -16,8 +16,8 @@ export function writeAxisLabel(
 ): string {
   const only = label.lines.length === 1 && label.lines[0]!.length === 1 ? label.lines[0]![0]! : undefined
   if (only && isPlainRun(only) && only.style === 0) {
-    const place = `x="${formatNumber(x)}" y="${formatNumber(y + 0.35 * label.size)}"`
-    return `<text ${place} text-anchor="${anchor}">${escapeXml(only.text)}</text>`
+    const positionAttrs = `x="${formatNumber(x)}" y="${formatNumber(y + 0.35 * label.size)}"`
+    return `<text ${positionAttrs} text-anchor="${anchor}">${escapeXml(only.text)}</text>`
   }
   const toCentre = { start: 0.5, middle: 0, end: -0.5 }[anchor]
   return writeLabelText(label, x + toCentre * label.width, y, '')

@@ -137,8 +137,10 @@ describe('the drawing of a chart', () => {
 
   it('shows as many categories as fit', () => {
     const names = Array.from({ length: 40 }, (_, at) => `"number-${at}"`).join()
-    const shown = labels(svgOf(`x-axis [${names}]\nline [1, 2]`)).filter(label => label!.startsWith('number'))
-    expect(shown.slice(0, 3)).toEqual(['number-0', 'number-5', 'number-10'])
+    const categoryLabels = labels(svgOf(`x-axis [${names}]\nline [1, 2]`)).filter(label =>
+      label!.startsWith('number'),
+    )
+    expect(categoryLabels.slice(0, 3)).toEqual(['number-0', 'number-5', 'number-10'])
   })
 
   it('names every bar, in two rows if one row is too narrow', () => {

@@ -13,7 +13,7 @@ import { AppText } from '@/ui/text/AppText'
 import { type Palette, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { HubWorkerStore } from './hubWorkerStore'
 
-interface WorkerLinesContextValue {
+interface WorkerAgentsContextValue {
   lines: HubWorkerStore
   open: (line: HubWorkLine) => void
 }
@@ -22,15 +22,15 @@ interface WorkerLinesContextValue {
  * Null outside the chat with a hub's coordinator. The value doesn't change with the lines, so that only the affected
  * messages re-render.
  */
-export const ProjectWorkLinesContext = createContext<WorkerLinesContextValue | null>(null)
+export const ProjectWorkLinesContext = createContext<WorkerAgentsContextValue | null>(null)
 
-interface ProjectWorkerLinesProps {
+interface ProjectWorkLinesProps {
   messageId: string
   /** Horizontal margin of the transcript. */
   gutter: number
 }
 
-export function ProjectWorkLines(props: ProjectWorkerLinesProps) {
+export function ProjectWorkLines(props: ProjectWorkLinesProps) {
   const work = use(ProjectWorkLinesContext)
   return work && <MessageWorkerLines {...props} {...work} />
 }
@@ -40,7 +40,7 @@ function MessageWorkerLines({
   gutter,
   lines: store,
   open,
-}: ProjectWorkerLinesProps & WorkerLinesContextValue) {
+}: ProjectWorkLinesProps & WorkerAgentsContextValue) {
   const t = useT()
   const styles = useStyles()
   const [expanded, setExpanded] = useState(false)
@@ -96,7 +96,7 @@ const UNKNOWN_STATE_STYLE: StateStyle = { icon: 'chat', tone: 'inkSecondary' }
 const stateStyle = (state: string) =>
   Object.hasOwn(STATE_STYLES, state) ? STATE_STYLES[state as HubWorkState] : UNKNOWN_STATE_STYLE
 
-function WorkerLine({ line, open }: { line: HubWorkLine; open: WorkerLinesContextValue['open'] }) {
+function WorkerLine({ line, open }: { line: HubWorkLine; open: WorkerAgentsContextValue['open'] }) {
   const t = useT()
   const colors = useColors()
   const { label, icon, tone } = stateStyle(line.state)

@@ -70,10 +70,12 @@ async function renderChat(
 
 test('a new work line re-renders only its own message', async () => {
   const turns = Array.from({ length: 60 }, (_, at) => turn(`${at}`))
-  const told: LinesByMessage = Object.fromEntries(turns.map(({ id }) => [id, [line(`a${id}`, 'working')]]))
-  const { changeLines } = await renderChat(turns, told)
-  expect(await changeLines(told)).toEqual([])
-  const more = { ...told, 40: [line('a40', 'working'), line('b40', 'starting')] }
+  const linesByMessage: LinesByMessage = Object.fromEntries(
+    turns.map(({ id }) => [id, [line(`a${id}`, 'working')]]),
+  )
+  const { changeLines } = await renderChat(turns, linesByMessage)
+  expect(await changeLines(linesByMessage)).toEqual([])
+  const more = { ...linesByMessage, 40: [line('a40', 'working'), line('b40', 'starting')] }
   expect(await changeLines(more)).toEqual(['40'])
   expect(pageText()).toContain('2 threads')
   expect(await changeLines({ ...more, 7: [line('a7', 'completed')] })).toEqual(['7'])

@@ -122,11 +122,11 @@ export class CrossingCounter {
 }
 
 export function maxVerticesPerRank({ maxRank, layerStart }: LayerGraph): number {
-  let widest = 0
+  let max = 0
   for (let rank = 0; rank <= maxRank; rank++) {
-    widest = Math.max(widest, layerStart[rank + 1]! - layerStart[rank]!)
+    max = Math.max(max, layerStart[rank + 1]! - layerStart[rank]!)
   }
-  return widest
+  return max
 }
 
 function findPortSlots({ n, EF, EFD, ETD, succStart, succE, predStart, predE }: LayerGraph): PortSlots {

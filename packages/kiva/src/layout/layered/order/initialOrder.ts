@@ -1,5 +1,5 @@
 // Determines the order of the vertices in their ranks before crossings are minimized.
-import { groupByOwner, type ItemsByOwner, sortByKey } from '../compactLists.ts'
+import { type CompactIntLists, groupByOwner, sortByKey } from '../compactLists.ts'
 import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 
 /**
@@ -11,7 +11,7 @@ export function initialOrder(
   ranks: Int32Array,
   maxRank: number,
   keys: Float64Array,
-  below: ItemsByOwner,
+  below: CompactIntLists,
   lowerEnds: Int32Array,
 ): Pick<LayerGraph, 'layerStart' | 'order' | 'pos' | 'fixed'> {
   const { start: layerStart, items: byRank } = groupByOwner(maxRank + 1, ranks)
@@ -50,7 +50,7 @@ function orderByDepthFirstSearch(
   byRank: Int32Array,
   ranks: Int32Array,
   layerStart: Int32Array,
-  below: ItemsByOwner,
+  below: CompactIntLists,
   lowerEnds: Int32Array,
 ): Int32Array {
   const order = new Int32Array(byRank.length)

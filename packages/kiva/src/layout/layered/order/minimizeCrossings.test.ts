@@ -187,8 +187,8 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
     [0, 0],
     [[0, 2, 1]],
   ],
-])('finds the best order for %s', (_name, written, result, rows) => {
-  const graph = createLayerGraph(written)
+])('finds the best order for %s', (_name, spec, result, rows) => {
+  const graph = createLayerGraph(spec)
   expect(improve(graph)).toEqual(result)
   expect(verticesByRank(graph)).toEqual(rows)
 })
@@ -233,27 +233,27 @@ it.each(seeds(60))(
   'the count matches a comparison of every pair, and the order never gets worse, seed %i',
   seed => {
     const random = randomFrom(seed)
-    const written = randomLayerGraph(random, 2 + Math.floor(random() * 5), 14)
+    const spec = randomLayerGraph(random, 2 + Math.floor(random() * 5), 14)
     const offset = () => (seed % 2 ? Math.floor(random() * 3) * 4 - 4 : 0)
-    const segments = written.segments.map(([upper, lower]) => [upper, lower, offset(), offset()] as const)
-    const graph = createLayerGraph({ ...written, segments })
+    const segments = spec.segments.map(([upper, lower]) => [upper, lower, offset(), offset()] as const)
+    const graph = createLayerGraph({ ...spec, segments })
     const declared = crossingsByPairs(graph)
     expect(new CrossingCounter(graph).countCrossings()).toBe(declared)
     const [final, counted] = improve(graph)
     expect(counted).toBe(declared)
     expect(final).toBeLessThanOrEqual(declared)
     expect(crossingsByPairs(graph)).toBe(final)
-    expect(verticesByRank(graph).map(row => row.toSorted((a, b) => a - b))).toEqual(written.rows)
+    expect(verticesByRank(graph).map(row => row.toSorted((a, b) => a - b))).toEqual(spec.rows)
   },
 )
 
 it.each(seeds(30))('members of a group are next to each other in every rank, seed %i', seed => {
   const random = randomFrom(seed)
-  const written = randomLayerGraph(random, 5, 12)
+  const spec = randomLayerGraph(random, 5, 12)
   // Groups 2 and 3 lie in group 0, group 4 in group 2.
   const parent = [-1, -1, 0, 0, 2]
-  const of = written.rows.flat().map(() => Math.floor(random() * 6) - 1)
-  const graph = createLayerGraph({ ...written, groups: { of, parent } })
+  const of = spec.rows.flat().map(() => Math.floor(random() * 6) - 1)
+  const graph = createLayerGraph({ ...spec, groups: { of, parent } })
   improve(graph)
   const isIn = (vertex: number, group: number) => {
     let around = of[vertex]!
@@ -262,7 +262,7 @@ it.each(seeds(30))('members of a group are next to each other in every rank, see
   }
   for (const row of verticesByRank(graph)) {
     for (const group of parent.keys()) {
-      const places = row.flatMap((vertex, place) => (isIn(vertex, group) ? place : []))
+      const places = row.flatMap((vertex, index) => (isIn(vertex, group) ? index : []))
       expect(places.length === 0 || places.at(-1)! - places[0]! === places.length - 1).toBe(true)
     }
   }

@@ -56,9 +56,9 @@ function countCrossingsOnSide(
 ) {
   let crossings = 0
   for (let at = start[left]!; at < start[left + 1]!; at++) {
-    const place = pos[ends[segments[at]!]!]! + shift[segments[at]!]!
+    const position = pos[ends[segments[at]!]!]! + shift[segments[at]!]!
     for (let other = start[right]!; other < start[right + 1]!; other++) {
-      if (place > pos[ends[segments[other]!]!]! + shift[segments[other]!]!) crossings++
+      if (position > pos[ends[segments[other]!]!]! + shift[segments[other]!]!) crossings++
     }
   }
   return crossings

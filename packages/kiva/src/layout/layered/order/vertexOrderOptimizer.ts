@@ -3,7 +3,7 @@
 import { sortByKey } from '../compactLists.ts'
 import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 import { CrossingCounter, maxVerticesPerRank } from './crossingCounter.ts'
-import { GroupedRankSorter } from './groupedRankSorter.ts'
+import { GroupAwareVertexSorter } from './groupAwareVertexSorter.ts'
 import { countInversions, createInversionCountingTree } from './inversions.ts'
 import { type EdgeSegmentsToAdjacentRank, swapNeighbours } from './swapNeighbours.ts'
 
@@ -28,7 +28,7 @@ interface PassResult {
 export class VertexOrderOptimizer {
   private readonly graph: LayerGraph
   private readonly counter: CrossingCounter
-  private readonly groups: GroupedRankSorter | undefined
+  private readonly groups: GroupAwareVertexSorter | undefined
   private readonly pins: Int8Array
   private readonly above: EdgeSegmentsToAdjacentRank
   private readonly below: EdgeSegmentsToAdjacentRank
@@ -39,7 +39,8 @@ export class VertexOrderOptimizer {
   constructor(graph: LayerGraph, vertices: readonly LayoutVertex[]) {
     this.graph = graph
     this.counter = new CrossingCounter(graph)
-    this.groups = graph.GRP && new GroupedRankSorter(graph, graph.GRP, graph.groupParent ?? new Int32Array(0))
+    this.groups =
+      graph.GRP && new GroupAwareVertexSorter(graph, graph.GRP, graph.groupParent ?? new Int32Array(0))
     this.pins = new Int8Array(graph.n)
     for (let at = 0; at < vertices.length; at++) this.pins[at] = vertices[at]!.pin
     const { EF, EFD, ET, ETD } = graph
@@ -56,9 +57,9 @@ export class VertexOrderOptimizer {
       shift: relativeOffsets(graph, ET, ETD),
     }
     this.keys = new Float64Array(graph.n)
-    const widest = maxVerticesPerRank(graph)
-    this.sortedVertices = new Int32Array(widest)
-    this.freeSlots = new Int32Array(widest)
+    const maxVertices = maxVerticesPerRank(graph)
+    this.sortedVertices = new Int32Array(maxVertices)
+    this.freeSlots = new Int32Array(maxVertices)
   }
 
   setVertexOrder(order: Int32Array): void {
@@ -79,15 +80,15 @@ export class VertexOrderOptimizer {
   /** Counts the pairs of the caller's vertices that are in a different order than in the input. */
   countOrderInversions(): number {
     const { real, maxRank, layerStart, order } = this.graph
-    const given = new Int32Array(maxVerticesPerRank(this.graph))
+    const realVertices = new Int32Array(maxVerticesPerRank(this.graph))
     const tree = createInversionCountingTree(real)
     let inversions = 0
     for (let rank = 0; rank <= maxRank; rank++) {
       let count = 0
       for (let at = layerStart[rank]!; at < layerStart[rank + 1]!; at++) {
-        if (order[at]! < real) given[count++] = order[at]!
+        if (order[at]! < real) realVertices[count++] = order[at]!
       }
-      if (count > 1) inversions += countInversions(given, count, real, tree)
+      if (count > 1) inversions += countInversions(realVertices, count, real, tree)
     }
     return inversions
   }

@@ -90,8 +90,8 @@ export function refinePortOffsets(
       let freeBefore = 0
       let run: number[] = []
       const placeRun = (hi: number) => {
-        const wanted = run.map(segment => desiredPortOffset(spreadSide, segment, round > 0))
-        const offsets = fitOffsets(wanted, gaps.subarray(freeBefore - run.length, freeBefore), lo, hi)
+        const idealOffsets = run.map(segment => desiredPortOffset(spreadSide, segment, round > 0))
+        const offsets = fitOffsets(idealOffsets, gaps.subarray(freeBefore - run.length, freeBefore), lo, hi)
         for (let at = 0; at < run.length; at++) {
           const segment = run[at]!
           // There may be no room left next to a fixed end, but the line must still end on its vertex.
@@ -120,16 +120,16 @@ export function refinePortOffsets(
  * Places ends as close as possible to their ideal positions, between `lo` and `hi`. Keeps their order, and at least the
  * given gaps between them.
  */
-function fitOffsets(wanted: readonly number[], gaps: Float64Array, lo: number, hi: number): number[] {
+function fitOffsets(idealOffsets: readonly number[], gaps: Float64Array, lo: number, hi: number): number[] {
   // Ends that are too close to each other become a block, which gets the mean of their ideal positions.
   const blocks: { sum: number; count: number }[] = []
   const shifts: number[] = []
   let width = 0
   const mean = (block: { sum: number; count: number }) => block.sum / block.count
-  for (let at = 0; at < wanted.length; at++) {
+  for (let at = 0; at < idealOffsets.length; at++) {
     if (at > 0) width += gaps[at]!
     shifts.push(width)
-    blocks.push({ sum: wanted[at]! - width, count: 1 })
+    blocks.push({ sum: idealOffsets[at]! - width, count: 1 })
     let sharesPoint = at > 0 && gaps[at] === 0
     while (blocks.length > 1) {
       const last = blocks[blocks.length - 1]!
@@ -143,8 +143,8 @@ function fitOffsets(wanted: readonly number[], gaps: Float64Array, lo: number, h
   }
   const offsets: number[] = []
   for (const block of blocks) {
-    const place = hi - width < lo ? (lo + hi - width) / 2 : clamp(mean(block), lo, hi - width)
-    for (let at = 0; at < block.count; at++) offsets.push(place + shifts[offsets.length]!)
+    const blockOffset = hi - width < lo ? (lo + hi - width) / 2 : clamp(mean(block), lo, hi - width)
+    for (let at = 0; at < block.count; at++) offsets.push(blockOffset + shifts[offsets.length]!)
   }
   return offsets
 }

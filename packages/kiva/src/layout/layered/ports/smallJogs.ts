@@ -73,13 +73,13 @@ export function removeSmallJogs(
     if (Math.abs(jog) < STRAIGHT_TOLERANCE) join(link)
     if (Math.abs(jog) < STRAIGHT_TOLERANCE || Math.abs(jog) > MAX_JOG || upper === lower) continue
     const choices = [
-      { set: upper, way: jog },
-      { set: lower, way: -jog },
+      { set: upper, dx: jog },
+      { set: lower, dx: -jog },
     ]
     if (lower.length < upper.length) choices.reverse()
-    const choice = choices.find(({ set, way }) => canMove(set, way))
+    const choice = choices.find(({ set, dx }) => canMove(set, dx))
     if (!choice) continue
-    for (const vertex of choice.set) xs[vertex]! += choice.way
+    for (const vertex of choice.set) xs[vertex]! += choice.dx
     join(link)
   }
 }

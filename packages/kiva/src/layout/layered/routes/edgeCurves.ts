@@ -1,5 +1,5 @@
 // Detects curves between two ranks that are so close to each other that they look like one line.
-import type { EdgeRuns } from './edgeRuns.ts'
+import type { EdgeRuns } from './edgeRunsBetweenRanks.ts'
 
 const CURVE_PIECES = 16
 const NEAR_DISTANCE_WIDE = 8
@@ -15,9 +15,9 @@ export type CurvePoints = Float64Array
 export function createCurveProximityCheck(runs: EdgeRuns, height: number): (a: number, b: number) => boolean {
   const curves = new Map<number, CurvePoints>()
   const curveOf = (run: number) => {
-    const known = curves.get(run)
-    if (known) return known
-    const curve = sampleCurvePoints(runs.from[run]!, runs.to[run]!, 0, heightWithoutMarkers(height))
+    const cached = curves.get(run)
+    if (cached) return cached
+    const curve = computeCurvedEdgePoints(runs.from[run]!, runs.to[run]!, 0, heightWithoutMarkers(height))
     curves.set(run, curve)
     return curve
   }
@@ -29,7 +29,12 @@ export function createCurveProximityCheck(runs: EdgeRuns, height: number): (a: n
   }
 }
 
-export function sampleCurvePoints(fromX: number, toX: number, top: number, height: number): CurvePoints {
+export function computeCurvedEdgePoints(
+  fromX: number,
+  toX: number,
+  top: number,
+  height: number,
+): CurvePoints {
   const depthAt = createCurveDepth(toX - fromX, height)
   const curve = new Float64Array(2 * CURVE_PIECES + 2)
   for (let at = 0; at <= CURVE_PIECES; at++) {
@@ -40,7 +45,12 @@ export function sampleCurvePoints(fromX: number, toX: number, top: number, heigh
   return curve
 }
 
-export function sampleLinePoints(fromX: number, toX: number, top: number, height: number): CurvePoints {
+export function computeStraightEdgePoints(
+  fromX: number,
+  toX: number,
+  top: number,
+  height: number,
+): CurvePoints {
   return Float64Array.from({ length: 2 * CURVE_PIECES + 2 }, (_, at) => {
     const part = (at >> 1) / CURVE_PIECES
     return at % 2 === 0 ? fromX + (toX - fromX) * part : top + height * part

@@ -1,26 +1,26 @@
 // Compares the positions of two runs in the same gap. A run is the part of an edge between two ranks.
-import type { EdgeRuns } from './edgeRuns.ts'
+import type { EdgeRuns } from './edgeRunsBetweenRanks.ts'
 
 const TOLERANCE = 0.5
 /** Runs that are further apart than this aren't compared. */
 const MAX_DISTANCE = 2
 
-export function leftXOfRun({ from, to }: EdgeRuns, run: number): number {
-  return Math.min(from[run]!, to[run]!)
+export function leftXOfEdgeRun({ from, to }: EdgeRuns, runIndex: number): number {
+  return Math.min(from[runIndex]!, to[runIndex]!)
 }
 
-export function rightXOfRun({ from, to }: EdgeRuns, run: number): number {
-  return Math.max(from[run]!, to[run]!)
+export function rightXOfEdgeRun({ from, to }: EdgeRuns, runIndex: number): number {
+  return Math.max(from[runIndex]!, to[runIndex]!)
 }
 
-export function runsOverlap(runs: EdgeRuns, firstRun: number, secondRun: number): boolean {
+export function edgeRunsOverlap(runs: EdgeRuns, firstRun: number, secondRun: number): boolean {
   return (
-    leftXOfRun(runs, firstRun) < rightXOfRun(runs, secondRun) - TOLERANCE &&
-    leftXOfRun(runs, secondRun) < rightXOfRun(runs, firstRun) - TOLERANCE
+    leftXOfEdgeRun(runs, firstRun) < rightXOfEdgeRun(runs, secondRun) - TOLERANCE &&
+    leftXOfEdgeRun(runs, secondRun) < rightXOfEdgeRun(runs, firstRun) - TOLERANCE
   )
 }
 
-export function runsShareEnd({ from, to }: EdgeRuns, firstRun: number, secondRun: number): boolean {
+export function edgeRunsShareEnd({ from, to }: EdgeRuns, firstRun: number, secondRun: number): boolean {
   return (
     Math.abs(from[firstRun]! - from[secondRun]!) < TOLERANCE ||
     Math.abs(to[firstRun]! - to[secondRun]!) < TOLERANCE
@@ -28,14 +28,14 @@ export function runsShareEnd({ from, to }: EdgeRuns, firstRun: number, secondRun
 }
 
 /** Whether two runs need different heights (levels) to travel sideways, because they overlap and don't share an end. */
-export function runsNeedSeparateTrackLevels(runs: EdgeRuns, firstRun: number, secondRun: number): boolean {
-  return runsOverlap(runs, firstRun, secondRun) && !runsShareEnd(runs, firstRun, secondRun)
+export function edgeRunsNeedSeparateLevels(runs: EdgeRuns, firstRun: number, secondRun: number): boolean {
+  return edgeRunsOverlap(runs, firstRun, secondRun) && !edgeRunsShareEnd(runs, firstRun, secondRun)
 }
 
-export function runsTouch(runs: EdgeRuns, firstRun: number, secondRun: number): boolean {
+export function edgeRunsTouch(runs: EdgeRuns, firstRun: number, secondRun: number): boolean {
   return (
-    leftXOfRun(runs, firstRun) <= rightXOfRun(runs, secondRun) + TOLERANCE &&
-    leftXOfRun(runs, secondRun) <= rightXOfRun(runs, firstRun) + TOLERANCE
+    leftXOfEdgeRun(runs, firstRun) <= rightXOfEdgeRun(runs, secondRun) + TOLERANCE &&
+    leftXOfEdgeRun(runs, secondRun) <= rightXOfEdgeRun(runs, firstRun) + TOLERANCE
   )
 }
 
@@ -45,7 +45,7 @@ export function countCrossingsIfAbove(runs: EdgeRuns, upperRun: number, lowerRun
 }
 
 function isWithin(runs: EdgeRuns, x: number, run: number): boolean {
-  return x >= leftXOfRun(runs, run) - TOLERANCE && x <= rightXOfRun(runs, run) + TOLERANCE
+  return x >= leftXOfEdgeRun(runs, run) - TOLERANCE && x <= rightXOfEdgeRun(runs, run) + TOLERANCE
 }
 
 /**
@@ -56,15 +56,15 @@ export function forEachNearbyPair(
   list: readonly number[],
   onPair: (first: number, second: number) => void,
 ): void {
-  const sorted = list.map((_, place) => place)
-  sorted.sort((a, b) => leftXOfRun(runs, list[a]!) - leftXOfRun(runs, list[b]!) || a - b)
+  const sorted = list.map((_, index) => index)
+  sorted.sort((a, b) => leftXOfEdgeRun(runs, list[a]!) - leftXOfEdgeRun(runs, list[b]!) || a - b)
   for (let at = 0; at < sorted.length; at++) {
-    const place = sorted[at]!
-    const reach = rightXOfRun(runs, list[place]!) + MAX_DISTANCE
+    const index = sorted[at]!
+    const reach = rightXOfEdgeRun(runs, list[index]!) + MAX_DISTANCE
     for (let next = at + 1; next < sorted.length; next++) {
       const other = sorted[next]!
-      if (leftXOfRun(runs, list[other]!) > reach) break
-      onPair(Math.min(place, other), Math.max(place, other))
+      if (leftXOfEdgeRun(runs, list[other]!) > reach) break
+      onPair(Math.min(index, other), Math.max(index, other))
     }
   }
 }

@@ -1,6 +1,11 @@
 // Detects edges that run so close to each other, over such a length, that they look like one line.
 import type { LayoutEdge } from '../layeredLayoutTypes.ts'
-import { type CurvePoints, isCurveNear, sampleCurvePoints, sampleLinePoints } from './edgeCurves.ts'
+import {
+  type CurvePoints,
+  computeCurvedEdgePoints,
+  computeStraightEdgePoints,
+  isCurveNear,
+} from './edgeCurves.ts'
 
 const MERGED_DISTANCE = 3
 const MIN_MERGED_LENGTH = 40
@@ -28,17 +33,18 @@ export function hasMergedEdges(
       reversed ? -1 : 1,
       tailRoom,
       headRoom,
-      isStraight ? sampleLinePoints : sampleCurvePoints,
+      isStraight ? computeStraightEdgePoints : computeCurvedEdgePoints,
     )
   })
   return suspects.some(suspect =>
     slants.some(
-      (others, edge) => edge !== suspect && slants[suspect]!.some(a => others.some(b => lookMerged(a, b))),
+      (otherSlants, edge) =>
+        edge !== suspect && slants[suspect]!.some(a => otherSlants.some(b => areMerged(a, b))),
     ),
   )
 }
 
-function lookMerged(a: CurvePoints, b: CurvePoints): boolean {
+function areMerged(a: CurvePoints, b: CurvePoints): boolean {
   const last = a.length - 1
   if (a[1]! > b[last]! || b[1]! > a[last]!) return false
   const shared =
@@ -57,7 +63,7 @@ function diagonalStretches(
   direction: 1 | -1,
   tailRoom: number,
   headRoom: number,
-  sample: typeof sampleCurvePoints,
+  computePoints: typeof computeCurvedEdgePoints,
 ): CurvePoints[] {
   const slants: CurvePoints[] = []
   for (let at = 0; at + 4 <= points.length; at += 2) {
@@ -65,7 +71,9 @@ function diagonalStretches(
     if (Math.abs(nextX - x) <= MERGED_DISTANCE) continue
     const y = points[at + 1]! + (at === 0 ? direction * tailRoom : 0)
     const nextY = points[at + 3]! - (at + 4 === points.length ? direction * headRoom : 0)
-    slants.push(direction > 0 ? sample(x, nextX, y, nextY - y) : sample(nextX, x, nextY, y - nextY))
+    slants.push(
+      direction > 0 ? computePoints(x, nextX, y, nextY - y) : computePoints(nextX, x, nextY, y - nextY),
+    )
   }
   return slants
 }

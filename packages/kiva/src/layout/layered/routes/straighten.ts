@@ -55,8 +55,8 @@ export function straightenPassThroughBundles(
         Math.abs(ends[next]! - ends[leader]!) < SAME_END_TOLERANCE
       if (joins) continue
       const bundle = row.slice(first, at).sort((a, b) => pos[a]! - pos[b]!)
-      for (const [place, dummy] of bundle.entries()) {
-        xs[dummy] = straight[dummy]! + (place - (bundle.length - 1) / 2) * spread
+      for (const [index, dummy] of bundle.entries()) {
+        xs[dummy] = straight[dummy]! + (index - (bundle.length - 1) / 2) * spread
         if (bundle.length === 1 || spread === 0) straightened[dummy] = 1
       }
       first = at
@@ -79,8 +79,8 @@ export function straightenAcrossLabelRanks(
     const firstDummy = chains.firstDummy[e]!
     const lastDummy = firstDummy + chains.span[e]! - 2
     for (let dummy = firstDummy; dummy >= 0 && dummy <= lastDummy; dummy++) {
-      const inTheWay = labels[RANK[dummy]!]
-      if (KIND[dummy] !== 1 || !inTheWay) continue
+      const rankLabels = labels[RANK[dummy]!]
+      if (KIND[dummy] !== 1 || !rankLabels) continue
       let first = dummy
       while (first > firstDummy && straightened[first - 1]) first--
       let last = dummy
@@ -90,7 +90,7 @@ export function straightenAcrossLabelRanks(
       const end = segmentBottomX(graph, xs, entering + last - first + 1)
       const left = Math.min(start, end) - edgeSep
       const right = Math.max(start, end) + edgeSep
-      if (inTheWay.some(label => xs[label]! + W[label]! / 2 > left && xs[label]! - W[label]! / 2 < right))
+      if (rankLabels.some(label => xs[label]! + W[label]! / 2 > left && xs[label]! - W[label]! / 2 < right))
         continue
       straightened[dummy] = 1
       if (edges.at(-1) !== e) edges.push(e)

@@ -3,13 +3,13 @@
 
 import {
   countCrossingsIfAbove,
+  edgeRunsNeedSeparateLevels,
+  edgeRunsTouch,
   forEachNearbyPair,
-  leftXOfRun,
-  rightXOfRun,
-  runsNeedSeparateTrackLevels,
-  runsTouch,
+  leftXOfEdgeRun,
+  rightXOfEdgeRun,
 } from './edgeRunRelations.ts'
-import type { EdgeRuns } from './edgeRuns.ts'
+import type { EdgeRuns } from './edgeRunsBetweenRanks.ts'
 
 /** Maximum number of runs that are compared pair by pair. */
 export const MAX_PAIRWISE_COMPARED_RUNS = 400
@@ -19,9 +19,9 @@ export const MAX_PAIRWISE_COMPARED_RUNS = 400
  * runs begins at level 0.
  */
 export function assignTrackLevels(runs: EdgeRuns, runIndices: readonly number[], isCurved: boolean): number {
-  const width = (run: number) => rightXOfRun(runs, run) - leftXOfRun(runs, run)
+  const width = (run: number) => rightXOfEdgeRun(runs, run) - leftXOfEdgeRun(runs, run)
   const sorted = Array.from(runIndices).sort(
-    (a, b) => width(b) - width(a) || leftXOfRun(runs, a) - leftXOfRun(runs, b) || a - b,
+    (a, b) => width(b) - width(a) || leftXOfEdgeRun(runs, a) - leftXOfEdgeRun(runs, b) || a - b,
   )
   const clusters =
     sorted.length <= MAX_PAIRWISE_COMPARED_RUNS ? assignPairwise(runs, sorted) : assignFirstFree(runs, sorted)
@@ -50,9 +50,9 @@ function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   const conflicts: number[][] = sorted.map(() => [])
   const above: number[][] = sorted.map(() => [])
   const below: number[][] = sorted.map(() => [])
-  const cluster = sorted.map((_, place) => place)
-  const leaderOf = (place: number): number => {
-    let leader = place
+  const cluster = sorted.map((_, index) => index)
+  const leaderOf = (index: number): number => {
+    let leader = index
     while (cluster[leader] !== leader) {
       cluster[leader] = cluster[cluster[leader]!]!
       leader = cluster[leader]!
@@ -62,11 +62,11 @@ function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   forEachNearbyPair(runs, sorted, (first, second) => {
     const a = sorted[first]!
     const b = sorted[second]!
-    if (runsNeedSeparateTrackLevels(runs, a, b)) {
+    if (edgeRunsNeedSeparateLevels(runs, a, b)) {
       conflicts[first]!.push(second)
       conflicts[second]!.push(first)
     }
-    if (!runsTouch(runs, a, b)) return
+    if (!edgeRunsTouch(runs, a, b)) return
     cluster[leaderOf(second)] = leaderOf(first)
     const preference = countCrossingsIfAbove(runs, a, b) - countCrossingsIfAbove(runs, b, a)
     if (preference === 0) return
@@ -79,26 +79,26 @@ function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   const placed = new Uint8Array(sorted.length)
   for (let count = 0; count < sorted.length; count++) {
     let next = -1
-    for (let place = 0; place < sorted.length; place++) {
-      if (!placed[place] && (next < 0 || waitsFor[place]! < waitsFor[next]!)) next = place
+    for (let index = 0; index < sorted.length; index++) {
+      if (!placed[index] && (next < 0 || waitsFor[index]! < waitsFor[next]!)) next = index
       if (next >= 0 && waitsFor[next] === 0) break
     }
     let level = 0
     for (const upper of above[next]!) {
       if (placed[upper]) level = Math.max(level, runs.track[sorted[upper]!]! + 1)
     }
-    const taken = new Set<number>()
-    for (const other of conflicts[next]!) if (placed[other]) taken.add(runs.track[sorted[other]!]!)
-    while (taken.has(level)) level++
+    const usedLevels = new Set<number>()
+    for (const other of conflicts[next]!) if (placed[other]) usedLevels.add(runs.track[sorted[other]!]!)
+    while (usedLevels.has(level)) level++
     runs.track[sorted[next]!] = level
     placed[next] = 1
     for (const lower of below[next]!) waitsFor[lower]!--
   }
 
   const clusters = new Map<number, number[]>()
-  for (let place = 0; place < sorted.length; place++) {
-    const run = sorted[place]!
-    const leader = leaderOf(place)
+  for (let index = 0; index < sorted.length; index++) {
+    const run = sorted[index]!
+    const leader = leaderOf(index)
     const members = clusters.get(leader)
     if (members) members.push(run)
     else clusters.set(leader, [run])
@@ -110,9 +110,7 @@ function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
 function assignFirstFree(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   const levels: number[][] = []
   for (const run of sorted) {
-    const free = levels.findIndex(
-      level => !level.some(other => runsNeedSeparateTrackLevels(runs, run, other)),
-    )
+    const free = levels.findIndex(level => !level.some(other => edgeRunsNeedSeparateLevels(runs, run, other)))
     if (free < 0) levels.push([run])
     else levels[free]!.push(run)
     runs.track[run] = free < 0 ? levels.length - 1 : free

@@ -1,17 +1,17 @@
 import { expect, it } from 'vitest'
-import type { EdgeRuns, GapsBelowRanks } from './edgeRuns.ts'
+import type { EdgeRuns, GapsBelowRanks } from './edgeRunsBetweenRanks.ts'
 import { assignEdgeTracks, enlargeRankGapsForTracks } from './tracks.ts'
 
 /** Assigns levels to runs in a single gap that is 50 pixels high. */
-function assign(ways: readonly (readonly [from: number, to: number])[], curved = true) {
-  const count = ways.length
+function assign(spans: readonly (readonly [from: number, to: number])[], curved = true) {
+  const count = spans.length
   const runs: EdgeRuns = {
     start: Int32Array.of(0, count),
-    from: Float64Array.from(ways, way => way[0]),
-    to: Float64Array.from(ways, way => way[1]),
+    from: Float64Array.from(spans, span => span[0]),
+    to: Float64Array.from(spans, span => span[1]),
     rank: new Int32Array(count),
     lower: new Int32Array(count).fill(-1),
-    wide: Uint8Array.from(ways, ([from, to]) => +(Math.abs(from - to) > 100)),
+    wide: Uint8Array.from(spans, ([from, to]) => +(Math.abs(from - to) > 100)),
     track: new Int32Array(count).fill(-1),
     levels: new Int32Array(count),
   }
@@ -27,7 +27,7 @@ function assign(ways: readonly (readonly [from: number, to: number])[], curved =
   return { track: Array.from(runs.track), height: gaps[0] }
 }
 
-it.each<[name: string, ways: [from: number, to: number][], track: number[], height: number]>([
+it.each<[name: string, spans: [from: number, to: number][], track: number[], height: number]>([
   ['one wide curve', [[0, 200]], [-1], 50],
   [
     'two that would look like one line',
@@ -57,11 +57,11 @@ it.each<[name: string, ways: [from: number, to: number][], track: number[], heig
     50,
   ],
   ['a vertical line', [[10, 10.4]], [-1], 50],
-])('curves: %s', (_name, ways, track, height) => {
-  expect(assign(ways)).toEqual({ track, height })
+])('curves: %s', (_name, spans, track, height) => {
+  expect(assign(spans)).toEqual({ track, height })
 })
 
-it.each<[name: string, ways: [from: number, to: number][], track: number[], height: number]>([
+it.each<[name: string, spans: [from: number, to: number][], track: number[], height: number]>([
   [
     'two runs next to each other',
     [
@@ -100,12 +100,12 @@ it.each<[name: string, ways: [from: number, to: number][], track: number[], heig
     [3, 2, 1, 0],
     66,
   ],
-])('steps: %s', (_name, ways, track, height) => {
-  expect(assign(ways, false)).toEqual({ track, height })
+])('steps: %s', (_name, spans, track, height) => {
+  expect(assign(spans, false)).toEqual({ track, height })
 })
 
 it("hundreds of runs are placed without comparing each pair, and still don't overlap", () => {
-  const ways = Array.from({ length: 500 }, (_, at): [number, number] => [at * 10, at * 10 + 25])
-  expect(new Set(assign(ways, false).track)).toEqual(new Set([0, 1, 2]))
-  expect(new Set(assign(ways).track)).toEqual(new Set([-1]))
+  const spans = Array.from({ length: 500 }, (_, at): [number, number] => [at * 10, at * 10 + 25])
+  expect(new Set(assign(spans, false).track)).toEqual(new Set([0, 1, 2]))
+  expect(new Set(assign(spans).track)).toEqual(new Set([-1]))
 })

@@ -5,13 +5,13 @@ import { groupByOwner } from '../compactLists.ts'
 import type { RankVerticalBounds } from '../rankGaps.ts'
 import { createCurveProximityCheck } from './edgeCurves.ts'
 import {
+  edgeRunsNeedSeparateLevels,
+  edgeRunsOverlap,
+  edgeRunsShareEnd,
+  edgeRunsTouch,
   forEachNearbyPair,
-  runsNeedSeparateTrackLevels,
-  runsOverlap,
-  runsShareEnd,
-  runsTouch,
 } from './edgeRunRelations.ts'
-import type { EdgeRuns, GapsBelowRanks } from './edgeRuns.ts'
+import type { EdgeRuns, GapsBelowRanks } from './edgeRunsBetweenRanks.ts'
 import { assignTrackLevels, MAX_PAIRWISE_COMPARED_RUNS } from './trackLevels.ts'
 
 /** A run that travels sideways by less than this is a vertical line. */
@@ -62,19 +62,19 @@ function assignCurvedTracks(
   const crowded = findCrowdedRuns(runs, list, gaps.height[rank]!)
   if (crowded.size === 0) return
   const { from, to, wide, levels } = runs
-  const beside = new Set<number>()
+  const adjacentRuns = new Set<number>()
   let opposed = 0
   let parallel = 0
   forEachNearbyPair(runs, list, (first, second) => {
     const a = list[first]!
     const b = list[second]!
     if (crowded.has(a) && crowded.has(b)) {
-      if (!runsOverlap(runs, a, b)) return
+      if (!edgeRunsOverlap(runs, a, b)) return
       if (from[a]! < to[a]! !== from[b]! < to[b]!) opposed++
-      else if (!runsShareEnd(runs, a, b)) parallel++
-    } else if ((crowded.has(a) || crowded.has(b)) && runsTouch(runs, a, b)) {
-      beside.add(a)
-      beside.add(b)
+      else if (!edgeRunsShareEnd(runs, a, b)) parallel++
+    } else if ((crowded.has(a) || crowded.has(b)) && edgeRunsTouch(runs, a, b)) {
+      adjacentRuns.add(a)
+      adjacentRuns.add(b)
     }
   })
   const isFlat = list.some(run => Math.abs(from[run]! - to[run]!) > MAX_CROSSING_TRAVEL)
@@ -87,7 +87,7 @@ function assignCurvedTracks(
     }
     return
   }
-  const tracked = list.filter(run => crowded.has(run) || (beside.has(run) && !wide[run]))
+  const tracked = list.filter(run => crowded.has(run) || (adjacentRuns.has(run) && !wide[run]))
   assignTrackLevels(runs, tracked, true)
   for (const run of tracked) gaps.tracks[rank] = Math.max(gaps.tracks[rank]!, levels[run]!)
 }
@@ -108,7 +108,7 @@ function findCrowdedRuns(runs: EdgeRuns, list: readonly number[], height: number
     if (crowded.has(a) && crowded.has(b)) return
     if (
       from[a]! < to[a]! !== from[b]! < to[b]! ||
-      !runsNeedSeparateTrackLevels(runs, a, b) ||
+      !edgeRunsNeedSeparateLevels(runs, a, b) ||
       !curvesNear(a, b)
     )
       return
@@ -128,11 +128,11 @@ export function enlargeRankGapsForTracks(
   const { margin, min } = curved ? CURVE_SPACING : STEP_SPACING
   for (let rank = 0; rank < gaps.length; rank++) {
     const tracks = runGaps.tracks[rank]!
-    const wanted =
+    const requiredHeight =
       tracks > 0
         ? 2 * margin + (tracks - 1) * min
         : Math.min(MAX_GAP_FACTOR * rankSep, runGaps.requestedHeight[rank]!)
-    gaps[rank]! += Math.max(0, wanted - runGaps.height[rank]!)
+    gaps[rank]! += Math.max(0, requiredHeight - runGaps.height[rank]!)
   }
 }
 

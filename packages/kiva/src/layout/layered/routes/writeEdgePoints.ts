@@ -3,7 +3,7 @@ import type { SegmentsByEdge } from '../buildLayerGraph.ts'
 import type { LayerGraph, LayoutEdge, LayoutVertex } from '../layeredLayoutTypes.ts'
 import type { RankVerticalBounds } from '../rankGaps.ts'
 import { minEdgeCurveDepth } from './edgeCurves.ts'
-import type { EdgeRuns, GapsBelowRanks } from './edgeRuns.ts'
+import type { EdgeRuns, GapsBelowRanks } from './edgeRunsBetweenRanks.ts'
 import { trackY } from './tracks.ts'
 
 /** A graph whose vertices have their positions. */
@@ -37,11 +37,11 @@ const MAX_BENT_EXIT = 40
 const BOX_CLEARANCE = 4
 
 export function writeEdgePoints(
-  placed: PositionedGraph,
+  positionedGraph: PositionedGraph,
   vertices: readonly LayoutVertex[],
   edges: readonly LayoutEdge[],
 ): void {
-  const { chains, xs, bands, straightened, tracks, graph } = placed
+  const { chains, xs, bands, straightened, tracks, graph } = positionedGraph
   const holdsVertices = new Uint8Array(bands.top.length)
   for (const vertex of vertices) holdsVertices[vertex.rank] = 1
   const addDummy = (points: number[], dummy: number) => {
@@ -49,7 +49,7 @@ export function writeEdgePoints(
     const top = bands.top[rank]!
     const height = bands.bottom[rank]! - top
     // On a rank that contains labels but no boxes, a curve may begin to bend before it has left the rank.
-    const inset = placed.curved && graph.KIND[dummy] === 1 && !holdsVertices[rank] ? height / 4 : 0
+    const inset = positionedGraph.curved && graph.KIND[dummy] === 1 && !holdsVertices[rank] ? height / 4 : 0
     points.push(xs[dummy]!, top + inset)
     if (height > 0) points.push(xs[dummy]!, top + height - inset)
   }
@@ -63,7 +63,7 @@ export function writeEdgePoints(
     const firstRun = tracks ? tracks.runs.start[e]! : 0
     const endRun = tracks ? tracks.runs.start[e + 1]! : 0
     for (let run = firstRun; run < endRun; run++) {
-      addRunPoints(points, placed, run)
+      addRunPoints(points, positionedGraph, run)
       const dummy = tracks!.runs.lower[run]!
       if (dummy >= 0) addDummy(points, dummy)
     }
@@ -75,12 +75,12 @@ export function writeEdgePoints(
     }
     points.push(below.x + (reversed ? tailDx : headDx), below.y - below.h / 2)
     const last = points.length - 2
-    if (mustLeaveRankStraight(placed, vertices, reversed ? tail : head, points, last, last - 2))
+    if (mustLeaveRankStraight(positionedGraph, vertices, reversed ? tail : head, points, last, last - 2))
       points.splice(last, 0, points[last]!, bands.top[below.rank]!)
-    if (mustLeaveRankStraight(placed, vertices, reversed ? head : tail, points, 0, 2))
+    if (mustLeaveRankStraight(positionedGraph, vertices, reversed ? head : tail, points, 0, 2))
       points.splice(2, 0, points[0]!, bands.bottom[above.rank]!)
     edge.points = reversed ? reversePoints(points) : points
-    placeLabel(placed, edge, chains.labelVertex[e]!)
+    placeLabel(positionedGraph, edge, chains.labelVertex[e]!)
   }
 }
 
@@ -88,7 +88,7 @@ export function writeEdgePoints(
  * Whether a line must leave the rank of its vertex before it bends. `at` is the position of the line's end in `points`.
  */
 function mustLeaveRankStraight(
-  placed: PositionedGraph,
+  positionedGraph: PositionedGraph,
   vertices: readonly LayoutVertex[],
   end: number,
   points: readonly number[],
@@ -96,9 +96,10 @@ function mustLeaveRankStraight(
   next: number,
 ): boolean {
   const { rank } = vertices[end]!
-  const border = next > at ? placed.bands.bottom[rank]! : placed.bands.top[rank]!
-  if (placed.curved && placed.crowded && Math.abs(border - points[at + 1]!) > MAX_BENT_EXIT) return true
-  return hitsNeighbour(placed, vertices, end, points[at]!, points[next]!, points[next + 1]!)
+  const border = next > at ? positionedGraph.bands.bottom[rank]! : positionedGraph.bands.top[rank]!
+  if (positionedGraph.curved && positionedGraph.crowded && Math.abs(border - points[at + 1]!) > MAX_BENT_EXIT)
+    return true
+  return hitsNeighbour(positionedGraph, vertices, end, points[at]!, points[next]!, points[next + 1]!)
 }
 
 /** Whether a line that begins at `x` would run behind a taller neighbour if it bent immediately. */

@@ -44,8 +44,8 @@ function chooseInterval(start: number, stop: number, count: number) {
 /** Rounds to 1, 2 or 5 times a power of ten, such as 20 or 500. */
 function niceStep(rough: number): number {
   const power = 10 ** Math.floor(Math.log10(rough))
-  const rest = rough / power
-  const factor = [Math.sqrt(50), Math.sqrt(10), Math.sqrt(2)].findIndex(bound => rest >= bound)
+  const mantissa = rough / power
+  const factor = [Math.sqrt(50), Math.sqrt(10), Math.sqrt(2)].findIndex(bound => mantissa >= bound)
   return Math.max(1, power * ([10, 5, 2][factor] ?? 1))
 }
 

@@ -120,7 +120,7 @@ export function timeInterval(unit: TimeUnit, step: number, firstWeekday = 0): Ti
       }
     },
     offset(date, count) {
-      for (let left = count; left > 0 && isValidDate(date); left--) {
+      for (let remaining = count; remaining > 0 && isValidDate(date); remaining--) {
         do base.offset(date, 1)
         while (isWithinStep(date))
       }

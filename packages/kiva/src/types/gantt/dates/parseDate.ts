@@ -9,7 +9,7 @@ interface ParsedDateFields {
   month?: number
   day?: number
   /** Set if the text contains an ordinal such as "3rd". In that case, `day` is used even if it is 0. */
-  dayGiven?: true
+  hasOrdinalDay?: true
   hours?: number
   minutes?: number
   seconds?: number
@@ -24,7 +24,7 @@ interface TokenReader {
   /** Returns the first text at or after the position `from` that matches the token. */
   find(text: string, from: number): string | undefined
   /** Stores the text in `fields`. Returns false if the text is invalid. */
-  store(found: string, fields: ParsedDateFields): boolean | undefined
+  store(matchedText: string, fields: ParsedDateFields): boolean | undefined
 }
 
 const FORMAT_PIECE = /\[[^[]*\]|[-_:/.,()\s]+|A|a|Q|YYYY|YY?|ww?|M{1,4}|Do|DD?|hh?|HH?|mm?|ss?|S{1,3}|z|ZZ?/g
@@ -35,8 +35,8 @@ type NumberField = 'year' | 'month' | 'day' | 'hours' | 'minutes' | 'seconds' | 
 function numberReader(pattern: RegExp, name: NumberField, factor = 1): TokenReader {
   return {
     find: (text, from) => pattern.exec(text.slice(from))?.[0],
-    store(found, fields) {
-      fields[name] = Number(found) * factor
+    store(digits, fields) {
+      fields[name] = Number(digits) * factor
       return undefined
     },
   }
@@ -64,33 +64,33 @@ function findWord(text: string, from: number): string | undefined {
 }
 
 const monthNameReader = (names: readonly string[]) =>
-  wordReader((found, fields) => {
-    fields.month = names.indexOf(found) + 1
+  wordReader((word, fields) => {
+    fields.month = names.indexOf(word) + 1
     return fields.month > 0
   })
 
 const amPmReader = (afternoon: string) =>
-  wordReader((found, fields) => {
-    fields.afternoon = found === afternoon
+  wordReader((word, fields) => {
+    fields.afternoon = word === afternoon
     return undefined
   })
 
 const ONE_OR_TWO_DIGITS = /\d\d?/
 const TWO_DIGITS = /\d\d/
 
-const ORDINAL_DAY_READER = wordReader((found, fields) => {
-  const number = /\d+/.exec(found)
+const ORDINAL_DAY_READER = wordReader((word, fields) => {
+  const number = /\d+/.exec(word)
   if (!number) return false
-  fields.dayGiven = true
+  fields.hasOrdinalDay = true
   fields.day = Number(number[0])
-  for (let day = 1; day <= 31; day++) if (formatOrdinal(day) === found) fields.day = day
+  for (let day = 1; day <= 31; day++) if (formatOrdinal(day) === word) fields.day = day
   return true
 })
 
 const UTC_OFFSET_READER: TokenReader = {
   find: (text, from) => /[+-]\d\d:?(?:\d\d)?|Z/.exec(text.slice(from))?.[0],
-  store(found, fields) {
-    const [, sign, hours, minutes] = /([+-])(\d\d):?(\d\d)?/.exec(found) ?? []
+  store(offsetText, fields) {
+    const [, sign, hours, minutes] = /([+-])(\d\d):?(\d\d)?/.exec(offsetText) ?? []
     const total = Number(hours ?? 0) * 60 + Number(minutes ?? 0)
     fields.offset = sign === '+' && total > 0 ? -total : total
     return undefined
@@ -103,8 +103,8 @@ const READER_BY_TOKEN = new Map<string, TokenReader>([
     'YY',
     {
       find: (text, from) => TWO_DIGITS.exec(text.slice(from))?.[0],
-      store(found, fields) {
-        fields.year = Number(found) + (Number(found) > 68 ? 1900 : 2000)
+      store(digits, fields) {
+        fields.year = Number(digits) + (Number(digits) > 68 ? 1900 : 2000)
         return undefined
       },
     },
@@ -129,8 +129,8 @@ const READER_BY_TOKEN = new Map<string, TokenReader>([
     'Q',
     {
       find: (text, from) => /\d/.exec(text.slice(from))?.[0],
-      store(found, fields) {
-        fields.month = (Number(found) - 1) * 3 + 1
+      store(digit, fields) {
+        fields.month = (Number(digit) - 1) * 3 + 1
         return undefined
       },
     },
@@ -180,20 +180,20 @@ export function parseDateWithFormat(text: string, format: string, referenceDate:
   for (const item of compiled) {
     if (typeof item === 'number') position += item
     else {
-      const found = item.find(rest, position)
-      if (found === undefined || item.store(found, fields) === false) return undefined
-      rest = rest.replace(found, '')
+      const matchedText = item.find(rest, position)
+      if (matchedText === undefined || item.store(matchedText, fields) === false) return undefined
+      rest = rest.replace(matchedText, '')
     }
   }
   return createDate(fields, referenceDate)
 }
 
 function createDate(fields: ParsedDateFields, reference: Date): Date | undefined {
-  const { year, month, dayGiven, afternoon, minutes = 0, seconds = 0, milliseconds = 0 } = fields
+  const { year, month, hasOrdinalDay, afternoon, minutes = 0, seconds = 0, milliseconds = 0 } = fields
   let { hours = 0, day } = fields
   if (afternoon === true && hours < 12 && fields.hours !== undefined) hours += 12
   if (afternoon === false && hours === 12) hours = 0
-  if (!day && !dayGiven) day = year || month ? 1 : reference.getDate()
+  if (!day && !hasOrdinalDay) day = year || month ? 1 : reference.getDate()
   let monthIndex = month ? month - 1 : reference.getMonth()
   if (year && !month) monthIndex = 0
   const time = [monthIndex, day!, hours, minutes, seconds, milliseconds] as const

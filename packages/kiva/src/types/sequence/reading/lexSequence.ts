@@ -205,7 +205,7 @@ class SequenceLexer {
     const { text, position } = this
     const letter = code | LOWER_CASE_BIT
     if (code >= 128 || !isLetter(letter)) return false
-    if (letter === 97 && this.readAccessibleText()) return true
+    if (letter === 97 && this.readAccessibilityText()) return true
     if (letter === 116) return this.readTitle()
     for (const { word, token, nextMode, needsWordAfter } of keywordsByLetter.get(letter) ?? []) {
       if (!hasWordAt(text, position, word)) continue
@@ -224,7 +224,7 @@ class SequenceLexer {
     return end > offset && end < this.text.length && hasCharClass(this.text.charCodeAt(end), WORD_START)
   }
 
-  private readAccessibleText(): boolean {
+  private readAccessibilityText(): boolean {
     const end = parseAccDescr(this.text, this.position, this.tokens)
     const isRead = end > this.position
     this.position = end
@@ -401,8 +401,8 @@ class SequenceLexer {
 
   private endOfLine(): number {
     if (this.nextLineEnd < this.position) {
-      const found = this.text.indexOf('\n', this.position)
-      this.nextLineEnd = found < 0 ? this.text.length : found
+      const index = this.text.indexOf('\n', this.position)
+      this.nextLineEnd = index < 0 ? this.text.length : index
     }
     return this.nextLineEnd
   }

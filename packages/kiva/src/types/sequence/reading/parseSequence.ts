@@ -93,7 +93,7 @@ class SequenceParser {
     const { cursor } = this
     const { kind } = cursor
     if (cursor.accept('NEWLINE') || cursor.accept('STRAY')) return
-    if (this.readBlockBorder() || this.readTitleOrAccessibleText() || this.readDeclaration()) return
+    if (this.readBlockBorder() || this.readTitleOrAccessibilityText() || this.readDeclaration()) return
     if (kind === 'ACTOR' || (kind === 'link' && !isName(cursor.peek()))) this.readMessage()
     else if (kind === 'note') this.readNote()
     else if (kind === 'activate') this.readActivation(MessageType.activeStart)
@@ -273,7 +273,7 @@ class SequenceParser {
 
   // ---- Title and accessible texts
 
-  private readTitleOrAccessibleText(): boolean {
+  private readTitleOrAccessibilityText(): boolean {
     const { cursor, texts } = this
     if (cursor.kind !== 'legacy_title') return readDiagramText(cursor, texts)
     texts.title = cursor.take().slice(7)

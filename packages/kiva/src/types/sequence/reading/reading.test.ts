@@ -49,9 +49,9 @@ describe('the lexer', () => {
     ['Loop Note', 'loop:Loop restOfLine:Note'],
   ])('splits %s into tokens', (text, expected) => {
     const { kinds, texts } = lexSequence(text)
-    const shown = kinds.map((kind, at) => `${kind}:${texts[at]}`)
-    const written = shown.slice(0, kinds.indexOf('$end')).join(' ')
-    expect(written.replace(/ NEWLINE:$/, '')).toBe(expected)
+    const tokens = kinds.map((kind, at) => `${kind}:${texts[at]}`)
+    const actual = tokens.slice(0, kinds.indexOf('$end')).join(' ')
+    expect(actual.replace(/ NEWLINE:$/, '')).toBe(expected)
   })
 })
 

@@ -1,5 +1,5 @@
 // The tokens of sequence diagrams, and the symbols for arrows. Error messages contain the names of the tokens.
-import type { AccessibleTextTokenKind } from '../../../reading/textScanning.ts'
+import type { AccessibilityTextTokenKind } from '../../../reading/textScanning.ts'
 
 type HalfArrow = `${'SOLID' | 'STICK'}_ARROW_${'TOP' | 'BOTTOM'}${'' | '_REVERSE'}${'' | '_DOTTED'}`
 
@@ -14,7 +14,7 @@ export type SequenceToken =
   | 'INVALID'
   /** A character that can't begin a token. The parser ignores it between statements. */
   | 'STRAY'
-  | AccessibleTextTokenKind
+  | AccessibilityTextTokenKind
   | ArrowToken
   | 'NEWLINE'
   | 'SD'

@@ -1,0 +1,74 @@
+// Finds the changes in the lists of chats that are worth a notification.
+import type { Catalog, HubChat, SessionSummary, UserRequest } from '@/tarn/adapter/workspaceCatalog'
+
+export interface NotifiableSessionEvent {
+  category: 'agentInput' | 'agentFinished'
+  title: string
+  /** The project whose notification setting applies. */
+  projectId: string
+  waiting?: UserRequest
+  /** The chat that a tap on the notification opens. */
+  opens: { projectId: string; sessionId: string } | { hubId: string; threadId?: string }
+}
+
+type Snapshot = ReadonlyMap<string, Pick<SessionSummary, 'busy' | 'waiting'>>
+
+export class SessionStatusChangeDetector {
+  private lastLists: { sessions: Snapshot; hubs: ReadonlyMap<string, HubChat> } | null = null
+
+  /**
+   * Call this with every new state of the lists. Changes that happened while the computer was unreachable are not
+   * reported later.
+   */
+  detectEvents({
+    catalog: { sessions, hubChats = [] },
+    catalogIsCurrent,
+  }: CatalogWithSyncState): NotifiableSessionEvent[] {
+    const before = this.lastLists
+    this.lastLists = null
+    if (!catalogIsCurrent) return []
+    const listed = new Map(sessions.map(({ id, busy, waiting }) => [id, { busy, waiting }]))
+    // Skip hub chats that are also in `sessions`, so that they aren't reported twice.
+    const hubs = new Map(hubChats.filter(({ id }) => !listed.has(id)).map(chat => [chat.id, chat]))
+    this.lastLists = { sessions: listed, hubs }
+    return before ? [...sessionEvents(before.sessions, sessions), ...hubEvents(before.hubs, hubs)] : []
+  }
+}
+
+interface CatalogWithSyncState {
+  catalog: Pick<Catalog, 'sessions' | 'hubChats'>
+  catalogIsCurrent: boolean
+}
+
+/**
+ * Finds chats that have begun to wait for the user or have finished. Skips chats that weren't in the previous lists,
+ * because they may be old.
+ */
+function sessionEvents(before: Snapshot, sessions: readonly SessionSummary[]): NotifiableSessionEvent[] {
+  return sessions.flatMap(({ id, projectId, title, busy, waiting }): NotifiableSessionEvent[] => {
+    const was = before.get(id)
+    if (!was) return []
+    const chat = { title, projectId, opens: { projectId, sessionId: id } }
+    if (waiting) return waiting === was.waiting ? [] : [{ ...chat, category: 'agentInput', waiting }]
+    return was.busy && !busy ? [{ ...chat, category: 'agentFinished' }] : []
+  })
+}
+
+/**
+ * Finds the same events in hubs, but skips hubs that weren't in the previous lists. A hub's workers (chats that work
+ * for it) are listed only while they wait for the user, so a worker that appears in the list is reported as waiting.
+ */
+function hubEvents(
+  before: ReadonlyMap<string, HubChat>,
+  now: ReadonlyMap<string, HubChat>,
+): NotifiableSessionEvent[] {
+  const previousHubIds = new Set([...before.values()].map(({ hubId }) => hubId))
+  return [...now.values()].flatMap(({ id, hubId, name, own, busy, waiting }): NotifiableSessionEvent[] => {
+    if (!previousHubIds.has(hubId)) return []
+    const was = before.get(id)
+    const opens = own ? { hubId } : { hubId, threadId: id }
+    const chat = { title: name, projectId: hubId, opens }
+    if (waiting) return waiting === was?.waiting ? [] : [{ ...chat, category: 'agentInput', waiting }]
+    return was?.busy && !busy ? [{ ...chat, category: 'agentFinished' }] : []
+  })
+}

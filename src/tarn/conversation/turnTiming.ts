@@ -1,0 +1,80 @@
+// Measures the progress of a turn: when it last reported anything, and how long it waited for the user.
+import type { ThreadActivity } from '../live/projectAndThreadRecords'
+import { memoizePerObject } from '../memoizePerObject'
+import { asRecord, asText, parseIsoTime } from '../tools/payloadValues'
+import { INTERACTION_ACTIVITY_KINDS, TASK_ACTIVITY_KINDS, TOOL_ACTIVITY_KINDS } from './activityKinds'
+import type { TurnGroup } from './turnGrouping'
+
+export const PROGRESS_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
+  ...TOOL_ACTIVITY_KINDS,
+  ...TASK_ACTIVITY_KINDS,
+  'context-compaction',
+  'model.rerouted',
+  ...INTERACTION_ACTIVITY_KINDS.keys(),
+  'secret.requested',
+  'tarn-visual.shown',
+  'visual.shown',
+  'turn.started',
+])
+
+/** Returns the time of the turn's latest reply or work, or `turnStartedAt` if that is later. */
+export function progressAt(group: TurnGroup, turnStartedAt: number): number {
+  let latest = Math.max(turnStartedAt, group.earlierWorkReportedAt, lastActivityAt(group.activities))
+  for (const { text, updatedAt } of group.assistant)
+    if (text.trim()) latest = Math.max(latest, parseIsoTime(updatedAt))
+  return latest
+}
+
+const lastActivityAt = memoizePerObject((activities: readonly ThreadActivity[]) =>
+  activities.reduce(
+    (latest, { kind, createdAt }) =>
+      PROGRESS_ACTIVITY_KINDS.has(kind) ? Math.max(latest, parseIsoTime(createdAt)) : latest,
+    0,
+  ),
+)
+
+interface UserWait {
+  from: number
+  /** Undefined until the user answers. */
+  to?: number
+}
+
+/** How long the agent waited for the user before `until`. Overlapping waits count once. */
+export function waitedMs(activities: readonly ThreadActivity[], until: number): number {
+  let waited = 0
+  let countedUntil = 0
+  for (const { from, to = until } of findUserWaits(activities)) {
+    waited += Math.max(0, to - Math.max(from, countedUntil))
+    countedUntil = Math.max(countedUntil, to)
+  }
+  return waited
+}
+
+const findUserWaits = memoizePerObject((activities: readonly ThreadActivity[]): readonly UserWait[] => {
+  const waits: UserWait[] = []
+  const open = new Map<string, UserWait>()
+  for (const { kind, payload, createdAt } of activities) {
+    const step = INTERACTION_ACTIVITY_KINDS.get(kind)
+    const requestId = step && asText(asRecord(payload).requestId)
+    if (!requestId) continue
+    const wait = open.get(requestId)
+    if (step === 'resolved' && wait) {
+      wait.to = parseIsoTime(createdAt)
+      open.delete(requestId)
+    } else if (step === 'requested' && !wait) {
+      const newWait = { from: parseIsoTime(createdAt) }
+      open.set(requestId, newWait)
+      waits.push(newWait)
+    }
+  }
+  return waits.sort((a, b) => a.from - b.from)
+})
+
+/** True while the provider holds back the reply for a safety check. */
+export const safetyHeld = memoizePerObject((activities: readonly ThreadActivity[]): boolean => {
+  const last = activities.findLast(({ kind }) => kind === 'model.safety-buffering.updated')
+  if (!last) return false
+  const payload = asRecord(last.payload)
+  const status = asText(payload.state) ?? asText(payload.status)
+  return payload.active !== false && status !== 'completed' && status !== 'cleared'
+})

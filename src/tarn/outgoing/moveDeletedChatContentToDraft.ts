@@ -1,0 +1,70 @@
+// A chat can be deleted at the computer while the phone still has drafts or messages for it. This module moves them to
+// the draft for new chats, because the user could no longer reach them.
+import type { Stop } from '../clock'
+import { ChatGoneError } from '../link/requestErrors'
+import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
+import type { Drafts } from './drafts'
+import type { MessageQueue } from './messageQueue'
+import type { MessageSender } from './messageSender'
+import type { Outbox } from './outbox'
+import { conversationsWithQuoteOrAnswers } from './quotesAndAnswers'
+import { roomConversationId, roomIdFromQueueId } from './roomMessages'
+
+interface OutgoingParts {
+  readonly chatsBeingDeleted: ReadonlySet<string>
+  readonly outbox: Outbox
+  readonly queue: MessageQueue
+  readonly drafts: Drafts
+}
+
+/** Moves the content to the draft for new chats, and tells the user. */
+export function moveDeletedChatContentToDraft(
+  outgoingParts: OutgoingParts,
+  messageSender: MessageSender,
+): Stop {
+  let checkedChats: ReturnType<MessageSender['chats']> = null
+  /** Chats that exist although they are in no list, such as archived chats and group chats. */
+  const unlistedChats = new Set<string>()
+  const check = async () => {
+    const chats = messageSender.chats()
+    // Any chat may be deleted while the phone is offline, so check all of them again.
+    if (chats === null) unlistedChats.clear()
+    if (chats === null || chats === checkedChats) return
+    checkedChats = chats
+    const listed = new Set(chats.map(({ id }) => id))
+    for (const chat of chatsWithContent(outgoingParts)) {
+      // The chat is listed again. Check it once more if it disappears from the list later.
+      if (listed.has(chat)) unlistedChats.delete(chat)
+      if (listed.has(chat) || unlistedChats.has(chat) || outgoingParts.chatsBeingDeleted.has(chat)) continue
+      const owner = currentPairingScope()
+      // If the computer can't say whether the chat exists, leave its content where it is.
+      const exists = await messageSender.hasConversation(chat).catch(() => null)
+      if (exists) unlistedChats.add(chat)
+      if (exists !== false || currentPairingScope() !== owner) continue
+      if (await outgoingParts.outbox.moveUnsentContentToDraft(chat))
+        messageSender.onRefused(new ChatGoneError(), chat)
+    }
+  }
+  check()
+  return messageSender.onChange(check)
+}
+
+function chatsWithContent({ outbox, queue, drafts }: OutgoingParts): Set<string> {
+  const fingerprint = computerFingerprintOfScope(currentPairingScope())
+  const chatsWithDrafts =
+    fingerprint === null ? [] : drafts.chatAndFieldIdsWithDrafts(fingerprint).flatMap(chat => chat ?? [])
+  const messages = [...outbox.messages.ofCurrentPairing(), ...queue.messages.ofCurrentPairing()]
+  const ids = [
+    ...messages.map(({ conversationId }) => conversationId),
+    ...conversationsWithQuoteOrAnswers(drafts, fingerprint),
+  ]
+  const conversationIds = ids.map(id => {
+    const roomId = roomIdFromQueueId(id)
+    return roomId === null ? id : roomConversationId(roomId)
+  })
+  const chats = new Set([...chatsWithDrafts, ...conversationIds])
+  for (const { start, conversationId } of outbox.messages.ofCurrentPairing())
+    if (start) chats.delete(conversationId)
+  // Leave out other ids with a colon, such as the id of new to-dos, because they don't belong to chats.
+  return new Set([...chats].filter(chat => !chat.includes(':') || /^(room|tarnbot):/.test(chat)))
+}

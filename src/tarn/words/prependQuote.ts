@@ -1,0 +1,13 @@
+// Formats messages that comment on a quote, in Markdown that agents understand.
+
+/** Puts the quote above the message. */
+export function quoted(quote: string, message: string): string {
+  const lines = quote.split('\n').map(line => `> ${line}`)
+  return lines.join('\n') + (message && `\n\n${message}`)
+}
+
+/** Splits a text that `quoted` has created into the quote and the message. Null if one of them is missing. */
+export function separateQuoteFromMessage(text: string): { quote: string; message: string } | null {
+  const [, quote, message] = /^((?:> .*\n)+)\n([\s\S]+)$/.exec(text) ?? []
+  return quote && message ? { quote: quote.replace(/^> /gm, '').trim(), message } : null
+}

@@ -1,0 +1,10 @@
+// The notice that every page shows below its header, for example that the computer is unreachable.
+import { createContext, type ReactElement } from 'react'
+
+export interface ConnectionNotice {
+  element: ReactElement
+  height: number
+}
+
+/** Null if there is no notice. */
+export const ConnectionNoticeContext = createContext<ConnectionNotice | null>(null)
