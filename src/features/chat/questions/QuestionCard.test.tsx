@@ -27,7 +27,11 @@ vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ t
 const WIDE_REASON = '可以清理，但删除以后无法恢复'
 // happy-dom has no layout, so no text is ever cut.
 vi.mock('@/ui/text/useTruncatedText', () => ({
-  useTruncatedText: (text: string) => ({ isTruncated: text === WIDE_REASON, renderedText: text, textProps: {} }),
+  useTruncatedText: (text: string) => ({
+    isTruncated: text === WIDE_REASON,
+    renderedText: text,
+    textProps: {},
+  }),
 }))
 // happy-dom can't scroll either.
 const resizeListeners = new Set<() => void>()
