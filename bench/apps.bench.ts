@@ -1,7 +1,7 @@
 // Benchmarks the apps page with far more entries than users have: creating its items from the computer's responses, and
 // searching them after each typed letter.
 import { browse } from '@/features/apps/appListings'
-import { pluginListingShape, toolkitConnectionsShape, toolkitsShape } from '@/tarn/apps/appResponseShapes'
+import { hostedAppConnectionsShape, hostedAppsShape, pluginListingShape } from '@/tarn/apps/appResponseShapes'
 import { appItems } from '@/tarn/apps/hostedAppItems'
 import { pluginItems } from '@/tarn/apps/pluginItems'
 import { readValue, type ShapeValidator } from '@/tarn/shapes/shapes'
@@ -65,8 +65,8 @@ function readOrThrow<Value>(shape: ShapeValidator<Value>, response: unknown): Va
 
 const createItems = () => [
   ...appItems(
-    readOrThrow(toolkitsShape, parsedApps).toolkits,
-    readOrThrow(toolkitConnectionsShape, parsedConnections).connections,
+    readOrThrow(hostedAppsShape, parsedApps).toolkits,
+    readOrThrow(hostedAppConnectionsShape, parsedConnections).connections,
   ),
   ...pluginItems('codex', 'Codex', readOrThrow(pluginListingShape, parsedPlugins)),
 ]

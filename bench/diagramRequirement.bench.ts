@@ -2,7 +2,7 @@
 // took long.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
-import { measureRequirementScene } from '../packages/kiva/src/types/requirement/renderRequirement.ts'
+import { measureRequirementScene } from '../packages/kiva/src/types/requirement/renderRequirementDiagram.ts'
 import type { RequirementModel } from '../packages/kiva/src/types/requirement/requirementModel.ts'
 import { checkLinearTime, generateLines, highLimits, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'

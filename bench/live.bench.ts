@@ -1,8 +1,8 @@
 // Adding a streamed word to the phone's copy of a chat must not take longer in a long chat than in a short one.
 
-import { ComputerSyncTracker } from '../src/tarn/live/computerSyncTracker'
 import { OpenThread } from '../src/tarn/live/openThread'
 import type { Thread, ThreadEvent } from '../src/tarn/live/projectAndThreadRecords'
+import { SyncedDataTracker } from '../src/tarn/live/syncedDataTracker'
 import { compareSpeed } from './compareSpeed'
 
 const TIME = '2026-01-02T03:04:05.000Z'
@@ -58,7 +58,7 @@ function openChat(turns: number): (...items: unknown[]) => void {
     },
   }
   const clock = { now: () => 0, after: () => () => {}, every: () => () => {} }
-  new OpenThread('chat', link, clock, new ComputerSyncTracker(), () => {}).watch(() => {})
+  new OpenThread('chat', link, clock, new SyncedDataTracker(), () => {}).watch(() => {})
   const push = (...items: unknown[]) => receive(items)
   push({ kind: 'snapshot', snapshot: { thread: createChat(turns) } })
   return push

@@ -1,6 +1,6 @@
 // Benchmarks the work that is needed for editing an image. All of it runs on the JavaScript thread, and would block the
 // app if it took long.
-import { crc32, encodeAlphaMaskPng } from '@/tarn/media/edits/alphaMask'
+import { crc32, encodeAlphaMaskPng } from '@/tarn/media/edits/alphaMaskDataUrl'
 import { parseImageDimensions } from '@/tarn/media/edits/imageDimensions'
 import { MaskBrush } from '@/tarn/media/edits/maskBrush'
 import type { MaskStroke } from '@/tarn/media/edits/maskStrokes'

@@ -1,6 +1,6 @@
 // While a chat is being searched, its agent may continue to write. Updating the results after a new word may take at
 // most half as long as a new search.
-import { findInChatMatches } from '@/features/chat/search/findInChatMatches'
+import { findInChatMatches } from '@/features/chat/search/chatTextSearch'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { compareSpeed } from './compareSpeed'
 

@@ -90,7 +90,7 @@ export const pageRequireContext = Object.assign(getPageModule, {
 })
 
 /** Loads the other pages once the first frame is visible, so that a tapped tab appears immediately. */
-export function PreloadDeferredPages() {
+export function DeferredPagesPreloader() {
   useEffect(
     () =>
       afterPaint(async () => {

@@ -5,10 +5,10 @@ import './platform/lazyStyles.web'
 import { registerRootComponent } from 'expo'
 import { ExpoRoot } from 'expo-router/build/ExpoRoot'
 import { AppRegistry } from 'react-native'
-import { loadDeferredPages, PreloadDeferredPages, pageRequireContext } from './browserPages'
+import { DeferredPagesPreloader, loadDeferredPages, pageRequireContext } from './browserPages'
 import { preloadTranslations } from './i18n'
 import { interceptBackNavigation } from './platform/browserBack'
-import { listenForPasteAndDrop } from './platform/pasteAndDrop.web'
+import { installPasteAndDropListeners } from './platform/pasteAndDrop.web'
 import { whenFirstFrameTextsLoaded } from './platform/userTextStore.web'
 
 /** How long the first frame waits for the user's unsent text, which it should contain. */
@@ -20,13 +20,13 @@ function App() {
   return (
     <>
       <ExpoRoot context={pageRequireContext} />
-      <PreloadDeferredPages />
+      <DeferredPagesPreloader />
     </>
   )
 }
 
 interceptBackNavigation()
-listenForPasteAndDrop()
+installPasteAndDropListeners()
 const delay = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 // Using this import evaluates the module `expo`, which is needed for loading further scripts.
 void registerRootComponent

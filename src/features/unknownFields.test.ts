@@ -7,9 +7,9 @@ import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
 import { matchesRequestedValues } from '@/tarn/structuralEqual'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
-import { asList, asRecord } from '@/tarn/tools/payloadValues'
+import { listOrEmpty, recordOrEmpty } from '@/tarn/tools/payloadValues'
 import { formFromTask, type TaskForm } from './automations/form/taskForm'
-import { changedFieldsToSaveRequest } from './automations/form/taskSaveInput'
+import { buildSaveInputForChanges } from './automations/form/taskSaveInput'
 import { draftModel } from './models/modelSettings'
 
 const UNKNOWN = { newer: ['than', 'this', 'phone'] }
@@ -33,9 +33,9 @@ function* withUnknownFields(value: unknown, path = ''): Generator<[path: string,
 
 /** Returns a copy with another value at this path. */
 function withValueAt(value: unknown, [name = '', ...deeper]: readonly string[], changed: unknown): unknown {
-  const child = Array.isArray(value) ? value[Number(name)] : asRecord(value)[name]
+  const child = Array.isArray(value) ? value[Number(name)] : recordOrEmpty(value)[name]
   const next = deeper.length > 0 ? withValueAt(child, deeper, changed) : changed
-  return Array.isArray(value) ? value.with(Number(name), next) : { ...asRecord(value), [name]: next }
+  return Array.isArray(value) ? value.with(Number(name), next) : { ...recordOrEmpty(value), [name]: next }
 }
 
 const modelSelection = {
@@ -115,7 +115,7 @@ const saveForm =
     const changes =
       fresh &&
       matchesRequestedValues(fresh, expectedForm) &&
-      changedFieldsToSaveRequest({ ...fresh, ...changeOf(loadedTask) }, fresh)
+      buildSaveInputForChanges({ ...fresh, ...changeOf(loadedTask) }, fresh)
     if (changes) await request('automations.save', changes)
   }
 
@@ -157,12 +157,12 @@ const withEffort = (original: unknown) => withValueAt(original, ['options', 'eff
 /** The fields that must be sent with every change of an agent. The computer keeps all others. */
 function requiredAgentFields(original: unknown): object {
   const { coordinatorModelSelection, coordinatorProviderOptions, workerRouting, limits, goal } =
-    asRecord(original)
+    recordOrEmpty(original)
   return { coordinatorModelSelection, coordinatorProviderOptions, workerRouting, limits, goal }
 }
-const watchOf = (original: unknown) => asRecord(original).watch
+const watchOf = (original: unknown) => recordOrEmpty(original).watch
 const listIn = (original: unknown, area: string, name: string) =>
-  asList(asRecord(asRecord(original)[area])[name])
+  listOrEmpty(recordOrEmpty(recordOrEmpty(original)[area])[name])
 const containingAll = (items: readonly unknown[]) => expect.arrayContaining([...items])
 
 test.each<[string, SaveCase]>([
@@ -174,7 +174,7 @@ test.each<[string, SaveCase]>([
       tag: 'automation.update',
       expected: original => ({
         id: 'task',
-        schedule: withValueAt(asRecord(original).schedule, ['dayOfWeek'], 4),
+        schedule: withValueAt(recordOrEmpty(original).schedule, ['dayOfWeek'], 4),
       }),
     },
   ],
@@ -186,7 +186,7 @@ test.each<[string, SaveCase]>([
       tag: 'automation.update',
       expected: original => ({
         id: 'task',
-        schedule: withValueAt(asRecord(original).schedule, ['everySeconds'], 300),
+        schedule: withValueAt(recordOrEmpty(original).schedule, ['everySeconds'], 300),
       }),
     },
   ],
@@ -211,7 +211,7 @@ test.each<[string, SaveCase]>([
       save: saveForm({ watchClassifyFire: 'The lamp is out' }, () => ({ watchClassifyFire: '' })),
       tag: 'automation.update',
       expected: original => {
-        const { classify: _, ...rest } = asRecord(asRecord(watchOf(original)).eventFilter)
+        const { classify: _, ...rest } = recordOrEmpty(recordOrEmpty(watchOf(original)).eventFilter)
         return { id: 'task', watch: withValueAt(watchOf(original), ['eventFilter'], rest) }
       },
     },
@@ -223,8 +223,8 @@ test.each<[string, SaveCase]>([
       save: saveForm({ watchFolderPath: '/logs' }, () => ({ watchFolderPath: '/lamps' })),
       tag: 'automation.update',
       expected: original => {
-        const sources = asList(asRecord(watchOf(original)).sources)
-        const index = sources.findIndex(source => asRecord(source).path === '/logs')
+        const sources = listOrEmpty(recordOrEmpty(watchOf(original)).sources)
+        const index = sources.findIndex(source => recordOrEmpty(source).path === '/logs')
         return {
           id: 'task',
           watch: withValueAt(watchOf(original), ['sources', String(index), 'path'], '/lamps'),
@@ -238,7 +238,10 @@ test.each<[string, SaveCase]>([
       record: task,
       save: saveForm({}, loadedTask => ({ model: { ...draftModel({}, loadedTask, null)!, modelSettings } })),
       tag: 'automation.update',
-      expected: original => ({ id: 'task', modelSelection: withEffort(asRecord(original).modelSelection) }),
+      expected: original => ({
+        id: 'task',
+        modelSelection: withEffort(recordOrEmpty(original).modelSelection),
+      }),
     },
   ],
   [
@@ -278,7 +281,7 @@ test.each<[string, SaveCase]>([
       }),
       tag: 'projectAgent.configure',
       expected: original => {
-        const { coordinatorName, coordinatorIcon, coordinatorColor } = asRecord(original)
+        const { coordinatorName, coordinatorIcon, coordinatorColor } = recordOrEmpty(original)
         return {
           ...requiredAgentFields(original),
           coordinatorName,

@@ -1,7 +1,7 @@
 // Access to the app's texts. The English sentence is the key of its translation.
 import { useSyncExternalStore } from 'react'
-import { subscribeLanguage } from './language'
-import { getCurrentTranslator, type t, translationsVersion } from './translate'
+import { subscribeToLanguage } from './language'
+import { getCurrentTranslator, languageRenderKey, type t } from './translate'
 
 export {
   formatLocale,
@@ -10,7 +10,7 @@ export {
   type LanguageSetting,
   type PerLanguage,
   setLanguageSetting,
-  subscribeLanguage,
+  subscribeToLanguage,
   useLanguage,
   useLanguageSetting,
 } from './language'
@@ -19,18 +19,18 @@ export type { PlaceholderValues, TextKey } from './translate'
 export {
   fillPlaceholders,
   isKnownText,
+  languageRenderKey,
   preloadChineseCatalog,
   preloadTranslations,
   t,
   tMaybe,
-  translationsVersion,
 } from './translate'
 
 /** The calling component renders again when the language changes. */
 export function useT(): typeof t {
-  return useSyncExternalStore(subscribeLanguage, getCurrentTranslator, getCurrentTranslator)
+  return useSyncExternalStore(subscribeToLanguage, getCurrentTranslator, getCurrentTranslator)
 }
 
-export function useTranslationsVersion(): string {
-  return useSyncExternalStore(subscribeLanguage, translationsVersion, translationsVersion)
+export function useLanguageRenderKey(): string {
+  return useSyncExternalStore(subscribeToLanguage, languageRenderKey, languageRenderKey)
 }

@@ -117,9 +117,10 @@ export function markInvisibleCharactersInName(name: string): string {
  * Removes ordinary spaces and line breaks at both ends. Unusual spaces stay, because they are part of the command or
  * name.
  */
-export const trimSpaces = (text: string): string => text.replace(/^[ \t\r\n]+|(?<![ \t\r\n])[ \t\r\n]+$/g, '')
+export const trimAsciiWhitespace = (text: string): string =>
+  text.replace(/^[ \t\r\n]+|(?<![ \t\r\n])[ \t\r\n]+$/g, '')
 
-export interface VisibleOrHiddenCodePart {
+export interface CodeSegment {
   text: string
   /** Shown instead of `text`, which is invisible. */
   mark?: string
@@ -133,8 +134,8 @@ const HIDING_IN_CODE = new RegExp(`[${INVISIBLE}]+|[${SPECIAL_SPACES} \\t]{${MIN
  * Splits code into visible parts and invisible ones, which get a mark. Spaces get a mark only if they push the rest of
  * the line out of sight. Null if nothing is hidden.
  */
-export function markInvisibleCharactersInCode(code: string): VisibleOrHiddenCodePart[] | null {
-  const parts: VisibleOrHiddenCodePart[] = []
+export function markInvisibleCharactersInCode(code: string): CodeSegment[] | null {
+  const parts: CodeSegment[] = []
   let end = 0
   for (const { 0: run, index } of code.matchAll(HIDING_IN_CODE)) {
     const at = index + joinerLengthOf(run, code, index)

@@ -69,10 +69,10 @@ test('changing the language in one browser window changes it in the others', asy
 test('switching back before the other language has loaded renders all pages again', async () => {
   vi.resetModules()
   const { setLanguageSetting: choose } = await import('.')
-  const { translationsVersion } = await import('./translate')
+  const { languageRenderKey } = await import('./translate')
   const editions = (['en', 'zh', 'en'] as const).map(language => {
     choose(language)
-    return translationsVersion()
+    return languageRenderKey()
   })
   expect(editions[1]).toBe(editions[0])
   expect(editions[2]).not.toBe(editions[0])

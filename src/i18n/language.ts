@@ -6,13 +6,13 @@ import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPr
 /**
  * All languages, each with its locale for numbers, dates and times. If you add one, the compiler shows what is missing.
  */
-const FORMATTING_LOCALES = { en: 'en-US', zh: 'zh-CN' } as const
+const LOCALE_BY_LANGUAGE = { en: 'en-US', zh: 'zh-CN' } as const
 
-export type Language = keyof typeof FORMATTING_LOCALES
+export type Language = keyof typeof LOCALE_BY_LANGUAGE
 /** One value for each language, for example a text and its translation. */
 export type PerLanguage<Value = string> = Readonly<Record<Language, Value>>
 
-const LANGUAGES = Object.keys(FORMATTING_LOCALES) as Language[]
+const LANGUAGES = Object.keys(LOCALE_BY_LANGUAGE) as Language[]
 
 export type LanguageSetting = 'system' | Language
 
@@ -41,7 +41,7 @@ function resolveLanguage(requested: LanguageSetting): Language {
 let language = resolveLanguage(setting.get())
 const listeners = new Set<() => void>()
 
-export function subscribeLanguage(listener: () => void): () => void {
+export function subscribeToLanguage(listener: () => void): () => void {
   const entry = () => listener()
   listeners.add(entry)
   return () => {
@@ -57,8 +57,8 @@ export function getLanguage(): Language {
   return language
 }
 
-export function formatLocale(): (typeof FORMATTING_LOCALES)[Language] {
-  return FORMATTING_LOCALES[language]
+export function formatLocale(): (typeof LOCALE_BY_LANGUAGE)[Language] {
+  return LOCALE_BY_LANGUAGE[language]
 }
 
 export function setLanguageSetting(next: LanguageSetting): void {
@@ -73,7 +73,7 @@ setting.subscribe(() => {
 })
 
 export function useLanguage(): Language {
-  return useSyncExternalStore(subscribeLanguage, getLanguage, getLanguage)
+  return useSyncExternalStore(subscribeToLanguage, getLanguage, getLanguage)
 }
 
 export function useLanguageSetting(): readonly [LanguageSetting, (next: LanguageSetting) => void] {

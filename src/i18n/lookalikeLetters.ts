@@ -16,7 +16,7 @@ const FILLED_LETTERS = /[\u{1f150}-\u{1f169}\u{1f170}-\u{1f189}]/gu
 const plainFormOfFilled = (letter: string) =>
   String.fromCharCode(97 + (((letter.codePointAt(0) ?? 0) - 0x1f150) % 32))
 
-export function replaceLookalikeLetters(text: string): string {
+export function replaceLookalikesWithAscii(text: string): string {
   const folded = text.normalize('NFKC').toLowerCase().replace(FILLED_LETTERS, plainFormOfFilled)
   return folded.replace(LOOKALIKE_PATTERN, other => PLAIN_BY_LOOKALIKE.get(other) ?? other)
 }
@@ -24,5 +24,5 @@ export function replaceLookalikeLetters(text: string): string {
 /** True for "gіthub.com" with one letter of another alphabet, but not for "köln.example". */
 export function imitatesAsciiText(name: string): boolean {
   const isPlain = /^[\x20-\x7e]*$/
-  return !isPlain.test(name) && isPlain.test(replaceLookalikeLetters(name))
+  return !isPlain.test(name) && isPlain.test(replaceLookalikesWithAscii(name))
 }

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import {
   formatMention,
+  formatUrlForDisplay,
   hostOf,
   isNameMentioned,
   quotedName,
-  readableUrl,
   shortenName,
   siteNameOfUrl,
 } from './names'
@@ -46,8 +46,8 @@ test.each([
 ])('the host of %s is %s', (url, host) => expect(hostOf(url)).toBe(host))
 
 test('a URL is shown without the part before its host', () => {
-  expect(readableUrl('https://github.com+login@evil.example/x?y')).toBe('evil.example/x?y')
-  expect(readableUrl('mailto:a@b.example')).toBe('mailto:a@b.example')
+  expect(formatUrlForDisplay('https://github.com+login@evil.example/x?y')).toBe('evil.example/x?y')
+  expect(formatUrlForDisplay('mailto:a@b.example')).toBe('mailto:a@b.example')
 })
 
 test('lookalike letters of other alphabets are replaced by their code points', () => {

@@ -35,13 +35,13 @@ export const quotedName = (name: string, maxLength?: number): string =>
 export const looksLikeIdentifier = (name: string): boolean => /^[\w.:/-]{1,64}$/.test(name)
 
 /** Whether the name is a single word in any script, without characters that look like spaces. */
-export const isOneWord = (name: string, maxLength = 40): boolean =>
+export const isShortWord = (name: string, maxLength = 40): boolean =>
   name.length <= maxLength &&
   /^[\p{L}\p{M}\p{N}_.:/-]+$/u.test(name) &&
   markInvisibleCharactersInName(name) === name
 
 /** Formats a mention in a message: "@Mail", but @“Release notes”. The quotation marks show where a longer name ends. */
-export const formatMention = (name: string): string => `@${isOneWord(name) ? name : quotedName(name)}`
+export const formatMention = (name: string): string => `@${isShortWord(name) ? name : quotedName(name)}`
 
 const WORD_CONTINUES = /^[.:/-]*[\p{L}\p{M}\p{N}_]/u
 const STARTS_WITH_HAN = /^\p{Script=Han}/u
@@ -62,7 +62,7 @@ export function isNameMentioned(
     (!WORD_CONTINUES.test(rest) || (STARTS_WITH_HAN.test(rest) && /[\w.:/-]$/.test(name))) &&
     !longerNames.some(other => startsWithWords(rest, other.slice(name.length)))
   return (
-    (!isOneWord(name) && messageText.includes(formatMention(name))) ||
+    (!isShortWord(name) && messageText.includes(formatMention(name))) ||
     messageText.split(`@${name}`).slice(1).some(endsAfterName)
   )
 }
@@ -90,7 +90,7 @@ const HOST_PATTERN = /^(?!data:|javascript:)(?:(?:https?|wss?):[\\/]*|[a-z][a-z\
  * Formats a host for users. If it is too long, its beginning is cut off, because the end shows who owns it. If it
  * imitates a host in plain Latin letters, the imitating letters are replaced by their code points.
  */
-export function readableHost(host: string, maxLength = MAX_NAME_LENGTH): string {
+export function formatHostForDisplay(host: string, maxLength = MAX_NAME_LENGTH): string {
   const visibleHost = imitatesAsciiText(host)
     ? host.replace(/[^\x20-\x7e]/gu, letter => `⟨${formatCodePoint(letter)}⟩`)
     : host
@@ -107,16 +107,16 @@ const MAX_SITE_LENGTH = 32
 /** Undefined if the URL has no host. */
 export function siteNameOfUrl(url: string): string | undefined {
   const host = hostOf(url)
-  return host && readableHost(host, MAX_SITE_LENGTH)
+  return host && formatHostForDisplay(host, MAX_SITE_LENGTH)
 }
 
 const BEFORE_PATH = /^[a-z]+:[\\/]*[^\\/?#]*/i
 const MAX_PATH_LENGTH = 200
 
 /** Formats a URL for users, as host and path. */
-export function readableUrl(url: string): string {
+export function formatUrlForDisplay(url: string): string {
   const host = hostOf(url)
   const path = host ? url.trim().replace(BEFORE_PATH, '') : url
   const shortPath = path.length > MAX_PATH_LENGTH ? `${path.slice(0, MAX_PATH_LENGTH)}…` : path
-  return host ? readableHost(host) + shortPath : shortPath
+  return host ? formatHostForDisplay(host) + shortPath : shortPath
 }

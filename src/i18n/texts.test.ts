@@ -3,7 +3,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
-import { en } from './english'
+import { en } from './englishTexts'
 import { type FoundText, findTextsInSource } from './testing/textsInSource'
 import { CHINESE_TEXTS_BY_AREA, zh } from './zh/zh'
 

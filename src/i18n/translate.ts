@@ -1,15 +1,15 @@
 // Looks up texts by their English sentence, chooses the singular or the plural, and fills {name} placeholders.
 
-import { en } from './english'
+import { en } from './englishTexts'
 import {
   getLanguage,
   type Language,
   notifyLanguageListeners,
   type PerLanguage,
-  subscribeLanguage,
+  subscribeToLanguage,
 } from './language'
 import { loadChineseTranslationsSync } from './loadChineseTranslationsSync'
-import { readableHost, shortenAndUnquoteName, shortenName } from './names'
+import { formatHostForDisplay, shortenAndUnquoteName, shortenName } from './names'
 
 /**
  * An English text of the app itself. A test checks that each one has a Chinese translation. For texts that arrive as
@@ -63,7 +63,7 @@ const LANGUAGE_RULES: PerLanguage<LanguageRules> = {
 const currentRules = () => LANGUAGE_RULES[getLanguage()]
 
 // This must be the first subscriber, so that the texts are available when the screens render in the new language.
-subscribeLanguage(() => {
+subscribeToLanguage(() => {
   currentRules()
     .preload()
     .catch(() => {})
@@ -94,13 +94,13 @@ const areTextsMissing = (language: Language) => LANGUAGE_RULES[language].table()
  */
 let revertedSwitches = 0
 let lastLanguage = getLanguage()
-subscribeLanguage(() => {
+subscribeToLanguage(() => {
   if (lastLanguage !== getLanguage() && areTextsMissing(lastLanguage)) revertedSwitches += 1
   lastLanguage = getLanguage()
 })
 
 /** Changes whenever the whole app has to be rendered again in another language. */
-export const translationsVersion = (): string =>
+export const languageRenderKey = (): string =>
   `${areTextsMissing(getLanguage()) ? 'en' : getLanguage()} ${revertedSwitches}`
 
 const translate = (text: string, variables?: PlaceholderValues) =>
@@ -138,7 +138,7 @@ export function fillPlaceholders(template: string, placeholderValues: Placeholde
   return template.replace(/\{(\w+)\}/g, (placeholder, key: string, at: number) => {
     const value = ownValue(placeholderValues, key)
     if (value === undefined) return placeholder
-    if (typeof value === 'string' && HOST_PLACEHOLDERS.has(key)) return readableHost(value)
+    if (typeof value === 'string' && HOST_PLACEHOLDERS.has(key)) return formatHostForDisplay(value)
     if (typeof value === 'number' || !NAME_PLACEHOLDERS.has(key)) return String(value)
     return (/["“「]/.test(template[at - 1] ?? '') ? shortenAndUnquoteName : shortenName)(
       value,

@@ -112,10 +112,10 @@ export async function cancelNativeDownload(): Promise<void> {
   }
 }
 
-export async function installVerifiedApk(path: string): Promise<{ status: string }> {
+export async function installVerifiedApk(verifiedApkPath: string): Promise<{ status: string }> {
   const updater = nativeModule()
   if (!updater?.installApk) throw new Error('In-app APK installation requires a native Android build.')
-  return updater.installApk(path)
+  return updater.installApk(verifiedApkPath)
 }
 
 export function subscribeDownloadProgress(listener: (progress: DownloadProgress) => void): () => void {

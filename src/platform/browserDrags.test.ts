@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
-import { isDragAlongAxis, pointerVelocity, subscribeToDrags } from './browserDrags'
+import { isDragAlongAxis, pointerVelocityPxPerSecond, subscribeToDrags } from './browserDrags'
 import type { PanGestureOptions } from './pan'
 
 test.each([
@@ -22,7 +22,7 @@ test.each([
   ['a drag with only two events on a slow phone', trail([0, 0], [100, 80], [180, 120]), 500],
   ['a touch without movement', trail([0, 0]), 0],
 ])('the velocity of %s', (_, places, speed) => {
-  expect(pointerVelocity(places, 'y')).toBe(speed)
+  expect(pointerVelocityPxPerSecond(places, 'y')).toBe(speed)
 })
 
 const stops: (() => void)[] = []

@@ -25,7 +25,7 @@ export function isDragAlongAxis(
 const VELOCITY_WINDOW_MS = 80
 
 /** In points per second. */
-export function pointerVelocity(positions: readonly PointerPosition[], axis: Axis): number {
+export function pointerVelocityPxPerSecond(positions: readonly PointerPosition[], axis: Axis): number {
   const [first, last] = [positions[0], positions.at(-1)]
   if (!first || !last || first.timeStamp === last.timeStamp) return 0
   // A pointer that doesn't move sends no events. So the last event before the measured time has the position at its
@@ -96,7 +96,7 @@ function trackTouch(touch: PointerEvent, area: HTMLElement, getOptions: () => Pa
     if (!enabled || event.type !== 'pointerup') return onCancel?.()
     positions.push(event)
     suppressNextClick()
-    onEnd(event[axis] - start[axis], pointerVelocity(positions, axis))
+    onEnd(event[axis] - start[axis], pointerVelocityPxPerSecond(positions, axis))
   }
   const onPointerEvent = (event: PointerEvent) => {
     if (event.pointerId !== touch.pointerId) return

@@ -1,3 +1,3 @@
 // Only needed in browsers. On phones, the app never loses its previous screens.
 export const goBackInBrowser = (): boolean => false
-export const browserPath = (): string => ''
+export const currentUrlPath = (): string => ''

@@ -8,4 +8,4 @@ export function goBackInBrowser(): boolean {
   return true
 }
 
-export const browserPath = (): string => window.location.pathname
+export const currentUrlPath = (): string => window.location.pathname

@@ -9,7 +9,7 @@ import {
   View,
 } from 'react-native'
 import { KeyboardChatScrollView, KeyboardController } from 'react-native-keyboard-controller'
-import { IsPagePinnedToEndContext } from './isPagePinnedToEndContext'
+import { IsScrollPinnedToEndContext } from './isScrollPinnedToEndContext'
 import { makeMutable, type SharedValue, useSharedValue } from './motion'
 
 export interface ChatScrollViewHandle {
@@ -99,7 +99,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
         onScrollEnd()
       }}
     >
-      <IsPagePinnedToEndContext value={props.isStayingAtEnd}>{children}</IsPagePinnedToEndContext>
+      <IsScrollPinnedToEndContext value={props.isStayingAtEnd}>{children}</IsScrollPinnedToEndContext>
     </KeyboardChatScrollView>
   )
 }
@@ -119,7 +119,7 @@ function useFreezeWhileKeyboardCloses(): SharedValue<boolean> {
 
 const ALIGN_BOTTOM = { flexGrow: 1, justifyContent: 'flex-end' } as const
 
-export interface ChatScrollRowProps {
+export interface ChatScrollViewRowProps {
   children?: ReactNode
   testID?: string
   /** In a wider window, the row is centered. */
@@ -128,7 +128,7 @@ export interface ChatScrollRowProps {
 }
 
 /** Must be a direct child of the scroll view, which needs its rows to keep its position. */
-export function ChatScrollRow({ children, testID, maxWidth, onHeight }: ChatScrollRowProps) {
+export function ChatScrollViewRow({ children, testID, maxWidth, onHeight }: ChatScrollViewRowProps) {
   return (
     <View
       testID={testID}

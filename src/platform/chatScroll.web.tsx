@@ -8,12 +8,12 @@ import {
   type SmoothScroller,
   watchUserScroll,
 } from './browserScroll'
-import type { ChatScrollRowProps, ChatScrollViewHandle, ChatScrollViewProps } from './chatScroll'
-import { IsPagePinnedToEndContext } from './isPagePinnedToEndContext'
+import type { ChatScrollViewHandle, ChatScrollViewProps, ChatScrollViewRowProps } from './chatScroll'
+import { IsScrollPinnedToEndContext } from './isScrollPinnedToEndContext'
 import { makeMutable, useAnimatedReaction } from './motion'
 import { VERTICAL_SCROLL_STYLE } from './scrollTouchAction.web'
 
-export type { ChatScrollRowProps, ChatScrollViewHandle, ChatScrollViewProps }
+export type { ChatScrollViewHandle, ChatScrollViewProps, ChatScrollViewRowProps }
 
 const NO_GROWTH = makeMutable(0)
 const isAtEnd = (list: Element) => list.scrollHeight - list.scrollTop - list.clientHeight < 1
@@ -126,7 +126,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
           <div style={FILL_STYLE} />
           {/* Not a flex container, because each new row would cause a layout of all others. */}
           <div ref={rows} style={{ position: 'relative', paddingTop }}>
-            <IsPagePinnedToEndContext value={props.isStayingAtEnd}>{children}</IsPagePinnedToEndContext>
+            <IsScrollPinnedToEndContext value={props.isStayingAtEnd}>{children}</IsScrollPinnedToEndContext>
             {/* A spacer instead of padding. When padding changes, browsers lose the reading position. */}
             <div style={{ height: paddingBottom }} />
           </div>
@@ -160,7 +160,7 @@ const ALIGN_BOTTOM = {
 const FILL_STYLE = { flexGrow: 1 }
 const EMPTY_SPACE_STYLE = { flexShrink: 0 }
 
-export function ChatScrollRow({ children, testID, maxWidth, onHeight }: ChatScrollRowProps) {
+export function ChatScrollViewRow({ children, testID, maxWidth, onHeight }: ChatScrollViewRowProps) {
   const row = useRef<HTMLDivElement>(null)
   const latest = useRef(onHeight)
   useLayoutEffect(() => {

@@ -4,7 +4,7 @@
 let isExternalPageOpen = false
 const listeners = new Set<() => void>()
 
-export function markExternalPageOpen(): void {
+export function markExternalPageOpened(): void {
   isExternalPageOpen = true
 }
 

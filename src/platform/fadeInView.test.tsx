@@ -11,7 +11,7 @@ test('hiding the view during its fade-in makes it invisible at once', async () =
   const handle = createRef<FadeInViewHandle>()
   await act(() =>
     createRoot(page).render(
-      <FadeInView ref={handle} duration={280} curve={[0.16, 1, 0.3, 1]} rise={10}>
+      <FadeInView ref={handle} durationMs={280} curve={[0.16, 1, 0.3, 1]} risePx={10}>
         <p />
       </FadeInView>,
     ),

@@ -12,25 +12,29 @@ export interface FadeInViewProps {
   children: ReactNode
   testID?: string
   /** In milliseconds. With 0, the content appears without an animation. */
-  duration: number
+  durationMs: number
   curve: readonly [x1: number, y1: number, x2: number, y2: number]
   /** How far the content moves up, in points. */
-  rise: number
+  risePx: number
 }
 
-export function FadeInView({ ref, children, testID, duration, curve, rise }: FadeInViewProps) {
+export function FadeInView({ ref, children, testID, durationMs, curve, risePx }: FadeInViewProps) {
   const progress = useSharedValue(0)
   useImperativeHandle(ref, () => ({
     show() {
       // Ignore the system's setting for reduced motion here, because `duration` already takes it into account.
-      const timing = { duration, easing: Easing.bezier(...curve), reduceMotion: ReduceMotion.Never }
-      progress.set(duration > 0 ? withTiming(1, timing) : 1)
+      const timing = {
+        duration: durationMs,
+        easing: Easing.bezier(...curve),
+        reduceMotion: ReduceMotion.Never,
+      }
+      progress.set(durationMs > 0 ? withTiming(1, timing) : 1)
     },
     hide: () => progress.set(0),
   }))
   const style = useAnimatedStyle(() => ({
     opacity: progress.get(),
-    transform: [{ translateY: (1 - progress.get()) * rise }],
+    transform: [{ translateY: (1 - progress.get()) * risePx }],
   }))
   return (
     <Animated.View testID={testID} style={[FILL_STYLE, style]}>

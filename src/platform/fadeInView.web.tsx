@@ -6,9 +6,9 @@ import type { FadeInViewHandle, FadeInViewProps } from './fadeInView'
 
 export type { FadeInViewHandle, FadeInViewProps }
 
-export function FadeInView({ ref, children, testID, duration, curve, rise }: FadeInViewProps) {
+export function FadeInView({ ref, children, testID, durationMs, curve, risePx }: FadeInViewProps) {
   const box = useRef<HTMLDivElement>(null)
-  const [hiddenStyle] = useState({ opacity: '0', transform: `translateY(${rise}px)` })
+  const [hiddenStyle] = useState({ opacity: '0', transform: `translateY(${risePx}px)` })
   const currentFade = useRef<Animation>(undefined)
   const [mountedAt] = useState(() => performance.now())
   const requestedAt = useRef(mountedAt)
@@ -18,7 +18,7 @@ export function FadeInView({ ref, children, testID, duration, curve, rise }: Fad
       Object.assign(box.current.style, { opacity: '1', transform: 'none' })
       // Ignore the system's setting for reduced motion here, because `duration` already takes it into account.
       const fadeIn = new EntryExitAnimation([hiddenStyle, {}])
-        .duration(duration)
+        .duration(durationMs)
         .easing(Easing.bezier(...curve))
       const animation = fadeIn.reduceMotion(ReduceMotion.Never).play(box.current)
       currentFade.current = animation

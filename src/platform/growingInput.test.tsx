@@ -21,7 +21,7 @@ test('in browsers whose text fields can’t grow by themselves, every line is st
   const { GrowingInput } = await import('./growingInput')
   const page = document.createElement('div')
   const draft = { subscribe: () => () => {}, read: () => 'one line, or three' }
-  await act(() => createRoot(page).render(<GrowingInput text={draft} />))
+  await act(() => createRoot(page).render(<GrowingInput textSource={draft} />))
   const area = page.querySelector('textarea')!
   Object.defineProperty(area, 'scrollHeight', { value: 72 })
   const size = { inlineSize: 332, blockSize: 24 }

@@ -11,10 +11,10 @@ export interface SubscribableText {
 }
 
 export interface GrowingInputProps extends Omit<TextInputProps, 'multiline' | 'value' | 'defaultValue'> {
-  text: SubscribableText
+  textSource: SubscribableText
   ref?: Ref<GrowingInputHandle>
 }
 
-export function GrowingInput({ text: { subscribe, read }, ...props }: GrowingInputProps) {
+export function GrowingInput({ textSource: { subscribe, read }, ...props }: GrowingInputProps) {
   return <TextInput {...props} multiline value={useSyncExternalStore(subscribe, read, read)} />
 }

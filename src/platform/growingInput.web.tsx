@@ -11,7 +11,7 @@ const growsByItself = typeof CSS !== 'undefined' && CSS.supports('field-sizing',
 /** No focus outline: the text cursor already shows where the focus is. */
 const FIELD_STYLE = { fieldSizing: 'content', outlineStyle: 'none' } as unknown as TextStyle
 
-export function GrowingInput({ text: { subscribe, read }, ref, style, ...props }: GrowingInputProps) {
+export function GrowingInput({ textSource: { subscribe, read }, ref, style, ...props }: GrowingInputProps) {
   const input = useRef<GrowingInputHandle>(null)
   useImperativeHandle(ref, () => input.current as GrowingInputHandle, [])
   useLayoutEffect(() => {

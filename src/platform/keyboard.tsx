@@ -87,7 +87,7 @@ export function KeyboardAvoidingView({
 export type KeyboardEventName = 'will-show' | 'did-show' | 'will-hide' | 'did-hide'
 
 /** `height` is the part of the window that the keyboard covers, or will cover at the end of its animation. */
-export function onKeyboardEvent(listener: (event: KeyboardEventName, height: number) => void): () => void {
+export function onKeyboardToggle(listener: (event: KeyboardEventName, height: number) => void): () => void {
   const subscriptions = [
     KeyboardEvents.addListener('keyboardWillShow', ({ height }) => listener('will-show', height)),
     KeyboardEvents.addListener('keyboardDidShow', ({ height }) => listener('did-show', height)),
@@ -107,7 +107,7 @@ export function useKeyboardHeight(): number {
   const [height, setHeight] = useState(() => Keyboard.metrics()?.height ?? 0)
   // Also react to the "did" events. If the component was mounted while the keyboard was moving, it has missed the
   // "will" event.
-  useEffect(() => onKeyboardEvent((_, covered) => setHeight(covered)), [])
+  useEffect(() => onKeyboardToggle((_, covered) => setHeight(covered)), [])
   return height
 }
 
@@ -115,4 +115,4 @@ export function useKeyboardHeight(): number {
  * Whether the window shrinks when the keyboard opens, as in a phone's browser. In the apps, the keyboard covers the
  * window.
  */
-export const useKeyboardResizesWindow = (): boolean => false
+export const useIsWindowResizedByKeyboard = (): boolean => false

@@ -13,10 +13,10 @@ import {
   keepPageAboveKeyboard,
   MIN_PAGE_HEIGHT_PX,
   preventAutoZoom,
-  useKeyboardResizesWindow,
+  useIsWindowResizedByKeyboard,
 } from './pageAboveKeyboard.web'
 
-export { useKeyboardResizesWindow }
+export { useIsWindowResizedByKeyboard }
 
 export function KeyboardProvider({ children }: { children: ReactNode }) {
   useEffect(keepPageAboveKeyboard, [])
@@ -48,7 +48,7 @@ export function KeyboardAwareScrollView({
   ...list
 }: ScrollViewProps & { bottomOffset?: number }) {
   const { height } = useWindowDimensions()
-  const hasRoom = useKeyboardResizesWindow() && height >= MIN_PAGE_HEIGHT_PX
+  const hasRoom = useIsWindowResizedByKeyboard() && height >= MIN_PAGE_HEIGHT_PX
   const below = { scrollPaddingBottom: hasRoom ? bottomOffset + SUBMIT_BUTTON_HEIGHT : 0 } as ViewStyle
   return <ScrollView {...list} style={[style, below]} />
 }
@@ -61,7 +61,7 @@ export function KeyboardGestureArea({
   return <View {...view} />
 }
 
-export function onKeyboardEvent(_listener: (event: string) => void): () => void {
+export function onKeyboardToggle(_listener: (event: string) => void): () => void {
   return () => {}
 }
 

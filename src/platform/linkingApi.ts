@@ -1,6 +1,6 @@
 // Opens links, receives links that open the app, and opens the phone's settings.
 import { Linking, Platform } from 'react-native'
-import { markExternalPageOpen } from './externalPage'
+import { markExternalPageOpened } from './externalPage'
 import { requireMailOrPhoneUrl, requireWebUrl } from './externalUrl'
 
 export const linkingApi = {
@@ -24,7 +24,7 @@ export const linkingApi = {
   /** Rejects if the URL isn't that of a web page. */
   async open(url: string): Promise<void> {
     const page = requireWebUrl(url)
-    markExternalPageOpen()
+    markExternalPageOpened()
     await Linking.openURL(page)
   },
   async openMailOrPhone(url: string): Promise<void> {

@@ -31,7 +31,7 @@ function subscribe(listener: () => void): () => void {
  * Whether the page currently ends above an open keyboard. This depends on the height, not on the focus, so that the
  * page doesn't move when the user presses a button.
  */
-export const useKeyboardResizesWindow = (): boolean =>
+export const useIsWindowResizedByKeyboard = (): boolean =>
   useSyncExternalStore(subscribe, () => isPageAboveKeyboard)
 
 export function keepPageAboveKeyboard(): () => void {

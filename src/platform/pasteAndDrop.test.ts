@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import { listenForPasteAndDrop, onPasteOrDrop } from './pasteAndDrop.web'
+import { installPasteAndDropListeners, onPasteOrDrop } from './pasteAndDrop.web'
 
 vi.mock('./mouse', () => ({ hasMouse: () => true }))
 
@@ -40,4 +40,4 @@ test('dragging a picture within the app inserts no file, but the next drop does'
   expect(take).toHaveBeenCalledOnce()
 })
 
-listenForPasteAndDrop()
+installPasteAndDropListeners()

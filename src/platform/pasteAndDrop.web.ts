@@ -26,7 +26,7 @@ export function onPasteOrDrop(fieldId: string, onFiles: PasteOrDropHandler): () 
   }
 }
 
-export function listenForPasteAndDrop(): void {
+export function installPasteAndDropListeners(): void {
   document.addEventListener('paste', onPaste)
   document.addEventListener('dragstart', ({ target }) => {
     draggedNode = target as Node

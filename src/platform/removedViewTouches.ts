@@ -8,7 +8,7 @@ import { dispatchNativeEvent, RawEventEmitter } from 'react-native/react-private
 const TOUCH_EVENTS = ['topTouchStart', 'topTouchMove', 'topTouchEnd', 'topTouchCancel']
 
 /** Sends the touch events of removed views to the root of the app. Returns props for the root. */
-export function useRedirectRemovedViewTouches(root: RefObject<ComponentRef<typeof View> | null>) {
+export function useRedirectLostTouches(root: RefObject<ComponentRef<typeof View> | null>) {
   /** Sends the current touch event to the root. Null if React Native has delivered the event itself. */
   const pendingTouch = useRef<(() => void) | null>(null)
   useEffect(() => {

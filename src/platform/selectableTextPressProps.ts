@@ -14,4 +14,4 @@ export const captureSelectionOnPressProps: PressableProps = {
 }
 
 /** The selected text that was under the last press, if any. */
-export const takeCapturedSelection = (): string => ''
+export const takeSelectedText = (): string => ''

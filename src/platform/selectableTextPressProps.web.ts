@@ -12,7 +12,7 @@ const props: object = {
 export const captureSelectionOnPressProps: PressableProps = props
 
 /** Returns the text only once, because the next menu may be opened without a press. */
-export function takeCapturedSelection(): string {
+export function takeSelectedText(): string {
   const text = selectedText
   selectedText = ''
   return text

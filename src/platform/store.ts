@@ -8,7 +8,7 @@ export interface KeyValueStore {
   keys(): string[]
 }
 
-export function openStore(id: string): KeyValueStore {
+export function openKeyValueStore(id: string): KeyValueStore {
   const mmkv = createMMKV({ id })
   return {
     get: key => mmkv.getString(key) ?? null,
@@ -20,4 +20,4 @@ export function openStore(id: string): KeyValueStore {
   }
 }
 
-export const appKeyValueStore = openStore('tarn')
+export const appKeyValueStore = openKeyValueStore('tarn')

@@ -1,6 +1,6 @@
 // Stores what the user has written, such as drafts and unsent messages. It is separate from the other store, so that
 // caches can't fill it up.
-import { type KeyValueStore, openStore } from './store'
+import { type KeyValueStore, openKeyValueStore } from './store'
 
 /** Texts by key. Null for a text that is missing or to be deleted. */
 export type StoredTextChanges = ReadonlyMap<string, string | null>
@@ -34,7 +34,7 @@ export interface CrossWindowTextStorage {
   readonly unfinishedWrites: string
 }
 
-export interface BrowserWindowMonitor {
+export interface BrowserWindowRegistry {
   /** The name of this window. Empty if the app can only have one window. */
   readonly own: string
   /** Resolves once the window with this name has closed, even if it has crashed. */
@@ -43,10 +43,10 @@ export interface BrowserWindowMonitor {
   isAlone(): Promise<boolean>
 }
 
-export const unsentTextStore: KeyValueStore = openStore('tarn-words')
+export const unsentTextStore: KeyValueStore = openKeyValueStore('tarn-words')
 /** Stores the texts in browsers, instead of `unsentTextStore`. Null on phones. */
 export const crossWindowTextStorage: CrossWindowTextStorage | null = null
-export const browserWindowMonitor: BrowserWindowMonitor = {
+export const browserWindowRegistry: BrowserWindowRegistry = {
   own: '',
   whenClosed: async () => {},
   isAlone: async () => true,

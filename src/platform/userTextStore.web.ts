@@ -1,9 +1,9 @@
 // Stores the texts in IndexedDB. Local storage is smaller, and writes to the disk with a delay, so the last texts could
 // be lost.
 import { createMemoryStore, type KeyValueStore } from './store.web'
-import type { BrowserWindowMonitor, CrossWindowTextStorage, StoredTextChanges } from './userTextStore'
+import type { BrowserWindowRegistry, CrossWindowTextStorage, StoredTextChanges } from './userTextStore'
 
-export type { BrowserWindowMonitor, CrossWindowTextStorage, StoredTextChanges }
+export type { BrowserWindowRegistry, CrossWindowTextStorage, StoredTextChanges }
 
 const DATABASE_NAME = 'tarn-words'
 const OBJECT_STORE = 'words'
@@ -206,7 +206,7 @@ const toTextMap = (keys: readonly unknown[], texts: readonly unknown[]): StoredT
   )
 
 /** Each window holds a lock with its name until it is closed. This doesn't work on plain HTTP. */
-function createBrowserWindowMonitor(): BrowserWindowMonitor {
+function createBrowserWindowRegistry(): BrowserWindowRegistry {
   const own = `${Date.now()}.${Math.random()}`
   const lockName = (name: string) => `${DATABASE_NAME}.window.${name}`
   const { locks } = navigator
@@ -231,8 +231,8 @@ export const crossWindowTextStorage: CrossWindowTextStorage | null = tarnWords
   ? new IndexedDbStorage(tarnWords)
   : null
 export const unsentTextStore: KeyValueStore = createMemoryStore()
-export const browserWindowMonitor: BrowserWindowMonitor = crossWindowTextStorage
-  ? createBrowserWindowMonitor()
+export const browserWindowRegistry: BrowserWindowRegistry = crossWindowTextStorage
+  ? createBrowserWindowRegistry()
   : { own: '', whenClosed: async () => {}, isAlone: async () => true }
 export const whenUnsentTextsLoaded: Promise<void> = Promise.resolve(
   crossWindowTextStorage?.initialTexts,

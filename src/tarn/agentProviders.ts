@@ -72,7 +72,7 @@ const PERMISSION_MODES: readonly string[] = [
   'full-access',
 ] satisfies DesktopPermissionMode[]
 /** An unknown mode gets the highest level, because it might allow everything. */
-export const permissionLevelOf = (permissionMode: string) =>
+export const permissionModeRank = (permissionMode: string) =>
   PERMISSION_MODES.includes(permissionMode)
     ? PERMISSION_MODES.indexOf(permissionMode)
     : PERMISSION_MODES.length

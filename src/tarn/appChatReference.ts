@@ -21,9 +21,9 @@ export const isSameApp = (one: AppMention | undefined, other: AppMention | undef
 const MAX_NAME_LENGTH = 100
 
 /** Returns an empty object for an invalid mention, so that the agent isn't told about an app that doesn't exist. */
-export function appMentionFields(value: unknown): { mentions?: [AppMention] } {
-  if (!isRecord(value)) return {}
-  const { name, path } = value
+export function appMentionFields(rawMention: unknown): { mentions?: [AppMention] } {
+  if (!isRecord(rawMention)) return {}
+  const { name, path } = rawMention
   if (typeof name !== 'string' || !name.trim() || name.length > MAX_NAME_LENGTH) return {}
   return typeof path === 'string' && serverNameFromMcpConnectorMentionPath(path)
     ? { mentions: [{ name, path }] }

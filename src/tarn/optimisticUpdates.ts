@@ -79,12 +79,12 @@ export class OptimisticUpdates<Fields extends object> {
   }
 
   /**
-   * Call this with each list that the computer sends. If the list is outdated (`isCurrent` is false), its values are
+   * Call this with each list that the computer sends. If the list is outdated (`isListCurrent` is false), its values are
    * ignored. For items without a value here, the next report will be up to date.
    */
-  reconcileList(list: readonly { id: string }[], isCurrent: boolean): boolean {
-    const reported = new Map(isCurrent ? list.map(each => [each.id, each]) : [])
-    this.expireOnNextReportedValue(id => !reported.has(id))
+  reconcileList(list: readonly { id: string }[], isListCurrent: boolean): boolean {
+    const reported = new Map(isListCurrent ? list.map(each => [each.id, each]) : [])
+    this.expireAcceptedOnNextReport(id => !reported.has(id))
     return this.reconcile(id => reported.get(id))
   }
 
@@ -92,7 +92,7 @@ export class OptimisticUpdates<Fields extends object> {
    * Call this when the next report will include all changes that the computer has accepted so far. A different value in
    * that report is newer than the change.
    */
-  expireOnNextReportedValue(shouldExpire: (id: string) => boolean = () => true): void {
+  expireAcceptedOnNextReport(shouldExpire: (id: string) => boolean = () => true): void {
     for (const update of this.updates)
       if (update.state === 'answered' && shouldExpire(update.id)) update.state = 'old'
   }

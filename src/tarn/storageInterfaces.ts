@@ -50,7 +50,7 @@ export interface UnsentTextStore extends KeyValueStore {
 }
 
 /** The storage that all windows of one browser share. Each window has its own object. */
-export interface SharedBrowserStorage {
+export interface CrossWindowStorage {
   /** What was stored when this window opened. */
   readonly initialTexts: Promise<TextChangesByKey>
   /** The value of `initialTexts`, once it has been read. */

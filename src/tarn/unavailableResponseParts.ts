@@ -1,7 +1,7 @@
 // Replaces a part of a response that the computer couldn't provide. Unlike null, which means that there is no value, it
 // makes screens show that the part is missing.
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
-import { asRecord } from './tools/payloadValues'
+import { recordOrEmpty } from './tools/payloadValues'
 
 export interface Unavailable {
   /** The reason, in words for the user. */
@@ -32,8 +32,8 @@ export function valueOr<Part, Fallback>(part: OrUnavailable<Part>, fallback: Fal
 
 /** Replaces the parts that couldn't be read this time with their last known values. */
 export function replaceUnavailableParts<Answer>(response: Answer, lastResponse: Answer | null): Answer {
-  const before = asRecord(lastResponse)
-  const entries = Object.entries(asRecord(response))
+  const before = recordOrEmpty(lastResponse)
+  const entries = Object.entries(recordOrEmpty(response))
   if (!entries.some(([name, part]) => isUnavailable(part) && name in before)) return response
   return Object.fromEntries(
     entries.map(([name, part]) => [name, isUnavailable(part) ? (before[name] ?? part) : part]),

@@ -1,12 +1,12 @@
 // Responds to touches with short vibrations, if the user has turned them on. These functions never throw and never
 // delay a touch.
 import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
-import { vibration } from '@/platform/vibration'
+import { vibrationApi } from '@/platform/vibrationApi'
 
 type HapticKind = 'send' | 'present' | 'selection' | 'success' | 'warning'
 
 const setting = storedPreference('tarn.mobile.haptics', parseOneOf('on', 'off'), 'on')
-const FEEDBACK = new Map<string, keyof NonNullable<typeof vibration>>([
+const FEEDBACK = new Map<string, keyof NonNullable<typeof vibrationApi>>([
   ['send', 'light'],
   ['present', 'light'],
   ['selection', 'selection'],
@@ -27,7 +27,7 @@ export async function triggerHaptic(hapticKind: HapticKind): Promise<void> {
   const feedback = FEEDBACK.get(hapticKind)
   if (!isHapticsEnabled() || !feedback) return
   try {
-    await vibration?.[feedback]()
+    await vibrationApi?.[feedback]()
   } catch {
     // Some phones can't vibrate.
   }

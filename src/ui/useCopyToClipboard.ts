@@ -2,13 +2,13 @@
 import { useEffect, useState } from 'react'
 import { clipboard } from '@/platform/clipboard'
 
-export interface CopyToClipboard {
+export interface CopyToClipboardState {
   isCopied: boolean
   /** Resolves to false if the clipboard rejected the text. */
   copy: () => Promise<boolean>
 }
 
-export function useCopyToClipboard(text: string, showCopiedMs: number): CopyToClipboard {
+export function useCopyToClipboard(text: string, showCopiedMs: number): CopyToClipboardState {
   // Each copy creates a new object, so that copying again restarts the timer.
   const [copied, setCopied] = useState<{ text: string } | null>(null)
   useEffect(() => {

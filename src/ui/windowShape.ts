@@ -1,7 +1,7 @@
 // Checks what a window has room for: whether it has little height, as on a phone in landscape or above a browser's
 // keyboard, and whether elements fit next to each other.
 import { useWindowDimensions } from 'react-native'
-import { useKeyboardResizesWindow } from '@/platform/keyboard'
+import { useIsWindowResizedByKeyboard } from '@/platform/keyboard'
 import { MAX_FONT_SCALE } from './theme/theme'
 
 interface WindowSize {
@@ -40,6 +40,6 @@ export const isLandscape = ({ width, height }: WindowSize): boolean =>
  */
 export function useIsLandscapePhone(): boolean {
   const window = useWindowDimensions()
-  const isUprightAboveKeyboard = useKeyboardResizesWindow() && !isLandscape(window)
+  const isUprightAboveKeyboard = useIsWindowResizedByKeyboard() && !isLandscape(window)
   return useIsShortWindow() && !isUprightAboveKeyboard
 }

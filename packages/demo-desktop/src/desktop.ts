@@ -10,12 +10,12 @@ import { computerEndpoints } from './areas/computer.ts'
 import { createConnectors } from './areas/connectors.ts'
 import { conversationEndpoints } from './areas/conversations.ts'
 import { devServerEndpoints } from './areas/devServers.ts'
+import { fileLibraryEndpoints } from './areas/fileLibrary.ts'
 import { fileEndpoints } from './areas/files.ts'
 import { gitEndpoints } from './areas/git.ts'
 import { guestShareEndpoints } from './areas/guestShare.ts'
 import { handshakeEndpoints } from './areas/handshake.ts'
 import { APPS_MCP_SERVER_NAME, createHostedApps } from './areas/hostedApps.ts'
-import { fileLibraryEndpoints } from './areas/library.ts'
 import { mediaGenerationEndpoints } from './areas/media.ts'
 import { PairingManager, pairingEndpoints } from './areas/pairing.ts'
 import { phoneSocketEndpoints } from './areas/phoneSocket.ts'
@@ -27,7 +27,7 @@ import { providerEndpoints } from './areas/providers.ts'
 import { problemReportEndpoints } from './areas/reports.ts'
 import { servicePluginEndpoints } from './areas/servicePlugins.ts'
 import { desktopSettingsEndpoints, openDesktopSettingsStore } from './areas/settings.ts'
-import { ServiceSignInPages } from './areas/signInPages.ts'
+import { SignInPageServer } from './areas/signInPageServer.ts'
 import { skillEndpoints } from './areas/skills.ts'
 import { spaceEndpoints } from './areas/space.ts'
 import { tarnbotRoomEndpoints } from './areas/tarnbotRooms.ts'
@@ -39,7 +39,7 @@ import { AgentChatRooms } from './companions/agentChatRooms.ts'
 import { ProjectAgentRegistry } from './companions/projectAgentRegistry.ts'
 import { DesktopStateStorage } from './desktopStateStorage.ts'
 import { DemoDisk } from './machine/demoDisk.ts'
-import { Git } from './machine/git.ts'
+import { GitRunner } from './machine/gitRunner.ts'
 import { createPlainService } from './plain.ts'
 import { createSampleHubs, writeSampleHubFiles } from './samples/hubs.ts'
 import { createSampleRepositoryInitializer, writeSampleProjectFiles } from './samples/projectFiles.ts'
@@ -112,11 +112,11 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
   const automations = openAutomationStore(storage, clock)
   const settings = openDesktopSettingsStore(storage)
   const providers = providerEndpoints(settings, clock)
-  const signIns = new ServiceSignInPages(clock, pairing)
+  const signIns = new SignInPageServer(clock, pairing)
   const connectors = createConnectors(storage, settings, signIns)
   const hostedApps = createHostedApps(storage, settings, signIns, clock)
   const instanceId = randomUUID()
-  const git = new Git(disk, faults)
+  const git = new GitRunner(disk, faults)
   const ensureRepository = createSampleRepositoryInitializer(disk, folder =>
     workspace.projects.current.some(({ workspaceRoot }) => workspaceRoot === folder),
   )

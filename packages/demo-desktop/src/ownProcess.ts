@@ -1,11 +1,11 @@
 // The child process that `startDesktopInChildProcess` starts. It runs one demo desktop at a time.
 import type { DemoDesktop } from './demoDesktop.ts'
-import type { DesktopProcessCall, DesktopProcessResponse } from './startDesktopInChildProcess.ts'
+import type { DesktopMethodCall, DesktopMethodResponse } from './startDesktopInChildProcess.ts'
 import { startDesktopInThisProcess } from './startDesktopInThisProcess.ts'
 
 let desktop: DemoDesktop | null = null
 
-async function callMethod({ lever: method, given: args }: DesktopProcessCall): Promise<unknown> {
+async function callMethod({ lever: method, given: args }: DesktopMethodCall): Promise<unknown> {
   if (!desktop) {
     desktop = await startDesktopInThisProcess(args[0] as Parameters<typeof startDesktopInThisProcess>[0])
     return { origin: desktop.origin, port: desktop.port }
@@ -16,9 +16,9 @@ async function callMethod({ lever: method, given: args }: DesktopProcessCall): P
   return value
 }
 
-process.on('message', (call: DesktopProcessCall) => {
-  const reply = (result: Omit<DesktopProcessResponse, 'id'>) =>
-    process.send?.({ id: call.id, ...result } satisfies DesktopProcessResponse)
+process.on('message', (call: DesktopMethodCall) => {
+  const reply = (result: Omit<DesktopMethodResponse, 'id'>) =>
+    process.send?.({ id: call.id, ...result } satisfies DesktopMethodResponse)
   callMethod(call).then(
     value => reply({ value }),
     error => reply({ failed: String(error instanceof Error ? error.message : error) }),

@@ -15,7 +15,7 @@ import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'
 import type { Clock } from './clock.ts'
 import { DISPATCH_COMMAND_REQUEST_TAG, type EndpointRegistry } from './service/endpointRegistry.ts'
 import type { RequestHandler, StreamHandler, StreamSubscriber } from './service/endpoints.ts'
-import { asJsonObject, type JsonObject, readTextField } from './service/fields.ts'
+import { asJsonObjectOrEmpty, type JsonObject, readTextField } from './service/fields.ts'
 import { RequestError } from './service/requestError.ts'
 import type { ThreadStore, Workspace } from './workspace/workspace.ts'
 import type { ShellChange, Thread, ThreadActivity } from './workspace/workspaceTypes.ts'
@@ -102,7 +102,7 @@ export function createPlainService(
     return service.streamHandler('automation.subscribe')!(payload, { ...subscriber, send }, caller)
   })
   requests.set(DISPATCH_COMMAND_REQUEST_TAG, (command, caller) => {
-    const message = asJsonObject(command.message)
+    const message = asJsonObjectOrEmpty(command.message)
     if (/\.respond$/.test(String(command.type)) && !command.lifecycleGeneration)
       throw new RequestError('This request is no longer open.', { code: 'NOT_PENDING' })
     const knownMessages = workspace.findThreadStore(String(command.threadId))?.current.messages ?? []
@@ -154,7 +154,7 @@ const withoutGenerations = ({ thread, ...rest }: ThreadSnapshot) => ({
 })
 
 function toPlainEvent(event: JsonObject): JsonObject {
-  const { activity } = asJsonObject(event.payload)
+  const { activity } = asJsonObjectOrEmpty(event.payload)
   return activity ? { ...event, payload: { activity: toPlainActivity(activity as ThreadActivity) } } : event
 }
 

@@ -4,13 +4,13 @@ import path from 'node:path'
 import type { DemoDesktop, DemoDesktopOptions } from './demoDesktop.ts'
 
 /** A method call for the other process. The first call, with id 0, starts the desktop. */
-export interface DesktopProcessCall {
+export interface DesktopMethodCall {
   id: number
   lever: string
   given: unknown[]
 }
 
-export interface DesktopProcessResponse {
+export interface DesktopMethodResponse {
   id: number
   value?: unknown
   failed?: string
@@ -30,9 +30,9 @@ export async function startDesktopInChildProcess(options: DemoDesktopOptions): P
   const child = idleProcesses.pop() ?? forkProcess()
   child.ref()
   child.channel?.ref()
-  const calls = new Map<number, (reply: DesktopProcessResponse) => void>()
+  const calls = new Map<number, (reply: DesktopMethodResponse) => void>()
   let nextId = 0
-  child.on('message', (reply: DesktopProcessResponse) => {
+  child.on('message', (reply: DesktopMethodResponse) => {
     calls.get(reply.id)?.(reply)
     calls.delete(reply.id)
   })
@@ -48,7 +48,7 @@ export async function startDesktopInChildProcess(options: DemoDesktopOptions): P
       calls.set(id, ({ value, failed }) =>
         failed === undefined ? resolve(value) : reject(new Error(failed)),
       )
-      child.send({ id, lever: method, given: args } satisfies DesktopProcessCall)
+      child.send({ id, lever: method, given: args } satisfies DesktopMethodCall)
     })
 
   const { ownProcess: _, ...startOptions } = options

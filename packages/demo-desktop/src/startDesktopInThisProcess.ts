@@ -67,7 +67,7 @@ export async function startDesktopInThisProcess(options: DemoDesktopOptions): Pr
       return formatPairingLink(form, origin, desktop.pairing.createPairingCode(validForMs))
     },
     // Every link format ends with the pairing code.
-    untilPaired: link => desktop.pairing.untilCodeRedeemed(/[\w-]*$/.exec(link)![0]),
+    untilPaired: link => desktop.pairing.waitUntilCodeRedeemed(/[\w-]*$/.exec(link)![0]),
     async dropConnections() {
       desktop.dropConnections()
     },
@@ -105,8 +105,8 @@ export async function startDesktopInThisProcess(options: DemoDesktopOptions): Pr
     async receivedRequests(what) {
       return requestLog.findRequests(what)
     },
-    untilReceived: (what, times = 1) => requestLog.untilReceived(what, times),
-    untilIdle: threadId => desktop.agents.untilIdle(threadId),
+    untilReceived: (what, times = 1) => requestLog.waitForRequests(what, times),
+    untilIdle: threadId => desktop.agents.waitUntilIdle(threadId),
     async addLongChat(turns, { tarnbotId, askedOnce } = {}) {
       const { projects } = desktop.workspace
       const project = tarnbotId ? desktop.workspace.findProject(tarnbotId) : projects.current[0]

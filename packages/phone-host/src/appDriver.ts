@@ -7,12 +7,12 @@ import { installReactNativeGlobals } from './engine/installReactNativeGlobals.ts
 import type { JsEngineValue } from './engine/jsEngine.ts'
 import { installExpoModules } from './expo/installExpoModules.ts'
 import { type DisplayPoint, SimulatedTouchInput } from './finger/touchInput.ts'
-import { type ViewTextMatcher, VisibleViews } from './finger/visibleViews.ts'
+import { type ViewTextMatcher, VisibleViewFinder } from './finger/visibleViewFinder.ts'
 import { type LoadedAppBundle, loadAppBundle } from './loadBundle.ts'
 import { installNativeModules } from './modules/installNativeModules.ts'
 import type { SimulatedPhone } from './simulatedPhone.ts'
 import { createFabricUIManager } from './views/createFabricUIManager.ts'
-import { isNavigationScreen, type NativeView, type ViewNode } from './views/view.ts'
+import { isNavigationScreen, type NativeView, type ViewTreeNode } from './views/view.ts'
 
 export interface AppDriverOptions {
   /** Folder with the bundle and the output of `describeApp` for the phone's platform. */
@@ -32,7 +32,7 @@ const IDLE_MS = 80
 
 export class AppDriver {
   private readonly host: SimulatedAppHost
-  private readonly visibleViews: VisibleViews
+  private readonly viewFinder: VisibleViewFinder
   private readonly touchInput: SimulatedTouchInput
   private readonly bundle: LoadedAppBundle
   private readonly timeoutMs: number
@@ -44,7 +44,7 @@ export class AppDriver {
     )
     const host = new SimulatedAppHost({ device, bundleFile: bundle, projectFolder: project, link })
     this.host = host
-    this.visibleViews = new VisibleViews(host)
+    this.viewFinder = new VisibleViewFinder(host)
     this.touchInput = new SimulatedTouchInput(host)
     this.bundle = loadAppBundle(bundle)
     this.timeoutMs = timeoutMs
@@ -66,11 +66,11 @@ export class AppDriver {
   }
 
   async waitUntilVisible(target: ViewTextMatcher, ms = this.timeoutMs): Promise<void> {
-    await this.waitUntil(`${target} is not on the display`, () => this.visibleViews.findView(target), ms)
+    await this.waitUntil(`${target} is not on the display`, () => this.viewFinder.findView(target), ms)
   }
 
   async waitUntilGone(target: ViewTextMatcher, ms = this.timeoutMs): Promise<void> {
-    await this.waitUntil(`${target} is still on the display`, () => !this.visibleViews.findView(target), ms)
+    await this.waitUntil(`${target} is still on the display`, () => !this.viewFinder.findView(target), ms)
   }
 
   /**
@@ -78,11 +78,11 @@ export class AppDriver {
    */
   async waitForAccessibilityValue(label: string, value: ViewTextMatcher, ms = this.timeoutMs): Promise<void> {
     const isRead = () => {
-      const text = this.visibleViews.accessibilityValueOf(label)
+      const text = this.viewFinder.accessibilityValueOf(label)
       return typeof value === 'string' ? text === value : value.test(text)
     }
     await this.waitUntil(
-      `"${label}" isn't read with ${value}, but with "${this.visibleViews.accessibilityValueOf(label)}"`,
+      `"${label}" isn't read with ${value}, but with "${this.viewFinder.accessibilityValueOf(label)}"`,
       isRead,
       ms,
     )
@@ -116,7 +116,7 @@ export class AppDriver {
   }
 
   /** Puts another finger on the display, while the others stay where they are. */
-  addFinger(point: DisplayPoint): void {
+  putFingerDown(point: DisplayPoint): void {
     this.touchInput.putFingerDown(point)
   }
 
@@ -138,7 +138,7 @@ export class AppDriver {
     const { views, keyboard } = this.host
     await this.touchInput.touchAt(await this.waitUntilFieldTappable(target))
     const { view } = await this.waitUntil(`${target} takes no text`, () => {
-      const field = this.visibleViews.findTextField(target)
+      const field = this.viewFinder.findTextField(target)
       return field && keyboard.canTypeInto(field.view) ? field : null
     })
     view.editCount++
@@ -148,12 +148,12 @@ export class AppDriver {
 
   /** Presses Return on the keyboard while the field has the focus. */
   pressReturn(target: ViewTextMatcher): void {
-    const { view, props } = this.visibleViews.findTextField(target)!
+    const { view, props } = this.viewFinder.findTextField(target)!
     this.host.views.dispatchEvent(view, 'topSubmitEditing', { text: props.text })
   }
 
   waitUntilFieldTappable(target: ViewTextMatcher): Promise<DisplayPoint> {
-    return this.waitUntilTappable(target, () => this.visibleViews.findTextField(target))
+    return this.waitUntilTappable(target, () => this.viewFinder.findTextField(target))
   }
 
   /**
@@ -162,7 +162,7 @@ export class AppDriver {
    */
   bottomEdgeOf(target: ViewTextMatcher): number {
     const position = this.host.views.positionOf(
-      (this.visibleViews.findTextField(target) ?? this.visibleViews.findView(target))!,
+      (this.viewFinder.findTextField(target) ?? this.viewFinder.findView(target))!,
     )
     return position ? position.y + position.height : Number.NaN
   }
@@ -173,7 +173,7 @@ export class AppDriver {
    */
   async waitUntilTappable(
     target: ViewTextMatcher,
-    findView = () => this.visibleViews.findView(target),
+    findView = () => this.viewFinder.findView(target),
   ): Promise<DisplayPoint> {
     const { views, localNetworkPermission } = this.host
     let before = ''
@@ -201,7 +201,7 @@ export class AppDriver {
     const { views } = this.host
     const before = new Set(views.allMountedNodes().map(({ view }) => view))
     this.host.runSafely(`The way to ${route}`, () => this.findExportInBundle('router').push(route))
-    const isNewPage = ({ view }: ViewNode) => isNavigationScreen(view) && !before.has(view)
+    const isNewPage = ({ view }: ViewTreeNode) => isNavigationScreen(view) && !before.has(view)
     await this.waitUntil(`${route} doesn't open`, () => views.allMountedNodes().some(isNewPage))
   }
 
@@ -282,20 +282,20 @@ export class AppDriver {
       if (performance.now() > deadline) break
       await delay(20)
     }
-    const visibleText = this.visibleViews.visibleTexts().join(' | ').slice(0, 1500)
+    const visibleText = this.viewFinder.visibleTexts().join(' | ').slice(0, 1500)
     throw new Error(
       [`${failureText}, after ${ms} ms. It shows: ${visibleText}`, ...this.problems].join('\n\n'),
     )
   }
 }
 
-function isWithin(inner: ViewNode | null, outer: ViewNode): boolean {
+function isWithin(inner: ViewTreeNode | null, outer: ViewTreeNode): boolean {
   for (let at = inner?.view ?? null; at; at = at.parent) if (at === outer.view) return true
   return false
 }
 
 /** Whether the view is a disabled button, or is inside of one. */
-function isDisabled(node: ViewNode): boolean {
+function isDisabled(node: ViewTreeNode): boolean {
   for (let at: NativeView | null = node.view; at; at = at.parent)
     if (at.node?.props.accessibilityState?.disabled) return true
   return false

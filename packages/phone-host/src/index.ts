@@ -3,7 +3,7 @@
 
 export { AppDriver } from './appDriver.ts'
 export type { DisplayPoint } from './finger/touchInput.ts'
-export type { ViewTextMatcher } from './finger/visibleViews.ts'
+export type { ViewTextMatcher } from './finger/visibleViewFinder.ts'
 export {
   type PhonePlatform,
   SimulatedPhone,

@@ -12,9 +12,9 @@ const SEPARATOR_LINE = /^sep=(\t|[^\w\s"])(\r?\n|$)/i
  * Detects the delimiter from the first line: a tab if there is one, a semicolon if there are more semicolons than
  * commas, otherwise a comma. If there are more lines, semicolons only count if these contain some, too.
  */
-export function parseDelimitedGrid(text: string): Grid {
+export function parseDelimitedGrid(csvOrTsv: string): Grid {
   // Remove blank lines at the start, but no tabs: the first cell of the header may be empty.
-  const body = text.replace(/^\uFEFF?(?:[^\S\r\n]*\r?\n)*/, '').trimEnd()
+  const body = csvOrTsv.replace(/^\uFEFF?(?:[^\S\r\n]*\r?\n)*/, '').trimEnd()
   const [line, declaredDelimiter] = SEPARATOR_LINE.exec(body) ?? []
   if (line !== undefined && declaredDelimiter)
     return normalizeGrid(parseDelimitedText(body.slice(line.length), declaredDelimiter))
@@ -90,18 +90,18 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
  * Removes blank rows, uses the first row as header, and makes all rows equally long. In very large tables, only the
  * header is extended, because the empty cells could fill the memory.
  */
-export function normalizeGrid(rawRows: readonly (readonly string[])[]): Grid {
-  const [header = [], ...rows] = rawRows.filter(row => row.some(cell => cell.trim() !== ''))
+export function normalizeGrid(rowsOfAnyLength: readonly (readonly string[])[]): Grid {
+  const [header = [], ...rows] = rowsOfAnyLength.filter(row => row.some(cell => cell.trim() !== ''))
   const width = rows.reduce((max, row) => Math.max(max, row.length), header.length)
-  return { headers: padRow(header, width), rows: filledRows(rows, width) }
+  return { headers: padRow(header, width), rows: padRows(rows, width) }
 }
 
 /** Maximum number of cells in a table, including the empty cells that are added. Larger tables aren't padded. */
-export const MOST_FILLED_CELLS = 1_000_000
+export const MAX_FILLED_CELLS = 1_000_000
 
-export function filledRows(rowsToPad: readonly (readonly string[])[], columnCount: number): string[][] {
+export function padRows(rowsToPad: readonly (readonly string[])[], columnCount: number): string[][] {
   return rowsToPad.map(row =>
-    padRow(row, rowsToPad.length * columnCount > MOST_FILLED_CELLS ? 0 : columnCount),
+    padRow(row, rowsToPad.length * columnCount > MAX_FILLED_CELLS ? 0 : columnCount),
   )
 }
 

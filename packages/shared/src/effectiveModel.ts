@@ -23,8 +23,8 @@ const ENGINE_ENDPOINTS: ReadonlyMap<string, TextEndpoint> = new Map<ManagedEngin
   ['opencode', '/v1/chat/completions'],
 ])
 
-export function tarnEngineEndpoint(engine: string): TextEndpoint | undefined {
-  return ENGINE_ENDPOINTS.get(engine)
+export function tarnEngineEndpoint(agentEngine: string): TextEndpoint | undefined {
+  return ENGINE_ENDPOINTS.get(agentEngine)
 }
 
 export const TARN_LANE_ENGINE_DEFAULTS: Readonly<

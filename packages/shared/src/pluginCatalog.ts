@@ -67,12 +67,12 @@ export const TARN_PLUGIN_CATALOG_FEATURED_PLUGIN_IDS: readonly string[] = [
   .filter(findTarnPluginCatalogEntry)
   .map(tarnPluginCatalogPluginId)
 
-export function findTarnPluginCatalogEntry(name: string): PluginCatalogEntry | undefined {
-  return TARN_PLUGIN_CATALOG.find(entry => entry.name === name)
+export function findTarnPluginCatalogEntry(pluginName: string): PluginCatalogEntry | undefined {
+  return TARN_PLUGIN_CATALOG.find(entry => entry.name === pluginName)
 }
 
-export function tarnPluginCatalogPluginId(name: string): string {
-  return `${name}@${TARN_PLUGIN_CATALOG_MARKETPLACE_NAME}`
+export function tarnPluginCatalogPluginId(pluginName: string): string {
+  return `${pluginName}@${TARN_PLUGIN_CATALOG_MARKETPLACE_NAME}`
 }
 
 export function tarnPluginCatalogEntryForPluginId(pluginId: string): PluginCatalogEntry | undefined {

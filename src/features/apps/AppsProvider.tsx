@@ -2,7 +2,7 @@
 // actions.
 import { useFocusEffect } from 'expo-router'
 import { type ReactNode, useCallback, useEffect, useMemo, useRef } from 'react'
-import { usePairingCache } from '@/features/connection/pairingCache'
+import { usePerPairingCache } from '@/features/connection/pairingCache'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
@@ -20,7 +20,7 @@ interface AppsProviderProps {
 
 export function AppsProvider({ projectId, children }: AppsProviderProps) {
   const { command } = useConnection()
-  const cache = usePairingCache(appListCacheOf)
+  const cache = usePerPairingCache(appListCacheOf)
   const store = useMemo(
     () => new AppsStore({ ...phoneServices, command }, cache, projectId),
     [command, cache, projectId],

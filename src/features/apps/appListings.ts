@@ -39,13 +39,13 @@ const SHELVES: readonly AppSectionKey[] = [
 const SHELF_PREVIEW = 5
 const MAX_FEATURED = 8
 
-export interface MergedAppListing {
+export interface MergedAppListings {
   items: readonly AppItem[]
   notices: readonly AppsNotice[]
   marketplaces: readonly MarketplaceSource[]
 }
 
-export function mergeListings(listings: AppListingsBySource): MergedAppListing {
+export function mergeListings(listings: AppListingsBySource): MergedAppListings {
   const { connectors, apps, plugins, skills } = listings
   // Hide a connector that isn't added yet if a hosted app has the same name: the two would look like duplicates.
   const isDuplicate = (item: AppItem) =>
@@ -257,8 +257,8 @@ const sortAddedFirst = (items: readonly AppItem[]) => [
  * Returns the text of a skill file without front matter and HTML comments. Uses `indexOf`, because a regular expression
  * would be very slow if a comment isn't closed.
  */
-export function skillBody(markdown: string): string {
-  let rest = removeFrontMatter(markdown)
+export function skillBody(skillFileMarkdown: string): string {
+  let rest = removeFrontMatter(skillFileMarkdown)
   let body = ''
   for (;;) {
     const start = rest.indexOf('<!--')

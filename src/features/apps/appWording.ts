@@ -4,15 +4,15 @@ import { type PlaceholderValues, type TextKey, t, tMaybe } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { UPDATE_TARN } from '@/i18n/failures/knownFailureMessages'
 import type {
-  AppConnectionState,
   AppItem,
+  AppItemState,
   AppKind,
   AppLink,
   AppSectionKey,
   AppsNotice,
 } from '@/tarn/apps/appsListingTypes'
 
-const STATE_LABELS: Readonly<Record<AppConnectionState, TextKey>> = {
+const STATE_LABELS: Readonly<Record<AppItemState, TextKey>> = {
   connected: 'Connected',
   disabled: 'Turned off',
   attention: 'Reconnect',
@@ -20,12 +20,12 @@ const STATE_LABELS: Readonly<Record<AppConnectionState, TextKey>> = {
   pending: 'Connect',
   available: 'Connect',
 }
-const PLUGIN_STATE_LABELS: Partial<Record<AppConnectionState, TextKey>> = {
+const PLUGIN_STATE_LABELS: Partial<Record<AppItemState, TextKey>> = {
   connected: 'Installed',
   pending: 'Install',
   available: 'Install',
 }
-const SKILL_STATE_LABELS: Partial<Record<AppConnectionState, TextKey>> = { connected: 'Enabled' }
+const SKILL_STATE_LABELS: Partial<Record<AppItemState, TextKey>> = { connected: 'Enabled' }
 const STATE_LABELS_BY_KIND: Partial<Record<AppKind, typeof PLUGIN_STATE_LABELS>> = {
   plugin: PLUGIN_STATE_LABELS,
   service: PLUGIN_STATE_LABELS,
@@ -94,7 +94,7 @@ const SHELF_LABELS: Readonly<Record<'featured' | AppSectionKey, TextKey>> = {
   other: 'Other',
 }
 
-export const shelfLabel = (key: 'featured' | AppSectionKey) => t(SHELF_LABELS[key])
+export const shelfLabel = (sectionKey: 'featured' | AppSectionKey) => t(SHELF_LABELS[sectionKey])
 
 const HOSTED_APPS_NOTICES: Readonly<Record<AppsNotice['reason'], TextKey>> = {
   signIn: 'Sign in to Tarn on your computer to connect apps like Gmail, GitHub and Slack.',

@@ -1,6 +1,6 @@
 // State of the apps screens: the computer's apps, connectors, plugins and skills, and the user's actions on them. There
 // are no optimistic updates: after each change, the lists are loaded again.
-import type { AppStateSource } from '@/features/connection/connection'
+import type { AppLifecycle } from '@/features/connection/connection'
 import { t } from '@/i18n'
 import { UPDATE_TARN } from '@/i18n/failures/knownFailureMessages'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
@@ -11,8 +11,8 @@ import {
   type AppItem,
   type AppSource,
   type AppsNotice,
+  type BrowserSignInSetup,
   type ConnectAppResult,
-  type ConnectorSetupInfo,
   type CustomConnectorRequest,
   type MarketplaceSource,
 } from '@/tarn/apps/appsListingTypes'
@@ -22,7 +22,7 @@ import type { RunCommand } from '@/tarn/methods/command'
 import { createListeners } from '@/ui/listeners'
 import { guardNavigation, type NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
 import type { AppListCache, AppListingsBySource } from './appListCache'
-import { type MergedAppListing, mergeListings, SOURCE_OF_KIND } from './appListings'
+import { type MergedAppListings, mergeListings, SOURCE_OF_KIND } from './appListings'
 import { openValidWebUrl } from './openLink'
 
 const POLL_MS = 2500
@@ -32,7 +32,7 @@ const SIGN_IN_TIMEOUT_MS = 300_000
 interface AppsStoreDependencies {
   command: RunCommand
   clock: Clock
-  app: AppStateSource
+  app: AppLifecycle
   /** Opens a URL outside the app. */
   open(url: string): Promise<void>
 }
@@ -77,7 +77,7 @@ export class AppsStore {
   private listings: AppListingsBySource
   private merged: {
     listings: AppListingsBySource
-    listing: MergedAppListing
+    listing: MergedAppListings
     itemById: ReadonlyMap<string, AppItem>
   } | null = null
   private readonly failures = new Map<AppSource, unknown>()
@@ -86,7 +86,7 @@ export class AppsStore {
   private waiting: ReadonlyMap<string, string> = new Map()
   private appsAwaitingSignIn: ReadonlyMap<string, readonly AppAwaitingSignIn[]> = new Map()
   private adding: AppsSnapshot['adding'] = null
-  private connectorSetup: Promise<ConnectorSetupInfo> | null = null
+  private connectorSetup: Promise<BrowserSignInSetup> | null = null
   private stopPolling: Stop | null = null
   private isStarted = false
   private cachedSnapshot: AppsSnapshot | null = null
@@ -152,7 +152,7 @@ export class AppsStore {
 
   readonly disconnect = (item: AppItem): Promise<void> =>
     this.runItemAction(item, async () => {
-      await this.dependencies.command('apps.disconnect', { ref: item.ref, ...this.projectRequestParams })
+      await this.dependencies.command('apps.disconnect', { ref: item.ref, ...this.projectIdParams })
       this.setAppsAwaitingSignIn(item.id, [])
       this.cancelWaiting(item.id)
     })
@@ -160,7 +160,7 @@ export class AppsStore {
   readonly setEnabled = (item: AppItem, enabled: boolean, shownDetail?: AppDetail): Promise<void> =>
     this.runItemAction(item, async () => {
       const payload = { ref: item.ref, enabled, ...(shownDetail && { seen: shownDetail }) }
-      await this.dependencies.command('apps.setEnabled', { ...payload, ...this.projectRequestParams })
+      await this.dependencies.command('apps.setEnabled', { ...payload, ...this.projectIdParams })
     })
 
   readonly cancelWaiting = (id: string): void => {
@@ -171,7 +171,9 @@ export class AppsStore {
   /** Opens the page on which the user signs in to an app of a plugin, then polls until the user has signed in. */
   readonly signInTo = async ({ name, url }: AppAwaitingSignIn): Promise<void> => {
     if (!url) return
-    const app = this.getMergedListing().listing.items.find(each => each.kind === 'app' && each.name === name)
+    const app = this.getMergedAppListings().listing.items.find(
+      each => each.kind === 'app' && each.name === name,
+    )
     await this.openSignIn(url, guardNavigation(), () => {
       if (app) this.updateWaitingSignIns([...this.waiting, [app.id, url]])
       return () => app && this.cancelWaiting(app.id)
@@ -180,19 +182,19 @@ export class AppsStore {
 
   readonly addMarketplace = (marketplace: { source: string; refName: string | null }) => {
     const { source, refName } = marketplace
-    const payload = { source, ...(refName && { refName }), ...this.projectRequestParams }
+    const payload = { source, ...(refName && { refName }), ...this.projectIdParams }
     return this.runThenReload(['plugins'], () => this.dependencies.command('apps.addMarketplace', payload))
   }
 
   readonly upgradeMarketplace = (marketplace: MarketplaceRef) => {
-    const payload = { ...marketplace, ...this.projectRequestParams }
+    const payload = { ...marketplace, ...this.projectIdParams }
     return this.runThenReload(['plugins'], () =>
       this.dependencies.command('apps.upgradeMarketplace', payload),
     )
   }
 
   readonly removeMarketplace = (marketplace: MarketplaceRef) => {
-    const payload = { ...marketplace, ...this.projectRequestParams }
+    const payload = { ...marketplace, ...this.projectIdParams }
     return this.runThenReload(['plugins'], () => this.dependencies.command('apps.removeMarketplace', payload))
   }
 
@@ -203,7 +205,7 @@ export class AppsStore {
       const { url } = response
       if (url) {
         await this.openSignIn(url, ifStillHere, () => {
-          this.setPendingConnector({ address: request.url, url })
+          this.setConnectorBeingAdded({ address: request.url, url })
           return this.cancelAdding
         })
       }
@@ -211,11 +213,11 @@ export class AppsStore {
     })
   }
 
-  readonly cancelAdding = (): void => this.setPendingConnector(null)
+  readonly cancelAdding = (): void => this.setConnectorBeingAdded(null)
 
   // ── Lists ──────────────────────────────────────────────────────────────────────────────────────────────
 
-  private get projectRequestParams() {
+  private get projectIdParams() {
     return this.projectId ? { projectId: this.projectId } : {}
   }
 
@@ -250,7 +252,7 @@ export class AppsStore {
     return counts
   }
 
-  private getMergedListing() {
+  private getMergedAppListings() {
     if (this.merged?.listings !== this.listings) {
       const listing = mergeListings(this.listings)
       const allItems = APP_SOURCES.flatMap(source => this.listings[source]?.items ?? [])
@@ -261,7 +263,7 @@ export class AppsStore {
   }
 
   private buildAppsSnapshot(): AppsSnapshot {
-    const { listing, itemById } = this.getMergedListing()
+    const { listing, itemById } = this.getMergedAppListings()
     const { items, notices, marketplaces } = listing
     const loaded = APP_SOURCES.some(source => this.listings[source])
     const refreshing = APP_SOURCES.some(source => this.getListRequestCounts(source).running > 0)
@@ -348,7 +350,7 @@ export class AppsStore {
       ref,
       ...(values && { values }),
       ...(shownDetail && { seen: shownDetail }),
-      ...this.projectRequestParams,
+      ...this.projectIdParams,
     })
     this.setAppsAwaitingSignIn(item.id, response.pending ?? [])
     const { url } = response
@@ -404,22 +406,22 @@ export class AppsStore {
 
   // ── Sign-ins in the browser ────────────────────────────────────────────────────────────────────────────
 
-  private updateWaitingSignIns(waiting: Iterable<readonly [string, string]>): void {
-    this.waiting = new Map(waiting)
+  private updateWaitingSignIns(itemIdsAndUrls: Iterable<readonly [string, string]>): void {
+    this.waiting = new Map(itemIdsAndUrls)
     this.startOrStopPolling()
     this.notifyChange()
   }
 
-  private setPendingConnector(adding: AppsSnapshot['adding']): void {
-    const shouldRestart = (adding === null) !== (this.adding === null)
-    this.adding = adding
+  private setConnectorBeingAdded(connector: AppsSnapshot['adding']): void {
+    const shouldRestart = (connector === null) !== (this.adding === null)
+    this.adding = connector
     this.startOrStopPolling(shouldRestart)
     this.notifyChange()
   }
 
   private removeFinishedSignIns(): void {
     const unfinished = [...this.waiting].filter(
-      ([id]) => this.getMergedListing().itemById.get(id)?.state !== 'connected',
+      ([id]) => this.getMergedAppListings().itemById.get(id)?.state !== 'connected',
     )
     if (unfinished.length < this.waiting.size) this.updateWaitingSignIns(unfinished)
   }
@@ -450,7 +452,7 @@ export class AppsStore {
   private reloadListsWithPendingSignIns(): void {
     const sources = new Set<AppSource>(this.adding ? ['connectors'] : [])
     for (const id of this.waiting.keys()) {
-      const item = this.getMergedListing().itemById.get(id)
+      const item = this.getMergedAppListings().itemById.get(id)
       if (item) sources.add(SOURCE_OF_KIND[item.kind])
     }
     for (const source of sources) {

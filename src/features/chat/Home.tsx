@@ -9,10 +9,10 @@ import {
 } from '@/features/sessions/choice/nextChatSettingsStore'
 import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
-import type { RouteParams } from '@/features/shell/navigate'
+import type { RouteParams } from '@/features/shell/chatNavigation'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
-import { onProjectPick } from '@/ui/projects/projectPick'
-import type { NewChatWorkspace } from './home/workspaceCues'
+import { onProjectPick } from '@/ui/projects/newChatProject'
+import type { NewChatLocation } from './home/workspaceCues'
 import {
   type DraftMessageOptions,
   updateDraftMessageOptions,
@@ -92,7 +92,7 @@ function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
  * Checks the working copy in the address, because an address can contain any folder. Until the computer's list of
  * copies has loaded, the path is shown as the name, and messages wait for the list.
  */
-function useWorkingCopy(projectId: string, requestedCopy = ''): Pick<NewChatWorkspace, 'copy' | 'copyName'> {
+function useWorkingCopy(projectId: string, requestedCopy = ''): Pick<NewChatLocation, 'copy' | 'copyName'> {
   const path = requestedCopy === 'new' ? '' : requestedCopy
   const { worktrees, complete } = useProjectWorktrees(projectId, path !== '' && projectId !== '')
   if (!path) return requestedCopy === 'new' ? { copy: 'new' } : {}

@@ -8,7 +8,7 @@ import {
   useOptionalWorkspace,
   WorkspaceContext,
 } from '@/features/sessions/useWorkspace'
-import { openConversation } from '@/features/shell/navigate'
+import { openConversation } from '@/features/shell/chatNavigation'
 import { blockPressesBriefly } from '@/features/transcript/list/PressBlocker'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/transcript/transcriptActions'
 import type { RunCommand } from '@/tarn/methods/command'

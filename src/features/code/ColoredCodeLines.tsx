@@ -1,7 +1,7 @@
 // Highlighted code. Must be rendered inside a `Text`.
 import { Fragment } from 'react'
 import { Text } from '@/ui/text/Text'
-import { CodeWithInvisibleCharacters } from './CodeWithInvisibleCharacters'
+import { CodeShowingInvisibleCharacters } from './CodeShowingInvisibleCharacters'
 import type { ColoredTextRun } from './codeFence'
 
 export function ColoredCodeLines({ lines }: { lines: readonly (readonly ColoredTextRun[])[] }) {
@@ -11,7 +11,7 @@ export function ColoredCodeLines({ lines }: { lines: readonly (readonly ColoredT
       {i > 0 && '\n'}
       {line.map(([text, color], j) => (
         <Text key={j} style={{ color }}>
-          <CodeWithInvisibleCharacters text={text} />
+          <CodeShowingInvisibleCharacters text={text} />
         </Text>
       ))}
     </Fragment>

@@ -1,8 +1,8 @@
 // Highlights text of any length in short steps, so that the app stays responsive.
-import { type CodeRun, highlightBlock, plainCodeRuns } from './codeTextRuns'
+import { type CodeRun, highlightBlock, uncoloredCodeRuns } from './coloredCodeRuns'
 
 export { languageFor } from './codeLanguages'
-export type { CodeRun } from './codeTextRuns'
+export type { CodeRun } from './coloredCodeRuns'
 export { CODE_PALETTE, LIGHT_TWIN } from './darkAndLightCodeColors'
 
 /** After about this many characters, the rest of a text gets no colours. */
@@ -45,7 +45,7 @@ export class HighlightJob {
     if (this.done) return false
     const start = this.lines.length
     if (this.language === null || this.budget <= 0) {
-      for (const line of this.source.slice(start)) this.lines.push(plainCodeRuns(line))
+      for (const line of this.source.slice(start)) this.lines.push(uncoloredCodeRuns(line))
       return false
     }
     let end = start
@@ -87,7 +87,7 @@ export class HighlightJob {
         // Return the block without colours.
       }
     }
-    return { runs: lines.map(plainCodeRuns), open: false }
+    return { runs: lines.map(uncoloredCodeRuns), open: false }
   }
 }
 
@@ -96,8 +96,8 @@ function isTooLong(line: string): boolean {
 }
 
 /** Highlights the complete text at once. Returns one list of runs for each line. */
-export function highlightText(text: string, language: string | null): CodeRun[][] {
-  const job = new HighlightJob(text, language)
+export function highlightText(code: string, language: string | null): CodeRun[][] {
+  const job = new HighlightJob(code, language)
   while (job.step());
   return job.lines
 }

@@ -21,11 +21,12 @@ import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui
 import { useIsShortWindow } from '@/ui/windowShape'
 import { PasteAndDropListener } from './attaching/PasteAndDropListener'
 import type { MentionCandidate } from './mentions/mentions'
-import type { ComposerHostScreen, MessageComposition } from './messageComposition'
+import type { ComposerHostOptions, MessageComposition } from './messageComposition'
 import { ComposerPhotoStrip, useComposerPhotoStrip } from './photos/ComposerPhotoStrip'
-import { placeholderForTab } from './seams/composerPlaceholder'
+import { placeholderForTab } from './seams/composerPlaceholderText'
 import { clearQuote, useComposerInbox } from './seams/pendingComposerQuotes'
 import { defaultSlashCommands } from './slash/slashCommands'
+import { AgentPermissionButton, type AgentPermissionIndicator } from './surface/AgentPermissionButton'
 import { AttachmentList } from './surface/AttachmentList'
 import { ComposerChips, type ComposerContextChip } from './surface/ComposerChips'
 import { ComposerField } from './surface/ComposerField'
@@ -33,7 +34,6 @@ import { ComposerPlusMenu } from './surface/ComposerPlusMenu'
 import { ComposerSuggestions } from './surface/ComposerSuggestions'
 import { ComposerTrailingButtons } from './surface/ComposerTrailingButtons'
 import { COMPOSER_BUTTON_BOTTOM_MARGIN } from './surface/composerLayout'
-import { type AgentPermissionIndicator, PermissionButton } from './surface/PermissionButton'
 import type { PlusSheetOptions } from './surface/PlusSheet'
 import { ReplyBar } from './surface/ReplyBar'
 import { useComposerPressAnimation } from './surface/useComposerPressAnimation'
@@ -41,7 +41,7 @@ import { useComposerUploadsAndFocus } from './useComposerUploadsAndFocus'
 import { messageCompositionFor, useDraftValue, useMessageCompositionState } from './useComposition'
 import { useFieldFocus } from './useFieldFocus'
 
-export interface ComposerProps extends Omit<ComposerHostScreen, 'connected' | 'blocked'> {
+export interface ComposerProps extends Omit<ComposerHostOptions, 'connected' | 'blocked'> {
   /** Storage key of the draft. */
   draftKey: string
   /** A turn is running. */
@@ -242,7 +242,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             style={[styles.toolbar, blocked && styles.blocked]}
           >
             {!compact && <ModelChipButton />}
-            {permissionIndicator && <PermissionButton indicator={permissionIndicator} />}
+            {permissionIndicator && <AgentPermissionButton indicator={permissionIndicator} />}
           </View>
         )}
         {!isNoticeAlone && (

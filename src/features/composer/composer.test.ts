@@ -15,7 +15,7 @@ import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/createRepeatedPressGuard'
 import type { AttachmentPicker } from './attaching/attachmentPickers'
 import { attach, removeAttachment } from './attaching/composerAttachments'
 import type { MentionCandidate } from './mentions/mentions'
-import { type ComposerHostScreen, MessageComposition } from './messageComposition'
+import { type ComposerHostOptions, MessageComposition } from './messageComposition'
 import {
   addMessageWithQuote,
   clearQuote,
@@ -28,7 +28,7 @@ import { sendComposedMessage } from './sendComposedMessage'
 let phone: OutgoingPhone
 let composition: MessageComposition
 let sentMessages: unknown[][]
-let host: ComposerHostScreen
+let host: ComposerHostOptions
 
 const mail: MentionCandidate = {
   id: 'mail',
@@ -53,7 +53,7 @@ beforeEach(() => {
     inboxKey: 'chat',
     onSend: async (...message) => void sentMessages.push(message),
   }
-  composition.setHostScreen(host)
+  composition.setHost(host)
 })
 
 test("a long quote isn't cut in the middle of an emoji", () => {
@@ -151,14 +151,14 @@ test("a message doesn't call an app if the user continued its name to a differen
   composition.selectMention(mail)
   composition.type('ask @Mailgun')
   await sendComposedMessage(composition)
-  composition.setHostScreen({ ...host, mentionCandidates: [mail, { ...care, label: 'Mail Merge' }] })
+  composition.setHost({ ...host, mentionCandidates: [mail, { ...care, label: 'Mail Merge' }] })
   composition.type('ask @ma')
   composition.selectMention(mail)
   composition.type('ask @Mail Merge')
   // After a restart, the list of mentions hasn't been loaded yet.
   phone.outgoing.drafts.flushDrafts()
   composition = new MessageComposition('draft', phone.outgoing)
-  composition.setHostScreen(host)
+  composition.setHost(host)
   await sendComposedMessage(composition)
   expect(sentMessages).toEqual([
     ['ask @Mailgun', []],
@@ -177,7 +177,7 @@ describe('a message that the user cancels before it is sent', () => {
 
   const write = async (chat: string | null, start?: OutgoingMessage['start']) => {
     composition = new MessageComposition(draftKey(FINGERPRINT, chat), phone.outgoing)
-    const onSend: ComposerHostScreen['onSend'] = (text, attachments, mention) =>
+    const onSend: ComposerHostOptions['onSend'] = (text, attachments, mention) =>
       phone.outgoing.outbox.submitMessage({
         conversationId: chat ?? 'begun',
         text,
@@ -185,7 +185,7 @@ describe('a message that the user cancels before it is sent', () => {
         appMention: mention,
         ...(start && { start }),
       })
-    composition.setHostScreen({ ...host, sendsOffline: true, onSend })
+    composition.setHost({ ...host, sendsOffline: true, onSend })
     composition.type('ask @dri')
     composition.selectMention(drive)
     await sendComposedMessage(composition)
@@ -279,7 +279,7 @@ test('mentions are restored with their draft, also in another window, and are cl
   phone.outgoing.drafts.flushDrafts()
   phone.open()
   composition = new MessageComposition('draft', phone.outgoing)
-  composition.setHostScreen(host)
+  composition.setHost(host)
   const other = new MessageComposition('draft', phone.outgoing)
   expect(other.getState().chips.map(({ label }) => label)).toEqual(['Mail', 'Lens care'])
   await sendComposedMessage(composition)
@@ -297,7 +297,7 @@ test("a mention or a quote without any text isn't sent", async () => {
 
 test('if sending fails, the text, mentions and quote are restored before anything written since', async () => {
   let refuse = (_: Error) => {}
-  composition.setHostScreen({
+  composition.setHost({
     ...host,
     onSend: () =>
       new Promise((_, reject) => {
@@ -321,7 +321,7 @@ test('if sending fails, the text, mentions and quote are restored before anythin
 
 test('a command of the phone runs and keeps the attachments; any other text that starts with "/" is sent as a message', async () => {
   const ran: string[] = []
-  composition.setHostScreen({ ...host, onSlashCommand: name => name === 'plan' && ran.push(name) > 0 })
+  composition.setHost({ ...host, onSlashCommand: name => name === 'plan' && ran.push(name) > 0 })
   composition.updateAttachments(() => [sampleAttachment('a')])
   for (const text of ['/PLAN', '/review', '/plan b']) {
     composition.type(text)
@@ -336,7 +336,7 @@ test('text that is typed while a command runs stays in the field', async () => {
     new Promise<object>(resolve => {
       ran = resolve
     })
-  composition.setHostScreen({ ...host, onSlashCommand })
+  composition.setHost({ ...host, onSlashCommand })
   composition.type('/compact')
   const sending = sendComposedMessage(composition)
   composition.type('Next')
@@ -353,7 +353,7 @@ test("send waits until files are prepared and uploaded, and a second press doesn
       uploaded = () => resolve(uploadedRef('photo', 'photo'))
     })
   const uploads = { conversationId: 'chat', upload, cancel: async () => {} }
-  composition.setHostScreen({ ...host, uploads, onChatStarted: () => {} })
+  composition.setHost({ ...host, uploads, onChatStarted: () => {} })
   attach(
     composition,
     (_, onPicked) => {
@@ -388,7 +388,7 @@ test.each([
     cancel: async () => {},
   }
   composition.updateAttachments(() => [sampleAttachment('photo')])
-  composition.setHostScreen({ ...host, uploads, ...more })
+  composition.setHost({ ...host, uploads, ...more })
   composition.type('What is this?')
   void sendComposedMessage(composition)
   dismissActiveDialog()
@@ -418,7 +418,7 @@ test("a message isn't sent if its picture can't be read", async () => {
 
 describe('a message that waits for a file upload', () => {
   let uploaded: () => void
-  const hostWithPendingUpload = (target: string, sentTexts: string[]): ComposerHostScreen => ({
+  const hostWithPendingUpload = (target: string, sentTexts: string[]): ComposerHostOptions => ({
     ...host,
     newChatTarget: target,
     onSend: async text => void sentTexts.push(`${target}: ${text}`),
@@ -434,12 +434,12 @@ describe('a message that waits for a file upload', () => {
 
   test('starts its chat in the project that was selected when send was pressed', async () => {
     const started: string[] = []
-    composition.setHostScreen(hostWithPendingUpload('shop', started))
+    composition.setHost(hostWithPendingUpload('shop', started))
     composition.type('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     const sending = sendComposedMessage(composition)
     await settle()
-    composition.setHostScreen(hostWithPendingUpload('garden', started))
+    composition.setHost(hostWithPendingUpload('garden', started))
     uploaded()
     await sending
     expect(started).toEqual(['shop: Build it'])
@@ -447,7 +447,7 @@ describe('a message that waits for a file upload', () => {
 
   test('is sent immediately if it may be stored on the phone, because the file is uploaded later', async () => {
     const started: string[] = []
-    composition.setHostScreen({ ...hostWithPendingUpload('shop', started), sendsOffline: true })
+    composition.setHost({ ...hostWithPendingUpload('shop', started), sendsOffline: true })
     composition.type('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     await sendComposedMessage(composition)
@@ -456,7 +456,7 @@ describe('a message that waits for a file upload', () => {
 
   test('leaves text that was typed in the meantime in the field', async () => {
     const started: string[] = []
-    composition.setHostScreen(hostWithPendingUpload('shop', started))
+    composition.setHost(hostWithPendingUpload('shop', started))
     composition.type('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     const sending = sendComposedMessage(composition)
@@ -473,7 +473,7 @@ describe('a message that waits for a file upload', () => {
 
   test('is never sent to another computer', async () => {
     const started: string[] = []
-    composition.setHostScreen(hostWithPendingUpload('', started))
+    composition.setHost(hostWithPendingUpload('', started))
     composition.type('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     const sending = sendComposedMessage(composition)

@@ -33,12 +33,12 @@ import { recordKeystroke } from '@/ui/activity/recentKeystroke'
 import type { FormatTitle } from '@/ui/dialogs/dialogQueue'
 import type { IconName } from '@/ui/icons/Icon'
 import type { NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
-import { breakLongWordsForEditing } from '@/ui/text/fastTextRendering'
+import { insertBreaksInLongWords } from '@/ui/text/fastTextRendering'
 import {
-  hasTextBeforeMention,
-  insertMention,
+  hasTextBeforeActiveMention,
   type MentionCandidate,
   type MentionCategory,
+  replaceActiveMention,
 } from './mentions/mentions'
 import type { SlashCommand } from './slash/slashCommands'
 
@@ -52,7 +52,7 @@ type MessageHandler = (
  * Functions and settings from the surrounding screen. Don't wrap the callbacks in `useStableCallback`: a message that
  * waits for its files could then be sent to the wrong chat.
  */
-export interface ComposerHostScreen {
+export interface ComposerHostOptions {
   connected: boolean
   /** An error notice covers the text field, so nothing can be sent. */
   blocked: boolean
@@ -143,7 +143,7 @@ export interface MessageCompositionState {
   readonly keyboardRequest: { readonly visible: boolean } | null
 }
 
-const noHost: ComposerHostScreen = {
+const noHost: ComposerHostOptions = {
   connected: false,
   blocked: false,
   onSend: () => Promise.reject(new Error('No screen shows this chat')),
@@ -239,7 +239,7 @@ export class MessageComposition {
   clearAfterSending(sentText: string, keepKeyboard: boolean): void {
     this.outgoing.drafts.clearSentDraft(this.draftKey, sentText)
     this.setChosenApp(null)
-    const keyboard = keepKeyboard ? this.state.keyboardRequest : keyboardVisibilityAfterSending()
+    const keyboard = keepKeyboard ? this.state.keyboardRequest : keyboardRequestAfterSending()
     this.setState({
       chips: [],
       mentionsOpenedFromMenu: false,
@@ -248,7 +248,7 @@ export class MessageComposition {
     })
   }
 
-  setHostScreen(host: ComposerHostScreen): void {
+  setHost(host: ComposerHostOptions): void {
     const isFirst = this.host === noHost
     this.host = host
     const app = isFirst ? readDraftApp(host.appTarget, this.text) : null
@@ -267,7 +267,7 @@ export class MessageComposition {
   /** The text as the input field displays it. */
   readonly textSource = {
     subscribe: (listener: () => void): Stop => this.outgoing.drafts.subscribe(listener),
-    read: (): string => breakLongWordsForEditing(this.text),
+    read: (): string => insertBreaksInLongWords(this.text),
   }
 
   readonly type = (text: string): void => {
@@ -315,9 +315,9 @@ export class MessageComposition {
   }
 
   readonly selectMention = (mention: MentionCandidate): void => {
-    const hostText = this.host.onMention?.(mention, hasTextBeforeMention(this.text)) ?? null
+    const hostText = this.host.onMention?.(mention, hasTextBeforeActiveMention(this.text)) ?? null
     const mentionText = hostText ?? formatMention(mention.label)
-    const text = insertMention(this.text, mentionText)
+    const text = replaceActiveMention(this.text, mentionText)
     if (hostText !== null) {
       this.setText(text)
       this.setState({
@@ -339,7 +339,7 @@ export class MessageComposition {
     const written = text.endsWith(`${mentionText} `)
     this.setText(lostName && written ? `${lostName} ${text}` : text)
     const otherChips = this.mentionChipsWithout(chip => chip.id === id || isReplaced(chip))
-    const longer = this.knownMentionNames().filter(other => other !== label && other.startsWith(label))
+    const longer = this.mentionableNames().filter(other => other !== label && other.startsWith(label))
     const chip = { id, category, label, ...(icon && { icon }), ...(appMention && { appMention }) }
     this.setState({
       chips: [...otherChips, { ...chip, ...(written && { written }), ...(longer.length > 0 && { longer }) }],
@@ -385,11 +385,11 @@ export class MessageComposition {
   }
 
   /** Whether the text mentions this name, and not just a longer name that begins with it. */
-  isNameMentionedIn(text: string, label: string): boolean {
-    return isNameMentioned(text, label, this.knownMentionNames())
+  isNameMentionedIn(text: string, name: string): boolean {
+    return isNameMentioned(text, name, this.mentionableNames())
   }
 
-  private knownMentionNames(): string[] {
+  private mentionableNames(): string[] {
     const candidates = this.host.mentionCandidates ?? []
     return [...candidates.map(({ label }) => label), ...this.allChips.flatMap(({ longer = [] }) => longer)]
   }
@@ -414,7 +414,7 @@ export class MessageComposition {
  * On phones, hide the keyboard so that it doesn't cover the sent message. With a mouse, leave the focus in the field,
  * because the user continues typing.
  */
-export const keyboardVisibilityAfterSending = () => (hasMouse() ? null : { visible: false })
+export const keyboardRequestAfterSending = () => (hasMouse() ? null : { visible: false })
 
 /** Removes repeated mentions, because two merged drafts can contain the same one. */
 function withoutDuplicates(chips: readonly MentionChip[]): readonly MentionChip[] {

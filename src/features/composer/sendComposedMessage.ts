@@ -22,8 +22,8 @@ import { type FormatTitle, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { guardNavigation, type NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
 import {
-  type ComposerHostScreen,
-  keyboardVisibilityAfterSending,
+  type ComposerHostOptions,
+  keyboardRequestAfterSending,
   type MentionChip,
   type MessageComposition,
 } from './messageComposition'
@@ -40,7 +40,7 @@ export async function sendComposedMessage(composition: MessageComposition): Prom
   if (!composition.getState().waitingForFiles && isPreparing) {
     // The app opens the new chat as soon as the files are ready. Hide the keyboard now, so that this doesn't interrupt
     // the user's typing.
-    if (hostAtPress.onChatStarted) composition.setState({ keyboardRequest: keyboardVisibilityAfterSending() })
+    if (hostAtPress.onChatStarted) composition.setState({ keyboardRequest: keyboardRequestAfterSending() })
     const prepared = await composition.waitForFiles(Promise.all(composition.pendingPicks))
     // Don't send the message if a file couldn't be attached, because the text may be about that file. The user has
     // already seen an error.
@@ -146,7 +146,7 @@ export async function runSlashCommand(
     if (clearsFirst || composition.text !== text) return true
     composition.setText('')
     composition.outgoing.drafts.flushDrafts()
-    composition.setState({ keyboardRequest: keyboardVisibilityAfterSending() })
+    composition.setState({ keyboardRequest: keyboardRequestAfterSending() })
   } catch (failure) {
     if (clearsFirst && composition.text === '') composition.setText(text)
     tell(t('Couldn’t send'), plainFailure(failure), formatTitle)
@@ -184,7 +184,7 @@ function composeMessage(composition: MessageComposition, text: string): MessageP
 }
 
 interface SendContext {
-  hostAtPress: ComposerHostScreen
+  hostAtPress: ComposerHostOptions
   textAtPress: string
   ifStillHere: NavigateIfStillOnPage
   formatTitle?: FormatTitle

@@ -129,7 +129,7 @@ describe('the list of suggestions', () => {
   const typed = (text: string) => {
     ran.length = 0
     const composition = new MessageComposition('draft', new OutgoingPhone().outgoing)
-    composition.setHostScreen(host)
+    composition.setHost(host)
     composition.type(text)
     return composition
   }
@@ -183,11 +183,11 @@ describe('the list of suggestions', () => {
   test('a row that was selected with the arrow keys stays highlighted when other rows appear; if it disappears, Enter runs nothing', async () => {
     const composition = typed('/c')
     press(composition, 'ArrowDown')
-    composition.setHostScreen({ ...host, slashCommands: [command('commit'), ...slashCommands] })
+    composition.setHost({ ...host, slashCommands: [command('commit'), ...slashCommands] })
     const highlightedId = () =>
       suggestionsFor(composition.text, composition.getState(), composition.host)?.highlighted?.id
     expect(highlightedId()).toBe('clear')
-    composition.setHostScreen({ ...host, slashCommands: [compact] })
+    composition.setHost({ ...host, slashCommands: [compact] })
     press(composition, 'Enter')
     await settle()
     expect([composition.text, ran]).toEqual(['/compact ', []])

@@ -11,13 +11,13 @@ import {
   type MentionCandidate,
   startsWithCandidateName,
 } from './mentions/mentions'
-import type { ComposerHostScreen, MessageComposition, MessageCompositionState } from './messageComposition'
+import type { ComposerHostOptions, MessageComposition, MessageCompositionState } from './messageComposition'
 import { rankMatches } from './rankMatches'
 import { runSlashCommand } from './sendComposedMessage'
 import { detectActiveSlashCommand, filterSlashCommands, type SlashCommand } from './slash/slashCommands'
 
 export type ComposerSuggestionSources = Pick<
-  ComposerHostScreen,
+  ComposerHostOptions,
   'blocked' | 'mentionCandidates' | 'slashCommands'
 >
 

@@ -3,7 +3,7 @@
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import { useSelectedApp } from '@/features/apps/appChatSelection'
 import { appListCacheOf, isAppDisconnected } from '@/features/apps/appListCache'
-import { usePairingCache } from '@/features/connection/pairingCache'
+import { usePerPairingCache } from '@/features/connection/pairingCache'
 import { canAutoFocus } from '@/platform/autoFocus'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import {
@@ -11,14 +11,14 @@ import {
   refreshAttachmentUris,
   startAttachmentUploads,
 } from './attaching/composerAttachments'
-import type { ComposerHostScreen, MessageComposition } from './messageComposition'
+import type { ComposerHostOptions, MessageComposition } from './messageComposition'
 import { useComposerOverlay } from './seams/composerSheetState'
 import { useDraftValue } from './useComposition'
 import type { FieldFocusControls } from './useFieldFocus'
 
 interface ComposerUploadsAndFocusOptions {
   composition: MessageComposition
-  host: ComposerHostScreen
+  host: ComposerHostOptions
   active: boolean
   compact: boolean
   reply?: string | null
@@ -31,7 +31,7 @@ export function useComposerUploadsAndFocus(options: ComposerUploadsAndFocusOptio
   const { composition, host, active, compact, reply, focusRequestCount, focus } = options
   const { focusInput, blurInput, saveFocus, restoreFocus } = focus
   const { connected } = host
-  useLayoutEffect(() => composition.setHostScreen(host))
+  useLayoutEffect(() => composition.setHost(host))
 
   const attachments = useDraftValue(composition, draft => draft.attachments)
   // biome-ignore lint/correctness/useExhaustiveDependencies: new attachments have to be uploaded
@@ -76,13 +76,13 @@ export function useComposerUploadsAndFocus(options: ComposerUploadsAndFocusOptio
     }
   }, [active, composition, focusInput])
   // Must run after the effect that handles keyboard requests, because adding an app requests the keyboard.
-  const chosen = useSelectedApp(active ? host.appTarget : undefined)
+  const selectedApp = useSelectedApp(active ? host.appTarget : undefined)
   useEffect(() => {
-    if (chosen) composition.addSelectedApp(chosen)
-  }, [chosen, composition])
-  const remembered = usePairingCache(appListCacheOf)
-  const readApps = () => remembered.listingsFor(undefined)
-  const apps = useSyncExternalStore(remembered.subscribe, readApps, readApps)
+    if (selectedApp) composition.addSelectedApp(selectedApp)
+  }, [selectedApp, composition])
+  const appListCache = usePerPairingCache(appListCacheOf)
+  const readApps = () => appListCache.listingsFor(undefined)
+  const apps = useSyncExternalStore(appListCache.subscribe, readApps, readApps)
   useEffect(
     () => composition.removeDisconnectedApps(app => isAppDisconnected(apps, app)),
     [composition, apps],

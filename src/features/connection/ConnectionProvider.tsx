@@ -5,7 +5,7 @@ import { ComputerConnection, type ConnectionDependencies } from './connection'
 import { connectionDependencies } from './connectionDependencies'
 import { onPairingLink } from './onPairingLink'
 import { pairingEndListeners } from './pairingEndListeners'
-import { syncWithOtherWindows } from './syncWithOtherWindows'
+import { syncPairingWithOtherWindows } from './syncPairingWithOtherWindows'
 import { ConnectionContext } from './useConnection'
 
 interface ConnectionProviderProps {
@@ -20,7 +20,7 @@ export function ConnectionProvider({ children, services = connectionDependencies
     const stops = [
       stopConnection,
       onPairingLink(connection.openLink),
-      syncWithOtherWindows(connection, stopConnection),
+      syncPairingWithOtherWindows(connection, stopConnection),
       // Notifications contain the names and messages of chats, so remove them when the pairing ends.
       pairingEndListeners.subscribe(() => void notifications.clearAll()),
     ]

@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { space } from '@/ui/theme/theme'
-import type { QueryResultWithNewerData } from './useStableQuery'
+import type { QueryResultWithPendingUpdate } from './useStableQuery'
 
 const FLOATING_STYLE = {
   position: 'absolute',
@@ -14,7 +14,7 @@ const FLOATING_STYLE = {
 } as const
 
 interface ShowNewerVersionButtonProps {
-  query: Pick<QueryResultWithNewerData<unknown>, 'isOutdated' | 'showNewest'>
+  query: Pick<QueryResultWithPendingUpdate<unknown>, 'isOutdated' | 'showNewest'>
   /** Bottom edge of the page's header. Default 0. */
   top?: number
 }

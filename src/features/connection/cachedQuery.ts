@@ -18,10 +18,11 @@ const MAX_CACHED_QUERIES = 60
  * busy computer time for other work.
  */
 const COOLDOWN_FACTOR = 4
-export const MAX_COOLDOWN_MS = 60_000
+export const MAX_QUERY_COOLDOWN_MS = 60_000
 
 /** How long automatic requests pause after a response that took `requestMs`. */
-export const queryCooldownMs = (requestMs: number) => Math.min(COOLDOWN_FACTOR * requestMs, MAX_COOLDOWN_MS)
+export const queryCooldownMs = (requestMs: number) =>
+  Math.min(COOLDOWN_FACTOR * requestMs, MAX_QUERY_COOLDOWN_MS)
 
 export interface QueryState<Reply> {
   /** Null before the first response. Later failures don't clear it. */

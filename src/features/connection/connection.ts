@@ -7,6 +7,7 @@ import type { Stop } from '@/tarn/clock'
 import { Listeners, waitUntil } from '@/tarn/listeners'
 import type { RunCommand } from '@/tarn/methods/command'
 import { computerList, type LinkEvent, watchLink } from '@/tarn/pairing/connectionStatus'
+import { NOTHING_HIDDEN } from '@/tarn/pairing/hiddenWorkspaceItems'
 import type { Desktop, Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import { type PairingDependencies, type PairingEvent, PairingManager } from '@/tarn/pairing/pairingManager'
 import { bindPairingScope, pairingScope } from '@/tarn/pairing/pairingStorageScope'
@@ -15,7 +16,6 @@ import {
   createPairedComputerRecord,
   EMPTY_WORKSPACE_CATALOG,
 } from '@/tarn/pairing/pairingStore'
-import { NOTHING_HIDDEN } from '@/tarn/pairing/workspaceSelection'
 import { type ConnectionState, initialConnectionState, nextConnectionState } from './connectionState'
 import { monitorConnection } from './monitorConnection'
 import { pairingEndListeners } from './pairingEndListeners'
@@ -24,14 +24,14 @@ import { WorkspaceCatalogLoader } from './workspaceCatalogLoader'
 
 export interface ConnectionDependencies
   extends Omit<PairingDependencies, 'whenInForeground' | 'onEvent' | 'releaseAdapter' | 'refresh'> {
-  readonly computerAdapters: Pick<ComputerAdapterRegistry, 'adapterFor' | 'releaseAdapter' | 'resetAdapter'>
-  readonly app: AppStateSource
+  readonly computerAdapters: Pick<ComputerAdapterRegistry, 'adapterFor' | 'releaseAdapter' | 'disposeAdapter'>
+  readonly app: AppLifecycle
   /** Calls the listener when the phone goes online or switches to another network. */
   onNetworkChange(listener: () => void): Stop
 }
 
 /** Whether the app is in the foreground. */
-export interface AppStateSource {
+export interface AppLifecycle {
   state(): string
   onChange(listener: (state: string) => void): Stop
 }
@@ -56,7 +56,7 @@ export class ComputerConnection implements ConnectionStore {
       releaseAdapter: pairing => services.computerAdapters.releaseAdapter(pairing),
       refresh: () => this.catalogLoader.refresh(),
     })
-    this.bootSnapshot = services.pairingStore.readBootSnapshot()
+    this.bootSnapshot = services.pairingStore.readConnectionBootSnapshot()
     this.state = initialConnectionState(this.bootSnapshot)
     this.publishedValue = {
       ...stateFields(this.state),
@@ -83,9 +83,9 @@ export class ComputerConnection implements ConnectionStore {
   }
 
   /** Handles a pairing link that was opened outside the app. */
-  readonly openLink = (url: string, isOpenedNow: boolean): void => {
+  readonly openLink = (url: string, wasAppRunning: boolean): void => {
     try {
-      this.pairingManager.redeemIncomingPairing(url, isOpenedNow)
+      this.pairingManager.redeemIncomingPairing(url, wasAppRunning)
     } catch (failure) {
       this.updateState({ pairingError: plainFailure(failure) })
     }
@@ -104,7 +104,7 @@ export class ComputerConnection implements ConnectionStore {
   }
 
   /** Updates whether the phone is connected and, if not, when the connection was lost. */
-  reportLinkEvent(event: LinkEvent): void {
+  handleLinkEvent(event: LinkEvent): void {
     const clock = watchLink(this.state.linkClock, event, this.services.clock.now())
     this.updateState({ linkClock: clock, ...(!clock.connected && { catalogIsCurrent: false }) })
   }
@@ -124,7 +124,7 @@ export class ComputerConnection implements ConnectionStore {
     const isFirstReport = !this.state.removed
     if (isFirstReport) {
       this.stopMonitoring?.()
-      this.services.computerAdapters.resetAdapter(pairing)
+      this.services.computerAdapters.disposeAdapter(pairing)
       desktop.name = createPairedComputerRecord(desktop.fingerprint, desktop.deviceId).name
     }
     this.services.forgetComputer(desktop.fingerprint)

@@ -6,7 +6,7 @@ import { onNetworkChange } from '@/platform/networkChange'
 import { randomUuid } from '@/platform/random'
 import { secureStore } from '@/platform/secureStore'
 import { appKeyValueStore } from '@/platform/store'
-import { upload } from '@/platform/upload'
+import { uploadFile } from '@/platform/uploadFile'
 import { ComputerAdapterRegistry } from '@/tarn/adapter/adapterRegistry'
 import { TarnLink } from '@/tarn/link/TarnLink'
 import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
@@ -54,7 +54,7 @@ export const connectionDependencies: ConnectionDependencies = {
       },
       computerStoreOf: origin => computerStores.of(origin),
       fetch: http.platformFetch,
-      upload,
+      upload: uploadFile,
       timeBuild,
     },
     () => FEATURE_MODULES,
@@ -66,7 +66,7 @@ export const connectionDependencies: ConnectionDependencies = {
   appOrigin: linkingApi.appOrigin,
   repeatsLaunchLink: linkingApi.repeatsLaunchLink,
   forgetComputer(fingerprint) {
-    turnCache.clearDesktop(fingerprint)
+    turnCache.tryClearDesktopTurns(fingerprint)
     computerStores.clear(fingerprint)
   },
   log,

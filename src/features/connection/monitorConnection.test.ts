@@ -145,10 +145,10 @@ test('a computer that is too old is reported, and the lists stay', async () => {
 })
 
 test('a computer that is too old to connect to is reported until it has been updated', () => {
-  computer.link.isComputerOutdated = true
+  computer.link.isDesktopAppOutdated = true
   computer.link.setState('offline')
   expect(connection.value()).toMatchObject({ incompatible: true, connected: false })
-  computer.link.isComputerOutdated = false
+  computer.link.isDesktopAppOutdated = false
   computer.link.setState('open')
   expect(connection.value()).toMatchObject({ incompatible: false, connected: true })
 })

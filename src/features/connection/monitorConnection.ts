@@ -2,8 +2,8 @@
 import type { Stop } from '@/tarn/clock'
 import type { LinkState } from '@/tarn/link/desktopRpcLink'
 import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
-import { createAppStateWakeupTracker } from './appStateWakeup'
 import type { ComputerConnection } from './connection'
+import { createAppStateWakeupTracker } from './returnToForeground'
 
 const POLL_WHILE_OPEN_MS = 30_000
 const POLL_WHILE_OFFLINE_MS = 5000
@@ -19,8 +19,8 @@ export function monitorConnection(connection: ComputerConnection, pairing: Pairi
   let stopped = false
 
   const onLinkState = (state: LinkState) => {
-    connection.reportLinkEvent({ kind: 'link', state })
-    connection.updateState({ incompatible: link.isComputerOutdated })
+    connection.handleLinkEvent({ kind: 'link', state })
+    connection.updateState({ incompatible: link.isDesktopAppOutdated })
     if (state === 'unauthorized') {
       // Wait until the link has notified its other listeners, because `clearRemovedPairingData` disposes the link.
       queueMicrotask(() => stopped || connection.clearRemovedPairingData(pairing))

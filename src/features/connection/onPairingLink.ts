@@ -5,13 +5,13 @@ import { isTarnPairUrl } from '@/tarn/pairing/pairingLink'
 let isLaunchLinkDelivered = false
 
 /**
- * Calls `listener` for each pairing link. `isOpenedNow` is false for the link that started the app, which only the
+ * Calls `listener` for each pairing link. `wasAppRunning` is false for the link that started the app, which only the
  * first caller receives.
  */
-export function onPairingLink(listener: (url: string, isOpenedNow: boolean) => void): () => void {
+export function onPairingLink(listener: (url: string, wasAppRunning: boolean) => void): () => void {
   let active = true
-  const deliver = (isOpenedNow: boolean) => (url: string | null) => {
-    if (active && url && isTarnPairUrl(url)) listener(url, isOpenedNow)
+  const deliver = (wasAppRunning: boolean) => (url: string | null) => {
+    if (active && url && isTarnPairUrl(url)) listener(url, wasAppRunning)
   }
   if (!isLaunchLinkDelivered) {
     isLaunchLinkDelivered = true

@@ -14,7 +14,7 @@ export function cachePerPairing<Value extends object>(create: (connection: Conne
 }
 
 /** Returns the cache of the current pairing. Rerenders only when the pairing ends or is replaced. */
-export function usePairingCache<Value>(cacheOf: (connection: ConnectionValue) => Value): Value {
+export function usePerPairingCache<Value>(cacheOf: (connection: ConnectionValue) => Value): Value {
   const { subscribe, value } = useConnectionStore()
   const read = () => cacheOf(value())
   return useSyncExternalStore(subscribe, read, read)

@@ -109,7 +109,7 @@ export function useConnection(): ConnectionValue {
 }
 
 /** Null while unpaired, and outside a `ConnectionProvider`. */
-export function useComputerOrigin(): string | null {
+export function useComputerWebOrigin(): string | null {
   const source = use(ConnectionContext)
   const read = () => source?.value().pairing?.identity.origin.replace(/\/+$/, '') ?? null
   return useSyncExternalStore(source?.subscribe ?? (() => () => {}), read, read)

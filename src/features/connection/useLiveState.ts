@@ -6,7 +6,7 @@ import type { LoadableState } from '@/tarn/live/liveState'
 import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { adapterFor, computerStores } from './connectionDependencies'
-import { cachePerPairing, usePairingCache } from './pairingCache'
+import { cachePerPairing, usePerPairingCache } from './pairingCache'
 import type { QueryResult } from './queryResult'
 import { readStoredLiveState, saveLiveState } from './storedLiveState'
 import { useConnection } from './useConnection'
@@ -55,7 +55,7 @@ export function useLiveStatePart<Name extends LiveStateName, Value>(
   mode: SubscriptionMode = 'subscribe',
 ): Value {
   const { pairing } = useConnection()
-  const last = usePairingCache(lastSnapshotsOf)
+  const last = usePerPairingCache(lastSnapshotsOf)
   const liveState = useMemo(
     () => (pairing && name ? liveStateWithFallback(pairing, name, last, mode) : null),
     [pairing, name, last, mode],

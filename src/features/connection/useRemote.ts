@@ -4,7 +4,7 @@ import { useEffect, useRef, useSyncExternalStore } from 'react'
 import type { CommandParams, CommandResult, ComputerCommandName } from '@/tarn/methods/command'
 import { useWhileVisible } from '@/ui/activity/useWhileVisible'
 import { type CachedQuery, queryCacheOf } from './cachedQuery'
-import { usePairingCache } from './pairingCache'
+import { usePerPairingCache } from './pairingCache'
 import type { QueryResult } from './queryResult'
 import { useIsComputerConnected } from './useConnection'
 import { useMissingContentReason } from './useConnectionLine'
@@ -43,7 +43,7 @@ export function useCachedQuery<Name extends ComputerCommandName>(
   method: Name,
   ...[params = {} as CommandParams<Name>]: Params<Name>
 ): CachedQuery<CommandResult<Name>> {
-  return usePairingCache(queryCacheOf).get(method, params)
+  return usePerPairingCache(queryCacheOf).get(method, params)
 }
 
 /**

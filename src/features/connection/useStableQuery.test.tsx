@@ -5,7 +5,7 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { CachedQuery } from './cachedQuery'
 import { ConnectionContext, type ConnectionValue } from './useConnection'
-import { type QueryResultWithNewerData, useStableQuery } from './useStableQuery'
+import { type QueryResultWithPendingUpdate, useStableQuery } from './useStableQuery'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 const page = vi.hoisted(() => ({ isFocused: true }))
@@ -31,7 +31,7 @@ const setConnected = (connected: boolean) =>
     Object.assign(connection, { connected })
     for (const listener of listeners) listener()
   })
-let result: QueryResultWithNewerData<{ text: string }>
+let result: QueryResultWithPendingUpdate<{ text: string }>
 function Reader() {
   result = useStableQuery(query)
   return null

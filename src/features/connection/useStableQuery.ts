@@ -12,7 +12,7 @@ import { useQueryResult } from './useRemote'
 /** If the first response takes longer than this, it no longer replaces the text that the user is reading. */
 const MAX_AUTO_UPDATE_MS = 10_000
 
-export interface QueryResultWithNewerData<Data> extends QueryResult<Data> {
+export interface QueryResultWithPendingUpdate<Data> extends QueryResult<Data> {
   /** The last response, even if an older one is shown. */
   newest: Data | null
   /** Whether `newest` differs from the displayed `data`. */
@@ -21,7 +21,7 @@ export interface QueryResultWithNewerData<Data> extends QueryResult<Data> {
   showNewest: () => Promise<void>
 }
 
-export function useStableQuery<Data>(query: CachedQuery<Data>): QueryResultWithNewerData<Data> {
+export function useStableQuery<Data>(query: CachedQuery<Data>): QueryResultWithPendingUpdate<Data> {
   const { data: newest, refresh, ...result } = useQueryResult(query)
   const isFocused = useIsFocused()
   const connected = useIsComputerConnected()

@@ -32,7 +32,7 @@ export class WorkspaceCatalogLoader {
     const pairing = this.connection.pairingManager.current
     if (!pairing || this.connection.value().removed) return Promise.resolve()
     if (this.currentRefresh?.of !== pairing) {
-      const done = this.readCatalog(pairing).finally(() => {
+      const done = this.loadCatalog(pairing).finally(() => {
         if (this.currentRefresh?.of === pairing) this.currentRefresh = null
       })
       this.currentRefresh = { of: pairing, done }
@@ -56,7 +56,7 @@ export class WorkspaceCatalogLoader {
     return this.currentRefresh ? this.currentRefresh.done.then(() => this.refresh()) : this.refresh()
   }
 
-  private async readCatalog(pairing: Pairing): Promise<void> {
+  private async loadCatalog(pairing: Pairing): Promise<void> {
     const { connection } = this
     const { computerAdapters, clock } = connection.services
     const adapter = computerAdapters.adapterFor(pairing)
@@ -73,7 +73,7 @@ export class WorkspaceCatalogLoader {
       const fresh = this.addAlwaysListedChats(newest, adapter)
       const linkOpen = isOpen()
       const ok = linkOpen || !isEmpty(fresh) || isEmpty(connection.value().catalog)
-      connection.reportLinkEvent({ kind: 'read', ok, linkOpen })
+      connection.handleLinkEvent({ kind: 'read', ok, linkOpen })
       // The connection was lost before the computer had sent its lists, so keep the current ones.
       if (!ok) return
       const missingDetails = loadMissingModelsAndBranches(adapter)
@@ -89,7 +89,7 @@ export class WorkspaceCatalogLoader {
       if (linkOpen) connection.updateState({ error: null, incompatible: false, ...isCurrent })
     } catch (failure) {
       if (isObsolete()) return
-      connection.reportLinkEvent({ kind: 'read', ok: false, linkOpen: isOpen() })
+      connection.handleLinkEvent({ kind: 'read', ok: false, linkOpen: isOpen() })
       const incompatible = failure instanceof TarnRpcError && failure.code === UPDATE_REQUIRED_CODE
       connection.updateState({ error: plainFailure(failure), ...(incompatible && { incompatible }) })
     }

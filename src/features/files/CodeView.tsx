@@ -10,7 +10,10 @@ import {
   View,
 } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { CodeWithInvisibleCharacters, canSelectCodeLine } from '@/features/code/CodeWithInvisibleCharacters'
+import {
+  CodeShowingInvisibleCharacters,
+  canSelectCodeLine,
+} from '@/features/code/CodeShowingInvisibleCharacters'
 import { CODE_PALETTE, type CodeRun, LIGHT_TWIN } from '@/features/code/codeHighlight'
 import type { RowTone } from '@/features/code/diffRowColors'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
@@ -26,7 +29,7 @@ import { Text } from '@/ui/text/Text'
 import { unselectableStyle } from '@/ui/text/unselectableStyle'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { MAX_FONT_SCALE, themedStyles, useScheme } from '@/ui/theme/theme'
-import { countTextColumns, countWrappedLines } from './countTextColumns'
+import { countMonospaceColumns, countWrappedLines } from './countMonospaceColumns'
 
 export interface CodeRow {
   /** Null for hunk headers. */
@@ -301,14 +304,14 @@ function HighlightedText({ text: rawText, runs }: { text: string; runs: LineRuns
   const text = removeCarriageReturn(rawText)
   // The space gives an empty line its height.
   if (!text) return ' '
-  if (!runs || runs.length === 0) return <CodeWithInvisibleCharacters text={text} />
+  if (!runs || runs.length === 0) return <CodeShowingInvisibleCharacters text={text} />
   return runs.map((run, index) => {
     const dark: string | undefined = CODE_PALETTE[run.color]
     const color = isLight && dark ? (LIGHT_TWIN.get(dark) ?? dark) : dark
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: runs have no ids
       <Text key={index} style={{ color }}>
-        <CodeWithInvisibleCharacters
+        <CodeShowingInvisibleCharacters
           text={index === runs.length - 1 ? removeCarriageReturn(run.text) : run.text}
         />
       </Text>
@@ -319,7 +322,7 @@ function HighlightedText({ text: rawText, runs }: { text: string; runs: LineRuns
 const gutterWidth = (hasSigns: boolean) => NUMBER_WIDTH + (hasSigns ? SIGN_WIDTH : 0)
 
 /** Characters after `MAX_LINE_CHARS` are cut off, so they don't need to be measured. */
-const visibleColumns = (text: string) => countTextColumns(text.slice(0, MAX_LINE_CHARS))
+const visibleColumns = (text: string) => countMonospaceColumns(text.slice(0, MAX_LINE_CHARS))
 
 function codeWidth(rows: readonly CodeRow[], hasSigns: boolean): number {
   const maxColumns = rows.reduce(

@@ -5,7 +5,7 @@ import {
   ProjectIconColorPickerModal,
 } from '@/features/hubs/appearance/ProjectIconColorPickerModal'
 import { AppIcon, type AppListingForIcon } from '@/ui/artwork/AppIcon'
-import { KNOWN_BRAND_ARTWORK } from '@/ui/artwork/brandArtwork'
+import { KNOWN_BRAND_ARTWORK } from '@/ui/artwork/brandLogos'
 import { PROVIDER_SVGS, ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { FILE_ICON_GLYPHS, FileTypeIcon } from '@/ui/files/FileTypeIcon'

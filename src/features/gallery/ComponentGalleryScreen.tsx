@@ -24,7 +24,7 @@ import {
 } from '@/ui/theme/theme'
 import { toggleProps } from '@/ui/toggleProps'
 import { COMPONENT_GALLERY_SECTIONS, type ComponentGallerySection } from './componentGallerySections'
-import { canScaleText, setTextScale } from './textScale'
+import { canSetTextScale, setTextScale } from './textScale'
 
 const ACCENT_CHOICES: readonly AccentChoice[] = ['theme', ...ACCENTS.map(({ id }) => id)]
 const TEXT_SCALES = [1, 1.3]
@@ -74,7 +74,7 @@ export function ComponentGalleryScreen() {
       <ChoiceRow items={THEMES.map(({ id }) => id)} selected={theme} onSelect={setTheme} />
       <ChoiceRow items={ACCENT_CHOICES} selected={accent} onSelect={setAccent} />
       <ChoiceRow items={LANGUAGES} selected={language} onSelect={setLanguageSetting} />
-      {canScaleText && <ChoiceRow items={TEXT_SCALES} selected={scale} onSelect={setScale} />}
+      {canSetTextScale && <ChoiceRow items={TEXT_SCALES} selected={scale} onSelect={setScale} />}
       <ChoiceRow
         items={COMPONENT_GALLERY_SECTIONS.map(({ id }) => id)}
         selected={sectionId}

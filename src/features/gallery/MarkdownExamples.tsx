@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
 import {
-  type FileExistenceCheck,
+  type FileExistenceChecker,
   FileOpener,
   LocalPreviewOpener,
   MarkdownFileCheck,
@@ -14,7 +14,7 @@ import { InlineVisualLoader } from '@/features/markdown/visuals/useInlineVisualC
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, useColors } from '@/ui/theme/theme'
 import { ComponentExample } from './ComponentExample'
-import { SAMPLE_CHARTS_AND_CONTROLS, SAMPLE_MARKDOWN } from './markdownSamples'
+import { SAMPLE_MARKDOWN, SAMPLE_VISUAL_JSON_BY_ID } from './markdownSamples'
 
 export function MarkdownExamples() {
   return (
@@ -71,10 +71,10 @@ export function StreamingMarkdownExample() {
 
 const EXISTING_FILES = new Set(['src/tarn/live/list.ts'])
 const absolutePathOf = (path: string) => (EXISTING_FILES.has(path) ? `/Users/me/projects/tarn/${path}` : null)
-const checkFile: FileExistenceCheck = Object.assign(async (path: string) => absolutePathOf(path), {
+const checkFile: FileExistenceChecker = Object.assign(async (path: string) => absolutePathOf(path), {
   peek: absolutePathOf,
 })
-const loadSampleVisual = async (_thread: string, id: string) => SAMPLE_CHARTS_AND_CONTROLS[id] ?? null
+const loadSampleVisual = async (_thread: string, id: string) => SAMPLE_VISUAL_JSON_BY_ID[id] ?? null
 const noop = () => {}
 
 /** Provides the contexts that Markdown gets in an open chat. */

@@ -9,10 +9,10 @@ import {
   TARNBOT_FACES,
   tarnbotInk,
 } from '@/tarn/tarnbots/tarnbotAvatarsAndColors'
-import type { TarnbotDotStatus } from '@/tarn/tarnbots/tarnbotStatus'
+import type { StatusDotKind } from '@/tarn/tarnbots/tarnbotStatusDotsAndAlerts'
 import { ComponentExample, ComponentExampleRow } from './ComponentExample'
 
-const DOT_STATUSES: readonly TarnbotDotStatus[] = [
+const DOT_STATUSES: readonly StatusDotKind[] = [
   'waiting',
   'error',
   'working',

@@ -1,6 +1,6 @@
 // Sample data for the components around a transcript.
 import type { NeedsYouCard } from '@/features/chat/home/needsYouCards'
-import type { GuestShare } from '@/features/chat/share/guestShare'
+import type { GuestShare } from '@/features/chat/share/chatSharedWithGuest'
 import { noProject } from '@/features/sessions/chatProject'
 import type { Project, SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import type { Turn } from '@/tarn/conversation/conversationTypes'

@@ -2,20 +2,20 @@
 import type { ComponentType } from 'react'
 import { AgentQuestionExamples } from './AgentQuestionExamples'
 import { ArtworkExamples } from './ArtworkExamples'
-import { ChatExamples } from './ChatExamples'
+import { BasicComponentExamples } from './BasicComponentExamples'
+import { ChatComponentExamples } from './ChatComponentExamples'
 import { ColorExamples } from './ColorExamples'
 import { ComposerExamples } from './ComposerExamples'
-import { ControlExamples } from './ControlExamples'
 import { DocumentPreviewExamples } from './DocumentPreviewExamples'
 import { IconExamples } from './IconExamples'
-import { ManyTarnbotExamples } from './ManyTarnbotExamples'
+import { ManyTarnbotFacesExample } from './ManyTarnbotFacesExample'
 import { MarkdownExamples, StreamingMarkdownExample } from './MarkdownExamples'
+import { MenuAndFormExamples } from './MenuAndFormExamples'
 import { MessageExamples } from './MessageExamples'
 import { ModelPickerExamples } from './ModelPickerExamples'
-import { PairingExamples } from './PairingExamples'
+import { PairingScreenExamples } from './PairingScreenExamples'
 import { RenderErrorExamples } from './RenderErrorExamples'
 import { SheetExamples } from './SheetExamples'
-import { SurfaceExamples } from './SurfaceExamples'
 import { TarnbotFaceExamples } from './TarnbotFaceExamples'
 import { TaskExamples } from './TaskExamples'
 import { TaskFormExamples } from './TaskFormExamples'
@@ -34,22 +34,22 @@ export interface ComponentGallerySection {
 export const COMPONENT_GALLERY_SECTIONS: readonly ComponentGallerySection[] = [
   { id: 'colors', title: 'Colours and type', Section: ColorExamples },
   { id: 'icons', title: 'Icons', Section: IconExamples },
-  { id: 'surfaces', title: 'Surfaces', Section: SurfaceExamples },
+  { id: 'surfaces', title: 'Surfaces', Section: BasicComponentExamples },
   { id: 'sheets', title: 'Sheets and dialogs', Section: SheetExamples },
   { id: 'artwork', title: 'Artwork', Section: ArtworkExamples },
   { id: 'tarnbots', title: 'Faces of Tarnbots', Section: TarnbotFaceExamples },
-  { id: 'crowd', title: 'Many Tarnbots', Section: ManyTarnbotExamples },
-  { id: 'controls', title: 'Menus, settings and forms', Section: ControlExamples },
+  { id: 'crowd', title: 'Many Tarnbots', Section: ManyTarnbotFacesExample },
+  { id: 'controls', title: 'Menus, settings and forms', Section: MenuAndFormExamples },
   { id: 'faults', title: "What can't be drawn", Section: RenderErrorExamples },
   { id: 'composer', title: 'Composer', Section: ComposerExamples },
-  { id: 'chat', title: 'Around a chat', Section: ChatExamples },
+  { id: 'chat', title: 'Around a chat', Section: ChatComponentExamples },
   { id: 'questions', title: 'What agents ask', Section: AgentQuestionExamples },
   { id: 'models', title: 'Models and accounts', Section: ModelPickerExamples },
   { id: 'tasks', title: 'Scheduled tasks', Section: TaskFormExamples },
   { id: 'runs', title: 'Tasks, runs and to-dos', Section: TaskExamples },
   { id: 'usage', title: 'Usage', Section: UsageLimitExamples },
   { id: 'documents', title: 'Pages and tables', Section: DocumentPreviewExamples },
-  { id: 'pairing', title: 'Pairing', Section: PairingExamples },
+  { id: 'pairing', title: 'Pairing', Section: PairingScreenExamples },
   { id: 'markdown', title: 'What agents write', Section: MarkdownExamples },
   { id: 'streaming', title: 'As it arrives', Section: StreamingMarkdownExample },
   { id: 'messages', title: 'What is said in a chat', Section: MessageExamples },

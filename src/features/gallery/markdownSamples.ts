@@ -79,7 +79,7 @@ The [rest of the day](tarn:visual:charts) looks the same.
 `
 
 /** Sample visuals by id, in the format that the computer sends. */
-export const SAMPLE_CHARTS_AND_CONTROLS: Readonly<Record<string, string>> = {
+export const SAMPLE_VISUAL_JSON_BY_ID: Readonly<Record<string, string>> = {
   week: JSON.stringify({
     title: 'Opening times this week',
     blocks: [

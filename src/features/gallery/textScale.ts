@@ -1,4 +1,4 @@
 // Not needed on phones, where the system setting changes the text size.
-export const canScaleText = false
+export const canSetTextScale = false
 
 export function setTextScale(_scale: number): void {}

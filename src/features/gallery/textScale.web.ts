@@ -38,7 +38,7 @@ function startScaling(): void {
 
 let isScaling = false
 
-export const canScaleText = true
+export const canSetTextScale = true
 
 export function setTextScale(scale: number): void {
   // Start scaling only if it is needed, because it slows down every new element. The benchmarks use the gallery, too.

@@ -5,11 +5,11 @@ import {
   type ProjectNotificationMode,
   usePinnedProjectIds,
   useProjectNotificationPrefs,
-} from '@/features/projects/projectPreferences'
+} from '@/features/projects/preferencesByProject'
 import { fieldDraft } from '@/features/sessions/fieldDrafts'
 import { type TextKey, useT } from '@/i18n'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
-import { promptText } from '@/ui/dialogs/promptUserForText'
+import { promptText } from '@/ui/dialogs/textInputDialog'
 import { haptics } from '@/ui/haptics'
 import type { IconName } from '@/ui/icons/Icon'
 import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'

@@ -10,7 +10,7 @@ import { clearHighlightCache } from './blocks/syntaxHighlighting'
 import { createTransitionGate, TranscriptTransitionGate } from './deferredWorkGate'
 import { Markdown } from './Markdown'
 import {
-  type FileExistenceCheck,
+  type FileExistenceChecker,
   FileOpener,
   LocalPreviewOpener,
   MarkdownFileCheck,
@@ -131,7 +131,7 @@ test('a relative path becomes a link once the computer has found the file', asyn
     ['made-since.ts', null],
   ])
   const ask = vi.fn(async (path: string) => (path === 'draft.final' ? null : `/p/${path}`))
-  const check: FileExistenceCheck = Object.assign(ask, { peek: (path: string) => cachedPaths.get(path) })
+  const check: FileExistenceChecker = Object.assign(ask, { peek: (path: string) => cachedPaths.get(path) })
   const openFile = vi.fn()
   const { host } = await renderSettled(
     <FileOpener value={openFile}>

@@ -66,7 +66,7 @@ function FormattedMarkdown({
   // Show more of the text if it contains the search match, which may be hidden behind "Show more".
   const isFound = useIsCurrentSearchResult()
   const [costLimiter] = useState(() => new StreamedRenderCostLimiter())
-  const chunks = costLimiter.limitChunks(
+  const chunks = costLimiter.limitCost(
     allChunks,
     visibleText,
     MAX_RENDER_COST * Math.max(portions, isFound ? PORTIONS_WITH_MATCH : 1),

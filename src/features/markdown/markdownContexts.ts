@@ -16,12 +16,12 @@ export const LocalPreviewOpener = createContext<OpenLocalPreview | undefined>(un
 /**
  * Asks the computer whether a relative path is a file. Resolves to the full path, or to null if the file doesn't exist.
  */
-export interface FileExistenceCheck {
+export interface FileExistenceChecker {
   (path: string): Promise<string | null>
   /** Returns the cached result, or undefined if the path was never checked. */
   peek(path: string): string | null | undefined
 }
-export const MarkdownFileCheck = createContext<FileExistenceCheck | null>(null)
+export const MarkdownFileCheck = createContext<FileExistenceChecker | null>(null)
 
 /** The project and folder that the files mentioned in a text belong to. */
 export interface RelativePathBase extends FileScope {
@@ -44,7 +44,7 @@ export const MarkdownMediaImage = createContext<ComponentType<MediaImageProps> |
  * Origin of the paired computer, such as "http://192.168.1.20:4310". Pictures from this address are loaded without
  * asking the user.
  */
-export const ComputerOriginContext = createContext<string | null>(null)
+export const ComputerWebOriginContext = createContext<string | null>(null)
 
 /** The following contexts are used only by the Markdown components themselves. */
 export const MarkdownSelectable = createContext(true)

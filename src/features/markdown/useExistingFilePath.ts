@@ -1,13 +1,13 @@
 // Asks the computer for the location of a file that an agent mentioned by its relative path.
 import { use, useEffect, useState } from 'react'
-import { type FileExistenceCheck, MarkdownFileCheck } from './markdownContexts'
+import { type FileExistenceChecker, MarkdownFileCheck } from './markdownContexts'
 
 /**
  * Returns null until the computer has found the file, and if the file doesn't exist. An empty path causes no request.
  */
 export function useExistingFilePath(path: string): string | null {
   const check = use(MarkdownFileCheck)
-  const [result, setResult] = useState<{ path: string; check: FileExistenceCheck; found: string } | null>(
+  const [result, setResult] = useState<{ path: string; check: FileExistenceChecker; found: string } | null>(
     null,
   )
   useEffect(() => {

@@ -7,7 +7,7 @@ import { ConnectionContext, type ConnectionValue } from '@/features/connection/u
 import { mediaFileDownloader } from '@/platform/mediaFiles'
 import { Listeners } from '@/tarn/listeners'
 import { RemoteImage } from './RemoteImage'
-import { FileMentionIdContext } from './useMediaSource'
+import { FileReloadKeyContext } from './useMediaSource'
 
 vi.mock('expo-image', () => ({
   Image: ({ source }: { source: { uri: string } }) => <img src={source.uri} alt="" />,
@@ -88,9 +88,9 @@ test.each([{ path: 'lamp.png', projectId: 'p' }, { libraryId: 'lamp' }])(
   'reloads a file that may have changed when it is opened, or else when the computer is back: %j',
   async mediaRef => {
     const imageInMention = (opening: string) => (
-      <FileMentionIdContext key={opening} value={opening}>
+      <FileReloadKeyContext key={opening} value={opening}>
         <RemoteImage mediaRef={mediaRef} />
-      </FileMentionIdContext>
+      </FileReloadKeyContext>
     )
     await renderImages(imageInMention('first'))
     expect(imageUrls()).toEqual(['blob:a'])

@@ -1,7 +1,7 @@
 // Checks whether the files mentioned in an agent's reply exist, and finds their paths.
 import { useSyncExternalStore } from 'react'
 import { computerStores } from '@/features/connection/connectionDependencies'
-import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
+import { cachePerPairing, usePerPairingCache } from '@/features/connection/pairingCache'
 import type { FileEntry, FilePathRef } from '@/tarn/conversation/conversationTypes'
 import { fileKind, fileViewer } from '@/tarn/files/fileKind'
 import { isAbsoluteLocalPath } from '@/tarn/files/localPaths'
@@ -38,7 +38,7 @@ const resolvedPathsCache = cachePerPairing(({ computer }) => {
  */
 export function useFilesWithRealPaths(files: readonly FileEntry[]): readonly FileEntry[] {
   const { command } = usePairedComputer()
-  const { answers, keep } = usePairingCache(resolvedPathsCache)
+  const { answers, keep } = usePerPairingCache(resolvedPathsCache)
   const refs = files.flatMap(file => refToResolve(file) ?? [])
   const resultFor = useCachedResults(answers, refs, async ({ path, named = path, ...rest }, key) => {
     const params = { projectId: '', ...rest, paths: [named], guesses: [path] }

@@ -6,7 +6,7 @@ import type { QueryResult } from '@/features/connection/queryResult'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { usePolling } from '@/features/connection/usePolledQuery'
 import { useQueryResult } from '@/features/connection/useRemote'
-import { type QueryResultWithNewerData, useStableQuery } from '@/features/connection/useStableQuery'
+import { type QueryResultWithPendingUpdate, useStableQuery } from '@/features/connection/useStableQuery'
 import type { CommandParams, CommandResult, ComputerCommandName } from '@/tarn/methods/command'
 import { prefetch, queryWithPrefetch } from './prefetch'
 import { usePairedComputer } from './useMediaSource'
@@ -35,7 +35,7 @@ export function useFileText<Name extends ComputerCommandName>(
   name: Name,
   params: CommandParams<Name> | null,
   getText: (reply: CommandResult<Name>) => string,
-): QueryResultWithNewerData<CommandResult<Name>> {
+): QueryResultWithPendingUpdate<CommandResult<Name>> {
   const query = useViewQuery(name, params)
   usePolling(() => {
     const { data } = query.snapshot()

@@ -7,7 +7,7 @@ import { fileKind, fileViewer } from '@/tarn/files/fileKind'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { type CachedResult, ResponseCache } from '@/tarn/media/responseCache'
 import type { MediaInfo } from '@/tarn/methods/mediaFileMethods'
-import { FileMentionIdContext, mentionIdIfFileCanChange, usePairedComputer } from './useMediaSource'
+import { FileReloadKeyContext, reloadKeyIfFileCanChange, usePairedComputer } from './useMediaSource'
 
 const infoCache = new ResponseCache<MediaInfo>(1000)
 pairingEndListeners.subscribe(() => infoCache.clear())
@@ -55,7 +55,7 @@ export function useCachedResults<Ref extends MediaRef, Value>(
   load: (ref: Ref, key: string) => Promise<Value>,
 ): (ref: Ref) => CachedResult<Value> | null {
   const { command, deviceKey } = usePairedComputer()
-  const mentionId = use(FileMentionIdContext)
+  const reloadKey = use(FileReloadKeyContext)
   const connected = useIsComputerConnected()
   const refLines = refs.map(ref => JSON.stringify(ref)).join('\n')
   // biome-ignore lint/correctness/useExhaustiveDependencies: a chat may be rendered before the computer is connected, and what failed until then is requested again
@@ -69,12 +69,12 @@ export function useCachedResults<Ref extends MediaRef, Value>(
       return cache.loadWhileViewed(
         key,
         () => load(ref, key),
-        mentionIdIfFileCanChange(ref, mentionId + retryId),
+        reloadKeyIfFileCanChange(ref, reloadKey + retryId),
       )
     })
     return () => {
       for (const stop of stops) stop()
     }
-  }, [cache, refLines, command, deviceKey, connected, mentionId])
+  }, [cache, refLines, command, deviceKey, connected, reloadKey])
   return ref => cache.getCachedResult(mediaCacheKey(deviceKey, ref))
 }

@@ -20,11 +20,11 @@ import { useStableCallback } from '@/ui/useStableCallback'
  * Identifies the occasion on which a file is shown, such as a turn of a chat. A file is loaded again for each new id,
  * because files on the computer may change.
  */
-export const FileMentionIdContext = createContext('')
+export const FileReloadKeyContext = createContext('')
 
-/** Returns `mentionId` for files on the computer's disk, which may change, and an empty id for all others. */
-export const mentionIdIfFileCanChange = (ref: MediaRef | null, mentionId: string) =>
-  ref && isOnComputerDisk(ref) ? mentionId : ''
+/** Returns `reloadKey` for files on the computer's disk, which may change, and an empty id for all others. */
+export const reloadKeyIfFileCanChange = (ref: MediaRef | null, reloadKey: string) =>
+  ref && isOnComputerDisk(ref) ? reloadKey : ''
 
 export interface MediaSourceState {
   /** Cache key of the file; empty if there is nothing to load. */
@@ -52,14 +52,14 @@ export function useMediaSource(
     if (reloadCount > 0 || downloadedMediaCache.getCachedResult(key)) remoteMediaUrlCache.delete(key)
     return resolveDisplayMediaSource(await remoteMediaUrlCache.getOrLoad(key, requestSource), key)
   }
-  const mentionId = mentionIdIfFileCanChange(ref, use(FileMentionIdContext))
+  const reloadKey = reloadKeyIfFileCanChange(ref, use(FileReloadKeyContext))
   return useCachedSource(
     asLocalCopy ? downloadedMediaCache : remoteMediaUrlCache,
     isWanted,
     key,
     reloadCount,
     asLocalCopy ? requestLocalCopy : requestSource,
-    mentionId,
+    reloadKey,
   )
 }
 
@@ -92,9 +92,9 @@ function useCachedSource(
   key: string,
   reloadCount: number,
   load: () => Promise<DisposableMediaSource>,
-  mentionId = '',
+  reloadKey = '',
 ): MediaSourceState {
-  const result = useCachedResult(cache, isWanted, key, reloadCount, load, mentionId)
+  const result = useCachedResult(cache, isWanted, key, reloadCount, load, reloadKey)
   if (!result) return { key, source: null, error: null }
   if ('value' in result) return { key, source: result.value, error: null }
   const { failure } = result
@@ -108,7 +108,7 @@ function useCachedResult<Value>(
   key: string,
   reloadCount: number,
   load: () => Promise<Value>,
-  mentionId: string,
+  reloadKey: string,
 ): CachedResult<Value> | null {
   const read = () => (key ? cache.getCachedResult(key) : null)
   const result = useSyncExternalStore(cache.subscribe, read, read)
@@ -116,15 +116,15 @@ function useCachedResult<Value>(
   useEffect(() => {
     if (!key || !isWanted) return
     if (reloadCount > 0) cache.delete(key)
-    return cache.loadWhileViewed(key, latestLoad, mentionId)
-  }, [cache, isWanted, key, reloadCount, latestLoad, mentionId])
+    return cache.loadWhileViewed(key, latestLoad, reloadKey)
+  }, [cache, isWanted, key, reloadCount, latestLoad, reloadKey])
   const failed = isWanted && result !== null && 'failure' in result
   useRetryOnReconnect(failed, () => cache.getOrLoad(key, latestLoad).catch(() => {}))
   // If the computer was offline, an old version may still be shown. Request the newer one when the computer is back.
   const connected = useIsComputerConnected()
-  const mayBeOutdated = isWanted && mentionId !== '' && result !== null && 'value' in result
+  const mayBeOutdated = isWanted && reloadKey !== '' && result !== null && 'value' in result
   useEffect(() => {
-    if (connected && mayBeOutdated) return cache.loadWhileViewed(key, latestLoad, mentionId)
-  }, [cache, connected, mayBeOutdated, key, latestLoad, mentionId])
+    if (connected && mayBeOutdated) return cache.loadWhileViewed(key, latestLoad, reloadKey)
+  }, [cache, connected, mayBeOutdated, key, latestLoad, reloadKey])
   return result
 }

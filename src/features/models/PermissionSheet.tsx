@@ -1,11 +1,11 @@
 // A sheet to change what a chat's agent may do without asking.
 import { useRef } from 'react'
-import type { AccessMode } from '@/features/sessions/choice/accessModes'
+import type { AccessMode } from '@/features/sessions/choice/agentAccessModes'
 import { useT } from '@/i18n'
 import type { RuntimePermissionMode } from '@/tarn/agentProviders'
 import { haptics } from '@/ui/haptics'
 import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
-import { PermissionList } from './PermissionList'
+import { PermissionPicker } from './PermissionPicker'
 
 interface PermissionSheetProps {
   open: boolean
@@ -37,7 +37,7 @@ export function PermissionSheet({ open, onClose, value, onSelect }: PermissionSh
       maxHeight="76%"
       testID="permission-bottom-sheet"
     >
-      <PermissionList value={value} onChoose={mode => void choose(mode)} />
+      <PermissionPicker value={value} onChoose={mode => void choose(mode)} />
     </ScrollableSheet>
   )
 }

@@ -67,22 +67,22 @@ export function settingsFor(
 }
 
 /** Changes the model. Settings that the new model also offers keep their chosen values. */
-export function withModel<Pick extends ModelPick>(pick: Pick, newModel: ModelEntry): Pick {
-  const modelSettings = settingsFor(newModel, pick.modelSettings)
-  return { ...pick, harness: newModel.harness, model: newModel.id, modelSettings }
+export function withModel<Choice extends ModelPick>(choice: Choice, newModel: ModelEntry): Choice {
+  const modelSettings = settingsFor(newModel, choice.modelSettings)
+  return { ...choice, harness: newModel.harness, model: newModel.id, modelSettings }
 }
 
-export function settingValue(pick: Pick<ModelPick, 'modelSettings'>, { id, value }: ModelSetting): string {
-  return chosenValue(pick.modelSettings, id) ?? value
+export function settingValue(choice: Pick<ModelPick, 'modelSettings'>, { id, value }: ModelSetting): string {
+  return chosenValue(choice.modelSettings, id) ?? value
 }
 
 export function effortLabel(
   model: ModelWithSettings | null | undefined,
-  pick: Pick<ModelPick, 'modelSettings'>,
+  choice: Pick<ModelPick, 'modelSettings'>,
 ): string | undefined {
   const setting = effortSetting(model)
   if (!setting) return undefined
-  const value = settingValue(pick, setting)
+  const value = settingValue(choice, setting)
   return setting.options.find(option => option.value === value)?.label ?? value
 }
 

@@ -7,7 +7,7 @@ import { ContentPane, WindowInsetsContext } from '@/features/shell/drawer/conten
 import { isFullWindowRoute } from '@/features/shell/frame/routePresentation'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { themedStyles } from '@/ui/theme/theme'
-import { useResetChatTabOnRemoval } from './tabs/removedChats'
+import { useResetTabOfRemovedChat } from './tabs/removedChats'
 import { WorkspaceDrawer } from './WorkspaceDrawer'
 
 /** Minimum window width, without the safe area at its sides, at which the drawer is pinned next to the content. */
@@ -15,7 +15,7 @@ export const PINNED_DRAWER_BREAKPOINT = 740
 const PINNED_DRAWER_WIDTH = 260
 
 export function WorkspaceLayout({ children }: { children: ReactNode }) {
-  useResetChatTabOnRemoval()
+  useResetTabOfRemovedChat()
   const styles = useStyles()
   const insets = useSafeAreaInsets()
   const { left, right } = insets

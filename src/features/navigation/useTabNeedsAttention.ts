@@ -1,6 +1,6 @@
 // Checks whether something needs the user, for the dots on the tabs, in the tab bar's menu, and on the button that
 // opens the drawer.
-import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
+import { useProjectNotificationPrefs } from '@/features/projects/preferencesByProject'
 import { useAnyRoomNeedsAttention } from '@/features/roster/roster'
 import { useAnyUnreadTarnbot } from '@/features/roster/unread'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
@@ -8,9 +8,9 @@ import type { TabId } from '@/features/shell/places/navigationDestinations'
 import { chatActivity, tarnbotActivityStatus } from '@/tarn/adapter/activityStatus'
 
 /** Whether something in this tab needs the user. */
-export type TabNeedsAttention = (tab: TabId) => boolean
+export type TabAttentionCheck = (tab: TabId) => boolean
 
-export function useTabNeedsAttention(): TabNeedsAttention {
+export function useTabNeedsAttention(): TabAttentionCheck {
   const { mutedIds: muted } = useProjectNotificationPrefs()
   const chats = useWorkspaceSelector(({ sessions, projects }) => {
     const waiting = sessions.filter(chat => chatActivity(chat) === 'waiting' && !muted.has(chat.projectId))

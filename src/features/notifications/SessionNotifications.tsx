@@ -4,17 +4,17 @@ import { useConnection } from '@/features/connection/useConnection'
 import {
   getProjectNotificationMode,
   shouldNotifyForProjectMode,
-} from '@/features/projects/projectPreferences'
+} from '@/features/projects/preferencesByProject'
+import { chatHref, openRouteAboveHome } from '@/features/shell/chatNavigation'
 import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
-import { chatHref, openRouteAboveHome } from '@/features/shell/navigate'
 import { t } from '@/i18n'
 import { type NotificationPermission, notifications } from '@/platform/notificationsApi'
 import type { Catalog } from '@/tarn/adapter/workspaceCatalog'
-import { selectedWorkspace } from '@/tarn/pairing/workspaceSelection'
+import { selectedWorkspace } from '@/tarn/pairing/hiddenWorkspaceItems'
 import { waitingForUserText } from '@/tarn/words/waitingForUserText'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { dismissQuestions } from '@/ui/dialogs/dialogQueue'
-import { dismissTextPrompt } from '@/ui/dialogs/promptUserForText'
+import { dismissTextPrompt } from '@/ui/dialogs/textInputDialog'
 import { confirmDiscard } from '@/ui/forms/confirmDiscard'
 import {
   isNotificationCategoryEnabled,

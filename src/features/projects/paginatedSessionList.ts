@@ -1,7 +1,7 @@
 // All chats of a project, loaded page by page. Shows the cached pages first, then reloads them.
 import { useEffect, useRef, useState } from 'react'
 import { CachedQuery, queryCacheOf } from '@/features/connection/cachedQuery'
-import { usePairingCache } from '@/features/connection/pairingCache'
+import { usePerPairingCache } from '@/features/connection/pairingCache'
 import { useConnectionStore } from '@/features/connection/useConnection'
 import { useQueryResult } from '@/features/connection/useRemote'
 import { SESSION_PAGE } from '@/features/sessions/projectAndChatLists'
@@ -36,7 +36,7 @@ export function useSessionPages(projectId: string, query = '', enabled = true): 
   const { command } = useConnectionStore().value()
   const readPage = (offset: number, limit = SESSION_PAGE) =>
     command('sessions.list', { projectId, query, offset, limit })
-  const cachedPages = usePairingCache(queryCacheOf).getOrCreate(`chats\n${projectId}\n${query}`, () => {
+  const cachedPages = usePerPairingCache(queryCacheOf).getOrCreate(`chats\n${projectId}\n${query}`, () => {
     // Reload everything that is displayed: any of these chats may have been renamed or deleted.
     const pages: CachedQuery<SessionListPage> = new CachedQuery(() =>
       readPage(0, Math.max(SESSION_PAGE, pages.snapshot().data?.sessions.length ?? 0)),

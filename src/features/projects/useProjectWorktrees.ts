@@ -1,7 +1,7 @@
 // Git worktrees of a project: working copies besides the project's own folder.
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
-import type { WorktreeRow } from '@/tarn/words/git'
+import type { WorktreeRow } from '@/tarn/words/gitAndSearchResults'
 
 interface ProjectWorktrees {
   worktrees: readonly WorktreeRow[]

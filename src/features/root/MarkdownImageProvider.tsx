@@ -1,8 +1,8 @@
 // Lets all texts in the workspace show pictures that are stored on the computer. The code for pictures is only loaded
 // when the first one is rendered.
 import type { ComponentProps, ReactNode } from 'react'
-import { useComputerOrigin } from '@/features/connection/useConnection'
-import { ComputerOriginContext, MarkdownMediaImage } from '@/features/markdown/markdownContexts'
+import { useComputerWebOrigin } from '@/features/connection/useConnection'
+import { ComputerWebOriginContext, MarkdownMediaImage } from '@/features/markdown/markdownContexts'
 import { RemoteImage } from '@/features/media/RemoteImage'
 
 const LazyRemoteImage = (props: ComponentProps<typeof RemoteImage>) => <RemoteImage {...props} />
@@ -10,7 +10,7 @@ const LazyRemoteImage = (props: ComponentProps<typeof RemoteImage>) => <RemoteIm
 export function MarkdownImageProvider({ children }: { children: ReactNode }) {
   return (
     <MarkdownMediaImage value={LazyRemoteImage}>
-      <ComputerOriginContext value={useComputerOrigin()}>{children}</ComputerOriginContext>
+      <ComputerWebOriginContext value={useComputerWebOrigin()}>{children}</ComputerWebOriginContext>
     </MarkdownMediaImage>
   )
 }

@@ -12,7 +12,7 @@ import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
 import { useNavigationLook } from '@/features/shell/stack/screenOptions'
 import { IsSwitchingWorkspaceContext } from '@/features/shell/stack/WorkspaceNavigator'
 import { AppUpdateProvider } from '@/features/update/AppUpdateProvider'
-import { useTranslationsVersion } from '@/i18n'
+import { useLanguageRenderKey } from '@/i18n'
 import { KeyboardProvider } from '@/platform/keyboard'
 import { onAppBroughtToFront } from '@/platform/onAppBroughtToFront'
 import { PanGestureRoot } from '@/platform/pan'
@@ -20,10 +20,10 @@ import { SafeAreaProvider } from '@/platform/safeArea'
 import { TouchInterceptor } from '@/platform/touchInterceptor'
 import { accidentalTapFilter, markPageAsNotOpenedByUser } from '@/ui/consent/accidentalTapFilter'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
-import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
-import { ApplyBrowserStyles } from '@/ui/theme/ApplyBrowserStyles'
-import { ApplyReducedMotion } from '@/ui/theme/ApplyReducedMotion'
+import { TextPromptHost } from '@/ui/dialogs/TextInputSheet'
 import { applySavedAppearance } from '@/ui/theme/colorScheme'
+import { GlobalBrowserStyles } from '@/ui/theme/GlobalBrowserStyles'
+import { GlobalReducedMotionConfig } from '@/ui/theme/GlobalReducedMotionConfig'
 import { LinkedWorkspace } from './LinkedWorkspace'
 import { WorkspaceGate } from './pairing/WorkspaceGate'
 import { SystemBars } from './SystemBars'
@@ -42,11 +42,11 @@ export function RootLayout() {
             <SafeAreaProvider>
               <ConnectionProvider>
                 <SystemBars />
-                <ApplyBrowserStyles />
-                <ApplyReducedMotion />
+                <GlobalBrowserStyles />
+                <GlobalReducedMotionConfig />
                 {/* Texts are translated while screens render, so a new language remounts all screens. */}
                 <AppUpdateProvider>
-                  <WorkspaceShell key={useTranslationsVersion()} />
+                  <WorkspaceShell key={useLanguageRenderKey()} />
                 </AppUpdateProvider>
                 <TextPromptHost />
                 <ConfirmSheetHost />

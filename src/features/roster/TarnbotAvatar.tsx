@@ -4,7 +4,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { Svg } from '@/platform/svg'
 import { createMemo } from '@/tarn/memo'
-import { resolveTarnbotDotStatus, type TarnbotDotStatus } from '@/tarn/tarnbots/tarnbotStatus'
+import { resolveTarnbotDotStatus, type StatusDotKind } from '@/tarn/tarnbots/tarnbotStatusDotsAndAlerts'
 import { useFrameToggle } from '@/ui/activity/twoFrameAnimation'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'
 import { type Palette, useColors } from '@/ui/theme/theme'
@@ -25,7 +25,7 @@ interface TarnbotAvatarProps {
   completedUnread?: boolean
   error?: boolean
   /** Overrides the dot that is otherwise derived from `status`, `unread`, `completedUnread` and `error`. */
-  dotStatus?: TarnbotDotStatus
+  dotStatus?: StatusDotKind
   /** Leaves out the pinwheel that "kid" faces have above the head. */
   hidePinwheel?: boolean
 }
@@ -73,7 +73,7 @@ function Eyes({ drawing, status }: { drawing: TarnbotFaceDrawing; status: string
   return isBlinking ? closedEyes : openEyes
 }
 
-const DOT_COLORS: Readonly<Record<Exclude<TarnbotDotStatus, 'none'>, keyof Palette>> = {
+const DOT_COLORS: Readonly<Record<Exclude<StatusDotKind, 'none'>, keyof Palette>> = {
   waiting: 'caution',
   error: 'danger',
   working: 'additions',
@@ -82,7 +82,7 @@ const DOT_COLORS: Readonly<Record<Exclude<TarnbotDotStatus, 'none'>, keyof Palet
 }
 
 interface StatusDotBadgeProps {
-  dot: TarnbotDotStatus
+  dot: StatusDotKind
   /** Size of the avatar. */
   size: number
   cutout: string

@@ -1,7 +1,7 @@
 // The faces of a room's first members, in one square.
 import { View } from 'react-native'
 import type { RoomMember } from '@/tarn/adapter/workspaceCatalog'
-import type { TarnbotDotStatus } from '@/tarn/tarnbots/tarnbotStatus'
+import type { StatusDotKind } from '@/tarn/tarnbots/tarnbotStatusDotsAndAlerts'
 import { useColors } from '@/ui/theme/theme'
 import { StatusDotBadge, TarnbotAvatar } from './TarnbotAvatar'
 
@@ -12,7 +12,7 @@ interface TarnbotGroupAvatarProps {
   /** Background color behind the avatar. Default: the color of the page. */
   cutout?: string
   /** Default "none". */
-  dotStatus?: TarnbotDotStatus
+  dotStatus?: StatusDotKind
 }
 
 /** Positions for one to four faces. 0 is the left or top edge of the square, and 1 the right or bottom edge. */

@@ -2,13 +2,13 @@
 
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
 import { computerStores } from '@/features/connection/connectionDependencies'
-import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
+import { cachePerPairing, usePerPairingCache } from '@/features/connection/pairingCache'
 import { useComputerId, useIsComputerConnected } from '@/features/connection/useConnection'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { systemClock } from '@/tarn/clock'
 import type { TarnbotPrefs } from '@/tarn/tarnbots/tarnbotListPreferences'
-import { type RosterSection, rosterSections } from '@/tarn/tarnbots/tarnbotRoster'
+import { type RosterSection, rosterSections } from '@/tarn/tarnbots/tarnbotListSections'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { tarnbotPrefsOf, useTarnbotPrefs } from './preferences'
 import { ROOMS_POLL_MS, type TarnbotRoomListState, TarnbotRoomsStore } from './roomsStore'
@@ -23,10 +23,10 @@ const roomsStoreCache = cachePerPairing(({ command, computer }) => {
  * the screen continues.
  */
 export const useRefreshTarnbotRooms = (): TarnbotRoomsStore['refresh'] =>
-  usePairingCache(roomsStoreCache).refresh
+  usePerPairingCache(roomsStoreCache).refresh
 
 export function useTarnbotRooms(): TarnbotRoomListState {
-  const rooms = usePairingCache(roomsStoreCache)
+  const rooms = usePerPairingCache(roomsStoreCache)
   const connected = useIsComputerConnected()
   const shouldPoll = useAppActive() && connected
   useEffect(() => (shouldPoll ? rooms.startPolling() : undefined), [shouldPoll, rooms])
@@ -38,7 +38,7 @@ export function useTarnbotRooms(): TarnbotRoomListState {
  * the system keeps the app running.
  */
 export function usePolledTarnbotRooms(enabled: boolean): TarnbotRoomListState {
-  const rooms = usePairingCache(roomsStoreCache)
+  const rooms = usePerPairingCache(roomsStoreCache)
   const connected = useIsComputerConnected()
   const shouldPoll = !useAppActive() && enabled && connected
   useEffect(
@@ -53,7 +53,7 @@ export function usePolledTarnbotRooms(enabled: boolean): TarnbotRoomListState {
  */
 export function useAnyRoomNeedsAttention(): boolean {
   const computerId = useComputerId()
-  const rooms = usePairingCache(roomsStoreCache)
+  const rooms = usePerPairingCache(roomsStoreCache)
   // Don't load the rooms before the first frame.
   const shouldPoll = [usePostFirstPaint(), useAppActive(), useIsComputerConnected()].every(Boolean)
   useEffect(() => (shouldPoll ? rooms.startPolling() : undefined), [shouldPoll, rooms])

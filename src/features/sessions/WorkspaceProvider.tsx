@@ -2,7 +2,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { isListScrolling, onScrollIdle } from '@/ui/activity/scrollActivity'
 import { connectionDependencies, turnCache } from '../connection/connectionDependencies'
-import { syncEmergencyStopTime } from '../connection/storedEmergencyStopTime'
+import { watchStoredEmergencyStopTime } from '../connection/storedEmergencyStopTime'
 import { useConnectionStore } from '../connection/useConnection'
 import { outgoingMessageManager } from './outgoingMessages'
 import type { WorkspaceDependencies } from './sharedWorkspaceServices'
@@ -18,8 +18,8 @@ const workspaceDependencies: WorkspaceDependencies = {
   outgoing: outgoingMessageManager,
   turnCache,
   scroll: { isListScrolling, onScrollIdle },
-  openWatch: (pairing, conversationId, window) =>
-    computerAdapters.adapterFor(pairing).openWatch(conversationId, window),
+  openWatch: (pairing, conversationId, turnRange) =>
+    computerAdapters.adapterFor(pairing).openWatch(conversationId, turnRange),
 }
 
 interface WorkspaceProviderProps {
@@ -31,7 +31,7 @@ export function WorkspaceProvider({ children, phone = workspaceDependencies }: W
   const connection = useConnectionStore()
   const [workspace] = useState(() => new WorkspaceStore(connection, phone))
   useEffect(() => {
-    const stopFollowing = syncEmergencyStopTime(connection.value().computer?.id ?? '')
+    const stopFollowing = watchStoredEmergencyStopTime(connection.value().computer?.id ?? '')
     const stop = workspace.start()
     return () => {
       stopFollowing()

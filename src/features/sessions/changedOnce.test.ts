@@ -3,7 +3,7 @@
 import type { ReceivedRequest, SimulatedFault } from '@tarn/demo-desktop'
 import { expect, test, vi } from 'vitest'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
-import { KIND_BY_REQUEST_TAG } from '@/tarn/link/requestTagKinds'
+import { REQUEST_KIND_BY_TAG } from '@/tarn/link/requestTagKinds'
 import type { ComputerCommandName } from '@/tarn/methods/command'
 import { STOP_METHODS, sampleMethodCalls } from '@/tarn/testing/sampleMethodCalls'
 import { isPlainDesktop, seed, startStorm } from './testing/storm'
@@ -15,7 +15,7 @@ const FAULTS: readonly SimulatedFault[] = [
   { kind: 'held', ms: 34_000 },
 ]
 
-const CHANGES = Object.entries(KIND_BY_REQUEST_TAG).flatMap(([tag, kind]) => (kind === 'reads' ? [] : [tag]))
+const CHANGES = Object.entries(REQUEST_KIND_BY_TAG).flatMap(([tag, kind]) => (kind === 'reads' ? [] : [tag]))
 /** The desktop records a command under the command's own name, not under the name of the request that carries it. */
 const isChange = ({ tag }: ReceivedRequest) =>
   CHANGES.includes(tag) || /^(thread|project|sidebar-section)\./.test(tag)
@@ -78,7 +78,7 @@ test(`every change is applied once and its outcome is reported correctly (seed $
         IDEMPOTENT_STOPS.has(tag) ? [] : JSON.stringify([tag, comparablePayload]),
     )
     const setOnce = changes.filter(
-      change => KIND_BY_REQUEST_TAG[JSON.parse(change)[0] as keyof typeof KIND_BY_REQUEST_TAG] !== 'makes',
+      change => REQUEST_KIND_BY_TAG[JSON.parse(change)[0] as keyof typeof REQUEST_KIND_BY_TAG] !== 'makes',
     )
     expect(new Set(setOnce).size, about).toBe(setOnce.length)
     if (done.length > 0 && !REPEATABLE.has(name)) expect(['done', 'unsure'], about).toContain(end)

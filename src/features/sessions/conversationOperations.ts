@@ -149,7 +149,7 @@ export function createConversationOperations(services: SharedWorkspaceServices):
         const later = conversations.getState(id).history?.turns ?? []
         conversations.updateState(id, { history: { turns: [...page.turns, ...later], older: page.older } })
         const [first] = page.turns
-        if (first) services.watches.get(id)?.includeOlderTurns(first.id)
+        if (first) services.watches.get(id)?.includeTurnsFrom(first.id)
       } finally {
         loadingOlder.delete(id)
       }

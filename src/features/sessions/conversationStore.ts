@@ -8,7 +8,7 @@ import { Listeners } from '@/tarn/listeners'
 import { sameList } from '@/tarn/reuseUnchangedItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { type PendingEntry, stillPending } from './pendingMessages'
-import type { ConversationStatus, ConversationTurns, DisplayedQuestion } from './useWorkspace'
+import type { ConversationStatus, DisplayedQuestion, PaginatedTurns } from './useWorkspace'
 
 export interface ConversationState {
   /** Null until turns were loaded, from the computer or from the cache. */
@@ -45,10 +45,10 @@ const INITIAL_STATE: ConversationState = {
   archived: false,
 }
 
-interface ConversationSnapshots {
+interface ConversationSnapshot {
   state: ConversationState
   status: ConversationStatus
-  turns: ConversationTurns
+  turns: PaginatedTurns
 }
 
 /** The last question that an agent asked. A different text is a new question, even with the same request id. */
@@ -61,7 +61,7 @@ interface LatestQuestion {
 
 export class ConversationStore {
   private readonly states = new Map<string, ConversationState>()
-  private readonly views = new Map<string, ConversationSnapshots>()
+  private readonly views = new Map<string, ConversationSnapshot>()
   private readonly latestQuestions = new Map<string, LatestQuestion>()
   private lastDisplayId = 0
   private readonly listeners = new Listeners()
@@ -114,19 +114,19 @@ export class ConversationStore {
   // ---- Views
 
   status(id: string): ConversationStatus {
-    return this.getConversationSnapshots(id).status
+    return this.getConversationSnapshot(id).status
   }
 
-  turns(id: string): ConversationTurns {
-    return this.getConversationSnapshots(id).turns
+  turns(id: string): PaginatedTurns {
+    return this.getConversationSnapshot(id).turns
   }
 
-  private getConversationSnapshots(id: string): ConversationSnapshots {
+  private getConversationSnapshot(id: string): ConversationSnapshot {
     const state = this.getState(id)
     const previous = this.views.get(id)
     if (previous?.state === state) return previous
     const { known, busy, error, question, usageLimit, archived, messages, history, windowOlder } = state
-    const views: ConversationSnapshots = {
+    const views: ConversationSnapshot = {
       state,
       status: reuseIfSame(previous?.status, { known, busy, error, question, usageLimit, archived }),
       turns: reuseIfSame(previous?.turns, {

@@ -113,7 +113,7 @@ export class WatchLoop {
       while (this.watch === watch) {
         const frames = await watch.next(FRAME_TIMEOUT_MS)
         if (!this.isActive || !isSamePairing()) return
-        if (frames.length > 0 && !this.applyFrames(frames)) return
+        if (frames.length > 0 && !this.tryApplyFrames(frames)) return
         if (frames.some(({ unread }) => !unread)) this.services.syncedChats.add(this.conversationId)
       }
     } finally {
@@ -129,7 +129,7 @@ export class WatchLoop {
     await this.waitBeforeRetry(starting ? REOPEN_DELAY_STARTING_MS : REOPEN_DELAY_MS)
   }
 
-  private applyFrames(frames: WatchFrame[]): boolean {
+  private tryApplyFrames(frames: WatchFrame[]): boolean {
     const started = openProbeNow()
     const fits = applyFramesToConversation(this.services, this.conversationId, frames)
     if (started) noteOpenWork('watch-apply', openProbeNow() - started)

@@ -4,7 +4,7 @@ import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
 import { Listeners } from '@/tarn/listeners'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import type { JsonDraft } from './fieldDrafts'
+import type { DraftStore } from './fieldDrafts'
 import {
   addEdits,
   type FormEdits,
@@ -30,7 +30,7 @@ interface EditableFormOptions<Form> {
    */
   textFields: readonly (keyof Form)[]
   /** Where typed text is stored until it is saved. */
-  draft?: JsonDraft<FormEdits<Form>>
+  draft?: DraftStore<FormEdits<Form>>
 }
 
 interface FormState<Form> {
@@ -170,7 +170,7 @@ export class EditableFormStore<Form extends object> {
     this.updateEdits({ touched: { ...chosen.touched, ...touched }, from: { ...chosen.from, ...from } })
   }
 
-  private differsOnlyInWhitespace(field: keyof Form): boolean {
+  private hasOnlyWhitespaceEdits(field: keyof Form): boolean {
     const [typed, savedValue] = [this.typedSinceOpen[field], this.savedValues[field]]
     return (
       typeof typed === 'string' &&
@@ -186,7 +186,7 @@ export class EditableFormStore<Form extends object> {
     this.edits = edits
     const untrimmed = removeFields(
       { touched: this.typedSinceOpen, from: {} },
-      field => !this.differsOnlyInWhitespace(field),
+      field => !this.hasOnlyWhitespaceEdits(field),
     ).touched
     this.state = {
       touched: edits.touched,

@@ -55,9 +55,9 @@ function computerWith(text: string) {
 test('typed text survives reloading, closing the document, and an offline computer', async () => {
   const { computer, open } = computerWith('first')
   const document = open()
-  document.editText('too early')
+  document.setText('too early')
   await document.read()
-  document.editText('mine')
+  document.setText('mine')
   await document.read()
   computer.failure = unreachableError()
   await expect(document.save()).rejects.toThrow()
@@ -79,7 +79,7 @@ test('saving over a newer version is refused, and the user then chooses one of t
   const { computer, open } = computerWith('first')
   const document = open()
   await document.read()
-  document.editText('mine')
+  document.setText('mine')
   computer.document = { text: 'theirs', hash: '2' }
   await expect(document.save()).rejects.toBe(conflict)
   expect(hasConflict(document.snapshot())).toBe(true)
@@ -92,7 +92,7 @@ test('saving over a newer version is refused, and the user then chooses one of t
   await document.save()
   expect(computer.document).toEqual({ text: 'mine', hash: '3' })
 
-  document.editText('mine again')
+  document.setText('mine again')
   computer.document = { text: 'theirs again', hash: '4' }
   await document.read()
   document.resolveConflict(false)
@@ -103,7 +103,7 @@ test('saving again after a lost response finds that the text is already saved', 
   const { computer, open } = computerWith('first')
   const document = open()
   await document.read()
-  document.editText('mine')
+  document.setText('mine')
   computer.document = { text: 'mine', hash: '2' }
   await document.save()
   expect(document.snapshot()).toMatchObject({
@@ -118,14 +118,14 @@ test('text typed during a save is not saved yet, and a read that started before 
   const { computer, open } = computerWith('first')
   const document = open()
   await document.read()
-  document.editText('mine')
+  document.setText('mine')
   let saved = () => {}
   computer.slow = new Promise<void>(resolve => {
     saved = resolve
   })
   const old = document.read()
   const saving = document.save()
-  document.editText('mine, and more')
+  document.setText('mine, and more')
   await saving
   saved()
   await old
@@ -141,19 +141,19 @@ test('a change that is undone while it is being saved stays undone after the sav
   const { computer, open } = computerWith('Ask before you sell.')
   const document = open()
   await document.read()
-  document.editText('Sell.')
+  document.setText('Sell.')
   const saving = document.save()
-  document.editText('Ask before you sell.')
+  document.setText('Ask before you sell.')
   await saving
   expect(document.snapshot().userVersion?.text).toBe('Ask before you sell.')
   await document.save()
   expect(computer.document.text).toBe('Ask before you sell.')
   expect(document.snapshot().userVersion).toBe(null)
 
-  document.editText('Sell.')
+  document.setText('Sell.')
   computer.failure = unreachableError()
   const failing = document.save()
-  document.editText('Ask before you sell.')
+  document.setText('Ask before you sell.')
   await expect(failing).rejects.toThrow()
   expect(document.snapshot().userVersion).toBe(null)
 })
@@ -165,7 +165,7 @@ test.each([false, true])(
     const first = open()
     const close = first.subscribe(() => {})
     await first.read()
-    first.editText('Be kind. Be brief.')
+    first.setText('Be kind. Be brief.')
     const answer = Promise.withResolvers<void>()
     computer.busy = answer.promise
     const saving = first.save()
@@ -174,7 +174,7 @@ test.each([false, true])(
     const second = open()
     second.subscribe(() => {})
     await second.read()
-    second.editText('Be kind. Be brief. Be there.')
+    second.setText('Be kind. Be brief. Be there.')
     answer.resolve()
     await saving
     if (isReadAgain) await second.read()

@@ -3,7 +3,7 @@ import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
 import { Listeners } from '@/tarn/listeners'
-import type { JsonDraft } from './fieldDrafts'
+import type { DraftStore } from './fieldDrafts'
 import type { VersionedText } from './formDrafts'
 
 export interface EditableTextState {
@@ -21,7 +21,7 @@ interface EditableTextOptions {
   /** Saves a text in place of the version that has the given hash. Resolves to the hash of the new version. */
   write: (version: VersionedText) => Promise<string>
   /** Stores the user's version until the computer has it. */
-  draft: JsonDraft<VersionedText>
+  draft: DraftStore<VersionedText>
 }
 
 /**
@@ -71,7 +71,7 @@ export class EditableTextStore {
     }
   })
 
-  editText(text: string): void {
+  setText(text: string): void {
     const { savedVersion, userVersion, isSaving } = this.state
     const from = userVersion ?? savedVersion
     if (!from) return

@@ -111,7 +111,7 @@ export function fieldDraft(fieldName: string) {
 }
 
 /** A stored draft. Another browser window may change it at any time. */
-export interface JsonDraft<Value> {
+export interface DraftStore<Value> {
   subscribe: (listener: () => void) => Stop
   /** Returns the same object until the draft changes. */
   read: () => Value | null
@@ -120,11 +120,11 @@ export interface JsonDraft<Value> {
 }
 
 /** Draft of any value, stored as JSON. */
-export function createJsonDraft<Value>(
+export function createDraftStore<Value>(
   draftKey: string,
   shape: ShapeValidator<Value>,
   store = drafts,
-): JsonDraft<Value> {
+): DraftStore<Value> {
   let cached: { text: string; value: Value | null } = { text: '', value: null }
   return {
     subscribe: store.subscribe,

@@ -2,14 +2,14 @@
 // fields.
 import { use, useEffect, useMemo, useState } from 'react'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { translationsVersion } from '@/i18n'
+import { languageRenderKey } from '@/i18n'
 import { currentBrowserWindow } from '@/platform/currentBrowserWindow'
 import { readJson, record, type ShapeValidator, type ShapeValue, text } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import {
-  createJsonDraft,
+  createDraftStore,
   currentFieldDraftKey,
-  type JsonDraft,
+  type DraftStore,
   saveFieldDraft,
   useDraftText,
   useFieldDraftKey,
@@ -20,8 +20,8 @@ export const versionedTextShape = record({ text, hash: text })
 export type VersionedText = ShapeValue<typeof versionedTextShape>
 
 /** Draft of a text that the user has changed and the computer hasn't saved yet. */
-export function unsavedTextDraft(...keyParts: readonly string[]): JsonDraft<VersionedText> {
-  return createJsonDraft(currentFieldDraftKey(`text:${keyParts.join(':')}`), versionedTextShape)
+export function unsavedTextDraft(...ownerIdAndPath: readonly string[]): DraftStore<VersionedText> {
+  return createDraftStore(currentFieldDraftKey(`text:${ownerIdAndPath.join(':')}`), versionedTextShape)
 }
 
 /**
@@ -35,7 +35,7 @@ export function useFormDraft<Form extends object>(
 ) {
   const key = useFieldDraftKey(formName)
   const text = useDraftText(key)
-  const field = useMemo(() => createJsonDraft(key, shape), [key, shape])
+  const field = useMemo(() => createDraftStore(key, shape), [key, shape])
   const form = useMemo(
     (): Form => ({ ...initialForm, ...readJson(shape, text || null, 'kept form') }),
     [text, shape, initialForm],
@@ -65,15 +65,15 @@ export function useDraftWhileOpen<Value>(formName: string, shape: ShapeValidator
   const [last, show] = useState(text)
   if (isOpen && last !== text) show(text)
   const displayedText = isOpen ? text : last
-  const field = useMemo(() => createJsonDraft(key, shape), [key, shape])
+  const field = useMemo(() => createDraftStore(key, shape), [key, shape])
   useEffect(() => {
     if (!isOpen) return
-    const edition = translationsVersion()
+    const edition = languageRenderKey()
     const era = source?.value().era
     return () => {
       // Delete the draft only if the form was really closed. A new language or pairing also unmounts the form, but it
       // may open again with the same draft.
-      if (translationsVersion() === edition && source?.value().era === era) saveFieldDraft(key, '')
+      if (languageRenderKey() === edition && source?.value().era === era) saveFieldDraft(key, '')
     }
   }, [isOpen, key, source])
   const value = useMemo(() => readJson(shape, displayedText || null, 'kept form'), [shape, displayedText])

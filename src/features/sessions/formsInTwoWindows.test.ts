@@ -5,7 +5,7 @@ import { settle } from '@/tarn/testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, SimulatedBrowser } from '@/tarn/testing/outgoingPhone'
 import { EditableFormStore } from './editableFormStore'
 import { EditableTextStore } from './editableTextStore'
-import { createJsonDraft } from './fieldDrafts'
+import { createDraftStore } from './fieldDrafts'
 import { versionedTextShape } from './formDrafts'
 import { editsShape } from './useEditableForm'
 
@@ -23,12 +23,12 @@ async function openWindow() {
   const form = new EditableFormStore<Settings>({
     send: async changes => sent.push(changes) > 0,
     textFields: ['name', 'goal'],
-    draft: createJsonDraft(fieldDraftKey(FINGERPRINT, 'hub'), editsShape('name', 'goal'), drafts),
+    draft: createDraftStore(fieldDraftKey(FINGERPRINT, 'hub'), editsShape('name', 'goal'), drafts),
   })
   const document = new EditableTextStore({
     read: async () => DOCUMENT,
     write: async () => '2',
-    draft: createJsonDraft(fieldDraftKey(FINGERPRINT, 'text'), versionedTextShape, drafts),
+    draft: createDraftStore(fieldDraftKey(FINGERPRINT, 'text'), versionedTextShape, drafts),
   })
   form.subscribe(() => {})
   document.subscribe(() => {})
@@ -49,7 +49,7 @@ beforeEach(() => {
 test("a window that only shows and reloads the form doesn't overwrite text that is typed in the other window", async () => {
   const [one, other] = [await openWindow(), await openWindow()]
   one.form.edit({ goal: 'Ships and lamps' })
-  one.document.editText('Be kind. Be brief.')
+  one.document.setText('Be kind. Be brief.')
   other.form.setSavedValues({ ...KNOWN })
   await one.save()
   other.form.setSavedValues({ ...KNOWN })
@@ -71,8 +71,8 @@ test('text typed in both windows at the same time is kept, in different fields a
   const [one, other] = [await openWindow(), await openWindow()]
   one.form.edit({ name: 'Old harbour', goal: 'Ships and lamps' })
   other.form.edit({ goal: 'Ships at sea' })
-  one.document.editText('Be kind. Be brief.')
-  other.document.editText('Always: Be kind.')
+  one.document.setText('Be kind. Be brief.')
+  other.document.setText('Always: Be kind.')
   await Promise.all([one.save(), other.save()])
   await settle()
   for (const { form, document } of [one, other, await openWindow()]) {

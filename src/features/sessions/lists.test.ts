@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { withProjectShown } from '@/tarn/pairing/workspaceSelection'
+import { withProjectShown } from '@/tarn/pairing/hiddenWorkspaceItems'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import { ScriptedPhone } from '../connection/testing/scriptedPhone'
 

@@ -3,7 +3,7 @@
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
-import { emergencyStopError } from '@/tarn/adapter/pendingStops'
+import { blockedByEmergencyStopError } from '@/tarn/adapter/pendingStops'
 import { ChatArchivedError, ChatGoneError, TarnbotGoneError } from '@/tarn/link/requestErrors'
 import type { RunCommand } from '@/tarn/methods/command'
 import { toWire } from '@/tarn/outgoing/attachments'
@@ -16,7 +16,7 @@ import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import type { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
 import { roomIdFromConversationId } from '@/tarn/outgoing/roomMessages'
 import type { AttachmentUploader } from '@/tarn/outgoing/uploads'
-import { hasEmergencyStopSince } from '@/tarn/stopping/lastEmergencyStopAt'
+import { wasEmergencyStoppedSince } from '@/tarn/stopping/lastEmergencyStopAt'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { computerNow } from '@/ui/time/computerClock'
 import { cacheSentImages } from './cacheSentImages'
@@ -172,7 +172,7 @@ async function stopReason(
   since: number,
 ) {
   const now = services.clock.now()
-  if (hasEmergencyStopSince(since, now)) return emergencyStopError(true)
+  if (wasEmergencyStoppedSince(since, now)) return blockedByEmergencyStopError(true)
   if (start || roomIdFromConversationId(conversationId) || now - since < JUST_WRITTEN_MS) return null
   const params = { conversationId, since: computerNow(since) }
   const { rest: restState, isDated } = await services.command('projectHubs.restIn', params)

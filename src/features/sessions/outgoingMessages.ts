@@ -9,7 +9,7 @@ import { randomUuid } from '@/platform/random'
 import { setConfirmBeforeUnload } from '@/platform/setLeaveConfirmation'
 import { appKeyValueStore } from '@/platform/store'
 import {
-  browserWindowMonitor,
+  browserWindowRegistry,
   crossWindowTextStorage,
   unsentTextStore,
   whenUnsentTextsLoaded,
@@ -31,7 +31,7 @@ export const outgoingMessageManager = new OutgoingMessageManager({
   files: appFileStorage,
   clock: systemClock,
   newId: randomUuid,
-  windows: browserWindowMonitor,
+  windows: browserWindowRegistry,
   freeSpace: () => turnCache.clearAll(),
 })
 deleteLeftovers().catch(() => {})
@@ -51,7 +51,7 @@ outgoingMessageManager.store.onFullChange(() => {
  */
 async function deleteLeftovers(): Promise<void> {
   await whenUnsentTextsLoaded
-  if (await browserWindowMonitor.isAlone()) await outgoingMessageManager.deleteUnusedContent()
+  if (await browserWindowRegistry.isAlone()) await outgoingMessageManager.deleteUnusedDraftsAndFiles()
 }
 
 const { messages: outboxMessages } = outgoingMessageManager.outbox
@@ -90,7 +90,7 @@ export function useQueued(conversationId: string): readonly QueuedMessage[] {
 const NO_FILES: ReadonlyMap<string, readonly Attachment[]> = new Map()
 
 /** Files of a chat's messages that haven't arrived yet, by the id of the turn that shows them. */
-export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, readonly Attachment[]> {
+export function useOutgoingFilesByTurnId(conversationId: string): ReadonlyMap<string, readonly Attachment[]> {
   const messages = useOutgoing(conversationId)
   // The URIs of files may be invalid after a restart of the app, so look them up again.
   const [readableFiles, setReadableFiles] = useState<ReadonlyMap<string, Attachment>>(new Map())

@@ -15,7 +15,7 @@ import type { CommandParams } from '@/tarn/methods/command'
 import type { NewChatSettings } from '@/tarn/models/newChatSettings'
 import { OptimisticUpdates } from '@/tarn/optimisticUpdates'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
-import { selectedWorkspace } from '@/tarn/pairing/workspaceSelection'
+import { selectedWorkspace } from '@/tarn/pairing/hiddenWorkspaceItems'
 import { sameItems, sameList } from '@/tarn/reuseUnchangedItems'
 import { createNewChatSummary } from './createNewChatSummary'
 import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
@@ -86,7 +86,7 @@ export class ProjectAndChatListStore {
     listModels: (projectId, conversationId) =>
       this.services.command('models.list', { projectId, ...(conversationId && { conversationId }) }),
     configureSession: async (conversationId, changes) => {
-      if (this.updateStartingChat(conversationId, changes)) return
+      if (this.updateIfStillStarting(conversationId, changes)) return
       await this.services.sendCommand('session.configure', { conversationId, ...changes })
     },
     rememberSession: session => {
@@ -113,8 +113,8 @@ export class ProjectAndChatListStore {
   }
 
   /** True if the user has archived or deleted the chat. The computer may still list it for a moment. */
-  isRemoved(id: string): boolean {
-    return this.chatUpdates.applyTo(id, {}).removed === true
+  isChatRemoved(chatId: string): boolean {
+    return this.chatUpdates.applyTo(chatId, {}).removed === true
   }
 
   /**
@@ -167,9 +167,11 @@ export class ProjectAndChatListStore {
     return this.services.outgoing.outbox.messages.ofCurrentPairing().filter(({ start }) => start)
   }
 
-  private buildSessionList(catalog: Catalog, visibleCatalog: Catalog): SessionSummary[] {
+  private buildSessionList(fullCatalog: Catalog, visibleCatalog: Catalog): SessionSummary[] {
     const shownIds = new Set(visibleCatalog.sessions.map(({ id }) => id))
-    const remembered = catalog.sessions.filter(({ id }) => this.rememberedIds.has(id) && !shownIds.has(id))
+    const remembered = fullCatalog.sessions.filter(
+      ({ id }) => this.rememberedIds.has(id) && !shownIds.has(id),
+    )
     this.firstMessages = this.findFirstMessagesOfNewChats()
     const starting = this.firstMessages.filter(
       ({ conversationId: id }) => !shownIds.has(id) && !this.rememberedIds.has(id),
@@ -199,7 +201,7 @@ export class ProjectAndChatListStore {
 
   private async renameSession(row: SessionSummary, title: string): Promise<void> {
     const { id } = row
-    if (this.updateStartingChat(id, { title })) return
+    if (this.updateIfStillStarting(id, { title })) return
     const reported = () => this.findListedSession(id)?.title
     const before = reported()
     await this.sendChange('session.rename', { conversationId: id, title })
@@ -224,15 +226,15 @@ export class ProjectAndChatListStore {
    * Changes a chat that is still starting. Returns false if the computer already lists the chat, so that the caller has
    * to send a command instead.
    */
-  private updateStartingChat(chatId: string, change: NewChatSettings): boolean {
+  private updateIfStillStarting(chatId: string, change: NewChatSettings): boolean {
     const { firstMessage } = this.findUnconfirmedFirstMessage(chatId)
     if (firstMessage) this.services.outgoing.outbox.updateNewChatSettings(firstMessage.id, change)
     return firstMessage !== undefined && !this.findListedSession(chatId)
   }
 
   /** The first message of a chat that the computer may not have yet. */
-  private findUnconfirmedFirstMessage(id: string): { firstMessage?: OutgoingMessage; isUnsent: boolean } {
-    const firstMessage = this.firstMessages.find(({ conversationId }) => conversationId === id)
+  private findUnconfirmedFirstMessage(chatId: string): { firstMessage?: OutgoingMessage; isUnsent: boolean } {
+    const firstMessage = this.firstMessages.find(({ conversationId }) => conversationId === chatId)
     return {
       firstMessage,
       isUnsent: firstMessage?.state === 'waiting' || firstMessage?.state === 'uploading',
@@ -252,7 +254,7 @@ export class ProjectAndChatListStore {
     const { outgoing, connection } = this.services
     const { firstMessage, isUnsent } = this.findUnconfirmedFirstMessage(id)
     // Also delete the chat's first message, because sending it would create the chat again.
-    if (firstMessage) outgoing.outbox.deleteChatContent(id)
+    if (firstMessage) outgoing.outbox.deleteUnsentContent(id)
     if (isUnsent) return
     const { saidAt } = row
     // `saidAt` is 0 if nobody had written in the chat yet.

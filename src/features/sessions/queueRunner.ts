@@ -33,13 +33,13 @@ interface ChatCheck {
 
 type CheckResult = Omit<ChatCheck, 'basis'>
 
-/** Starts sending the queued messages. `isRemoved` returns true for a chat that the user has archived or deleted. */
+/** Starts sending the queued messages. `isChatRemoved` returns true for a chat that the user has archived or deleted. */
 export function startQueueRunner(
   services: SharedWorkspaceServices,
   courier: MessageSender,
-  isRemoved: (conversationId: string) => boolean,
+  isChatRemoved: (conversationId: string) => boolean,
 ): Stop {
-  const runner = new QueueRunner(services, courier, isRemoved)
+  const runner = new QueueRunner(services, courier, isChatRemoved)
   const stops = [
     services.connection.subscribe(runner.update),
     services.conversations.subscribe(runner.update),
@@ -59,16 +59,16 @@ class QueueRunner {
   private hasEnded = false
   private readonly services: SharedWorkspaceServices
   private readonly courier: MessageSender
-  private readonly isRemoved: (conversationId: string) => boolean
+  private readonly isChatRemoved: (conversationId: string) => boolean
 
   constructor(
     services: SharedWorkspaceServices,
     courier: MessageSender,
-    isRemoved: QueueRunner['isRemoved'],
+    isChatRemoved: QueueRunner['isChatRemoved'],
   ) {
     this.services = services
     this.courier = courier
-    this.isRemoved = isRemoved
+    this.isChatRemoved = isChatRemoved
   }
 
   end(): void {
@@ -108,7 +108,7 @@ class QueueRunner {
 
   private currentCheck(id: string): CheckResult {
     const { watches, syncedChats, outgoing } = this.services
-    if (this.isRemoved(id)) return STUCK
+    if (this.isChatRemoved(id)) return STUCK
     const listed = this.listedState(id)
     const isOpen = syncedChats.has(id)
     if (!isOpen && watches.has(id)) return UNKNOWN

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
+import { groupLabel, groupRecents } from './recentConversationGroups'
 import { chatRowLabel, recentConversations, recentLine } from './recentConversations'
-import { groupLabel, groupRecents } from './recentGroups'
 
 const projects = [
   { id: 'lamp', name: 'Lighthouse' },

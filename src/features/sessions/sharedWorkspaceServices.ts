@@ -7,24 +7,24 @@ import type { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageMana
 import { createCommandIds, type RetryCommandIdProvider } from '@/tarn/outgoing/retryCommandIds'
 import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import type { TurnCache } from '@/tarn/turns/turnCache'
-import type { AppStateSource } from '../connection/connection'
+import type { AppLifecycle } from '../connection/connection'
 import type { ConnectionStore } from '../connection/useConnection'
 import { ConversationStore } from './conversationStore'
 import { type ListScrollMonitor, TurnCacheWriter } from './turnCacheWriter'
 
 export interface WorkspaceDependencies {
   readonly clock: Clock
-  readonly app: AppStateSource
+  readonly app: AppLifecycle
   readonly scroll: ListScrollMonitor
   readonly turnCache: TurnCache
   readonly outgoing: OutgoingMessageManager
   newId(): string
-  openWatch(pairing: Pairing, conversationId: string, window: TurnRange): Promise<Watch>
+  openWatch(pairing: Pairing, conversationId: string, turnRange: TurnRange): Promise<Watch>
 }
 
 export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clock' | 'app' | 'outgoing'> {
   readonly clock: Clock
-  readonly app: AppStateSource
+  readonly app: AppLifecycle
   readonly outgoing: OutgoingMessageManager
   readonly connection: ConnectionStore
   readonly conversations: ConversationStore
@@ -99,10 +99,10 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
     }
   }
 
-  openWatch(conversationId: string, window: TurnRange): Promise<Watch> {
+  openWatch(conversationId: string, turnRange: TurnRange): Promise<Watch> {
     const { pairing } = this.connection.value()
     if (!pairing) return Promise.reject(new Error('Not paired'))
-    return this.phone.openWatch(pairing, conversationId, window)
+    return this.phone.openWatch(pairing, conversationId, turnRange)
   }
 
   /** Runs a function after a delay, unless the workspace is closed first. */

@@ -35,7 +35,7 @@ export class TurnCacheWriter {
   cacheTurns(conversationId: string, turns: readonly Turn[] | null): void {
     if (!turns || turns.length === 0 || this.knownLists.has(turns)) return
     this.knownLists.add(turns)
-    if (!this.cache.cacheTurnsInMemory(conversationId, turns)) return
+    if (!this.cache.tryCacheTurnsInMemory(conversationId, turns)) return
     this.unwritten.set(conversationId, turns)
     this.scheduleCacheWrite()
   }

@@ -1,6 +1,6 @@
 // Hooks for the screen of one conversation. Each renders again only when the value that it returns has changed.
 import { useEffect, useSyncExternalStore } from 'react'
-import { type ConversationStatus, type ConversationTurns, useWorkspaceStore } from './useWorkspace'
+import { type ConversationStatus, type PaginatedTurns, useWorkspaceStore } from './useWorkspace'
 
 /**
  * The state of a conversation. Unless `shouldWatch` is false, the state is kept up to date while the screen is mounted.
@@ -17,7 +17,7 @@ export function useConversation(conversationId: string | null, shouldWatch = tru
 /**
  * The turns and messages of a conversation. They are kept up to date only if the screen also calls `useConversation`.
  */
-export function useConversationTurns(conversationId: string | null): ConversationTurns {
+export function useConversationTurns(conversationId: string | null): PaginatedTurns {
   const workspace = useWorkspaceStore()
   const read = () => workspace.turns(conversationId)
   return useSyncExternalStore(workspace.subscribe, read, read)

@@ -3,11 +3,11 @@ import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
 import type { TextKey } from '@/i18n'
 import { optional, record, type ShapeValidator, text } from '@/tarn/shapes/shapes'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { resolveConflicts } from './conflicts'
 import type { EditableFormStore } from './editableFormStore'
 import type { FormEdits } from './formEdits'
+import { resolveConflicts } from './textConflicts'
 
-/** Shape of the text edits that `createJsonDraft` stores. */
+/** Shape of the text edits that `createDraftStore` stores. */
 export function editsShape<Name extends string>(
   ...names: readonly Name[]
 ): ShapeValidator<FormEdits<Record<Name, string>>> {

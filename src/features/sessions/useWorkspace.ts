@@ -134,7 +134,7 @@ export interface ConversationStatus {
 /** `displayId` increases with each new question, so that the question gets a new card. */
 export type DisplayedQuestion = QuestionPrompt & { displayId: number }
 
-export interface ConversationTurns {
+export interface PaginatedTurns {
   /** The plain messages from the last time the complete conversation was loaded. */
   messages: TextOnlyMessage[]
   /** Older pages, then the latest turns, then messages that are being sent. */
@@ -148,7 +148,7 @@ export interface ObservableWorkspace {
   subscribe(listener: () => void): Stop
   value(): PairedWorkspace
   status(conversationId: string | null): ConversationStatus
-  turns(conversationId: string | null): ConversationTurns
+  turns(conversationId: string | null): PaginatedTurns
 }
 
 export const WorkspaceContext = createContext<ObservableWorkspace | null>(null)

@@ -10,8 +10,8 @@ import { SharedWorkspaceServices, type WorkspaceDependencies } from './sharedWor
 import type {
   ConversationOperations,
   ConversationStatus,
-  ConversationTurns,
   ObservableWorkspace,
+  PaginatedTurns,
   PairedWorkspace,
   ProjectAndChatLists,
   SessionOperations,
@@ -25,7 +25,7 @@ const NO_STATUS: ConversationStatus = {
   usageLimit: null,
   archived: false,
 }
-const NO_TURNS: ConversationTurns = {
+const NO_TURNS: PaginatedTurns = {
   messages: [],
   turns: [],
   hasOlder: false,
@@ -66,7 +66,7 @@ export class WorkspaceStore implements ObservableWorkspace {
         services.outgoing.drafts.flushDrafts()
       }),
       services.outgoing.startSending(courier),
-      startQueueRunner(services, courier, id => lists.isRemoved(id)),
+      startQueueRunner(services, courier, id => lists.isChatRemoved(id)),
     ]
     rebuild()
     this.closed = false
@@ -97,7 +97,7 @@ export class WorkspaceStore implements ObservableWorkspace {
     return conversationId === null ? NO_STATUS : this.services.conversations.status(conversationId)
   }
 
-  turns(conversationId: string | null): ConversationTurns {
+  turns(conversationId: string | null): PaginatedTurns {
     return conversationId === null ? NO_TURNS : this.services.conversations.turns(conversationId)
   }
 

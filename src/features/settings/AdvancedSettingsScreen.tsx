@@ -1,6 +1,6 @@
 // Advanced settings: defaults of new chats, what this phone shows of the computer, and the connection.
 import { useConnection } from '@/features/connection/useConnection'
-import { accessMode } from '@/features/sessions/choice/accessModes'
+import { accessMode } from '@/features/sessions/choice/agentAccessModes'
 import { useDefaultModel, useDefaultRuntimeMode } from '@/features/sessions/choice/defaultModels'
 import { useLanguage, useT } from '@/i18n'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'

@@ -11,7 +11,7 @@ import {
 } from '@/features/notifications/SessionNotifications'
 import { useT } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
-import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'
+import { openPhonePermissions } from '@/ui/settings/phonePermissionSettings'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { SettingsSwitchRow } from '@/ui/settings/SettingsSwitchRow'

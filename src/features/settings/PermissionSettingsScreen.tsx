@@ -1,5 +1,5 @@
 // Lets the user choose what agents in new chats may do without asking.
-import { accessMode, accessModes } from '@/features/sessions/choice/accessModes'
+import { accessMode, accessModes } from '@/features/sessions/choice/agentAccessModes'
 import { useDefaultModels, useDefaultRuntimeMode } from '@/features/sessions/choice/defaultModels'
 import { useLanguage, useT } from '@/i18n'
 import type { RuntimePermissionMode } from '@/tarn/agentProviders'

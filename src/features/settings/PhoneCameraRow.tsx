@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { type TextKey, useT } from '@/i18n'
 import { type CameraPermission, readCameraPermission } from '@/platform/cameraPermission'
 import { useAppActive } from '@/ui/activity/appActive'
-import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'
+import { openPhonePermissions } from '@/ui/settings/phonePermissionSettings'
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings/SettingsPage'
 
 const PERMISSION_LABELS: Readonly<Record<CameraPermission, TextKey>> = {

@@ -67,7 +67,7 @@ function SignOutCard() {
       title: t('Sign out?'),
       message: [
         t('This phone signs out of the computer. Use a new code to sign in again.'),
-        ...(computer && outgoingMessageManager.hasUnsentContent(computer.id)
+        ...(computer && outgoingMessageManager.hasUnsentMessagesOrDrafts(computer.id)
           ? [t('Unsent messages and drafts will be deleted.')]
           : []),
       ].join('\n\n'),
@@ -76,7 +76,7 @@ function SignOutCard() {
     })
     if (!confirmed) return
     const ifStillHere = guardNavigation()
-    if (computer) outgoingMessageManager.deleteContentForComputer(computer.id)
+    if (computer) outgoingMessageManager.deleteMessagesAndDrafts(computer.id)
     resetDefaultModels(deviceKey)
     try {
       await signOut()

@@ -11,7 +11,7 @@ import { type SelectedUsageMeter, UsageMeterSheet } from '@/features/usage/Usage
 import { UsageMetersBody } from '@/features/usage/UsageMetersBody'
 import { useT } from '@/i18n'
 import { countTarnManagedModels } from '@/tarn/models/modelCatalog'
-import { shouldShowUsageCard, usageCards } from '@/tarn/usage/usageRows'
+import { shouldShowUsageCard, usageCards } from '@/tarn/usage/accountUsageRows'
 import { haptics } from '@/ui/haptics'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsPage } from '@/ui/settings/SettingsPage'

@@ -3,7 +3,7 @@
 
 import { addMessageWithQuote } from '@/features/composer/seams/pendingComposerQuotes'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
-import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
+import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/chatNavigation'
 import { removeInvisibleCharactersAndLongGaps } from '@/i18n/invisibleCharacters'
 import { draftKey } from '@/tarn/outgoing/drafts'
 

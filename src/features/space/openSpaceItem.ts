@@ -4,8 +4,8 @@ import { openFile } from '@/features/media/openFile'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import type { SpaceItemSummary } from '@/tarn/space/spaceItems'
 
-export function libraryMediaFileOf(item: SpaceItemSummary): MediaFile {
-  const { id, title, libraryMimeType, librarySize, libraryMediaPath } = item
+export function libraryMediaFileOf(libraryItem: SpaceItemSummary): MediaFile {
+  const { id, title, libraryMimeType, librarySize, libraryMediaPath } = libraryItem
   return {
     id,
     name: title,
@@ -16,9 +16,9 @@ export function libraryMediaFileOf(item: SpaceItemSummary): MediaFile {
 }
 
 /** Opens an item. If it is an image, the user can swipe to the other images in the list. */
-export function openSpaceItem(item: SpaceItemSummary, listedItems: readonly SpaceItemSummary[]): void {
+export function openSpaceItem(item: SpaceItemSummary, swipeableItems: readonly SpaceItemSummary[]): void {
   if (item.sourceType === 'library') {
-    const files = listedItems.filter(
+    const files = swipeableItems.filter(
       ({ sourceType, trashedAt }) => sourceType === 'library' && trashedAt === null,
     )
     openFile(libraryMediaFileOf(item), files.map(libraryMediaFileOf))

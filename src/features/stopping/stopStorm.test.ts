@@ -6,7 +6,7 @@ import { afterEach, expect, test } from 'vitest'
 import {
   EMERGENCY_STOP_KEY,
   pendingStopRequestsOf,
-  STOP_WARNING_DELAY_MS,
+  SLOW_STOP_WARNING_DELAY_MS,
   stopRequestKey,
 } from '@/tarn/adapter/pendingStops'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
@@ -104,7 +104,7 @@ test(`the phone confirms a stop only after the work has ended (seed ${seed})`, a
     await oneOf(events)()
     await clock.advance(below(random() < 0.2 ? 20_000 : 1500))
     for (const [key, { state, pressedAt }] of stops.snapshot())
-      if (state === 'stopping' && clock.now() - pressedAt > STOP_WARNING_DELAY_MS + 100)
+      if (state === 'stopping' && clock.now() - pressedAt > SLOW_STOP_WARNING_DELAY_MS + 100)
         faults.push(`${key} went untold`)
   }
   await desktop.goOnline().catch(() => {})

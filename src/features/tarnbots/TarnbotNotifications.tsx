@@ -11,7 +11,7 @@ import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import { notifications } from '@/platform/notificationsApi'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
-import { type TarnbotAlertRow, tarnbotAlerts } from '@/tarn/tarnbots/tarnbotStatus'
+import { type TarnbotAlertRow, tarnbotAlerts } from '@/tarn/tarnbots/tarnbotStatusDotsAndAlerts'
 import { firstChars } from '@/tarn/tools/payloadValues'
 import { isAppActive } from '@/ui/activity/appActive'
 

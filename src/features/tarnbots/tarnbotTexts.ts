@@ -7,7 +7,7 @@ import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { roomActivity } from '@/tarn/adapter/activityStatus'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { ROOM_ERRORS, roomErrorCode } from '@/tarn/tarnbots/roomErrors'
-import type { RosterSection } from '@/tarn/tarnbots/tarnbotRoster'
+import type { RosterSection } from '@/tarn/tarnbots/tarnbotListSections'
 import { ask, failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
 
 /** Returns an empty text if the section needs no heading. */

@@ -17,12 +17,12 @@ export function useTarnbot(tarnbotId: string): Tarnbot | undefined {
  * Leaves the chat of a Tarnbot that no longer exists. Reloads the phone's lists first, because a new Tarnbot may still
  * be missing there.
  */
-export function useCloseDeletedTarnbotChat(tarnbotId: string, isKnown: boolean): void {
+export function useCloseDeletedTarnbotChat(tarnbotId: string, isInTarnbotList: boolean): void {
   const router = useRouter()
   const focused = useIsFocused()
   const { connected, error, catalog, refresh } = useConnection()
   const [hasReloaded, setHasReloaded] = useState(false)
-  const isMissing = tarnbotId !== '' && !isKnown && connected
+  const isMissing = tarnbotId !== '' && !isInTarnbotList && connected
   useEffect(() => {
     if (!isMissing) return
     let isCurrent = true

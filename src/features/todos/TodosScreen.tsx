@@ -48,7 +48,7 @@ import { useComputerTime } from '@/ui/time/useComputerTime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TodoRow } from './TodoRow'
 import { TodoSheet } from './TodoSheet'
-import { useNewTodoField } from './useNewTodoField'
+import { useNewTodoDraft } from './useNewTodoDraft'
 import { useOptimisticTodos } from './useOptimisticTodos'
 
 const MAX_TITLE_LENGTH = 500
@@ -218,7 +218,7 @@ function NewTodoField() {
   const t = useT()
   const styles = useStyles()
   const { onColor } = useColors()
-  const { entry, write, add } = useNewTodoField()
+  const { entry, write, add } = useNewTodoDraft()
   const isEmpty = !entry.trim()
   return (
     <View style={styles.entry}>

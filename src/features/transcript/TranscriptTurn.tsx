@@ -5,7 +5,7 @@ import { View } from 'react-native'
 import { MarkdownFileCheck, MarkdownFileScope } from '@/features/markdown/markdownContexts'
 import { HighlightedText, InChatItemContext } from '@/features/markdown/search/searchHighlight'
 import { FileCards } from '@/features/media/FileCards'
-import { FileMentionIdContext } from '@/features/media/useMediaSource'
+import { FileReloadKeyContext } from '@/features/media/useMediaSource'
 import { useThreadCreationsAndWorkerNotices } from '@/features/sessions/useTurnMetadata'
 import { useT } from '@/i18n'
 import type {
@@ -43,7 +43,7 @@ import { UserMessage } from './rows/UserMessage'
 import { COLLAPSED_WORK_LINE_HEIGHT, FoldLine } from './steps/FoldLine'
 import { TarnbotHeader, type TranscriptTarnbot } from './steps/TarnbotHeader'
 import {
-  CreateFileCheckContext,
+  FileCheckForTurnContext,
   type ShowErrorDetails,
   TranscriptConversationId,
   TranscriptItemViewsContext,
@@ -91,14 +91,14 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
           return (
             <ItemContainer key={item.id} id={item.id} marginTop={marginTop}>
               <RowErrorBoundary style={ROW_PADDING}>
-                <FileMentionIdContext value={id}>
+                <FileReloadKeyContext value={id}>
                   <ItemRow
                     {...sharedProps}
                     item={item}
                     previousItem={previousItem}
                     footer={item === lastText ? footer : undefined}
                   />
-                </FileMentionIdContext>
+                </FileReloadKeyContext>
                 <UserMessageFooter messageId={userMessageIdOf(item)} />
               </RowErrorBoundary>
             </ItemContainer>
@@ -125,7 +125,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
  * changes, and only the file names render again.
  */
 function TurnFileCheckProvider({ id, children }: React.PropsWithChildren<{ id: string }>) {
-  const createCheck = use(CreateFileCheckContext)
+  const createCheck = use(FileCheckForTurnContext)
   const check = useMemo(() => createCheck?.(id) ?? null, [createCheck, id])
   return <MarkdownFileCheck value={check}>{children}</MarkdownFileCheck>
 }

@@ -2,7 +2,7 @@
 // provided, the rows hide the features that need it.
 import { type ComponentRef, type ComponentType, createContext } from 'react'
 import type { View } from 'react-native'
-import type { FileExistenceCheck } from '@/features/markdown/markdownContexts'
+import type { FileExistenceChecker } from '@/features/markdown/markdownContexts'
 import type { ConversationNoticeItem } from '@/tarn/conversation/conversationTypes'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
@@ -10,9 +10,9 @@ import type { Attachment } from '@/tarn/outgoing/attachments'
  * Whether the transcript is already visible. Only rows that are added later are animated. The list provides a ref, so
  * that a change doesn't render all rows again.
  */
-export type VisibleFlagOrRef = boolean | { readonly current: boolean }
-export const TranscriptOpened = createContext<VisibleFlagOrRef>(false)
-export const hasTranscriptOpened = (opened: VisibleFlagOrRef) =>
+export type BooleanOrRef = boolean | { readonly current: boolean }
+export const TranscriptOpened = createContext<BooleanOrRef>(false)
+export const hasTranscriptOpened = (opened: BooleanOrRef) =>
   typeof opened === 'boolean' ? opened : opened.current
 
 /**
@@ -29,7 +29,7 @@ export const TranscriptItemViewsContext = createContext<Map<string, ComponentRef
  * Creates the function that checks whether a file mentioned in the text exists. Needs the turn's id, because the same
  * name can refer to different files in different turns.
  */
-export const CreateFileCheckContext = createContext<((turnId: string) => FileExistenceCheck) | null>(null)
+export const FileCheckForTurnContext = createContext<((turnId: string) => FileExistenceChecker) | null>(null)
 
 export const TranscriptConversationId = createContext<string | undefined>(undefined)
 

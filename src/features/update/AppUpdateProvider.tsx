@@ -10,7 +10,7 @@ import { systemClock } from '@/tarn/clock'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
 import { lazyComponent } from '@/ui/lazyComponent'
-import { AppUpdates } from './appUpdates'
+import { AppUpdateManager } from './appUpdateManager'
 import { AppUpdateContext, useAppUpdate } from './useAppUpdate'
 
 const NOTIFICATION_CHANNEL = 'app-updates'
@@ -18,8 +18,8 @@ const NOTIFICATION_KIND = 'app-update'
 
 const AppUpdateSheet = lazyComponent(async () => (await import('./AppUpdateSheet')).AppUpdateSheet)
 
-function createAppUpdates(): AppUpdates {
-  return new AppUpdates({
+function createAppUpdateManager(): AppUpdateManager {
+  return new AppUpdateManager({
     clock: systemClock,
     store: appKeyValueStore,
     updater,
@@ -52,7 +52,7 @@ function createAppUpdates(): AppUpdates {
 }
 
 export function AppUpdateProvider({ children }: { children: ReactNode }) {
-  const [updates] = useState(createAppUpdates)
+  const [updates] = useState(createAppUpdateManager)
   useEffect(() => updates.start(), [updates])
   const painted = usePostFirstPaint()
   return (

@@ -16,7 +16,7 @@ import {
   themedStyles,
   useColors,
 } from '@/ui/theme/theme'
-import type { AppUpdateState } from './appUpdates'
+import type { AppUpdateState } from './appUpdateManager'
 import { APP_DOWNLOAD_PAGE_URL } from './feed/releaseConfig'
 import { useAppUpdate } from './useAppUpdate'
 

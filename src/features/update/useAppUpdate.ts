@@ -1,7 +1,7 @@
 // The state of app updates, for all screens that show it.
 import { createContext, useContext, useSyncExternalStore } from 'react'
 import { DEFAULT_APP_BUILD_NUMBER, DEFAULT_APP_VERSION } from '@/platform/appUpdater'
-import type { AppUpdateState, AppUpdates } from './appUpdates'
+import type { AppUpdateManager, AppUpdateState } from './appUpdateManager'
 
 const noop = () => {}
 const asyncNoop = async () => {}
@@ -32,7 +32,7 @@ export const FALLBACK_APP_UPDATE_CONTEXT: AppUpdateState = {
   cancelDownload: asyncNoop,
 }
 
-export const AppUpdateContext = createContext<Pick<AppUpdates, 'subscribe' | 'snapshot'>>({
+export const AppUpdateContext = createContext<Pick<AppUpdateManager, 'subscribe' | 'snapshot'>>({
   subscribe: () => noop,
   snapshot: () => FALLBACK_APP_UPDATE_CONTEXT,
 })

@@ -1,6 +1,6 @@
 // The details of a single limit.
 import { useT } from '@/i18n'
-import type { UsageCard } from '@/tarn/usage/usageRows'
+import type { UsageCard } from '@/tarn/usage/accountUsageRows'
 import { Section } from '@/ui/choices/Section'
 import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { type UsageMeter, UsageMeterCard } from './UsageMeterCard'

@@ -3,9 +3,9 @@
 import { ActivityIndicator, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useLanguage, useT } from '@/i18n'
+import type { UsageCard } from '@/tarn/usage/accountUsageRows'
 import { type TarnUsageState, tarnUsageMessage, tarnUsageStatusKey } from '@/tarn/usage/tarnAccountStatus'
 import { formatAvailableModelCount } from '@/tarn/usage/usagePercent'
-import type { UsageCard } from '@/tarn/usage/usageRows'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Section } from '@/ui/choices/Section'
@@ -15,10 +15,10 @@ import { radii, sizes, space, useColors } from '@/ui/theme/theme'
 import { type UsageDetailLine, type UsageMeter, UsageMeterCard } from './UsageMeterCard'
 import {
   highUsageWarning,
-  listUsageResetTimes,
   toUsageMeter,
   translateUsageLabel,
   usageCardTitle,
+  usageResetLines,
 } from './usageLabels'
 
 interface UsageMetersBodyProps {
@@ -49,7 +49,7 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
     onRetry,
     onSelectMeter,
   } = props
-  const { showResetSection = false, resets = listUsageResetTimes(cards) } = props
+  const { showResetSection = false, resets = usageResetLines(cards) } = props
   const { warning = highUsageWarning(cards, contextMeter) } = props
   const language = useLanguage()
   const { inkSecondary } = useColors()

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { usageCards } from '@/tarn/usage/usageRows'
+import { usageCards } from '@/tarn/usage/accountUsageRows'
 import {
   findUpdatedMeter,
   highUsageWarning,
-  listUsageResetTimes,
   toUsageMeter,
   usageCardTitle,
+  usageResetLines,
 } from './usageLabels'
 
 const NOW = Date.parse('2026-01-01T00:00:00Z')
@@ -45,9 +45,7 @@ test('a single weekly limit is titled "Weekly limit"; a card without limits is t
     usageCardTitle(weekly!, false),
     usageCardTitle(empty!, true),
   ]).toEqual(['Weekly limit', 'Codex · Plus', 'Codex · Plus'])
-  expect(listUsageResetTimes([weekly!])).toEqual([
-    { label: 'Codex · Weekly limit', value: 'Resets in 1h 0m' },
-  ])
+  expect(usageResetLines([weekly!])).toEqual([{ label: 'Codex · Weekly limit', value: 'Resets in 1h 0m' }])
 })
 
 test('the details of a limit are updated, and stay unchanged if the limit is no longer reported', () => {

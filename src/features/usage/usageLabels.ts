@@ -1,8 +1,8 @@
 // Texts and meters for the usage screens.
 import { createMessageFormatter, getLanguage, t } from '@/i18n'
-import { usageWindowWords } from '@/tarn/usage/usageLimitTexts'
+import type { UsageCard, UsageRow } from '@/tarn/usage/accountUsageRows'
+import { usageWindowWords } from '@/tarn/usage/usageLimitTimeWindows'
 import { clampUsagePercent } from '@/tarn/usage/usagePercent'
-import type { UsageCard, UsageRow } from '@/tarn/usage/usageRows'
 import type { UsageDetailLine, UsageMeter } from './UsageMeterCard'
 
 const MESSAGES = {
@@ -29,7 +29,7 @@ export function highUsageWarning(cards: readonly UsageCard[], contextMeter?: Usa
     : null
 }
 
-export function listUsageResetTimes(cards: readonly UsageCard[]): UsageDetailLine[] {
+export function usageResetLines(cards: readonly UsageCard[]): UsageDetailLine[] {
   return cards.flatMap(card => {
     // If a provider has several accounts, add the name of the plan, so that the user can tell them apart.
     const isOnly = cards.every(other => other === card || other.provider !== card.provider)

@@ -1,12 +1,12 @@
 // Describes a failure in a plain sentence. If there is no such sentence, returns the computer's own message.
 
-import { computerFailedText } from './commonFailureTexts'
+import { computerErrorText } from './commonFailureTexts'
 import { failureMessage, plainFailure } from './plainFailureText'
 
 /** `fallbackText` is shown for failures without a message. */
-export function detailedFailure(errorOrMessage: unknown, fallbackText = computerFailedText()): string {
+export function detailedFailure(errorOrMessage: unknown, fallbackText = computerErrorText()): string {
   const raw = failureMessage(errorOrMessage)
   if (raw === '') return fallbackText
   const plain = plainFailure(errorOrMessage)
-  return plain === computerFailedText() ? raw : plain
+  return plain === computerErrorText() ? raw : plain
 }

@@ -16,7 +16,7 @@ export const NOT_A_GIT_REPOSITORY_TEXT =
 export const NOT_A_GIT_REPOSITORY_PATTERN = /not a git repository/i
 export const TURN_RUNNING_PHRASES = ['active or queued turn', 'has an active turn']
 export const SERVICE_BUSY_PHRASES = ['overloaded', 'high demand', 'at capacity', 'service is busy']
-export const UNREACHABLE_PHRASES = [
+export const COMPUTER_UNREACHABLE_PHRASES = [
   "can't reach tarn",
   'connection to tarn dropped',
   'did not answer in time',

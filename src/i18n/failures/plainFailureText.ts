@@ -2,14 +2,15 @@
 import { isKnownText, t, tMaybe } from '../translate'
 import {
   agentStoppedText,
-  computerFailedText,
-  phoneFailedText,
+  computerErrorText,
+  phoneErrorText,
   phoneUnpairedText,
   replyStillFinishingText,
   serviceBusyText,
   unreachableText,
 } from './commonFailureTexts'
 import {
+  COMPUTER_UNREACHABLE_PHRASES,
   extractNativeErrorCause,
   includesAnyPhrase,
   isNetworkFailure,
@@ -20,7 +21,6 @@ import {
   SERVICE_BUSY_PHRASES,
   SIGN_OUT_UNFINISHED_TEXT,
   TURN_RUNNING_PHRASES,
-  UNREACHABLE_PHRASES,
 } from './knownFailureMessages'
 import { hasMessageWrittenByApp, UserFacingError } from './userFacingError'
 
@@ -41,7 +41,7 @@ const RULES: readonly (readonly [
   ],
   [raw => includesAnyPhrase(raw, SERVICE_BUSY_PHRASES), serviceBusyText],
   [isTransientProcessShutdownError, agentStoppedText],
-  [raw => includesAnyPhrase(raw, UNREACHABLE_PHRASES) || isNetworkFailure(raw), unreachableText],
+  [raw => includesAnyPhrase(raw, COMPUTER_UNREACHABLE_PHRASES) || isNetworkFailure(raw), unreachableText],
   [raw => includesAnyPhrase(raw, PAIRING_REMOVED_PHRASES), phoneUnpairedText],
   [raw => NOT_A_GIT_REPOSITORY_PATTERN.test(raw), () => t(NOT_A_GIT_REPOSITORY_TEXT)],
   [(raw, isOwn) => raw !== '' && (isOwn || isKnownText(raw)), tMaybe],
@@ -61,7 +61,7 @@ export function plainFailure(errorOrMessage: unknown): string {
   const row = RULES.find(([accepts]) => accepts(raw, hasMessageWrittenByApp(errorOrMessage)))
   if (row) return row[1](raw)
   if (!includesAnyPhrase(raw, DATABASE_FAILURE_PHRASES))
-    return extractNativeErrorCause(raw) === null ? computerFailedText() : phoneFailedText()
+    return extractNativeErrorCause(raw) === null ? computerErrorText() : phoneErrorText()
   if (errorOrMessage instanceof UserFacingError)
     return t('Your computer couldn’t do that right now. Try again in a moment.')
   return t("This phone couldn't save that just now. Try again, or reopen Tarn.")

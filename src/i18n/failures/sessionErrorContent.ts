@@ -2,7 +2,7 @@
 import { isKnownText, t, tMaybe } from '../translate'
 import {
   agentStoppedText,
-  computerFailedText,
+  computerErrorText,
   phoneUnpairedText,
   replyStillFinishingText,
   serviceBusyText,
@@ -10,12 +10,12 @@ import {
   unreachableText,
 } from './commonFailureTexts'
 import {
+  COMPUTER_UNREACHABLE_PHRASES,
   includesAnyPhrase,
   isTransientProcessShutdownError,
   PAIRING_REMOVED_PHRASES,
   SERVICE_BUSY_PHRASES,
   TURN_RUNNING_PHRASES,
-  UNREACHABLE_PHRASES,
 } from './knownFailureMessages'
 
 export interface SessionErrorContent {
@@ -59,7 +59,7 @@ const RULES: readonly (readonly [accepts: (raw: string) => boolean, sentence: (r
     serviceDisconnectedText,
   ],
   [isTransientProcessShutdownError, agentStoppedText],
-  [raw => includesAnyPhrase(raw, UNREACHABLE_PHRASES), unreachableText],
+  [raw => includesAnyPhrase(raw, COMPUTER_UNREACHABLE_PHRASES), unreachableText],
   [raw => includesAnyPhrase(raw, PAIRING_REMOVED_PHRASES), phoneUnpairedText],
   [raw => raw !== '' && isKnownText(raw), tMaybe],
 ]
@@ -76,7 +76,7 @@ export function sessionErrorContent(rawErrorText: string): SessionErrorContent {
     }
   }
   const row = RULES.find(([accepts]) => accepts(technical))
-  const message = row ? row[1](technical) : computerFailedText()
+  const message = row ? row[1](technical) : computerErrorText()
   return {
     title: t('Couldn’t continue'),
     message,

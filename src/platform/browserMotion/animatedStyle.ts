@@ -57,15 +57,15 @@ export class AnimatedStyleUpdater {
 }
 
 /** The updaters of all animated styles, by initial style. A view receives this initial style as its `style`. */
-export const styleUpdaters = new WeakMap<object, AnimatedStyleUpdater>()
+export const updaterByInitialStyle = new WeakMap<object, AnimatedStyleUpdater>()
 
 export function useAnimatedStyle<S extends StyleProperties>(getStyle: () => S): S {
   const [{ first, moving }] = useState(() => {
-    // Copy the style, because it becomes a key in `styleUpdaters`. The function may return a constant that other
+    // Copy the style, because it becomes a key in `updaterByInitialStyle`. The function may return a constant that other
     // components use, too.
     const first = { ...getStyle() }
     const moving = new AnimatedStyleUpdater(first)
-    styleUpdaters.set(first, moving)
+    updaterByInitialStyle.set(first, moving)
     return { first, moving }
   })
   useLayoutEffect(() => watchSharedValues(getStyle, now => moving.update(now)), [moving, getStyle])

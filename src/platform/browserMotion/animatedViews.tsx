@@ -1,7 +1,7 @@
 // Views that accept animated styles. With other styles, they behave like plain views.
 import { type ComponentType, type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef } from 'react'
 import { ScrollView, Text, View } from 'react-native'
-import { type AnimatedStyleUpdater, styleUpdaters } from './animatedStyle'
+import { type AnimatedStyleUpdater, updaterByInitialStyle } from './animatedStyle'
 import type { EntryExitAnimation } from './entryExitAnimation'
 import { toCssKeyframes } from './keyframes'
 
@@ -52,7 +52,7 @@ function attachStyles(style: unknown, ref: Ref<HTMLElement> | undefined): PlainP
   const animated: AnimatedStyleUpdater[] = []
   const parts = [style].flat(Number.POSITIVE_INFINITY).map(part => {
     if (typeof part !== 'object' || part === null) return part
-    const animatedStyle = styleUpdaters.get(part)
+    const animatedStyle = updaterByInitialStyle.get(part)
     if (animatedStyle) animated.push(animatedStyle)
     return 'animationName' in part ? toCssKeyframes(part) : part
   })

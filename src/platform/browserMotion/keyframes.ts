@@ -5,10 +5,10 @@ import { type StyleProperties, toCssValue } from './animatedStyle'
 const convertedStyles = new WeakMap<StyleProperties, StyleProperties>()
 
 /** Returns the same object each time for the same style. */
-export function toCssKeyframes(style: StyleProperties): StyleProperties {
-  const converted = convertedStyles.get(style)
+export function toCssKeyframes(reactNativeStyle: StyleProperties): StyleProperties {
+  const converted = convertedStyles.get(reactNativeStyle)
   if (converted) return converted
-  const { animationName, animationDuration, ...rest } = style
+  const { animationName, animationDuration, ...rest } = reactNativeStyle
   const steps = Object.entries(Object(animationName)).map(([at, step]) => [at, toCssKeyframe(Object(step))])
   const moving: StyleProperties = {
     ...rest,
@@ -16,7 +16,7 @@ export function toCssKeyframes(style: StyleProperties): StyleProperties {
     animationKeyframes: Object.fromEntries(steps),
   }
   StyleSheet.create({ moving })
-  convertedStyles.set(style, moving)
+  convertedStyles.set(reactNativeStyle, moving)
   return moving
 }
 

@@ -1,1 +1,1 @@
-export { VisibleProjectsAndTarnbotsScreen as default } from '@/features/settings/VisibleProjectsAndTarnbotsScreen'
+export { ProjectAndTarnbotVisibilityScreen as default } from '@/features/settings/ProjectAndTarnbotVisibilityScreen'

@@ -39,11 +39,11 @@ export class ComputerAdapterRegistry {
 
   releaseAdapter(pairing: PairingIdentity): void {
     this.released.add(pairing)
-    this.resetAdapter(pairing)
+    this.disposeAdapter(pairing)
   }
 
   /** Disposes the adapter with everything that it has cached. The next call of `adapterFor` creates a new one. */
-  resetAdapter(pairing: PairingIdentity): void {
+  disposeAdapter(pairing: PairingIdentity): void {
     const key = keyOf(pairing)
     this.adapters.get(key)?.dispose()
     this.adapters.delete(key)

@@ -5,7 +5,7 @@ import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID, pendingPrompts } from '../conver
 import { ActionNotPerformedError, deliveryStatus, TarnRpcError } from '../link/requestErrors'
 import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { threadDetailResponseShape } from '../live/projectAndThreadShapes'
-import { asRecord, asText } from '../tools/payloadValues'
+import { asText, recordOrEmpty } from '../tools/payloadValues'
 import type { ComputerClient } from './computerClient'
 import type { ConversationMethodParams } from './computerFeatureModule'
 import type { DesktopCommand } from './desktopCommands'
@@ -70,7 +70,7 @@ export async function answerQuestion(
       const record = await fetchThread(computer, threadId).catch(() => null)
       return activitiesOfRequest(record, requestId).length > 0 ? record : null
     })
-    if (asRecord(activitiesOfRequest(fetched, requestId).at(-1)?.payload).cancelled === true)
+    if (recordOrEmpty(activitiesOfRequest(fetched, requestId).at(-1)?.payload).cancelled === true)
       throw new QuestionCancelledError()
     const fetchedGeneration = lifecycleGenerationOf(fetched, requestId)
     if (!isRefused || !fetchedGeneration || fetchedGeneration === generation || !isPromptOpen(fetched))
@@ -120,11 +120,11 @@ function answersOf(reply: QuestionReply): Record<string, string | string[] | nul
 function lifecycleGenerationOf(thread: Thread | null, requestId: string): string | undefined {
   const pending = thread?.pendingInteractions?.find(each => each.requestId === requestId)
   const reported = activitiesOfRequest(thread, requestId).map(({ payload }) =>
-    asText(asRecord(payload).lifecycleGeneration),
+    asText(recordOrEmpty(payload).lifecycleGeneration),
   )
   return pending?.lifecycleGeneration ?? reported.findLast(generation => generation)
 }
 
 /** Activities that report how the request was made and how it was resolved. */
 const activitiesOfRequest = (thread: Thread | null, requestId: string): ThreadActivity[] =>
-  thread?.activities?.filter(({ payload }) => asRecord(payload).requestId === requestId) ?? []
+  thread?.activities?.filter(({ payload }) => recordOrEmpty(payload).requestId === requestId) ?? []

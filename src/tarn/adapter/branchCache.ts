@@ -28,7 +28,7 @@ export class CurrentBranchCache {
   }
 
   /** Resolves when all requested branches have been read; null if none is being read. */
-  get pendingReads(): Promise<void> | null {
+  get whenBranchesRead(): Promise<void> | null {
     return this.pendingProjectIds.size > 0 ? this.queue : null
   }
 
@@ -39,7 +39,7 @@ export class CurrentBranchCache {
     if ((!cached || now - cached.at > MAX_AGE_MS) && !this.pendingProjectIds.has(project.id)) {
       this.cache.set(project.id, { at: now, branch: cached?.branch ?? '' })
       this.pendingProjectIds.add(project.id)
-      this.queue = this.queue.then(() => this.readBranch(project))
+      this.queue = this.queue.then(() => this.refreshBranch(project))
     }
     return cached?.branch ?? ''
   }
@@ -51,7 +51,7 @@ export class CurrentBranchCache {
     return isChanged
   }
 
-  private async readBranch({ id, workspaceRoot }: DesktopProject): Promise<void> {
+  private async refreshBranch({ id, workspaceRoot }: DesktopProject): Promise<void> {
     try {
       const options = { timeoutMs: STATUS_TIMEOUT_MS, priority: 'background' } as const
       const { branch } = await query(this.link, 'git.status', { cwd: workspaceRoot }, gitStatusShape, options)

@@ -1,7 +1,7 @@
 // The branches of a working folder. The computer needs a moment to list them, so each list is cached for half a minute.
 
 import { flag, id, list, optional, or, record, text } from '../shapes/shapes'
-import type { GitBranch } from '../words/git'
+import type { GitBranch } from '../words/gitAndSearchResults'
 import type { ComputerClient } from './computerClient'
 
 export interface BranchRecord extends GitBranch {

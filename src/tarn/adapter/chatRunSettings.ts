@@ -1,17 +1,17 @@
-// The settings of each chat: its model, account, access and plan mode. `ChatRunSettings` combines what the computer
+// The settings of each chat: its model, account, access and plan mode. `ChatRunSettingsStore` combines what the computer
 // reports with changes that were made on this phone.
 //
 // Restrictions (less access, plan mode) are also stored on the phone until the computer has them. Until then, every
 // message carries them. If it is unknown whether the computer's value is newer, the restriction counts.
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
-import { harnessOf, permissionLevelOf, type RuntimePermissionMode, runtimeModeOf } from '../agentProviders'
+import { harnessOf, permissionModeRank, type RuntimePermissionMode, runtimeModeOf } from '../agentProviders'
 import type { Stop } from '../clock'
 import { deliveryStatus } from '../link/requestErrors'
 import type { EmptyResponse } from '../link/validatedRequests'
 import { Listeners } from '../listeners'
 import type { Thread } from '../live/projectAndThreadRecords'
-import { modelSettingsFromOptions } from '../models/modelSelector'
+import { modelSettingsFromOptions } from '../models/modelSelectionResolver'
 import { type OptimisticUpdate, OptimisticUpdates } from '../optimisticUpdates'
 import type { ComputerStore } from '../perComputerStorage'
 import { entries, oneOf, optional, record, type ShapeValue } from '../shapes/shapes'
@@ -45,9 +45,9 @@ const STORAGE_NAME = 'choices for less'
 const accessRestrictionsByThreadShape = entries(accessRestrictionsShape)
 
 const stricterMode = (one: string, other: string | undefined) =>
-  other !== undefined && permissionLevelOf(other) < permissionLevelOf(one) ? other : one
+  other !== undefined && permissionModeRank(other) < permissionModeRank(one) ? other : one
 const isAtMost = (mode: string, allowed = 'auto') =>
-  mode !== 'full-access' && permissionLevelOf(mode) <= permissionLevelOf(allowed)
+  mode !== 'full-access' && permissionModeRank(mode) <= permissionModeRank(allowed)
 
 /**
  * Combines two versions of the settings, with the stricter value of each. For cases in which nobody knows which version
@@ -78,7 +78,7 @@ export class SettingNotSyncedError extends UserFacingError {
   }
 }
 
-export class ChatRunSettings {
+export class ChatRunSettingsStore {
   private readonly updates = new OptimisticUpdates<AgentRunSettings>(() => this.listeners.notify())
   private readonly pendingChanges = new Map<string, Promise<unknown>>()
   /**
@@ -120,16 +120,16 @@ export class ChatRunSettings {
   /** Calls `listener` whenever `settingsOf` may return something else for the conversation. */
   subscribe(conversationId: string, listener: () => void): Stop {
     if (!this.threadIds.has(conversationId)) this.threadIds.set(conversationId, conversationId)
-    this.updateConversationThreadId(conversationId)
+    this.refreshThreadId(conversationId)
     return this.listeners.add(listener)
   }
 
   /** Finds the threads of all conversations again. A Tarnbot that was restarted may continue in another thread. */
-  updateConversationThreadIds(): void {
-    for (const id of this.threadIds.keys()) this.updateConversationThreadId(id)
+  refreshThreadIds(): void {
+    for (const id of this.threadIds.keys()) this.refreshThreadId(id)
   }
 
-  private updateConversationThreadId(conversationId: string): void {
+  private refreshThreadId(conversationId: string): void {
     this.computer.threadIdFor(conversationId).then(
       threadId => {
         if (threadId === this.threadIds.get(conversationId)) return
@@ -193,7 +193,7 @@ export class ChatRunSettings {
     }
   }
 
-  effectiveStartSettings(threadId: string, chosenSettings: AgentRunSettings): AgentRunSettings {
+  settingsForFirstMessage(threadId: string, chosenSettings: AgentRunSettings): AgentRunSettings {
     const chat = this.computer.live.newestThreadVersion(threadId)
     return chat ? pickStricterSettings(chosenSettings, this.effectiveSettings(chat)) : chosenSettings
   }
@@ -230,7 +230,7 @@ export class ChatRunSettings {
       try {
         for (const [index, { send }] of changes.entries()) {
           await send()
-          this.confirmSettingUpdate(updates[index]!)
+          this.markUpdateAccepted(updates[index]!)
         }
         return {}
       } catch (failure) {
@@ -241,7 +241,7 @@ export class ChatRunSettings {
         // change.
         if (isSuperseded) return {}
         if (deliveryStatus(failure) === 'refused') throw failure
-        if (unconfirmed.some(choice => this.isStoredAsAccessRestriction(choice)))
+        if (unconfirmed.some(choice => this.isAccessRestrictionStored(choice)))
           throw new SettingNotSyncedError()
         if (!unconfirmed.every(({ field, value }) => isAsReported(field, value))) throw failure
         return {}
@@ -262,10 +262,10 @@ export class ChatRunSettings {
     return sending
   }
 
-  private confirmSettingUpdate(update: OptimisticUpdate): void {
+  private markUpdateAccepted(update: OptimisticUpdate): void {
     // If the lists aren't synced, they may still contain the old value. Keep the restriction until they show the new
     // one.
-    const isKnown = this.computer.live.hasSyncedLists || !this.isStoredAsAccessRestriction(update)
+    const isKnown = this.computer.live.hasSyncedLists || !this.isAccessRestrictionStored(update)
     if (isKnown && this.updates.isNewestUpdateOfField(update))
       this.storeAccessRestriction(update.id, update.field, null)
     this.updates.markAccepted([update])
@@ -283,7 +283,7 @@ export class ChatRunSettings {
     return (Object.hasOwn(all, threadId) && all[threadId]) || {}
   }
 
-  private isStoredAsAccessRestriction({ id, field, value }: OptimisticUpdate): boolean {
+  private isAccessRestrictionStored({ id, field, value }: OptimisticUpdate): boolean {
     return Reflect.get(this.accessRestrictionsOf(id), field) === value
   }
 
@@ -303,7 +303,7 @@ export class ChatRunSettings {
     const { live } = this.computer
     const isNewConnection = !this.isUninterrupted()
     this.isUninterrupted = live.sync.createConnectionContinuityCheck()
-    if (isNewConnection) this.updates.expireOnNextReportedValue()
+    if (isNewConnection) this.updates.expireAcceptedOnNextReport()
     this.updates.reconcile(id => {
       const chat = live.newestThreadVersion(id)
       return chat && reportedSettings(chat)

@@ -5,7 +5,7 @@ import type { Thread } from '../live/projectAndThreadRecords'
 import { projectsAndThreadsSnapshotShape, threadDetailResponseShape } from '../live/projectAndThreadShapes'
 import { restoreUnreadableData } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import { asRecord } from '../tools/payloadValues'
+import { recordOrEmpty } from '../tools/payloadValues'
 import type { ComputerClient } from './computerClient'
 import type { DeleteThreadCommand, DesktopCommand } from './desktopCommands'
 
@@ -58,7 +58,7 @@ const THREAD_OUTCOME_CHECKS: {
  */
 function findAnswer(thread: Thread | null, requestId: string): unknown {
   const payloads = thread?.activities?.map(({ kind, payload }) =>
-    kind.endsWith('.resolved') ? asRecord(payload) : {},
+    kind.endsWith('.resolved') ? recordOrEmpty(payload) : {},
   )
   const end = payloads?.findLast(payload => payload.requestId === requestId)
   return end && end.cancelled !== true ? (end.answer ?? true) : null

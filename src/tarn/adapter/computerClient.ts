@@ -10,7 +10,7 @@ import type {
 import type { Listeners } from '../listeners'
 import type { TarnLive } from '../live/liveDesktopState'
 import type { DesktopProject, Thread } from '../live/projectAndThreadRecords'
-import type { ModelSelector } from '../models/modelSelector'
+import type { ModelSelectionResolver } from '../models/modelSelectionResolver'
 import type { ProviderModelCache } from '../models/providerModelCache'
 import type { WorkspacePaths } from '../projects/chatHomeProject'
 import type { OrUnavailable } from '../unavailableResponseParts'
@@ -28,7 +28,7 @@ export interface ComputerClient extends ValidatingRpcLink {
   /** The models that each agent offers. */
   readonly models: ProviderModelCache
   /** Selects the agent, account and model for a chat. */
-  readonly choices: ModelSelector
+  readonly choices: ModelSelectionResolver
   /** Which model, access and mode each chat uses. */
   readonly runSettings: RunSettingsByThread
   readonly branches: CurrentBranches
@@ -44,7 +44,7 @@ export interface ComputerClient extends ValidatingRpcLink {
     options?: CommandDispatchOptions,
   ): Promise<EmptyResponse>
   /** Resolves when the phone has received everything that the computer had sent before this call. */
-  receivePendingEvents(limitMs: number): Promise<void>
+  receivePendingEvents(timeoutMs: number): Promise<void>
   /** Sends a command that deletes something, under the same rules as `sendIfUnchanged`. */
   dispatchDelete(
     command: DeleteThreadCommand,
@@ -81,10 +81,10 @@ interface RunSettingsByThread {
    */
   effectiveSettings(chat: Thread): AgentRunSettings
   /**
-   * Returns the settings to send with the first message of a new chat. `start` contains what the user has chosen. If an
+   * Returns the settings to send with the first message of a new chat. `chosenSettings` contains what the user has chosen. If an
    * earlier attempt has already created the chat, the stricter value of each setting counts.
    */
-  effectiveStartSettings(threadId: string, start: AgentRunSettings): AgentRunSettings
+  settingsForFirstMessage(threadId: string, chosenSettings: AgentRunSettings): AgentRunSettings
   /** Sends the changes one after the other. */
   applyChanges(threadId: string, changes: readonly RunSettingChange[]): Promise<EmptyResponse>
   /** Whether a change of the chat's settings is on its way to the computer. */
@@ -136,7 +136,7 @@ export type UploadFileFunction = (file: FileToUpload) => Promise<{ status: numbe
 /** The current branch of each project. */
 interface CurrentBranches {
   /** Resolves when all requested branches have been read; null if none is being read. */
-  readonly pendingReads: Promise<void> | null
+  readonly whenBranchesRead: Promise<void> | null
   /** The last known branch, or an empty string before the first read. */
   branchOf(project: DesktopProject): string
   /** Stores a branch that the caller has just read. Returns whether the lists still show a different branch. */

@@ -1,5 +1,5 @@
 // Watches one conversation for a screen. Changes are collected in frames, at most about sixteen per second.
-import { subscribeLanguage, type TextKey, t } from '@/i18n'
+import { subscribeToLanguage, type TextKey, t } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { Clock, Stop } from '../clock'
 import type { Conversation, Turn } from '../conversation/conversationTypes'
@@ -67,7 +67,7 @@ export class Watch {
     this.clock = clock
     this.build = build
     // Turns contain texts in the app's language, so build them again when the language changes.
-    this.stopLanguage = subscribeLanguage(() => this.push())
+    this.stopLanguage = subscribeToLanguage(() => this.push())
     this.stopFollowing = this.subscribeToWatchedThread()
   }
 
@@ -145,7 +145,7 @@ export class Watch {
    * Also watches older turns, from `firstTurnId` on. They can still change, for example when a task that was started
    * there ends.
    */
-  includeOlderTurns(firstTurnId: string): void {
+  includeTurnsFrom(firstTurnId: string): void {
     this.firstId = firstTurnId
     this.push()
   }

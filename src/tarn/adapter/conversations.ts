@@ -6,7 +6,7 @@ import { personText } from '../conversation/userMessageDisplay'
 import { NOT_FOUND_CODE } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
 import type { ComputerClient } from './computerClient'
-import { unavailableError } from './unavailableError'
+import { unavailableOnPhoneError } from './unavailableOnPhoneError'
 
 interface ConversationWithMessages extends Conversation {
   id: string
@@ -24,7 +24,7 @@ export async function readConversation(
   threadId: string,
 ): Promise<ConversationWithMessages> {
   const thread = await computer.live.thread(threadId)
-  if (!thread) throw unavailableError(NOT_FOUND_CODE)
+  if (!thread) throw unavailableOnPhoneError(NOT_FOUND_CODE)
   return {
     id: threadId,
     messages: plainMessages(thread),
@@ -44,7 +44,7 @@ export async function olderTurns(
   limit: number,
 ): Promise<OlderTurnsPage> {
   const thread = computer.live.cached(threadId) ?? (await computer.live.thread(threadId))
-  if (!thread) throw unavailableError()
+  if (!thread) throw unavailableOnPhoneError()
   return pageBefore(buildConversation(thread, computer.phone.clock.now()).turns, before, limit)
 }
 

@@ -29,7 +29,7 @@ import { configureSession, forkSession, pinSession } from './sessionChanges'
 import { searchSessions, sessionPage } from './sessionLists'
 import { compactThread, getInlineVisual, listProviderCommands } from './slashCommandsAndVisuals'
 import { startSession } from './startSession'
-import { unavailableError } from './unavailableError'
+import { unavailableOnPhoneError } from './unavailableOnPhoneError'
 import { type AttachmentToUpload, type AttachmentUploadOptions, cancelUpload, uploadOne } from './uploads'
 import type { WithLastMessageTime } from './workspaceCatalog'
 
@@ -96,7 +96,7 @@ const CORE_COMPUTER_METHODS = {
   'session.resumeUsageAtReset': (
     _: ComputerClient,
     __: ConversationMethodParams & { token: string; enabled: boolean },
-  ): Promise<EmptyResponse> => Promise.reject(unavailableError()),
+  ): Promise<EmptyResponse> => Promise.reject(unavailableOnPhoneError()),
 
   // ---- Uploading attachments
   'attachment.upload': (

@@ -5,8 +5,8 @@ import { PROVIDER_LABELS } from '../agentProviders'
 import { TarnRpcError } from '../link/requestErrors'
 import type { ModelSelection } from '../live/projectAndThreadRecords'
 import { isTarnManagedAccountId } from '../models/managedAccountModels'
-import { upToDateModelIds } from '../models/modelLists'
-import type { ModelPick } from '../models/modelSelector'
+import { confirmedModelIds } from '../models/modelLists'
+import type { ModelPick } from '../models/modelSelectionResolver'
 import type { ComputerClient } from './computerClient'
 
 type SelectionSources = Pick<ComputerClient, 'live' | 'models'>
@@ -47,7 +47,7 @@ function modelProblem(
   { models }: SelectionSources,
   { provider, instanceId, model }: ModelSelection,
 ): string | null {
-  const offered = upToDateModelIds(models.snapshot()?.byInstance.get(instanceId ?? provider))
+  const offered = confirmedModelIds(models.snapshot()?.byInstance.get(instanceId ?? provider))
   if (offered.length === 0 || offered.includes(model)) return null
   if (model === 'default' || isTarnManagedAccountId(instanceId)) return null
   return t('{model} is no longer available on your computer. Choose another model.', { model })

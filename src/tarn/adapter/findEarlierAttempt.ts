@@ -2,9 +2,9 @@
 // so that the message doesn't appear twice.
 import { delay, withTimeout } from '../clock'
 import { lastUserMessageAt } from '../conversation/threadBusyState'
-import { deliveryStatus, UnconfirmedRequestError, unreachableError } from '../link/requestErrors'
-import { PROJECTS_AND_THREADS_TOPIC } from '../live/computerSyncTracker'
+import { deliveryStatus, RequestOutcomeUnknownError, unreachableError } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncedDataTracker'
 import {
   id,
   ifAbsent,
@@ -98,7 +98,7 @@ const nullIfGone = (computer: ComputerClient, threadId: string) => (failure: unk
   // Some computers refuse to read a chat that they don't have. If the lists still contain the chat, there was another
   // reason.
   if (computer.live.hasSyncedLists && !computer.live.threads.has(threadId)) return null
-  throw new UnconfirmedRequestError()
+  throw new RequestOutcomeUnknownError()
 }
 
 /**
@@ -117,7 +117,7 @@ function waitUntilSettled(computer: ComputerClient, threadId: string, since = 0)
     await computer.receivePendingEvents(WAIT_FOR_CONNECTION_OPTIONS.sendWithinMs)
   }
   const settled = settle()
-  link.deferLongStreams(settled)
+  link.deferLargeStreams(settled)
   return settled
 }
 

@@ -8,7 +8,7 @@ import {
 } from '../conversation/threadBusyState'
 import type { DesktopProject, ModelSelection, Thread } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
-import { modelSettingsFromOptions } from '../models/modelSelector'
+import { modelSettingsFromOptions } from '../models/modelSelectionResolver'
 import type { ProviderModel } from '../models/providerInstanceModels'
 import { isChatContainer } from '../projects/chatHomeProject'
 import { chatThreadIsListed } from '../titles/listedThreads'

@@ -153,7 +153,7 @@ test.each([
   ['are late', () => computer.clock.advance(3000)],
 ])('after a connection change, long chats are deferred until the lists %s', async (_, end) => {
   let isDeferred = false
-  computer.link.deferLongStreams = async until => {
+  computer.link.deferLargeStreams = async until => {
     isDeferred = true
     await until.catch(() => {})
     isDeferred = false

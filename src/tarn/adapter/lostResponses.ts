@@ -5,7 +5,7 @@ import {
   ActionNotPerformedError,
   deliveryStatus,
   isTimeoutError,
-  UnconfirmedRequestError,
+  RequestOutcomeUnknownError,
 } from '../link/requestErrors'
 import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
 import type { CheckOutcome, RequestOptionsWithTimeout } from '../link/validatedRequests'
@@ -48,7 +48,7 @@ export async function retryUntilConfirmed<Answer>(
       if (delivery === 'not sent' || isTimeoutError(failure)) break
     }
   }
-  throw new UnconfirmedRequestError()
+  throw new RequestOutcomeUnknownError()
 }
 
 /**
@@ -69,7 +69,7 @@ export async function sendOnceAndCheck<Answer>(
   }
   const outcome = await checkRequestOutcomeWithRetry(clock, check)
   if (outcome !== null) return outcome
-  throw mayStillRun ? new UnconfirmedRequestError() : new ActionNotPerformedError()
+  throw mayStillRun ? new RequestOutcomeUnknownError() : new ActionNotPerformedError()
 }
 
 /**
@@ -91,7 +91,7 @@ export async function sendNextStep(
 }
 
 /** For changes whose effect can't be read from the computer. If their response is lost, their outcome stays unknown. */
-export const cannotCheckOutcome: CheckOutcome<never> = () => Promise.reject(new UnconfirmedRequestError())
+export const cannotCheckOutcome: CheckOutcome<never> = () => Promise.reject(new RequestOutcomeUnknownError())
 
 /** Checks a second time after a moment, because the computer may not have reported the latest changes yet. */
 export const checkRequestOutcomeWithRetry = async <Answer>(
@@ -104,6 +104,6 @@ async function runCheck<Answer>(check: CheckOutcome<Answer>): Promise<Answer | n
   try {
     return await check({ timeoutMs: RESPONSE_TIMEOUT_MS, ...SEND_PROMPTLY })
   } catch {
-    throw new UnconfirmedRequestError()
+    throw new RequestOutcomeUnknownError()
   }
 }

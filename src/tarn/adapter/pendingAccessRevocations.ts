@@ -5,7 +5,7 @@ import { deliveryStatus } from '../link/requestErrors'
 import type { TarnLive } from '../live/liveDesktopState'
 import type { ComputerStore } from '../perComputerStorage'
 import { entries, record, text } from '../shapes/shapes'
-import { asRecord } from '../tools/payloadValues'
+import { recordOrEmpty } from '../tools/payloadValues'
 
 const STORAGE_NAME = 'rights taken back'
 const FULL_ACCESS = 'full-access'
@@ -39,7 +39,7 @@ export class PendingAccessRevocations {
 
   async sendAndTrackRevocation(method: string, params: object): Promise<unknown> {
     const field = OWNER_PARAMS.get(method)
-    const { runtimeMode, [field ?? '']: ownerId } = asRecord(params)
+    const { runtimeMode, [field ?? '']: ownerId } = recordOrEmpty(params)
     if (!field || typeof ownerId !== 'string' || !runtimeMode) return this.send(method, params)
     const key = `${method} ${ownerId}`
     // This request replaces any earlier one for the same task or hub.

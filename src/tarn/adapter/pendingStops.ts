@@ -7,15 +7,15 @@ import { type Stop, withTimeout } from '../clock'
 import { deliveryStatus, timeoutError } from '../link/requestErrors'
 import type { EmptyResponse } from '../link/validatedRequests'
 import { Listeners } from '../listeners'
-import { PROJECTS_AND_THREADS_TOPIC } from '../live/computerSyncTracker'
 import type { Thread } from '../live/projectAndThreadRecords'
-import { hasEmergencyStopSince } from '../stopping/lastEmergencyStopAt'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncedDataTracker'
+import { wasEmergencyStoppedSince } from '../stopping/lastEmergencyStopAt'
 import { structuralEqual } from '../structuralEqual'
 import { parseIsoTime } from '../tools/payloadValues'
 import type { ComputerClient } from './computerClient'
 
 /** After this time, the user is told that the stop may not have worked. Some agents take seconds to stop. */
-export const STOP_WARNING_DELAY_MS = 6000
+export const SLOW_STOP_WARNING_DELAY_MS = 6000
 /** Delay before a stop is sent again, if the computer has refused it or hasn't responded. */
 const RETRY_MS = 5000
 /** A new message waits at most this long until earlier stops have been sent. */
@@ -105,15 +105,15 @@ export class PendingStopRequests {
    * Resolves when the computer has confirmed the stop, however long that takes. If the user presses the button again,
    * the stop is sent again immediately.
    */
-  requestStop(key: string, pressedAt: number, send: SendStop): Promise<EmptyResponse> {
-    const stop = this.pending.get(key) ?? this.addStopRequest(key)
+  requestStop(stopKey: string, pressedAt: number, send: SendStop): Promise<EmptyResponse> {
+    const stop = this.pending.get(stopKey) ?? this.addStopRequest(stopKey)
     stop.send = send
     stop.cancelWarning()
-    stop.cancelWarning = this.computer.phone.clock.after(STOP_WARNING_DELAY_MS, () =>
+    stop.cancelWarning = this.computer.phone.clock.after(SLOW_STOP_WARNING_DELAY_MS, () =>
       this.updateStopStatus(stop, { state: 'unconfirmed' }),
     )
     this.updateStopStatus(stop, { state: 'stopping', pressedAt, left: null })
-    this.sendStop(key, stop)
+    this.sendStop(stopKey, stop)
     return stop.confirmed
   }
 
@@ -129,7 +129,7 @@ export class PendingStopRequests {
     await withTimeout(clock, lastSentAt + MAX_WAIT_FOR_STOPS_MS - now, allSent, timeoutError).catch(() => {})
   }
 
-  private addStopRequest(key: string): PendingStopRequest {
+  private addStopRequest(stopKey: string): PendingStopRequest {
     let confirm = NOOP
     const confirmed = new Promise<EmptyResponse>(resolve => {
       confirm = () => resolve({})
@@ -145,7 +145,7 @@ export class PendingStopRequests {
       confirmed,
       confirm,
     }
-    this.pending.set(key, stop)
+    this.pending.set(stopKey, stop)
     return stop
   }
 
@@ -153,19 +153,19 @@ export class PendingStopRequests {
     for (const [key, stop] of this.pending) this.sendStop(key, stop)
   }
 
-  private sendStop(key: string, stop: PendingStopRequest): void {
+  private sendStop(stopKey: string, stop: PendingStopRequest): void {
     if (this.computer.link.currentState !== 'open') return
     stop.cancelRetry()
     const attempt = ++stop.attempts
     stop.sentAt = this.computer.phone.clock.now()
-    const lastAttempt = this.attemptStop(key, stop, attempt).finally(() => {
+    const lastAttempt = this.attemptStop(stopKey, stop, attempt).finally(() => {
       if (stop.lastAttempt === lastAttempt) stop.lastAttempt = null
     })
     stop.lastAttempt = lastAttempt
   }
 
-  private async attemptStop(key: string, stop: PendingStopRequest, attempt: number): Promise<void> {
-    const isPending = () => this.pending.get(key) === stop
+  private async attemptStop(stopKey: string, stop: PendingStopRequest, attempt: number): Promise<void> {
+    const isPending = () => this.pending.get(stopKey) === stop
     const isLatest = () => attempt === stop.attempts && isPending()
     const { live, phone } = this.computer
     const whenListsSynced = () =>
@@ -181,18 +181,18 @@ export class PendingStopRequests {
     try {
       await stop.send({ whenListsSynced, isLate, isLatest, reportRemaining })
       // This may be the response to an earlier attempt. That is fine, because the work has ended.
-      if (isPending()) this.markStopConfirmed(key, stop)
+      if (isPending()) this.markStopConfirmed(stopKey, stop)
     } catch (failure) {
       if (!isLatest()) return
       if (deliveryStatus(failure) === 'refused') this.updateStopStatus(stop, { state: 'unconfirmed' })
-      stop.cancelRetry = this.computer.phone.clock.after(RETRY_MS, () => this.sendStop(key, stop))
+      stop.cancelRetry = this.computer.phone.clock.after(RETRY_MS, () => this.sendStop(stopKey, stop))
     }
   }
 
-  private markStopConfirmed(key: string, stop: PendingStopRequest): void {
+  private markStopConfirmed(stopKey: string, stop: PendingStopRequest): void {
     stop.cancelWarning()
     stop.cancelRetry()
-    this.pending.delete(key)
+    this.pending.delete(stopKey)
     this.notifyStopsChanged()
     stop.confirm()
   }
@@ -238,12 +238,12 @@ export async function waitForStops(
   const stops = stopsByComputer.get(computer)
   await stops?.whenStopsSent()
   const now = computer.phone.clock.now()
-  if (hasEmergencyStopSince(requestedAt, now)) throw emergencyStopError(isDraftRestored)
+  if (wasEmergencyStoppedSince(requestedAt, now)) throw blockedByEmergencyStopError(isDraftRestored)
   if (stops) stops.lastStartAt = now
 }
 
 /** For an action that an emergency stop prevented. */
-export const emergencyStopError = (isDraftRestored: boolean): UserFacingError =>
+export const blockedByEmergencyStopError = (isDraftRestored: boolean): UserFacingError =>
   new UserFacingError(
     isDraftRestored
       ? t('This wasn’t sent because you tapped “Emergency stop”. Your text is back where you typed it.')

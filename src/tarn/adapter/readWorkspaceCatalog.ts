@@ -14,7 +14,7 @@ import {
 } from './listedProjectsAndChats'
 import type { Catalog, Tarnbot } from './workspaceCatalog'
 
-export const NEWEST_CHAT_COUNT = 60
+export const MAX_NEWEST_CHATS = 60
 const ORDER_MAX_AGE_MS = 20_000
 /**
  * Minimum time between two reads of the order of pins, for each chat on the computer: 50 seconds for 100 chats. The
@@ -49,8 +49,8 @@ export async function readWorkspaceCatalog(
   const used = new Set(shownThreads.map(thread => thread.projectId))
   const isHidden = ({ projectId }: Thread) => hiddenProjectIds.includes(projectId)
   const newest = new Set([
-    ...shownThreads.slice(0, NEWEST_CHAT_COUNT),
-    ...shownThreads.filter(thread => !isHidden(thread)).slice(0, NEWEST_CHAT_COUNT),
+    ...shownThreads.slice(0, MAX_NEWEST_CHATS),
+    ...shownThreads.filter(thread => !isHidden(thread)).slice(0, MAX_NEWEST_CHATS),
   ])
   const open = live.threads.get(computer.openThreadId ?? '')
   const sessions = shownThreads.filter(
@@ -88,7 +88,7 @@ export async function readWorkspaceCatalog(
  */
 export function loadMissingModelsAndBranches({ models, branches }: ComputerClient): Promise<boolean> | null {
   const names = models.snapshot() ? null : models.loadModels().then(() => models.snapshot() !== null)
-  const pendingLoads = [names, branches.pendingReads?.then(() => true)].filter(each => each != null)
+  const pendingLoads = [names, branches.whenBranchesRead?.then(() => true)].filter(each => each != null)
   return pendingLoads.length > 0 ? Promise.all(pendingLoads).then(changes => changes.includes(true)) : null
 }
 

@@ -2,7 +2,7 @@
 import { type AppMention, appMentionFields } from '../appChatReference'
 import { buildConversation } from '../conversation/buildConversation'
 import type { Conversation } from '../conversation/conversationTypes'
-import { includesLatestTurn } from '../conversation/threadBusyState'
+import { isThreadUpToDate } from '../conversation/threadBusyState'
 import { groupByTurn } from '../conversation/turnGrouping'
 import { isFromUser } from '../conversation/userMessageDisplay'
 import { ChatArchivedError, ChatGoneError, deliveryStatus, TarnRpcError } from '../link/requestErrors'
@@ -19,7 +19,7 @@ import { ChangedSinceSeenError } from './expectUnchanged'
 import { fetchChatThread, findEarlierAttempt } from './findEarlierAttempt'
 import { retryUntilConfirmed, sendOnceAndCheck, WAIT_FOR_CONNECTION_OPTIONS } from './lostResponses'
 import { waitForStops } from './pendingStops'
-import { unavailableError } from './unavailableError'
+import { unavailableOnPhoneError } from './unavailableOnPhoneError'
 import { type AttachmentToUpload, uploadAll } from './uploads'
 
 export interface SendMessageParams {
@@ -86,7 +86,7 @@ async function sendToThread(
   await waitForStops(computer, { isDraftRestored })
   const message = createUserMessage(messageId, text, files, appMention)
   return withSyncedThread(computer, threadId, WAIT_FOR_CONNECTION_OPTIONS.sendWithinMs, (chat, options) => {
-    if (!chat) throw unavailableError()
+    if (!chat) throw unavailableOnPhoneError()
     if (sentAt !== undefined && parseIsoTime(chat.archivedAt) > sentAt) throw new ChatArchivedError()
     // Don't add the message to a turn that waits for approval, because this would refuse the approval. Without
     // `dispatchMode`, the message waits until the turn has ended.
@@ -126,11 +126,11 @@ async function dispatchIfUnchanged(
     const [cached, listed] = [live.cached(threadId), live.threadSummaryIfSynced(threadId)]
     // Use the phone's copy of the thread if it ends like the one in the lists. Reading a long chat again would take too
     // long on a slow network.
-    const isCacheCurrent = cached && listed && includesLatestTurn(cached, listed)
+    const isCacheCurrent = cached && listed && isThreadUpToDate(cached, listed)
     const fullThread = isCacheCurrent
       ? cached
       : chat && (await live.getSyncedFullThread(threadId, options.sendWithinMs))
-    if (!fullThread) throw unavailableError()
+    if (!fullThread) throw unavailableOnPhoneError()
     if (!isUnchanged(buildConversation(fullThread, phone.clock.now()), fullThread))
       throw new ChangedSinceSeenError()
     const command = createCommand(
@@ -226,7 +226,7 @@ export async function editAndResend(
   commandId: string,
 ): Promise<EmptyResponse> {
   const newText = text.trim()
-  if (!newText) throw unavailableError()
+  if (!newText) throw unavailableOnPhoneError()
   await waitForStops(computer)
   /** Whether the user has written nothing after this message. */
   const isLastUserMessage = ({ turns }: Conversation) => {

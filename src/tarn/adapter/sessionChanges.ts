@@ -3,7 +3,12 @@ import { providerOf, tarnRuntimeMode } from '../agentProviders'
 import { deliveryStatus } from '../link/requestErrors'
 import { doneIf, type EmptyResponse } from '../link/validatedRequests'
 import type { Thread } from '../live/projectAndThreadRecords'
-import { type ModelPick, mergeModelSelection, optionsOf, pickedAccountId } from '../models/modelSelector'
+import {
+  type ModelPick,
+  mergeModelSelection,
+  optionsOf,
+  pickedAccountId,
+} from '../models/modelSelectionResolver'
 import { copy } from '../words/userFacingCopy'
 import { createRunSettingChanges, withSyncedThread } from './chatRunSettings'
 import type { ComputerClient, RunSettingChange } from './computerClient'
@@ -15,7 +20,7 @@ import {
   sendOnceAndCheck,
   WAIT_FOR_CONNECTION_OPTIONS,
 } from './lostResponses'
-import { unavailableError } from './unavailableError'
+import { unavailableOnPhoneError } from './unavailableOnPhoneError'
 
 /** Copies the chat. If `throughMessageId` is given, the copy ends with that message. */
 export async function forkSession(
@@ -45,7 +50,7 @@ export async function forkSession(
       sourceThreadId,
       WAIT_FOR_CONNECTION_OPTIONS.sendWithinMs,
       async (source, options) => {
-        if (!source) throw unavailableError()
+        if (!source) throw unavailableOnPhoneError()
         const { projectId, branch = null, worktreePath = null } = source
         const fork = {
           type: 'thread.fork.create',
@@ -102,7 +107,7 @@ export function sessionSettingChanges(
   const hasPick = Object.values(pick).some(field => field != null)
   // The new model selection is based on the current one, so the phone must know the thread.
   const thread = hasPick ? computer.live.newestThreadVersion(threadId) : undefined
-  if (hasPick && !thread) throw unavailableError()
+  if (hasPick && !thread) throw unavailableOnPhoneError()
   return createRunSettingChanges(computer, threadId, {
     ...(thread && {
       modelSelection: computer.choices.resolveManagedModelSelection(

@@ -63,7 +63,7 @@ export async function startSession(
   // The phone has a copy of this chat, but the computer doesn't have the chat any more. So it was deleted.
   if (retry && !earlier && live.cached(threadId)) throw new ChatGoneError()
 
-  if (choices.needsModelListForAccount(chosenNow()))
+  if (choices.needsModelsToFindAccount(chosenNow()))
     await withTimeout(phone.clock, MODELS_TIMEOUT_MS, models.loadModels(), timeoutError).catch(() => null)
   const settingsNow = (): AgentRunSettings => {
     const { runtimeMode, interactionMode, ...pick } = chosenNow()
@@ -98,7 +98,7 @@ export async function startSession(
     const message = createUserMessage(messageId, text, files, request.appMention)
     await waitForStops(computer, { wantedAt: requestedAt, isDraftRestored: true })
     // The user may have changed the chat's settings on the computer since it was created.
-    const settingsOfTurn = () => runSettings.effectiveStartSettings(threadId, settingsNow())
+    const settingsOfTurn = () => runSettings.settingsForFirstMessage(threadId, settingsNow())
     const settings = settingsOfTurn()
     // If the user changes a setting while the message waits for the link, don't send the message. The next attempt uses
     // the new settings.

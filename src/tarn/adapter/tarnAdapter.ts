@@ -20,9 +20,9 @@ import {
   type ValidatingRpcLink,
 } from '../link/validatedRequests'
 import { Listeners } from '../listeners'
-import { PROJECTS_AND_THREADS_TOPIC } from '../live/computerSyncTracker'
 import { TarnLive } from '../live/liveDesktopState'
-import { ModelSelector } from '../models/modelSelector'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncedDataTracker'
+import { ModelSelectionResolver } from '../models/modelSelectionResolver'
 import { ProviderModelCache } from '../models/providerModelCache'
 import type { ComputerStore } from '../perComputerStorage'
 import type { WorkspacePaths } from '../projects/chatHomeProject'
@@ -30,7 +30,7 @@ import type { ShapeValidator } from '../shapes/shapes'
 import { catchAsUnavailable, type OrUnavailable } from '../unavailableResponseParts'
 import { CurrentBranchCache } from './branchCache'
 import { branchesOf } from './branchLists'
-import { ChatRunSettings } from './chatRunSettings'
+import { ChatRunSettingsStore } from './chatRunSettings'
 import { createCommandOutcomeCheck } from './commandOutcomes'
 import type { ComputerClient, PhoneSystemServices } from './computerClient'
 import {
@@ -44,7 +44,7 @@ import { Watch } from './conversationWatch'
 import { findCoreComputerMethod } from './coreMethods'
 import type { DeleteThreadCommand, DesktopCommand } from './desktopCommands'
 import { checkThenSend } from './expectUnchanged'
-import { IdempotentRequests } from './idempotentRequests'
+import { IdempotentRequestSender } from './idempotentRequestSender'
 import {
   checkRequestOutcomeWithRetry,
   retryUntilConfirmed,
@@ -53,7 +53,7 @@ import {
 } from './lostResponses'
 import { PendingAccessRevocations } from './pendingAccessRevocations'
 import { CLOCK_TOLERANCE_MS, disposePendingStopRequests } from './pendingStops'
-import { unavailableError } from './unavailableError'
+import { unavailableOnPhoneError } from './unavailableOnPhoneError'
 import type { HubChat, Tarnbot } from './workspaceCatalog'
 import { WorkspacePathsCache } from './workspacePathsCache'
 
@@ -83,8 +83,8 @@ export class TarnAdapter implements ComputerClient {
   readonly link: DesktopRpcLink
   readonly live: TarnLive
   readonly models: ProviderModelCache
-  readonly choices: ModelSelector
-  readonly runSettings: ChatRunSettings
+  readonly choices: ModelSelectionResolver
+  readonly runSettings: ChatRunSettingsStore
   readonly branches: CurrentBranchCache
   readonly folders: WorkspacePathsCache
   readonly listListeners = new Listeners()
@@ -93,7 +93,7 @@ export class TarnAdapter implements ComputerClient {
   readonly hostName: string
   openThreadId: string | null = null
   private readonly getFeatureModules: GetFeatureModules
-  private readonly idempotentRequests: IdempotentRequests
+  private readonly idempotentRequests: IdempotentRequestSender
   private readonly revocations: PendingAccessRevocations
 
   constructor(
@@ -112,7 +112,7 @@ export class TarnAdapter implements ComputerClient {
     })
     link.onNewConnection(() => {
       live.sync.switchConnection(link.connection)
-      link.deferLongStreams(
+      link.deferLargeStreams(
         withTimeout(
           phone.clock,
           LISTS_HEAD_START_MS,
@@ -125,13 +125,13 @@ export class TarnAdapter implements ComputerClient {
       () => void live.resumeConnection(link.connection, () => receivePendingEvents(link)),
     )
     this.models = new ProviderModelCache(this.link, this.live, phone.clock)
-    this.choices = new ModelSelector(this.live, this.models)
+    this.choices = new ModelSelectionResolver(this.live, this.models)
     this.branches = new CurrentBranchCache(this.link, phone.clock)
     this.folders = new WorkspacePathsCache(this)
     this.hostName = hostLabel(credentials.origin)
     const memory = phone.computerStoreOf(credentials.origin)
-    this.idempotentRequests = new IdempotentRequests(memory, this)
-    this.runSettings = new ChatRunSettings(memory, this)
+    this.idempotentRequests = new IdempotentRequestSender(memory, this)
+    this.runSettings = new ChatRunSettingsStore(memory, this)
     this.revocations = new PendingAccessRevocations(memory, this.live, (name, params) =>
       this.idempotentRequests.send(name, params, (paramsToSend, id) =>
         this.runMethod(name, paramsToSend, id),
@@ -139,8 +139,8 @@ export class TarnAdapter implements ComputerClient {
     )
   }
 
-  receivePendingEvents(limitMs: number): Promise<void> {
-    return receivePendingEvents(this.link, limitMs)
+  receivePendingEvents(timeoutMs: number): Promise<void> {
+    return receivePendingEvents(this.link, timeoutMs)
   }
 
   dispose(): void {
@@ -154,32 +154,29 @@ export class TarnAdapter implements ComputerClient {
   }
 
   /** Calls a method by name. Methods of feature modules take precedence over the adapter's own. */
-  async request(name: string, params: object = {}, commandId?: string): Promise<unknown> {
+  async request(methodName: string, params: object = {}, commandId?: string): Promise<unknown> {
     return commandId === undefined
-      ? this.revocations.sendAndTrackRevocation(name, params)
-      : this.runMethod(name, params, commandId)
+      ? this.revocations.sendAndTrackRevocation(methodName, params)
+      : this.runMethod(methodName, params, commandId)
   }
 
-  private async runMethod(name: string, params: object, commandId: string): Promise<unknown> {
-    const method = featureMethod(this.getFeatureModules(), name)
-    if (!method) return this.core(name, params, commandId)
+  private async runMethod(methodName: string, params: object, commandId: string): Promise<unknown> {
+    const method = featureMethod(this.getFeatureModules(), methodName)
+    if (!method) return this.core(methodName, params, commandId)
     // Screens always pass the id of a conversation, even as `threadId`.
-    const resolved = 'threadId' in params ? await this.resolveThreadIdParam(params, 'threadId') : params
+    const resolved = 'threadId' in params ? await this.withThreadId(params, 'threadId') : params
     return callMethod(method, this, resolved, commandId)
   }
 
   /** Calls one of the adapter's own methods. An unknown name fails without a request to the computer. */
-  async core(methodToCall: string, params: object, commandId: string): Promise<unknown> {
-    const resolved = await this.resolveThreadIdParam(
-      await this.resolveThreadIdParam(params, 'threadId'),
-      'conversationId',
-    )
-    const method = findCoreComputerMethod(methodToCall)
-    if (!method) throw unavailableError()
+  async core(coreMethodName: string, params: object, commandId: string): Promise<unknown> {
+    const resolved = await this.withThreadId(await this.withThreadId(params, 'threadId'), 'conversationId')
+    const method = findCoreComputerMethod(coreMethodName)
+    if (!method) throw unavailableOnPhoneError()
     return callMethod(method, this, resolved, commandId)
   }
 
-  private async resolveThreadIdParam(params: object, field: 'threadId' | 'conversationId'): Promise<object> {
+  private async withThreadId(params: object, field: 'threadId' | 'conversationId'): Promise<object> {
     const conversationId: unknown = Reflect.get(params, field)
     if (typeof conversationId !== 'string') return params
     const threadId = await this.threadIdFor(conversationId)
@@ -195,7 +192,7 @@ export class TarnAdapter implements ComputerClient {
 
   /** Follows a conversation until the returned watch is closed. */
   async openWatch(conversationId: string, turnRange: TurnRange = {}): Promise<Watch> {
-    this.idempotentRequests.deletePendingRequestsForItems([conversationId])
+    this.idempotentRequests.deletePendingRequestsThatCreated([conversationId])
     const threadId = await this.threadIdFor(conversationId)
     const { clock, timeBuild = build => build() } = this.phone
     const watch = new Watch(threadId, turnRange, this.live, clock, (thread, now) =>
@@ -322,8 +319,8 @@ export class TarnAdapter implements ComputerClient {
     const tarnbots = await catchAsUnavailable(
       featureTarnbots(this.getFeatureModules(), this, previousTarnbots),
     )
-    this.moveWatchesToCurrentThreads()
-    this.runSettings.updateConversationThreadIds()
+    this.updateWatchedThreads()
+    this.runSettings.refreshThreadIds()
     return tarnbots
   }
 
@@ -335,7 +332,7 @@ export class TarnAdapter implements ComputerClient {
    * Moves open chats to other threads if necessary, because a Tarnbot that was restarted may continue in another
    * thread.
    */
-  private moveWatchesToCurrentThreads(): void {
+  private updateWatchedThreads(): void {
     for (const [watch, conversationId] of this.watches) {
       this.threadIdFor(conversationId).then(
         threadId => watch.switchThread(threadId),

@@ -5,7 +5,7 @@ import type { UploadedRef } from '../live/projectAndThreadRecords'
 import { id as fileId, number, optional, readJson, record, text } from '../shapes/shapes'
 import { copy } from '../words/userFacingCopy'
 import type { ComputerClient, FileToUpload } from './computerClient'
-import { unavailableError } from './unavailableError'
+import { unavailableOnPhoneError } from './unavailableOnPhoneError'
 
 /** A photo or file, in the format for uploads. */
 export interface AttachmentToUpload {
@@ -130,7 +130,7 @@ export async function cancelUpload(
     headers: { authorization: `Bearer ${credentials.bearer}`, 'content-type': 'application/json' },
     body: JSON.stringify({ attachmentId }),
   })
-  if (!reply.ok && reply.status !== 404 && reply.status !== 409) throw unavailableError()
+  if (!reply.ok && reply.status !== 404 && reply.status !== 409) throw unavailableOnPhoneError()
   return {}
 }
 

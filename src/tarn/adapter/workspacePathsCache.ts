@@ -3,7 +3,7 @@
 import { CHAT_HOME_TITLE, type WorkspacePaths } from '../projects/chatHomeProject'
 import {
   chatHomeResolver,
-  createProjectPoller,
+  createPollUntilFound,
   type HomeProjectResolverDependencies,
 } from '../projects/chatHomeProjectResolver'
 import { nullable, record, text } from '../shapes/shapes'
@@ -68,6 +68,6 @@ function chatHomeBindings(computer: ComputerClient): HomeProjectResolverDependen
     create: home => computer.dispatch({ type: 'project.create', ...home }),
     markChat: projectId =>
       computer.dispatch({ type: 'project.meta.update', projectId, kind: 'chat', title: CHAT_HOME_TITLE }),
-    appears: createProjectPoller(computer.phone.clock),
+    appears: createPollUntilFound(computer.phone.clock),
   }
 }

@@ -11,21 +11,21 @@ import {
   discoveryCwd,
   fetchPluginListing,
   marketplaceOf,
-  type OptionalProjectId,
   refOf,
   requirePluginId,
   SLOW_REQUEST_OPTIONS,
+  type WithOptionalProjectId,
 } from './appQueries'
 import {
   connectAppResponseShape,
   connectConnectorResponseShape,
+  hostedAppConnectionsShape,
   installPluginResponseShape,
   mcpConnectorShape,
   type PluginMarketplace,
   pluginListingShape,
   serviceAuthStatusShape,
   servicePluginsStateShape,
-  toolkitConnectionsShape,
 } from './appResponseShapes'
 import type {
   AddConnectorResult,
@@ -66,7 +66,7 @@ export async function connectItem(
     values = {},
     seen,
     ...project
-  }: { ref: AppRef; values?: CredentialValues; seen?: AppDetail } & OptionalProjectId,
+  }: { ref: AppRef; values?: CredentialValues; seen?: AppDetail } & WithOptionalProjectId,
 ): Promise<ConnectAppResult> {
   const ref = refOf(uncheckedRef)
   switch (ref.kind) {
@@ -96,7 +96,7 @@ async function connectApp(
     const { connections: currentConnections } = await computer.query(
       'tarnApps.listConnections',
       {},
-      toolkitConnectionsShape,
+      hostedAppConnectionsShape,
     )
     const connection = currentConnections.find(
       each => each.toolkitSlug === toolkitSlug && each.status === 'active',
@@ -172,7 +172,7 @@ export async function addConnector(
 async function installPlugin(
   computer: ComputerClient,
   ref: RefOf<'plugin'>,
-  project: OptionalProjectId,
+  project: WithOptionalProjectId,
   seenDetail: AppDetail | undefined,
 ): Promise<ConnectAppResult> {
   const { provider, pluginName } = ref
@@ -199,7 +199,7 @@ async function installPlugin(
 async function fetchPlugin(
   computer: ComputerClient,
   { provider, pluginId }: RefOf<'plugin'>,
-  project: OptionalProjectId,
+  project: WithOptionalProjectId,
 ) {
   const { marketplaces } = await fetchPluginListing(computer, provider, project)
   return marketplaces.flatMap(({ plugins }) => plugins).find(({ id }) => id === pluginId)
@@ -269,7 +269,7 @@ function setServiceInstalled(
 
 export async function disconnectItem(
   computer: ComputerClient,
-  { ref: uncheckedRef, ...project }: { ref: AppRef } & OptionalProjectId,
+  { ref: uncheckedRef, ...project }: { ref: AppRef } & WithOptionalProjectId,
 ): Promise<EmptyResponse> {
   const ref = refOf(uncheckedRef)
   switch (ref.kind) {
@@ -279,7 +279,7 @@ export async function disconnectItem(
         const { connections: remaining } = await computer.query(
           'tarnApps.listConnections',
           {},
-          toolkitConnectionsShape,
+          hostedAppConnectionsShape,
         )
         return doneIf(!remaining.some(({ connectionId }) => connectionId === ref.connectionId))
       })
@@ -339,7 +339,7 @@ export async function setItemEnabled(
     enabled: rawEnabled,
     seen,
     ...project
-  }: { ref: AppRef; enabled: boolean; seen?: AppDetail } & OptionalProjectId,
+  }: { ref: AppRef; enabled: boolean; seen?: AppDetail } & WithOptionalProjectId,
 ): Promise<EmptyResponse> {
   const ref = refOf(uncheckedRef)
   const enabled = rawEnabled === true

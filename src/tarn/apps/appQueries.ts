@@ -9,7 +9,7 @@ import {
   type ServicePluginsState,
   servicePluginsStateShape,
 } from './appResponseShapes'
-import type { AppRef, ConnectorSetupInfo } from './appsListingTypes'
+import type { AppRef, BrowserSignInSetup } from './appsListingTypes'
 
 /** For requests that the computer forwards to other servers, such as listings and sign-ins. */
 export const SLOW_REQUEST_OPTIONS = { timeoutMs: 45_000 }
@@ -26,7 +26,7 @@ export function requirePluginId({ pluginId }: { pluginId: string }): string {
   return trimmedId
 }
 
-export interface OptionalProjectId {
+export interface WithOptionalProjectId {
   projectId?: string
 }
 
@@ -36,7 +36,7 @@ export interface OptionalProjectId {
  */
 export async function discoveryCwd(
   computer: ComputerClient,
-  { projectId }: OptionalProjectId,
+  { projectId }: WithOptionalProjectId,
 ): Promise<{ cwd?: string }> {
   // If the project was deleted, this fails, and the folder of the first project is used instead.
   const projectFolder = projectId ? await computer.cwd(projectId).catch(() => null) : null
@@ -52,7 +52,7 @@ export async function discoveryCwd(
 export async function fetchPluginListing(
   computer: ComputerClient,
   provider: string,
-  project: OptionalProjectId,
+  project: WithOptionalProjectId,
 ): Promise<PluginListing> {
   const request = { provider, ...(await discoveryCwd(computer, project)) }
   return computer.query('provider.listPlugins', request, pluginListingShape, SLOW_REQUEST_OPTIONS)
@@ -69,7 +69,7 @@ export function services(computer: ComputerClient): Promise<OrUnavailable<Servic
 
 // ---- Connectors
 
-export async function connectorSetup(computer: ComputerClient): Promise<ConnectorSetupInfo> {
+export async function connectorSetup(computer: ComputerClient): Promise<BrowserSignInSetup> {
   const { redirectUrl } = await computer.query('server.getMcpConnectorSetup', {}, connectorSetupShape)
   // A redirect to localhost ends on the device that opens it. So it only works if the app runs on the computer itself.
   const signInReachable = !isLoopback(redirectUrl) || isLoopback(computer.credentials.origin)

@@ -104,7 +104,7 @@ const hostedAppShape = record({
 })
 export type AppToolkit = ShapeValue<typeof hostedAppShape>
 /** Response of `tarnApps.listToolkits`. */
-export const toolkitsShape = record({ toolkits: list(hostedAppShape) })
+export const hostedAppsShape = record({ toolkits: list(hostedAppShape) })
 
 const hostedAppConnectionShape = record({
   connectionId: id,
@@ -116,7 +116,7 @@ const hostedAppConnectionShape = record({
 })
 export type ToolkitConnection = ShapeValue<typeof hostedAppConnectionShape>
 /** Response of `tarnApps.listConnections`. */
-export const toolkitConnectionsShape = record({ connections: list(hostedAppConnectionShape) })
+export const hostedAppConnectionsShape = record({ connections: list(hostedAppConnectionShape) })
 
 /** Response of `tarnApps.connectFields`. */
 export const credentialFieldsResponseShape = record({

@@ -6,15 +6,15 @@ import { PROVIDER_LABELS } from '../agentProviders'
 import { fallbackIfUnsupported, isConnectionError, TarnRpcError } from '../link/requestErrors'
 import { flag, list, or, record } from '../shapes/shapes'
 import { catchAsUnavailable, isUnavailable, valueOr } from '../unavailableResponseParts'
-import { discoveryCwd, type OptionalProjectId, SLOW_REQUEST_OPTIONS, services } from './appQueries'
+import { discoveryCwd, SLOW_REQUEST_OPTIONS, services, type WithOptionalProjectId } from './appQueries'
 import {
   appsStatusShape,
+  hostedAppConnectionsShape,
+  hostedAppsShape,
   mcpConnectorShape,
   type PluginListing,
   pluginListingShape,
   skillsCatalogShape,
-  toolkitConnectionsShape,
-  toolkitsShape,
 } from './appResponseShapes'
 import type { AppItem, AppSource, AppsListing, AppsNotice } from './appsListingTypes'
 import { disabledSkills, uninstalledPlugins } from './computerSettingsLists'
@@ -34,7 +34,7 @@ import { skillItems } from './skillItems'
 
 export function fetchAppsListing(
   computer: ComputerClient,
-  { source, ...project }: { source: AppSource } & OptionalProjectId,
+  { source, ...project }: { source: AppSource } & WithOptionalProjectId,
 ): Promise<AppsListing> {
   switch (source) {
     case 'connectors':
@@ -95,8 +95,8 @@ async function listApps(computer: ComputerClient): Promise<AppsListing> {
   if (availability !== 'ready') return { items: [], notices: [appsNotice(availability)] }
   try {
     const [listed, connected] = await Promise.all([
-      computer.query('tarnApps.listToolkits', { all: true }, toolkitsShape, SLOW_REQUEST_OPTIONS),
-      computer.query('tarnApps.listConnections', {}, toolkitConnectionsShape),
+      computer.query('tarnApps.listToolkits', { all: true }, hostedAppsShape, SLOW_REQUEST_OPTIONS),
+      computer.query('tarnApps.listConnections', {}, hostedAppConnectionsShape),
     ])
     return { items: appItems(listed.toolkits, connected.connections), notices: [] }
   } catch (failure) {
@@ -121,7 +121,7 @@ function appsNotice(code: string, message?: string): AppsNotice {
 
 // ---- Plugins
 
-async function listPlugins(computer: ComputerClient, project: OptionalProjectId): Promise<AppsListing> {
+async function listPlugins(computer: ComputerClient, project: WithOptionalProjectId): Promise<AppsListing> {
   const [candidates, cwd, uninstalled] = await Promise.all([
     pluginProviders(computer),
     discoveryCwd(computer, project),
@@ -255,7 +255,7 @@ async function fetchProviderPlugins(
 
 // ---- Skills
 
-async function listSkills(computer: ComputerClient, project: OptionalProjectId): Promise<AppsListing> {
+async function listSkills(computer: ComputerClient, project: WithOptionalProjectId): Promise<AppsListing> {
   const cwd = await discoveryCwd(computer, project)
   const [{ skills }, servicesState, disabled] = await Promise.all([
     computer.query('provider.listSkillsCatalog', cwd, skillsCatalogShape, SLOW_REQUEST_OPTIONS),

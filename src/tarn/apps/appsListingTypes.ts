@@ -5,8 +5,7 @@ export type AppKind = 'app' | 'connector' | 'service' | 'plugin' | 'skill'
 /**
  * For an item that has been added: "connected", "disabled" (turned off) or "attention" (the user has to do something).
  */
-export type AppConnectionState =
-  'connected' | 'disabled' | 'attention' | 'pending' | 'available' | 'unavailable'
+export type AppItemState = 'connected' | 'disabled' | 'attention' | 'pending' | 'available' | 'unavailable'
 
 /**
  * "ownApp" asks for the client ID and secret of the user's own OAuth app. "setup" means that the user has to set it up
@@ -81,7 +80,7 @@ export interface AppItem {
   featured: boolean
   /** URL of an image, or else the host of a website whose icon is shown. */
   icon: { url?: string; host?: string }
-  state: AppConnectionState
+  state: AppItemState
   /** Absent if this version of the app doesn't know the kind of sign-in that the computer requires. */
   signIn?: AppSignInMethod
   /** Values that a connector needs. The fields of a hosted app are part of `AppDetail`. */
@@ -173,7 +172,7 @@ export interface AppDetail {
   capabilities?: string[]
 }
 
-export interface ConnectorSetupInfo {
+export interface BrowserSignInSetup {
   redirectUrl: string
   signInReachable: boolean
 }

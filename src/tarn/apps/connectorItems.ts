@@ -8,7 +8,7 @@ import {
 } from '@tarn/shared/mcpConnectors'
 import type { Language } from '@/i18n'
 import type { McpConnectorRecord, ServicePluginsState } from './appResponseShapes'
-import type { AppConnectionState, AppItem, AppSectionKey, CredentialField } from './appsListingTypes'
+import type { AppItem, AppItemState, AppSectionKey, CredentialField } from './appsListingTypes'
 import {
   TARN_SERVICE_PLUGINS,
   tarnServicePluginForPreset,
@@ -95,7 +95,7 @@ export function connectorItemId(connector: Pick<McpConnectorRecord, 'presetId' |
   return preset ? `connector:${preset.id}` : customConnectorItemId(connector.connectorId)
 }
 
-const connectorState = ({ status }: McpConnectorRecord): AppConnectionState =>
+const connectorState = ({ status }: McpConnectorRecord): AppItemState =>
   status === 'connected' ? 'connected' : 'attention'
 
 function signInFields(needsKey: boolean, needsOwnApp: boolean): Pick<AppItem, 'signIn' | 'fields'> {

@@ -1,8 +1,8 @@
 // Converts hosted apps to items for the list of apps.
 
 import type { AppToolkit, ToolkitConnection } from './appResponseShapes'
-import { AppSectionsByCategory } from './appSectionsByCategory'
-import type { AppConnectionState, AppItem, AppSectionKey, AppSignInMethod } from './appsListingTypes'
+import { AppSectionFinder } from './appSectionFinder'
+import type { AppItem, AppItemState, AppSectionKey, AppSignInMethod } from './appsListingTypes'
 import { parseWebUrl } from './webUrls'
 
 const FEATURED_APP_COUNT = 6
@@ -14,7 +14,7 @@ const APP_SIGN_IN_KINDS: ReadonlyMap<string, AppSignInMethod> = new Map([
   ['setup', 'setup'],
 ])
 
-const APP_CATEGORY_SHELVES = new AppSectionsByCategory([
+const APP_CATEGORY_SHELVES = new AppSectionFinder([
   [
     'productivity',
     [
@@ -96,7 +96,7 @@ export function appConnection(
   return connectionsByApp(connections).get(slug) ?? null
 }
 
-function connectionState(connection: ToolkitConnection | undefined): AppConnectionState {
+function connectionState(connection: ToolkitConnection | undefined): AppItemState {
   if (!connection) return 'available'
   if (connection.status === 'active') return 'connected'
   return connection.status === 'pending' ? 'pending' : 'attention'

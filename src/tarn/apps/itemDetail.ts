@@ -8,9 +8,9 @@ import {
   connectorSetup,
   discoveryCwd,
   marketplaceOf,
-  type OptionalProjectId,
   refOf,
   SLOW_REQUEST_OPTIONS,
+  type WithOptionalProjectId,
 } from './appQueries'
 import {
   type CredentialFieldsResponse,
@@ -27,7 +27,7 @@ import type { LocalizedText, OfficialPluginCopy, OfficialSkill } from './officia
 import { findTarnServicePlugin } from './services/servicePlugins'
 import { createAppLinks } from './webUrls'
 
-interface ItemDetailParams extends OptionalProjectId {
+interface ItemDetailParams extends WithOptionalProjectId {
   ref: AppRef
   signIn?: AppSignInMethod
   connected?: boolean
@@ -166,7 +166,7 @@ function officialPluginDetail(
 async function fetchPluginDetailByRef(
   computer: ComputerClient,
   ref: RefOf<'plugin'>,
-  project: OptionalProjectId,
+  project: WithOptionalProjectId,
   options?: RequestOptionsWithTimeout,
 ): Promise<AppDetail> {
   const { provider, pluginName } = ref
@@ -198,7 +198,7 @@ export async function fetchPluginDetail(
 async function fetchSkillDetail(
   computer: ComputerClient,
   { provider, name, path }: RefOf<'skill'>,
-  project: OptionalProjectId,
+  project: WithOptionalProjectId,
   options?: RequestOptionsWithTimeout,
 ): Promise<AppDetail> {
   const { cwd } = await discoveryCwd(computer, project)

@@ -3,12 +3,12 @@ import type { ComputerClient } from '../adapter/computerClient'
 import { cannotCheckOutcome } from '../adapter/lostResponses'
 import { TarnRpcError } from '../link/requestErrors'
 import { type CheckOutcome, done, doneIf, type EmptyResponse } from '../link/validatedRequests'
-import { discoveryCwd, fetchPluginListing, type OptionalProjectId } from './appQueries'
+import { discoveryCwd, fetchPluginListing, type WithOptionalProjectId } from './appQueries'
 
 /** Used if a request names no provider. Codex has the most plugins. */
 const DEFAULT_PROVIDER = 'codex'
 
-export interface MarketplaceRequestParams extends OptionalProjectId {
+export interface MarketplaceRequestParams extends WithOptionalProjectId {
   provider?: string
 }
 

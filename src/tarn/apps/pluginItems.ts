@@ -1,10 +1,10 @@
 // Builds the items of the plugins in an agent's marketplaces.
 import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog'
 import type { PluginListing, PluginMarketplace, PluginSummary } from './appResponseShapes'
-import { AppSectionsByCategory } from './appSectionsByCategory'
+import { AppSectionFinder } from './appSectionFinder'
 import type {
-  AppConnectionState,
   AppItem,
+  AppItemState,
   AppSectionKey,
   MarketplaceSource,
   PluginOrigin,
@@ -13,7 +13,7 @@ import { TARN_DEVELOPER_MARKETPLACE_NAME } from './official/developerPlugin'
 import { TARN_OFFICIAL_MARKETPLACE_NAME } from './official/guidePlugin'
 import { createAppLinks, hostOf, parseWebUrl } from './webUrls'
 
-const PLUGIN_CATEGORY_SECTIONS = new AppSectionsByCategory([
+const PLUGIN_CATEGORY_SECTIONS = new AppSectionFinder([
   ['productivity', ['productivity']],
   ['communication', ['communication']],
   ['developer', ['developer-tools', 'coding', 'engineering']],
@@ -59,7 +59,7 @@ export function inferPluginOrigin(
   return TARN_MARKETPLACE_NAMES.includes(name) && hasUniqueName ? 'official' : 'personal'
 }
 
-function pluginState({ installed, enabled, installPolicy, availability }: PluginSummary): AppConnectionState {
+function pluginState({ installed, enabled, installPolicy, availability }: PluginSummary): AppItemState {
   if (installed) return enabled ? 'connected' : 'disabled'
   if (installPolicy === 'INSTALLED_BY_DEFAULT') return 'connected'
   return availability !== 'AVAILABLE' || installPolicy === 'NOT_AVAILABLE' ? 'unavailable' : 'available'

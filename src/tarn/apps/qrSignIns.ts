@@ -39,7 +39,7 @@ export function beginQrSignIn(
   )
 }
 
-export function pollQrSignIn(computer: ComputerClient, service: ServiceParams): Promise<QrSignInStatus> {
+export function checkQrSignIn(computer: ComputerClient, service: ServiceParams): Promise<QrSignInStatus> {
   return computer.query(
     'server.pollServicePluginQrAuth',
     { pluginId: requirePluginId(service) },

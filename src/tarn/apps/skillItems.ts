@@ -1,7 +1,7 @@
 // Converts skills to items for the list of apps, and updates the list of disabled skills.
 
 import type { ServicePluginsState, SkillCatalogEntry } from './appResponseShapes'
-import type { AppConnectionState, AppItem } from './appsListingTypes'
+import type { AppItem, AppItemState } from './appsListingTypes'
 import { parseWebUrl } from './webUrls'
 
 /**
@@ -22,12 +22,12 @@ const SKILL_SCOPES: ReadonlyMap<string, { label: string; provider?: string }> = 
 export function skillItems(
   skills: readonly SkillCatalogEntry[],
   serviceSkills: ServicePluginsState['skills'] = [],
-  disabled: readonly string[] = [],
+  disabledNames: readonly string[] = [],
   defaultProvider = 'claudeAgent',
 ): AppItem[] {
   // Leave out the skills of services, because they are shown with their service.
   const listedPaths = new Set(serviceSkills.map(({ path }) => path))
-  const disabledKeys = new Set(disabled.map(skillNameKey))
+  const disabledKeys = new Set(disabledNames.map(skillNameKey))
   const items: AppItem[] = []
   for (const skill of skills) {
     if (listedPaths.has(skill.path)) continue
@@ -37,12 +37,10 @@ export function skillItems(
   return items
 }
 
-const skillState = (
-  { enabled, name }: SkillCatalogEntry,
-  disabledKeys: ReadonlySet<string>,
-): AppConnectionState => (enabled && !disabledKeys.has(skillNameKey(name)) ? 'connected' : 'disabled')
+const skillState = ({ enabled, name }: SkillCatalogEntry, disabledKeys: ReadonlySet<string>): AppItemState =>
+  enabled && !disabledKeys.has(skillNameKey(name)) ? 'connected' : 'disabled'
 
-function skillItem(skill: SkillCatalogEntry, state: AppConnectionState, defaultProvider: string): AppItem {
+function skillItem(skill: SkillCatalogEntry, state: AppItemState, defaultProvider: string): AppItem {
   const { name, path, interface: presentation } = skill
   const scope = SKILL_SCOPES.get(skill.scope?.trim().toLowerCase() ?? '')
   const source = scope?.label ?? skill.scope
@@ -70,9 +68,9 @@ export function skillNameKey(name: string): string {
 }
 
 /** Returns the list of disabled skills after turning one on or off. */
-export function withSkillSwitched(disabled: readonly string[], name: string, enabled: boolean): string[] {
-  const disabledKeys = new Set(disabled.map(skillNameKey))
-  if (enabled) disabledKeys.delete(skillNameKey(name))
+export function withSkillSwitched(disabledNames: readonly string[], name: string, enable: boolean): string[] {
+  const disabledKeys = new Set(disabledNames.map(skillNameKey))
+  if (enable) disabledKeys.delete(skillNameKey(name))
   else disabledKeys.add(skillNameKey(name))
   disabledKeys.delete('')
   return [...disabledKeys].sort()

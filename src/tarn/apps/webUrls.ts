@@ -30,8 +30,8 @@ const SIMPLE_HTTPS_URL = /^https:\/\/(?:mcp\.|api\.|www\.)?((?:[a-z\d-]+\.)+[a-z
  * Returns the host of a URL without prefixes such as "api.": "https://api.linear.app/mcp" → "linear.app". The app shows
  * the icon of this website.
  */
-export function hostOf(text: string | null | undefined): string | null {
-  const url = parseWebUrl(text)
+export function hostOf(rawUrl: string | null | undefined): string | null {
+  const url = parseWebUrl(rawUrl)
   if (!url) return null
   const host = SIMPLE_HTTPS_URL.exec(url)?.[1]
   if (host && host.length <= MCP_CONNECTOR_MAX_NAME_LENGTH) return host

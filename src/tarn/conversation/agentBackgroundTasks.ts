@@ -1,7 +1,7 @@
 // Tracks the background tasks that an agent left running. When one ends, the agent may continue without a new message
 // from the user.
 import type { ThreadActivity } from '../live/projectAndThreadRecords'
-import { asList, asRecord, isRecord } from '../tools/payloadValues'
+import { isRecord, listOrEmpty, recordOrEmpty } from '../tools/payloadValues'
 
 export interface BackgroundTaskCompletion {
   activity: ThreadActivity
@@ -25,7 +25,7 @@ export class BackgroundTaskTracker {
   recordActivity(activity: ThreadActivity): BackgroundTaskCompletion | null {
     if (activity.kind === 'runtime.warning') this.recordRunningTasks(activity)
     if (activity.kind !== 'task.completed') return null
-    const { taskId, status } = asRecord(activity.payload)
+    const { taskId, status } = recordOrEmpty(activity.payload)
     const task = typeof taskId === 'string' && this.listed.get(taskId)
     if (!task) return null
     this.listed.delete(taskId)
@@ -40,9 +40,9 @@ export class BackgroundTaskTracker {
   }
 
   private recordRunningTasks(notice: ThreadActivity): void {
-    const payload = asRecord(notice.payload)
+    const payload = recordOrEmpty(notice.payload)
     if (payload.nativeEventType !== 'background_tasks_changed') return
-    for (const task of asList(asRecord(payload.data).tasks)) {
+    for (const task of listOrEmpty(recordOrEmpty(payload.data).tasks)) {
       if (!isRecord(task) || typeof task.task_id !== 'string') continue
       this.listed.set(task.task_id, {
         taskType: typeof task.task_type === 'string' ? task.task_type : null,

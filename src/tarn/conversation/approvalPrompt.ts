@@ -1,6 +1,6 @@
 // Builds the texts of an approval request: what its card shows, and the full text with everything that the user would
 // allow.
-import { trimSpaces } from '@/i18n/invisibleCharacters'
+import { trimAsciiWhitespace } from '@/i18n/invisibleCharacters'
 import { type PayloadRecord, truncate } from '../tools/payloadValues'
 import { quoteShellArgument } from '../tools/shell/unwrapShellCommand'
 import { parseJsonRecord } from '../tools/toolInput'
@@ -90,7 +90,7 @@ function approvalTargets(
   filePaths: readonly string[],
   call: ParsedToolCall | null,
 ): ItemToApprove[] {
-  const line = trimSpaces(detail)
+  const line = trimAsciiWhitespace(detail)
   if (filePaths.length > 0 && (kind === 'file-change' || kind === 'file-read' || !line))
     return filePaths.map(text => ({ is: 'path', text }))
   if (!line) return []

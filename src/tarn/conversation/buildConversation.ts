@@ -6,7 +6,7 @@ import { PROVIDER_LABELS } from '../agentProviders'
 import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import { structuralEqual } from '../structuralEqual'
-import { asRecord } from '../tools/payloadValues'
+import { recordOrEmpty } from '../tools/payloadValues'
 import { copy } from '../words/userFacingCopy'
 import { buildTurn } from './buildTurn'
 import type {
@@ -261,7 +261,7 @@ function promptKind(prompt: QuestionPrompt): LiveTurnHeaderItem['waitingFor'] {
 
 const providerOf = memoizePerObject((activities: readonly ThreadActivity[]): string | undefined => {
   const started = activities.findLast(({ kind }) => kind === 'turn.started')
-  const { provider } = asRecord(started?.payload)
+  const { provider } = recordOrEmpty(started?.payload)
   return typeof provider === 'string' && provider ? provider : undefined
 })
 

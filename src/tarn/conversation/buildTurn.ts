@@ -4,7 +4,7 @@ import { attachmentFiles } from '../files/attachments'
 import { extractAbsolutePathsFromText, referencedFiles } from '../files/referencedFiles'
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
-import { asRecord, firstNonBlankText, omitUndefined, parseIsoTime } from '../tools/payloadValues'
+import { firstNonBlankText, omitUndefined, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { copy } from '../words/userFacingCopy'
 import { ERROR_ACTIVITY_KINDS, TASK_ACTIVITY_KINDS } from './activityKinds'
 import type {
@@ -22,8 +22,8 @@ import type {
   WorkEntry,
 } from './conversationTypes'
 import { extractTurnMetricsAndContext } from './metrics'
+import { isProviderRetryNotice, resolveLatestProviderRetryLabel } from './providerRetry'
 import { selectRetainedReplyIds, shownReply } from './replies'
-import { isRetryNotice, resolveLatestProviderRetryLabel } from './retry'
 import { generatedMedia, isPendingCard, nonMediaCards } from './turnCards'
 import {
   collectTurnKnownAbsolutePaths,
@@ -187,7 +187,7 @@ const findLastError = memoizePerObject((activities: readonly ThreadActivity[]) =
 )
 
 function errorTextOf(error: ThreadActivity | undefined): string | undefined {
-  const { message, detail } = asRecord(error?.payload)
+  const { message, detail } = recordOrEmpty(error?.payload)
   return firstNonBlankText(message, detail)
 }
 
@@ -266,7 +266,7 @@ function noticeItems(thread: Thread, group: TurnGroup, live: boolean): Conversat
   const notices: ConversationNoticeItem[] = []
   const error = findLastError(activities)
   const text = errorTextOf(error) ?? error?.summary
-  if (error && text !== undefined && !(isRetryNotice(text) && isRetryOver(group, live)))
+  if (error && text !== undefined && !(isProviderRetryNotice(text) && isRetryOver(group, live)))
     notices.push({ type: 'notice', id: error.id, text, error: true })
   const isInterrupted = thread.latestTurn?.turnId === turnId && thread.latestTurn?.state === 'interrupted'
   if (!live && isInterrupted) notices.push({ type: 'notice', id: `${id}:stopped`, text: copy.stopped })

@@ -59,7 +59,7 @@ export interface TurnMetrics {
 // ---- The rows of a turn
 
 export type TurnItem =
-  | TurnFilesItem
+  | MessageFilesItem
   | UserMessageItem
   | TurnHeaderItem
   | ReplyTextItem
@@ -72,9 +72,9 @@ export type TurnItem =
   | WorkLogItem
   | SessionsItem
   | ChoicesItem
-  | TurnDocumentItem
+  | DocumentCardItem
 
-export interface TurnFilesItem {
+export interface MessageFilesItem {
   type: 'files'
   id: string
   files: FileEntry[]
@@ -227,7 +227,7 @@ interface ChoicesItem {
   chosen?: string
 }
 
-export interface TurnDocumentItem {
+export interface DocumentCardItem {
   type: 'document'
   id: string
   documentId: string

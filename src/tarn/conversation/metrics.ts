@@ -1,7 +1,13 @@
 // Extracts the token counts of a turn, and how full the model's context window was, from the agents' reports.
 import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
-import { asRecord, firstNumber, isRecord, omitUndefined, type PayloadRecord } from '../tools/payloadValues'
+import {
+  firstNumber,
+  isRecord,
+  omitUndefined,
+  type PayloadRecord,
+  recordOrEmpty,
+} from '../tools/payloadValues'
 import type { TurnMetrics } from './conversationTypes'
 
 export interface TurnContextWindow {
@@ -60,11 +66,11 @@ const USAGE_FIELDS = [
 ]
 
 function readUsage(payload: PayloadRecord, tokens: TurnMetrics, window: TurnContextWindow): void {
-  const data = asRecord(payload.data)
+  const data = recordOrEmpty(payload.data)
   const reported = payload.usage ?? data.usage ?? payload.metrics ?? data.metrics
   // Most activities don't report token usage.
   if (reported === undefined && !USAGE_FIELDS.some(field => payload[field] !== undefined)) return
-  const usage = asRecord(reported)
+  const usage = recordOrEmpty(reported)
   const size = firstNumber(payload.contextWindowTokens, usage.contextWindowTokens) ?? 0
   assignDefined(tokens, {
     inputTokens: firstNumber(usage.inputTokens, usage.input_tokens, payload.inputTokens),

@@ -3,9 +3,9 @@
 import { getLanguage } from '@/i18n'
 import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
-import { asList, asRecord, asText, asTextVerbatim, truncate } from '../tools/payloadValues'
+import { asText, asTextUntrimmed, listOrEmpty, recordOrEmpty, truncate } from '../tools/payloadValues'
 import { approvalMessage, resolveApprovalCardWords } from '../words/approvalCardTexts'
-import { INTERACTION_ACTIVITY_KINDS, NO_ACTIVITIES } from './activityKinds'
+import { INTERACTION_STEP_BY_KIND, NO_ACTIVITIES } from './activityKinds'
 import { approvalPrompt } from './approvalPrompt'
 import type { PromptOption, PromptQuestion, QuestionPrompt } from './conversationTypes'
 
@@ -38,9 +38,9 @@ const findRequests = memoizePerObject((activities: readonly ThreadActivity[]) =>
   const latest = new Map<string, ThreadActivity>()
   const open = new Map<string, ThreadActivity>()
   for (const activity of activities) {
-    const step = INTERACTION_ACTIVITY_KINDS.get(activity.kind)
+    const step = INTERACTION_STEP_BY_KIND.get(activity.kind)
     const isUnknownKind = !step && UNKNOWN_REQUEST_KIND.test(activity.kind)
-    const requestId = (step || isUnknownKind) && asRecord(activity.payload).requestId
+    const requestId = (step || isUnknownKind) && recordOrEmpty(activity.payload).requestId
     if (typeof requestId !== 'string') continue
     if (isUnknownKind) {
       // Only the desktop knows when a request of an unknown kind is resolved.
@@ -65,7 +65,7 @@ const promptOf = memoizePerObject((activity: ThreadActivity): QuestionPrompt => 
   if (activity.kind === 'approval.requested') return approvalOf(activity)
   if (activity.kind === 'user-input.requested') return questionsOf(activity)
   return {
-    requestId: String(asRecord(activity.payload).requestId),
+    requestId: String(recordOrEmpty(activity.payload).requestId),
     title: activity.summary,
     questions: [],
   }
@@ -79,9 +79,9 @@ function scalarText(value: unknown): string | undefined {
 }
 
 function questionsOf({ payload: value }: ThreadActivity): QuestionPrompt {
-  const payload = asRecord(value)
+  const payload = recordOrEmpty(value)
   const ids = new Set<string>()
-  const questions = asList(payload.questions).map((rawQuestion, index) => {
+  const questions = listOrEmpty(payload.questions).map((rawQuestion, index) => {
     const question = questionOf(rawQuestion, index)
     const { id } = question
     // Make duplicate ids unique. Otherwise, an answer to one question would also mark the other. Ids that contain "\0"
@@ -96,7 +96,7 @@ function questionsOf({ payload: value }: ThreadActivity): QuestionPrompt {
 
 /** Parses a question. Agents send questions and their options either as records or as plain text. */
 function questionOf(value: unknown, index: number): PromptQuestion {
-  const question = asRecord(value)
+  const question = recordOrEmpty(value)
   const { id, header } = question
   return {
     id: typeof id === 'string' ? id : `q${index}`,
@@ -104,7 +104,7 @@ function questionOf(value: unknown, index: number): PromptQuestion {
     prompt: scalarText(question.question) ?? scalarText(question.prompt) ?? scalarText(value) ?? '',
     multiSelect: question.multiSelect === true,
     allowCustom: true,
-    options: asList(question.options).map(optionOf),
+    options: listOrEmpty(question.options).map(optionOf),
   }
 }
 
@@ -118,7 +118,7 @@ const MAX_DESCRIPTION_CHARS = 1000
 
 /** Parses an option. Its label is also its id, because the agent receives the id as the answer. */
 function optionOf(value: unknown, index: number): PromptOption {
-  const { label: rawLabel, description } = asRecord(value)
+  const { label: rawLabel, description } = recordOrEmpty(value)
   const label = truncate(scalarText(rawLabel) ?? scalarText(value) ?? '', MAX_OPTION_CHARS)
   return {
     id: label || String(index),
@@ -128,10 +128,10 @@ function optionOf(value: unknown, index: number): PromptOption {
 }
 
 function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
-  const payload = asRecord(value)
+  const payload = recordOrEmpty(value)
   const kind = typeof payload.requestKind === 'string' ? payload.requestKind : undefined
-  const detail = asTextVerbatim(payload.detail) ?? ''
-  const filePaths = asList(payload.filePaths).filter(path => typeof path === 'string')
+  const detail = asTextUntrimmed(payload.detail) ?? ''
+  const filePaths = listOrEmpty(payload.filePaths).filter(path => typeof path === 'string')
   const tool = asText(payload.toolName)
   const server = asText(payload.toolServerName)
   const reason = asText(payload.reason)

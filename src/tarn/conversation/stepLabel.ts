@@ -10,9 +10,9 @@ export function toTruncatedLine(value: unknown): string | undefined {
 }
 
 /** "Read: {"file_path":"/repo/plan.md"}" becomes "Read plan.md". */
-export function stepLabel(rawDetail: string, toolName: string, summary: string): string {
+export function stepLabel(rawDetail: string, toolName: string, fallbackLabel: string): string {
   const line = rawDetail.replace(/\s+/g, ' ').trim()
-  if (!line || line.endsWith(': {}')) return toolName || summary
+  if (!line || line.endsWith(': {}')) return toolName || fallbackLabel
   const [, name, json] = /^([\w.-]+): (\{.*\})$/.exec(line) ?? []
   const input = name && json ? parseRecord(json) : undefined
   if (!name || input === undefined) return toTruncatedLine(line) ?? ''

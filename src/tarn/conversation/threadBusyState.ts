@@ -96,7 +96,7 @@ export const lastUserMessageAt = (thread: Thread): number => userMessageTime(thr
  * Whether the full thread is as new as its record in the list of threads. It must contain the latest turn and the last
  * user message.
  */
-export function includesLatestTurn(fullThread: Thread, listedThread: Thread): boolean {
+export function isThreadUpToDate(fullThread: Thread, listedThread: Thread): boolean {
   const turnId = listedThread.latestTurn?.turnId
   const isOfTurn = (item: { turnId?: string | null }) => item.turnId === turnId
   const { messages = [], activities = NO_ACTIVITIES } = fullThread

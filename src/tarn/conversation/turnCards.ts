@@ -4,12 +4,12 @@ import { baseName } from '../files/paths'
 import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import {
-  asList,
-  asRecord,
   asText,
   firstNonBlankText,
+  listOrEmpty,
   omitUndefined,
   type PayloadRecord,
+  recordOrEmpty,
 } from '../tools/payloadValues'
 import { humanizeToolIdentifier } from '../tools/toolNames'
 import { TOOL_ACTIVITY_KINDS } from './activityKinds'
@@ -35,8 +35,8 @@ export function generatedMedia(
 ): MediaEntry[] {
   const entries = new Map<string, MediaEntry>()
   for (const activity of imageGenerationActivities(activities)) {
-    const payload = asRecord(activity.payload)
-    const data = asRecord(payload.data)
+    const payload = recordOrEmpty(activity.payload)
+    const data = recordOrEmpty(payload.data)
     const id = toolCallIdOf(payload) ?? activity.id
     const previous = entries.get(id)
     const isVideo = data.media === 'video' || data.kind === VIDEO_KIND || previous?.kind === 'video'
@@ -61,13 +61,13 @@ export function generatedMedia(
 const imageGenerationActivities = memoizePerObject((activities: readonly ThreadActivity[]) =>
   activities.filter(({ kind, payload: value }) => {
     if (!TOOL_ACTIVITY_KINDS.has(kind)) return false
-    const payload = asRecord(value)
-    return firstNonBlankText(payload.itemType, asRecord(payload.data).itemType) === 'image_generation'
+    const payload = recordOrEmpty(value)
+    return firstNonBlankText(payload.itemType, recordOrEmpty(payload.data).itemType) === 'image_generation'
   }),
 )
 
 function isRunning(payload: PayloadRecord): boolean {
-  const status = firstNonBlankText(payload.status, asRecord(payload.data).status)?.toLowerCase()
+  const status = firstNonBlankText(payload.status, recordOrEmpty(payload.data).status)?.toLowerCase()
   return status === 'inprogress' || status === 'in_progress'
 }
 
@@ -96,7 +96,7 @@ export function secretRequests(activities: readonly ThreadActivity[]): SecretReq
   const open = new Map<string, SecretRequestItem>()
   for (const { id, kind, payload: value } of activities) {
     if (kind !== 'secret.requested' && kind !== 'secret.resolved') continue
-    const payload = asRecord(value)
+    const payload = recordOrEmpty(value)
     const requestId = asText(payload.requestId)
     if (!requestId) continue
     if (kind === 'secret.resolved') open.delete(requestId)
@@ -109,16 +109,18 @@ export function secretRequests(activities: readonly ThreadActivity[]): SecretReq
 export function pluginSuggestionItems(activities: readonly ThreadActivity[]): PluginSuggestionItem[] {
   return activities.flatMap(({ id, kind, payload: value }) => {
     if (kind !== 'plugin.suggested') return []
-    const payload = asRecord(value)
+    const payload = recordOrEmpty(value)
     const suggestionId = asText(payload.suggestionId)
-    const suggestions = asList(payload.suggestions).flatMap(suggestion => parseSuggestion(suggestion) ?? [])
+    const suggestions = listOrEmpty(payload.suggestions).flatMap(
+      suggestion => parseSuggestion(suggestion) ?? [],
+    )
     if (!suggestionId || suggestions.length === 0) return []
     return [{ type: 'pluginSuggestion' as const, id, suggestionId, suggestions }]
   })
 }
 
 function parseSuggestion(value: unknown): PluginSuggestion | null {
-  const suggestion = asRecord(value)
+  const suggestion = recordOrEmpty(value)
   const text = (field: keyof PluginSuggestion) => asText(suggestion[field])
   const pluginId = text('pluginId')
   const sourceKind = text('sourceKind')
@@ -160,7 +162,7 @@ function isSourceKind(kind: string | undefined): kind is PluginSuggestion['sourc
 export function elsewhereCards(activities: readonly ThreadActivity[]): ComputerOnlyContentItem[] {
   return activities.flatMap(activity => {
     const { id } = activity
-    const payload = asRecord(activity.payload)
+    const payload = recordOrEmpty(activity.payload)
     if (isInlineVisualActivity(activity))
       return [
         omitUndefined<ComputerOnlyContentItem>({
@@ -171,7 +173,7 @@ export function elsewhereCards(activities: readonly ThreadActivity[]): ComputerO
         }),
       ]
     if (activity.kind !== 'tool.completed' || !hasAppContent(activity)) return []
-    const tool = asText(asRecord(payload.data).toolName)
+    const tool = asText(recordOrEmpty(payload.data).toolName)
     return [
       omitUndefined<ComputerOnlyContentItem>({
         type: 'elsewhere',
@@ -187,9 +189,9 @@ const hasAppContent = memoizePerObject((activity: ThreadActivity) =>
   containsMarker(activity.payload, 'profile=mcp-app'),
 )
 
-/** Searches all strings within a payload, at most `depth` levels deep. */
-export function containsMarker(value: unknown, marker: string, depth = 6): boolean {
+/** Searches all strings within a payload, at most `maxDepth` levels deep. */
+export function containsMarker(value: unknown, marker: string, maxDepth = 6): boolean {
   if (typeof value === 'string') return value.includes(marker)
-  if (typeof value !== 'object' || value === null || depth <= 0) return false
-  return Object.values(value).some(inner => containsMarker(inner, marker, depth - 1))
+  if (typeof value !== 'object' || value === null || maxDepth <= 0) return false
+  return Object.values(value).some(inner => containsMarker(inner, marker, maxDepth - 1))
 }

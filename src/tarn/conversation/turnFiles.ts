@@ -5,7 +5,7 @@ import { baseName, cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath 
 import type { ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import { hasStepChangedFile } from '../tools/fileChanges'
-import { asRecord } from '../tools/payloadValues'
+import { recordOrEmpty } from '../tools/payloadValues'
 import type { EditedFile, FileScope, MediaEntry, ToolCall } from './conversationTypes'
 import { toolCalls } from './turnToolCalls'
 
@@ -24,8 +24,8 @@ export const collectTurnKnownAbsolutePaths = memoizePerObject(
 )
 
 const pathsOfActivity = memoizePerObject(({ payload: value, summary }: ThreadActivity): readonly string[] => {
-  const payload = asRecord(value)
-  const data = asRecord(payload.data)
+  const payload = recordOrEmpty(value)
+  const data = recordOrEmpty(payload.data)
   const named = [payload.cwd, data.cwd, data.path, data.filePath].flatMap(path =>
     typeof path === 'string' ? cleanPathToken(path.trim()) : [],
   )

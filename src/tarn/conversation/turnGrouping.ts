@@ -1,7 +1,7 @@
 // Groups the messages and activities of a thread into turns. A turn is a user message with everything that answered it,
 // or what an agent did after it woke up by itself.
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
-import { asRecord, parseIsoTime } from '../tools/payloadValues'
+import { parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import {
   ERROR_ACTIVITY_KINDS,
   NO_ACTIVITIES,
@@ -203,7 +203,7 @@ export class TurnGrouper {
     if ('wokenBy' in entry) {
       // The end of a background task wakes the agent, unless the task was stopped. This happens only if the agent is
       // idle, so it won't answer the messages that were possibly skipped.
-      if (asRecord(entry.wokenBy.payload).status !== 'stopped') this.markMessagesSkippedByAgent()
+      if (recordOrEmpty(entry.wokenBy.payload).status !== 'stopped') this.markMessagesSkippedByAgent()
       const index = this.addGroup(`${entry.wokenBy.id}:woken`, entry.at)
       this.waitingIndexes.push(index)
       this.hiddenWakeUps.add(index)
@@ -222,10 +222,10 @@ export class TurnGrouper {
       waiting => !this.hiddenWakeUps.has(waiting) || (isBusyUnreported && waiting === first),
     )
     if (msSinceLastEntry > MAX_TURN_START_MS && this.currentTurnId === this.endedTurnId)
-      this.markMessagesMaybeSkippedByAgent()
+      this.markPossiblySkippedMessages()
     if (!message.dispatchMode) this.markMessagesSkippedByAgent()
     const repeatedIndex = this.skippedIndexes.find(
-      unheard => this.groups[unheard]?.user?.text === message.text,
+      skippedIndex => this.groups[skippedIndex]?.user?.text === message.text,
     )
     if (repeatedIndex !== undefined) {
       this.skippedIndexes = this.skippedIndexes.filter(skipped => skipped !== repeatedIndex)
@@ -277,7 +277,7 @@ export class TurnGrouper {
     if (index < 0) return
     this.mutableList(index, 'activities').push(activity)
     if (kind === 'turn.aborted' || kind === 'turn.completed') this.endedTurnId = turnId ?? null
-    if (kind === 'turn.aborted') this.markMessagesMaybeSkippedByAgent()
+    if (kind === 'turn.aborted') this.markPossiblySkippedMessages()
     const newestIndex = this.indexByTurn.get(turnId ?? '') ?? index
     if (newestIndex !== index)
       this.getMutableGroup(newestIndex).earlierWorkReportedAt = parseIsoTime(activity.createdAt)
@@ -289,7 +289,7 @@ export class TurnGrouper {
    * Marks the waiting messages as possibly skipped. After a stop, for example, some computers drop them, and others
    * still answer them.
    */
-  private markMessagesMaybeSkippedByAgent(): void {
+  private markPossiblySkippedMessages(): void {
     for (const index of this.waitingIndexes)
       if (this.groups[index]?.user) this.getMutableGroup(index).skipped = 'perhaps'
   }
@@ -397,7 +397,7 @@ export class TurnGrouper {
  * several turns later. Empty for all other activities.
  */
 function workKey({ kind, turnId, payload: value }: ThreadActivity): string {
-  const payload = asRecord(value)
+  const payload = recordOrEmpty(value)
   if (TASK_ACTIVITY_KINDS.has(kind)) return typeof payload.taskId === 'string' ? `task ${payload.taskId}` : ''
   const call = TOOL_ACTIVITY_KINDS.has(kind) && toolCallIdOf(payload)
   // Add the turn's id, because some agents use the same call ids again in every turn.

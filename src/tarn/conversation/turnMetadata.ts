@@ -4,7 +4,7 @@ import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { structuralEqual } from '../structuralEqual'
-import { asRecord, asText, firstNumber } from '../tools/payloadValues'
+import { asText, firstNumber, recordOrEmpty } from '../tools/payloadValues'
 import { extractTurnMetricsAndContext, type TurnContextWindow } from './metrics'
 import type { TurnGroup } from './turnGrouping'
 import { type CoordinatorExtras, extractCoordinatorExtras } from './workerChatEvents'
@@ -32,8 +32,8 @@ export function getTurnCoordinatorExtras(turnId: string): CoordinatorExtras | un
   return coordinatorExtras.get(turnId)
 }
 
-export function getInlineVisualMeta(id: string): InlineVisualMeta | undefined {
-  return inlineVisuals.get(id)
+export function getInlineVisualMeta(activityOrVisualId: string): InlineVisualMeta | undefined {
+  return inlineVisuals.get(activityOrVisualId)
 }
 
 const listeners = new Listeners()
@@ -82,7 +82,7 @@ export function isInlineVisualActivity({ kind }: ThreadActivity): boolean {
 
 function inlineVisualOf(thread: Thread, activity: ThreadActivity): InlineVisualMeta | undefined {
   if (!isInlineVisualActivity(activity)) return undefined
-  const payload = asRecord(activity.payload)
+  const payload = recordOrEmpty(activity.payload)
   const visualId = asText(payload.visualId)
   if (!visualId) return undefined
   const format = asText(payload.format)

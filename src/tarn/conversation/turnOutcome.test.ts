@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { activity, CHAT_START, endedTurn, RUNNING_TURN, sampleChat } from '../testing/sampleChat'
-import { extractRetryLabelFromPayload, resolveLatestProviderRetryLabel } from './retry'
+import { extractRetryLabelFromPayload, resolveLatestProviderRetryLabel } from './providerRetry'
 import { turnOutcome } from './turnOutcome'
 
 const outcomeOf = (fields: Partial<Thread>, ...activities: ThreadActivity[]) =>

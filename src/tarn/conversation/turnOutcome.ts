@@ -1,6 +1,6 @@
 // Determines why the last turn didn't finish normally, and what the user can do about it.
 import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
-import { asRecord, firstNonBlankText, parseIsoTime } from '../tools/payloadValues'
+import { firstNonBlankText, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { ERROR_ACTIVITY_KINDS } from './activityKinds'
 import type { TurnOutcome } from './conversationTypes'
 
@@ -30,8 +30,8 @@ export function turnOutcome(
     (lastError !== undefined && !isCompleted && !isInterrupted)
   if (!isFailed && !isInterrupted) return null
 
-  const error = asRecord(lastError?.payload)
-  const completed = asRecord(completion?.payload)
+  const error = recordOrEmpty(lastError?.payload)
+  const completed = recordOrEmpty(completion?.payload)
   const text = firstNonBlankText(
     error.message,
     error.detail,
@@ -42,7 +42,7 @@ export function turnOutcome(
   const limit = isFailed && findUsageLimit(activities)
   if (limit) return { state: 'limit', ...detail, ...(limit.resetsAt && { resetsAt: limit.resetsAt }) }
   if (startFailure && !isInterrupted) {
-    const reason = firstNonBlankText(asRecord(startFailure.payload).detail)
+    const reason = firstNonBlankText(recordOrEmpty(startFailure.payload).detail)
     const wasSent = !reason?.includes(PREVIOUS_RUNTIME_NOT_STOPPED_DETAIL)
     return { state: wasSent ? 'start-failed' : 'not-sent', retry: 'resend', ...detail }
   }
@@ -70,8 +70,8 @@ export function turnOutcome(
 function findUsageLimit(activities: readonly ThreadActivity[]): { resetsAt: number } | undefined {
   for (let at = activities.length - 1; at >= 0; at--) {
     const { kind, payload: reported } = activities[at]!
-    const payload = asRecord(reported)
-    const data = asRecord(payload.data)
+    const payload = recordOrEmpty(reported)
+    const data = recordOrEmpty(payload.data)
     const isLimit =
       (kind === 'account.rate-limited' && payload.status === 'rejected') ||
       (payload.errorInfo ?? data.errorInfo) === 'usageLimitExceeded'

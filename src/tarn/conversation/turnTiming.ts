@@ -1,8 +1,8 @@
 // Measures the progress of a turn: when it last reported anything, and how long it waited for the user.
 import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
-import { asRecord, asText, parseIsoTime } from '../tools/payloadValues'
-import { INTERACTION_ACTIVITY_KINDS, TASK_ACTIVITY_KINDS, TOOL_ACTIVITY_KINDS } from './activityKinds'
+import { asText, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
+import { INTERACTION_STEP_BY_KIND, TASK_ACTIVITY_KINDS, TOOL_ACTIVITY_KINDS } from './activityKinds'
 import type { TurnGroup } from './turnGrouping'
 
 export const PROGRESS_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
@@ -10,7 +10,7 @@ export const PROGRESS_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
   ...TASK_ACTIVITY_KINDS,
   'context-compaction',
   'model.rerouted',
-  ...INTERACTION_ACTIVITY_KINDS.keys(),
+  ...INTERACTION_STEP_BY_KIND.keys(),
   'secret.requested',
   'tarn-visual.shown',
   'visual.shown',
@@ -54,8 +54,8 @@ const findUserWaits = memoizePerObject((activities: readonly ThreadActivity[]): 
   const waits: UserWait[] = []
   const open = new Map<string, UserWait>()
   for (const { kind, payload, createdAt } of activities) {
-    const step = INTERACTION_ACTIVITY_KINDS.get(kind)
-    const requestId = step && asText(asRecord(payload).requestId)
+    const step = INTERACTION_STEP_BY_KIND.get(kind)
+    const requestId = step && asText(recordOrEmpty(payload).requestId)
     if (!requestId) continue
     const wait = open.get(requestId)
     if (step === 'resolved' && wait) {
@@ -74,7 +74,7 @@ const findUserWaits = memoizePerObject((activities: readonly ThreadActivity[]): 
 export const safetyHeld = memoizePerObject((activities: readonly ThreadActivity[]): boolean => {
   const last = activities.findLast(({ kind }) => kind === 'model.safety-buffering.updated')
   if (!last) return false
-  const payload = asRecord(last.payload)
+  const payload = recordOrEmpty(last.payload)
   const status = asText(payload.state) ?? asText(payload.status)
   return payload.active !== false && status !== 'completed' && status !== 'cleared'
 })

@@ -2,14 +2,14 @@
 import { getLanguage } from '@/i18n'
 import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
+import { extractToolDescriptor } from '../tools/describeToolCall'
 import {
-  asRecord,
   firstNonBlankText,
   omitUndefined,
   type PayloadRecord,
   parseIsoTime,
+  recordOrEmpty,
 } from '../tools/payloadValues'
-import { extractToolDescriptor } from '../tools/toolDescriptor'
 import { isWorkRunNarrationEntry, type ToolGroupEntry } from '../words/classifyToolLogEntries'
 import { TASK_ACTIVITY_KINDS, TOOL_ACTIVITY_KINDS } from './activityKinds'
 import type { AgentActionKind, ToolCall, ToolWorkKind } from './conversationTypes'
@@ -23,7 +23,7 @@ export const toolCalls = memoizePerObject(
     const callOfTask = new Map<string, string>()
     for (const activity of activities) {
       const { id, kind } = activity
-      const payload = asRecord(activity.payload)
+      const payload = recordOrEmpty(activity.payload)
       if (TOOL_ACTIVITY_KINDS.has(kind))
         applyReport(calls, toolCallIdOf(payload) ?? id, activity, mergeToolReport)
       else if (kind === 'context-compaction' || kind === 'model.rerouted')
@@ -62,13 +62,13 @@ const markStopped = memoizePerObject((call: ToolCall): ToolCall => {
 })
 
 export function toolCallIdOf(payload: PayloadRecord): string | undefined {
-  const data = asRecord(payload.data)
+  const data = recordOrEmpty(payload.data)
   return firstNonBlankText(
     data.toolCallId,
     data.toolUseId,
     data.callID,
     data.callId,
-    asRecord(data.item).id,
+    recordOrEmpty(data.item).id,
     payload.toolCallId,
     payload.toolUseId,
     payload.callID,
@@ -110,8 +110,8 @@ const textOrEmpty = (value: unknown) => (typeof value === 'string' ? value : '')
 
 function mergeToolReport(activity: ThreadActivity, id: string, previous: ToolCall | undefined): ToolCall {
   const { summary, kind: activityKind } = activity
-  const payload = asRecord(activity.payload)
-  const data = asRecord(payload.data)
+  const payload = recordOrEmpty(activity.payload)
+  const data = recordOrEmpty(payload.data)
   const itemType = textOrEmpty(payload.itemType) || textOrEmpty(data.itemType) || (previous?.itemType ?? '')
   const dataToolName = textOrEmpty(data.toolName)
   const rawDetail = textOrEmpty(payload.detail)
@@ -162,7 +162,7 @@ function eventAsCall(activity: ThreadActivity): ToolCall {
 
 /** A task replaces the tool call that started it. Only the call's label is kept, not its input and output. */
 function mergeTaskReport(activity: ThreadActivity, id: string, previous: ToolCall | undefined): ToolCall {
-  const payload = asRecord(activity.payload)
+  const payload = recordOrEmpty(activity.payload)
   const status = toTruncatedLine(payload.status)
   const detail = toTruncatedLine(payload.detail)
   const isStopped = status === 'killed' || status === 'stopped'

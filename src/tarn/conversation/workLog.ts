@@ -3,10 +3,10 @@
 import { getLanguage } from '@/i18n'
 import type { ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
-import { asRecord, omitUndefined, parseIsoTime } from '../tools/payloadValues'
+import { omitUndefined, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { tarnToolStepLabel } from '../tools/toolNames'
 import { parseTaskListTasks, type TaskListTask } from '../words/agentProgress'
-import { formatWorkRunNarrationLine } from '../words/agentWorkNotes'
+import { formatWorkRunNarrationLine } from '../words/agentProgressNotes'
 import type { ToolCallStatus } from '../words/tarnToolTexts'
 import {
   MAX_TOOL_GROUP_SUMMARY_PARTS,
@@ -229,7 +229,7 @@ function turnWorkEntries(activities: readonly ThreadActivity[]): { at: number; e
       const tasks = parseTaskListTasks(payload)
       if (tasks) list = { ...(list ?? { id, at: parseIsoTime(createdAt) }), tasks }
     } else if (isReasoningNote(activity)) {
-      const { detail } = asRecord(payload)
+      const { detail } = recordOrEmpty(payload)
       const line = formatWorkRunNarrationLine({ detail: typeof detail === 'string' ? detail : '' })
       const at = notes.get(id)?.at ?? parseIsoTime(createdAt)
       if (line) notes.set(id, { at, entry: { type: 'narration', id, line } })

@@ -2,7 +2,7 @@
 // about them.
 import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
-import { asList, asRecord, asText, isRecord } from '../tools/payloadValues'
+import { asText, isRecord, listOrEmpty, recordOrEmpty } from '../tools/payloadValues'
 
 export interface CoordinatorExtras {
   threadCreations: ThreadCreation[]
@@ -65,10 +65,10 @@ export const extractCoordinatorExtras = memoizePerObject(
   },
 )
 
-export function extractTarnThreadCreation(value: unknown): ThreadCreation | null {
-  const payload = asRecord(value)
+export function extractTarnThreadCreation(activityPayload: unknown): ThreadCreation | null {
+  const payload = recordOrEmpty(activityPayload)
   const operationId = asText(payload.operationId)
-  const threads = asList(payload.threads).flatMap(thread => parseCreatedThread(thread) ?? [])
+  const threads = listOrEmpty(payload.threads).flatMap(thread => parseCreatedThread(thread) ?? [])
   if (!operationId || threads.length === 0) return null
   const count = (rawCount: unknown) => (Number.isInteger(rawCount) ? Number(rawCount) : threads.length)
   return {
@@ -80,7 +80,7 @@ export function extractTarnThreadCreation(value: unknown): ThreadCreation | null
 }
 
 function parseCreatedThread(value: unknown): CreatedThread | null {
-  const thread = asRecord(value)
+  const thread = recordOrEmpty(value)
   const threadId = asText(thread.threadId)
   const title = asText(thread.title)
   const provider = asText(thread.provider)
@@ -92,16 +92,16 @@ function parseCreatedThread(value: unknown): CreatedThread | null {
 }
 
 export function extractTarnWorkerNotice({ id, kind, payload: value }: ThreadActivity): WorkerNotice | null {
-  const payload = asRecord(value)
+  const payload = recordOrEmpty(value)
   if (payload.source !== 'worker_monitor') return null
   if (kind === 'tarn.workers.settled') {
-    const threads = asList(payload.threads).flatMap(thread => parseWorkerThread(thread) ?? [])
+    const threads = listOrEmpty(payload.threads).flatMap(thread => parseWorkerThread(thread) ?? [])
     return threads.length > 0 ? { id, kind: 'rollup', eventType: null, phrase: null, threads } : null
   }
   if (!/^tarn\.worker\.(?:settled|stuck|needs-you)$/.test(kind)) return null
   const thread = parseWorkerThread(payload.thread)
   if (!thread) return null
-  const actions = asList(payload.actions).filter(isWorkerAction)
+  const actions = listOrEmpty(payload.actions).filter(isWorkerAction)
   return {
     id,
     kind: 'single',

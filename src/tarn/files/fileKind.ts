@@ -5,7 +5,7 @@ import type { TextKey } from '@/i18n'
 
 export type { FileKind }
 
-type FileViewer = 'image' | 'media' | 'document' | 'code' | 'external'
+type FileViewerKind = 'image' | 'media' | 'document' | 'code' | 'external'
 
 /** A white letter or icon on a colored background. */
 export type FileKindBadge =
@@ -14,7 +14,7 @@ export type FileKindBadge =
 
 interface KindPresentation {
   label: TextKey
-  viewer: FileViewer
+  viewer: FileViewerKind
   badge: FileKindBadge
 }
 
@@ -90,7 +90,7 @@ export function fileKind(name: string, mimeType?: string | null): FileKind {
   return type?.binary || mime === UNKNOWN_MIME_TYPE ? 'file' : 'code'
 }
 
-export function fileViewer(kind: FileKind): FileViewer {
+export function fileViewer(kind: FileKind): FileViewerKind {
   return KIND_PRESENTATIONS[kind].viewer
 }
 

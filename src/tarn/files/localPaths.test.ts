@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { stripPathPosition } from './localPaths'
 import {
   fileOpenRouteParams,
   parseFileOpenTarget,
   parseThreadOutputLink,
   resolveKnownAbsolutePath,
-} from './openTarget'
+} from './fileToOpen'
+import { stripPathPosition } from './localPaths'
 
 test.each([
   ['src/app.py:12:5', 'src/app.py', 12],

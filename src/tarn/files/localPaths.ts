@@ -27,7 +27,7 @@ const KNOWN_FILE_NAMES: ReadonlySet<string> = new Set([
 ])
 
 /** Extensions of files that agents create and that users may want to open. */
-export const KNOWN_OUTPUT_EXTENSIONS: ReadonlySet<string> = new Set([
+export const AGENT_OUTPUT_EXTENSIONS: ReadonlySet<string> = new Set([
   ...FILE_TYPES.filter(({ kind }) => kind).flatMap(extensionsOf),
   ...`xlsm ts tsx mts cts js jsx mjs cjs py pyi rs go java kt kts c cc cpp cxx h hpp cs rb php swift sh bash zsh
   fish ps1 psm1 psd1 bat cmd sql graphql gql css scss sass less json jsonc json5 yaml yml toml ini conf cfg xml
@@ -60,7 +60,7 @@ export function pathFromFileUrl(text: string): string | null {
   return DRIVE_PREFIX.test(path.slice(1)) && path.startsWith('/') ? path.slice(1) : path
 }
 
-export function decodeUriText(text: string): string {
+export function decodeUriComponentIfValid(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {
@@ -97,7 +97,7 @@ export function stripPathPosition(pathWithPosition: string): PathAndLine {
   // name, as in "C#/Invoice #3.pdf".
   else if (path.includes('#')) {
     const end = [...path.matchAll(EXTENSION_BEFORE_ANCHOR)].find(([file]) =>
-      KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(file)),
+      AGENT_OUTPUT_EXTENSIONS.has(extensionOf(file)),
     )
     path = path.slice(0, end ? end.index + end[0].length + (end[1]?.length ?? 0) : path.indexOf('#'))
   }
@@ -120,13 +120,13 @@ export function localPath(linkTarget: string): string | null {
   if (!text || text.startsWith('#')) return null
   const filePath = pathFromFileUrl(text)
   if (filePath === null && (text.startsWith('//') || hasExternalUriScheme(text))) return null
-  return stripPathPosition(withoutUrlQuery(decodeUriText(filePath ?? text))).path || null
+  return stripPathPosition(withoutUrlQuery(decodeUriComponentIfValid(filePath ?? text))).path || null
 }
 
 export function looksLikeKnownOutputFile(pathFromAgent: string): boolean {
   const { path } = stripPathPosition(pathFromAgent)
   if (KNOWN_FILE_NAMES.has(fileNameOf(path).toLowerCase())) return true
   const extension = extensionOf(path)
-  if (KNOWN_OUTPUT_EXTENSIONS.has(extension)) return true
+  if (AGENT_OUTPUT_EXTENSIONS.has(extension)) return true
   return /[\\/]/.test(path) && /^[a-z][a-z0-9+-]{0,11}$/.test(extension)
 }

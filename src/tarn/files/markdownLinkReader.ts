@@ -72,7 +72,7 @@ export class MarkdownLinkReader {
     const start = skipWhitespace(this.text, at)
     return (
       this.readAngleBracketedTarget(start) ??
-      this.readPlainTarget(start, this.findTargetEnd(start)) ??
+      this.readTargetWithoutSpaces(start, this.findTargetEnd(start)) ??
       this.readPathWithSpaces(start)
     )
   }
@@ -81,7 +81,7 @@ export class MarkdownLinkReader {
   private readAngleBracketedTarget(start: number): LinkTargetMatch | null {
     if (this.text.charCodeAt(start) !== CHARACTER_CODES.less) return null
     const close = this.findAngleBracketEnd(start + 1)
-    const end = close > start + 1 ? this.findLinkEnd(close + 1) : 0
+    const end = close > start + 1 ? this.findIndexAfterLink(close + 1) : 0
     return end > 0 ? { target: this.text.slice(start + 1, close).trim(), end } : null
   }
 
@@ -92,15 +92,15 @@ export class MarkdownLinkReader {
     const after = this.text.charCodeAt(stop) === CHARACTER_CODES.greater ? stop + 1 : stop
     return (
       this.readAngleBracketedTarget(start) ??
-      this.readPlainTarget(from, stop, after) ??
+      this.readTargetWithoutSpaces(from, stop, after) ??
       this.readPathWithSpaces(from)
     )
   }
 
-  private readPlainTarget(start: number, stop: number, after = stop): LinkTargetMatch | null {
-    const bracketed = after === stop ? this.readTargetWithParentheses(start, stop) : null
+  private readTargetWithoutSpaces(start: number, stop: number, afterBracket = stop): LinkTargetMatch | null {
+    const bracketed = afterBracket === stop ? this.readTargetWithParentheses(start, stop) : null
     if (bracketed) return bracketed
-    const end = stop > start ? this.findLinkEnd(after) : 0
+    const end = stop > start ? this.findIndexAfterLink(afterBracket) : 0
     return end > 0 ? { target: this.text.slice(start, stop), end } : null
   }
 
@@ -125,17 +125,17 @@ export class MarkdownLinkReader {
    * Returns the index after the ")" that closes the link, or 0 if there is none. A title in quotes may come before the
    * ")".
    */
-  private findLinkEnd(at: number): number {
-    const cached = this.linkEnds.get(at)
+  private findIndexAfterLink(targetEnd: number): number {
+    const cached = this.linkEnds.get(targetEnd)
     if (cached !== undefined) return cached
     const { text } = this
-    let next = skipWhitespace(text, at)
-    if (next > at && text[next] === '"') {
+    let next = skipWhitespace(text, targetEnd)
+    if (next > targetEnd && text[next] === '"') {
       const quote = text.indexOf('"', next + 1)
       next = quote < 0 ? text.length : skipWhitespace(text, quote + 1)
     }
     const end = text[next] === ')' ? next + 1 : 0
-    this.linkEnds.set(at, end)
+    this.linkEnds.set(targetEnd, end)
     return end
   }
 }

@@ -4,7 +4,7 @@ import {
   compactPath,
   extractAbsolutePathsFromText,
   isAbsolutePath,
-  isPathOnOtherHost,
+  isNetworkPathOutsideProject,
 } from './paths'
 
 test.each([
@@ -36,11 +36,11 @@ test('a path may name a network host only if the project folder on that host con
       'file://x/a',
       '%252F%2fx/a%z',
       '//office/other/a',
-    ].every(path => isPathOnOtherHost(path, share)),
+    ].every(path => isNetworkPathOutsideProject(path, share)),
   ).toBe(true)
   expect(
     ['/a//b', 'a', 'file:///a/b', '//office/papers/a', '\\\\office\\papers\\a'].some(path =>
-      isPathOnOtherHost(path, share),
+      isNetworkPathOutsideProject(path, share),
     ),
   ).toBe(false)
 })

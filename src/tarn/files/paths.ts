@@ -55,7 +55,7 @@ const MAX_DECODINGS = 3
  * True if reading the path could make a Windows computer sign in on another host. Paths inside the project's folder are
  * allowed, even if that folder is on another host.
  */
-export function isPathOnOtherHost(path: string, projectFolder = ''): boolean {
+export function isNetworkPathOutsideProject(path: string, projectFolder = ''): boolean {
   let decoded = path
   for (let remaining = MAX_DECODINGS; remaining >= 0; remaining--) {
     if (NETWORK_PATH.test(decoded) && relativeInsideDir(decoded, projectFolder) === null) return true

@@ -3,11 +3,12 @@ import type { FileEntry, FilePathRef, FileScope, Turn } from '@/tarn/conversatio
 import { createMemo } from '@/tarn/memo'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { extensionOf, fileKind, fileNameOf, fileViewer } from './fileKind'
+import { KnownFilePaths, parseThreadOutputLink, resolveFileMention } from './fileToOpen'
 import {
-  decodeUriText,
+  AGENT_OUTPUT_EXTENSIONS,
+  decodeUriComponentIfValid,
   hasExternalUriScheme,
   isAbsoluteLocalPath,
-  KNOWN_OUTPUT_EXTENSIONS,
   localPath,
   looksLikeKnownOutputFile,
   pathComparisonKey,
@@ -17,7 +18,6 @@ import {
   withoutUrlQuery,
 } from './localPaths'
 import { type MarkdownLinkMatch, MarkdownLinkReader } from './markdownLinkReader'
-import { KnownFilePaths, parseThreadOutputLink, resolveFileMention } from './openTarget'
 
 /** The project and thread of the reply, and the known paths of its turn. */
 interface MentionScope extends FileScope {
@@ -121,7 +121,9 @@ function parseAbsolutePath(candidate: string): string | null {
   const text = candidate.trim().replace(TRAILING_PUNCTUATION, '')
   const filePath = pathFromFileUrl(text)
   if (!text || (filePath === null && hasExternalUriScheme(text))) return null
-  let { path } = stripPathPosition(withoutUrlQuery(filePath === null ? text : decodeUriText(filePath)))
+  let { path } = stripPathPosition(
+    withoutUrlQuery(filePath === null ? text : decodeUriComponentIfValid(filePath)),
+  )
   if (path.length > 3) path = path.replace(TRAILING_SEPARATORS, '')
   if (!isAbsoluteLocalPath(path)) return null
   const isPlausible =
@@ -192,7 +194,7 @@ export function referencedFiles(replyText: string, mentionScope: MentionScope): 
   return [...entries.values()]
 }
 
-const isOutputFile = (path: string) => KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(path))
+const isOutputFile = (path: string) => AGENT_OUTPUT_EXTENSIONS.has(extensionOf(path))
 
 const SEPARATOR = /[\\/]/
 const BEFORE_PATH = /[\s(："'[（【「《、，。；]/

@@ -10,12 +10,12 @@ import { type ChangedFile, withStatusOnly } from '../files/unifiedPatch'
 import {
   deliveryStatus,
   PartialFailureError,
+  RequestOutcomeUnknownError,
   TarnRpcError,
-  UnconfirmedRequestError,
 } from '../link/requestErrors'
 import { done, doneIf, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { or, record, text } from '../shapes/shapes'
-import { commitMessageFromSummary } from '../words/git'
+import { commitMessageFromSummary } from '../words/gitAndSearchResults'
 import type { GitOperation } from '../words/gitFailureMessages'
 import { changedFiles, isSameChange } from './changedFiles'
 import { gitFailure } from './gitFailure'
@@ -25,7 +25,7 @@ import { runStackedAction } from './stackedAction'
  * The branch as the user saw it. It is compared with the current state, because an agent may have changed the branch
  * since.
  */
-export interface BranchSnapshot {
+export interface BranchStatus {
   /** Empty if no branch is checked out. */
   branch: string
   upstream: boolean
@@ -42,14 +42,14 @@ export type GitAction =
    */
   | { action: 'stage' | 'unstage' | 'stageAll' | 'unstageAll'; paths: readonly string[] }
   | { action: 'generate' }
-  | { action: 'sync' | 'pr'; seen: BranchSnapshot }
+  | { action: 'sync' | 'pr'; seen: BranchStatus }
   /** `files` are the staged files that the user saw. The commit fails if anything else is staged by now. */
-  | { action: 'commit'; message: string; seen: BranchSnapshot; files: readonly ChangedFile[] }
+  | { action: 'commit'; message: string; seen: BranchStatus; files: readonly ChangedFile[] }
   /**
    * Switches from the `seen` branch to another one. `createBranch` first creates it from the latest commit of `seen`,
    * and publishes it if the repository has a remote.
    */
-  | { action: 'checkout' | 'createBranch'; branch: string; seen: BranchSnapshot }
+  | { action: 'checkout' | 'createBranch'; branch: string; seen: BranchStatus }
 
 export interface GitActionResult {
   /** The proposed commit message, or the subject of the new commit. */
@@ -126,7 +126,7 @@ export async function runGitAction(
         ...textModel(computer, projectId),
       }).catch(async failure => {
         const isDone =
-          failure instanceof UnconfirmedRequestError && (await isCommitted(computer, cwd, filePaths))
+          failure instanceof RequestOutcomeUnknownError && (await isCommitted(computer, cwd, filePaths))
         if (!isDone) throw failure
         return { commit: null }
       })
@@ -209,7 +209,7 @@ const fetchStatus = (
 async function expectSameBranch(
   computer: ComputerClient,
   cwd: string,
-  { branch }: BranchSnapshot,
+  { branch }: BranchStatus,
 ): Promise<void> {
   const status = await fetchStatus(computer, cwd, SEND_PROMPTLY)
   expectUnchanged(branch, status.branch ?? '')
@@ -218,7 +218,7 @@ async function expectSameBranch(
 async function expectSameCommits(
   computer: ComputerClient,
   { cwd, projectId }: Pick<GitActionContext, 'cwd' | 'projectId'>,
-  { branch, upstream, ahead, behind, commit }: BranchSnapshot,
+  { branch, upstream, ahead, behind, commit }: BranchStatus,
 ): Promise<void> {
   const [status, now] = await Promise.all([
     fetchStatus(computer, cwd, SEND_PROMPTLY),

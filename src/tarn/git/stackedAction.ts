@@ -1,7 +1,7 @@
 // Runs git actions that report their progress. They are never sent again, because a commit must not be made twice.
 import { type TextKey, t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
-import { type TarnRpcError, UnconfirmedRequestError } from '../link/requestErrors'
+import { RequestOutcomeUnknownError, type TarnRpcError } from '../link/requestErrors'
 import { nullable, optional, record, type ShapeValue, text } from '../shapes/shapes'
 import { gitFailure } from './gitFailure'
 
@@ -16,7 +16,7 @@ const progressEvent = record({ kind: text, result: optional(actionResult), messa
 
 const TIMEOUT_MS = 300_000
 
-const unconfirmedError = (text: TextKey) => new UnconfirmedRequestError(t(text))
+const unconfirmedError = (text: TextKey) => new RequestOutcomeUnknownError(t(text))
 
 export function runStackedAction(
   computer: ComputerClient,

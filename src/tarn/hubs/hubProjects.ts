@@ -62,7 +62,7 @@ export const hubWorkerShape = record({
 export type HubWorker = ShapeValue<typeof hubWorkerShape>
 
 /** The chats that the phone knows about. */
-export interface KnownThreads {
+export interface ThreadsWithBusyCheck {
   threads: ReadonlyMap<string, Thread>
   isBusy: (thread: Thread) => boolean
 }
@@ -73,7 +73,7 @@ export interface KnownThreads {
  */
 export function hubRows(
   summaries: readonly ProjectAgentSummary[],
-  { threads, isBusy }: KnownThreads,
+  { threads, isBusy }: ThreadsWithBusyCheck,
   titleOf: (projectId: string) => string | undefined,
   withArchived = false,
 ): Hub[] {
@@ -120,7 +120,7 @@ export interface HubThread {
   pr: PullRequest | null
 }
 
-interface HubThreadsInput extends KnownThreads {
+interface HubThreadsInput extends ThreadsWithBusyCheck {
   summary: Pick<ProjectAgentSummary, 'coordinatorThreadId' | 'memberThreadIds' | 'needsYouThreadIds'>
   workers: readonly HubWorker[]
   /** The last message of each chat, by thread id. */

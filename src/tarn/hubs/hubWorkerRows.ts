@@ -3,8 +3,8 @@
 import { userRequestOf } from '../adapter/activityStatus'
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { id, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
-import { asRecord, asText, parseIsoTime } from '../tools/payloadValues'
-import type { HubWorker, KnownThreads } from './hubProjects'
+import { asText, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
+import type { HubWorker, ThreadsWithBusyCheck } from './hubProjects'
 
 export type HubWorkState =
   'queued' | 'starting' | 'working' | 'waiting' | 'idle' | 'completed' | 'failed' | 'cancelled'
@@ -90,7 +90,7 @@ class MessageFinder {
 
 // ---- Work lines
 
-export interface HubChatData extends KnownThreads {
+export interface HubChatWithWorkers extends ThreadsWithBusyCheck {
   chatId: string
   messages: readonly ThreadMessage[]
   activities: readonly ThreadActivity[]
@@ -100,7 +100,7 @@ export interface HubChatData extends KnownThreads {
 }
 
 /** Maps the id of each user message to the workers that were started because of it. */
-export function groupHubWorkersByMessageId(chat: HubChatData): Map<string, HubWorkLine[]> {
+export function groupHubWorkersByMessageId(chat: HubChatWithWorkers): Map<string, HubWorkLine[]> {
   const lines = new Map<string, HubWorkLine[]>()
   const listedThreadIds = new Set<string>()
   const linesOf = (messageId: string) => {
@@ -155,17 +155,17 @@ interface ReportedWorker {
  */
 function workersReportedBy({ kind, payload }: ThreadActivity): ReportedWorker[] {
   if (!kind.startsWith('tarn.')) return []
-  const { thread, threads } = asRecord(payload)
+  const { thread, threads } = recordOrEmpty(payload)
   const workerList = Array.isArray(threads) ? threads : []
   switch (kind) {
     case 'tarn.threads.created':
-      return workerList.flatMap(each => parseReportedWorker(each, asText(asRecord(each).status)))
+      return workerList.flatMap(each => parseReportedWorker(each, asText(recordOrEmpty(each).status)))
     case 'tarn.workers.settled':
       return workerList.flatMap(each =>
-        parseReportedWorker(each, asText(asRecord(each).outcome) ?? 'completed'),
+        parseReportedWorker(each, asText(recordOrEmpty(each).outcome) ?? 'completed'),
       )
     case 'tarn.worker.settled':
-      return parseReportedWorker(thread, asText(asRecord(thread).outcome) ?? 'completed')
+      return parseReportedWorker(thread, asText(recordOrEmpty(thread).outcome) ?? 'completed')
     case 'tarn.worker.stuck':
     case 'tarn.worker.needs-you':
       return parseReportedWorker(thread, 'waiting')
@@ -175,7 +175,7 @@ function workersReportedBy({ kind, payload }: ThreadActivity): ReportedWorker[] 
 }
 
 function parseReportedWorker(value: unknown, state: string | undefined): ReportedWorker[] {
-  const fields = asRecord(value)
+  const fields = recordOrEmpty(value)
   const threadId = asText(fields.threadId)
   return threadId ? [{ threadId, title: asText(fields.title), state }] : []
 }
@@ -184,7 +184,7 @@ function parseReportedWorker(value: unknown, state: string | undefined): Reporte
  * Returns a function that describes a worker by its title and state. The current state takes precedence over the one
  * that was reported earlier.
  */
-function createWorkerDescriber({ workers, needsYouThreadIds, threads, isBusy }: HubChatData) {
+function createWorkerDescriber({ workers, needsYouThreadIds, threads, isBusy }: HubChatWithWorkers) {
   const byThread = new Map(workers.map(worker => [worker.threadId, worker]))
   const waiting = new Set(needsYouThreadIds)
   const stateOf = (threadId: string, thread: Thread | undefined, reportedState?: string): HubWorkState => {

@@ -43,7 +43,7 @@ describe('connecting', () => {
     async (path, status, body, becomes) => {
       desktop.httpResponses.set(path, { status, body })
       const { link } = await desktop.openLink()
-      expect([link.currentState, link.isComputerOutdated]).toEqual([becomes, status === 426])
+      expect([link.currentState, link.isDesktopAppOutdated]).toEqual([becomes, status === 426])
       expect(desktop.clock.pendingTimers).toBe(becomes === 'offline' ? 1 : 0)
     },
   )
@@ -210,7 +210,7 @@ describe('connecting', () => {
     slow.deliverValues(SHELL, ['all lists'])
     if (hadCome) slow.deliverValues(CHAT, [long])
     link.stream(TASKS, {}, () => {})
-    link.deferLongStreams(new Promise(() => {}))
+    link.deferLargeStreams(new Promise(() => {}))
     await desktop.clock.advance(30_000)
     expect(desktop.socket).not.toBe(slow)
     for (const tag of [SHELL, TASKS]) desktop.socket.deliverValues(tag, ['all of it'])
@@ -545,7 +545,7 @@ describe('streams', () => {
         expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual(order)
       }
       let release = () => {}
-      link.deferLongStreams(new Promise<void>(resolve => (release = resolve)))
+      link.deferLargeStreams(new Promise<void>(resolve => (release = resolve)))
       desktop.socket.drop()
       await desktop.clock.advance(2000)
       expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual([SHELL])

@@ -2,14 +2,20 @@
 // requests and their responses, streams that resume, and limits for concurrent requests.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
-import type { DesktopRpcLink, LinkCredentials, LinkState, RequestOptions, WakeKind } from './desktopRpcLink'
+import { classifyWsRequest } from './concurrentRequestLimits'
+import type {
+  DesktopRpcLink,
+  LinkCredentials,
+  LinkState,
+  RpcRequestOptions,
+  WakeKind,
+} from './desktopRpcLink'
 import { PendingRequests, type SerializedRequest } from './pendingRequests'
 import type { PlatformNetwork } from './platformNetwork'
 import { ReconnectingSocket } from './reconnectingSocket'
-import { classifyWsRequest } from './requestConcurrency'
 import {
   connectionClosedError,
-  outdatedComputerError,
+  outdatedDesktopAppError,
   TarnUnauthorizedError,
   unreachableError,
 } from './requestErrors'
@@ -82,7 +88,7 @@ export class TarnLink implements DesktopRpcLink {
         this.resumedConnectionListeners.notify()
       },
       silentSocketClosed: () => this.pendingRequests.failDisconnectedRequests('behind'),
-      isLongResponsePending: () => this.pendingRequests.isLongResponsePending,
+      isLargeResponsePending: () => this.pendingRequests.isLargeResponsePending,
       hasStreamsToRestart: () => this.subscriptions.hasStreamsToRestart,
       connected: how => {
         this.connection = { since: network.clock.now() }
@@ -101,8 +107,8 @@ export class TarnLink implements DesktopRpcLink {
     return this.everOpened
   }
 
-  get isComputerOutdated(): boolean {
-    return this.socket.isComputerOutdated
+  get isDesktopAppOutdated(): boolean {
+    return this.socket.isDesktopAppOutdated
   }
 
   hasCapability(capability: string): boolean {
@@ -113,7 +119,7 @@ export class TarnLink implements DesktopRpcLink {
     return this.currentState === 'open' && this.socket.msSinceLastMessage > SILENT_AFTER_MS
   }
 
-  onState(listener: (state: LinkState) => void): Stop {
+  onState(listener: (newState: LinkState) => void): Stop {
     this.listeners.add(listener)
     return () => {
       this.listeners.delete(listener)
@@ -132,37 +138,39 @@ export class TarnLink implements DesktopRpcLink {
     tag: string,
     payload: unknown = {},
     timeoutMs: number = REQUEST_TIMEOUT_MS,
-    { priority = 'foreground', sendNowOrFail = false, sendWithinMs, isWanted }: RequestOptions = {},
+    { priority = 'foreground', sendNowOrFail = false, sendWithinMs, isWanted }: RpcRequestOptions = {},
   ): Promise<unknown> {
     const serialized = serializeRequest(tag, payload)
     const { clock } = this.network
     if (sendNowOrFail) return requestOnce(this.pendingRequests, clock, serialized, timeoutMs)
-    const deadline =
-      sendWithinMs === undefined ? Number.POSITIVE_INFINITY : this.connectAndComputeSendDeadline(sendWithinMs)
+    const deadlineTimestamp =
+      sendWithinMs === undefined
+        ? Number.POSITIVE_INFINITY
+        : this.connectAndGetDeadlineTimestamp(sendWithinMs)
     const waitMs = sendWithinMs ?? timeoutMs
     const attempt = async () => {
-      await (sendWithinMs === undefined ? this.ready(waitMs) : this.waitUntilReadyToSend(deadline))
+      await (sendWithinMs === undefined ? this.ready(waitMs) : this.waitUntilReadyToSend(deadlineTimestamp))
       if (isWanted?.() === false) throw unreachableError()
       return requestOnce(this.pendingRequests, clock, serialized, timeoutMs)
     }
     return withRetries(
       () => this.requestLimiter.withClassPermit(classifyWsRequest(tag), priority, waitMs, attempt),
       ms => this.retryDelays.waitForRelease(ms),
-      ms => clock.now() + ms <= deadline,
+      ms => clock.now() + ms <= deadlineTimestamp,
     )
   }
 
   readonly stream: DesktopRpcLink['stream'] = (tag, payload, onValues, after) => {
     const serialized = serializeRequest(tag, payload)
     if (typeof after === 'object') {
-      const ready = this.waitUntilReadyToSend(this.connectAndComputeSendDeadline(MAX_SEND_DELAY_MS))
+      const ready = this.waitUntilReadyToSend(this.connectAndGetDeadlineTimestamp(MAX_SEND_DELAY_MS))
       return runAction(this.pendingRequests, ready, serialized, onValues, after)
     }
     return this.isDisposed ? () => {} : this.subscriptions.start(serialized, onValues, after)
   }
 
-  deferLongStreams(until: Promise<unknown>): void {
-    this.subscriptions.deferLongStreams(until)
+  deferLargeStreams(until: Promise<unknown>): void {
+    this.subscriptions.deferLargeStreams(until)
   }
 
   /** Resolves once the link is open. */
@@ -176,7 +184,7 @@ export class TarnLink implements DesktopRpcLink {
    * Returns the latest time at which the request may be sent. A timer wouldn't work, because timers don't run while the
    * phone sleeps.
    */
-  private connectAndComputeSendDeadline(sendWithinMs: number): number {
+  private connectAndGetDeadlineTimestamp(sendWithinMs: number): number {
     // The user is waiting, so connect now instead of after the retry delay.
     if (this.currentState === 'offline') this.socket.reconnectIfNeeded('short')
     return this.network.clock.now() + sendWithinMs
@@ -186,25 +194,25 @@ export class TarnLink implements DesktopRpcLink {
    * Waits until the link is known to reach the computer. Used for requests that must not be repeated if their response
    * is lost.
    */
-  private async waitUntilReadyToSend(deadline: number): Promise<void> {
+  private async waitUntilReadyToSend(deadlineTimestamp: number): Promise<void> {
     const { clock } = this.network
-    await this.ready(deadline - clock.now())
+    await this.ready(deadlineTimestamp - clock.now())
     // After a sleep, the old socket may be dead.
-    if (this.socket.isPossiblyDead) await this.waitUntilReachable(deadline - clock.now())
-    if (clock.now() > deadline) throw unreachableError()
+    if (this.socket.isPossiblyDead) await this.waitUntilReachable(deadlineTimestamp - clock.now())
+    if (clock.now() > deadlineTimestamp) throw unreachableError()
   }
 
   private waitUntilReachable(timeoutMs: number): Promise<void> {
     return this.connectionWaits.waitForRelease(timeoutMs, () =>
-      this.isComputerOutdated ? outdatedComputerError() : unreachableError(),
+      this.isDesktopAppOutdated ? outdatedDesktopAppError() : unreachableError(),
     )
   }
 
-  wake(interruptionLength: WakeKind = 'short'): void {
+  wake(interruption: WakeKind = 'short'): void {
     // Restart streams that are paused because the computer ended them too often. The user must not see their outdated
     // values.
     if (this.currentState === 'open') this.subscriptions.resubscribeAll(true)
-    this.socket.reconnectIfNeeded(interruptionLength)
+    this.socket.reconnectIfNeeded(interruption)
   }
 
   dispose(): void {

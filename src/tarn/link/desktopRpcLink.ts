@@ -17,7 +17,7 @@ export interface LinkCredentials {
 /** Waiting foreground requests go before background requests of the same class. */
 export type RequestPriority = 'foreground' | 'background'
 
-export interface RequestOptions {
+export interface RpcRequestOptions {
   /** Defaults to "foreground". */
   priority?: RequestPriority
   /**
@@ -49,9 +49,9 @@ export interface DesktopRpcLink {
   /**
    * True if the computer responded, but its version of Tarn is too old for this app. The link keeps trying to connect.
    */
-  readonly isComputerOutdated: boolean
+  readonly isDesktopAppOutdated: boolean
   /** Calls the listener synchronously with each new state, but not with the current one. */
-  onState(listener: (state: LinkState) => void): Stop
+  onState(listener: (newState: LinkState) => void): Stop
   /**
    * Called when the link has switched to a new connection. Uploads and other requests that bypass the link may hang if
    * they started before.
@@ -76,7 +76,7 @@ export interface DesktopRpcLink {
    * Sends a request and resolves with its response. `timeoutMs` (default 30000) limits each wait separately: for a
    * permit of the `RequestLimiter`, for the link and for the response.
    */
-  request(tag: string, payload?: unknown, timeoutMs?: number, options?: RequestOptions): Promise<unknown>
+  request(tag: string, payload?: unknown, timeoutMs?: number, options?: RpcRequestOptions): Promise<unknown>
 
   /**
    * Subscribes to a stream, and resubscribes after every interruption. If the computer ends the stream, `onRestart` is
@@ -100,9 +100,9 @@ export interface DesktopRpcLink {
    * Postpones repeated requests for long chats until the promise settles. Otherwise, all other data would have to wait
    * for these chats.
    */
-  deferLongStreams(until: Promise<unknown>): void
+  deferLargeStreams(until: Promise<unknown>): void
 
   /** Call this when the app returns to the foreground or the network changes. */
-  wake(kind?: WakeKind): void
+  wake(interruption?: WakeKind): void
   dispose(): void
 }

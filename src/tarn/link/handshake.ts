@@ -1,11 +1,11 @@
 // The HTTP requests that are sent before a socket is opened. They check whether the computer still accepts this phone,
 // and agree on a protocol version.
 import { t } from '@/i18n'
-import { asList, asRecord } from '../tools/payloadValues'
+import { listOrEmpty, recordOrEmpty } from '../tools/payloadValues'
 import type { LinkCredentials } from './desktopRpcLink'
 import type { PlatformNetwork } from './platformNetwork'
 import {
-  ComputerReportedError,
+  ComputerResponseError,
   TarnRpcError,
   TarnUnauthorizedError,
   UPDATE_REQUIRED_CODE,
@@ -115,7 +115,7 @@ async function negotiate(
   if (response.status === 426) throw new TarnRpcError(t(UPDATE_TARN), UPDATE_REQUIRED_CODE)
   const body = await readResponse(response)
   return {
-    capabilities: new Set(asList(body.capabilities)),
+    capabilities: new Set(listOrEmpty(body.capabilities)),
     negotiatedRevision: String(body.negotiatedRevision ?? REVISION),
     serverInstanceId: String(body.serverInstanceId ?? ''),
   }
@@ -123,6 +123,6 @@ async function negotiate(
 
 async function readResponse(response: Response, unpairedStatuses: readonly number[] = []) {
   if (unpairedStatuses.includes(response.status)) throw new TarnUnauthorizedError()
-  if (!response.ok) throw new ComputerReportedError(`Tarn refused the connection (${response.status}).`)
-  return asRecord(await response.json())
+  if (!response.ok) throw new ComputerResponseError(`Tarn refused the connection (${response.status}).`)
+  return recordOrEmpty(await response.json())
 }

@@ -16,7 +16,7 @@ export const SILENCE_PROBE_GRACE_MS = 5000
 interface HeartbeatEvents {
   sendPing(): void
   /** Whether a long response is due. A large chat arrives as one message, which blocks all others on a slow network. */
-  isLongResponsePending(): boolean
+  isLargeResponsePending(): boolean
   /** The connection may be dead. Called again with every ping until a message arrives. */
   suspectedDead(): void
   /** The silence has lasted too long, whatever its reason. */
@@ -30,7 +30,7 @@ export class Heartbeat {
   /**
    * Whether a long response was due when the silence began. A request that was sent later doesn't explain the silence.
    */
-  private wasLongResponsePending = false
+  private wasLargeResponsePending = false
   private stopTicking: Stop | null = null
   private readonly clock: Clock
   private readonly events: HeartbeatEvents
@@ -78,8 +78,8 @@ export class Heartbeat {
     }
     events.sendPing()
     if (msSinceLastMessage <= SUSPICIOUS_SILENCE_MS)
-      this.wasLongResponsePending = events.isLongResponsePending()
-    else if (msSinceLastMessage > MAX_SILENCE_MS || !this.wasLongResponsePending) events.suspectedDead()
+      this.wasLargeResponsePending = events.isLargeResponsePending()
+    else if (msSinceLastMessage > MAX_SILENCE_MS || !this.wasLargeResponsePending) events.suspectedDead()
   }
 
   /**

@@ -1,6 +1,6 @@
 // All requests that were sent over the socket and are not finished, by request id.
-import { asList, isRecord } from '../tools/payloadValues'
-import { classifyWsRequest } from './requestConcurrency'
+import { isRecord, listOrEmpty } from '../tools/payloadValues'
+import { classifyWsRequest } from './concurrentRequestLimits'
 import { connectionLostError, type TarnRpcError, unsupportedRequestError } from './requestErrors'
 import { TAGS_OF_READ_REQUESTS } from './requestTagKinds'
 import {
@@ -48,7 +48,7 @@ const READ_TAG_SET: ReadonlySet<string> = new Set(TAGS_OF_READ_REQUESTS)
 interface PendingRequest {
   tag: string
   /** Tag and payload of a read request. Empty for streams and for requests that change something. */
-  readKey: string
+  requestKey: string
   pongsBefore: number
   hasReceivedValues: boolean
   callbacks: ResponseCallbacks
@@ -66,7 +66,7 @@ export class PendingRequests {
   /** Length of the last message, in characters. */
   lastMessageChars = 0
   /**
-   * The `readKey` of each read request whose last response was short. `isLongResponsePending` ignores these requests,
+   * The `requestKey` of each read request whose last response was short. `isLargeResponsePending` ignores these requests,
    * because the app repeats some of them all the time.
    */
   private readonly shortReads = new Set<string>()
@@ -79,21 +79,27 @@ export class PendingRequests {
   }
 
   /** Sends a request. Returns its id, or null if the socket isn't open. */
-  sendRequest({ tag, payload }: SerializedRequest, callbacks: ResponseCallbacks): string | null {
+  sendAndGetRequestId({ tag, payload }: SerializedRequest, callbacks: ResponseCallbacks): string | null {
     const id = String(++this.lastId)
     if (!this.send(createRequestFrame(id, tag, payload))) return null
-    const readKey = !callbacks.onValues && READ_TAG_SET.has(tag) ? tag + payload : ''
-    this.running.set(id, { tag, readKey, pongsBefore: this.pongCount, hasReceivedValues: false, callbacks })
+    const requestKey = !callbacks.onValues && READ_TAG_SET.has(tag) ? tag + payload : ''
+    this.running.set(id, {
+      tag,
+      requestKey,
+      pongsBefore: this.pongCount,
+      hasReceivedValues: false,
+      callbacks,
+    })
     return id
   }
 
   /** Whether the phone is waiting for a response that may be long. */
-  get isLongResponsePending(): boolean {
-    for (const { tag, readKey, hasReceivedValues, pongsBefore, callbacks } of this.running.values()) {
+  get isLargeResponsePending(): boolean {
+    for (const { tag, requestKey, hasReceivedValues, pongsBefore, callbacks } of this.running.values()) {
       const isDue =
         !hasReceivedValues &&
         (!callbacks.onValues || this.pongCount - pongsBefore < MAX_PONGS_BEFORE_FIRST_VALUE)
-      if (isDue && !this.shortReads.has(readKey) && classifyWsRequest(tag) !== 'control') return true
+      if (isDue && !this.shortReads.has(requestKey) && classifyWsRequest(tag) !== 'control') return true
     }
     return false
   }
@@ -110,8 +116,8 @@ export class PendingRequests {
     this.behind = new Map()
   }
 
-  isRequestRunning(id: string): boolean {
-    return this.running.has(id)
+  isRequestRunning(requestId: string): boolean {
+    return this.running.has(requestId)
   }
 
   /** Whether the request was sent over the silent socket and has received no values yet. */
@@ -120,13 +126,13 @@ export class PendingRequests {
   }
 
   /** Forgets the request. Frames that still arrive for it are ignored. */
-  discardRequest(id: string): boolean {
-    return this.running.delete(id) || this.behind.delete(id)
+  discardRequest(requestId: string): boolean {
+    return this.running.delete(requestId) || this.behind.delete(requestId)
   }
 
   /** Forgets the request and tells the computer to stop it. */
-  interruptRequest(id: string): void {
-    if (this.discardRequest(id)) this.send(createInterruptFrame(id))
+  cancelRequest(requestId: string): void {
+    if (this.discardRequest(requestId)) this.send(createInterruptFrame(requestId))
   }
 
   /** Fails all requests of the socket in use ("running") or of the silent socket ("behind"). */
@@ -134,20 +140,20 @@ export class PendingRequests {
     this.failRequests(this[requestGroup], connectionLostError)
   }
 
-  failAllRequests(createError: () => TarnRpcError, tag?: string): void {
-    for (const requests of [this.running, this.behind]) this.failRequests(requests, createError, tag)
+  failAllRequests(createError: () => TarnRpcError, requestTag?: string): void {
+    for (const requests of [this.running, this.behind]) this.failRequests(requests, createError, requestTag)
   }
 
   private failRequests(
     requests: Map<string, PendingRequest>,
     createError: () => TarnRpcError,
-    tag?: string,
+    requestTag?: string,
   ): void {
     for (const [id, request] of [...requests]) {
-      if (tag !== undefined && request.tag !== tag) continue
+      if (requestTag !== undefined && request.tag !== requestTag) continue
       if (!requests.delete(id)) continue
       // Don't expect a short response next time. This one may have been too long to arrive in time.
-      this.shortReads.delete(request.readKey)
+      this.shortReads.delete(request.requestKey)
       request.callbacks.onFailure(createError(), id)
     }
   }
@@ -160,16 +166,16 @@ export class PendingRequests {
     } catch {
       return
     }
-    if (Array.isArray(frames)) this.receiveFrames(frames)
-    else this.receiveFrame(frames)
+    if (Array.isArray(frames)) this.receiveRpcFrames(frames)
+    else this.receiveRpcFrame(frames)
   }
 
   /** Handles every frame, even if a callback throws for one of them. */
-  private receiveFrames(frames: readonly unknown[]): void {
+  private receiveRpcFrames(frames: readonly unknown[]): void {
     const errors: unknown[] = []
     for (const frame of frames) {
       try {
-        this.receiveFrame(frame)
+        this.receiveRpcFrame(frame)
       } catch (error) {
         errors.push(error)
       }
@@ -177,13 +183,13 @@ export class PendingRequests {
     if (errors.length > 0) throw errors[0]
   }
 
-  private receiveFrame(frame: unknown): void {
+  private receiveRpcFrame(frame: unknown): void {
     if (!isRecord(frame)) return
     switch (frame._tag) {
       case 'Chunk':
         if (!('values' in frame)) return
         this.send(createAcknowledgementFrame(frame.requestId))
-        this.receiveStreamValues(String(frame.requestId), asList(frame.values))
+        this.receiveStreamValues(String(frame.requestId), listOrEmpty(frame.values))
         return
       case 'Exit':
         this.receiveFinalResponse(String(frame.requestId), frame.exit)
@@ -214,7 +220,7 @@ export class PendingRequests {
     const request = this.running.get(id)
     if (!request || requestResult === undefined) return
     this.running.delete(id)
-    if (request.readKey) this.recordResponseSize(request.readKey)
+    if (request.requestKey) this.recordResponseSize(request.requestKey)
     if (isRecord(requestResult) && requestResult._tag === 'Success')
       request.callbacks.onExit({ ok: true, value: requestResult.value })
     else
@@ -224,11 +230,11 @@ export class PendingRequests {
       })
   }
 
-  private recordResponseSize(readKey: string): void {
+  private recordResponseSize(requestKey: string): void {
     const { shortReads } = this
-    shortReads.delete(readKey)
-    if (readKey.length + this.lastMessageChars > SHORT_EXCHANGE_CHARS) return
-    shortReads.add(readKey)
-    if (shortReads.size > MAX_SHORT_READS) shortReads.delete(shortReads.values().next().value ?? readKey)
+    shortReads.delete(requestKey)
+    if (requestKey.length + this.lastMessageChars > SHORT_EXCHANGE_CHARS) return
+    shortReads.add(requestKey)
+    if (shortReads.size > MAX_SHORT_READS) shortReads.delete(shortReads.values().next().value ?? requestKey)
   }
 }

@@ -38,7 +38,7 @@ interface ReconnectingSocketEvents {
   /** The silent socket was closed. Its requests will not be answered. */
   silentSocketClosed(): void
   /** Whether the phone is waiting for a response that may be long. */
-  isLongResponsePending(): boolean
+  isLargeResponsePending(): boolean
   /**
    * Whether a stream of the silent socket still has to be requested over the new socket. Until then, only the silent
    * socket can deliver it.
@@ -53,7 +53,7 @@ export class ReconnectingSocket {
   state: LinkState = 'connecting'
   negotiated: NegotiateReply | null = null
   /** Whether the computer's last response said that its version of Tarn is too old for this app. */
-  isComputerOutdated = false
+  isDesktopAppOutdated = false
   private socket: PlatformSocket | null = null
   /**
    * A socket that fell silent while a long response was due. It may only be slow, so it stays open while a new socket
@@ -78,7 +78,7 @@ export class ReconnectingSocket {
     this.events = events
     this.heartbeat = new Heartbeat(network.clock, {
       sendPing: () => this.send(PING_FRAME),
-      isLongResponsePending: () => events.isLongResponsePending(),
+      isLargeResponsePending: () => events.isLargeResponsePending(),
       suspectedDead: () => {
         if (!this.cancelReplacement) this.openReplacementSocket('long', 'silent')
       },
@@ -106,15 +106,14 @@ export class ReconnectingSocket {
     return true
   }
 
-  reconnectIfNeeded(interruptionLength: WakeKind): void {
+  reconnectIfNeeded(interruption: WakeKind): void {
     if (this.disposed || this.state === 'unauthorized') return
     // After a network change or a long sleep, the silent socket can't deliver any more.
-    if (interruptionLength === 'long') this.closeSilentSocketAndNotify()
+    if (interruption === 'long') this.closeSilentSocketAndNotify()
     if (this.socket) {
       this.scheduleConnectionCheck()
-      if (this.heartbeat.msSinceLastMessage >= RECENT_MESSAGE_MS)
-        this.openReplacementSocket(interruptionLength)
-    } else if (interruptionLength === 'long' || !this.attempt?.isHandshaking) {
+      if (this.heartbeat.msSinceLastMessage >= RECENT_MESSAGE_MS) this.openReplacementSocket(interruption)
+    } else if (interruption === 'long' || !this.attempt?.isHandshaking) {
       this.reset()
     }
   }
@@ -129,15 +128,15 @@ export class ReconnectingSocket {
     this.attempt = this.createAttempt({
       opened: socket => {
         this.attempt = null
-        this.isComputerOutdated = false
+        this.isDesktopAppOutdated = false
         this.activateSocket(socket)
         this.setState('open')
         this.events.connected('after a gap')
       },
       failed: failure => {
         this.attempt = null
-        // Without a response, the computer's version is unknown, so `isComputerOutdated` doesn't change.
-        if (isComputerResponse(failure)) this.isComputerOutdated = failure.code === UPDATE_REQUIRED_CODE
+        // Without a response, the computer's version is unknown, so `isDesktopAppOutdated` doesn't change.
+        if (isComputerResponse(failure)) this.isDesktopAppOutdated = failure.code === UPDATE_REQUIRED_CODE
         if (!(failure instanceof TarnUnauthorizedError)) {
           this.scheduleReconnect()
           return
@@ -171,7 +170,7 @@ export class ReconnectingSocket {
         this.cancelReplacement?.()
         this.events.received(text)
         // Close the silent socket once the new one has delivered everything that was due.
-        if (this.silentSocket && !this.events.isLongResponsePending() && !this.events.hasStreamsToRestart())
+        if (this.silentSocket && !this.events.isLargeResponsePending() && !this.events.hasStreamsToRestart())
           this.closeSilentSocketAndNotify()
       },
       closed: () => {
@@ -204,7 +203,7 @@ export class ReconnectingSocket {
 
   /** Cancels everything in progress and reconnects at once. */
   private reset(reason: 'silent' | 'woken' = 'woken'): void {
-    const notify = this.detachSocketAndDeferNotification(reason)
+    const notify = this.detachSocketAndGetNotifier(reason)
     this.disconnect()
     this.failureCount = 0
     this.connect()
@@ -212,10 +211,10 @@ export class ReconnectingSocket {
   }
 
   /** Takes the socket out of use. Call the returned function to notify the listeners when the next step is complete. */
-  private detachSocketAndDeferNotification(reason: 'silent' | 'woken'): () => void {
+  private detachSocketAndGetNotifier(reason: 'silent' | 'woken'): () => void {
     const { socket, events } = this
     this.socket = null
-    if (reason === 'woken' || !socket || this.silentSocket || !events.isLongResponsePending()) {
+    if (reason === 'woken' || !socket || this.silentSocket || !events.isLargeResponsePending()) {
       socket?.close()
       return () => events.disconnected()
     }
@@ -268,7 +267,7 @@ export class ReconnectingSocket {
   }
 
   /** Prepares a new socket, because the old one may be dead without notice. Whichever responds first stays in use. */
-  private openReplacementSocket(interruptionLength: WakeKind, reason: 'silent' | 'woken' = 'woken'): void {
+  private openReplacementSocket(interruption: WakeKind, reason: 'silent' | 'woken' = 'woken'): void {
     this.cancelReplacement?.()
     if (!this.send(PING_FRAME)) {
       this.reset()
@@ -280,7 +279,7 @@ export class ReconnectingSocket {
         opened: socket => {
           this.cancelReplacement = null
           this.stopRecheck?.()
-          const notify = this.detachSocketAndDeferNotification(reason)
+          const notify = this.detachSocketAndGetNotifier(reason)
           this.activateSocket(socket)
           notify()
           this.events.connected('replaced')
@@ -292,7 +291,7 @@ export class ReconnectingSocket {
       })
     }
     const stopTimer =
-      interruptionLength === 'short'
+      interruption === 'short'
         ? this.network.clock.after(OLD_SOCKET_GRACE_MS, prepareCandidate)
         : prepareCandidate()
     this.cancelReplacement = () => {

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { isKnownText, t } from '@/i18n'
-import { computerFailedText, unreachableText } from '@/i18n/failures/commonFailureTexts'
+import { computerErrorText, unreachableText } from '@/i18n/failures/commonFailureTexts'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
-import { unavailableError } from '../adapter/unavailableError'
+import { unavailableOnPhoneError } from '../adapter/unavailableOnPhoneError'
 import { gitFailure } from '../git/gitFailure'
 import { IMAGE_EDIT_FAILED_TEXT, TarnMediaError } from '../media/mediaErrors'
 import { ATTACHMENT_LOST_TEXT, AttachmentLostError } from '../outgoing/fileStore'
@@ -17,7 +17,7 @@ import {
   connectionClosedError,
   connectionLostError,
   deliveryStatus,
-  outdatedComputerError,
+  outdatedDesktopAppError,
   ProjectGoneError,
   TarnbotGoneError,
   TarnRpcError,
@@ -80,9 +80,9 @@ test("before the text table is loaded, shows the app's own error messages but no
     ],
     [new TarnbotGoneError(), 'This Tarnbot is no longer on your computer.'],
     [new ProjectGoneError(), 'This project is no longer on your computer.'],
-    [outdatedComputerError(), 'Update Tarn on your computer to use this phone app.'],
+    [outdatedDesktopAppError(), 'Update Tarn on your computer to use this phone app.'],
     [unsupportedRequestError(), UPDATE_TARN],
-    [unavailableError(), "This isn't available on the phone yet."],
+    [unavailableOnPhoneError(), "This isn't available on the phone yet."],
     [failureError(null), 'Tarn could not do that.'],
     [errorThrownBy(() => parsePairingLink('hello')), "That is not Tarn's sign-in code."],
     [new TarnRpcError(copy.uploadRefused('a.png', 413)), 'a.png is too large for Tarn on your computer.'],
@@ -100,5 +100,5 @@ test("before the text table is loaded, shows the app's own error messages but no
     gitFailure(computerError, 'push'),
     new Error(computerError.message),
   ]
-  for (const failure of otherErrors) expect(plainFailure(failure), String(failure)).toBe(computerFailedText())
+  for (const failure of otherErrors) expect(plainFailure(failure), String(failure)).toBe(computerErrorText())
 })

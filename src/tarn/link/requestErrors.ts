@@ -39,7 +39,7 @@ export class TarnRpcError extends UserFacingError {
 }
 
 /** An error that the computer sent. Users see its message only if the app has no text of its own for it. */
-export class ComputerReportedError extends TarnRpcError {
+export class ComputerResponseError extends TarnRpcError {
   override readonly isMessageWrittenByApp = false
 }
 
@@ -47,7 +47,7 @@ export class ComputerReportedError extends TarnRpcError {
  * The computer stopped responding after a change was requested. The change may have been made, so the app must not
  * report it as failed.
  */
-export class UnconfirmedRequestError extends TarnRpcError {
+export class RequestOutcomeUnknownError extends TarnRpcError {
   override name = 'Unconfirmed'
   override readonly title = 'Not confirmed yet'
 
@@ -148,7 +148,7 @@ export { UPDATE_TARN }
 
 export const unreachableError = () =>
   new TarnRpcError("Can't reach Tarn on your computer.", undefined, { delivery: 'not sent' })
-export const outdatedComputerError = () =>
+export const outdatedDesktopAppError = () =>
   new TarnRpcError('Update Tarn on your computer to use this phone app.', UPDATE_REQUIRED_CODE, {
     delivery: 'not sent',
   })

@@ -1,8 +1,8 @@
 // Limits how many requests of each class run at once. A permit that becomes free goes directly to the first request in
 // the queue.
 import type { Clock, Stop } from '../clock'
+import { type RequestClass, WS_REQUEST_CLASS_LIMITS } from './concurrentRequestLimits'
 import type { RequestPriority } from './desktopRpcLink'
-import { type RequestClass, WS_REQUEST_CLASS_LIMITS } from './requestConcurrency'
 import { connectionClosedError, type TarnRpcError, tooManyRequestsError } from './requestErrors'
 
 interface PermitWaiter {

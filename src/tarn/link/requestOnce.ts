@@ -13,7 +13,7 @@ export function requestOnce(
   timeoutMs: number,
 ): Promise<unknown> {
   return new Promise((resolve, reject) => {
-    const id = pendingRequests.sendRequest(request, {
+    const id = pendingRequests.sendAndGetRequestId(request, {
       onExit(exit) {
         stopTimer()
         if (exit.ok) resolve(exit.value)

@@ -19,7 +19,7 @@ type RequestKind = 'reads' | 'makes' | 'sets' | 'replaces'
  */
 export const MAX_SEND_DELAY_MS = 8000
 
-export const KIND_BY_REQUEST_TAG = {
+export const REQUEST_KIND_BY_TAG = {
   'automation.archiveRun': 'sets',
   'automation.cancelRun': 'sets',
   'automation.create': 'makes',
@@ -183,8 +183,8 @@ export const KIND_BY_REQUEST_TAG = {
 } as const satisfies Record<string, RequestKind>
 
 type RequestTagOfKind<Kind extends RequestKind> = {
-  [Tag in keyof typeof KIND_BY_REQUEST_TAG]: (typeof KIND_BY_REQUEST_TAG)[Tag] extends Kind ? Tag : never
-}[keyof typeof KIND_BY_REQUEST_TAG]
+  [Tag in keyof typeof REQUEST_KIND_BY_TAG]: (typeof REQUEST_KIND_BY_TAG)[Tag] extends Kind ? Tag : never
+}[keyof typeof REQUEST_KIND_BY_TAG]
 
 export type ReadTag = RequestTagOfKind<'reads'>
 export type MakeTag = RequestTagOfKind<'makes'>
@@ -196,5 +196,5 @@ export type SetTag = RequestTagOfKind<'sets'>
 export type ReplaceTag = RequestTagOfKind<'replaces'> | 'pages.textCommentMutate'
 
 export const TAGS_OF_READ_REQUESTS = (
-  Object.keys(KIND_BY_REQUEST_TAG) as (keyof typeof KIND_BY_REQUEST_TAG)[]
-).filter((tag): tag is ReadTag => KIND_BY_REQUEST_TAG[tag] === 'reads')
+  Object.keys(REQUEST_KIND_BY_TAG) as (keyof typeof REQUEST_KIND_BY_TAG)[]
+).filter((tag): tag is ReadTag => REQUEST_KIND_BY_TAG[tag] === 'reads')

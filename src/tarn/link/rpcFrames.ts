@@ -1,5 +1,5 @@
 // The JSON frames sent over the socket, and the errors that they contain.
-import { ComputerReportedError, invalidResponseError, type TarnRpcError } from './requestErrors'
+import { ComputerResponseError, invalidResponseError, type TarnRpcError } from './requestErrors'
 
 export const PING_FRAME = '{"_tag":"Ping"}'
 export const PONG_FRAME = '{"_tag":"Pong"}'
@@ -41,9 +41,9 @@ const DEFAULT_RETRY_MS = 250
 export function failureError(reportedCause: unknown): TarnRpcError {
   const error = findError(reportedCause, 0)
   if (!error) return invalidResponseError()
-  if (!error.retryable) return new ComputerReportedError(error.message, error.code)
+  if (!error.retryable) return new ComputerResponseError(error.message, error.code)
   const retryAfterMs = error.retryAfterMs ?? DEFAULT_RETRY_MS
-  return new ComputerReportedError(error.message, error.code, { delivery: 'not sent', retryAfterMs })
+  return new ComputerResponseError(error.message, error.code, { delivery: 'not sent', retryAfterMs })
 }
 
 /** The desktop wraps errors in different layers, depending on where they occurred. The outermost message is used. */

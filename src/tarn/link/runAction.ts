@@ -24,7 +24,7 @@ export function runAction(
 
   ready.then(() => {
     if (isOver) return
-    requestId = pendingRequests.sendRequest(request, {
+    requestId = pendingRequests.sendAndGetRequestId(request, {
       onValues: onProgress,
       onExit: exit => end(exit.ok ? null : failureError(exit.cause)),
       onFailure: end,
@@ -35,6 +35,6 @@ export function runAction(
   return () => {
     if (isOver) return
     isOver = true
-    if (requestId !== null) pendingRequests.interruptRequest(requestId)
+    if (requestId !== null) pendingRequests.cancelRequest(requestId)
   }
 }

@@ -17,12 +17,12 @@ const GROWING_STREAMS: ReadonlySet<string> = new Set([
  * A growing stream counts as long if one of its messages had more characters than this. A slow network delivers about
  * this many characters per second.
  */
-const LONG_MESSAGE_CHARS = 100_000
+const LARGE_MESSAGE_CHARS = 100_000
 /**
  * Delay before a long stream is requested. Otherwise, the computer may send it in one message with short streams, which
  * would then arrive late, too.
  */
-const LONG_STREAM_DELAY_MS = 100
+const LARGE_STREAM_DELAY_MS = 100
 
 export function streamRetryDelayMs(restartCount: number): number {
   return Math.min(STREAM_RETRY_MAX_MS, STREAM_RETRY_BASE_MS * 2 ** Math.max(0, restartCount))
@@ -89,7 +89,7 @@ export class StreamSubscriptions {
     this.subscribe(subscription)
     return () => {
       this.removeSubscription(subscription)
-      if (subscription.requestId) this.pendingRequests.interruptRequest(subscription.requestId)
+      if (subscription.requestId) this.pendingRequests.cancelRequest(subscription.requestId)
       if (subscription.suspendedRequestId)
         this.pendingRequests.discardRequest(subscription.suspendedRequestId)
     }
@@ -103,13 +103,13 @@ export class StreamSubscriptions {
     for (const subscription of [...this.active].reverse()) {
       if (shouldResetRestarts) subscription.restarts = 0
       if (subscription.requestId) continue
-      if (isLong(subscription)) this.subscribeAfterDelay(subscription, LONG_STREAM_DELAY_MS)
+      if (isLarge(subscription)) this.subscribeAfterDelay(subscription, LARGE_STREAM_DELAY_MS)
       else this.subscribe(subscription)
     }
   }
 
   /** Delays requests for long streams until the promise settles, so that other data doesn't have to wait for them. */
-  deferLongStreams(until: Promise<unknown>): void {
+  deferLargeStreams(until: Promise<unknown>): void {
     this.deferrals++
     const release = () => this.deferrals--
     until.then(release, release)
@@ -174,7 +174,10 @@ export class StreamSubscriptions {
 
   private subscribe(subscription: Subscription): void {
     subscription.stopRestart?.()
-    subscription.requestId = this.pendingRequests.sendRequest(subscription.request, subscription.callbacks)
+    subscription.requestId = this.pendingRequests.sendAndGetRequestId(
+      subscription.request,
+      subscription.callbacks,
+    )
   }
 
   private restartAfterBackoff(subscription: Subscription): void {
@@ -185,12 +188,12 @@ export class StreamSubscriptions {
   private subscribeAfterDelay(subscription: Subscription, delay: number): void {
     subscription.stopRestart?.()
     subscription.stopRestart = this.clock.after(delay, () => {
-      if (this.deferrals > 0 && isLong(subscription))
-        this.subscribeAfterDelay(subscription, LONG_STREAM_DELAY_MS)
+      if (this.deferrals > 0 && isLarge(subscription))
+        this.subscribeAfterDelay(subscription, LARGE_STREAM_DELAY_MS)
       else this.subscribe(subscription)
     })
   }
 }
 
-const isLong = ({ request, longestMessageChars }: Subscription) =>
-  GROWING_STREAMS.has(request.tag) && longestMessageChars > LONG_MESSAGE_CHARS
+const isLarge = ({ request, longestMessageChars }: Subscription) =>
+  GROWING_STREAMS.has(request.tag) && longestMessageChars > LARGE_MESSAGE_CHARS

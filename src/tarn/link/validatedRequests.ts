@@ -1,11 +1,11 @@
 // Checks everything that the computer sends. Each request specifies the shape of its response.
 import type { Stop } from '../clock'
 import { list, readValue, restoreUnreadableData, type ShapeValidator } from '../shapes/shapes'
-import type { DesktopRpcLink, LongRunningActionCallbacks, RequestOptions } from './desktopRpcLink'
+import type { DesktopRpcLink, LongRunningActionCallbacks, RpcRequestOptions } from './desktopRpcLink'
 import { deliveryStatus, invalidResponseError, isTimeoutError, unreachableError } from './requestErrors'
 import type { MakeTag, ReadTag, ReplaceTag, SetTag } from './requestTagKinds'
 
-export interface RequestOptionsWithTimeout extends RequestOptions {
+export interface RequestOptionsWithTimeout extends RpcRequestOptions {
   /** Defaults to 30000. */
   timeoutMs?: number
 }
@@ -49,7 +49,7 @@ export interface ValidatingRpcLink {
     options?: RequestOptionsWithTimeout,
   ): Promise<ResponseData>
   /**
-   * Creates something, and sends the request again if the response is lost. Fails with `UnconfirmedRequestError` if the
+   * Creates something, and sends the request again if the response is lost. Fails with `RequestOutcomeUnknownError` if the
    * computer stays unreachable. If the payload has no id that prevents duplicates, pass `checkOutcome`.
    */
   sendWithRetry<ResponseData>(

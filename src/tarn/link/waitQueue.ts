@@ -15,10 +15,10 @@ export class WaitQueue {
   }
 
   /**
-   * Waits until the queue is released. When the time is over, it rejects with `timeoutError`, or resolves if there is
+   * Waits until the queue is released. When the time is over, it rejects with `createTimeoutError`, or resolves if there is
    * none.
    */
-  waitForRelease(timeoutMs: number, timeoutError?: () => Error): Promise<void> {
+  waitForRelease(timeoutMs: number, createTimeoutError?: () => Error): Promise<void> {
     return new Promise((resolve, reject) => {
       const wait: Wait = {
         end: failure => {
@@ -28,12 +28,12 @@ export class WaitQueue {
           else resolve()
         },
       }
-      const stopTimer = this.clock.after(timeoutMs, () => wait.end(timeoutError?.()))
+      const stopTimer = this.clock.after(timeoutMs, () => wait.end(createTimeoutError?.()))
       this.waiting.add(wait)
     })
   }
 
-  releaseAll(failure?: () => Error): void {
-    for (const wait of [...this.waiting]) wait.end(failure?.())
+  releaseAll(createError?: () => Error): void {
+    for (const wait of [...this.waiting]) wait.end(createError?.())
   }
 }

@@ -6,9 +6,9 @@ import { memoizePerObject } from '../memoizePerObject'
 import { sameItems } from '../reuseUnchangedItems'
 import { structuralEqual } from '../structuralEqual'
 import { parseIsoTime } from '../tools/payloadValues'
-import type { ComputerSyncTracker } from './computerSyncTracker'
 import { LiveState } from './liveState'
 import type { StreamingLink } from './openThread'
+import type { SyncedDataTracker } from './syncedDataTracker'
 import { automationListResponseShape, type TaskEvent, taskEventShape } from './taskShapes'
 
 export interface TaskSnapshot {
@@ -25,18 +25,22 @@ export interface TarnbotScope {
 
 export const EMPTY_TASKS: TaskSnapshot = { tasks: [], runs: [] }
 
-export type LiveTasks = LiveState<TaskSnapshot, TaskEvent>
+export type LiveTaskStore = LiveState<TaskSnapshot, TaskEvent>
 
-export const createLiveTasks = (link: StreamingLink, clock: Clock, sync: ComputerSyncTracker): LiveTasks =>
+export const createLiveTaskStore = (
+  link: StreamingLink,
+  clock: Clock,
+  sync: SyncedDataTracker,
+): LiveTaskStore =>
   new LiveState<TaskSnapshot, TaskEvent>(link, clock, sync, {
     stream: 'automation.subscribe',
     eventShape: taskEventShape,
     initialState: EMPTY_TASKS,
     apply: applyTaskEvent,
     isSnapshot: ({ type }) => type === 'snapshot',
-    readAll: async (streamingLink, options) => ({
+    readAll: async (rpcClient, options) => ({
       type: 'snapshot',
-      ...(await query(streamingLink, 'automation.list', {}, automationListResponseShape, options)),
+      ...(await query(rpcClient, 'automation.list', {}, automationListResponseShape, options)),
     }),
   })
 
@@ -93,13 +97,13 @@ export function isSystemProjectEventAutomation({ managedByProject, schedule }: A
  * The tasks in a Tarnbot's project, and those that started in one of its chats or report to one. Manual tasks are
  * included, because users may have created them in this list.
  */
-export function tarnbotAutomations(tasks: readonly AutomationTask[], scope: TarnbotScope): AutomationTask[] {
-  const threads = new Set([scope.coordinatorThreadId, ...(scope.memberThreadIds ?? [])])
+export function tarnbotAutomations(tasks: readonly AutomationTask[], filter: TarnbotScope): AutomationTask[] {
+  const threads = new Set([filter.coordinatorThreadId, ...(filter.memberThreadIds ?? [])])
   const isOwn = (threadId: string | null | undefined) => threadId != null && threads.has(threadId)
   return tasks.filter(
     ({ archivedAt, projectId, targetThreadId, sourceThreadId, schedule }) =>
       !archivedAt &&
-      (projectId === scope.projectId || isOwn(targetThreadId) || isOwn(sourceThreadId)) &&
+      (projectId === filter.projectId || isOwn(targetThreadId) || isOwn(sourceThreadId)) &&
       schedule.type !== 'project-event',
   )
 }

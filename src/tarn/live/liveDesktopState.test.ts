@@ -165,12 +165,12 @@ test('the stream of agent statuses opens only when it is needed', () => {
 })
 
 test('the response to the latest request for agent statuses counts, in whatever order the responses arrive', () => {
-  const [first, second] = [live.guardAgainstStaleProviderStatuses(), live.guardAgainstStaleProviderStatuses()]
+  const [first, second] = [live.createStaleProviderStatusReplacer(), live.createStaleProviderStatusReplacer()]
   const [older, newer] = [[], [{ provider: 'codex', instanceId: 'codex' }]]
   live.setProviderStatuses(second(newer))
   live.setProviderStatuses(first(older))
   expect(live.providerStatuses).toBe(newer)
-  live.setProviderStatuses(live.guardAgainstStaleProviderStatuses()(older))
+  live.setProviderStatuses(live.createStaleProviderStatusReplacer()(older))
   expect(live.providerStatuses).toBe(older)
 })
 

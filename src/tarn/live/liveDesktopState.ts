@@ -11,9 +11,8 @@ import {
 } from '../link/validatedRequests'
 import { WaitQueue } from '../link/waitQueue'
 import { Listeners } from '../listeners'
-import { createLiveTasks, type LiveTasks } from './automationTasks'
-import { ComputerSyncTracker, PROJECTS_AND_THREADS_TOPIC } from './computerSyncTracker'
-import { createLiveGuestShares, type LiveGuestShares } from './liveGuestShares'
+import { createLiveTaskStore, type LiveTaskStore } from './automationTasks'
+import { createLiveGuestShareStore, type LiveGuestShareStore } from './liveGuestShares'
 import type { StreamingLink } from './openThread'
 import { OpenThreads } from './openThreads'
 import type { DesktopProject, ProviderStatus, Thread } from './projectAndThreadRecords'
@@ -32,7 +31,8 @@ import {
 } from './projectsAndThreads'
 import { ProviderStatuses } from './providerStatuses'
 import { StaleResponseGuard } from './staleResponseGuard'
-import { createLiveTodos, type LiveTodos } from './todos'
+import { PROJECTS_AND_THREADS_TOPIC, SyncedDataTracker } from './syncedDataTracker'
+import { createLiveTodoStore, type LiveTodoStore } from './todos'
 
 const PROJECTS_AND_THREADS_TIMEOUT_MS = 10_000
 const MAX_PIN_ATTEMPTS = 3
@@ -48,12 +48,12 @@ export class TarnLive {
   }
   private orderReadAt = 0
   private readonly orderGuard = new StaleResponseGuard()
-  readonly sync: ComputerSyncTracker
+  readonly sync: SyncedDataTracker
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses
-  private liveTasks: LiveTasks | null = null
-  private liveTodos: LiveTodos | null = null
-  private liveGuestShares: LiveGuestShares | null = null
+  private liveTasks: LiveTaskStore | null = null
+  private liveTodos: LiveTodoStore | null = null
+  private liveGuestShares: LiveGuestShareStore | null = null
   private readonly stopShell: Stop
   private readonly link: StreamingLink
   private readonly clock: Clock
@@ -62,7 +62,7 @@ export class TarnLive {
     this.link = link
     this.clock = clock
     this.shellWaits = new WaitQueue(clock)
-    this.sync = new ComputerSyncTracker(clock)
+    this.sync = new SyncedDataTracker(clock)
     this.openThreads = new OpenThreads(link, clock, this.sync, thread => {
       if (!this.hasSyncedLists) this.notifyThreadListeners(thread)
     })
@@ -81,14 +81,14 @@ export class TarnLive {
     return this.sync.isSynced(PROJECTS_AND_THREADS_TOPIC)
   }
 
-  /** See `ComputerSyncTracker.resumeConnection`. */
-  async resumeConnection(...args: Parameters<ComputerSyncTracker['resumeConnection']>): Promise<void> {
+  /** See `SyncedDataTracker.resumeConnection`. */
+  async resumeConnection(...args: Parameters<SyncedDataTracker['resumeConnection']>): Promise<void> {
     if (await this.sync.resumeConnection(...args)) this.shellListeners.notify()
   }
 
   dispose(): void {
     this.stopShell()
-    this.statuses.stop()
+    this.statuses.closeStream()
     this.liveTasks?.stop()
     this.liveTodos?.stop()
     this.liveGuestShares?.stop()
@@ -253,17 +253,17 @@ export class TarnLive {
     return this.statuses.list
   }
 
-  guardAgainstStaleProviderStatuses(): ReturnType<ProviderStatuses['guardAgainstStaleResponse']> {
-    return this.statuses.guardAgainstStaleResponse()
+  createStaleProviderStatusReplacer(): ReturnType<ProviderStatuses['createStaleResponseReplacer']> {
+    return this.statuses.createStaleResponseReplacer()
   }
 
   /** Call this with a list that came as the response to a request, not over the stream. */
   setProviderStatuses(list: ProviderStatus[]): void {
-    this.statuses.set(list)
+    this.statuses.replaceAll(list)
   }
 
-  onProviderStatuses(listener: () => void): Stop {
-    return this.statuses.onChange(listener)
+  onProviderStatuses(onStatusChange: () => void): Stop {
+    return this.statuses.onChange(onStatusChange)
   }
 
   watchProviderStatuses(): void {
@@ -272,18 +272,18 @@ export class TarnLive {
 
   // ---- Automations, to-dos and guest shares, each created on first use
 
-  get tasks(): LiveTasks {
-    this.liveTasks ??= createLiveTasks(this.link, this.clock, this.sync)
+  get tasks(): LiveTaskStore {
+    this.liveTasks ??= createLiveTaskStore(this.link, this.clock, this.sync)
     return this.liveTasks
   }
 
-  get todos(): LiveTodos {
-    this.liveTodos ??= createLiveTodos(this.link, this.clock, this.sync)
+  get todos(): LiveTodoStore {
+    this.liveTodos ??= createLiveTodoStore(this.link, this.clock, this.sync)
     return this.liveTodos
   }
 
-  get guestShares(): LiveGuestShares {
-    this.liveGuestShares ??= createLiveGuestShares(this.link, this.clock, this.sync)
+  get guestShares(): LiveGuestShareStore {
+    this.liveGuestShares ??= createLiveGuestShareStore(this.link, this.clock, this.sync)
     return this.liveGuestShares
   }
 
@@ -344,8 +344,8 @@ export class TarnLive {
   }
 
   /** Keeps the thread up to date. Calls the listener after each change of the thread that `cached` returns. */
-  watch(threadId: string, listener: () => void): Stop {
-    return this.openThreads.watch(threadId, listener)
+  watch(threadId: string, onThreadChange: () => void): Stop {
+    return this.openThreads.watch(threadId, onThreadChange)
   }
 }
 

@@ -2,30 +2,30 @@
 import { type Clock, type Stop, withTimeout } from '../clock'
 import { timeoutError } from '../link/requestErrors'
 import { openStream } from '../link/validatedRequests'
-import type { ComputerSyncTracker } from './computerSyncTracker'
 import { LiveState } from './liveState'
 import type { StreamingLink } from './openThread'
 import type { GuestShare } from './projectAndThreadRecords'
 import { type GuestShareEvent, guestShareEventShape } from './projectAndThreadShapes'
+import type { SyncedDataTracker } from './syncedDataTracker'
 
 const SNAPSHOT_TIMEOUT_MS = 10_000
 
 /** Keyed by thread id. */
 type SharesByThread = ReadonlyMap<string, GuestShare>
-export type LiveGuestShares = LiveState<SharesByThread, GuestShareEvent>
+export type LiveGuestShareStore = LiveState<SharesByThread, GuestShareEvent>
 
-export const createLiveGuestShares = (
+export const createLiveGuestShareStore = (
   link: StreamingLink,
   clock: Clock,
-  sync: ComputerSyncTracker,
-): LiveGuestShares =>
+  sync: SyncedDataTracker,
+): LiveGuestShareStore =>
   new LiveState<SharesByThread, GuestShareEvent>(link, clock, sync, {
     stream: 'guestShare.subscribe',
     eventShape: guestShareEventShape,
     initialState: new Map(),
     apply: applyGuestShareEvent,
     isSnapshot,
-    readAll: streamingLink => readSnapshot(streamingLink, clock),
+    readAll: rpcClient => readSnapshot(rpcClient, clock),
   })
 
 const isSnapshot = ({ type }: GuestShareEvent) => type === 'snapshot'

@@ -6,8 +6,8 @@ import type { ReadTag } from '../link/requestTagKinds'
 import { openStream, type RequestOptionsWithTimeout, receivePendingEvents } from '../link/validatedRequests'
 import { Listeners } from '../listeners'
 import type { ShapeValidator } from '../shapes/shapes'
-import { type ComputerSyncTracker, PROJECTS_AND_THREADS_TOPIC } from './computerSyncTracker'
 import type { StreamingLink } from './openThread'
+import { PROJECTS_AND_THREADS_TOPIC, type SyncedDataTracker } from './syncedDataTracker'
 
 /** How long to wait for the stream's snapshot before requesting the full state. */
 const SNAPSHOT_TIMEOUT_MS = 2000
@@ -48,13 +48,13 @@ export class LiveState<State, StreamEvent> {
   private readonly pendingChanges = new Set<StreamEvent[]>()
   private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly sync: ComputerSyncTracker
+  private readonly sync: SyncedDataTracker
   private readonly source: LiveSource<State, StreamEvent>
 
   constructor(
     link: StreamingLink,
     clock: Clock,
-    sync: ComputerSyncTracker,
+    sync: SyncedDataTracker,
     source: LiveSource<State, StreamEvent>,
   ) {
     this.sync = sync

@@ -11,7 +11,7 @@ export function mergeSnapshot(currentThread: Thread | null, newThread: Thread): 
   if (
     messages === currentThread.messages &&
     activities === currentThread.activities &&
-    isSameHeader(currentThread, newThread)
+    hasSameMetadata(currentThread, newThread)
   )
     return currentThread
   return { ...newThread, messages, activities }
@@ -55,7 +55,7 @@ function isSameMessage(current: ThreadMessage, fresh: ThreadMessage): boolean {
   )
 }
 
-const PRIMITIVE_HEADER_FIELDS = [
+const PRIMITIVE_METADATA_FIELDS = [
   'title',
   'updatedAt',
   'runtimeMode',
@@ -66,16 +66,16 @@ const PRIMITIVE_HEADER_FIELDS = [
   'hasPendingUserInput',
 ] as const satisfies readonly (keyof Thread)[]
 
-const OBJECT_HEADER_FIELDS = [
+const OBJECT_METADATA_FIELDS = [
   'latestTurn',
   'session',
   'modelSelection',
   'pendingInteractions',
 ] as const satisfies readonly (keyof Thread)[]
 
-function isSameHeader(current: Thread, fresh: Thread): boolean {
+function hasSameMetadata(current: Thread, fresh: Thread): boolean {
   return (
-    PRIMITIVE_HEADER_FIELDS.every(field => current[field] === fresh[field]) &&
-    OBJECT_HEADER_FIELDS.every(field => structuralEqual(current[field], fresh[field]))
+    PRIMITIVE_METADATA_FIELDS.every(field => current[field] === fresh[field]) &&
+    OBJECT_METADATA_FIELDS.every(field => structuralEqual(current[field], fresh[field]))
   )
 }

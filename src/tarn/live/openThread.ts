@@ -12,11 +12,11 @@ import { WaitQueue } from '../link/waitQueue'
 import { Listeners } from '../listeners'
 import type { ShapeValue } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import { asRecord, isRecord, parseIsoTime } from '../tools/payloadValues'
-import { type ComputerSyncTracker, PROJECTS_AND_THREADS_TOPIC } from './computerSyncTracker'
+import { isRecord, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { mergeSnapshot, reuseEqualMessagesAndActivities } from './mergeSnapshot'
 import type { Thread, ThreadEvent } from './projectAndThreadRecords'
 import { type ThreadDetail, threadDetailResponseShape, threadStreamItemShape } from './projectAndThreadShapes'
+import { PROJECTS_AND_THREADS_TOPIC, type SyncedDataTracker } from './syncedDataTracker'
 import { isInteraction, isRunning, QUESTION_ACTIVITY_KIND_PATTERN, ThreadEventApplier } from './threadEvents'
 
 export type StreamingLink = Pick<DesktopRpcLink, 'request' | 'stream'>
@@ -30,10 +30,10 @@ const REFETCH_RETRY_MS = 600
  */
 const OUTDATED_REPLY_RETRY_MS = 1000
 /**
- * After a read that took longer than `SLOW_READ_MS`, the next one waits `PAUSE_FACTOR` times as long, but at most
+ * After a read that took longer than `SLOW_LOAD_MS`, the next one waits `PAUSE_FACTOR` times as long, but at most
  * `MAX_PAUSE_MS`. This leaves time for other data.
  */
-const SLOW_READ_MS = 2000
+const SLOW_LOAD_MS = 2000
 const PAUSE_FACTOR = 4
 const MAX_PAUSE_MS = 120_000
 
@@ -52,7 +52,7 @@ const LISTED_FIELDS = [
  * Fields that events don't keep fully up to date. They are taken from every full read of the thread, even if its
  * messages are older than the current ones.
  */
-const HEADER_FIELDS = [
+const METADATA_FIELDS = [
   ...LISTED_FIELDS,
   'session',
   'pendingInteractions',
@@ -66,16 +66,16 @@ export class OpenThread {
   /** Sequence number of the newest event that `thread` includes. */
   private sequence = 0
   /**
-   * `sessionSequence` is the number of the last event that changed `thread.session`. `headerSequence` is the number of
-   * the last event that the newest full read included. The other `HEADER_FIELDS` come from that read.
+   * `sessionSequence` is the number of the last event that changed `thread.session`. `metadataSequence` is the number of
+   * the last event that the newest full read included. The other `METADATA_FIELDS` come from that read.
    */
   private sessionSequence = 0
-  private headerSequence = 0
+  private metadataSequence = 0
   private readonly snapshotWaits: WaitQueue
   private stopRefetch: Stop | null = null
   private subscribedAt = 0
   /** How long the last read took. */
-  private lastReadMs = 0
+  private lastLoadMs = 0
   /**
    * "ended" means that the computer ended the stream. The link restarts it after growing delays, and finally gives up.
    */
@@ -84,7 +84,7 @@ export class OpenThread {
   private readonly id: string
   private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly sync: ComputerSyncTracker
+  private readonly sync: SyncedDataTracker
   private readonly onChange: (thread: Thread) => void
 
   /** `onChange` is called after every change, even if nobody watches the thread. */
@@ -92,7 +92,7 @@ export class OpenThread {
     id: string,
     link: StreamingLink,
     clock: Clock,
-    sync: ComputerSyncTracker,
+    sync: SyncedDataTracker,
     onChange: (thread: Thread) => void,
   ) {
     this.id = id
@@ -101,10 +101,10 @@ export class OpenThread {
     this.snapshotWaits = new WaitQueue(clock)
     this.sync = sync
     this.onChange = onChange
-    this.stopStream = this.subscribe()
+    this.stopStream = this.startStream()
   }
 
-  private subscribe(): Stop {
+  private startStream(): Stop {
     this.streamState = 'open'
     this.subscribedAt = this.clock.now()
     return openStream(
@@ -131,7 +131,7 @@ export class OpenThread {
     if (this.streamState !== 'ended' && !(isNewThread && !this.thread)) return
     this.stopStream()
     this.sync.markStreamEnded(this.id)
-    this.stopStream = this.subscribe()
+    this.stopStream = this.startStream()
   }
 
   /**
@@ -161,8 +161,8 @@ export class OpenThread {
     return this.listeners.count > 0
   }
 
-  watch(listener: () => void): Stop {
-    return this.listeners.add(listener)
+  watch(onThreadChange: () => void): Stop {
+    return this.listeners.add(onThreadChange)
   }
 
   /** Resolves with the thread once it has arrived, or with null if the computer has no such thread. */
@@ -191,8 +191,8 @@ export class OpenThread {
   scheduleThrottledRefetch(): void {
     // One pending read serves all callers.
     if (this.stopRefetch) return
-    const isSlow = this.lastReadMs > SLOW_READ_MS && this.sync.isSynced(PROJECTS_AND_THREADS_TOPIC)
-    this.refetch(isSlow ? Math.min(PAUSE_FACTOR * this.lastReadMs, MAX_PAUSE_MS) : REFETCH_DELAY_MS)
+    const isSlow = this.lastLoadMs > SLOW_LOAD_MS && this.sync.isSynced(PROJECTS_AND_THREADS_TOPIC)
+    this.refetch(isSlow ? Math.min(PAUSE_FACTOR * this.lastLoadMs, MAX_PAUSE_MS) : REFETCH_DELAY_MS)
   }
 
   private refetch(delayMs = REFETCH_DELAY_MS, canRetry = true): void {
@@ -209,18 +209,18 @@ export class OpenThread {
   }
 
   private async reload(canRetry = true, options?: RequestOptionsWithTimeout): Promise<Thread | null> {
-    const markRead = this.sync.beginRefetch(this.id)
+    const markRefetchDone = this.sync.createRefetchDoneCallback(this.id)
     const startedAt = this.clock.now()
     const sequenceBefore = this.sequence
     const detail = await this.requestThreadDetail(options)
-    this.recordReadDuration(startedAt)
+    this.recordLoadDuration(startedAt)
     if (!detail) return null
     this.mergeThreadDetail(detail)
-    markRead()
+    markRefetchDone()
     // The response may be older than the event that made this read necessary. In that case, read again, unless the
     // thread takes long to arrive.
     const { snapshotSequence: sequence } = detail
-    const isOutdated = sequence > 0 && sequence < sequenceBefore && this.lastReadMs < SLOW_READ_MS
+    const isOutdated = sequence > 0 && sequence < sequenceBefore && this.lastLoadMs < SLOW_LOAD_MS
     if (isOutdated && canRetry && !this.stopRefetch) this.refetch(OUTDATED_REPLY_RETRY_MS, false)
     // The thread's stream may have delivered newer data in the meantime.
     return this.thread ?? detail.thread
@@ -275,20 +275,20 @@ export class OpenThread {
     this.thread = batch.takeUpdatedThread() ?? this.thread
   }
 
-  private recordReadDuration(startedAt: number): void {
-    this.lastReadMs = this.clock.now() - Math.max(startedAt, this.sync.deliveringSince)
+  private recordLoadDuration(startedAt: number): void {
+    this.lastLoadMs = this.clock.now() - Math.max(startedAt, this.sync.deliveringSince)
   }
 
   private applySnapshot(detail: ThreadDetail | undefined): void {
     if (!detail) return
     if (!structuralEqual(this.thread, detail.thread))
       this.thread = reuseEqualMessagesAndActivities(this.thread, detail.thread)
-    this.sequence = this.headerSequence = this.sessionSequence = detail.snapshotSequence
+    this.sequence = this.metadataSequence = this.sessionSequence = detail.snapshotSequence
     this.stopRefetch?.()
     this.stopRefetch = null
     this.snapshotWaits.releaseAll()
     // Measure only the first snapshot over a connection, because the computer may send later ones without being asked.
-    if (this.sync.markSynced(this.id)) this.recordReadDuration(this.subscribedAt)
+    if (this.sync.markSynced(this.id)) this.recordLoadDuration(this.subscribedAt)
   }
 
   private addEventToBatch(event: ThreadEvent, batch: EventBatch): void {
@@ -328,11 +328,11 @@ export class OpenThread {
     const sequence = fresh.snapshotSequence
     // Ignore older responses, because two concurrent reads may be answered in the wrong order. A response without a
     // sequence number can't be compared.
-    const isOutdated = sequence > 0 && sequence < this.headerSequence
+    const isOutdated = sequence > 0 && sequence < this.metadataSequence
     if (this.streamState === 'closed' || (current && isOutdated)) return
-    this.headerSequence = Math.max(this.headerSequence, sequence)
+    this.metadataSequence = Math.max(this.metadataSequence, sequence)
     if (current && sequence < this.sequence) {
-      this.thread = { ...current, ...this.selectNewerHeaderFields(fresh) }
+      this.thread = { ...current, ...this.selectNewerMetadata(fresh) }
     } else {
       this.thread = mergeSnapshot(current, fresh.thread)
       this.sequence = Math.max(this.sequence, sequence)
@@ -341,16 +341,16 @@ export class OpenThread {
     if (this.thread !== current) this.notifyListeners()
   }
 
-  private selectNewerHeaderFields({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
-    const header: Partial<Thread> = Object.fromEntries(HEADER_FIELDS.map(field => [field, thread[field]]))
+  private selectNewerMetadata({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
+    const metadata: Partial<Thread> = Object.fromEntries(METADATA_FIELDS.map(field => [field, thread[field]]))
     // Keep a session that has started since this read. Otherwise, the thread would look idle until the turn is over.
-    if (snapshotSequence < this.sessionSequence) delete header.session
+    if (snapshotSequence < this.sessionSequence) delete metadata.session
     // Keep a question to the user that this read doesn't include yet. Look for its activity, because a new chat may
     // have no sequence numbers.
     const lastInteraction = this.thread?.activities?.findLast(isInteraction)
     if (lastInteraction && !thread.activities?.some(({ id }) => id === lastInteraction.id))
-      delete header.pendingInteractions
-    return header
+      delete metadata.pendingInteractions
+    return metadata
   }
 }
 
@@ -400,6 +400,6 @@ const isInteractionEvent = ({ type, payload }: ThreadEvent) =>
   type === 'thread.activity-appended' && isRecord(payload) && isInteraction(payload.activity)
 
 const isKnownInteraction = ({ payload }: ThreadEvent) =>
-  QUESTION_ACTIVITY_KIND_PATTERN.test(String(asRecord(asRecord(payload).activity).kind))
+  QUESTION_ACTIVITY_KIND_PATTERN.test(String(recordOrEmpty(recordOrEmpty(payload).activity).kind))
 
 type ThreadItem = ShapeValue<typeof threadStreamItemShape>

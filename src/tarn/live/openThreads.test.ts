@@ -3,9 +3,9 @@ import { connectionLostError } from '../link/requestErrors'
 import { ManualClock } from '../testing/manualClock'
 import { messageSent, sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
 import { ScriptedLink } from '../testing/scriptedLink'
-import { ComputerSyncTracker, PROJECTS_AND_THREADS_TOPIC } from './computerSyncTracker'
 import { OpenThreads } from './openThreads'
 import type { Thread, ThreadEvent } from './projectAndThreadRecords'
+import { PROJECTS_AND_THREADS_TOPIC, SyncedDataTracker } from './syncedDataTracker'
 
 const STREAM = 'orchestration.subscribeThread'
 const READ = 'orchestration.getThreadDetailSnapshot'
@@ -13,13 +13,13 @@ const READ = 'orchestration.getThreadDetailSnapshot'
 let link: ScriptedLink
 let clock: ManualClock
 let threads: OpenThreads
-let sync: ComputerSyncTracker
+let sync: SyncedDataTracker
 const listener = vi.fn()
 
 beforeEach(() => {
   link = new ScriptedLink()
   clock = new ManualClock()
-  sync = new ComputerSyncTracker(clock)
+  sync = new SyncedDataTracker(clock)
   threads = new OpenThreads(link, clock, sync, () => {})
   listener.mockReset()
 })

@@ -1,8 +1,8 @@
 // The threads that are loaded completely. Each one stays open for a minute after its last watcher has left.
 import type { Clock, Stop } from '../clock'
-import type { ComputerSyncTracker } from './computerSyncTracker'
 import { OpenThread, type StreamingLink } from './openThread'
 import type { Thread } from './projectAndThreadRecords'
+import type { SyncedDataTracker } from './syncedDataTracker'
 
 const IDLE_MS = 60_000
 
@@ -11,13 +11,13 @@ export class OpenThreads {
   private readonly idleTimers = new Map<OpenThread, Stop>()
   private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly sync: ComputerSyncTracker
+  private readonly sync: SyncedDataTracker
   private readonly onChange: (thread: Thread) => void
 
   constructor(
     link: StreamingLink,
     clock: Clock,
-    sync: ComputerSyncTracker,
+    sync: SyncedDataTracker,
     onChange: (thread: Thread) => void,
   ) {
     this.link = link
@@ -45,17 +45,17 @@ export class OpenThreads {
     }
   }
 
-  watch(threadId: string, listener: () => void): Stop {
+  watch(threadId: string, onThreadChange: () => void): Stop {
     const wasLoaded = this.cached(threadId) !== null
     const entry = this.getOrOpenThread(threadId)
     // Read the thread again, because fields that events don't update may be a minute old.
     if (wasLoaded) entry.scheduleThrottledRefetch()
     entry.resubscribeIfNeeded()
-    return this.watchAndKeepOpen(threadId, entry, listener)
+    return this.watchAndKeepOpen(threadId, entry, onThreadChange)
   }
 
-  private watchAndKeepOpen(threadId: string, entry: OpenThread, listener: () => void): Stop {
-    const stop = entry.watch(listener)
+  private watchAndKeepOpen(threadId: string, entry: OpenThread, onThreadChange: () => void): Stop {
+    const stop = entry.watch(onThreadChange)
     this.cancelIdleClose(entry)
     return () => {
       stop()

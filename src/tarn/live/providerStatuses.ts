@@ -19,8 +19,8 @@ export class ProviderStatuses {
     this.link = link
   }
 
-  set(list: ProviderStatus[]): void {
-    this.list = list
+  replaceAll(statuses: ProviderStatus[]): void {
+    this.list = statuses
     this.listeners.notify()
   }
 
@@ -28,7 +28,7 @@ export class ProviderStatuses {
    * Call this before requesting a list, and pass the response to the returned function. It returns the newest list,
    * which the stream may have delivered meanwhile.
    */
-  guardAgainstStaleResponse(): (response: ProviderStatus[]) => ProviderStatus[] {
+  createStaleResponseReplacer(): (response: ProviderStatus[]) => ProviderStatus[] {
     const isNewest = this.responseGuard.createNewestResponseCheck()
     return response => (isNewest() ? response : (this.list ?? response))
   }
@@ -46,12 +46,12 @@ export class ProviderStatuses {
       providerStatusesResponseShape,
       items => {
         this.responseGuard.ignorePendingResponses()
-        for (const { providers } of items) this.set(providers)
+        for (const { providers } of items) this.replaceAll(providers)
       },
     )
   }
 
-  stop(): void {
+  closeStream(): void {
     this.stopStream?.()
     this.stopStream = null
   }

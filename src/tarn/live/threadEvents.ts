@@ -2,7 +2,7 @@
 // keys.
 
 import { readValue, type ShapeValidator } from '../shapes/shapes'
-import { asRecord, isRecord } from '../tools/payloadValues'
+import { isRecord, recordOrEmpty } from '../tools/payloadValues'
 import type {
   Thread,
   ThreadActivity,
@@ -57,7 +57,7 @@ export class ThreadEventApplier {
       this.thread = { ...this.thread, messages: this.messages.items }
     }
     const current = this.messages.getItem(payload.messageId)
-    this.messages.putItem(current ? updatedMessage(current, payload) : newMessage(payload, this.now))
+    this.messages.replaceOrAppend(current ? updatedMessage(current, payload) : newMessage(payload, this.now))
   }
 
   private applyActivityAppended(activity: ThreadActivity | undefined): void {
@@ -70,12 +70,12 @@ export class ThreadEventApplier {
     const [, step] = QUESTION_ACTIVITY_KIND_PATTERN.exec(activity.kind) ?? []
     if (step && pendingInteractions && !this.activities.getItem(activity.id)) {
       // Update the pending questions from the event. Reading them from the computer takes too long over a slow network.
-      const { requestId } = asRecord(activity.payload)
+      const { requestId } = recordOrEmpty(activity.payload)
       const otherInteractions = pendingInteractions.filter(each => each.requestId !== requestId)
       const added = step === 'requested' ? [{ requestId: String(requestId), status: 'pending' }] : []
       this.thread = { ...this.thread, pendingInteractions: [...otherInteractions, ...added] }
     }
-    this.activities.putItem(activity)
+    this.activities.replaceOrAppend(activity)
   }
 }
 
@@ -94,7 +94,7 @@ class EditableList<Item extends { id: string }> {
     return this.items[this.findItemIndex(id)]
   }
 
-  putItem(item: Item): void {
+  replaceOrAppend(item: Item): void {
     const index = this.findItemIndex(item.id)
     if (index >= 0) this.items[index] = item
     else {

@@ -5,23 +5,27 @@ import { query } from '../link/validatedRequests'
 import { sameItems } from '../reuseUnchangedItems'
 import { parseIsoTime } from '../tools/payloadValues'
 import { replaceOrAppendItem, withoutMatchingItems } from './automationTasks'
-import type { ComputerSyncTracker } from './computerSyncTracker'
 import { LiveState } from './liveState'
 import type { StreamingLink } from './openThread'
+import type { SyncedDataTracker } from './syncedDataTracker'
 import { type TodoEvent, todoEventShape, todoListResponseShape } from './taskShapes'
 
-export type LiveTodos = LiveState<Todo[], TodoEvent>
+export type LiveTodoStore = LiveState<Todo[], TodoEvent>
 
-export const createLiveTodos = (link: StreamingLink, clock: Clock, sync: ComputerSyncTracker): LiveTodos =>
+export const createLiveTodoStore = (
+  link: StreamingLink,
+  clock: Clock,
+  sync: SyncedDataTracker,
+): LiveTodoStore =>
   new LiveState<Todo[], TodoEvent>(link, clock, sync, {
     stream: 'todo.subscribe',
     eventShape: todoEventShape,
     initialState: [],
     apply: applyTodoEvent,
     isSnapshot: ({ type }) => type === 'snapshot',
-    readAll: async (streamingLink, options) => ({
+    readAll: async (rpcClient, options) => ({
       type: 'snapshot',
-      ...(await query(streamingLink, 'todo.list', {}, todoListResponseShape, options)),
+      ...(await query(rpcClient, 'todo.list', {}, todoListResponseShape, options)),
     }),
   })
 

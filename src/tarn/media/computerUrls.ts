@@ -1,7 +1,7 @@
 // Addresses of pictures and files on the computer's web server. The phone's credential is sent only to these addresses,
 // because an agent may have written any other one.
-import { addressPart } from '@tarn/shared/addressPart'
-import { isPathOnOtherHost } from '../files/paths'
+import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { isNetworkPathOutsideProject } from '../files/paths'
 import type { LinkCredentials } from '../link/desktopRpcLink'
 
 /** An address to fetch, with the request headers that it needs. */
@@ -18,8 +18,8 @@ const MEDIA_ASSET = /^\/api\/tarn\/media\/assets\/[\w-]+\/\d+$/
 const LOCAL_IMAGE = /^\/api\/local-image\?[^#\s]*$/
 
 /** True for a picture on the computer, either a result of the media service or a file that is named by its path. */
-export function isComputerImagePath(path: string): boolean {
-  return MEDIA_ASSET.test(path) || (LOCAL_IMAGE.test(path) && !hasPathOnOtherHost(path))
+export function isComputerHostedImage(urlPath: string): boolean {
+  return MEDIA_ASSET.test(urlPath) || (LOCAL_IMAGE.test(urlPath) && !hasPathOnOtherHost(urlPath))
 }
 
 function hasPathOnOtherHost(address: string): boolean {
@@ -27,13 +27,13 @@ function hasPathOnOtherHost(address: string): boolean {
     .slice(address.indexOf('?') + 1)
     .replaceAll('+', ' ')
     .split(/[&;]/)
-  return fields.some(field => isPathOnOtherHost(field.slice(field.indexOf('=') + 1)))
+  return fields.some(field => isNetworkPathOutsideProject(field.slice(field.indexOf('=') + 1)))
 }
 
 /** Returns null for an ID that a server could read as a different path. */
 export function attachmentUrlPath(attachmentId: string): string | null {
   return /^[^/\\%]+$/.test(attachmentId) && !/^\.+$/.test(attachmentId)
-    ? `/attachments/${addressPart(attachmentId)}`
+    ? `/attachments/${encodeUrlPart(attachmentId)}`
     : null
 }
 
@@ -57,6 +57,6 @@ export function authorizeUriIfComputerImage(
   const path = origin && uri.startsWith(`${origin}/`) ? uri.slice(origin.length) : ''
   return {
     uri,
-    headers: credentials && isComputerImagePath(path) ? createAuthorizationHeaders(credentials) : {},
+    headers: credentials && isComputerHostedImage(path) ? createAuthorizationHeaders(credentials) : {},
   }
 }

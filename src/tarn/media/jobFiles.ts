@@ -2,10 +2,10 @@
 // them.
 import { extensionForMimeType, extensionOf } from '../files/fileKind'
 import type { MediaFile } from '../files/mediaRef'
-import { authorizeUriIfComputerImage, isComputerImagePath, type UriSource } from './computerUrls'
-import { promptForDisplay } from './edits/editPrompts'
-import { isVideoJob, type MediaJob } from './jobs'
+import { authorizeUriIfComputerImage, isComputerHostedImage, type UriSource } from './computerUrls'
+import { formatPromptForDisplay } from './edits/editPrompts'
 import { authorizeMediaServiceUri, type MediaClient, mediaAssetPath } from './mediaClient'
+import { isVideoJob, type MediaJob } from './mediaGenerationShapes'
 
 const MAX_NAME_CHARS = 36
 
@@ -24,7 +24,7 @@ export function jobToMediaFile(job: MediaJob): MediaFile & { mimeType: string } 
   const mimeType = first?.contentType || (isVideo ? 'video/mp4' : 'image/png')
   const extension = extensionForMimeType(mimeType.replace(/\/jpg$/i, '/jpeg')) || (isVideo ? 'mp4' : 'png')
   // Split the text into whole characters, so that an emoji isn't cut in half.
-  const title = [...promptForDisplay(prompt.trim())].slice(0, MAX_NAME_CHARS).join('').trim() || jobId
+  const title = [...formatPromptForDisplay(prompt.trim())].slice(0, MAX_NAME_CHARS).join('').trim() || jobId
   return {
     id: jobId,
     // Add the extension unless the title already ends with it. Any other ending isn't an extension, because the title
@@ -54,7 +54,7 @@ export function resolveMediaDownloadSource(
       ? authorizeMediaServiceUri(client, previewUri)
       : authorizeUriIfComputerImage(previewUri, client ?? undefined)
   const path = file && 'path' in file.ref ? file.ref.path : ''
-  if (client && isComputerImagePath(path)) return authorizeMediaServiceUri(client, client.origin + path)
+  if (client && isComputerHostedImage(path)) return authorizeMediaServiceUri(client, client.origin + path)
   if (client && isServiceResult)
     return authorizeMediaServiceUri(client, client.origin + mediaAssetPath(jobId))
   return previewUri ? { uri: previewUri, headers: {} } : null

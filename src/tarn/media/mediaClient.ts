@@ -1,9 +1,9 @@
 // Access to the computer's media service, which uses HTTP instead of the link, and the addresses of its files.
-import { addressPart } from '@tarn/shared/addressPart'
+import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
 import type { PhoneSystemServices } from '../adapter/computerClient'
 import type { Pairing } from '../pairing/pairedComputerRecords'
 import { computerWebOrigin, createAuthorizationHeaders, type UriSource } from './computerUrls'
-import { isVideoJob, type MediaJob } from './jobs'
+import { isVideoJob, type MediaJob } from './mediaGenerationShapes'
 
 export interface MediaClient {
   /** Without a trailing slash. */
@@ -28,7 +28,7 @@ export function mediaAuthHeaders(client: MediaClient): Readonly<Record<string, s
 const MEDIA_ASSETS_PATH = '/api/tarn/media/assets'
 
 export function mediaAssetPath(jobId: string, resultIndex = 0): string {
-  return `${MEDIA_ASSETS_PATH}/${addressPart(jobId)}/${validResultIndex(resultIndex)}`
+  return `${MEDIA_ASSETS_PATH}/${encodeUrlPart(jobId)}/${validResultIndex(resultIndex)}`
 }
 
 export function mediaAssetUrl({ origin }: MediaClient, jobId: string, resultIndex = 0): string {

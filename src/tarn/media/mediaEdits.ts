@@ -1,14 +1,14 @@
 // Requests new or edited pictures from the media service, and waits for them. Jobs cost money, so a lost response must
 // never lead to a second job.
 
-import { addressPart } from '@tarn/shared/addressPart'
+import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
 import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import type { Clock } from '../clock'
 import { readValue } from '../shapes/shapes'
 import type { ImageEditRequest } from './imageEditRequest'
-import { isMediaJobFinished, type MediaJob, mediaJobShape } from './jobs'
 import type { MediaClient } from './mediaClient'
 import { IMAGE_EDIT_FAILED_TEXT, isMediaRequestOutcomeUnknown, TarnMediaError } from './mediaErrors'
+import { isMediaJobFinished, type MediaJob, mediaJobShape } from './mediaGenerationShapes'
 import { MEDIA_JOBS_PATH, resolveCapableImageModelId } from './mediaHistory'
 import { type MediaRequestOptions, readMediaJson } from './readMediaJson'
 
@@ -70,7 +70,7 @@ function jobRequestBody(request: ImageEditRequest): object {
 }
 
 export function getMediaJob(client: MediaClient, jobId: string, signal?: AbortSignal): Promise<MediaJob> {
-  return requestJob(client, `${MEDIA_JOBS_PATH}/${addressPart(jobId)}`, { signal })
+  return requestJob(client, `${MEDIA_JOBS_PATH}/${encodeUrlPart(jobId)}`, { signal })
 }
 
 async function requestJob(

@@ -1,8 +1,8 @@
 // Loads the pictures and videos of the media service for the gallery, page by page.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
-import type { MediaJob } from './jobs'
 import type { MediaClient } from './mediaClient'
+import type { MediaJob } from './mediaGenerationShapes'
 import { listMediaHistory } from './mediaHistory'
 
 export type MediaFilter = 'all' | 'image' | 'video'

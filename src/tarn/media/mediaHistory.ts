@@ -1,12 +1,5 @@
 // Lists what the media service has created, and the models that it offers.
 import { readValue } from '../shapes/shapes'
-import {
-  type MediaCatalog,
-  type MediaHistoryPage,
-  type MediaModel,
-  mediaCatalogShape,
-  mediaHistoryPageShape,
-} from './jobs'
 import type { MediaClient } from './mediaClient'
 import {
   IMAGE_EDIT_FAILED_TEXT,
@@ -14,6 +7,13 @@ import {
   MEDIA_HISTORY_FAILED_TEXT,
   TarnMediaError,
 } from './mediaErrors'
+import {
+  type MediaCatalog,
+  type MediaHistoryPage,
+  type MediaModel,
+  mediaCatalogShape,
+  mediaHistoryPageShape,
+} from './mediaGenerationShapes'
 import { readMediaJson } from './readMediaJson'
 
 const MEDIA_HISTORY_PATH = '/api/tarn/media/history'

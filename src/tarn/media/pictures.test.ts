@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { readValue } from '../shapes/shapes'
-import { pickEditModelId } from './editModel'
+import { pickEditModelId } from './imageEditModel'
 import { jobToMediaFile, resolveMediaDownloadSource } from './jobFiles'
-import { isVideoJob, type MediaModel, mediaJobShape } from './jobs'
 import type { MediaClient } from './mediaClient'
+import { isVideoJob, type MediaModel, mediaJobShape } from './mediaGenerationShapes'
 import { buildVersionChain, createVersionCountLookup } from './versionChain'
 
 const job = (jobId: string, more: object = {}) => readValue(mediaJobShape, { jobId, ...more }, 'test')!

@@ -38,7 +38,7 @@ test('views of the same key share one request, and the oldest value without a vi
 
 test('a new mention requests the value again, and the old value stays until the new one arrives', async () => {
   const { responseCache, requestedKeys, releasedValues, loadValue, get } = createCache(2)
-  const openView = (mentionId: string) => responseCache.loadWhileViewed('a', loadValue('a'), mentionId)
+  const openView = (reloadKey: string) => responseCache.loadWhileViewed('a', loadValue('a'), reloadKey)
   openView('first reply')
   await get('a')
   openView('first reply')

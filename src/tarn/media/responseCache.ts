@@ -10,7 +10,7 @@ interface CacheEntry<Value> {
   readonly promise: Promise<Value>
   result: CachedResult<Value> | null
   /** Ids of the turns or other texts for which this value was already requested. See `loadWhileViewed`. */
-  readonly mentionIds: Set<string>
+  readonly reloadKeys: Set<string>
 }
 
 export class ResponseCache<Value> {
@@ -36,7 +36,7 @@ export class ResponseCache<Value> {
   getOrLoad(key: string, load: () => Promise<Value>): Promise<Value> {
     const cached = this.entries.get(key)
     if (cached && !(cached.result && 'failure' in cached.result)) return cached.promise
-    const entry: CacheEntry<Value> = { promise: load(), result: null, mentionIds: new Set() }
+    const entry: CacheEntry<Value> = { promise: load(), result: null, reloadKeys: new Set() }
     this.addEntry(key, entry)
     entry.promise.then(
       value => this.storeResult(key, entry, { value }),
@@ -46,16 +46,16 @@ export class ResponseCache<Value> {
   }
 
   /**
-   * Loads the value, and keeps it until the returned function is called. `mentionId` is the id of the turn or other
+   * Loads the value, and keeps it until the returned function is called. `reloadKey` is the id of the turn or other
    * text that mentions the value. A new mention may mean that the value has changed, so the value is requested again.
    */
-  loadWhileViewed(key: string, load: () => Promise<Value>, mentionId = ''): Stop {
+  loadWhileViewed(key: string, load: () => Promise<Value>, reloadKey = ''): Stop {
     this.viewCounts.set(key, (this.viewCounts.get(key) ?? 0) + 1)
     const cached = this.entries.get(key)
-    if (cached?.result && 'value' in cached.result && mentionId && !cached.mentionIds.has(mentionId))
-      this.reload(key, cached, load, mentionId)
+    if (cached?.result && 'value' in cached.result && reloadKey && !cached.reloadKeys.has(reloadKey))
+      this.reload(key, cached, load, reloadKey)
     this.getOrLoad(key, load).catch(() => {})
-    this.entries.get(key)?.mentionIds.add(mentionId)
+    this.entries.get(key)?.reloadKeys.add(reloadKey)
     return () => {
       const remaining = (this.viewCounts.get(key) ?? 1) - 1
       if (remaining > 0) this.viewCounts.set(key, remaining)
@@ -68,24 +68,24 @@ export class ResponseCache<Value> {
     key: string,
     cached: CacheEntry<Value>,
     load: () => Promise<Value>,
-    mentionId: string,
+    reloadKey: string,
   ): void {
     const promise = load()
     promise.then(
       value => {
         if (this.entries.get(key) !== cached) return this.release(value)
         if (cached.result && 'value' in cached.result) this.release(cached.result.value)
-        this.addEntry(key, { promise, result: { value }, mentionIds: cached.mentionIds })
+        this.addEntry(key, { promise, result: { value }, reloadKeys: cached.reloadKeys })
       },
       // The request failed, so try again for the next view with this mention.
-      () => cached.mentionIds.delete(mentionId),
+      () => cached.reloadKeys.delete(reloadKey),
     )
   }
 
   /** Stores a value that is already known, without a request. */
   set(key: string, value: Value): void {
     this.delete(key)
-    this.addEntry(key, { promise: Promise.resolve(value), result: { value }, mentionIds: new Set() })
+    this.addEntry(key, { promise: Promise.resolve(value), result: { value }, reloadKeys: new Set() })
   }
 
   /** The next request loads the value again. */

@@ -1,5 +1,5 @@
 // Finds the versions of a picture: all pictures that it was made from, and all that were made from it.
-import type { MediaJob } from './jobs'
+import type { MediaJob } from './mediaGenerationShapes'
 
 interface VersionNode {
   job: MediaJob

@@ -7,11 +7,11 @@ import { done, doneIf } from '../link/validatedRequests'
 import { id, list, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable, valueOr } from '../unavailableResponseParts'
 import { fetchUsageSnapshots } from '../usage/accountUsage'
+import type { UsageSnapshot } from '../usage/accountUsageRows'
 import type { AuthClient } from '../usage/authorizedDevices'
 import { resolveTarnUsageState, type TarnUsageState } from '../usage/tarnAccountStatus'
-import type { UsageSnapshot } from '../usage/usageRows'
 import { authClientShape } from '../usage/usageShapes'
-import { queryAccountOverview, querySignInStates } from './accountOverview'
+import { queryAccountOverview, queryAccountSignInStates } from './accountOverview'
 import { fetchProviderList, setProviderEnabled } from './providerList'
 
 export interface UsageReport {
@@ -46,7 +46,7 @@ export const accountModule = {
     async 'account.usage'(computer: ComputerClient, { refresh }: RefreshParams): Promise<UsageReport> {
       const [snapshots, signIns] = await Promise.all([
         fetchUsageSnapshots(computer, { refresh }),
-        querySignInStates(computer),
+        queryAccountSignInStates(computer),
       ])
       const { accountState, phoneState, enterpriseState } = signIns
       const failed = Object.values(signIns).some(isUnavailable)

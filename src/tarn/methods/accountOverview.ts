@@ -54,7 +54,7 @@ const environment = record({
 })
 
 /** Queries the three ways to sign in. The result is null for each one that the computer doesn't support. */
-export async function querySignInStates(computer: ComputerClient) {
+export async function queryAccountSignInStates(computer: ComputerClient) {
   const [account, phone, enterprise] = await Promise.all([
     queryIfSupported(computer, 'server.tarnCloudAccount.state', accountState),
     queryIfSupported(computer, 'server.tarnAccount.session', phoneState),
@@ -69,7 +69,7 @@ const queryIfSupported = <Answer>(computer: ComputerClient, tag: ReadTag, shape:
 export async function queryAccountOverview(computer: ComputerClient): Promise<AccountOverview> {
   if (computer.link.currentState !== 'open') throw unreachableError()
   const [signIns, reportedEnvironment] = await Promise.all([
-    querySignInStates(computer),
+    queryAccountSignInStates(computer),
     queryIfSupported(computer, 'server.getEnvironment', environment),
   ])
   const states = Object.values(signIns)
@@ -89,7 +89,7 @@ export async function queryAccountOverview(computer: ComputerClient): Promise<Ac
   }
 }
 
-type SignIns = Awaited<ReturnType<typeof querySignInStates>>
+type SignIns = Awaited<ReturnType<typeof queryAccountSignInStates>>
 
 /**
  * Returns the account that the computer is signed in to. An active enterprise key comes first, then the other accounts,

@@ -20,7 +20,7 @@ import {
 } from '../link/validatedRequests'
 import { isRunActive, type TarnbotScope, type TaskSnapshot } from '../live/automationTasks'
 import { automationRunShape, automationTaskShape, todoShape } from '../live/taskShapes'
-import { type ModelPick, mergeModelSelection } from '../models/modelSelector'
+import { type ModelPick, mergeModelSelection } from '../models/modelSelectionResolver'
 import {
   flag,
   id,

@@ -1,5 +1,5 @@
 // Methods that return previews of files, and of web servers that run on the computer.
-import { addressPart } from '@tarn/shared/addressPart'
+import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
@@ -7,12 +7,12 @@ import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
 import { type DocPreview, docPreviewShape } from '../files/docPreview'
 import { isLoopbackUrl } from '../files/loopback'
 import type { MediaRef } from '../files/mediaRef'
-import { baseName, isAbsolutePath, isPathOnOtherHost, joinPath } from '../files/paths'
+import { baseName, isAbsolutePath, isNetworkPathOutsideProject, joinPath } from '../files/paths'
 import { TarnRpcError } from '../link/requestErrors'
 import { computerWebOrigin, createAuthorizationHeaders } from '../media/computerUrls'
 import { id, or, readValue, record, type ShapeValidator, text } from '../shapes/shapes'
 import { libraryItem } from './libraryMethods'
-import { createLocalFileQueryString, throwCannotLoadFile } from './mediaFileMethods'
+import { createFileQueryWithGrant, throwCannotLoadFile } from './mediaFileMethods'
 import { findProjectFolder, resolveMentionedFile } from './resolveMentionedFiles'
 
 interface PreviewParams {
@@ -46,18 +46,18 @@ export const previewsModule = {
   methods: {
     async 'media.localHtmlPreview'(computer: ComputerClient, { ref }: PreviewParams): Promise<PreviewPage> {
       const { grant, name } = await requestGrant(computer, ref)
-      const path = `/api/local-html/${addressPart(grant)}/${addressPart(name)}`
+      const path = `/api/local-html/${encodeUrlPart(grant)}/${encodeUrlPart(name)}`
       return { uri: computerWebOrigin(computer.credentials) + path, grant }
     },
 
     async 'media.localPdfViewer'(computer: ComputerClient, { ref }: PreviewParams): Promise<PreviewPage> {
       const { grant } = await requestGrant(computer, ref)
-      const path = `/api/local-pdf-viewer/${addressPart(grant)}`
+      const path = `/api/local-pdf-viewer/${encodeUrlPart(grant)}`
       return { uri: computerWebOrigin(computer.credentials) + path, grant }
     },
 
     async 'media.localDocPreview'(computer: ComputerClient, { ref }: PreviewParams): Promise<DocPreview> {
-      const query = await createLocalFileQueryString(computer, ref)
+      const query = await createFileQueryWithGrant(computer, ref)
       const failure = t("Couldn't load preview.")
       return fetchJson(computer, `/api/local-doc-preview?${query}`, {}, docPreviewShape, failure)
     },
@@ -126,7 +126,7 @@ async function findAbsolutePath(computer: ComputerClient, ref: MediaRef): Promis
   const file = await resolveMentionedFile(computer, ref)
   const { path } = file
   const cwd = await findProjectFolder(computer, file)
-  if (isPathOnOtherHost(path, cwd)) return throwCannotLoadFile()
+  if (isNetworkPathOutsideProject(path, cwd)) return throwCannotLoadFile()
   if (isAbsolutePath(path)) return path
   return cwd ? joinPath(cwd, path) : throwCannotLoadFile()
 }

@@ -4,7 +4,7 @@ import type { FeatureModule } from '../adapter/computerFeatureModule'
 import type { FileScope } from '../conversation/conversationTypes'
 import { flag, id, list, number, or, record, text } from '../shapes/shapes'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableResponseParts'
-import { type ContentMatch, contentMatches } from '../words/git'
+import { type ContentMatch, contentMatches } from '../words/gitAndSearchResults'
 import type { ProjectOrWorktree } from './gitMethods'
 import { resolveMentionedFiles } from './resolveMentionedFiles'
 

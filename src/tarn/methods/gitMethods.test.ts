@@ -4,7 +4,7 @@ import { unreachableError } from '../link/requestErrors'
 import { settle } from '../testing/manualClock'
 import { sampleProject } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
-import { asRecord } from '../tools/payloadValues'
+import { recordOrEmpty } from '../tools/payloadValues'
 import { gitModule } from './gitMethods'
 
 const ROOT = '/home/me/shop'
@@ -87,7 +87,7 @@ test('reports whether a changed file is staged, completely or in part', async ()
     workingTree: { files: [{ path: 'new', insertions: 2, deletions: 0 }] },
   }))
   computer.link.respond('git.readWorkingTreeDiff', payload => ({
-    patch: patches[String(asRecord(payload).scope)],
+    patch: patches[String(recordOrEmpty(payload).scope)],
   }))
   const readChanges = async () =>
     (await callMethod('project.changes')) as {

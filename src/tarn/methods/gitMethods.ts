@@ -7,13 +7,13 @@ import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { type GitStatus, gitStatusShape } from '../adapter/gitStatus'
 import { type ChangedFile, withStatusOnly } from '../files/unifiedPatch'
 import { changedFiles } from '../git/changedFiles'
-import { type BranchSnapshot, fetchBranchCommit, type GitAction, runGitAction } from '../git/gitActions'
+import { type BranchStatus, fetchBranchCommit, type GitAction, runGitAction } from '../git/gitActions'
 import { gitFailure } from '../git/gitFailure'
 import { runOrJoinAction } from '../git/runOrJoinAction'
 import { deliveryStatus, ProjectGoneError, type TarnRpcError, WorktreeGoneError } from '../link/requestErrors'
 import { done } from '../link/validatedRequests'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableResponseParts'
-import { defaultBranchOf, withStaging, worktreesOf } from '../words/git'
+import { defaultBranchOf, withStaging, worktreesOf } from '../words/gitAndSearchResults'
 import { GIT_MISSING } from '../words/gitFailureMessages'
 
 export interface ProjectOrWorktree {
@@ -30,7 +30,7 @@ export interface WorkingTreeFile extends ChangedFile {
 }
 
 /** The state of a branch, compared with its remote and with the default branch. */
-export interface GitStatusSummary extends BranchSnapshot {
+export interface GitStatusSummary extends BranchStatus {
   /** Number of changed files. */
   files: number
   /** Details from the list of branches. */

@@ -6,7 +6,7 @@ import { expectUnchanged, expectUnchangedOrDeleted } from '../adapter/expectUnch
 import { NOT_FOUND_CODE, TarnRpcError } from '../link/requestErrors'
 import { done, doneIf, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { flag, id, list, number, optional, or, record, type ShapeValidator, text } from '../shapes/shapes'
-import { type LibraryFolderRow, type LibraryRecord, type LibraryRow, libraryOf } from '../words/libraryFiles'
+import { type LibraryFolderRow, type LibraryRecord, type LibraryRow, libraryOf } from '../words/fileLibrary'
 
 const textOrNull = or<string | null>(text, null)
 const libraryRecord: ShapeValidator<LibraryRecord> = record({

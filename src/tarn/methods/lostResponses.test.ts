@@ -6,11 +6,11 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { type Clock, systemClock } from '../clock'
 import { buildConversation } from '../conversation/buildConversation'
-import { UnconfirmedRequestError } from '../link/requestErrors'
+import { RequestOutcomeUnknownError } from '../link/requestErrors'
 import { ComputerStores } from '../perComputerStorage'
 import { createMapStore } from '../testing/createMapStore'
 import { pairedAdapter } from '../testing/pairedAdapter'
-import type { LibraryRow, libraryOf } from '../words/libraryFiles'
+import type { LibraryRow, libraryOf } from '../words/fileLibrary'
 import type { CommandParams, ComputerCommandName } from './command'
 import type { WorkingTreeFile } from './gitMethods'
 
@@ -270,7 +270,7 @@ describe.each([
       await desktop.injectFault(faultyTag, { kind: 'unanswered' }, 3)
       // The phone can't check the outcome either.
       await desktop.injectFault(tag, { kind: 'unheard' }, 9)
-      await expect(phone.request(command, params)).rejects.toThrow(UnconfirmedRequestError)
+      await expect(phone.request(command, params)).rejects.toThrow(RequestOutcomeUnknownError)
       await desktop.clearFaults()
       phone.dispose()
       phone = await pairedAdapter(desktop, { memory, clock })
@@ -313,7 +313,7 @@ describe.each([
     await desktop.injectFault('automation.create', { kind: 'unheard' }, 3)
     await desktop.injectFault('automation.list', { kind: 'unheard' }, 9)
     const askedAt = Date.now()
-    await expect(phone.request('automations.save', similarTask)).rejects.toThrow(UnconfirmedRequestError)
+    await expect(phone.request('automations.save', similarTask)).rejects.toThrow(RequestOutcomeUnknownError)
     await desktop.clearFaults()
     await phone.request('automations.save', { ...similarTask, askedAt })
     await untilReported()
@@ -327,7 +327,7 @@ describe.each([
       const before = await countTraces(tag, payload, trace)
       await desktop.injectFault('orchestration.subscribeShell', { kind: 'late', ms: 60_000 }, 9)
       await desktop.injectFault(faultyTag, { kind: 'unheard' }, 3)
-      await expect(phone.request(command, params)).rejects.toThrow(UnconfirmedRequestError)
+      await expect(phone.request(command, params)).rejects.toThrow(RequestOutcomeUnknownError)
       await phone.request(command, params)
       await desktop.clearFaults()
       await untilReported()
@@ -404,7 +404,7 @@ describe.each([
       }
       const before = await ids()
       await desktop.injectFault(DISPATCH, { kind: 'unanswered' }, 3)
-      await expect(phone.request(command, params)).rejects.toThrow(UnconfirmedRequestError)
+      await expect(phone.request(command, params)).rejects.toThrow(RequestOutcomeUnknownError)
       await desktop.clearFaults()
       await untilReported()
       const [first] = (await ids()).filter(id => !before.includes(id))

@@ -1,18 +1,18 @@
 // Methods that return the URL of a file on the computer, or its size and type.
-import { addressPart } from '@tarn/shared/addressPart'
+import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
 import { fileKind, fileViewer } from '../files/fileKind'
 import type { MediaRef } from '../files/mediaRef'
-import { isPathOnOtherHost } from '../files/paths'
+import { isNetworkPathOutsideProject } from '../files/paths'
 import { NOT_FOUND_CODE, TarnRpcError } from '../link/requestErrors'
 import {
   attachmentUrlPath,
   computerWebOrigin,
   createAuthorizationHeaders,
-  isComputerImagePath,
+  isComputerHostedImage,
   type UriSource,
 } from '../media/computerUrls'
 import { libraryItem } from './libraryMethods'
@@ -75,15 +75,15 @@ export async function mediaSource(
 async function mediaPath(computer: ComputerClient, ref: MediaRef): Promise<string> {
   if ('attachmentId' in ref) return attachmentUrlPath(ref.attachmentId) ?? throwCannotLoadFile()
   const asset = 'mediaAssetPath' in ref ? ref.mediaAssetPath : 'path' in ref ? ref.path : ''
-  if (isComputerImagePath(asset)) return asset
-  return `/api/local-image?${await createLocalFileQueryString(computer, ref)}`
+  if (isComputerHostedImage(asset)) return asset
+  return `/api/local-image?${await createFileQueryWithGrant(computer, ref)}`
 }
 
 /**
  * Returns the URL parameters with which the computer's web server finds a file. If necessary, they include a grant,
  * which is a permission to read this one file.
  */
-export async function createLocalFileQueryString(computer: ComputerClient, ref: MediaRef): Promise<string> {
+export async function createFileQueryWithGrant(computer: ComputerClient, ref: MediaRef): Promise<string> {
   if ('libraryId' in ref) {
     const { path } = await libraryItem(computer, ref.libraryId)
     return toQueryString({ path, grant: await requestFilePreviewGrant(computer, path) })
@@ -92,7 +92,7 @@ export async function createLocalFileQueryString(computer: ComputerClient, ref: 
   const file = await resolveMentionedFile(computer, ref)
   const { path, threadId } = file
   const cwd = await findProjectFolder(computer, file)
-  if (isPathOnOtherHost(path, cwd)) return throwCannotLoadFile()
+  if (isNetworkPathOutsideProject(path, cwd)) return throwCannotLoadFile()
   const outside = pathOutsideProject(computer, file, cwd)
   // If the grant is refused, the computer's web server decides whether to send the file.
   const grant =
@@ -108,6 +108,6 @@ export function throwCannotLoadFile(): never {
 
 function toQueryString(fields: Record<string, string | undefined>): string {
   return Object.entries(fields)
-    .flatMap(([name, value]) => (value ? `${name}=${addressPart(value)}` : []))
+    .flatMap(([name, value]) => (value ? `${name}=${encodeUrlPart(value)}` : []))
     .join('&')
 }

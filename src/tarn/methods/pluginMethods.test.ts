@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
 import type { AddConnectorResult, AppDetail, AppRef, AppsListing } from '../apps/appsListingTypes'
-import { TarnRpcError, timeoutError, UNSUPPORTED, UnconfirmedRequestError } from '../link/requestErrors'
+import { RequestOutcomeUnknownError, TarnRpcError, timeoutError, UNSUPPORTED } from '../link/requestErrors'
 import { settle } from '../testing/manualClock'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { pluginsModule } from './pluginMethods'
@@ -260,7 +260,7 @@ test('after a lost response, a new server counts as connected, but a new key for
   })
   const add = () => callMethod('apps.addConnector', { request: { url: 'https://a.example/?key=1' } })
   expect(await add()).toMatchObject({ id: 'connector:custom:c' })
-  await expect(add()).rejects.toThrow(UnconfirmedRequestError)
+  await expect(add()).rejects.toThrow(RequestOutcomeUnknownError)
 })
 
 test.each(['linear', 'luckin', 'of a newer computer'])(

@@ -14,19 +14,19 @@ import type {
   AppSignInMethod,
   AppSource,
   AppsListing,
+  BrowserSignInSetup,
   ConnectAppResult,
-  ConnectorSetupInfo,
   CustomConnectorRequest,
 } from '../apps/appsListingTypes'
 import { unreachableError } from '../link/requestErrors'
 import type { EmptyResponse } from '../link/validatedRequests'
 
-interface OptionalProjectId {
+interface WithOptionalProjectId {
   projectId?: string
 }
 
 /** The provider defaults to Codex. */
-interface MarketplaceRequestParams extends OptionalProjectId {
+interface MarketplaceRequestParams extends WithOptionalProjectId {
   provider?: string
 }
 
@@ -46,18 +46,18 @@ export const pluginsModule = {
   methods: {
     'apps.list': async (
       computer: ComputerClient,
-      params: { source: AppSource } & OptionalProjectId,
+      params: { source: AppSource } & WithOptionalProjectId,
     ): Promise<AppsListing> =>
       (await loadCode(import('../apps/appsListing'))).fetchAppsListing(computer, params),
 
     'apps.detail': async (
       computer: ComputerClient,
-      params: { ref: AppRef; signIn?: AppSignInMethod; connected?: boolean } & OptionalProjectId,
+      params: { ref: AppRef; signIn?: AppSignInMethod; connected?: boolean } & WithOptionalProjectId,
     ): Promise<AppDetail> => (await loadCode(import('../apps/itemDetail'))).fetchItemDetail(computer, params),
 
     // ---- Connecting
 
-    'apps.connectorSetup': async (computer: ComputerClient): Promise<ConnectorSetupInfo> =>
+    'apps.connectorSetup': async (computer: ComputerClient): Promise<BrowserSignInSetup> =>
       (await loadCode(import('../apps/appQueries'))).connectorSetup(computer),
 
     'apps.addConnector': async (
@@ -75,12 +75,12 @@ export const pluginsModule = {
         ref: AppRef
         values?: Readonly<Record<string, string>>
         seen?: AppDetail
-      } & OptionalProjectId,
+      } & WithOptionalProjectId,
     ): Promise<ConnectAppResult> => (await loadChanges()).connectItem(computer, params),
 
     'apps.disconnect': async (
       computer: ComputerClient,
-      params: { ref: AppRef } & OptionalProjectId,
+      params: { ref: AppRef } & WithOptionalProjectId,
     ): Promise<EmptyResponse> => (await loadChanges()).disconnectItem(computer, params),
 
     /**
@@ -89,7 +89,7 @@ export const pluginsModule = {
      */
     'apps.setEnabled': async (
       computer: ComputerClient,
-      params: { ref: AppRef; enabled: boolean; seen?: AppDetail } & OptionalProjectId,
+      params: { ref: AppRef; enabled: boolean; seen?: AppDetail } & WithOptionalProjectId,
     ): Promise<EmptyResponse> => (await loadChanges()).setItemEnabled(computer, params),
 
     /** Sets whether the computer may suggest the plugin again. */
@@ -132,7 +132,7 @@ export const pluginsModule = {
     'apps.serviceQrPoll': async (
       computer: ComputerClient,
       params: { pluginId: string },
-    ): Promise<QrSignInStatus> => (await loadQrSignIns()).pollQrSignIn(computer, params),
+    ): Promise<QrSignInStatus> => (await loadQrSignIns()).checkQrSignIn(computer, params),
 
     'apps.serviceAuthLogout': async (
       computer: ComputerClient,

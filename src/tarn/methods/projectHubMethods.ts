@@ -41,10 +41,10 @@ import {
   text,
 } from '../shapes/shapes'
 import { type StoredAgentConfig, storedAgentConfigShape } from '../tarnbots/agentConfigRequestInputs'
+import { type LibraryItem, libraryItems, libraryListingShape } from '../tarnbots/agentLibrary'
 import { agentSummariesShape, isAgentPaused, type ProjectAgentSummary } from '../tarnbots/agentSummaries'
-import { type LibraryItem, libraryItems, libraryListingShape } from '../tarnbots/libraryItems'
 import { stateOf } from '../tarnbots/tarnbotStateByComputer'
-import { asRecord, parseIsoTime } from '../tools/payloadValues'
+import { parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableResponseParts'
 import { create, type NewAgentRequest } from './createTarnbotOrHub'
 import { doesProjectDocumentExist } from './tarnbotFileMethods'
@@ -342,7 +342,7 @@ export const projectHubsModule = {
       { conversationId, since }: { conversationId: string; since: number },
     ): Promise<{ rest: 'archived' | 'paused' | null; isDated?: boolean }> => {
       const tarnbotId = tarnbotIdOf(conversationId)
-      const agent = await stateOf(computer).agents.findAgentOfChat(tarnbotId ?? conversationId)
+      const agent = await stateOf(computer).agents.findAgent(tarnbotId ?? conversationId)
       if (!agent) return { rest: null }
       const { archivedAt, pausedAt } = agent
       // An archived Tarnbot never accepts messages.
@@ -461,7 +461,7 @@ async function configureHub(
 }
 
 const mergeFields = (current: unknown, changes: object) =>
-  Object.keys(changes).length > 0 ? { ...asRecord(current), ...changes } : (current ?? {})
+  Object.keys(changes).length > 0 ? { ...recordOrEmpty(current), ...changes } : (current ?? {})
 
 /** Changes a hub's settings. Settings that aren't changed are sent back as the computer has them. */
 async function sendHubConfig(

@@ -42,9 +42,9 @@ async function fetchStatuses(
   payload: object,
   options?: RequestOptionsWithTimeout,
 ) {
-  const newest = computer.live.guardAgainstStaleProviderStatuses()
+  const replaceIfStale = computer.live.createStaleProviderStatusReplacer()
   const response = await computer.query(tag, payload, providerStatusesResponseShape, options)
-  const providers = newest(response.providers)
+  const providers = replaceIfStale(response.providers)
   computer.live.setProviderStatuses(providers)
   return providers
 }

@@ -1,4 +1,4 @@
-// Methods that show and control the computer's screen. `src/tarn/remote/computerCommands` limits the values before they
+// Methods that show and control the computer's screen. `src/tarn/remote/remoteControlCommands` limits the values before they
 // are sent.
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
@@ -10,7 +10,7 @@ import {
   computerScreenStateShape,
   computerStatusShape,
   computerWindowsResponseShape,
-  STATUS_OF_OUTDATED_COMPUTER,
+  OUTDATED_DESKTOP_APP_STATUS,
 } from './remoteControlShapes'
 
 /** A position on the computer's screen, in screen points. */
@@ -42,7 +42,7 @@ export interface KeyPress {
   modifiers?: string[]
 }
 
-export interface ComputerHistoryRange {
+export interface ActivityHistoryFilter {
   limit?: number
   sinceMs?: number
   untilMs?: number
@@ -56,7 +56,7 @@ export const remoteModule = {
     'computer.getStatus': (computer: ComputerClient) =>
       computer
         .query('computer.getStatus', {}, computerStatusShape)
-        .catch(fallbackIfUnsupported(STATUS_OF_OUTDATED_COMPUTER)),
+        .catch(fallbackIfUnsupported(OUTDATED_DESKTOP_APP_STATUS)),
     'computer.listWindows': (computer: ComputerClient) =>
       computer.query('computer.listWindows', {}, computerWindowsResponseShape),
     'computer.getState': (
@@ -77,8 +77,8 @@ export const remoteModule = {
     'computer.typeText': (computer: ComputerClient, typed: { text: string }) =>
       computer.sendOnce('computer.typeText', typed, done, null, SEND_IMMEDIATELY),
 
-    'computerHistory.listHistory': (computer: ComputerClient, range: ComputerHistoryRange) =>
-      computer.query('computerHistory.listHistory', range, computerHistoryResponseShape),
+    'computerHistory.listHistory': (computer: ComputerClient, filter: ActivityHistoryFilter) =>
+      computer.query('computerHistory.listHistory', filter, computerHistoryResponseShape),
     'computerHistory.listSuggestions': (computer: ComputerClient, since: { sinceMs?: number }) =>
       computer.query('computerHistory.listSuggestions', since, computerHistorySuggestionsResponseShape),
     'computerHistory.listApplications': (computer: ComputerClient) =>

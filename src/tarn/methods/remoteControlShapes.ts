@@ -26,7 +26,7 @@ export const computerStatusShape = record({
   capabilities: or(record({ input: or(flag, false) }), { input: false }),
 })
 export type ComputerStatus = ShapeValue<typeof computerStatusShape>
-export const STATUS_OF_OUTDATED_COMPUTER: ComputerStatus = {
+export const OUTDATED_DESKTOP_APP_STATUS: ComputerStatus = {
   availability: { kind: 'outdated' },
   health: { status: '', captureAvailable: false },
   capabilities: { input: false },

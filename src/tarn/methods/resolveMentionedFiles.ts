@@ -4,9 +4,9 @@ import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
 import { batchRequests } from '../batchRequests'
 import type { FilePathRef, FileScope } from '../conversation/conversationTypes'
 import { type FileMention, locateFile } from '../files/locateFile'
-import { isAbsolutePath, isPathOnOtherHost, joinPath, relativeInsideDir } from '../files/paths'
+import { isAbsolutePath, isNetworkPathOutsideProject, joinPath, relativeInsideDir } from '../files/paths'
 import {
-  ComputerReportedError,
+  ComputerResponseError,
   deliveryStatus,
   fallbackIfUnsupported,
   NOT_FOUND_CODE,
@@ -126,7 +126,7 @@ async function findFile(
     return locations.find(file => file !== null) ?? null
   }
   const absolutePath = outsidePaths[0] ?? path
-  if (!isAbsolutePath(absolutePath) || isPathOnOtherHost(absolutePath)) return null
+  if (!isAbsolutePath(absolutePath) || isNetworkPathOutsideProject(absolutePath)) return null
   const pending = pendingLookups(computer)
   const requestGrant = () =>
     requestFilePreviewGrant(computer, absolutePath)
@@ -149,7 +149,7 @@ async function findFileInFolder(
   { cwd, ...folder }: Folder,
   path: string,
 ): Promise<FileLocation | null> {
-  if (isPathOnOtherHost(path, cwd)) return null
+  if (isNetworkPathOutsideProject(path, cwd)) return null
   const matchingPath = await batchedLookup(computer, cwd)(relativeInsideDir(path, cwd) || path)
   return matchingPath ? { ...folder, path: matchingPath } : null
 }
@@ -185,7 +185,7 @@ async function requestPaths(
     const paths = response.paths ?? response.relativePaths ?? []
     return relativePaths.map((_, i) => paths[i] ?? null)
   } catch (failure) {
-    if (!(failure instanceof ComputerReportedError && failure.delivery === 'refused')) throw failure
+    if (!(failure instanceof ComputerResponseError && failure.delivery === 'refused')) throw failure
     const half = relativePaths.length >> 1
     if (half === 0) return [undefined]
     // If even README.md is refused, the problem is the folder and not one of the names.

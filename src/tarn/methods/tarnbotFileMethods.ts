@@ -17,10 +17,10 @@ import {
   libraryItems,
   libraryListingShape,
   parseDocumentId,
-} from '../tarnbots/libraryItems'
+} from '../tarnbots/agentLibrary'
 import { DEFAULT_FACE } from '../tarnbots/tarnbotAvatarsAndColors'
 import { stateOf } from '../tarnbots/tarnbotStateByComputer'
-import { asRecord, asText, parseIsoTime } from '../tools/payloadValues'
+import { asText, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableResponseParts'
 import { toCodeBlock } from '../words/toCodeBlock'
 import { configOf, overviewOf, summaryOf } from './tarnbotMethods'
@@ -118,7 +118,7 @@ export const tarnbotFilesModule = {
         library,
         computer: {
           host: computer.hostName,
-          environment: asText(asRecord(config.workerRouting).environment) ?? 'local',
+          environment: asText(recordOrEmpty(config.workerRouting).environment) ?? 'local',
           workers: overview.workers.filter(({ settledAt }) => !settledAt).length,
           folder: computer.live.projects.get(tarnbotId)?.workspaceRoot ?? '',
         },

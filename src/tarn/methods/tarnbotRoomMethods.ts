@@ -52,7 +52,7 @@ interface RoomChanges extends RoomParams {
   expectedMemberIds: string[]
 }
 
-export interface RoomMessage extends RoomParams {
+export interface NewRoomMessage extends RoomParams {
   /** Already mentions the picked members, see `addressedText`. */
   text?: string
   /** Members that the user picked to answer. */
@@ -133,7 +133,7 @@ export const tarnbotRoomsModule = {
      */
     async 'tarnbot.room.send'(
       computer: ComputerClient,
-      { roomId, text = '', picked = [], attachments = [] }: RoomMessage,
+      { roomId, text = '', picked = [], attachments = [] }: NewRoomMessage,
       requestId: string,
     ): Promise<EmptyResponse> {
       const files =

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { MediaRef } from '../files/mediaRef'
 import { ScriptedComputer } from '../testing/scriptedComputer'
-import { asRecord } from '../tools/payloadValues'
+import { recordOrEmpty } from '../tools/payloadValues'
 import { spaceModule } from './spacePageMethods'
 import { textFileModule } from './textFileMethods'
 
@@ -15,10 +15,10 @@ beforeEach(() => {
     branches: [{ name: 'copy', worktreePath: '/copies/p' }],
   }))
   computer.link.respond('projects.createLocalFilePreviewGrant', question => ({
-    grant: `for ${asRecord(question).path}`,
+    grant: `for ${recordOrEmpty(question).path}`,
   }))
   computer.link.respond('projects.readFile', question => ({
-    relativePath: asRecord(question).relativePath,
+    relativePath: recordOrEmpty(question).relativePath,
     contents: JSON.stringify(question),
     truncated: false,
   }))

@@ -6,7 +6,13 @@ import type { FilePathRef } from '../conversation/conversationTypes'
 import { type FileKind, fileKind, fileViewer } from '../files/fileKind'
 import { fileTextShape, removeByteOrderMark } from '../files/fileShapes'
 import type { MediaRef } from '../files/mediaRef'
-import { baseName, isAbsolutePath, isPathOnOtherHost, joinPath, relativeInsideDir } from '../files/paths'
+import {
+  baseName,
+  isAbsolutePath,
+  isNetworkPathOutsideProject,
+  joinPath,
+  relativeInsideDir,
+} from '../files/paths'
 import { flag, optional, or, record, text } from '../shapes/shapes'
 import { libraryItem } from './libraryMethods'
 import { mediaSource, throwCannotLoadFile } from './mediaFileMethods'
@@ -63,7 +69,7 @@ async function readFile(computer: ComputerClient, ref: MediaRef, name?: string):
 async function readResolvedFile(computer: ComputerClient, ref: FilePathRef): Promise<FileContent> {
   const { path, threadId } = ref
   const cwd = await findProjectFolder(computer, ref)
-  if (isPathOnOtherHost(path, cwd)) return throwCannotLoadFile()
+  if (isNetworkPathOutsideProject(path, cwd)) return throwCannotLoadFile()
   const outside = pathOutsideProject(computer, ref, cwd)
   if (outside !== null) return readWithGrant(computer, outside)
   const relativePath = (isAbsolutePath(path) && relativeInsideDir(path, cwd ?? '')) || path

@@ -3,7 +3,7 @@ import type { DesktopProject, ModelSelection, ProviderStatus } from '../live/pro
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { countTarnManagedModels, modelCatalog } from './modelCatalog'
 import { createModelLists } from './modelLists'
-import { type ModelPick, ModelSelector, optionsOf } from './modelSelector'
+import { type ModelPick, ModelSelectionResolver, optionsOf } from './modelSelectionResolver'
 import type { InstanceModels, ProviderModel } from './providerInstanceModels'
 
 let statuses: ProviderStatus[]
@@ -50,7 +50,7 @@ function desktop() {
   }
   const modelLists = createModelLists(new Map(lists.map(list => [list.instanceId, list])))
   const models = { snapshot: () => modelLists, loadModels: async () => modelLists.byProvider }
-  const choices = new ModelSelector(live, models)
+  const choices = new ModelSelectionResolver(live, models)
   return { live, models, choices }
 }
 

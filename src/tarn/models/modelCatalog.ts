@@ -6,13 +6,13 @@ import type { TarnLive } from '../live/liveDesktopState'
 import type { ModelSelection } from '../live/projectAndThreadRecords'
 import { copy } from '../words/userFacingCopy'
 import { isTarnManagedAccountId } from './managedAccountModels'
-import { filterEnabledModels, type ModelsByAccountAndProvider, upToDateModelIds } from './modelLists'
+import { confirmedModelIds, filterEnabledModels, type ModelsByAccountAndProvider } from './modelLists'
 import {
-  type ModelSelector,
+  type ModelSelectionResolver,
   modelSettingsFromOptions,
   type ProviderAccount,
   type ProviderAccountChoices,
-} from './modelSelector'
+} from './modelSelectionResolver'
 import type { ModelOptionDescriptor, ProviderModel } from './providerInstanceModels'
 import type { ProviderModelCache } from './providerModelCache'
 
@@ -76,7 +76,7 @@ export interface CurrentModelSelection {
 interface CatalogSources {
   live: Pick<TarnLive, 'projects' | 'threads'>
   models: Pick<ProviderModelCache, 'loadModels' | 'snapshot'>
-  choices: ModelSelector
+  choices: ModelSelectionResolver
 }
 
 /** Rejects if no agent's models could be loaded. */
@@ -109,7 +109,7 @@ export async function modelCatalog(
     }),
     ...(Object.keys(modelsByAccount).length > 0 && {
       modelsByAccount,
-      told: accountsWithUpToDateModels(byInstance),
+      told: accountIdsWithConfirmedModels(byInstance),
     }),
     runtimeModes: runtimeModes(),
     ...(accounts.length > 0 && { accounts, selectedAccounts }),
@@ -145,9 +145,9 @@ function displayedAccount(
   return preferredId ?? [...byInstance.values()].find(entry => entry.provider === provider)?.instanceId
 }
 
-const accountsWithUpToDateModels = (byInstance: Instances) =>
+const accountIdsWithConfirmedModels = (byInstance: Instances) =>
   [...byInstance.values()]
-    .filter(list => upToDateModelIds(list).length > 0)
+    .filter(list => confirmedModelIds(list).length > 0)
     .map(({ instanceId }) => instanceId)
 
 function entriesByAccount(byInstance: Instances): Record<string, ModelEntry[]> {

@@ -1,7 +1,7 @@
 // The model picker's lists as they are stored on the phone, so that the next start can show them at once.
 import { entries, id, list, oneOf, optional, or, record, text } from '../shapes/shapes'
 import type { ModelCatalog, ModelEntry, ModelSetting } from './modelCatalog'
-import type { ProviderAccount } from './modelSelector'
+import type { ProviderAccount } from './modelSelectionResolver'
 
 const harness = record({ id, label: or(text, '') })
 const setting = record<ModelSetting>({

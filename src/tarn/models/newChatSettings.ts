@@ -28,11 +28,11 @@ export const newChatProjectAndSettingsShape = record({
 export type NewChatProjectAndSettings = ShapeValue<typeof newChatProjectAndSettingsShape>
 
 export const applyNewChatSettingsChange = (
-  choice: NewChatSettings,
+  settings: NewChatSettings,
   change: NewChatSettings,
   now: number,
 ): NewChatSettings => ({
-  ...choice,
+  ...settings,
   // An account belongs to one agent, so another agent can't use it.
   ...(change.harness !== undefined && { providerAccountId: undefined, modelAt: now }),
   ...(change.runtimeMode !== undefined && { accessAt: now }),

@@ -24,7 +24,7 @@ import {
   modelCatalogSnapshotShape,
   modelListResponseShape,
 } from './providerModelCatalogShapes'
-import { isProviderReady, providerReadinessSignature } from './readiness'
+import { isProviderReady, providerReadinessSignature } from './providerReadiness'
 
 const MAX_AGE_MS = 15 * 60_000
 const STALE_REFRESH_DELAY_MS = 2000
@@ -35,7 +35,7 @@ const MAX_PARALLEL_REQUESTS = 2
 
 type ProviderStatusSource = Pick<
   TarnLive,
-  'providerStatuses' | 'guardAgainstStaleProviderStatuses' | 'setProviderStatuses' | 'onProviderStatuses'
+  'providerStatuses' | 'createStaleProviderStatusReplacer' | 'setProviderStatuses' | 'onProviderStatuses'
 >
 type Account = Pick<InstanceModels, 'provider' | 'instanceId'>
 
@@ -139,7 +139,7 @@ export class ProviderModelCache {
   private async requestModelCatalog(refreshStale: boolean): Promise<CatalogSnapshot> {
     const priority = refreshStale ? 'foreground' : 'background'
     const options = { timeoutMs: CATALOG_TIMEOUT_MS, priority } as const
-    const pickLatest = this.live.guardAgainstStaleProviderStatuses()
+    const replaceIfStale = this.live.createStaleProviderStatusReplacer()
     const response = await query(
       this.link,
       'provider.getCatalogSnapshot',
@@ -147,7 +147,7 @@ export class ProviderModelCache {
       modelCatalogSnapshotShape,
       options,
     )
-    return { ...response, providers: pickLatest(response.providers) }
+    return { ...response, providers: replaceIfStale(response.providers) }
   }
 
   private applyCatalogSnapshot({
@@ -206,9 +206,9 @@ export class ProviderModelCache {
   private async requestProviderStatuses(): Promise<ProviderStatus[] | null> {
     try {
       const options = { timeoutMs: CATALOG_TIMEOUT_MS }
-      const pickLatest = this.live.guardAgainstStaleProviderStatuses()
+      const replaceIfStale = this.live.createStaleProviderStatusReplacer()
       const response = await query(this.link, 'server.getConfig', {}, providerStatusesResponseShape, options)
-      const providers = pickLatest(response.providers)
+      const providers = replaceIfStale(response.providers)
       this.publishProviderStatuses(providers)
       return providers
     } catch (failure) {

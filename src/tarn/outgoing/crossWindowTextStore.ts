@@ -1,9 +1,9 @@
 // The texts that all windows of a browser share, as one window sees them. All texts are in memory, so reading them is
 // synchronous. Writes are merged with what other windows have written in the meantime.
 import type {
+  CrossWindowStorage,
   MergeConflictingTexts,
   MovedTextBySourceKey,
-  SharedBrowserStorage,
   TextChangesByKey,
   UnsentTextStore,
 } from '../storageInterfaces'
@@ -23,7 +23,7 @@ interface PendingWrite {
 export class CrossWindowTextStore implements UnsentTextStore {
   private readonly texts = new Map<string, string>()
   private readonly listeners = new Set<(before: TextChangesByKey) => void>()
-  private readonly storage: SharedBrowserStorage
+  private readonly storage: CrossWindowStorage
   /** The previous texts of writes that failed because the storage was full. */
   private readonly failedWrites = new Map<string, string | null>()
   private writeCount = 0
@@ -36,7 +36,7 @@ export class CrossWindowTextStore implements UnsentTextStore {
   private merge: MergeConflictingTexts = (_, { own }) => own
 
   /** Stored texts may arrive late. They are then merged with what was written in the meantime. */
-  constructor(storage: SharedBrowserStorage) {
+  constructor(storage: CrossWindowStorage) {
     this.storage = storage
     const start = (storedTexts: TextChangesByKey) => {
       this.applyTextsFromStorage(storedTexts)
@@ -56,24 +56,27 @@ export class CrossWindowTextStore implements UnsentTextStore {
     this.merge = merge
   }
 
-  async write(textChanges: TextChangesByKey, movedTexts = EMPTY): Promise<void> {
+  async write(textChanges: TextChangesByKey, movedTextBySourceKey = EMPTY): Promise<void> {
     // Leave out deletions of texts that were never stored. This is the case for most cleared drafts.
     const isNothing = (key: string) => this.get(key) === null && !this.lastWriteByKey.has(key)
     const changes = new Map([...textChanges].filter(([key, text]) => text !== null || !isNothing(key)))
     if (changes.size === 0) return
-    const write = ++this.writeCount
+    const writeNumber = ++this.writeCount
     const previousTexts = new Map([...changes.keys()].map(key => [key, this.get(key)]))
     const before = (key: string) =>
       (this.failedWrites.has(key) ? this.failedWrites : previousTexts).get(key) ?? null
     for (const [key, text] of changes) {
-      this.lastWriteByKey.set(key, write)
+      this.lastWriteByKey.set(key, writeNumber)
       this.setText(key, text)
     }
     try {
       const pendingChanges = [...changes].map(([key, own]) => ({ key, before: before(key), own }))
-      const changedByMerge = await this.mergeIntoStorage({ changes: pendingChanges, claims: [...movedTexts] })
+      const changedByMerge = await this.mergeIntoStorage({
+        changes: pendingChanges,
+        claims: [...movedTextBySourceKey],
+      })
       for (const key of changes.keys()) this.failedWrites.delete(key)
-      this.applyTextsFromStorage(changedByMerge, write)
+      this.applyTextsFromStorage(changedByMerge, writeNumber)
       await this.previousPageFinished
     } catch (failure) {
       for (const key of changes.keys()) this.failedWrites.set(key, before(key))
@@ -171,14 +174,14 @@ export class CrossWindowTextStore implements UnsentTextStore {
   }
 
   /**
-   * Applies the texts in `storedTexts`, except those that this window wrote after the write with the number `sinceWrite`,
+   * Applies the texts in `storedTexts`, except those that this window wrote after the write with the number `writeNumber`,
    * because they are newer.
    */
-  private applyTextsFromStorage(storedTexts: TextChangesByKey, sinceWrite = Number.POSITIVE_INFINITY): void {
+  private applyTextsFromStorage(storedTexts: TextChangesByKey, writeNumber = Number.POSITIVE_INFINITY): void {
     const before = new Map<string, string | null>()
     for (const [key, text] of storedTexts) {
       const currentText = this.get(key)
-      if (text === currentText || (this.lastWriteByKey.get(key) ?? 0) > sinceWrite) continue
+      if (text === currentText || (this.lastWriteByKey.get(key) ?? 0) > writeNumber) continue
       before.set(key, currentText)
       this.setText(key, text)
     }

@@ -60,7 +60,7 @@ test('only files that no draft or message needs are deleted', async () => {
   await outbox.submitMessage({ conversationId: 'a', text: '', attachments: savedAttachments('sent') })
   queue.enqueue('a', '', savedAttachments('queued'))
   phone.open()
-  await phone.outgoing.deleteUnusedContent()
+  await phone.outgoing.deleteUnusedDraftsAndFiles()
   expect([...phone.savedFiles.keys()]).toEqual(['draft', 'sent', 'queued'])
 })
 
@@ -98,12 +98,12 @@ test("fields are deleted if they weren't used for a long time, and so are the ol
   write('notes.day', quoteDraftFieldName('chat'))
   await phone.clock.advance(MAX_FIELD_DRAFT_AGE_DAYS * 24 * 60 * 60 * 1000)
   write('second')
-  await phone.outgoing.deleteUnusedContent()
+  await phone.outgoing.deleteUnusedDraftsAndFiles()
   const draftIds = () => new Set(drafts().chatAndFieldIdsWithDrafts('desk'))
   expect(draftIds()).toEqual(new Set(['field:notes.day', 'field:quote:chat', 'field:second']))
   await phone.clock.advance(24 * 60 * 60 * 1000)
   write(...Array.from({ length: MAX_FIELD_DRAFTS }, (_, index) => String(index)))
-  await phone.outgoing.deleteUnusedContent()
+  await phone.outgoing.deleteUnusedDraftsAndFiles()
   expect([draftIds().size, draftIds().has('field:quote:chat'), draftIds().has('field:second')]).toEqual([
     MAX_FIELD_DRAFTS + 1,
     true,

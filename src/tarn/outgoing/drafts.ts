@@ -1,6 +1,6 @@
 // Stores what the user is writing, for each chat and each other text field: text, files and options. Drafts survive a
 // restart. Other screens and browser windows can change a draft, so components must always show its current content.
-import { addressPart } from '@tarn/shared/addressPart'
+import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
 import { type AppMention, createAppChip } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
@@ -8,7 +8,7 @@ import { mergeNewChatSettings } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
 import type { MovedTextConflict } from '../storageInterfaces'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
-import { mergeFieldTexts, mergeRecords, mergeTexts, removeTextSentElsewhere } from './mergeTexts'
+import { mergeFieldTexts, mergeRecords, mergeTexts, textLeftToSend } from './mergeTexts'
 import type { StoredMessage } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
 
@@ -46,8 +46,8 @@ const TEXT_BOUNDARY = /^(.?\s*(\n|$)|[.!?…]\s|[。！？])/
 /** Without a chat id, returns the key of the draft for the next new chat. */
 export function draftKey(computerFingerprint?: string | null, chatId?: string | null): string {
   // Escape dots, because a name could end like one of the suffixes.
-  const name = addressPart(chatId || NEW_CHAT_NAME).replaceAll('.', '%2E')
-  return `${KEY_PREFIX}${addressPart(computerFingerprint || 'none')}.${name}`
+  const name = encodeUrlPart(chatId || NEW_CHAT_NAME).replaceAll('.', '%2E')
+  return `${KEY_PREFIX}${encodeUrlPart(computerFingerprint || 'none')}.${name}`
 }
 
 export const FIELD_DRAFT_PREFIX = 'field:'
@@ -60,7 +60,7 @@ export function fieldDraftKey(computerFingerprint: string | null | undefined, fi
   return draftKey(computerFingerprint, FIELD_DRAFT_PREFIX + fieldName)
 }
 
-const isFieldKey = (key: string) => key.includes(`.${addressPart(FIELD_DRAFT_PREFIX)}`)
+const isFieldKey = (key: string) => key.includes(`.${encodeUrlPart(FIELD_DRAFT_PREFIX)}`)
 
 const mergeDrafts = (key: string, own: string, base: string, theirs: string) =>
   (isFieldKey(key) ? mergeFieldTexts : mergeTexts)(own, base, theirs)
@@ -151,7 +151,7 @@ export class Drafts {
     this.files.set(key, attachments.length > 0 ? attachments : NO_FILES)
     const text = serializeFiles(attachments)
     if (text !== serializeFiles(before)) this.writeStoredText(key + FILES_SUFFIX, text)
-    this.saveDraftOptions(key)
+    this.flushDraftOptions(key)
     this.listeners.notify()
   }
 
@@ -174,7 +174,7 @@ export class Drafts {
   ): void {
     if (serializedOptions === this.readSerializedDraftOptions(key, keySuffix)) return
     this.options.set(key + keySuffix, serializedOptions)
-    this.saveDraftOptions(key)
+    this.flushDraftOptions(key)
     this.listeners.notify()
   }
 
@@ -191,8 +191,8 @@ export class Drafts {
    * message contains only the rest.
    */
   clearSentDraft(key: string, text: string): void {
-    this.store.abortIfTextChangedElsewhere(key, text)
-    this.store.abortIfTextChangedElsewhere(key + FILES_SUFFIX, '')
+    this.store.abortIfChangedByOtherWindow(key, text)
+    this.store.abortIfChangedByOtherWindow(key + FILES_SUFFIX, '')
     this.clearDraft(key)
   }
 
@@ -205,7 +205,7 @@ export class Drafts {
       OPTIONS_KEY_SUFFIXES.map(keySuffix => [keySuffix, this.readSerializedDraftOptions(key, keySuffix)]),
     )
     const content = { text: this.readDraft(key), attachments: this.readDraftFiles(key), meanings }
-    this.store.abortIfTextChangedElsewhere(key)
+    this.store.abortIfChangedByOtherWindow(key)
     this.deleteDraft(key)
     return content
   }
@@ -235,7 +235,7 @@ export class Drafts {
   /** Appends text from another screen to the draft. */
   appendToDraft(key: string, text: string): void {
     this.writeDraft(key, joinParagraphs(this.readDraft(key), text))
-    this.saveDraftText(key)
+    this.flushDraftText(key)
   }
 
   /**
@@ -279,7 +279,7 @@ export class Drafts {
 
   /** Immediately saves all drafts with unsaved text. */
   flushDrafts(): void {
-    for (const key of [...this.scheduledSaves.keys()]) this.saveDraftText(key)
+    for (const key of [...this.scheduledSaves.keys()]) this.flushDraftText(key)
   }
 
   /** Ids of the chats and fields that have a draft for this computer. Null stands for the next new chat. */
@@ -292,14 +292,14 @@ export class Drafts {
       .filter(chat => this.hasDraftContent(draftKey(computerFingerprint, chat)))
   }
 
-  /** Deletes old drafts of text fields. Fields that `isFieldNeeded` accepts stay, because they belong to a chat. */
-  deleteOldFieldDrafts(isFieldNeeded: (name: string) => boolean): void {
+  /** Deletes old drafts of text fields. Fields that `shouldKeepField` accepts stay, because they belong to a chat. */
+  deleteOldFieldDrafts(shouldKeepField: (fieldName: string) => boolean): void {
     const today = this.daysSinceEpoch()
     const fields = this.store.keys().filter(key => isFieldKey(key) && baseKeyOf(key) === key)
     const nameOf = (key: string) =>
       decodeURIComponent(key.slice(key.lastIndexOf('.') + 1)).slice(FIELD_DRAFT_PREFIX.length)
-    const unneededFields = fields.filter(key => !isFieldNeeded(nameOf(key)))
-    const dated = unneededFields.map(key => ({
+    const deletableFields = fields.filter(key => !shouldKeepField(nameOf(key)))
+    const dated = deletableFields.map(key => ({
       key,
       day: Number(this.readStoredText(key + DAY_SUFFIX) ?? today),
     }))
@@ -320,18 +320,19 @@ export class Drafts {
   }
 
   /** Called when another window has changed a draft. Merges the change with what was typed here in the meantime. */
-  private mergeOtherWindowChange(key: string, previousText: string): void {
-    const now = this.readStoredText(key) ?? ''
-    const draft = baseKeyOf(key)
-    if (OPTIONS_KEY_SUFFIXES.some(keySuffix => key.endsWith(keySuffix))) this.options.set(key, now)
-    else if (key.endsWith(FILES_SUFFIX)) {
+  private mergeOtherWindowChange(storageKey: string, previousStoredText: string): void {
+    const now = this.readStoredText(storageKey) ?? ''
+    const draft = baseKeyOf(storageKey)
+    if (OPTIONS_KEY_SUFFIXES.some(keySuffix => storageKey.endsWith(keySuffix)))
+      this.options.set(storageKey, now)
+    else if (storageKey.endsWith(FILES_SUFFIX)) {
       const cachedFiles = this.files.get(draft)
       if (cachedFiles)
-        this.files.set(draft, mergeFiles(cachedFiles, parseFiles(previousText), parseFiles(now)))
-    } else if (this.texts.has(key)) {
-      const text = mergeDrafts(key, this.readDraft(key), previousText, now)
-      this.texts.set(key, text)
-      if (text !== now) this.scheduleSave(key)
+        this.files.set(draft, mergeFiles(cachedFiles, parseFiles(previousStoredText), parseFiles(now)))
+    } else if (this.texts.has(storageKey)) {
+      const text = mergeDrafts(storageKey, this.readDraft(storageKey), previousStoredText, now)
+      this.texts.set(storageKey, text)
+      if (text !== now) this.scheduleSave(storageKey)
     }
     this.listeners.notify()
   }
@@ -344,30 +345,30 @@ export class Drafts {
     if (this.scheduledSaves.has(key)) return
     this.scheduledSaves.set(
       key,
-      this.clock.after(DRAFT_SAVE_MS, () => this.saveDraftText(key)),
+      this.clock.after(DRAFT_SAVE_MS, () => this.flushDraftText(key)),
     )
   }
 
   private replaceDraft(key: string, { text, attachments }: DraftContent): void {
     this.store.transaction(() => {
       this.texts.set(key, text)
-      this.saveDraftText(key)
+      this.flushDraftText(key)
       this.writeDraftFiles(key, attachments)
     })
     this.listeners.notify()
   }
 
-  private saveDraftText(key: string): void {
+  private flushDraftText(key: string): void {
     this.scheduledSaves.get(key)?.()
     this.scheduledSaves.delete(key)
     const text = this.readDraft(key)
     this.store.transaction(() => {
       this.writeStoredText(key, text.trim() ? text : '')
-      this.saveDraftOptions(key)
+      this.flushDraftOptions(key)
     })
   }
 
-  private saveDraftOptions(key: string): void {
+  private flushDraftOptions(key: string): void {
     const hasContent = this.hasDraftContent(key)
     const writeIfChanged = (name: string, text: string) => {
       if ((this.readStoredText(name) ?? '') !== text) this.writeStoredText(name, text)
@@ -448,7 +449,7 @@ function unsentMessage(stored: string, moved: readonly MovedTextConflict[]): str
         file => includesFile(theirFiles, file) || !includesFile(baseFiles, file),
       )
     } else if (movedText && text.endsWith(movedText)) {
-      const unsentText = removeTextSentElsewhere(movedText, before ?? '', theirs ?? '')
+      const unsentText = textLeftToSend(movedText, before ?? '', theirs ?? '')
       text = unsentText && text.slice(0, -movedText.length) + unsentText
     }
   }

@@ -12,7 +12,7 @@ import { MessageRefusedError } from './outbox'
 import { RetryScheduler } from './retryScheduler'
 import { type StoredMessage, StoredMessages } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
-import { type BrowserWindowMonitor, UnresponsiveWindowTracker } from './unresponsiveWindowTracker'
+import { type BrowserWindowRegistry, UnresponsiveWindowTracker } from './unresponsiveWindowTracker'
 
 export interface QueuedMessage extends StoredMessage {
   /** The browser window in which the message was written. */
@@ -29,7 +29,7 @@ export const QUEUE_KEY = 'tarn.mobile.queue'
 export const SETTLE_FALLBACK_MS = 10_000
 
 interface QueueDependencies {
-  readonly windows: BrowserWindowMonitor
+  readonly windows: BrowserWindowRegistry
   readonly store: TransactionalStore
   readonly files: FileStore
   readonly drafts: Drafts
@@ -202,7 +202,7 @@ export class MessageQueue {
     if (this.isSubmittingMessage(conversationId)) return
     if (this.services.isSending(conversationId)) return this.holdMessagesUntilTurnEnd(conversationId)
     if (this.awaitedTurns.has(conversationId)) return
-    if (this.otherWindows.isSentByOtherWindow(message, true)) return
+    if (this.otherWindows.isOtherWindowResponsible(message, true)) return
     this.stuckChats.delete(conversationId)
     const send: SendQueuedMessage = content => chat.send({ ...content, createdAt })
     const failure = await this.submit(message, send, chat.draftKey, () =>

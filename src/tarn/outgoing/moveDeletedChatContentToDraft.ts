@@ -7,7 +7,7 @@ import type { Drafts } from './drafts'
 import type { MessageQueue } from './messageQueue'
 import type { MessageSender } from './messageSender'
 import type { Outbox } from './outbox'
-import { conversationsWithQuoteOrAnswers } from './quotesAndAnswers'
+import { chatIdsWithQuoteOrAnswers } from './quotesAndAnswers'
 import { roomConversationId, roomIdFromQueueId } from './roomMessages'
 
 interface OutgoingParts {
@@ -56,7 +56,7 @@ function chatsWithContent({ outbox, queue, drafts }: OutgoingParts): Set<string>
   const messages = [...outbox.messages.ofCurrentPairing(), ...queue.messages.ofCurrentPairing()]
   const ids = [
     ...messages.map(({ conversationId }) => conversationId),
-    ...conversationsWithQuoteOrAnswers(drafts, fingerprint),
+    ...chatIdsWithQuoteOrAnswers(drafts, fingerprint),
   ]
   const conversationIds = ids.map(id => {
     const roomId = roomIdFromQueueId(id)

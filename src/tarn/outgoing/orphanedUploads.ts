@@ -31,7 +31,7 @@ export class OrphanedUploads {
     }
   }
 
-  clear(): void {
+  clearPendingDeletions(): void {
     this.store.remove(KEY)
   }
 

@@ -448,9 +448,9 @@ test('removing a computer deletes everything that was written for it, and nothin
   outgoing.drafts.flushDrafts()
   // This file was still displayed when the page was closed.
   phone.savedFiles.set('sent', '')
-  expect(outgoing.hasUnsentContent(FINGERPRINT)).toBe(true)
-  outgoing.deleteContentForComputer(FINGERPRINT)
+  expect(outgoing.hasUnsentMessagesOrDrafts(FINGERPRINT)).toBe(true)
+  outgoing.deleteMessagesAndDrafts(FINGERPRINT)
   await settle()
-  expect([outgoing.hasUnsentContent(FINGERPRINT), phone.savedFiles.size]).toEqual([false, 0])
+  expect([outgoing.hasUnsentMessagesOrDrafts(FINGERPRINT), phone.savedFiles.size]).toEqual([false, 0])
   expect([...phone.texts.values()]).toEqual(['for the laptop'])
 })

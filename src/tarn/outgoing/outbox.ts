@@ -22,7 +22,7 @@ import type { OutgoingMessage } from './outgoingMessage'
 import { RetryScheduler } from './retryScheduler'
 import { type StoredMessage, StoredMessages } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
-import { type BrowserWindowMonitor, UnresponsiveWindowTracker } from './unresponsiveWindowTracker'
+import { type BrowserWindowRegistry, UnresponsiveWindowTracker } from './unresponsiveWindowTracker'
 import type { AttachmentUploads } from './uploads'
 
 export const OUTBOX_KEY = 'tarn.mobile.outbox'
@@ -40,7 +40,7 @@ const JUST_WRITTEN_MS = 5000
 export type RemoveAndReturnContent = () => DraftContent | null
 
 interface OutboxDependencies {
-  readonly windows: BrowserWindowMonitor
+  readonly windows: BrowserWindowRegistry
   readonly store: TransactionalStore
   readonly files: FileStore
   readonly drafts: Drafts
@@ -141,7 +141,7 @@ export class Outbox {
     // Messages in a chat have to arrive in order, even while the phone is checking whether an earlier one has arrived.
     const isNext =
       this.messages.ofChat(content.conversationId).length === 0 &&
-      !this.isRecallPending({ ...content, attachments })
+      !this.matchesRecalledMessage({ ...content, attachments })
     const canSend = isNext && owner === currentPairingScope() && this.messageSender?.isOnline()
     const messageSender = (canSend && this.messageSender) || null
     const { own: window } = this.services.windows
@@ -193,7 +193,7 @@ export class Outbox {
   }
 
   /** Called for a chat that the user has deleted. Also deletes everything that was written in it. */
-  deleteChatContent(conversationId: string): void {
+  deleteUnsentContent(conversationId: string): void {
     const { drafts, files, store, uploads } = this.services
     drafts.flushDrafts()
     const owner = currentPairingScope() ?? undefined
@@ -208,8 +208,8 @@ export class Outbox {
   }
 
   /** Changes the settings of the new chat that the message starts, even while the message is being sent. */
-  updateNewChatSettings(id: string, change: NewChatSettings): void {
-    this.messages.updateNewChatSettings(id, change, this.services.clock.now())
+  updateNewChatSettings(messageId: string, change: NewChatSettings): void {
+    this.messages.updateNewChatSettings(messageId, change, this.services.clock.now())
   }
 
   /** The message with the latest settings for its new chat, even if the message was taken back. */
@@ -254,7 +254,10 @@ export class Outbox {
     for (const message of this.messages.ofCurrentPairing()) {
       const { id, conversationId, state, start } = message
       if (blockedChats.has(conversationId)) continue
-      if (this.isRecallPending(message) || this.otherWindows.isSentByOtherWindow(message, online)) {
+      if (
+        this.matchesRecalledMessage(message) ||
+        this.otherWindows.isOtherWindowResponsible(message, online)
+      ) {
         blockedChats.add(conversationId)
         continue
       }
@@ -307,7 +310,7 @@ export class Outbox {
         for (let claimed: OutgoingMessage | null = prepared; claimed; ) {
           await this.waitUntilSavedToDisk()
           const [next] = this.messages.ofChat(conversationId)
-          if (!next || next !== this.messages.findUnchanged(claimed)) throw new NotNextMessageError()
+          if (!next || next !== this.messages.findIfUnchanged(claimed)) throw new NotNextMessageError()
           claimed = next === claimed ? null : this.messages.updateIfUnchanged(next, {})
         }
       }
@@ -372,7 +375,7 @@ export class Outbox {
   private returnMessageToDraft(message: OutgoingMessage, failure?: unknown): boolean {
     const { id, owner, conversationId, start } = message
     // If another window has taken over the message, only the response to that window counts.
-    if (!this.messages.findUnchanged(message)) return false
+    if (!this.messages.findIfUnchanged(message)) return false
     this.retryScheduler.reset(id)
     const missingFileId = failure instanceof AttachmentLostError ? failure.attachmentId : undefined
     if (start !== undefined || failure instanceof ChatGoneError) {
@@ -443,15 +446,15 @@ export class Outbox {
   }
 
   /** Removes the message, and returns it as it was written, with all settings that were chosen for it. */
-  recallMessage(expected: OutgoingMessage, isRefused = false): DraftContent | null {
-    const message = this.messages.removeIfUnchanged(expected)
+  recallMessage(messageToRecall: OutgoingMessage, isRefusedByComputer = false): DraftContent | null {
+    const message = this.messages.removeIfUnchanged(messageToRecall)
     if (!message) return null
     const { state, start, again, window } = message
     // If another window is sending the message, this window doesn't know yet whether the message has already been sent.
     const isElsewhere = window !== undefined && window !== this.services.windows.own
     const mayBeThere = again || isElsewhere || state === 'unsure' || state === 'sending'
     // If the computer refused to create a chat, some of the steps may still have succeeded.
-    if (mayBeThere && (start || !isRefused)) this.recalled.add(message)
+    if (mayBeThere && (start || !isRefusedByComputer)) this.recalled.add(message)
     return { ...message, ...newChatDraftOptions(message) }
   }
 
@@ -459,7 +462,7 @@ export class Outbox {
    * Whether the user has taken back a message with the same content. The new message then has to wait until the phone
    * knows whether the earlier one has arrived.
    */
-  private isRecallPending(message: NewOutgoingMessage): boolean {
+  private matchesRecalledMessage(message: NewOutgoingMessage): boolean {
     return this.recalled.ofCurrentPairing().some(each => isSameContent(message, each))
   }
 
@@ -472,7 +475,7 @@ export class Outbox {
     if (
       this.deliveringIds.has(id) ||
       this.retryScheduler.isRetryScheduled(id) ||
-      this.otherWindows.isSentByOtherWindow(message, true)
+      this.otherWindows.isOtherWindowResponsible(message, true)
     )
       return
     this.retryScheduler.scheduleRetry(id, () => this.sendWaitingMessages())

@@ -1,7 +1,7 @@
 // Determines which messages a conversation already shows, and creates turns for those that it doesn't show yet.
 
 import type { PendingMessageState, Turn, TurnItem } from '../conversation/conversationTypes'
-import { timeStampForNextTurn } from '../conversation/timeStamp'
+import { nextTurnStampFields } from '../conversation/timeStamp'
 import type { OutgoingMessage } from './outgoingMessage'
 
 const FILES_SUFFIX = ':files'
@@ -37,8 +37,8 @@ const RECENT_TURNS = 10
  * Ids of the user's messages in the newest turns. Messages that are still waiting can't be in earlier turns, so these
  * needn't be built.
  */
-export const recentUserMessageIds = (turns: readonly Turn[], waitingCount: number): Set<string> =>
-  messageIdsIn(turns.slice(-RECENT_TURNS - waitingCount))
+export const recentUserMessageIds = (turns: readonly Turn[], pendingMessageCount: number): Set<string> =>
+  messageIdsIn(turns.slice(-RECENT_TURNS - pendingMessageCount))
 
 /** The delivery state that the user sees. The first argument has all messages that are waiting in the same chat. */
 export function pendingStateOf(
@@ -56,21 +56,21 @@ export function pendingStateOf(
  * Creates turns for messages that the conversation doesn't show yet. They are displayed after its own turns. The first
  * message of a new chat stays here until the computer knows the chat.
  */
-export function outboxTurns(messages: readonly OutgoingMessage[], shownTurns: readonly Turn[]): Turn[] {
-  const arrived = messages.length > 0 ? recentUserMessageIds(shownTurns, messages.length) : null
+export function outboxTurns(unsentMessages: readonly OutgoingMessage[], shownTurns: readonly Turn[]): Turn[] {
+  const arrived = unsentMessages.length > 0 ? recentUserMessageIds(shownTurns, unsentMessages.length) : null
   const turns: Turn[] = []
-  for (const message of messages) {
+  for (const message of unsentMessages) {
     const { id, text, createdAt, state, attachments, start } = message
     const isShown = arrived?.has(id) || (start ? shownTurns.length > 0 : state === 'sending')
     if (isShown) continue
     const turnId = outboxTurnId(id)
-    const pending = pendingStateOf(messages, message)
+    const pending = pendingStateOf(unsentMessages, message)
     const files = attachments.length > 0 && { attachments: attachments.length }
     turns.push({
       id: turnId,
       items: [{ type: 'user', id: turnId, text, at: createdAt, pending, ...files }],
       copyText: '',
-      ...timeStampForNextTurn(turns.length > 0 ? turns : shownTurns, createdAt),
+      ...nextTurnStampFields(turns.length > 0 ? turns : shownTurns, createdAt),
     })
   }
   return turns

@@ -16,14 +16,14 @@ import { RefCountedFileStore } from './refCountedFileStore'
 import { roomConversationId, roomIdFromConversationId, roomIdFromQueueId, roomQueueId } from './roomMessages'
 import type { StoredMessage } from './storedMessages'
 import { TransactionalStore } from './transactionalStore'
-import { type BrowserWindowMonitor, NO_OTHER_WINDOWS } from './unresponsiveWindowTracker'
+import { type BrowserWindowRegistry, SINGLE_WINDOW_REGISTRY } from './unresponsiveWindowTracker'
 import { AttachmentUploads } from './uploads'
 
 interface OutgoingOptions {
   readonly store: UnsentTextStore
   /** Where earlier versions of the app stored the user's texts. */
   readonly earlierStore?: KeyValueStore
-  readonly windows?: BrowserWindowMonitor
+  readonly windows?: BrowserWindowRegistry
   /** Deletes cached data when the storage is full. */
   freeSpace?(): void
   readonly files: FileStore
@@ -60,7 +60,7 @@ export class OutgoingMessageManager {
     files: fileStore,
     clock,
     newId,
-    windows = NO_OTHER_WINDOWS,
+    windows = SINGLE_WINDOW_REGISTRY,
     freeSpace,
   }: OutgoingOptions) {
     const files = new RefCountedFileStore(fileStore)
@@ -144,7 +144,7 @@ export class OutgoingMessageManager {
     for (const chat of chats) this.chatsBeingDeleted.add(chat)
     try {
       const result = await work()
-      for (const chat of chats) this.outbox.deleteChatContent(chat)
+      for (const chat of chats) this.outbox.deleteUnsentContent(chat)
       return result
     } finally {
       for (const chat of chats) this.chatsBeingDeleted.delete(chat)
@@ -159,7 +159,7 @@ export class OutgoingMessageManager {
   }
 
   /** Whether anything that was written for this computer hasn't been sent yet. */
-  hasUnsentContent(computerFingerprint: string): boolean {
+  hasUnsentMessagesOrDrafts(computerFingerprint: string): boolean {
     return (
       this.unsentMessagesForComputer(computerFingerprint).length +
         this.drafts.chatAndFieldIdsWithDrafts(computerFingerprint).length >
@@ -168,7 +168,7 @@ export class OutgoingMessageManager {
   }
 
   /** Deletes everything that was written for this computer. */
-  deleteContentForComputer(computerFingerprint: string): void {
+  deleteMessagesAndDrafts(computerFingerprint: string): void {
     const { store, drafts, outbox, queue, orphanedUploads } = this
     // The draft for new chats can have options even if it has no text.
     const keys = [null, ...drafts.chatAndFieldIdsWithDrafts(computerFingerprint)].map(chat =>
@@ -178,11 +178,11 @@ export class OutgoingMessageManager {
       for (const messages of [outbox.messages, outbox.recalled, queue.messages])
         messages.removeWhere(({ owner }) => computerFingerprintOfScope(owner) === computerFingerprint)
       for (const key of keys) drafts.deleteDraft(key)
-      orphanedUploads.clear()
+      orphanedUploads.clearPendingDeletions()
     })
     // Also deletes files that earlier runs have sent. In a browser without HTTPS, this is the only time when unused
     // files are deleted.
-    this.deleteUnusedContent().catch(() => {})
+    this.deleteUnusedDraftsAndFiles().catch(() => {})
   }
 
   private unsentMessagesForComputer(fingerprint: string): StoredMessage[] {
@@ -194,7 +194,7 @@ export class OutgoingMessageManager {
    * Deletes old drafts of text fields outside of chats. Also deletes files that no message or draft needs any more,
    * which are left behind when the app is killed.
    */
-  async deleteUnusedContent(): Promise<void> {
+  async deleteUnusedDraftsAndFiles(): Promise<void> {
     this.drafts.deleteOldFieldDrafts(isQuoteOrAnswersField)
     const names = await this.files.names()
     const messages = [...this.outbox.messages.all(), ...this.queue.messages.all()]

@@ -38,15 +38,15 @@ export const questionAnswersShape = record({
  * The answers that the user typed. Unlike chosen options, they make sense without the question. Empty if the answers
  * were already sent.
  */
-export function typedAnswerText(answers: ShapeValue<typeof questionAnswersShape> | null): string {
+export function joinFreeTextAnswers(answers: ShapeValue<typeof questionAnswersShape> | null): string {
   return answers && !answers.sent ? Object.values(answers.typed).join('\n\n').trim() : ''
 }
 
 /** Patterns that extract the conversation id from the name of a field. */
 const CONVERSATION_PATTERNS = [/^quote:(.+)$/, /^answers:((?:tarnbot(?:-room)?:)?[^:]+):/]
 
-export const isQuoteOrAnswersField = (name: string): boolean =>
-  CONVERSATION_PATTERNS.some(pattern => pattern.test(name))
+export const isQuoteOrAnswersField = (draftFieldName: string): boolean =>
+  CONVERSATION_PATTERNS.some(pattern => pattern.test(draftFieldName))
 
 interface QuoteOrAnswersField {
   readonly key: string
@@ -67,7 +67,7 @@ function quoteAndAnswersFields(drafts: Drafts, fingerprint: string | null): Quot
     const stored = drafts.readDraft(key)
     const messageText = name.startsWith(QUOTE_PREFIX)
       ? quoted(stored, '')
-      : typedAnswerText(readJson(questionAnswersShape, stored, 'kept answers'))
+      : joinFreeTextAnswers(readJson(questionAnswersShape, stored, 'kept answers'))
     return { key, conversationId, messageText }
   })
 }
@@ -84,8 +84,8 @@ export function removeAndReturnQuote(
   return { text: text && quoted(text, ''), attachments: [] }
 }
 
-export function conversationsWithQuoteOrAnswers(drafts: Drafts, fingerprint: string | null): string[] {
-  return quoteAndAnswersFields(drafts, fingerprint).flatMap(({ conversationId, messageText }) =>
+export function chatIdsWithQuoteOrAnswers(drafts: Drafts, computerFingerprint: string | null): string[] {
+  return quoteAndAnswersFields(drafts, computerFingerprint).flatMap(({ conversationId, messageText }) =>
     messageText ? conversationId : [],
   )
 }

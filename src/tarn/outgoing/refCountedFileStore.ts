@@ -23,16 +23,16 @@ export class RefCountedFileStore implements FileStore {
     }
   }
 
-  async remove(name: string): Promise<void> {
-    if (this.useCounts.has(name)) this.pendingRemovals.add(name)
-    else await this.files.remove(name)
+  async remove(fileName: string): Promise<void> {
+    if (this.useCounts.has(fileName)) this.pendingRemovals.add(fileName)
+    else await this.files.remove(fileName)
   }
 
-  save(name: string, uri: string): Promise<void> {
-    this.pendingRemovals.delete(name)
-    return this.files.save(name, uri)
+  save(fileName: string, uri: string): Promise<void> {
+    this.pendingRemovals.delete(fileName)
+    return this.files.save(fileName, uri)
   }
 
-  uriOf = (name: string): Promise<string | null> => this.files.uriOf(name)
+  uriOf = (fileName: string): Promise<string | null> => this.files.uriOf(fileName)
   names = (): Promise<string[]> => this.files.names()
 }

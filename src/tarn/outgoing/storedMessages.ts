@@ -81,21 +81,21 @@ export class StoredMessages<Message extends StoredMessage> {
     return stableList
   }
 
-  find(id: string, owner = currentPairingScope() ?? undefined): Message | undefined {
-    return this.list.find(message => message.id === id && message.owner === owner)
+  find(messageId: string, pairingScope = currentPairingScope() ?? undefined): Message | undefined {
+    return this.list.find(message => message.id === messageId && message.owner === pairingScope)
   }
 
   add(message: Message): void {
     const last = this.list.at(-1)
     // The position is based on the clock, so that all windows use the same order.
     this.positions.set(message.id, Math.max(message.createdAt, last ? this.sortPositionOf(last) + 1 : 0))
-    this.setList([...this.list, message])
+    this.saveMessages([...this.list, message])
   }
 
   prepend(message: Message): void {
     const [first] = this.list
     this.positions.set(message.id, first ? this.sortPositionOf(first) - 1 : message.createdAt)
-    this.setList([message, ...this.list])
+    this.saveMessages([message, ...this.list])
   }
 
   /**
@@ -103,11 +103,11 @@ export class StoredMessages<Message extends StoredMessage> {
    * was faster, the change is dropped a moment later.
    */
   updateIfUnchanged(expected: Message, change: Partial<Message>): Message | null {
-    const message = this.findUnchanged(expected)
+    const message = this.findIfUnchanged(expected)
     if (!message) return null
     const changed = { ...message, ...change }
-    this.writeIfUnchangedElsewhere(message, () =>
-      this.setList(this.list.map(each => (each === message ? changed : each))),
+    this.writeIfUnchangedByOtherWindow(message, () =>
+      this.saveMessages(this.list.map(each => (each === message ? changed : each))),
     )
     return changed
   }
@@ -117,24 +117,26 @@ export class StoredMessages<Message extends StoredMessage> {
    * transaction is dropped.
    */
   removeIfUnchanged(expected: Message): Message | null {
-    const message = this.findUnchanged(expected)
+    const message = this.findIfUnchanged(expected)
     if (!message) return null
-    this.writeIfUnchangedElsewhere(message, () => this.setList(this.list.filter(each => each !== message)))
+    this.writeIfUnchangedByOtherWindow(message, () =>
+      this.saveMessages(this.list.filter(each => each !== message)),
+    )
     return message
   }
 
   /** Returns the stored message, or undefined if anything has changed except the settings of its new chat. */
-  findUnchanged(expected: Message): Message | undefined {
+  findIfUnchanged(expected: Message): Message | undefined {
     const now = this.list.find(({ id, owner }) => id === expected.id && owner === expected.owner)
     return structuralEqual({ ...now, start: null }, { ...expected, start: null }) ? now : undefined
   }
 
   /** Changes the settings of a new chat. Any window can do this, even while the message is being sent. */
-  updateNewChatSettings(id: string, change: NewChatSettings, now: number): void {
-    const message = this.find(id)
+  updateNewChatSettings(messageId: string, change: NewChatSettings, now: number): void {
+    const message = this.find(messageId)
     if (!message?.start) return
     const start = { ...message.start, choice: applyNewChatSettingsChange(message.start.choice, change, now) }
-    const key = this.keyPrefix + id
+    const key = this.keyPrefix + messageId
     // Change only this part of the record, because only the window that sends the message knows its state.
     this.store.set(key, JSON.stringify({ ...parseRecord(this.store.get(key)), start }))
     this.list = this.list.map(each => (each === message ? { ...message, start } : each))
@@ -142,20 +144,20 @@ export class StoredMessages<Message extends StoredMessage> {
   }
 
   removeWhere(shouldRemove: (message: Message) => boolean): void {
-    if (this.list.some(shouldRemove)) this.setList(this.list.filter(message => !shouldRemove(message)))
+    if (this.list.some(shouldRemove)) this.saveMessages(this.list.filter(message => !shouldRemove(message)))
   }
 
-  private writeIfUnchangedElsewhere(message: Message, write: () => void): void {
+  private writeIfUnchangedByOtherWindow(message: Message, write: () => void): void {
     this.store.transaction(() => {
-      this.store.abortIfTextChangedElsewhere(this.keyPrefix + message.id)
+      this.store.abortIfChangedByOtherWindow(this.keyPrefix + message.id)
       write()
     })
   }
 
-  private setList(list: readonly Message[]): void {
+  private saveMessages(messages: readonly Message[]): void {
     const removed = new Map(this.list.map(message => [message.id, message]))
     this.store.transaction(() => {
-      for (const message of list) {
+      for (const message of messages) {
         if (removed.get(message.id) !== message)
           this.store.set(this.keyPrefix + message.id, serializeMessage(message, this.sortPositionOf(message)))
         removed.delete(message.id)
@@ -163,7 +165,7 @@ export class StoredMessages<Message extends StoredMessage> {
       for (const id of removed.keys()) this.store.remove(this.keyPrefix + id)
     })
     for (const id of removed.keys()) this.positions.delete(id)
-    this.list = list
+    this.list = messages
     this.listeners.notify()
   }
 

@@ -61,7 +61,7 @@ export class TransactionalStore implements KeyValueStore {
    * Call this if the current transaction moves text out of a record. If another window has changed the record, the
    * transaction is dropped. With `movedText`, it continues with what is left of this text.
    */
-  abortIfTextChangedElsewhere(key: string, movedText: string | null = null): void {
+  abortIfChangedByOtherWindow(key: string, movedText: string | null = null): void {
     this.movedTexts.set(key, movedText)
   }
 

@@ -5,7 +5,7 @@ import { FINGERPRINT, OutgoingPhone, SimulatedBrowser, sampleAttachment } from '
 import type { Attachment } from './attachments'
 import { DRAFT_SAVE_MS, draftKey, fieldDraftKey } from './drafts'
 import { answersDraftFieldName, quoteDraftFieldName } from './quotesAndAnswers'
-import { MESSAGE_TAKEOVER_DELAY_MS } from './unresponsiveWindowTracker'
+import { WINDOW_RESPONSE_TIMEOUT_MS } from './unresponsiveWindowTracker'
 
 const key = draftKey(FINGERPRINT, 'chat')
 let browser: SimulatedBrowser
@@ -79,7 +79,7 @@ test('messages that two windows send at the same time arrive in the order in whi
 
 test.each([
   ['was closed', () => browser.close('window 1')],
-  ['sleeps', () => other.clock.advance(MESSAGE_TAKEOVER_DELAY_MS)],
+  ['sleeps', () => other.clock.advance(WINDOW_RESPONSE_TIMEOUT_MS)],
 ])('if a window %s, another one looks up its message and sends it', async (_, ends) => {
   one.onSend = () => new Promise(() => {})
   send(one, 'hello')
@@ -105,7 +105,7 @@ test("if a window is refused after another one has taken over its message, the m
   const start = { projectId: null, choice: {} }
   const sending = one.outgoing.outbox.submitMessage({ conversationId: 'new', text: 'begin', start })
   await settle()
-  await other.clock.advance(MESSAGE_TAKEOVER_DELAY_MS)
+  await other.clock.advance(WINDOW_RESPONSE_TIMEOUT_MS)
   expect(other.sent).toEqual(['begin?'])
   refuse(new TarnRpcError('No.'))
   await sending
@@ -290,7 +290,7 @@ test('a new page merges the unfinished writes of the previous page with those of
 test('an unfinished transaction of the previous page is visible as a whole or not at all', async () => {
   const move = ({ store }: typeof one.outgoing) =>
     store.transaction(() => {
-      store.abortIfTextChangedElsewhere('from')
+      store.abortIfChangedByOtherWindow('from')
       store.remove('from')
       store.set('to', 'words')
     })

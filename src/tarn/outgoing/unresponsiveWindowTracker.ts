@@ -2,41 +2,41 @@
 // If that window is closed or doesn't respond, another one takes over.
 import type { Clock } from '../clock'
 
-export interface BrowserWindowMonitor {
+export interface BrowserWindowRegistry {
   /** Name of this window. Empty if there can be only one. */
   readonly own: string
   /** Resolves once the window with this name is closed, even if it has crashed. */
   whenClosed(name: string): Promise<void>
 }
 
-export const NO_OTHER_WINDOWS: BrowserWindowMonitor = { own: '', whenClosed: async () => {} }
+export const SINGLE_WINDOW_REGISTRY: BrowserWindowRegistry = { own: '', whenClosed: async () => {} }
 
 /**
  * How long other windows wait before they take over a message. The browser may have suspended the window that should
  * send it.
  */
-export const MESSAGE_TAKEOVER_DELAY_MS = 10_000
+export const WINDOW_RESPONSE_TIMEOUT_MS = 10_000
 
 export class UnresponsiveWindowTracker {
   /** Names of closed windows, and ids of messages that another window hasn't sent in time. */
   private readonly abandoned = new Set<string>()
   private readonly watched = new Set<string>()
-  private readonly windows: BrowserWindowMonitor
+  private readonly windows: BrowserWindowRegistry
   private readonly clock: Clock
   private readonly onAbandoned: () => void
 
   /** `onAbandoned` is called whenever there may be a message to take over. */
-  constructor({ windows, clock }: { windows: BrowserWindowMonitor; clock: Clock }, onAbandoned: () => void) {
+  constructor({ windows, clock }: { windows: BrowserWindowRegistry; clock: Clock }, onAbandoned: () => void) {
     this.windows = windows
     this.clock = clock
     this.onAbandoned = onAbandoned
   }
 
   /**
-   * Whether another window is responsible for the message. The time limit for that window only runs while `canSend` is
+   * Whether another window is responsible for the message. The time limit for that window only runs while `isOnline` is
    * true.
    */
-  isSentByOtherWindow({ id, window }: { id: string; window?: string }, canSend: boolean): boolean {
+  isOtherWindowResponsible({ id, window }: { id: string; window?: string }, isOnline: boolean): boolean {
     const { windows, clock, abandoned, watched } = this
     if (!window || window === windows.own) {
       // Reset the time limit. If another window takes over the message later, that window gets the full time as well.
@@ -50,9 +50,9 @@ export class UnresponsiveWindowTracker {
       this.onAbandoned()
     }
     if (!watched.has(window)) windows.whenClosed(window).then(takeOver(window), takeOver(window))
-    if (!watched.has(id) && canSend) clock.after(MESSAGE_TAKEOVER_DELAY_MS, takeOver(id))
+    if (!watched.has(id) && isOnline) clock.after(WINDOW_RESPONSE_TIMEOUT_MS, takeOver(id))
     watched.add(window)
-    if (canSend) watched.add(id)
+    if (isOnline) watched.add(id)
     return true
   }
 }

@@ -40,7 +40,7 @@ export class UploadCancelled extends Error {
  */
 export const UPLOAD_STALL_TIMEOUT_MS = 60_000
 
-interface Transfer {
+interface UploadTask {
   state: UploadState
   readonly uploader: AttachmentUploader
   readonly controller: AbortController
@@ -48,7 +48,7 @@ interface Transfer {
 }
 
 export class AttachmentUploads {
-  private readonly transfers = new Map<string, Transfer>()
+  private readonly tasks = new Map<string, UploadTask>()
   private readonly listeners = new Listeners()
   /** The last upload of each chat. The next one waits for it. */
   private readonly lastUploadByChat = new Map<string, Promise<unknown>>()
@@ -62,7 +62,7 @@ export class AttachmentUploads {
 
   /** Undefined if the upload was never started, if it was cancelled, or if the message was sent. */
   uploadStateOf(attachmentId: string): UploadState | undefined {
-    return this.transfers.get(attachmentId)?.state
+    return this.tasks.get(attachmentId)?.state
   }
 
   /** How much of these files has been uploaded, from 0 to 1. */
@@ -83,25 +83,25 @@ export class AttachmentUploads {
    * that upload.
    */
   startUpload(attachment: Attachment, uploader: AttachmentUploader): Promise<UploadedRef> {
-    const existing = this.transfers.get(attachment.id)
+    const existing = this.tasks.get(attachment.id)
     if (existing && existing.state.status !== 'failed') return existing.result
     if (attachment.uploaded) return Promise.resolve(attachment.uploaded)
 
     const before = this.lastUploadByChat.get(uploader.conversationId) ?? Promise.resolve()
-    const transfer: Transfer = {
+    const task: UploadTask = {
       state: { status: 'uploading', progress: 0 },
       uploader,
       controller: new AbortController(),
-      result: before.then(() => this.uploadAttachment(attachment, transfer)),
+      result: before.then(() => this.uploadAttachment(attachment, task)),
     }
     // Ignore a failure here, so that the next file can start. The state reports it, and so does the returned promise.
     this.lastUploadByChat.set(
       uploader.conversationId,
-      transfer.result.catch(() => {}),
+      task.result.catch(() => {}),
     )
-    this.transfers.set(attachment.id, transfer)
+    this.tasks.set(attachment.id, task)
     this.listeners.notify()
-    return transfer.result
+    return task.result
   }
 
   /** Rejects as soon as one of the uploads fails. */
@@ -116,35 +116,35 @@ export class AttachmentUploads {
 
   /** Aborts a running upload. If the upload has finished, asks the computer to delete the file. */
   cancelUpload(attachmentId: string): void {
-    const transfer = this.transfers.get(attachmentId)
-    if (!transfer) return
-    this.transfers.delete(attachmentId)
-    if (transfer.state.status === 'uploading') transfer.controller.abort()
-    if (transfer.state.status === 'done') discardUpload(transfer, transfer.state.ref)
+    const task = this.tasks.get(attachmentId)
+    if (!task) return
+    this.tasks.delete(attachmentId)
+    if (task.state.status === 'uploading') task.controller.abort()
+    if (task.state.status === 'done') discardUpload(task, task.state.ref)
     this.listeners.notify()
   }
 
   /** Call this when the file's message has been sent. */
   forgetUpload(attachmentId: string): void {
-    if (this.transfers.delete(attachmentId)) this.listeners.notify()
+    if (this.tasks.delete(attachmentId)) this.listeners.notify()
   }
 
-  private async uploadAttachment(attachment: Attachment, transfer: Transfer): Promise<UploadedRef> {
-    const isWanted = () => this.transfers.get(attachment.id) === transfer
+  private async uploadAttachment(attachment: Attachment, task: UploadTask): Promise<UploadedRef> {
+    const isWanted = () => this.tasks.get(attachment.id) === task
     const show = (state: UploadState) => {
       if (!isWanted()) return
-      transfer.state = state
+      task.state = state
       this.listeners.notify()
     }
     if (!isWanted()) throw new UploadCancelled()
-    const stallTimer = new StallTimer(this.clock, () => transfer.controller.abort())
+    const stallTimer = new StallTimer(this.clock, () => task.controller.abort())
     const onProgress = (share: number) => {
       stallTimer.restartStallTimer()
       show({ status: 'uploading', progress: Math.min(1, Math.max(0, share)) })
     }
     try {
-      const ref = await transfer.uploader.upload(attachment, onProgress, transfer.controller.signal)
-      if (!isWanted()) discardUpload(transfer, ref)
+      const ref = await task.uploader.upload(attachment, onProgress, task.controller.signal)
+      if (!isWanted()) discardUpload(task, ref)
       show({ status: 'done', ref })
       if (isWanted()) return ref
     } catch (failure) {
@@ -188,7 +188,7 @@ class StallTimer {
  * Asks the computer to delete an uploaded file. Errors are ignored, because the uploader itself remembers which files
  * it still has to delete.
  */
-function discardUpload({ uploader }: Transfer, ref: UploadedRef): void {
+function discardUpload({ uploader }: UploadTask, ref: UploadedRef): void {
   uploader.cancel(ref).catch(() => {})
 }
 

@@ -52,17 +52,17 @@ export class IncomingPairingLinks {
   }
 
   /**
-   * Throws at once if the text isn't a pairing link. `isOpenedNow` means that the user has just opened the link, so it
+   * Throws at once if the text isn't a pairing link. `isLinkOpenedNow` means that the user has just opened the link, so it
    * is processed even if it was declined before.
    */
-  redeemIncomingPairing(linkText: string, isOpenedNow: boolean): Promise<PairingOutcome> {
+  redeemIncomingPairing(linkText: string, isLinkOpenedNow: boolean): Promise<PairingOutcome> {
     const link = parsePairingLink(linkText)
     // Stored links are hashed, because the code of a declined link may still be valid.
     const key = hashCacheKey(`${link.origin}\n${link.credential}`)
     const currentAttempt = this.currentAttempts.get(key)
     if (currentAttempt) return currentAttempt
     const earlierOutcome = this.outcomes.get(key)
-    if (earlierOutcome && !isOpenedNow) return Promise.resolve(earlierOutcome)
+    if (earlierOutcome && !isLinkOpenedNow) return Promise.resolve(earlierOutcome)
     const attempt = this.confirmAndRedeemLink(linkText.trim(), link, key)
       .catch((): PairingOutcome => 'failed')
       .then(outcome => {

@@ -7,7 +7,7 @@ import type { Clock } from '../clock'
 import { withTimeout } from '../clock'
 import { TarnRpcError } from '../link/requestErrors'
 import type { PlatformHttpClient } from '../platformHttpClient'
-import { asRecord } from '../tools/payloadValues'
+import { recordOrEmpty } from '../tools/payloadValues'
 import { IncomingPairingLinks, type PairingOutcome } from './incomingPairingLinks'
 import type { Desktop, Identity, Pairing, Selection } from './pairedComputerRecords'
 import { parsePairingLink } from './pairingLink'
@@ -15,7 +15,7 @@ import { bindPairingScope, pairingScope } from './pairingStorageScope'
 import {
   type BootSnapshot,
   createPairedComputerRecord,
-  isCredentialOfComputer,
+  isIdentityOfDesktop,
   type PairingStore,
 } from './pairingStore'
 import {
@@ -131,8 +131,8 @@ export class PairingManager {
   }
 
   /** For links that other apps and web pages open. Throws if the text isn't a pairing link. */
-  redeemIncomingPairing(linkText: string, isOpenedNow = false): Promise<PairingOutcome> {
-    return this.incomingPairings.redeemIncomingPairing(linkText, isOpenedNow)
+  redeemIncomingPairing(linkText: string, isLinkOpenedNow = false): Promise<PairingOutcome> {
+    return this.incomingPairings.redeemIncomingPairing(linkText, isLinkOpenedNow)
   }
 
   /** Cancels the current attempt. The phone stays with its computer, even if a response arrives later. */
@@ -149,7 +149,7 @@ export class PairingManager {
    */
   signOut(): Promise<void> {
     if (this.currentSignOut) return this.currentSignOut
-    const target = this.deactivatePairing() ?? this.unfinishedSignOut
+    const target = this.deactivateCurrentPairing() ?? this.unfinishedSignOut
     this.services.onEvent({ kind: 'signing out' })
     this.currentSignOut = this.finishSignOut(target).finally(() => {
       this.currentSignOut = null
@@ -171,27 +171,27 @@ export class PairingManager {
   }
 
   dispose(): void {
-    this.deactivatePairing()
+    this.deactivateCurrentPairing()
   }
 
   private async restorePairingFromCredential(desktop: Desktop | null): Promise<void> {
     const { pairingStore, onEvent, whenInForeground } = this.services
     const { generation } = this
-    const isCurrent = () => this.generation === generation
+    const isPairingUnchanged = () => this.generation === generation
     try {
       // The secure store may be inaccessible while the phone is locked. Try again when the app is in the foreground.
-      const identity = await pairingStore.readIdentity().catch(async () => {
+      const identity = await pairingStore.readPhoneIdentity().catch(async () => {
         await whenInForeground()
-        return pairingStore.readIdentity()
+        return pairingStore.readPhoneIdentity()
       })
-      if (!isCurrent()) return
-      if (identity && desktop && isCredentialOfComputer(identity, desktop)) {
+      if (!isPairingUnchanged()) return
+      if (identity && desktop && isIdentityOfDesktop(identity, desktop)) {
         this.unrestoredDesktop = null
         this.activePairing = { desktop, identity }
         onEvent({ kind: 'restored', pairing: this.activePairing })
         return
       }
-      const newer = identity && pairingStore.desktopFromIdentity(identity)
+      const newer = identity && pairingStore.recreateDesktop(identity)
       if (newer) {
         this.unrestoredDesktop = null
         this.activePairing = { desktop: newer, identity }
@@ -210,10 +210,10 @@ export class PairingManager {
       } else {
         this.unrestoredDesktop = null
         onEvent({ kind: 'not restored', needsSignOut: false })
-        if (desktop) await this.deleteLeftoverDesktop(desktop, isCurrent)
+        if (desktop) await this.deleteDesktopDataIfUnpaired(desktop, isPairingUnchanged)
       }
     } catch {
-      if (!isCurrent()) return
+      if (!isPairingUnchanged()) return
       if (desktop) onEvent({ kind: 'not restored', error: NOT_RESTORED, needsSignOut: true })
       else onEvent({ kind: 'not restored', needsSignOut: false })
     }
@@ -282,7 +282,7 @@ export class PairingManager {
       this.generation++
       this.activePairing = pairing
       this.cancelAttempt = null
-      this.clearPairingsToSignOut()
+      this.clearPendingSignOut()
       bindPairingScope(pairingScope(pairing.desktop))
       onEvent({ kind: 'paired', pairing, selection: pairingStore.readWorkspaceSelection(origin) })
     }
@@ -290,7 +290,7 @@ export class PairingManager {
     return pairing
   }
 
-  private deactivatePairing(): Pairing | null {
+  private deactivateCurrentPairing(): Pairing | null {
     const pairing = this.activePairing
     this.cancelPairing()
     this.generation++
@@ -305,7 +305,7 @@ export class PairingManager {
     try {
       const pairing = pairingToRevoke ?? (await this.storedPairingToRevoke())
       if (pairing) await this.revokeAndDelete(pairing)
-      this.clearPairingsToSignOut()
+      this.clearPendingSignOut()
       onEvent({ kind: 'signed out' })
     } catch {
       const error = t(SIGN_OUT_UNFINISHED_TEXT)
@@ -319,10 +319,10 @@ export class PairingManager {
     const { pairingStore } = this.services
     await this.storeQueue
     const desktop = this.unrestoredDesktop ?? pairingStore.readDesktop()
-    const identity = await pairingStore.readIdentity()
+    const identity = await pairingStore.readPhoneIdentity()
     if (identity && desktop) return { desktop, identity }
     if (identity) throw new Error('A credential without a computer')
-    this.deleteDesktop(desktop)
+    this.deleteDesktopData(desktop)
     return null
   }
 
@@ -333,25 +333,25 @@ export class PairingManager {
     const revoking = [this.revokeCredential(identity)]
     const isDeleted = await this.enqueue(async () => {
       // Also revoke a credential that was stored after this sign-out began, or by another window.
-      const last = await pairingStore.readIdentity().catch(() => null)
+      const last = await pairingStore.readPhoneIdentity().catch(() => null)
       if (last && last.bearer !== identity.bearer) revoking.push(this.revokeCredential(last))
       try {
         pairingStore.markSignOutStarted(pairing.desktop)
       } catch {
         // The mark is only needed if the app restarts before the sign-out has finished.
       }
-      return pairingStore.deleteIdentity()
+      return pairingStore.deletePhoneIdentity()
     })
     if (!isDeleted) log('[mobile] the session key could not be removed')
     // Keep the record of the computer while the credential may still be valid. After a restart, it tells the app which
     // computer to sign out of.
     const areRevoked = Promise.all(revoking).then(each => each.every(Boolean))
     if (!isDeleted && !(await areRevoked)) throw new Error('The credential may still be good')
-    this.deleteDesktop(pairing.desktop)
+    this.deleteDesktopData(pairing.desktop)
     await areRevoked
   }
 
-  private deleteDesktop(desktop: Desktop | null): void {
+  private deleteDesktopData(desktop: Desktop | null): void {
     const { pairingStore, forgetComputer, log } = this.services
     if (desktop) forgetComputer(desktop.fingerprint)
     if (!pairingStore.deleteDesktop(desktop?.fingerprint ?? null)) {
@@ -363,10 +363,10 @@ export class PairingManager {
    * Deletes the record of a computer that has no credential. An interrupted pairing or sign-out can leave such a record
    * behind.
    */
-  private deleteLeftoverDesktop(desktop: Desktop, isCurrent: () => boolean): Promise<void> {
+  private deleteDesktopDataIfUnpaired(desktop: Desktop, isPairingUnchanged: () => boolean): Promise<void> {
     return this.enqueue(async () => {
-      const identity = await this.services.pairingStore.readIdentity()
-      if (!identity && isCurrent()) this.deleteDesktop(desktop)
+      const identity = await this.services.pairingStore.readPhoneIdentity()
+      if (!identity && isPairingUnchanged()) this.deleteDesktopData(desktop)
     }).catch(() => {})
   }
 
@@ -380,13 +380,13 @@ export class PairingManager {
         headers: { authorization: `Bearer ${identity.bearer}` },
         signal: controller.signal,
       })
-      .then(async response => response.ok && asRecord(await response.json()).revoked === true)
+      .then(async response => response.ok && recordOrEmpty(await response.json()).revoked === true)
     return withTimeout(clock, REVOKE_TIMEOUT_MS, revoked, () => new Error('No answer'))
       .catch(() => false)
       .finally(() => controller.abort())
   }
 
-  private clearPairingsToSignOut(): void {
+  private clearPendingSignOut(): void {
     this.unfinishedSignOut = null
     this.unrestoredDesktop = null
   }

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { KeyValueStore, SecretStore } from '../storageInterfaces'
+import { NOTHING_HIDDEN } from './hiddenWorkspaceItems'
 import type { Identity, Pairing } from './pairedComputerRecords'
-import { EMPTY_WORKSPACE_CATALOG, isCredentialOfComputer, PairingStore } from './pairingStore'
-import { NOTHING_HIDDEN } from './workspaceSelection'
+import { EMPTY_WORKSPACE_CATALOG, isIdentityOfDesktop, PairingStore } from './pairingStore'
 
 const ORIGIN = 'http://desk:4870'
 const desktop = { name: 'desk', fingerprint: ORIGIN, addresses: [], deviceId: 'phone-1' }
@@ -47,14 +47,14 @@ test('restores a pairing after a restart, with the credential only in the secure
     'tarn.mobile.http%3A%2F%2Fdesk%3A4870.selection',
   ])
   expect([...texts.values()].join()).not.toContain('secret')
-  expect(pairingStore.readBootSnapshot()).toMatchObject({
+  expect(pairingStore.readConnectionBootSnapshot()).toMatchObject({
     desktop,
     catalog: { push: false },
     rawCatalog: lists,
     selection: { hiddenProjectIds: ['p'] },
     fence: false,
   })
-  expect(await pairingStore.readIdentity()).toEqual(identity)
+  expect(await pairingStore.readPhoneIdentity()).toEqual(identity)
 
   texts.set('tarn.mobile.http%3A%2F%2Fdesk%3A4870.models', 'as another room keeps them')
   pairingStore.clearComputerData(ORIGIN)
@@ -66,20 +66,20 @@ test('shows no data of a computer while a sign-out from it is unfinished', async
   pairingStore.writeWorkspaceCatalog(ORIGIN, lists)
   pairingStore.markSignOutStarted(desktop)
   expect(texts.has('tarn.mobile.logout.%5B%22http%3A%2F%2Fdesk%3A4870%22%2C%22phone-1%22%5D')).toBe(true)
-  expect(pairingStore.readBootSnapshot()).toMatchObject({
+  expect(pairingStore.readConnectionBootSnapshot()).toMatchObject({
     desktop,
     catalog: EMPTY_WORKSPACE_CATALOG,
     rawCatalog: null,
     fence: true,
   })
-  expect(await pairingStore.deleteIdentity()).toBe(true)
+  expect(await pairingStore.deletePhoneIdentity()).toBe(true)
   expect(pairingStore.deleteDesktop(ORIGIN)).toBe(true)
-  expect(pairingStore.readBootSnapshot()).toMatchObject({ desktop: null, fence: false })
+  expect(pairingStore.readConnectionBootSnapshot()).toMatchObject({ desktop: null, fence: false })
 })
 
 test.each(['not JSON', '[]', '{"fingerprint":""}'])('removes a damaged record: %s', text => {
   texts.set('tarn.mobile.pairing', text)
-  expect(pairingStore.readBootSnapshot().desktop).toBeNull()
+  expect(pairingStore.readConnectionBootSnapshot().desktop).toBeNull()
   expect(texts.size).toBe(0)
 })
 
@@ -87,7 +87,7 @@ test('removes damaged lists, and keeps the pairing', async () => {
   await pairingStore.writePairing(pairing)
   pairingStore.writeWorkspaceCatalog(ORIGIN, '{"projects":[],"tarnbots":{},"sessions":[]}')
   texts.set('tarn.mobile.http%3A%2F%2Fdesk%3A4870.selection', '{"hiddenProjectIds":["p"]}')
-  expect(pairingStore.readBootSnapshot()).toMatchObject({
+  expect(pairingStore.readConnectionBootSnapshot()).toMatchObject({
     desktop,
     catalog: EMPTY_WORKSPACE_CATALOG,
     selection: null,
@@ -97,8 +97,8 @@ test('removes damaged lists, and keeps the pairing', async () => {
 
 test('an identity belongs to the computer and the pairing that it was created for', () => {
   const { deviceId: _, fingerprint: __, ...older } = identity
-  expect(isCredentialOfComputer(identity, desktop)).toBe(true)
-  expect(isCredentialOfComputer(older, desktop)).toBe(true)
-  expect(isCredentialOfComputer({ ...older, origin: 'http://other' }, desktop)).toBe(false)
-  expect(isCredentialOfComputer({ ...identity, deviceId: 'phone-0' }, desktop)).toBe(false)
+  expect(isIdentityOfDesktop(identity, desktop)).toBe(true)
+  expect(isIdentityOfDesktop(older, desktop)).toBe(true)
+  expect(isIdentityOfDesktop({ ...older, origin: 'http://other' }, desktop)).toBe(false)
+  expect(isIdentityOfDesktop({ ...identity, deviceId: 'phone-0' }, desktop)).toBe(false)
 })

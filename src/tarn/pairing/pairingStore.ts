@@ -1,5 +1,5 @@
 // Stores the phone's pairing. The credential is in the secure store, and everything else is in the normal store.
-import { addressPart } from '@tarn/shared/addressPart'
+import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
 import type { Catalog } from '../adapter/workspaceCatalog'
 import { workspaceCatalogShape } from '../adapter/workspaceCatalogShape'
 import {
@@ -14,9 +14,9 @@ import {
   text,
 } from '../shapes/shapes'
 import type { KeyValueStore, SecretStore } from '../storageInterfaces'
+import { workspaceSelectionShape } from './hiddenWorkspaceItems'
 import type { Desktop, Identity, Pairing, Selection } from './pairedComputerRecords'
 import { pairingScope } from './pairingStorageScope'
-import { workspaceSelectionShape } from './workspaceSelection'
 
 const PAIRING_KEY = 'tarn.mobile.pairing'
 const IDENTITY_KEY = 'tarn.mobile.identity'
@@ -58,7 +58,7 @@ export class PairingStore {
   }
 
   /** Reads the data for the first frame. Never throws. Damaged data is deleted and counts as missing. */
-  readBootSnapshot(): BootSnapshot {
+  readConnectionBootSnapshot(): BootSnapshot {
     const emptySnapshot = {
       desktop: null,
       catalog: EMPTY_WORKSPACE_CATALOG,
@@ -99,7 +99,7 @@ export class PairingStore {
    * Returns the stored credential, or null only if none is stored. Throws if the phone is locked or the credential is
    * damaged.
    */
-  async readIdentity(): Promise<Identity | null> {
+  async readPhoneIdentity(): Promise<Identity | null> {
     const text = await this.secrets.read(IDENTITY_KEY)
     if (!text) return null
     const identity = readJson(identityShape, text, 'kept identity')
@@ -111,8 +111,8 @@ export class PairingStore {
    * Recreates the computer's record from the credential. A browser that is killed may have saved the new credential,
    * but not yet the record. Returns null if the credential doesn't prove a pairing.
    */
-  desktopFromIdentity(identity: Identity): Desktop | null {
-    const { origin, fingerprint, deviceId } = identity
+  recreateDesktop(phoneIdentity: Identity): Desktop | null {
+    const { origin, fingerprint, deviceId } = phoneIdentity
     if (!this.secrets.endsWithApp || !deviceId || fingerprint !== origin || !URL.canParse(origin)) return null
     const desktop = createPairedComputerRecord(origin, deviceId)
     return this.readTextOrNull(signOutKey(desktop)) ? null : desktop
@@ -186,7 +186,7 @@ export class PairingStore {
   }
 
   /** Deletes the credential. Resolves to false if it may still be stored. */
-  async deleteIdentity(): Promise<boolean> {
+  async deletePhoneIdentity(): Promise<boolean> {
     try {
       await this.secrets.remove(IDENTITY_KEY)
       return (await this.secrets.read(IDENTITY_KEY)) === null
@@ -266,7 +266,7 @@ export const createPairedComputerRecord = (origin: string, deviceId: string): De
  * Returns whether the credential belongs to the computer. Older credentials contain neither `deviceId` nor
  * `fingerprint`, so a missing field counts as equal.
  */
-export function isCredentialOfComputer(identity: Identity, desktop: Desktop): boolean {
+export function isIdentityOfDesktop(identity: Identity, desktop: Desktop): boolean {
   return (
     identity.origin === desktop.fingerprint &&
     (identity.deviceId ?? desktop.deviceId) === desktop.deviceId &&
@@ -274,10 +274,10 @@ export function isCredentialOfComputer(identity: Identity, desktop: Desktop): bo
   )
 }
 
-const keyPrefix = (fingerprint: string) => `tarn.mobile.${addressPart(fingerprint)}.`
+const keyPrefix = (fingerprint: string) => `tarn.mobile.${encodeUrlPart(fingerprint)}.`
 const catalogKey = (fingerprint: string) => `${keyPrefix(fingerprint)}catalog`
 const selectionKey = (fingerprint: string) => `${keyPrefix(fingerprint)}selection`
-const signOutKey = (desktop: Desktop) => `tarn.mobile.logout.${addressPart(pairingScope(desktop))}`
+const signOutKey = (desktop: Desktop) => `tarn.mobile.logout.${encodeUrlPart(pairingScope(desktop))}`
 
 const desktopShape = record<Desktop>({
   name: or(text, ''),

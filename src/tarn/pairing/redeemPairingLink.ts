@@ -2,7 +2,7 @@
 import { delay, withTimeout } from '../clock'
 import type { PlatformNetwork } from '../link/platformNetwork'
 import { TarnRpcError } from '../link/requestErrors'
-import { asRecord } from '../tools/payloadValues'
+import { recordOrEmpty } from '../tools/payloadValues'
 import type { PairingLink } from './pairingLink'
 
 export interface PairingGrant {
@@ -81,7 +81,7 @@ export async function redeemPairingLink(
       })
     if ([400, 401, 403].includes(response.status)) throw failure('used')
     if (!response.ok) throw failure('refused')
-    const { sessionToken, expiresAt } = asRecord(await response.json())
+    const { sessionToken, expiresAt } = recordOrEmpty(await response.json())
     if (typeof sessionToken !== 'string' || !sessionToken) throw failure('refused')
     return { origin, bearer: sessionToken, expiresAt: expiresAt ?? null }
   }

@@ -4,7 +4,7 @@ import { ManualClock } from '../testing/manualClock'
 import { sampleProject } from '../testing/sampleThreads'
 import {
   chatHomeResolver,
-  createProjectPoller,
+  createPollUntilFound,
   type HomeProjectResolverDependencies,
   type HomeProjectToCreate,
 } from './chatHomeProjectResolver'
@@ -27,7 +27,7 @@ function resolver(): () => Promise<string> {
     newId: () => 'new',
     create,
     markChat,
-    appears: createProjectPoller(clock),
+    appears: createPollUntilFound(clock),
   }
   return chatHomeResolver(bindings)
 }

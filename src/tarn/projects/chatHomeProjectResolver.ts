@@ -96,7 +96,7 @@ const MAX_PROBES = 20
 const PROBE_INTERVAL_MS = 150
 
 /** Calls the probe repeatedly for about three seconds. */
-export function createProjectPoller(clock: Clock): HomeProjectResolverDependencies['appears'] {
+export function createPollUntilFound(clock: Clock): HomeProjectResolverDependencies['appears'] {
   return async probe => {
     for (let attempt = 0; attempt < MAX_PROBES; attempt++) {
       const result = probe()

@@ -1,7 +1,7 @@
 // Summarizes apps, designs, boards and images of the space, from whatever text an agent wrote for them. Parsing never
 // throws: text in an unknown format gives an empty summary or null.
-import { decodeUriText, pathFromFileUrl } from '../files/localPaths'
-import { asList, asRecord, asText, isRecord, type PayloadRecord } from '../tools/payloadValues'
+import { decodeUriComponentIfValid, pathFromFileUrl } from '../files/localPaths'
+import { asText, isRecord, listOrEmpty, type PayloadRecord, recordOrEmpty } from '../tools/payloadValues'
 
 export type AppPreview =
   | { mode: 'empty' }
@@ -44,35 +44,35 @@ export interface MediaMeta {
   markdown?: string
 }
 
-export function parseAppPreview(content: string | undefined): AppPreview {
-  const text = content?.trim() ?? ''
+export function parseAppPreview(appHtmlOrJson: string | undefined): AppPreview {
+  const text = appHtmlOrJson?.trim() ?? ''
   if (text.startsWith('<'))
     return /<[a-z!]/i.test(text) ? { mode: 'html', html: text, capabilitiesCount: 0 } : { mode: 'empty' }
   const app = parseJsonRecord(text)
   if (!app) return { mode: 'empty' }
   if (typeof app.html === 'string' && app.html.trim())
-    return { mode: 'html', html: app.html, capabilitiesCount: asList(app.capabilities).length }
+    return { mode: 'html', html: app.html, capabilitiesCount: listOrEmpty(app.capabilities).length }
   if (app.form !== 'dashboard' && !isRecord(app.files)) return { mode: 'empty' }
-  const { title, description } = asRecord(app.meta)
+  const { title, description } = recordOrEmpty(app.meta)
   return {
     mode: 'dashboard',
     title: asText(title) ?? 'Dashboard',
     description: asText(description),
-    fileNames: Object.keys(asRecord(app.files)),
+    fileNames: Object.keys(recordOrEmpty(app.files)),
     datasetNames: Array.isArray(app.datasets)
       ? app.datasets.flatMap(datasetName)
-      : Object.keys(asRecord(app.datasets)),
+      : Object.keys(recordOrEmpty(app.datasets)),
   }
 }
 
 function datasetName(dataset: unknown): string | [] {
-  const { name, id } = asRecord(dataset)
+  const { name, id } = recordOrEmpty(dataset)
   const nameOrId = typeof name === 'string' ? name : id
   return (typeof nameOrId === 'string' && nameOrId) || []
 }
 
-export function parseDesignSummary(content: string | undefined): DesignSummary | null {
-  const design = parseJsonRecord(content?.trim())
+export function parseDesignSummary(designJson: string | undefined): DesignSummary | null {
+  const design = parseJsonRecord(designJson?.trim())
   if (!Array.isArray(design?.boards)) return null
   return {
     pagesCount: Array.isArray(design.pages) ? design.pages.length : 1,
@@ -90,8 +90,8 @@ export function parseDesignSummary(content: string | undefined): DesignSummary |
 
 const roundOrZero = (value: unknown) => (Number.isFinite(value) ? Math.round(value as number) : 0)
 
-export function parseBoardSummary(content: string | undefined): BoardSummary | null {
-  const board = parseJsonRecord(content?.trim())
+export function parseBoardSummary(whiteboardJson: string | undefined): BoardSummary | null {
+  const board = parseJsonRecord(whiteboardJson?.trim())
   if (!Array.isArray(board?.elements)) return null
   const elements = board.elements.filter(isRecord).filter(element => element.isDeleted !== true)
   const count = (...types: unknown[]) => elements.filter(({ type }) => types.includes(type)).length
@@ -113,8 +113,8 @@ const LOADABLE_URL = /^(?:https?:|data:|\/api\/)/i
 const BARE_URL = /^(?:https?:\/\/|\/api\/|data:)/i
 const FILE_PATH = /^(?:\/|[a-z]:[/\\])/i
 
-export function parseMediaMetaFromContent(content: string | undefined): MediaMeta {
-  const text = content?.trim()
+export function parseMediaMetaFromContent(mediaItemContent: string | undefined): MediaMeta {
+  const text = mediaItemContent?.trim()
   if (!text) return {}
   const media = parseJsonRecord(text)
   if (media) return withoutEmptyFields(mediaFromRecord(media))
@@ -123,7 +123,7 @@ export function parseMediaMetaFromContent(content: string | undefined): MediaMet
     return withoutEmptyFields({
       ...(LOADABLE_URL.test(address)
         ? { uri: address }
-        : { path: decodeUriText(pathFromFileUrl(address) ?? address) }),
+        : { path: decodeUriComponentIfValid(pathFromFileUrl(address) ?? address) }),
       [mark ? 'caption' : 'fileName']: name.trim(),
       markdown: text.slice(link.length).trim(),
     })

@@ -1,7 +1,7 @@
 // Notes that users attach to a passage of a page. The computer stores each one as a JSON text.
 
 import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
-import { asList, asText, isRecord } from '../tools/payloadValues'
+import { asText, isRecord, listOrEmpty } from '../tools/payloadValues'
 
 export interface PageAnnotation {
   quote?: string
@@ -19,7 +19,7 @@ export function parseInlineAnnotation(annotationJson: string): PageAnnotation {
   if (!isRecord(value)) return { body: annotationJson }
   const quote = asText(value.quote)
   const noteText = Array.isArray(value.messages)
-    ? asList(value.messages)
+    ? listOrEmpty(value.messages)
         .flatMap(message => (isRecord(message) && asText(message.body)) || [])
         .join('\n')
     : typeof value.text === 'string'

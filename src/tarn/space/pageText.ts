@@ -12,15 +12,15 @@ export function extractRichContentMarkdown(richContent: string | undefined): str
   }
 }
 
-export function resolvePageMarkdown(content: string, richContent: string | undefined): string {
-  return content.trim() ? content : extractRichContentMarkdown(richContent)
+export function resolvePageMarkdown(content: string, richContentFallback: string | undefined): string {
+  return content.trim() ? content : extractRichContentMarkdown(richContentFallback)
 }
 
 /**
  * Returns the texts that may contain an item's presentation or spreadsheet. `richContent` is either a document of the
  * editor, from which the text is extracted, or the presentation or spreadsheet itself.
  */
-export function sheetOrSlideTextCandidates({ content, richContent }: Omit<PageRead, 'page'>): string[] {
+export function possibleSheetOrSlideTexts({ content, richContent }: Omit<PageRead, 'page'>): string[] {
   if (!richContent?.trim()) return [content]
   try {
     return [content, parsePageRichContent(richContent).content]

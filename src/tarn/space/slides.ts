@@ -1,6 +1,6 @@
 // Parses any text that may be a presentation: the desktop's slides document, a list of simple slides, or the Markdown
 // of a page. Parsing never fails: text that isn't a slides document is read as Markdown.
-import { asList, asRecord, asText, isRecord, type PayloadRecord } from '../tools/payloadValues'
+import { asText, isRecord, listOrEmpty, type PayloadRecord, recordOrEmpty } from '../tools/payloadValues'
 import { cellValueToString } from './sheets/workbook'
 
 export interface Slide {
@@ -73,7 +73,7 @@ function slide(title: string | undefined, body: string, notes: string | undefine
 }
 
 function readSimpleFields(fields: PayloadRecord) {
-  const bullets = asList(fields.bullets).map(textFromUnknown).map(trimText).filter(Boolean)
+  const bullets = listOrEmpty(fields.bullets).map(textFromUnknown).map(trimText).filter(Boolean)
   const body = asText(fields.body) ?? asText(fields.content) ?? asText(fields.text)
   return {
     title: asText(fields.title ?? fields.heading),
@@ -85,7 +85,7 @@ function readSimpleFields(fields: PayloadRecord) {
 }
 
 function isTitleElement({ role, style, body }: PayloadRecord): boolean {
-  const textStyle = typeof style === 'string' ? style : asRecord(body).style
+  const textStyle = typeof style === 'string' ? style : recordOrEmpty(body).style
   return role === 'title' || textStyle === 'display' || textStyle === 'title' || textStyle === 'heading'
 }
 
@@ -95,14 +95,14 @@ function elementMarkdown(element: PayloadRecord): string {
     case 'text':
       return typeof element.text === 'string'
         ? element.text.trim()
-        : textFromSlideBody(asRecord(element.body))
+        : textFromSlideBody(recordOrEmpty(element.body))
     case 'shape':
       return isRecord(element.body) ? textFromSlideBody(element.body) : (asText(element.text) ?? '')
     case 'table':
       return Array.isArray(element.rows) ? tableMarkdown(element.rows) : caption()
     case 'chart':
       return Array.isArray(element.series)
-        ? chartMarkdown(asList(element.labels), element.series.filter(isRecord))
+        ? chartMarkdown(listOrEmpty(element.labels), element.series.filter(isRecord))
         : caption()
     case 'image':
     case 'video':
@@ -131,7 +131,7 @@ const toMarkdownTable = ([header = [], ...rows]: readonly string[][]) =>
 
 function tableMarkdown(rows: readonly unknown[]): string {
   const grid = rows.flatMap(row => {
-    const cells = Array.isArray(row) ? row : asRecord(row).cells
+    const cells = Array.isArray(row) ? row : recordOrEmpty(row).cells
     return Array.isArray(cells) ? [cells.map(cellText)] : []
   })
   if (grid.length === 0) return ''
@@ -145,7 +145,7 @@ function tableMarkdown(rows: readonly unknown[]): string {
 }
 
 function cellText(cell: unknown): string {
-  const { body } = asRecord(cell)
+  const { body } = recordOrEmpty(cell)
   const text = isRecord(body) ? textFromSlideBody(body) : textFromUnknown(cell)
   return toSingleLine(text).replaceAll('|', '\\|')
 }
@@ -157,13 +157,13 @@ function chartMarkdown(labels: readonly unknown[], series: readonly PayloadRecor
     return series
       .map(({ name, values }) => {
         const title = typeof name === 'string' ? name : 'Series'
-        return toSingleLine(`- **${title}**: ${asList(values).map(textFromUnknown).join(', ')}`)
+        return toSingleLine(`- **${title}**: ${listOrEmpty(values).map(textFromUnknown).join(', ')}`)
       })
       .join('\n')
   const header = ['', ...series.map(({ name }) => cellText(asText(name) ?? 'Value'))]
   const rows = labels.map((label, at) => [
     cellText(label) || String(at + 1),
-    ...series.map(({ values }) => cellText(asList(values)[at])),
+    ...series.map(({ values }) => cellText(listOrEmpty(values)[at])),
   ])
   return toMarkdownTable([header, ...rows])
 }
@@ -174,8 +174,8 @@ function textFromSlideBody(body: PayloadRecord): string {
   let counts: number[] = []
   let isInList = false
   const lines = body.paragraphs.filter(isRecord).map(({ runs, list, level: rawLevel }) => {
-    const text = asList(runs)
-      .map(run => asRecord(run).text)
+    const text = listOrEmpty(runs)
+      .map(run => recordOrEmpty(run).text)
       .filter(part => typeof part === 'string')
       .join('')
     const level = Number.isFinite(rawLevel) ? Math.min(8, Math.max(0, Math.trunc(rawLevel as number))) : 0

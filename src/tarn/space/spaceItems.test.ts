@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LibraryRow } from '../words/libraryFiles'
+import type { LibraryRow } from '../words/fileLibrary'
 import {
   buildSpaceEditPrompt,
   buildSpaceGalleryTree,

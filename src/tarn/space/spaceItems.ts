@@ -4,7 +4,7 @@
 import { quotedName } from '@/i18n/names'
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import { withoutTrailingSeparators } from '../files/paths'
-import type { LibraryRow } from '../words/libraryFiles'
+import type { LibraryRow } from '../words/fileLibrary'
 import type { PageApp, PageSpace, SpaceOutput, SpacePage } from './spaceResponseShapes'
 
 export const SPACE_ITEM_KINDS = [

@@ -13,5 +13,5 @@ export function setLastEmergencyStopAt(pressedAtMs: number): void {
  * Returns whether the emergency stop was pressed after the request. If the phone's clock was set back, the stop may be
  * in the future. It is then ignored, or it would block all messages until that time.
  */
-export const hasEmergencyStopSince = (requestedAt: number, now: number): boolean =>
-  requestedAt < pressedAt && pressedAt <= now
+export const wasEmergencyStoppedSince = (requestedAtMs: number, nowMs: number): boolean =>
+  requestedAtMs < pressedAt && pressedAt <= nowMs

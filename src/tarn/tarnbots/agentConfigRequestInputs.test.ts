@@ -9,7 +9,7 @@ import {
   nextModelSelection,
   storedAgentConfigShape,
 } from './agentConfigRequestInputs'
-import { parseDocumentId } from './libraryItems'
+import { parseDocumentId } from './agentLibrary'
 import { tarnbotInk } from './tarnbotAvatarsAndColors'
 
 const modelSelection = {

@@ -11,7 +11,7 @@ import {
   mergeModelSelection,
   modelSettingsFromOptions,
   optionsOf,
-} from '../models/modelSelector'
+} from '../models/modelSelectionResolver'
 import {
   anything,
   flag,

@@ -37,7 +37,7 @@ export class AgentList {
   getTarnbotSummaries(ignoreCache = false): Promise<ProjectAgentSummary[]> {
     const { cached } = this
     if (cached && !ignoreCache && this.cacheAgeMs(cached) < SUMMARY_CACHE_MS) {
-      if (cached.listsAtRequest !== this.computer.live.snapshot()) this.notifyListsOnExpiry(cached)
+      if (cached.listsAtRequest !== this.computer.live.snapshot()) this.scheduleListRefresh(cached)
       return Promise.resolve(cached.tarnbots)
     }
     this.loading ??= this.loadSummaries().finally(() => {
@@ -55,7 +55,7 @@ export class AgentList {
    * Finds the hub or Tarnbot to which a chat belongs, even if it is archived. `agentOrChatId` is the ID of the agent,
    * of its chat, or of a worker's chat.
    */
-  async findAgentOfChat(agentOrChatId: string): Promise<ProjectAgentSummary | undefined> {
+  async findAgent(agentOrChatId: string): Promise<ProjectAgentSummary | undefined> {
     const findCachedAgent = () =>
       this.cached?.all.find(({ projectId, coordinatorThreadId, memberThreadIds }) =>
         [projectId, coordinatorThreadId, ...memberThreadIds].includes(agentOrChatId),
@@ -65,7 +65,7 @@ export class AgentList {
     this.invalidateCache()
     // The user's message waits for this response, so long chats must not delay it.
     const list = this.getTarnbotSummaries()
-    this.computer.link.deferLongStreams(list)
+    this.computer.link.deferLargeStreams(list)
     // If the request fails, use the last response.
     await list.catch(() => {})
     return findCachedAgent()
@@ -115,7 +115,7 @@ export class AgentList {
    * Tells the lists to request the agents again when the cached response expires. Otherwise they would show outdated
    * activity for half a minute.
    */
-  private notifyListsOnExpiry(cached: CachedSummaries): void {
+  private scheduleListRefresh(cached: CachedSummaries): void {
     const { listListeners, phone } = this.computer
     this.stopRefreshTimer ??= phone.clock.after(SUMMARY_CACHE_MS - this.cacheAgeMs(cached), () => {
       this.stopRefreshTimer = null

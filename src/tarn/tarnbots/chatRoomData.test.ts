@@ -4,7 +4,7 @@ import { readValue } from '../shapes/shapes'
 import { phoneRoom, phoneRoomView, receivedRoomDetailShape, receivedRoomSummaryShape } from './chatRoomData'
 import { RoomCache } from './roomCache'
 import { roomErrorCode } from './roomErrors'
-import { rosterSections } from './tarnbotRoster'
+import { rosterSections } from './tarnbotListSections'
 
 const at = (second: number) => `2026-05-02T07:00:0${second}.000Z`
 const line = (id: string, senderId: string | null, more = {}) => ({

@@ -22,13 +22,13 @@ const threadResponse = ifAbsent(record({ thread: ifAbsent(record({ messages: or(
 
 interface StampedPreview {
   /** The state of the chat when `text` was its last message. See `stampOf`. */
-  stamp: string
+  changeStamp: string
   text: string
 }
 
-/** A chat for whose last message the lists are waiting. `stamp` identifies the state of the chat, see `stampOf`. */
+/** A chat for whose last message the lists are waiting. `changeStamp` identifies the state of the chat, see `stampOf`. */
 interface PendingPreview {
-  stamp: string
+  changeStamp: string
   /** True if lists no longer wait for the message. It may still arrive. */
   isExpired?: true
   /** True if reading the chat timed out. Another attempt would time out, too. */
@@ -56,7 +56,7 @@ export class LastMessagePreviews {
     const loadedThread = this.computer.live.cached(thread.id)
     if (loadedThread) return lastSpokenLine(loadedThread.messages)
     const line = this.previewByThreadId.get(thread.id)
-    return line?.stamp === stampOf(thread) ? line.text : null
+    return line?.changeStamp === stampOf(thread) ? line.text : null
   }
 
   /**
@@ -87,9 +87,9 @@ export class LastMessagePreviews {
     if (!this.previewByThreadId.has(threadId)) this.previewByThreadId.set(threadId, preview)
   }
 
-  isPreviewOverdue(thread: Thread): boolean {
+  hasPreviewWaitExpired(thread: Thread): boolean {
     const wait = this.waitByThreadId.get(thread.id)
-    return wait?.stamp === stampOf(thread) && !!wait.isExpired
+    return wait?.changeStamp === stampOf(thread) && !!wait.isExpired
   }
 
   /** Resolves when all requested chats have been read or have failed. */
@@ -97,14 +97,15 @@ export class LastMessagePreviews {
     return this.queue
   }
 
-  private startPreviewTimeout(threadId: string, stamp: string): PendingPreview {
+  private startPreviewTimeout(threadId: string, changeStamp: string): PendingPreview {
     const existing = this.waitByThreadId.get(threadId)
-    if (existing?.stamp === stamp) return existing
-    const wait: PendingPreview = { stamp }
+    if (existing?.changeStamp === changeStamp) return existing
+    const wait: PendingPreview = { changeStamp }
     this.waitByThreadId.set(threadId, wait)
     this.computer.phone.clock.after(MAX_PREVIEW_WAIT_MS, () => {
       const isLate =
-        this.waitByThreadId.get(threadId) === wait && this.previewByThreadId.get(threadId)?.stamp !== stamp
+        this.waitByThreadId.get(threadId) === wait &&
+        this.previewByThreadId.get(threadId)?.changeStamp !== changeStamp
       if (!isLate || wait.isExpired) return
       wait.isExpired = true
       this.computer.listListeners.notify()
@@ -123,7 +124,7 @@ export class LastMessagePreviews {
   }
 
   /** Reads the last message from the chat. Resolves to true if lists can show something new. */
-  private async fetchPreview({ id: threadId }: Thread, stamp: string): Promise<boolean> {
+  private async fetchPreview({ id: threadId }: Thread, changeStamp: string): Promise<boolean> {
     const { clock } = this.computer.phone
     const limits = { timeoutMs: READ_TIMEOUT_MS, priority: 'background' } as const
     let isSlow = false
@@ -138,11 +139,11 @@ export class LastMessagePreviews {
         threadResponse,
         limits,
       )
-      this.previewByThreadId.set(threadId, { stamp, text: lastSpokenLine(thread?.messages) })
+      this.previewByThreadId.set(threadId, { changeStamp, text: lastSpokenLine(thread?.messages) })
       if (isSlow) this.pausePreviewLoading()
       return true
     } catch (failure) {
-      const wait = this.startPreviewTimeout(threadId, stamp)
+      const wait = this.startPreviewTimeout(threadId, changeStamp)
       if (isTimeoutError(failure)) {
         wait.hasTimedOut = true
         this.pausePreviewLoading()
@@ -169,5 +170,5 @@ export function stampOf({ updatedAt, latestTurn, latestUserMessageAt }: Thread):
 }
 
 /** Returns the part of a stamp that changes only when a message is written. */
-export const lastMessageTimesKey = (threadStamp: string): string =>
-  threadStamp.slice(threadStamp.indexOf('|'))
+export const lastMessageTimesKey = (changeStamp: string): string =>
+  changeStamp.slice(changeStamp.indexOf('|'))

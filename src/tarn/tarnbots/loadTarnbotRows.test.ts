@@ -9,7 +9,7 @@ import { ScriptedComputer } from '../testing/scriptedComputer'
 import { valueOr } from '../unavailableResponseParts'
 import { SUMMARY_CACHE_MS } from './agentList'
 import { MAX_PREVIEW_WAIT_MS, SLOW_PREVIEW_THRESHOLD_MS } from './lastMessagePreviews'
-import { tarnbotAlerts } from './tarnbotStatus'
+import { tarnbotAlerts } from './tarnbotStatusDotsAndAlerts'
 
 const LIST_SUMMARIES = 'projectAgent.listSummaries'
 const READ_THREAD = 'orchestration.getThreadDetailSnapshot'

@@ -74,14 +74,14 @@ function idleLink(): Omit<DesktopRpcLink, 'request' | 'stream'> {
   return {
     currentState: 'open' as LinkState,
     hasEverOpened: true,
-    isComputerOutdated: false,
+    isDesktopAppOutdated: false,
     onState: () => () => {},
     onNewConnection: () => () => {},
     onConnectionResumed: () => () => {},
     connection: { since: 0 },
     hasCapability: () => true,
     isComputerUnresponsive: false,
-    deferLongStreams() {},
+    deferLargeStreams() {},
     wake() {},
     dispose() {},
   }

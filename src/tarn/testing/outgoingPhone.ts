@@ -8,7 +8,7 @@ import type { MessageSender } from '../outgoing/messageSender'
 import type { OutgoingMessage } from '../outgoing/outgoingMessage'
 import { OutgoingMessageManager } from '../outgoing/outgoingMessageManager'
 import { bindPairingScope } from '../pairing/pairingStorageScope'
-import type { KeyValueStore, SharedBrowserStorage } from '../storageInterfaces'
+import type { CrossWindowStorage, KeyValueStore } from '../storageInterfaces'
 import { ManualClock, settle } from './manualClock'
 
 export const FINGERPRINT = 'desk'
@@ -153,7 +153,7 @@ export class SimulatedBrowser {
       for (const name of listeners.keys())
         if (name !== ownName) void this.delay().then(() => listeners.get(name)?.())
     }
-    const storage: SharedBrowserStorage = {
+    const storage: CrossWindowStorage = {
       initialTexts: Promise.resolve(new Map(texts)),
       loadedTexts: null,
       read: () => enqueue(() => new Map(texts)),

@@ -2,7 +2,7 @@
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import type { AppRef } from '../apps/appsListingTypes'
 import type { CommandParams, ComputerCommandName } from '../methods/command'
-import type { LibraryRow } from '../words/libraryFiles'
+import type { LibraryRow } from '../words/fileLibrary'
 
 /** These methods resolve only when the computer has confirmed the stop, however long that takes. */
 export const STOP_METHODS: ReadonlySet<string> = new Set([

@@ -8,7 +8,7 @@ import type { DesktopRpcLink, LinkState, WakeKind } from '../link/desktopRpcLink
 import { Listeners } from '../listeners'
 import type { DesktopProject, Thread } from '../live/projectAndThreadRecords'
 import { ComputerStores } from '../perComputerStorage'
-import { asRecord } from '../tools/payloadValues'
+import { recordOrEmpty } from '../tools/payloadValues'
 import { createMapStore } from './createMapStore'
 import { ManualClock } from './manualClock'
 import { ScriptedLink } from './scriptedLink'
@@ -16,7 +16,7 @@ import { ScriptedLink } from './scriptedLink'
 class ScriptedDesktopLink extends ScriptedLink implements DesktopRpcLink {
   currentState: LinkState = 'open'
   readonly hasEverOpened = true
-  isComputerOutdated = false
+  isDesktopAppOutdated = false
   readonly wakes: (WakeKind | undefined)[] = []
   disposed = false
   private readonly listeners = new Set<(state: LinkState) => void>()
@@ -45,7 +45,7 @@ class ScriptedDesktopLink extends ScriptedLink implements DesktopRpcLink {
 
   hasCapability = () => true
   isComputerUnresponsive = false
-  deferLongStreams: DesktopRpcLink['deferLongStreams'] = until => void until.catch(() => {})
+  deferLargeStreams: DesktopRpcLink['deferLargeStreams'] = until => void until.catch(() => {})
 
   wake(kind?: WakeKind): void {
     this.wakes.push(kind)
@@ -125,7 +125,7 @@ export class ScriptedComputer {
     return this.link.requests
       .filter(({ tag }) => tag === 'orchestration.dispatchCommand')
       .map(({ payload }) => {
-        const { commandId: _, createdAt: __, ...command } = asRecord(payload)
+        const { commandId: _, createdAt: __, ...command } = recordOrEmpty(payload)
         return command
       })
   }

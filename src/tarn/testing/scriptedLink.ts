@@ -1,5 +1,5 @@
 // A link for tests that play the role of the computer: they see every request and define the responses.
-import type { LongRunningActionCallbacks, RequestOptions } from '../link/desktopRpcLink'
+import type { LongRunningActionCallbacks, RpcRequestOptions } from '../link/desktopRpcLink'
 import { unreachableError } from '../link/requestErrors'
 import type { StreamingLink } from '../live/openThread'
 
@@ -27,7 +27,7 @@ export class ScriptedLink implements StreamingLink {
     this.responders.set(tag, answer)
   }
 
-  async request(tag: string, payload?: unknown, _?: number, options?: RequestOptions): Promise<unknown> {
+  async request(tag: string, payload?: unknown, _?: number, options?: RpcRequestOptions): Promise<unknown> {
     if (options?.isWanted?.() === false) throw unreachableError()
     this.requests.push({ tag, payload })
     const answer = this.responders.get(tag)

@@ -17,10 +17,10 @@ export const CODEX_CHAT_THREAD_TITLE_KINDS = [
   '文档',
   '研究',
 ] as const
-type CodexWorkKind = (typeof CODEX_CHAT_THREAD_TITLE_KINDS)[number]
+type CodexTitleKind = (typeof CODEX_CHAT_THREAD_TITLE_KINDS)[number]
 
 /** The first kind with a matching word is used. Parts of longer words match, too. */
-const KIND_WORDS: readonly (readonly [CodexWorkKind, RegExp])[] = [
+const KIND_WORDS: readonly (readonly [CodexTitleKind, RegExp])[] = [
   ['修复', /修复|排查|故障|错误|崩溃|回归|bug|fix|broken|crash|regression/i],
   ['发布', /发布|上线|部署|打包|安装|推送|合并|release|deploy|package|install|publish|merge/i],
   ['优化', /优化|完善|改进|重构|清理|收口|性能|optimis|optimiz|refactor|cleanup|polish/i],
@@ -31,7 +31,7 @@ const KIND_WORDS: readonly (readonly [CodexWorkKind, RegExp])[] = [
   ['探索', /探索|查找|检查|验证|测试|状态|explore|inspect|check|verify|test|status/i],
 ]
 
-export function inferCodexChatThreadTitleKind(firstPrompt: string): CodexWorkKind | null {
+export function inferCodexChatThreadTitleKind(firstPrompt: string): CodexTitleKind | null {
   return KIND_WORDS.find(([, pattern]) => pattern.test(firstPrompt))?.[0] ?? null
 }
 

@@ -8,22 +8,22 @@ const MAX_MESSAGE_LENGTH = 1200
 const HEAD_LENGTH = 718
 const TAIL_LENGTH = 479
 
-export interface TitleContextMessage {
+export interface TitleSourceMessage {
   role: string
   text: string
   streaming?: boolean
-  attachments?: readonly TitleContextAttachment[]
+  attachments?: readonly TitleSourceAttachment[]
 }
 
 /** Text that the user selected in a reply has `text`. All other attachments have a name. */
-interface TitleContextAttachment {
+interface TitleSourceAttachment {
   type: string
   name?: string
   text?: string
 }
 
 /** Null if the user hasn't written anything yet. */
-export function buildThreadTitleConversationContext(messages: readonly TitleContextMessage[]): string | null {
+export function buildThreadTitleConversationContext(messages: readonly TitleSourceMessage[]): string | null {
   const spokenMessages = messages
     .filter(({ role, streaming }) => (role === 'user' || role === 'assistant') && !streaming)
     .map(message => ({ user: message.role === 'user', content: contentOf(message) }))
@@ -44,11 +44,11 @@ export function buildThreadTitleConversationContext(messages: readonly TitleCont
   ).join('\n')
 }
 
-function contentOf({ text, attachments = [] }: TitleContextMessage): string {
+function contentOf({ text, attachments = [] }: TitleSourceMessage): string {
   return [collapseWhitespace(text), ...attachments.map(attachmentLabel)].filter(Boolean).join(' ')
 }
 
-function attachmentLabel({ type, name = '', text = '' }: TitleContextAttachment): string {
+function attachmentLabel({ type, name = '', text = '' }: TitleSourceAttachment): string {
   const selection = type === 'assistant-selection'
   const detail = collapseWhitespace(selection ? text : name)
   const label = selection ? 'assistant selection' : type

@@ -12,7 +12,7 @@ import {
   promptTextWithoutContextBlocks,
   sanitizeGeneratedThreadTitle,
 } from './threadTitle'
-import { buildThreadTitleConversationContext, type TitleContextMessage } from './titleContext'
+import { buildThreadTitleConversationContext, type TitleSourceMessage } from './titleContext'
 
 test('a thread that was created in advance is listed once something has happened in it', () => {
   expect(chatThreadIsListed({ listedAfterFirstSend: true })).toBe(false)
@@ -65,7 +65,7 @@ test('titles of Codex chats consist of the day in Shanghai, the kind of work and
 })
 
 describe('the context for a title', () => {
-  const message = (role: string, text: string, more: Partial<TitleContextMessage> = {}) => ({
+  const message = (role: string, text: string, more: Partial<TitleSourceMessage> = {}) => ({
     role,
     text,
     ...more,

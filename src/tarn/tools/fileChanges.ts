@@ -4,20 +4,20 @@ import type { AgentActionKind, ToolFileChange } from '../conversation/conversati
 import {
   buildLineUnifiedDiff,
   countDiffStats,
+  isApplyPatchFormat,
   isFileTextInsteadOfDiff,
-  isPatchEnvelope,
   linesChangedByDiff,
-  parsePatchEnvelope,
+  parseApplyPatchFormat,
   splitMultiFileUnifiedDiff,
 } from './lineDiff'
 import {
   asNumber,
-  asRecord,
   asText,
   firstNonBlankText,
-  firstTextVerbatim,
+  firstTextUntrimmed,
   isRecord,
   type PayloadRecord,
+  recordOrEmpty,
 } from './payloadValues'
 
 export interface FileDiffDetails {
@@ -60,14 +60,14 @@ export function extractFileDiffDetails(
   input: PayloadRecord | undefined,
   action: AgentActionKind | undefined,
 ): FileDiffDetails {
-  const data = asRecord(payload.data)
+  const data = recordOrEmpty(payload.data)
   const foundChanges: FoundChange[] = []
   collectDiffEntries(data, foundChanges)
   collectDiffEntries(input, foundChanges)
   let files = mergeByPath(foundChanges).filter(change => hasStepChangedFile(action, change))
-  if (files.length === 0) files = changesFromPatch(data, asRecord(input))
+  if (files.length === 0) files = changesFromPatch(data, recordOrEmpty(input))
   if (files.every(isNewWithoutContent) && (action === 'write' || action === 'edit')) {
-    const writtenFiles = changesFromNewContent(data, asRecord(input))
+    const writtenFiles = changesFromNewContent(data, recordOrEmpty(input))
     if (files.every(file => file.path === writtenFiles[0]?.path)) files = writtenFiles
   }
   const [first] = files
@@ -168,7 +168,7 @@ function diffWithCounts(path: string, kind: ToolFileChange['kind'], diff: string
 }
 
 function diffOf(record: PayloadRecord): string | undefined {
-  return firstTextVerbatim(record.unified_diff, record.unifiedDiff, record.diff, record.patch)
+  return firstTextUntrimmed(record.unified_diff, record.unifiedDiff, record.diff, record.patch)
 }
 
 function firstStringField(record: PayloadRecord, fields: readonly string[]): string | undefined {
@@ -249,10 +249,10 @@ function mergeByPath(foundChanges: readonly FoundChange[]): ToolFileChange[] {
 }
 
 function changesFromPatch(data: PayloadRecord, input: PayloadRecord): ToolFileChange[] {
-  const item = asRecord(data.item)
-  const rawOutput = asRecord(data.rawOutput)
-  const result = asRecord(data.result)
-  const patch = firstTextVerbatim(
+  const item = recordOrEmpty(data.item)
+  const rawOutput = recordOrEmpty(data.rawOutput)
+  const result = recordOrEmpty(data.result)
+  const patch = firstTextUntrimmed(
     data.unifiedDiff,
     data.unified_diff,
     data.diff,
@@ -263,10 +263,10 @@ function changesFromPatch(data: PayloadRecord, input: PayloadRecord): ToolFileCh
     result.diff,
     input.patch,
     input.diff,
-    asRecord(item.result).diff,
+    recordOrEmpty(item.result).diff,
   )
-  const envelope = [patch, input.patchText, input.input].find(isPatchEnvelope)
-  if (envelope) return parsePatchEnvelope(envelope)
+  const applyPatchText = [patch, input.patchText, input.input].find(isApplyPatchFormat)
+  if (applyPatchText) return parseApplyPatchFormat(applyPatchText)
   if (!patch) return []
   return splitMultiFileUnifiedDiff(
     patch,
@@ -276,10 +276,10 @@ function changesFromPatch(data: PayloadRecord, input: PayloadRecord): ToolFileCh
 
 /** Tools that write a complete file report its new content, not what changed. */
 function changesFromNewContent(data: PayloadRecord, input: PayloadRecord): ToolFileChange[] {
-  const dataInput = asRecord(data.input)
-  const rawInput = asRecord(data.rawInput)
-  const itemInput = asRecord(asRecord(data.item).input)
-  const content = firstTextVerbatim(
+  const dataInput = recordOrEmpty(data.input)
+  const rawInput = recordOrEmpty(data.rawInput)
+  const itemInput = recordOrEmpty(recordOrEmpty(data.item).input)
+  const content = firstTextUntrimmed(
     data.content,
     dataInput.content,
     rawInput.content,

@@ -145,21 +145,23 @@ function pathAfterChange(diff: string): string | undefined {
 
 /**
  * True if an agent sent the text of a file instead of a diff. In a diff without hunks, every line starts with
- * `diffSign`: "+" for a new file, "-" for a deleted one.
+ * `expectedLinePrefix`: "+" for a new file, "-" for a deleted one.
  */
-export function isFileTextInsteadOfDiff(reportedDiff: string, diffSign: '+' | '-'): boolean {
+export function isFileTextInsteadOfDiff(reportedDiff: string, expectedLinePrefix: '+' | '-'): boolean {
   if (/^(?:@@ |diff --git |\+\+\+ )/m.test(reportedDiff)) return false
-  return reportedDiff.split(/\r?\n/).some(line => line !== '' && line[0] !== diffSign && line[0] !== '\\')
+  return reportedDiff
+    .split(/\r?\n/)
+    .some(line => line !== '' && line[0] !== expectedLinePrefix && line[0] !== '\\')
 }
 
-const PATCH_ENVELOPE = /^\*\*\* Begin Patch\b/m
+const APPLY_PATCH_START = /^\*\*\* Begin Patch\b/m
 
 /** Whether the text is a patch in the format that some models write: "*** Update File: a.ts", followed by hunks. */
-export function isPatchEnvelope(patchText: unknown): patchText is string {
-  return typeof patchText === 'string' && PATCH_ENVELOPE.test(patchText)
+export function isApplyPatchFormat(patchText: unknown): patchText is string {
+  return typeof patchText === 'string' && APPLY_PATCH_START.test(patchText)
 }
 
-export function parsePatchEnvelope(patch: string): ToolFileChange[] {
+export function parseApplyPatchFormat(patch: string): ToolFileChange[] {
   return patch
     .replace(/\r\n/g, '\n')
     .split(/^\*\*\* (?=(?:Add|Update|Delete) File: )/m)

@@ -9,11 +9,11 @@ export function isRecord(value: unknown): value is PayloadRecord {
 }
 
 /** Returns an empty record for any other value, so that its fields read as undefined. */
-export function asRecord(value: unknown): PayloadRecord {
+export function recordOrEmpty(value: unknown): PayloadRecord {
   return isRecord(value) ? value : EMPTY
 }
 
-export function asList(value: unknown): readonly unknown[] {
+export function listOrEmpty(value: unknown): readonly unknown[] {
   return Array.isArray(value) ? value : []
 }
 
@@ -23,7 +23,7 @@ export function asText(value: unknown): string | undefined {
 }
 
 /** Text with its leading and trailing spaces; undefined if blank. */
-export function asTextVerbatim(value: unknown): string | undefined {
+export function asTextUntrimmed(value: unknown): string | undefined {
   return typeof value === 'string' && /\S/.test(value) ? value : undefined
 }
 
@@ -40,9 +40,9 @@ export function firstNonBlankText(...values: readonly unknown[]): string | undef
   return undefined
 }
 
-export function firstTextVerbatim(...values: readonly unknown[]): string | undefined {
+export function firstTextUntrimmed(...values: readonly unknown[]): string | undefined {
   for (const value of values) {
-    const text = asTextVerbatim(value)
+    const text = asTextUntrimmed(value)
     if (text !== undefined) return text
   }
   return undefined

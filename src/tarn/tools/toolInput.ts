@@ -57,8 +57,8 @@ export interface ToolNameAndInput {
 }
 
 /** "Bash: ls -la" and "Read: {…}" name a tool; "C:\\tools" and "https://…" don't. */
-export function parseToolDetailString(detailLine: string): ToolNameAndInput {
-  const line = detailLine.trim()
+export function parseToolDetailString(toolCallLine: string): ToolNameAndInput {
+  const line = toolCallLine.trim()
   const tool = /^(?![a-z]:[\\/])([\w.:-]+):(?!\/\/)\s*/i.exec(line)
   const rest = tool ? line.slice(tool[0].length) : line
   return { tool: tool?.[1] ?? '', input: parseJsonRecord(rest) ?? parseTruncatedRecord(rest), rest }
@@ -101,8 +101,8 @@ export function extractStructuredInput(toolArguments: PayloadRecord): Structured
   return entries.length > 0 ? entries : undefined
 }
 
-export function formatStructuredInputValue(argumentValue: unknown): string | undefined {
-  const text = displayText(argumentValue)
+export function formatStructuredInputValue(toolArgument: unknown): string | undefined {
+  const text = displayText(toolArgument)
   return text === undefined ? undefined : truncate(text, MAX_VALUE_CHARS)
 }
 

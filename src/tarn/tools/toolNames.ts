@@ -7,12 +7,12 @@ import { BROWSER_TOOL_TITLE_TABLE } from '../words/browserToolTitles'
 import { TARN_COMPUTER_TOOL_PRESENTATIONS } from '../words/computerToolHeadings'
 import { type ToolCallStatus, tarnToolLabel } from '../words/tarnToolTexts'
 import {
-  asRecord,
   asText,
-  asTextVerbatim,
+  asTextUntrimmed,
   firstNonBlankText,
   isRecord,
   type PayloadRecord,
+  recordOrEmpty,
   truncate,
 } from './payloadValues'
 
@@ -114,7 +114,7 @@ export function isBrowserTool(toolIdentifier: string, mcpServer?: string): strin
 const MAX_CODE_CHARS = 20_000
 const BUILT_IN_OBJECTS = new Set(['Math', 'JSON', 'Object', 'Array', 'console'])
 
-export type ToolCalledFromCode = { tool: string } | { search: string }
+export type ToolCallOrToolSearch = { tool: string } | { search: string }
 
 /**
  * Finds the tool that a step calls from code, as some agents do. If the code uses exactly one tool, the step is shown
@@ -123,11 +123,11 @@ export type ToolCalledFromCode = { tool: string } | { search: string }
 export function detectOpenCodeExecuteCall(
   payload: PayloadRecord,
   toolName: string | undefined,
-): ToolCalledFromCode | undefined {
+): ToolCallOrToolSearch | undefined {
   if (toolName?.toLowerCase() !== 'execute') return undefined
-  const data = asRecord(payload.data)
-  const input = isRecord(data.input) ? data.input : asRecord(asRecord(data.state).input)
-  const code = asTextVerbatim(input.code)
+  const data = recordOrEmpty(payload.data)
+  const input = isRecord(data.input) ? data.input : recordOrEmpty(recordOrEmpty(data.state).input)
+  const code = asTextUntrimmed(input.code)
   if (!code || code.length > MAX_CODE_CHARS) return undefined
 
   const tools = new Set<string>()

@@ -1,12 +1,12 @@
 // Reads the output and exit code of a tool call, which each agent reports in different fields.
 import {
-  asList,
-  asRecord,
-  asTextVerbatim,
+  asTextUntrimmed,
   firstNumber,
-  firstTextVerbatim,
+  firstTextUntrimmed,
   isRecord,
+  listOrEmpty,
   type PayloadRecord,
+  recordOrEmpty,
 } from './payloadValues'
 
 interface CommandOutput {
@@ -28,11 +28,11 @@ export function extractCommandOutput(
   commands: readonly string[],
   detailLine: string | undefined,
 ): CommandOutput {
-  const data = asRecord(payload.data)
-  const item = asRecord(data.item)
-  const rawOutput = asRecord(data.rawOutput)
-  const itemResult = asRecord(item.result)
-  const dataResult = asRecord(data.result)
+  const data = recordOrEmpty(payload.data)
+  const item = recordOrEmpty(data.item)
+  const rawOutput = recordOrEmpty(data.rawOutput)
+  const itemResult = recordOrEmpty(item.result)
+  const dataResult = recordOrEmpty(data.result)
 
   const failed =
     [payload, data, item].some(record => record.status === 'failed') ||
@@ -66,15 +66,15 @@ function reportedOutput(
   dataResult: PayloadRecord,
 ): string | undefined {
   const main =
-    firstTextVerbatim(item.aggregatedOutput, rawOutput.output, rawOutput.content) ??
+    firstTextUntrimmed(item.aggregatedOutput, rawOutput.output, rawOutput.content) ??
     extractContentBlocksText(rawOutput.content) ??
-    firstTextVerbatim(data.aggregatedOutput, data.output, itemResult.output, itemResult.content) ??
+    firstTextUntrimmed(data.aggregatedOutput, data.output, itemResult.output, itemResult.content) ??
     extractContentBlocksText(itemResult.content) ??
-    firstTextVerbatim(dataResult.output, dataResult.content) ??
+    firstTextUntrimmed(dataResult.output, dataResult.content) ??
     extractContentBlocksText(dataResult.content) ??
-    firstTextVerbatim(asRecord(data.partialResult).output, asRecord(rawOutput.details).output)
+    firstTextUntrimmed(recordOrEmpty(data.partialResult).output, recordOrEmpty(rawOutput.details).output)
   if (main) return main
-  const stdout = firstTextVerbatim(
+  const stdout = firstTextUntrimmed(
     rawOutput.stdout,
     rawOutput.out,
     data.stdout,
@@ -82,7 +82,7 @@ function reportedOutput(
     itemResult.stdout,
     dataResult.stdout,
   )
-  const stderr = firstTextVerbatim(
+  const stderr = firstTextUntrimmed(
     rawOutput.stderr,
     rawOutput.err,
     data.stderr,
@@ -94,7 +94,7 @@ function reportedOutput(
   return (
     stdout ??
     stderr ??
-    firstTextVerbatim(
+    firstTextUntrimmed(
       rawOutput.error,
       rawOutput.message,
       data.error,
@@ -115,8 +115,8 @@ function reportedOutput(
 
 /** Joins the texts of a list of content blocks with line breaks. */
 export function extractContentBlocksText(contentBlocks: unknown): string | undefined {
-  const texts = asList(contentBlocks).flatMap(block => {
-    const text = isRecord(block) ? firstTextVerbatim(block.text, block.content) : asTextVerbatim(block)
+  const texts = listOrEmpty(contentBlocks).flatMap(block => {
+    const text = isRecord(block) ? firstTextUntrimmed(block.text, block.content) : asTextUntrimmed(block)
     return text ? [text] : []
   })
   return texts.length > 0 ? texts.join('\n') : undefined

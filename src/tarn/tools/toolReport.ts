@@ -1,14 +1,20 @@
 // Reads one report of a tool call: finds the tool, its arguments, and the records that have further details.
 import type { ToolCall } from '../conversation/conversationTypes'
 import type { ThreadActivity } from '../live/projectAndThreadRecords'
-import { asRecord, asText, firstNonBlankText, firstTextVerbatim, type PayloadRecord } from './payloadValues'
+import {
+  asText,
+  firstNonBlankText,
+  firstTextUntrimmed,
+  type PayloadRecord,
+  recordOrEmpty,
+} from './payloadValues'
 import { collectInputRecord, parseToolDetailString, type ToolNameAndInput } from './toolInput'
 import {
   detectOpenCodeExecuteCall,
   findMcpServerToolPair,
   isComputerTool,
   splitMcpIdentifier,
-  type ToolCalledFromCode,
+  type ToolCallOrToolSearch,
 } from './toolNames'
 
 export interface ToolCallReport {
@@ -22,7 +28,7 @@ export interface ToolCallReport {
   detailLine: string
   detail: ToolNameAndInput
   toolName: string | undefined
-  executedCall: ToolCalledFromCode | undefined
+  executedCall: ToolCallOrToolSearch | undefined
   mcpServer: string | undefined
   mcpTool: string | undefined
   itemType: string
@@ -38,10 +44,10 @@ export function parseToolCallReport(
   activity: ThreadActivity,
   previousCall: ToolCall | undefined,
 ): ToolCallReport {
-  const payload = asRecord(activity.payload)
-  const data = asRecord(payload.data)
-  const item = asRecord(data.item)
-  const detailLine = firstTextVerbatim(payload.detail, data.detail) ?? ''
+  const payload = recordOrEmpty(activity.payload)
+  const data = recordOrEmpty(payload.data)
+  const item = recordOrEmpty(data.item)
+  const detailLine = firstTextUntrimmed(payload.detail, data.detail) ?? ''
   const detail = parseDetailLine(detailLine, previousCall)
   const input = collectInputRecord(payload, detail.input)
 
@@ -105,11 +111,11 @@ function toolNameOf(
 ): string | undefined {
   if (declaredName && (isComputerTool(declaredName) || declaredName.startsWith('mcp__'))) return declaredName
   // A wrapper tool names the real tool in its arguments.
-  const itemInput = asRecord(item.input)
-  const dataInput = asRecord(data.input)
-  const rawInput = asRecord(data.rawInput)
-  const invocation = asRecord(data.invocation)
-  const itemInvocation = asRecord(item.invocation)
+  const itemInput = recordOrEmpty(item.input)
+  const dataInput = recordOrEmpty(data.input)
+  const rawInput = recordOrEmpty(data.rawInput)
+  const invocation = recordOrEmpty(data.invocation)
+  const itemInvocation = recordOrEmpty(item.invocation)
   return firstNonBlankText(
     itemInput.tool_name,
     itemInput.toolName,

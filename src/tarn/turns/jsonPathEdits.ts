@@ -14,8 +14,8 @@ export interface PathEdit {
 }
 
 /** Throws if the edit doesn't match the value. */
-export function editValue(originalValue: unknown, pathEdit: PathEdit): unknown {
-  return editAt(originalValue, pathEdit, 0)
+export function editValue(immutableValue: unknown, pathEdit: PathEdit): unknown {
+  return editAt(immutableValue, pathEdit, 0)
 }
 
 function editAt(value: unknown, edit: PathEdit, depth: number): unknown {

@@ -81,7 +81,7 @@ test("returns turns that couldn't be stored, and stores them the next time", () 
 test('returns turns from memory before they are stored', () => {
   const turns = restarted()
   turns.readCachedTurns('c')
-  turns.cacheTurnsInMemory('c', [turn('1')])
+  turns.tryCacheTurnsInMemory('c', [turn('1')])
   expect(turns.readCachedTurns('c')).toEqual([turn('1')])
   expect(store.writes).toBe(0)
 })
@@ -93,7 +93,7 @@ describe('a desktop that was signed out', () => {
     const turns = cache.forDesktop(DESKTOP)
     turns.writeCachedTurns('c', [turn('1')])
     other.writeCachedTurns('c', [turn('1')])
-    cache.clearDesktop(DESKTOP)
+    cache.tryClearDesktopTurns(DESKTOP)
     turns.writeCachedTurns('c', [turn('2')])
     expect(cache.forDesktop(DESKTOP).readCachedTurns('c')).toBeNull()
     expect(store.keys().every(key => key.includes('desk:10.'))).toBe(true)
@@ -102,7 +102,7 @@ describe('a desktop that was signed out', () => {
 
   test('is cached again after a new pairing', () => {
     const cache = new TurnCache(store)
-    cache.clearDesktop(DESKTOP)
+    cache.tryClearDesktopTurns(DESKTOP)
     cache.forDesktop(DESKTOP).writeCachedTurns('c', [turn('1')])
     expect(restarted().readCachedTurns('c')).toEqual([turn('1')])
   })

@@ -32,7 +32,7 @@ export class TurnCache {
     this.measure = measure
   }
 
-  /** Returns the cache of one desktop. After `clearDesktop`, this object no longer writes anything. */
+  /** Returns the cache of one desktop. After `tryClearDesktopTurns`, this object no longer writes anything. */
   forDesktop(desktopFingerprint: string): DesktopTurnCache {
     const timesClearedBefore = this.timesCleared(desktopFingerprint)
     return new DesktopTurnCache(desktopFingerprint, this.store, this.memory, this.measure, () => {
@@ -44,7 +44,7 @@ export class TurnCache {
    * Deletes all stored turns of a desktop. A screen that closes later can't write them back. Returns false if the store
    * failed to delete something.
    */
-  clearDesktop(desktopFingerprint: string): boolean {
+  tryClearDesktopTurns(desktopFingerprint: string): boolean {
     this.timesClearedByDesktop.set(desktopFingerprint, this.timesCleared(desktopFingerprint) + 1)
     const prefix = indexKey(desktopFingerprint)
     for (const key of this.memory.keys()) if (key.startsWith(`${prefix}.`)) this.memory.delete(key)
@@ -100,7 +100,7 @@ export class DesktopTurnCache {
   }
 
   /** Makes the turns available in memory without storing them yet. Returns false if there is nothing to store. */
-  cacheTurnsInMemory(conversationId: string, turns: readonly Turn[]): boolean {
+  tryCacheTurnsInMemory(conversationId: string, turns: readonly Turn[]): boolean {
     const storableTurns = turnsToStore(turns)
     if (storableTurns.length === 0 || !this.isWanted()) return false
     const key = recordKey(this.desktop, conversationId)
@@ -109,7 +109,7 @@ export class DesktopTurnCache {
   }
 
   writeCachedTurns(conversationId: string, turns: readonly Turn[]): void {
-    if (!this.cacheTurnsInMemory(conversationId, turns)) return
+    if (!this.tryCacheTurnsInMemory(conversationId, turns)) return
     const key = recordKey(this.desktop, conversationId)
     const entry = this.memory.get(key)
     const raw = JSON.stringify(entry?.turns)

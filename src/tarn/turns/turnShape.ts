@@ -6,13 +6,13 @@ import type {
   InterSessionMessage,
   LiveTurnHeaderItem,
   MediaEntry,
+  MessageFilesItem,
   PluginSuggestion,
   ReplyTextItem,
   StructuredInputEntry,
   ToolCallPhase,
   ToolFileChangeSummary,
   Turn,
-  TurnFilesItem,
   TurnHeaderItem,
   TurnItem,
   TurnMetrics,
@@ -168,7 +168,12 @@ const session = record({
 })
 
 const item: ShapeValidator<TurnItem> = variant('type', {
-  files: record<TurnFilesItem>({ type: oneOf('files'), id, files: list(fileEntryShape), own: optionalTrue }),
+  files: record<MessageFilesItem>({
+    type: oneOf('files'),
+    id,
+    files: list(fileEntryShape),
+    own: optionalTrue,
+  }),
   user: record<UserMessageItem>({
     type: oneOf('user'),
     id,

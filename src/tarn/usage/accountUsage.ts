@@ -2,8 +2,8 @@
 import { t } from '@/i18n'
 import type { ValidatingRpcLink } from '../link/validatedRequests'
 import { list } from '../shapes/shapes'
+import { type UsageRow, type UsageSnapshot, usageRows } from './accountUsageRows'
 import { clampUsagePercent } from './usagePercent'
-import { type UsageRow, type UsageSnapshot, usageRows } from './usageRows'
 import { usageSnapshotShape } from './usageShapes'
 
 export interface AccountUsage {

@@ -1,12 +1,17 @@
 import { describe, expect, test } from 'vitest'
 import type { ProviderStatus } from '../live/projectAndThreadRecords'
+import { type UsageSnapshot, usageCards, usageRows, usageSummary } from './accountUsageRows'
 import { type AuthClient, addressOf, deviceRows, osName } from './authorizedDevices'
-import { filterNonMonetaryUsageLines } from './nonMonetaryAccountUsage'
 import { serviceRows } from './providerServices'
+import { filterNonMonetaryUsageLines } from './removeUsageCosts'
 import { resolveTarnUsageState, type SignInMethodStates } from './tarnAccountStatus'
-import { formatCompactUsageReset, resetWords, type UsageWindow, usageWindowLabel } from './usageLimitTexts'
+import {
+  formatCompactUsageReset,
+  resetWords,
+  type UsageWindow,
+  usageWindowLabel,
+} from './usageLimitTimeWindows'
 import { clampUsagePercent, formatAvailableModelCount, usageTone, usedPercentFromRatio } from './usagePercent'
-import { type UsageSnapshot, usageCards, usageRows, usageSummary } from './usageRows'
 
 const NOW = Date.parse('2026-03-04T05:06:07Z')
 const MINUTE = 60_000

@@ -1,9 +1,9 @@
 // Shapes that check the computer's data about usage, accounts and devices.
 import { flag, id, list, nullable, number, optional, or, record, text } from '../shapes/shapes'
+import type { UsageSnapshot } from './accountUsageRows'
 import type { AuthClient } from './authorizedDevices'
-import type { UsageLine } from './nonMonetaryAccountUsage'
-import type { UsageWindow } from './usageLimitTexts'
-import type { UsageSnapshot } from './usageRows'
+import type { UsageLine } from './removeUsageCosts'
+import type { UsageWindow } from './usageLimitTimeWindows'
 
 const window = record<UsageWindow>({
   window: nullable(text),

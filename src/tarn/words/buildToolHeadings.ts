@@ -16,7 +16,7 @@ export interface ToolHeadingsByLanguage {
  * The usual prefixes are added to the Chinese phrase. If they don't fit, the row has three complete Chinese headings
  * instead.
  */
-export type ToolHeadingPhrases = readonly [
+export type ToolHeadingsRow = readonly [
   tool: string,
   running: string,
   completed: string,
@@ -32,19 +32,19 @@ export function presentTarnTool(runningPhrase: string, completedPhrase: string):
   }
 }
 
-export function buildToolHeadings(rows: readonly ToolHeadingPhrases[]): ToolHeadingsByLanguage {
+export function buildToolHeadings(rows: readonly ToolHeadingsRow[]): ToolHeadingsByLanguage {
   const en = new Map<string, ToolPresentation>()
   const zh = new Map<string, ToolPresentation>()
   for (const [tool, running, completed, chinese, failed] of rows) {
     const headings = presentTarnTool(running, completed)
     en.set(tool, failed ? { ...headings, failed: `Tarn couldn't ${failed}` } : headings)
-    zh.set(tool, createChineseToolHeadings(chinese))
+    zh.set(tool, createChineseToolPresentation(chinese))
   }
   return { en, zh }
 }
 
 // Don't change the prefix "正在". Texts for stopped calls and approval requests are built by removing it.
-export function createChineseToolHeadings(chinesePhrase: ToolHeadingPhrases[3]): ToolPresentation {
+export function createChineseToolPresentation(chinesePhrase: ToolHeadingsRow[3]): ToolPresentation {
   if (typeof chinesePhrase !== 'string')
     return { running: chinesePhrase[0], completed: chinesePhrase[1], failed: chinesePhrase[2] }
   return { running: `正在${chinesePhrase}`, completed: `已${chinesePhrase}`, failed: `无法${chinesePhrase}` }

@@ -155,7 +155,7 @@ export const classifyToolCallSummaryCategory = memoizePerObject(
   },
 )
 
-export interface ListEntryFilesOptions {
+export interface EntryFileKeysOptions {
   /** Returns the text that identifies a command without file names. Default: the command itself. */
   commandTarget?: (command: string) => string
 }
@@ -166,7 +166,7 @@ export interface ListEntryFilesOptions {
  */
 export function entryFileKeys(
   entry: ToolGroupEntry,
-  { commandTarget }: ListEntryFilesOptions = {},
+  { commandTarget }: EntryFileKeysOptions = {},
 ): readonly string[] {
   if (entry.changedFiles?.length) return entry.changedFiles
   if (entry.toolDetails?.files?.length) return entry.toolDetails.files

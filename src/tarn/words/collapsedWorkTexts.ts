@@ -7,7 +7,7 @@ import { approvalMessage } from './approvalCardTexts'
 import { formatElapsed } from './formatTimesAndDurations'
 import { omitThoughtsAndDeclinedSteps, workSteps } from './stepAndGroupIcons'
 
-export interface CollapsedAgentWork {
+export interface WorkLabelInput {
   live: boolean
   entries: readonly WorkEntry[]
   elapsedMs?: number | null
@@ -15,7 +15,7 @@ export interface CollapsedAgentWork {
   summaryLine?: string
 }
 
-export function foldLabel({ live, entries, elapsedMs, waitingFor, summaryLine }: CollapsedAgentWork): string {
+export function foldLabel({ live, entries, elapsedMs, waitingFor, summaryLine }: WorkLabelInput): string {
   if (live && waitingFor === 'question') return t('Waiting for your answer')
   const time = formatElapsed(elapsedMs)
   const worked = time && turnWorkMessage(getLanguage(), 'localConversation.workedFor', { time })

@@ -1,9 +1,9 @@
 // Headings for calls of the tools that view and control the user's computer: one each for a running, a completed and a
 // failed call.
-import { buildToolHeadings, type ToolHeadingPhrases } from './buildToolHeadings'
+import { buildToolHeadings, type ToolHeadingsRow } from './buildToolHeadings'
 
 // biome-ignore format: one tool per line keeps the table readable.
-const ROWS: readonly ToolHeadingPhrases[] = [
+const ROWS: readonly ToolHeadingsRow[] = [
   ['tarn_computer_screenshot', 'taking a screenshot', 'took a screenshot', '截屏'],
   ['tarn_computer_get_state', 'reading the screen', 'read the screen', '查看屏幕内容'],
   ['tarn_computer_get_screen_size', 'measuring the screen', 'measured the screen', '获取屏幕尺寸'],

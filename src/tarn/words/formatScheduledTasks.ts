@@ -4,7 +4,7 @@ import { type TextKey, t } from '@/i18n'
 import { createDateFormatter } from '@/i18n/formats'
 import { DONE_LABEL } from '@/i18n/localizedLabels'
 import { taskState } from '../live/automationTasks'
-import { cronWords, parseCron, WEEKDAYS } from './cronScheduleTexts'
+import { cronWords, parseCron, WEEKDAYS_FROM_SUNDAY } from './cronScheduleTexts'
 import { isSameTimeZone } from './timeZones'
 
 // ---- Times
@@ -103,8 +103,8 @@ export function disabledWords({ enabled, disabledReason }: AutomationTask): stri
   return reason === undefined ? null : t(reason)
 }
 
-export const weekdayWord = (weekdayIndex: number | undefined): string =>
-  t(WEEKDAYS[weekdayIndex ?? 0] ?? 'Sunday')
+export const weekdayWord = (indexFromSunday: number | undefined): string =>
+  t(WEEKDAYS_FROM_SUNDAY[indexFromSunday ?? 0] ?? 'Sunday')
 
 /**
  * Says when a task runs. Includes the time zone only if it differs from `localTimeZone`. Empty if this version doesn't

@@ -83,7 +83,7 @@ const fixedCommandTarget = (word: string, language: Language) =>
   ({ en: word, zh: CHINESE_TARGET_WORDS.get(word) ?? word })[language]
 
 /** Returns a path in a form that fits into a sentence. */
-export function describePath(path: string, language: Language): string {
+export function formatPathForSentence(path: string, language: Language): string {
   if (/^\.[\\/]*$/.test(path)) return { en: 'this folder', zh: '当前文件夹' }[language]
   if (/^\.\.[\\/]*$/.test(path)) return { en: 'the parent folder', zh: '上级文件夹' }[language]
   return compactPath(path.replace(/^(?:\.[\\/]+)+/, '')) || path
@@ -130,7 +130,7 @@ function describeCommand(line: string, language: Language): VerbAndTarget {
     const path = args.findLast(arg => !arg.startsWith('-'))
     return [
       pathCommand[0],
-      path ? describePath(path, language) : fixedCommandTarget(pathCommand[1], language),
+      path ? formatPathForSentence(path, language) : fixedCommandTarget(pathCommand[1], language),
     ]
   }
   if (program === 'git') return describeGitCommand(args, language)
@@ -175,7 +175,7 @@ function findTarget(program: string, args: readonly string[], language: Language
   const files = fixedCommandTarget('files', language)
   const [first] = withoutOptions(args, FIND_OPTIONS_WITH_VALUE)
   if (!first) return files
-  const path = describePath(first, language)
+  const path = formatPathForSentence(first, language)
   if (program !== 'find') return path
   return { en: `${files} in ${path}`, zh: `${path}${/\w$/.test(path) ? ' ' : ''}中的${files}` }[language]
 }
@@ -194,7 +194,7 @@ interface SearchArguments {
 }
 
 function extractSearchPatternAndPath(args: readonly string[], language: Language): SearchArguments {
-  const currentFolder = describePath('.', language)
+  const currentFolder = formatPathForSentence('.', language)
   const onlyListsFiles = args.includes('--files')
   // Keep only the first of several "-e" patterns, so that the next one isn't taken for a path.
   const argsWithOnePattern = args.filter((_, at) => args[at - 1] !== '-e' || args.indexOf('-e') === at - 1)
@@ -206,7 +206,7 @@ function extractSearchPatternAndPath(args: readonly string[], language: Language
       path = normalizeSearchPathToken(word, language) ?? path
   }
   if (pattern && path === currentFolder && /[\\/]|^\./.test(pattern))
-    return { path: describePath(pattern, language) }
+    return { path: formatPathForSentence(pattern, language) }
   return { pattern: pattern && normalizeSearchPatternToken(pattern), path }
 }
 
@@ -217,7 +217,7 @@ function normalizeSearchPatternToken(word: string): string | undefined {
 }
 
 function normalizeSearchPathToken(word: string, language: Language): string | undefined {
-  return word.trim() ? describePath(word.trim(), language) : undefined
+  return word.trim() ? formatPathForSentence(word.trim(), language) : undefined
 }
 
 function searchTarget(pattern: string | undefined, path: string | undefined, language: Language): string {

@@ -9,9 +9,9 @@ import { turnWorkMessage } from './agentProgress'
 import { summarizeCommandDisplay } from './commandSummary'
 import {
   commandRowParts,
-  describePath,
   failedReadRowParts,
   failedReadRowText,
+  formatPathForSentence,
   isNotFoundToolFailureText,
   joinFileNames,
 } from './shellCommandDescriptions'
@@ -77,7 +77,9 @@ function editVerb({ action, edits }: WorkStep): ToolVerbForms {
 const LISTING_TOOL = /(?:^|__)(?:ls|list(?:_?(?:dir|directory|files))?)$/i
 
 function listedFolder({ toolName, target }: WorkStep): string | undefined {
-  return LISTING_TOOL.test(toolName ?? '') ? describePath(target?.trim() || '.', getLanguage()) : undefined
+  return LISTING_TOOL.test(toolName ?? '')
+    ? formatPathForSentence(target?.trim() || '.', getLanguage())
+    : undefined
 }
 
 function appToolOf({ mcpServer, mcpTool }: WorkStep): string | undefined {
@@ -111,10 +113,10 @@ export function formatMessageRowLine(senderName: string, language: Language): st
  * Returns the names of the files that the step reads, or an empty text if they are unknown. Undefined if the step
  * doesn't read files.
  */
-export function readStepTarget(possibleReadStep: WorkStep): string | undefined {
-  const files = possibleReadStep.command ? deriveCommandReadTargets(possibleReadStep.command) : null
+export function readStepTarget(maybeFileReadingStep: WorkStep): string | undefined {
+  const files = maybeFileReadingStep.command ? deriveCommandReadTargets(maybeFileReadingStep.command) : null
   if (files?.length) return joinFileNames(files)
-  return possibleReadStep.action === 'read' ? (fileOf(possibleReadStep) ?? '') : undefined
+  return maybeFileReadingStep.action === 'read' ? (fileOf(maybeFileReadingStep) ?? '') : undefined
 }
 
 export function isFailedReadStep(step: WorkStep): boolean {

@@ -12,8 +12,8 @@ const ACTIONS: ReadonlyMap<string, string> = new Map([
   ['COMPOSIO_REMOTE_BASH_TOOL', 'Run an app workbench command'],
 ])
 
-export function isTarnAppsServer(server: string | null | undefined): boolean {
-  return server?.trim().toLowerCase() === TARN_APPS_SERVER_NAME
+export function isTarnAppsServer(mcpServerName: string | null | undefined): boolean {
+  return mcpServerName?.trim().toLowerCase() === TARN_APPS_SERVER_NAME
 }
 
 export function tarnAppsToolAction(toolName: string): string {

@@ -4,7 +4,7 @@ import type { Language } from '@/i18n'
 import { BROWSER_HISTORY_TITLES, CHINESE_BROWSER_TOOL_TITLES } from './browserToolTitles'
 import type { ToolPresentation } from './buildToolHeadings'
 import { COMPUTER_TOOL_HEADINGS } from './computerToolHeadings'
-import { TARN_TOOL_HEADINGS, UNBRANDED_TOOL_HEADINGS } from './tarnToolTable'
+import { TARN_TOOL_HEADINGS, UNBRANDED_TOOL_HEADINGS } from './tarnToolHeadings'
 
 export type ToolCallStatus = 'running' | 'completed' | 'failed' | 'cancelled'
 type ToolNameCandidate = string | null | undefined
@@ -59,8 +59,8 @@ function stoppedHeading(running: string): string {
  * Converts identifiers such as "mcp__tarn__create_task" and "Tarn.create-task" to lowercase words with single
  * underscores.
  */
-export function normalizeTarnMcpIdentifier(text: string): string {
-  return text
+export function normalizeTarnMcpIdentifier(toolNameOrTitle: string): string {
+  return toolNameOrTitle
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '_')
     .replace(/^_|_$/g, '')
@@ -183,8 +183,8 @@ export function localizeTarnToolHeading(heading: string): string | undefined {
 }
 
 /** Returns the browser tool that one of the names or titles refers to, for example "tarn_browser_click". */
-export function resolveTarnBrowserToolName(candidates: readonly ToolNameCandidate[]): string | null {
-  for (const candidate of candidates) {
+export function resolveTarnBrowserToolName(toolNamesAndTitles: readonly ToolNameCandidate[]): string | null {
+  for (const candidate of toolNamesAndTitles) {
     if (!candidate) continue
     const identifier = normalizeTarnMcpIdentifier(candidate)
     const tool = extractTarnMcpToolName(identifier) ?? TOOL_BY_HEADING.get(identifier) ?? identifier

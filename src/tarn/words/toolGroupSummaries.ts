@@ -2,13 +2,13 @@
 import { createMessageFormatter, type Language, type PlaceholderValues } from '@/i18n'
 import {
   classifyToolCallSummaryCategory,
+  type EntryFileKeysOptions,
   entryFileKeys,
   isFileChangeEntry,
   isFileSearchEntry,
   isSummarizableToolCallEntry,
   isWebSearchEntry,
   isWorkRunNarrationEntry,
-  type ListEntryFilesOptions,
   type ToolCallSummaryCategory,
   type ToolGroupEntry,
 } from './classifyToolLogEntries'
@@ -58,7 +58,7 @@ export const MIN_COLLAPSIBLE_TOOL_GROUP_SIZE = 2
 
 export const MAX_TOOL_GROUP_SUMMARY_PARTS = 3
 
-interface SummaryOptions extends ListEntryFilesOptions {
+interface SummaryOptions extends EntryFileKeysOptions {
   /** Maximum number of parts in the line, including the one that combines the remaining calls. The default is 3. */
   maxParts?: number
 }
@@ -181,7 +181,7 @@ function addToTally(
   tally: Tally,
   category: ToolCallSummaryCategory,
   call: ToolGroupEntry,
-  options?: ListEntryFilesOptions,
+  options?: EntryFileKeysOptions,
 ): void {
   const names = namesOf(category, call, options)
   tally.calls++
@@ -198,7 +198,7 @@ function addToTally(
 function namesOf(
   category: ToolCallSummaryCategory,
   call: ToolGroupEntry,
-  options?: ListEntryFilesOptions,
+  options?: EntryFileKeysOptions,
 ): readonly string[] {
   if (category === 'edit' || category === 'read') return entryFileKeys(call, options)
   if (category !== 'message' || !call.detail) return []

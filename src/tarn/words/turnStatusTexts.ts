@@ -17,8 +17,8 @@ export interface TurnProgress {
   keptWaitingAt?: number
 }
 
-export function stallDeadline(lastProgressAt: number, keptWaitingAt = 0): number {
-  return Math.max(lastProgressAt, keptWaitingAt) + STALL_AFTER_MS
+export function stallDeadline(lastProgressAt: number, userChoseToWaitAt = 0): number {
+  return Math.max(lastProgressAt, userChoseToWaitAt) + STALL_AFTER_MS
 }
 
 export function isStalled({ live, waitingForPerson, seenAt, keptWaitingAt }: TurnProgress, now = Date.now()) {
@@ -44,9 +44,9 @@ const stoppedMessage = createMessageFormatter({
   after: { en: 'You stopped after {time}', zh: '你已停止，用时 {time}' },
 })
 
-export function stoppedText(elapsedMs?: number | null): string {
-  if (!elapsedMs || elapsedMs < 0) return stoppedMessage(getLanguage(), 'plain')
-  return stoppedMessage(getLanguage(), 'after', { time: formatElapsed(elapsedMs) })
+export function stoppedText(turnDurationMs?: number | null): string {
+  if (!turnDurationMs || turnDurationMs < 0) return stoppedMessage(getLanguage(), 'plain')
+  return stoppedMessage(getLanguage(), 'after', { time: formatElapsed(turnDurationMs) })
 }
 
 const interruptedMessage = createMessageFormatter({
@@ -55,9 +55,9 @@ const interruptedMessage = createMessageFormatter({
 })
 
 /** Used instead of `stoppedText` if someone or something other than the user may have stopped the turn. */
-export function turnInterruptedText(elapsedMs?: number | null): string {
-  if (!elapsedMs || elapsedMs < 0) return interruptedMessage(getLanguage(), 'plain')
-  return interruptedMessage(getLanguage(), 'after', { time: formatElapsed(elapsedMs) })
+export function turnInterruptedText(turnDurationMs?: number | null): string {
+  if (!turnDurationMs || turnDurationMs < 0) return interruptedMessage(getLanguage(), 'plain')
+  return interruptedMessage(getLanguage(), 'after', { time: formatElapsed(turnDurationMs) })
 }
 
 interface TurnOutcomeTimes {

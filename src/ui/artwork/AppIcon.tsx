@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native'
 import { BrandGlyphIcon, Icon } from '../icons/Icon'
 import { AppText } from '../text/AppText'
 import { RADIUS_CURVE, themedStyles, useColors, weights } from '../theme/theme'
-import { readableBrandColor, resolveBrandArtwork } from './brandArtwork'
+import { readableBrandColor, resolveBrandArtwork } from './brandLogos'
 import { type IconImageSource, useIconSource } from './renderableIconSource'
 import { TarnMark } from './TarnMark'
 

@@ -9,11 +9,11 @@ import {
   TARN_LOGO_VIEW_BOX,
 } from '../theme/logoAndTarnbotFaces'
 import { useColors } from '../theme/theme'
-import { drawableSvg } from './convertUnsupportedColors'
-import { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerSvgs'
+import { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerLogos'
+import { drawableSvg } from './replaceOklchColors'
 
-export { drawableSvg, oklchToHex } from './convertUnsupportedColors'
-export { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerSvgs'
+export { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerLogos'
+export { drawableSvg, oklchToHex } from './replaceOklchColors'
 
 interface ParsedLogo {
   tree: NonNullable<ReturnType<typeof parse>>

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { renderToStaticMarkup } from 'react-dom/server'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { KNOWN_BRAND_ARTWORK, readableBrandColor, resolveBrandArtwork } from './brandArtwork'
+import { KNOWN_BRAND_ARTWORK, readableBrandColor, resolveBrandArtwork } from './brandLogos'
 import { drawableSvg, PROVIDER_SVGS, ProviderLogo } from './ProviderLogo'
 import { isUnsupportedIconUri, probeRemoteIcon } from './renderableIconSource'
 import { TarnMark } from './TarnMark'

@@ -102,9 +102,9 @@ test("on a page that the user didn't open, a question can only be answered after
   now = performance.now()
   touchModule.markPageAsNotOpenedByUser()
   expect([600, 1000, 1000].map(pause => tap(50, columnOf(other), pause))).toEqual([false, true, true])
-  expect(touchModule.minReadingTimeForCurrentPage(600)).toBe(1500)
+  expect(touchModule.minReadingMsForCurrentPage(600)).toBe(1500)
   tap(50, columnOf(other), 1600)
-  expect(touchModule.minReadingTimeForCurrentPage(600)).toBe(600)
+  expect(touchModule.minReadingMsForCurrentPage(600)).toBe(600)
 })
 
 test("a finger that was tapping in the app itself has to pause, too, when a page appears that the user didn't open", () => {
@@ -123,7 +123,7 @@ test("the delay of a tap that is reported late doesn't count as a pause", () => 
 })
 
 test('a touch from before a question could be answered never answers it, however late it is reported', () => {
-  touchModule.ignoreEarlierTaps()
+  touchModule.ignoreTapsBeforeNow()
   now = performance.now() - 500
   expect(touchModule.accidentalTapFilter.canPressByKey(now, false)).toBe(false)
   expect(tap(50, columnOf(other), 100)).toBe(false)

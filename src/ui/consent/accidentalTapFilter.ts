@@ -24,7 +24,7 @@ const MAX_TAP_MS = 400
  * On a page that the user didn't open, a question can't be answered until the user hasn't touched the screen for this
  * long. Taps in a game come faster than this.
  */
-export const UNEXPECTED_PAGE_ANSWER_DELAY_MS = 1500
+export const UNSOLICITED_PAGE_READING_MS = 1500
 /** A user needs at least this long to notice that a page has appeared. */
 const MIN_NOTICE_MS = 250
 /** A user who looks at the result of each tap waits at least this long before the next one. */
@@ -74,8 +74,8 @@ export const isFingerDown = () => isDownNow
  * Returns how long a question must be visible and untouched before it can be answered. The delay is longer on a page
  * that the user didn't open.
  */
-export const minReadingTimeForCurrentPage = (usualMinReadingMs: number) =>
-  unsolicitedPage ? Math.max(usualMinReadingMs, UNEXPECTED_PAGE_ANSWER_DELAY_MS) : usualMinReadingMs
+export const minReadingMsForCurrentPage = (usualMinReadingMs: number) =>
+  unsolicitedPage ? Math.max(usualMinReadingMs, UNSOLICITED_PAGE_READING_MS) : usualMinReadingMs
 
 /**
  * Whether the latest touch was rejected. Used by controls that react to touches but aren't buttons, such as switches.
@@ -92,7 +92,7 @@ export function markPageAsNotOpenedByUser(): void {
 }
 
 /** Called when a question can be answered. Earlier touches don't count as answers. */
-export function ignoreEarlierTaps(): void {
+export function ignoreTapsBeforeNow(): void {
   answerableAt = performance.now()
 }
 
@@ -102,7 +102,7 @@ export function ignoreEarlierTaps(): void {
  */
 function checkTouchTime(at: number, canAnswer = true): boolean {
   const pause = at - lastTouchAt
-  if (pause >= UNEXPECTED_PAGE_ANSWER_DELAY_MS) unsolicitedPage = null
+  if (pause >= UNSOLICITED_PAGE_READING_MS) unsolicitedPage = null
   else if (unsolicitedPage === 'new') unsolicitedPage = pause >= MIN_NOTICE_MS ? 'tried' : 'busy'
   else if (unsolicitedPage === 'tried') unsolicitedPage = pause >= MIN_DELIBERATE_PAUSE_MS ? 'heard' : 'busy'
   return (unsolicitedPage === null || unsolicitedPage === 'heard') && (!canAnswer || at >= answerableAt)

@@ -7,7 +7,10 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
-import { IsPagePinnedToEndContext, isPinnedToEndByDefault } from '@/platform/isPagePinnedToEndContext'
+import {
+  IsScrollPinnedToEndContext,
+  isScrollPinnedToEndByDefault,
+} from '@/platform/isScrollPinnedToEndContext'
 import { useAppActive } from '../activity/appActive'
 import { createListeners } from '../listeners'
 import { useRegisterOpenOverlay } from '../navigation/navigateIfStillOnPage'
@@ -36,7 +39,9 @@ export function ModalLayer({ children, isClosing }: { children: ReactNode; isClo
   return (
     <LayerContext value={layer}>
       <CoveredContext value={false}>
-        <IsPagePinnedToEndContext value={isPinnedToEndByDefault}>{children}</IsPagePinnedToEndContext>
+        <IsScrollPinnedToEndContext value={isScrollPinnedToEndByDefault}>
+          {children}
+        </IsScrollPinnedToEndContext>
       </CoveredContext>
     </LayerContext>
   )

@@ -2,7 +2,7 @@
 // for a moment, so that a tap on the previous content never counts as the answer.
 import { useEffect, useState } from 'react'
 import { Platform } from 'react-native'
-import { ignoreEarlierTaps, isFingerDown, minReadingTimeForCurrentPage, onTouch } from './accidentalTapFilter'
+import { ignoreTapsBeforeNow, isFingerDown, minReadingMsForCurrentPage, onTouch } from './accidentalTapFilter'
 import { useIsVisible } from './screenVisibility'
 
 /**
@@ -27,9 +27,9 @@ export function useCanAnswer(questionText: string, minReadingMs = MIN_QUESTION_R
         if (isFingerDown()) return
         unsubscribe()
         // Don't do this on phones, where touch times come from a different clock, which may be seconds behind.
-        if (Platform.OS === 'web') ignoreEarlierTaps()
+        if (Platform.OS === 'web') ignoreTapsBeforeNow()
         setAnswerableText(questionText)
-      }, minReadingTimeForCurrentPage(minReadingMs))
+      }, minReadingMsForCurrentPage(minReadingMs))
     }
     const unsubscribe = onTouch(restartTimer)
     restartTimer()

@@ -2,7 +2,7 @@
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { markInvisibleCharacters } from '@/i18n/invisibleCharacters'
-import { UNEXPECTED_PAGE_ANSWER_DELAY_MS } from '@/ui/consent/accidentalTapFilter'
+import { UNSOLICITED_PAGE_READING_MS } from '@/ui/consent/accidentalTapFilter'
 import { FadingScrollView } from '@/ui/consent/FadingScrollView'
 import { MIN_QUESTION_READING_MS, useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { haptics } from '@/ui/haptics'
@@ -72,7 +72,7 @@ function ConfirmSheet({ dialog }: { dialog: Dialog }) {
           actions={actions}
           onChoose={onChoose}
           questionText={`${title}\n${message}`}
-          minReadingMs={question?.isUnsolicited ? UNEXPECTED_PAGE_ANSWER_DELAY_MS : MIN_QUESTION_READING_MS}
+          minReadingMs={question?.isUnsolicited ? UNSOLICITED_PAGE_READING_MS : MIN_QUESTION_READING_MS}
         />
       </View>
     </BottomSheet>

@@ -93,7 +93,7 @@ export function dismissQuestions(shouldDismiss: (dialog: Dialog) => boolean = is
 }
 
 /** Answers an open question with yes, because it no longer matters. Returns false if the question isn't open. */
-export function autoConfirmDialog(question: ConfirmationQuestion): boolean {
+export function acceptDialogIfOpen(question: ConfirmationQuestion): boolean {
   const pendingDialog = queue.find(dialog => dialog.question === question)
   if (!pendingDialog) return false
   updateQueue(queue.filter(dialog => dialog !== pendingDialog))
@@ -161,10 +161,10 @@ export type FormatTitle = (title: string) => string
 
 const unchanged: FormatTitle = title => title
 
-export function tell(title: string, message?: unknown, formatDialogTitle = unchanged): void {
+export function tell(dialogTitle: string, message?: unknown, formatTitle = unchanged): void {
   const text = message instanceof Error ? messageOf(message) : (message ?? undefined)
   presentNotice({
-    title: formatDialogTitle(failureDialogTitle(message, title)),
+    title: formatTitle(failureDialogTitle(message, dialogTitle)),
     ...(text !== undefined && { message: String(text) }),
     actions: [createOkAction()],
   })
@@ -205,7 +205,7 @@ export function chooseAction(menu: {
 }
 
 /** Shows a failure as one plain sentence, with the original message behind "Details". */
-export function reportFailure(title: string, failure: unknown, formatDialogTitle = unchanged): void {
+export function reportFailure(dialogTitle: string, failure: unknown, formatTitle = unchanged): void {
   const message = plainFailure(failure)
   const raw = tMaybe(failureMessage(failure))
   const details: DialogAction = {
@@ -214,7 +214,7 @@ export function reportFailure(title: string, failure: unknown, formatDialogTitle
     onPress: () => tell(t('Details'), raw),
   }
   presentNotice({
-    title: formatDialogTitle(failureDialogTitle(failure, title)),
+    title: formatTitle(failureDialogTitle(failure, dialogTitle)),
     message,
     // Leave out "Details" if they would only repeat the message.
     actions:

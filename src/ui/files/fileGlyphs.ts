@@ -1,7 +1,7 @@
 // The outline icons of file types. Those marked "lucide" come from the free set of that name (see
 // ../icons/LICENSES.md). The others are our own drawings in the same style.
 import {
-  createFilledElement,
+  createFilledPath,
   createIconDescriptor,
   createOutlineIcon,
   type IconDescriptor,
@@ -11,7 +11,7 @@ const PAGE =
   'M6 22a2 2 0 0 1-2-2V4a2 2 0 0 1 2-2h8a2.4 2.4 0 0 1 1.704.706l3.588 3.588A2.4 2.4 0 0 1 20 8v12a2 2 0 0 1-2 2Z'
 const FOLD = 'M14 2v5a1 1 0 0 0 1 1h5'
 
-const day = (x: number, y: number) => createFilledElement(`M${x - 1} ${y}a1 1 0 1 0 2 0a1 1 0 1 0-2 0Z`)
+const day = (x: number, y: number) => createFilledPath(`M${x - 1} ${y}a1 1 0 1 0 2 0a1 1 0 1 0-2 0Z`)
 const CALENDAR = createOutlineIcon(
   'lucide/calendar-days',
   'M8 2v3M16 2v3M5 3h14a2 2 0 0 1 2 2v14a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V5a2 2 0 0 1 2-2Z',

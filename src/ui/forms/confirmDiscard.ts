@@ -1,7 +1,7 @@
 import { usePathname } from 'expo-router'
 import { useEffect, useEffectEvent } from 'react'
 import { t } from '@/i18n'
-import { ask, autoConfirmDialog, type ConfirmationQuestion } from '../dialogs/dialogQueue'
+import { acceptDialogIfOpen, ask, type ConfirmationQuestion } from '../dialogs/dialogQueue'
 
 /**
  * The open forms with unsaved input, and the section of the app that each belongs to. All pages of a section are closed
@@ -21,7 +21,7 @@ export function useUnsavedInput(shouldConfirmDiscard: boolean): void {
     addForm(form)
     return () => {
       unsavedForms.delete(form)
-      if (unsavedForms.size === 0) autoConfirmDiscardDialog()
+      if (unsavedForms.size === 0) acceptDiscardDialogIfOpen()
     }
   }, [shouldConfirmDiscard])
 }
@@ -40,11 +40,11 @@ const DISCARD_QUESTION: ConfirmationQuestion = {
  * Called when no unsaved input is left, for example because it was saved. If the user is being asked whether to discard
  * the input, this answers yes. Returns false if there is no such question.
  */
-export const autoConfirmDiscardDialog = (): boolean => autoConfirmDialog(DISCARD_QUESTION)
+export const acceptDiscardDialogIfOpen = (): boolean => acceptDialogIfOpen(DISCARD_QUESTION)
 
 /** Whether leaving the page at this path would discard any input. */
-export function hasUnsavedInputAt(path: string): boolean {
-  return [...unsavedForms.values()].includes(sectionOf(path))
+export function hasUnsavedInputAt(pathname: string): boolean {
+  return [...unsavedForms.values()].includes(sectionOf(pathname))
 }
 
 export const hasUnsavedInput = (): boolean => unsavedForms.size > 0

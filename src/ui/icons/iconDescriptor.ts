@@ -48,26 +48,26 @@ const LINE_ATTRS = {
 }
 const SOLID_ATTRS = { fill: 'currentColor', fillRule: 'evenodd', clipRule: 'evenodd' }
 
-export function createOutlineElement(d: string, attrs?: Record<string, string>): IconSvgElement {
-  return { tag: 'path', attrs: { d, ...LINE_ATTRS, ...attrs } }
+export function createStrokedPath(pathData: string, attrs?: Record<string, string>): IconSvgElement {
+  return { tag: 'path', attrs: { d: pathData, ...LINE_ATTRS, ...attrs } }
 }
 
-export function createFilledElement(d: string): IconSvgElement {
-  return { tag: 'path', attrs: { d, ...SOLID_ATTRS } }
+export function createFilledPath(pathData: string): IconSvgElement {
+  return { tag: 'path', attrs: { d: pathData, ...SOLID_ATTRS } }
 }
 
-export function createIconDescriptor(source: string, ...elements: IconSvgElement[]): IconDescriptor {
-  return { viewBox: VIEW_BOX, source, elements }
+export function createIconDescriptor(artworkCredit: string, ...elements: IconSvgElement[]): IconDescriptor {
+  return { viewBox: VIEW_BOX, source: artworkCredit, elements }
 }
 
 /**
  * Creates an icon from strokes. Each path costs a native view in every row with this icon, so most icons have a single
  * path.
  */
-export function createOutlineIcon(artworkOrigin: string, ...svgPaths: string[]): IconDescriptor {
-  return createIconDescriptor(artworkOrigin, ...svgPaths.map(d => createOutlineElement(d)))
+export function createOutlineIcon(artworkCredit: string, ...svgPaths: string[]): IconDescriptor {
+  return createIconDescriptor(artworkCredit, ...svgPaths.map(d => createStrokedPath(d)))
 }
 
-export function createFilledIcon(artworkOrigin: string, ...svgPaths: string[]): IconDescriptor {
-  return createIconDescriptor(artworkOrigin, ...svgPaths.map(createFilledElement))
+export function createFilledIcon(artworkCredit: string, ...svgPaths: string[]): IconDescriptor {
+  return createIconDescriptor(artworkCredit, ...svgPaths.map(createFilledPath))
 }

@@ -1,11 +1,11 @@
 // All icons of the app. Those marked "lucide" and "simple-icons" come from these free sets (see LICENSES.md in this
 // folder). The others are our own drawings in the same style.
 import {
-  createFilledElement,
   createFilledIcon,
+  createFilledPath,
   createIconDescriptor,
-  createOutlineElement,
   createOutlineIcon,
+  createStrokedPath,
   type IconDescriptor,
   type IconSvgElement,
 } from './iconDescriptor'
@@ -206,7 +206,7 @@ export const TARN_ICONS = {
     'lucide/moon',
     'M20.985 12.486a9 9 0 1 1-9.473-9.472c.405-.022.617.46.402.803a6 6 0 0 0 8.268 8.268c.344-.215.825-.004.803.401',
   ),
-  more: createIconDescriptor(OWN_SOURCE, createFilledElement(DOTS), createOutlineElement(DOTS)),
+  more: createIconDescriptor(OWN_SOURCE, createFilledPath(DOTS), createStrokedPath(DOTS)),
   note: createOutlineIcon(
     'lucide/file-text',
     'M6 22a2 2 0 0 1-2-2V4a2 2 0 0 1 2-2h8a2.4 2.4 0 0 1 1.704.706l3.588 3.588A2.4 2.4 0 0 1 20 8v12a2 2 0 0 1-2 2zM14 2v5a1 1 0 0 0 1 1h5M10 9H8M16 13H8M16 17H8',
@@ -338,8 +338,8 @@ export const TARN_ICONS = {
   ),
   tabs: createIconDescriptor(
     OWN_SOURCE,
-    createFilledElement(WINDOW),
-    createOutlineElement('M3 9h18', { strokeLinecap: 'square' }),
+    createFilledPath(WINDOW),
+    createStrokedPath('M3 9h18', { strokeLinecap: 'square' }),
   ),
   tag: createOutlineIcon(
     'lucide/tag',

@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { IsPagePinnedToEndContext } from '@/platform/isPagePinnedToEndContext'
+import { IsScrollPinnedToEndContext } from '@/platform/isScrollPinnedToEndContext'
 import { ChoiceCard } from '../choices/ChoiceCard'
 import { LazyRows } from './LazyRows'
 
@@ -23,9 +23,9 @@ test('on a page that stays at its end, as a chat does, most rows of a long list 
   let staysThere = true
   await act(() =>
     root.render(
-      <IsPagePinnedToEndContext value={() => staysThere}>
+      <IsScrollPinnedToEndContext value={() => staysThere}>
         <LazyRows>{rows(100_000)}</LazyRows>
-      </IsPagePinnedToEndContext>,
+      </IsScrollPinnedToEndContext>,
     ),
   )
   const first = renderedCount()

@@ -3,7 +3,7 @@
 import { Children, type ComponentRef, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import { IsPagePinnedToEndContext } from '@/platform/isPagePinnedToEndContext'
+import { IsScrollPinnedToEndContext } from '@/platform/isScrollPinnedToEndContext'
 import { whenNearViewport } from '@/platform/nearViewport'
 import { PillButton } from '../forms/PillButton'
 
@@ -26,7 +26,7 @@ export function LazyRows({ children }: { children: ReactNode }): ReactNode {
 export function useVisibleRows(children: ReactNode): ReactNode[] {
   const [rowLimit, setRowLimit] = useState(ROWS_PER_STEP)
   const [needsPress, setNeedsPress] = useState(false)
-  const staysAtEnd = use(IsPagePinnedToEndContext)
+  const staysAtEnd = use(IsScrollPinnedToEndContext)
   const rows = useMemo(() => Children.toArray(children), [children])
   if (rows.length <= rowLimit) return rows
   const showMore = () => {

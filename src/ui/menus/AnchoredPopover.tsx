@@ -7,7 +7,7 @@ import { useKeyboardHeight } from '@/platform/keyboard'
 import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { Backdrop } from '@/ui/sheets/Backdrop'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
-import { useMountUntilExited, useOpenAnimationProgress } from '@/ui/sheets/openTransition'
+import { useDelayedUnmount, useOpenAnimationProgress } from '@/ui/sheets/openTransition'
 import { useReduceMotion } from '@/ui/theme/animationTimings'
 import { motion, RADIUS_CURVE, radii, themedStyles, useElevation } from '@/ui/theme/theme'
 import {
@@ -76,7 +76,7 @@ interface AnchoredPopoverProps extends PopoverMotion {
 
 export function AnchoredPopover(props: AnchoredPopoverProps) {
   const isOpen = props.open && props.anchor !== null
-  const { instanceKey, onExited } = useMountUntilExited(isOpen)
+  const { instanceKey, onExited } = useDelayedUnmount(isOpen)
   return instanceKey === null ? null : (
     <PopoverCard key={instanceKey} {...props} open={isOpen} onExited={onExited} />
   )

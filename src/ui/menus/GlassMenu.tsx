@@ -10,15 +10,15 @@ interface GlassMenuProps extends Omit<ChoiceMenuProps, 'children'> {
   /** Default 44. */
   size?: number
   /** Something in the menu is turned on: the icon has the accent color. */
-  on?: boolean
+  isTinted?: boolean
 }
 
-export function GlassMenu({ icon = 'more', size = sizes.touch, on = false, ...menu }: GlassMenuProps) {
+export function GlassMenu({ icon = 'more', size = sizes.touch, isTinted = false, ...menu }: GlassMenuProps) {
   const { accent } = useColors()
   return (
     <ChoiceMenu {...menu}>
       <LiquidView borderRadius={size / 2} innerStyle={centeredSquareStyle(size)}>
-        <Icon name={icon} color={on ? accent : undefined} />
+        <Icon name={icon} color={isTinted ? accent : undefined} />
       </LiquidView>
     </ChoiceMenu>
   )

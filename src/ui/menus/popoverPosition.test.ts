@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
-import { computePopoverPosition, type PopoverPositionRequest } from './popoverPosition'
+import { computePopoverPosition, type PopoverPositionOptions } from './popoverPosition'
 
-const computePosition = (request: Partial<PopoverPositionRequest>) =>
+const computePosition = (options: Partial<PopoverPositionOptions>) =>
   computePopoverPosition({
     anchor: { x: 180, y: 400, width: 40, height: 40 },
     popoverWidth: 232,
     popoverHeight: 200,
     viewportWidth: 390,
     viewportHeight: 844,
-    ...request,
+    ...options,
   })
 
 const anchorAt = (x: number, y: number) => ({ x: x - 20, y, width: 40, height: 40 })

@@ -23,7 +23,7 @@ export interface PopoverPosition {
   enterTranslateY: number
 }
 
-export interface PopoverPositionRequest {
+export interface PopoverPositionOptions {
   anchor: AnchorRect
   popoverWidth: number
   popoverHeight: number
@@ -46,15 +46,15 @@ const OPPOSITE = { top: 'bottom', bottom: 'top', left: 'right', right: 'left' } 
 const clamp = (value: number, min: number, max: number) =>
   Math.round(Math.min(Math.max(value, min), Math.max(min, max)))
 
-export function computePopoverPosition(request: PopoverPositionRequest): PopoverPosition {
-  const { anchor, viewportWidth, viewportHeight, insets = {}, preferredPlacement = 'auto' } = request
-  const { offset = space.md, edgePadding = space.lg } = request
+export function computePopoverPosition(options: PopoverPositionOptions): PopoverPosition {
+  const { anchor, viewportWidth, viewportHeight, insets = {}, preferredPlacement = 'auto' } = options
+  const { offset = space.md, edgePadding = space.lg } = options
   const minX = (insets.left ?? 0) + edgePadding
   const minY = (insets.top ?? 0) + edgePadding
   const maxX = Math.max(minX, viewportWidth - (insets.right ?? 0) - edgePadding)
   const maxY = Math.max(minY, viewportHeight - (insets.bottom ?? 0) - edgePadding)
-  const width = Math.min(request.popoverWidth, maxX - minX)
-  const height = Math.min(request.popoverHeight, maxY - minY)
+  const width = Math.min(options.popoverWidth, maxX - minX)
+  const height = Math.min(options.popoverHeight, maxY - minY)
 
   const room: Record<PopoverPlacement, number> = {
     top: anchor.y - offset - minY,
@@ -63,7 +63,7 @@ export function computePopoverPosition(request: PopoverPositionRequest): Popover
     right: maxX - (anchor.x + anchor.width + offset),
   }
   const placement = choosePlacement(preferredPlacement, room, width, height)
-  const align = chooseAlign(request.align ?? 'auto', anchor, viewportWidth)
+  const align = chooseAlign(options.align ?? 'auto', anchor, viewportWidth)
 
   const alignedLeft = { start: 0, center: (anchor.width - width) / 2, end: anchor.width - width }[align]
   const corner = {

@@ -37,13 +37,13 @@ export function stripJargonSections(sectionsWithTechnicalItems: readonly ChoiceS
   )
 }
 
-interface PopoverAndOverflowSections {
+interface PrimaryAndOverflowSections {
   primary: ChoiceSection[]
   /** The actions behind "More". */
   overflow: ChoiceSection | null
 }
 
-export function compactPopoverSections(allSections: readonly ChoiceSection[]): PopoverAndOverflowSections {
+export function compactPopoverSections(allSections: readonly ChoiceSection[]): PrimaryAndOverflowSections {
   const visible = stripJargonSections(allSections)
   if (visible.flat().length <= POPOVER_MENU_ITEM_LIMIT) return { primary: visible, overflow: null }
 

@@ -18,29 +18,29 @@ import { toggleProps } from '../toggleProps'
 import { GradualFade } from './GradualFade'
 import { PageWithConnectionNotice } from './PageWithConnectionNotice'
 
-const FADE_BELOW_HEADER = 24
+const FADE_HEIGHT = 24
 
 /** Keeps the title of a transparent header readable above the content that scrolls under it. */
-export function HeaderBlur({ color, below = FADE_BELOW_HEADER }: { color: string; below?: number }) {
+export function HeaderBlur({ color, fadeHeight = FADE_HEIGHT }: { color: string; fadeHeight?: number }) {
   const header = useContext(HeaderHeightContext) ?? 0
-  return <GradualFade edge="top" height={header + below} solid={header} color={color} />
+  return <GradualFade edge="top" height={header + fadeHeight} solid={header} color={color} />
 }
 
 interface SheetScreenOptions {
   skipHeaderBlur?: boolean
   /** How far the fade reaches below the header. Use 0 if fixed content is right below the header. */
-  fadeBelow?: number
+  fadeHeight?: number
 }
 
 /** Returns a layout for the screens of a stack. A screen that can't be rendered keeps its header. */
 export function sheetScreenLayout(
   color: string,
-  { skipHeaderBlur = false, fadeBelow }: SheetScreenOptions = {},
+  { skipHeaderBlur = false, fadeHeight }: SheetScreenOptions = {},
 ) {
   return ({ children }: { children: ReactElement }) => (
     <PageWithConnectionNotice hasOpaqueHeader={skipHeaderBlur}>
       <ScreenErrorBoundary>{children}</ScreenErrorBoundary>
-      {!skipHeaderBlur && <HeaderBlur color={color} below={fadeBelow} />}
+      {!skipHeaderBlur && <HeaderBlur color={color} fadeHeight={fadeHeight} />}
     </PageWithConnectionNotice>
   )
 }

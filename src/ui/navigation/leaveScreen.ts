@@ -2,7 +2,7 @@
 // page in the browser's history, or else the parent page.
 import { router, useFocusEffect, useNavigation } from 'expo-router'
 import { useCallback } from 'react'
-import { browserPath, goBackInBrowser } from '@/platform/browserHistory'
+import { currentUrlPath, goBackInBrowser } from '@/platform/browserHistory'
 
 /**
  * The start of a path, and the parent page to open. Only needed for pages that the layout doesn't already put above
@@ -22,7 +22,7 @@ export function leaveScreen(): void {
     return
   }
   if (goBackInBrowser()) return
-  const path = browserPath()
+  const path = currentUrlPath()
   router.replace(PARENT_PAGES.find(([start]) => path.startsWith(start))?.[1] ?? '/')
 }
 

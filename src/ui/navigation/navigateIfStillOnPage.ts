@@ -5,7 +5,7 @@ import { hasDialogOpenedByApp, waitUntilDialogQueueChanges } from '../dialogs/di
 /** A new object for every page that the user opens, even if it's the same page again. */
 let currentVisit = {}
 
-export function cancelGuardedNavigation(): void {
+export function startNewPageVisit(): void {
   currentVisit = {}
 }
 

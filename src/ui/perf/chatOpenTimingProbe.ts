@@ -1,8 +1,8 @@
 // Measures how smoothly a chat opens, and logs one line about it. Test builds only.
 import {
-  canRecordFrames,
+  canRecordFrameDurations,
   countLateFrames,
-  type FrameDurationRecording,
+  type FrameDurationRecorder,
   recordFrameDurations,
 } from './recordFrameDurations'
 import { monotonicNow as now, testBuild } from './testBuild'
@@ -10,7 +10,7 @@ import { monotonicNow as now, testBuild } from './testBuild'
 interface Probe {
   id: string
   cached: boolean
-  frames: FrameDurationRecording
+  frames: FrameDurationRecorder
   marks: string[]
   builds: number[]
   renders: string[]
@@ -28,7 +28,7 @@ export function primeOpenProbe(): void {
 }
 
 export function startOpenProbe(chatId: string, areTurnsCached = false): void {
-  if (!canRecordFrames()) return
+  if (!canRecordFrameDurations()) return
   testBuild.whenOn(() => {
     if (running?.id === chatId && now() - running.frames.start < REPEATED_START_MS) return
     finish()

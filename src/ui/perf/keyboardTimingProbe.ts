@@ -1,5 +1,5 @@
 // Measures the cost of showing or hiding the keyboard, and logs one line about it. Test builds only.
-import { onKeyboardEvent } from '@/platform/keyboard'
+import { onKeyboardToggle } from '@/platform/keyboard'
 import { monotonicNow as now, testBuild } from './testBuild'
 
 type KeyboardTransition = 'show' | 'hide'
@@ -27,7 +27,7 @@ let running: Probe | null = null
 /** Called once at the start. Checks whether this is a test build, and if so subscribes to keyboard events. */
 export function primeKeyboardProbe(): void {
   testBuild.whenOn(() =>
-    onKeyboardEvent(event => {
+    onKeyboardToggle(event => {
       if (event === 'will-hide') startKeyboardProbe('hide', event)
       else noteKbdEvent(event)
     }),

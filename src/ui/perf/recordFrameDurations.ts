@@ -1,9 +1,9 @@
 // Records how long each frame of the display takes, until the given time has passed.
 import { monotonicNow as now } from './testBuild'
 
-export const canRecordFrames = (): boolean => typeof requestAnimationFrame === 'function'
+export const canRecordFrameDurations = (): boolean => typeof requestAnimationFrame === 'function'
 
-export interface FrameDurationRecording {
+export interface FrameDurationRecorder {
   readonly start: number
   readonly durations: readonly number[]
   stop(): void
@@ -13,7 +13,7 @@ export function recordFrameDurations(
   totalMs: number,
   onEnd: () => void,
   onFirstFrame = () => {},
-): FrameDurationRecording {
+): FrameDurationRecorder {
   const start = now()
   const durations: number[] = []
   let last = start

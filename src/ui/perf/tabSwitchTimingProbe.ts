@@ -1,15 +1,15 @@
 // Measures how smoothly a tab opens, and logs one line about it. Test builds only.
 import {
-  canRecordFrames,
+  canRecordFrameDurations,
   countLateFrames,
-  type FrameDurationRecording,
+  type FrameDurationRecorder,
   recordFrameDurations,
 } from './recordFrameDurations'
 import { monotonicNow as now, testBuild } from './testBuild'
 
 interface Probe {
   kind: string
-  frames: FrameDurationRecording
+  frames: FrameDurationRecorder
   work: string[]
 }
 
@@ -24,7 +24,7 @@ export function primeTabProbe(): void {
 
 /** A second switch ends the measurement of the first, so that each gets its own log line. */
 export function startTabProbe(tabSwitchName: string): void {
-  if (!canRecordFrames()) return
+  if (!canRecordFrameDurations()) return
   testBuild.whenOn(() => {
     finish()
     running = { kind: tabSwitchName, frames: recordFrameDurations(DURATION_MS, finish), work: [] }

@@ -27,7 +27,7 @@ import {
 } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
 import { ModalWindow } from './ModalWindow'
-import { useMountUntilExited } from './openTransition'
+import { useDelayedUnmount } from './openTransition'
 import { SheetBackHandlerContext } from './sheetBackHandler'
 import {
   ExpandSheetOnScroll,
@@ -35,7 +35,7 @@ import {
   type SheetExpansionControls,
   shouldScrollExpandSheet,
 } from './sheetExpansion'
-import { useSheetPanelMotion } from './useSheetPanelMotion'
+import { useAnimatedSheetPanel } from './useAnimatedSheetPanel'
 
 export { useBottomSheetScroll } from './sheetExpansion'
 
@@ -71,7 +71,7 @@ export interface BottomSheetProps {
 }
 
 export function BottomSheet(props: BottomSheetProps) {
-  const { instanceKey, onExited } = useMountUntilExited(props.open)
+  const { instanceKey, onExited } = useDelayedUnmount(props.open)
   return instanceKey === null ? null : <Panel key={instanceKey} {...props} onExited={onExited} />
 }
 
@@ -129,7 +129,7 @@ function Panel(latestProps: PanelProps) {
     if (open) requestClose()
   }
   const backHandler = useRef<(() => void) | null>(null)
-  const panel = useSheetPanelMotion({
+  const panel = useAnimatedSheetPanel({
     open,
     onClose,
     onExited,

@@ -13,7 +13,7 @@ interface MountedSheetWindow {
   onExited: () => void
 }
 
-export function useMountUntilExited(open: boolean): MountedSheetWindow {
+export function useDelayedUnmount(open: boolean): MountedSheetWindow {
   const [state, setState] = useState({ open, count: 1, shown: open })
   if (state.open !== open) setState({ open, count: state.count + Number(open), shown: true })
   return {

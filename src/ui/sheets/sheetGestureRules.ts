@@ -25,12 +25,9 @@ export function computeDraggedSheetHeight(
   return Math.min(expandedHeight + MAX_UPWARD_PULL, collapsedHeight + Math.abs(fingerDistance))
 }
 
-export function shouldDismissSheet(dragDistance: number, dragVelocity: number, sheetHeight: number): boolean {
+export function shouldDismissSheet(dragPx: number, dragPxPerSecond: number, sheetHeightPx: number): boolean {
   'worklet'
-  return (
-    dragDistance > Math.min(120, Math.max(48, sheetHeight * 0.28)) ||
-    (dragDistance > 16 && dragVelocity > 800)
-  )
+  return dragPx > Math.min(120, Math.max(48, sheetHeightPx * 0.28)) || (dragPx > 16 && dragPxPerSecond > 800)
 }
 
 export function resolveDetentTransition(

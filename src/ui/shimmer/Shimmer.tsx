@@ -2,9 +2,9 @@
 import { type StyleProp, StyleSheet, type TextStyle, View } from 'react-native'
 import { useShouldAnimate } from '../activity/useShouldAnimate'
 import { Text } from '../text/Text'
-import { clipToVisibleLines } from '../text/truncation'
+import { keepStartThatFitsLines } from '../text/truncation'
 import { MAX_FONT_SCALE, useColors } from '../theme/theme'
-import { ShimmerSweep } from './ShimmerSweep'
+import { ShimmerText } from './ShimmerText'
 
 interface ShimmerProps {
   children: string
@@ -22,11 +22,11 @@ export function Shimmer({ children, style, duration = 1.6 }: ShimmerProps) {
   const { flex, flexShrink, flexGrow, alignSelf, ...textStyle } = StyleSheet.flatten(style) ?? {}
   const color = textStyle.color ?? colors.inkSecondary
   const lineStyle = [textStyle, { color }]
-  const line = clipToVisibleLines(children, 1)
+  const line = keepStartThatFitsLines(children, 1)
   return (
     <View style={{ flexDirection: 'row', minWidth: 0, flex, flexShrink, flexGrow, alignSelf }}>
       {isAnimated ? (
-        <ShimmerSweep
+        <ShimmerText
           text={line}
           style={lineStyle}
           color={color}

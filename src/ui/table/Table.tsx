@@ -9,7 +9,7 @@ import { AppText } from '@/ui/text/AppText'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
-export interface TableDimensions {
+export interface TableCellSize {
   columnWidth: number
   /** Minimum height of the rows and the header. */
   minRowHeight: number
@@ -21,9 +21,9 @@ export interface TableDimensions {
 interface TableProps {
   headers: readonly string[]
   rows: readonly (readonly string[])[]
-  measures: TableDimensions
+  cellSize: TableCellSize
   /** Number of rows in the first render. Default 20. */
-  firstRows?: number
+  initialRowCount?: number
   refreshControl?: ReactElement<RefreshControlProps>
 }
 
@@ -43,15 +43,15 @@ const CELL_PADDING_Y = 16
 const LINE_HEIGHT = 19
 const FONT_SIZE = 13.5
 
-export function Table({ headers, rows, measures, firstRows = 20, refreshControl }: TableProps) {
+export function Table({ headers, rows, cellSize, initialRowCount = 20, refreshControl }: TableProps) {
   const [viewport, setViewport] = useState({ width: 0, height: 0 })
   const [columns, setColumns] = useState<ColumnRange | null>(null)
   const scale = useFontScale()
-  const { columnWidth } = measures
+  const { columnWidth } = cellSize
   const width = Math.max(headers.length * columnWidth, viewport.width)
   const visibleColumns = columns ?? visibleColumnRange(0, viewport.width, columnWidth, headers.length)
-  const offsets = computeRowOffsets(rows, headers.length, measures, scale)
-  const cells = { count: headers.length, measures }
+  const offsets = computeRowOffsets(rows, headers.length, cellSize, scale)
+  const cells = { count: headers.length, measures: cellSize }
   return (
     <View
       style={{ flex: 1 }}
@@ -74,7 +74,7 @@ export function Table({ headers, rows, measures, firstRows = 20, refreshControl 
         >
           <ColumnsContext value={visibleColumns}>
             <View role="table" style={{ width, height: viewport.height }}>
-              <Row texts={headers} {...cells} height={measures.minRowHeight * scale} isHeader />
+              <Row texts={headers} {...cells} height={cellSize.minRowHeight * scale} isHeader />
               <List
                 data={rows}
                 keyExtractor={(_, index) => String(index)}
@@ -91,7 +91,7 @@ export function Table({ headers, rows, measures, firstRows = 20, refreshControl 
                   offset: offsets[index] ?? 0,
                   length: (offsets[index + 1] ?? 0) - (offsets[index] ?? 0),
                 })}
-                initialNumToRender={firstRows}
+                initialNumToRender={initialRowCount}
                 windowSize={3}
                 refreshControl={refreshControl}
                 style={{ flex: 1 }}
@@ -114,7 +114,7 @@ function visibleColumnRange(x: number, width: number, columnWidth: number, count
 function computeRowOffsets(
   rows: TableProps['rows'],
   columns: number,
-  { columnWidth, minRowHeight, maxLines }: TableDimensions,
+  { columnWidth, minRowHeight, maxLines }: TableCellSize,
   scale: number,
 ): number[] {
   const characters = (columnWidth - CELL_PADDING_X) / (FONT_SIZE * 0.56 * scale)
@@ -134,7 +134,7 @@ function computeRowOffsets(
 interface RowProps {
   texts: readonly string[]
   count: number
-  measures: TableDimensions
+  measures: TableCellSize
   height: number
   isHeader?: boolean
   isTinted?: boolean

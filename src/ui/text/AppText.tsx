@@ -2,7 +2,7 @@
 import { Text as NativeText, type TextProps } from 'react-native'
 import { MAX_FONT_SCALE, type Palette, typography, useColors } from '../theme/theme'
 import { readableTextColor } from './readableTextColor'
-import { useVisibleTextChildren } from './Text'
+import { useTruncatedChildren } from './Text'
 
 export interface AppTextProps extends TextProps {
   /** Default "ui". */
@@ -19,7 +19,7 @@ export function AppText({ variant = 'ui', tone = 'content', style, ...text }: Ap
       {...text}
       style={[typography[variant], { color: readableTextColor(colors, tone) }, style]}
     >
-      {useVisibleTextChildren(text)}
+      {useTruncatedChildren(text)}
     </NativeText>
   )
 }

@@ -2,7 +2,7 @@
 import type { ComponentRef, Ref } from 'react'
 import { Platform, TextInput, type TextInputProps, type TextStyle } from 'react-native'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '../theme/theme'
-import { breakLongWordsForEditing } from './fastTextRendering'
+import { insertBreaksInLongWords } from './fastTextRendering'
 import { readableTextColor } from './readableTextColor'
 
 export type TextInputHandle = ComponentRef<typeof TextInput>
@@ -21,7 +21,7 @@ export function AppTextInput({ style, value, ...rest }: AppTextInputProps) {
       keyboardAppearance={useScheme()}
       maxFontSizeMultiplier={MAX_FONT_SCALE}
       {...rest}
-      value={value && breakLongWordsForEditing(value)}
+      value={value && insertBreaksInLongWords(value)}
       style={[
         { color: colors.ink, fontSize: typography.ui.fontSize },
         ELLIPSIS,

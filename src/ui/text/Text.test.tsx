@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Shimmer } from '../shimmer/Shimmer'
 import { AppText } from './AppText'
 import { ExpandableText } from './ExpandableText'
-import { breakLongWordsForEditing } from './fastTextRendering'
+import { insertBreaksInLongWords } from './fastTextRendering'
 import { Text, VerbatimText } from './Text'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
@@ -66,22 +66,22 @@ test('a text field breaks up extremely long words, and leaves ordinary text unch
     SLOW_TEXTS['one word'],
     repeatToLength('\u0e01'),
   ])
-    expect(breakLongWordsForEditing(text)).not.toMatch(/\S{2000}/)
+    expect(insertBreaksInLongWords(text)).not.toMatch(/\S{2000}/)
   for (const text of [
     repeatToLength('שלום עולם '),
     repeatToLength('灯塔每晚亮起。'),
     repeatToLength('c2VjcmV0'),
     'ก'.repeat(9000),
   ])
-    expect(breakLongWordsForEditing(text)).toBe(text)
+    expect(insertBreaksInLongWords(text)).toBe(text)
   const letterOfLove = `${'灯塔每晚亮起。'.repeat(70)}❤️`.repeat(30)
-  expect(breakLongWordsForEditing(letterOfLove)).toBe(letterOfLove)
+  expect(insertBreaksInLongWords(letterOfLove)).toBe(letterOfLove)
 })
 
 test("the time to prepare a text for a field doesn't depend on the length of its words", () => {
   const measureMs = (text: string) => {
     const begin = performance.now()
-    breakLongWordsForEditing(text)
+    insertBreaksInLongWords(text)
     return performance.now() - begin
   }
   const long = `${'灯'.repeat(999)}\n`.repeat(2000)

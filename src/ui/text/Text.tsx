@@ -4,22 +4,22 @@ import { Text as NativeText, type TextProps } from 'react-native'
 import { markInvisibleCharactersInName } from '@/i18n/invisibleCharacters'
 import { splitTextForFastRendering } from './fastTextRendering'
 import { renderTextInChunks } from './renderTextInChunks'
-import { clipToVisibleLines } from './truncation'
+import { keepStartThatFitsLines } from './truncation'
 
 export function Text(props: ComponentProps<typeof NativeText>) {
-  return <NativeText {...props}>{useVisibleTextChildren(props)}</NativeText>
+  return <NativeText {...props}>{useTruncatedChildren(props)}</NativeText>
 }
 
 /** The line limit of the text component around this one. */
 const LineLimitContext = createContext<number | undefined>(undefined)
 
 /** Returns the part of the children that has to be rendered. */
-export function useVisibleTextChildren({ children, numberOfLines }: TextProps): ReactNode {
+export function useTruncatedChildren({ children, numberOfLines }: TextProps): ReactNode {
   const inheritedLimit = use(LineLimitContext)
   const rendered = mapTexts(children, text => {
     const lines = numberOfLines ?? inheritedLimit
     return lines
-      ? splitTextForFastRendering(clipAndMarkInvisibleCharacters(text, lines))
+      ? splitTextForFastRendering(truncateTextAndMarkInvisible(text, lines))
       : renderTextInChunks(text)
   })
   if (!numberOfLines || typeof children === 'string') return rendered
@@ -33,7 +33,7 @@ export function useVisibleTextChildren({ children, numberOfLines }: TextProps): 
 export function VerbatimText({ children }: { children: string }) {
   const lineLimit = use(LineLimitContext)
   return lineLimit
-    ? splitTextForFastRendering(clipToVisibleLines(children, lineLimit))
+    ? splitTextForFastRendering(keepStartThatFitsLines(children, lineLimit))
     : renderTextInChunks(children)
 }
 
@@ -46,9 +46,9 @@ function mapTexts(children: ReactNode, render: (text: string) => ReactNode): Rea
  * Shortens a text with a line limit, and marks its invisible characters. Such a text is usually a name, and may come
  * from outside the app.
  */
-export function clipAndMarkInvisibleCharacters(text: string, maxLines = 1): string {
+export function truncateTextAndMarkInvisible(text: string, maxLines = 1): string {
   // Replace line breaks by spaces. Phones would otherwise end a single-line text at its first line break.
   return markInvisibleCharactersInName(
-    clipToVisibleLines(maxLines === 1 ? text.replaceAll('\n', ' ') : text, maxLines),
+    keepStartThatFitsLines(maxLines === 1 ? text.replaceAll('\n', ' ') : text, maxLines),
   )
 }

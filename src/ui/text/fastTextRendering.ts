@@ -47,7 +47,7 @@ const MAX_SLOW_PER_PIECE = 100
  * For text fields, which can't render a text in pieces. Adds line breaks to extremely long words that would be slow.
  * Nobody types such words.
  */
-export function breakLongWordsForEditing(text: string): string {
+export function insertBreaksInLongWords(text: string): string {
   const limited = limitMarks(text)
   if (limited.length <= MAX_TEXT_CHUNK_LENGTH) return limited
   return limited.replace(ENDLESS_WORD, word => {

@@ -31,9 +31,9 @@ const OPAQUE_TONES: ReadonlyMap<keyof Palette, keyof Palette> = new Map([
 const colorCaches = new WeakMap<Palette, Map<keyof Palette, string>>()
 
 /** Returns a color that is readable on paper, panels, sheets and raised surfaces. */
-export function readableTextColor(colors: Palette, colorName: keyof Palette): string {
-  const role = OPAQUE_TONES.get(colorName)
-  if (!role) return colors[colorName]
+export function readableTextColor(colors: Palette, textColorName: keyof Palette): string {
+  const role = OPAQUE_TONES.get(textColorName)
+  if (!role) return colors[textColorName]
   const cache = colorCaches.get(colors) ?? new Map<keyof Palette, string>()
   colorCaches.set(colors, cache)
   const color =

@@ -18,7 +18,7 @@ export function isProbablyTruncated(text: string, maxLines: number): boolean {
 const MAX_LINE_CHARACTERS = 400
 
 /** Returns as much of the beginning of a text as can be visible in `maxLines` lines. */
-export function clipToVisibleLines(text: string, maxLines: number): string {
+export function keepStartThatFitsLines(text: string, maxLines: number): string {
   return text.slice(0, maxLines * MAX_LINE_CHARACTERS)
 }
 

@@ -26,11 +26,11 @@ export function mix(fromColor: string, toColor: string, toColorFraction: number)
 }
 
 /** Hue in degrees, saturation and lightness in percent. */
-export function hsl(hue: number, saturation: number, lightness: number): string {
-  const light = lightness / 100
-  const spread = (saturation / 100) * Math.min(light, 1 - light)
+export function hsl(hueDegrees: number, saturationPercent: number, lightnessPercent: number): string {
+  const light = lightnessPercent / 100
+  const spread = (saturationPercent / 100) * Math.min(light, 1 - light)
   const channel = (n: number) => {
-    const k = (n + hue / 30) % 12
+    const k = (n + hueDegrees / 30) % 12
     return 255 * (light - spread * Math.max(-1, Math.min(k - 3, 9 - k, 1)))
   }
   return toHex([channel(0), channel(8), channel(4)])

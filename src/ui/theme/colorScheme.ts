@@ -1,7 +1,7 @@
 // Whether the app is light, dark or follows the phone, and the resulting color scheme.
 import { useSyncExternalStore } from 'react'
 import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
-import { systemColorScheme } from '@/platform/systemColorScheme'
+import { systemColorSchemeApi } from '@/platform/systemColorSchemeApi'
 import { createListeners } from '../listeners'
 
 export type Scheme = 'light' | 'dark'
@@ -13,11 +13,11 @@ const preference = storedPreference<AppearancePreference>(
   'system',
 )
 
-export const subscribeAppearancePreference = preference.subscribe
+export const subscribeToAppearancePreference = preference.subscribe
 export const getAppearancePreference = preference.get
 
 const applyToSystem = (next: AppearancePreference) =>
-  systemColorScheme.force(next === 'system' ? 'auto' : next)
+  systemColorSchemeApi.force(next === 'system' ? 'auto' : next)
 
 /** Called once before the first frame, so that this frame already has the right colors. */
 export const applySavedAppearance = () => applyToSystem(preference.get())
@@ -44,22 +44,22 @@ export function resolveScheme(
 }
 
 export function currentColorScheme(): Scheme {
-  return resolveScheme(preference.get(), systemColorScheme.get())
+  return resolveScheme(preference.get(), systemColorSchemeApi.get())
 }
 
 const schemeListeners = createListeners(() => {
-  const stopPreference = subscribeAppearancePreference(schemeListeners.notify)
-  const stopSystem = systemColorScheme.onChange(schemeListeners.notify)
+  const stopPreference = subscribeToAppearancePreference(schemeListeners.notify)
+  const stopSystem = systemColorSchemeApi.onChange(schemeListeners.notify)
   return () => {
     stopPreference()
     stopSystem()
   }
 })
 
-export const subscribeColorScheme = schemeListeners.subscribe
+export const subscribeToColorScheme = schemeListeners.subscribe
 
 export function useScheme(): Scheme {
-  return useSyncExternalStore(subscribeColorScheme, currentColorScheme, currentColorScheme)
+  return useSyncExternalStore(subscribeToColorScheme, currentColorScheme, currentColorScheme)
 }
 
 export interface SystemBarStyles {

@@ -62,9 +62,9 @@ export const centeredColumnStyle = (width: number) =>
 export const centeredSquareStyle = (side: number) =>
   ({ width: side, height: side, alignItems: 'center', justifyContent: 'center' }) as const satisfies ViewStyle
 
-export const centeredCircleStyle = (side: number) => ({
-  ...centeredSquareStyle(side),
-  borderRadius: side / 2,
+export const centeredCircleStyle = (diameter: number) => ({
+  ...centeredSquareStyle(diameter),
+  borderRadius: diameter / 2,
 })
 
 export const space = {

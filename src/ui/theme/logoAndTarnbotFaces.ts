@@ -6,16 +6,16 @@ export const TARN_BRAND_CORAL_FOLD = '#d63d2b'
 
 // The four blades of the pinwheel, clockwise from the top left. Each blade is the previous one, turned by 90 degrees
 // around the center.
-const BLADES = [
+const BLADE_SVG_PATHS = [
   'M-5.5 -47.5A6 6 0 0 1 0.5 -41.5L0.5 -7.45A3.5 3.5 0 0 1 -5.475 -4.975L-37.757 -37.257A6 6 0 0 1 -33.515 -47.5Z',
   'M47.5 -5.5A6 6 0 0 1 41.5 0.5L7.45 0.5A3.5 3.5 0 0 1 4.975 -5.475L37.257 -37.757A6 6 0 0 1 47.5 -33.515Z',
   'M5.5 47.5A6 6 0 0 1 -0.5 41.5L-0.5 7.45A3.5 3.5 0 0 1 5.475 4.975L37.757 37.257A6 6 0 0 1 33.515 47.5Z',
   'M-47.5 5.5A6 6 0 0 1 -41.5 -0.5L-7.45 -0.5A3.5 3.5 0 0 1 -4.975 5.475L-37.257 37.757A6 6 0 0 1 -47.5 33.515Z',
 ]
 
-export const TARN_LOGO_PATH = BLADES.join('')
+export const TARN_LOGO_PATH = BLADE_SVG_PATHS.join('')
 
-/** The folded half of each blade, in the same order as `BLADES`. It is drawn in `TARN_BRAND_CORAL_FOLD`. */
+/** The folded half of each blade, in the same order as `BLADE_SVG_PATHS`. It is drawn in `TARN_BRAND_CORAL_FOLD`. */
 export const TARN_LOGO_FOLD_PATHS: readonly string[] = [
   'M-23.75 -23.25L-1.257 -45.743A6 6 0 0 1 0.5 -41.5L0.5 -7.45A3.5 3.5 0 0 1 -5.475 -4.975Z',
   'M23.25 -23.75L45.743 -1.257A6 6 0 0 1 41.5 0.5L7.45 0.5A3.5 3.5 0 0 1 4.975 -5.475Z',

@@ -37,13 +37,13 @@ function followSystem(): void {
   AccessibilityInfo.addEventListener?.('reduceMotionChanged', update)
 }
 
-function subscribeReduceMotion(listener: () => void): () => void {
+function subscribeToReduceMotion(listener: () => void): () => void {
   followSystem()
   return listeners.subscribe(listener)
 }
 
 export function useReduceMotion(): boolean {
-  return useSyncExternalStore(subscribeReduceMotion, isReduceMotionEnabled, isReduceMotionEnabled)
+  return useSyncExternalStore(subscribeToReduceMotion, isReduceMotionEnabled, isReduceMotionEnabled)
 }
 
 export const useReduceMotionPreference = () => usePreference(preference)

@@ -181,14 +181,14 @@ test('the saved appearance is applied at the start, and every choice notifies su
   const {
     applySavedAppearance,
     currentColorScheme,
-    subscribeAppearancePreference,
+    subscribeToAppearancePreference,
     setAppearancePreference,
     resolveScheme,
   } = await importFresh()
   applySavedAppearance()
   expect(currentColorScheme()).toBe('light')
   const onAppearanceChange = vi.fn()
-  subscribeAppearancePreference(onAppearanceChange)
+  subscribeToAppearancePreference(onAppearanceChange)
   setAppearancePreference('dark')
   setAppearancePreference('dark')
   expect(onAppearanceChange).toHaveBeenCalledTimes(2)
@@ -210,9 +210,9 @@ test('the app turns dark if the system turns dark while a screen is being render
     addListener() {},
     addEventListener: (_: string, listener: typeof mediaQueryListener) => (mediaQueryListener = listener),
   }))
-  const { currentColorScheme, subscribeColorScheme } = await importFresh()
+  const { currentColorScheme, subscribeToColorScheme } = await importFresh()
   const onSchemeChange = vi.fn()
-  subscribeColorScheme(onSchemeChange)
+  subscribeToColorScheme(onSchemeChange)
   expect(currentColorScheme()).toBe('light')
   system.isDark = true
   currentColorScheme()

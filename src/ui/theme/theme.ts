@@ -3,7 +3,7 @@ import { createContext, useContext, useSyncExternalStore } from 'react'
 import { StyleSheet, type ViewStyle } from 'react-native'
 import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
 import { createListeners } from '../listeners'
-import { currentColorScheme, type Scheme, subscribeColorScheme, useScheme } from './colorScheme'
+import { currentColorScheme, type Scheme, subscribeToColorScheme, useScheme } from './colorScheme'
 import { type ElevationLevel, elevation } from './designTokens'
 import type { Palette } from './palette'
 import {
@@ -50,23 +50,23 @@ export {
   VIEWER_COLORS,
 } from './themeColors'
 
-const chosenTheme = storedPreference('theme', parseOneOf(...THEMES.map(({ id }) => id)), 'classic')
-const chosenAccent = storedPreference<AccentChoice>(
+const themeIdPreference = storedPreference('theme', parseOneOf(...THEMES.map(({ id }) => id)), 'classic')
+const accentIdPreference = storedPreference<AccentChoice>(
   'accent',
   parseOneOf('theme', ...ACCENTS.map(({ id }) => id)),
   'theme',
 )
 
-export const setTheme = chosenTheme.set
-export const setAccent = chosenAccent.set
-export const useTheme = () => usePreference(chosenTheme)[0]
-export const useAccent = () => usePreference(chosenAccent)[0]
+export const setTheme = themeIdPreference.set
+export const setAccent = accentIdPreference.set
+export const useTheme = () => usePreference(themeIdPreference)[0]
+export const useAccent = () => usePreference(accentIdPreference)[0]
 
 /** Returns the same object for the same arguments. */
 export function paletteFor(
   scheme: Scheme,
-  theme: ThemeId = chosenTheme.get(),
-  accent: AccentChoice = chosenAccent.get(),
+  theme: ThemeId = themeIdPreference.get(),
+  accent: AccentChoice = accentIdPreference.get(),
 ): Palette {
   return createThemePalette(scheme, theme, accent)
 }
@@ -84,7 +84,7 @@ function followPalette(): Palette {
     cachedPalette = paletteFor(currentColorScheme())
     paletteListeners.notify()
   }
-  for (const subscribe of [chosenTheme.subscribe, chosenAccent.subscribe, subscribeColorScheme])
+  for (const subscribe of [themeIdPreference.subscribe, accentIdPreference.subscribe, subscribeToColorScheme])
     subscribe(update)
   cachedPalette = paletteFor(currentColorScheme())
   return cachedPalette

@@ -24,8 +24,8 @@ export function resetClockOffset(): void {
 // Use the smallest difference. It comes from the fastest message, so it contains the least transmission time.
 const clockOffset = () => (timeDifferences.length > 0 ? Math.min(...timeDifferences) : 0)
 
-export function computerNow(phoneNow = Date.now()): number {
-  return Math.abs(clockOffset()) > TOLERANCE_MS ? phoneNow - clockOffset() : phoneNow
+export function computerNow(phoneTimeMs = Date.now()): number {
+  return Math.abs(clockOffset()) > TOLERANCE_MS ? phoneTimeMs - clockOffset() : phoneTimeMs
 }
 
 /**

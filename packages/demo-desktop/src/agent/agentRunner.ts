@@ -15,12 +15,12 @@ import type {
 import {
   type AgentPrompt,
   AgentTurn,
+  SupersededByPromptError,
   TurnFailedError,
-  TurnRedirectedError,
   TurnStoppedError,
 } from './agentTurn.ts'
 import { findScriptedReply } from './scriptedReplies.ts'
-import { searchInMentionedApps } from './searchInMentionedApps.ts'
+import { simulateAppSearches } from './simulateAppSearches.ts'
 
 const START_DELAY_MS = 250
 
@@ -72,7 +72,7 @@ export class AgentRunner {
     options: Pick<AgentPrompt, 'script' | 'overrides'> = {},
   ): void {
     const agent = this.getOrCreateAgent(threadStore.current.id)
-    const { id: messageId, createdAt: sentAt = this.workspace.currentTimestamp(), ...content } = message
+    const { id: messageId, createdAt: sentAt = this.workspace.currentIsoTime(), ...content } = message
     // Messages must not share a timestamp, even if a test's clock stands still. So date a message that comes within 20
     // ms of the previous one 1 ms after it.
     const previousAt = Date.parse(threadStore.current.latestUserMessageAt ?? '')
@@ -94,7 +94,7 @@ export class AgentRunner {
     const { text, attachments, mentions } = message
     const prompt: AgentPrompt = { text, attachments, ...(mentions && { mentions }), ...options }
     if (!agent.turn) void this.runTurn(threadStore, agent, prompt)
-    else if (steer) agent.turn.redirectWithMessage(prompt)
+    else if (steer) agent.turn.steerWithPrompt(prompt)
     else agent.queue.push(prompt)
   }
 
@@ -115,7 +115,7 @@ export class AgentRunner {
   }
 
   /** Resolves when the thread's agent is idle. */
-  untilIdle(threadId: string): Promise<void> {
+  waitUntilIdle(threadId: string): Promise<void> {
     const agent = this.getOrCreateAgent(threadId)
     return new Promise(resolve => {
       if (agent.turn) agent.idleListeners.push(resolve)
@@ -175,7 +175,7 @@ export class AgentRunner {
     const record: ThreadTurn = {
       turnId: turn.id,
       state: 'requested',
-      requestedAt: this.workspace.currentTimestamp(),
+      requestedAt: this.workspace.currentIsoTime(),
       startedAt: null,
       completedAt: null,
     }
@@ -184,10 +184,10 @@ export class AgentRunner {
     let outcome: { state: AgentTurnState; error?: string } = { state: 'completed' }
     try {
       await turn.wait(START_DELAY_MS).catch(error => {
-        if (!(error instanceof TurnRedirectedError)) throw error
+        if (!(error instanceof SupersededByPromptError)) throw error
         turn.prompt = error.prompt
       })
-      record.startedAt = this.workspace.currentTimestamp()
+      record.startedAt = this.workspace.currentIsoTime()
       threadStore.record({ type: 'thread.turn-changed', payload: { turn: { ...record, state: 'running' } } })
       this.updateThreadSession(threadStore, { status: 'running', activeTurnId: turn.id })
       const { provider, model } = turn.modelSelection
@@ -208,7 +208,7 @@ export class AgentRunner {
         state,
         ...(error && { errorMessage: error }),
       })
-    const completedAt = this.workspace.currentTimestamp()
+    const completedAt = this.workspace.currentIsoTime()
     // Phones load the thread again when the session becomes idle, so the end of the turn must be recorded first.
     threadStore.record({ type: 'thread.turn-changed', payload: { turn: { ...record, state, completedAt } } })
     agent.turn = null
@@ -226,11 +226,11 @@ export class AgentRunner {
   private async runScriptedReplies(turn: AgentTurn): Promise<void> {
     for (;;) {
       try {
-        await searchInMentionedApps(turn)
+        await simulateAppSearches(turn)
         await (turn.prompt.script ?? findScriptedReply(turn.prompt.text)).run(turn)
         return
       } catch (error) {
-        if (!(error instanceof TurnRedirectedError)) throw error
+        if (!(error instanceof SupersededByPromptError)) throw error
         turn.endStreamedMessage()
         turn.prompt = error.prompt
       }
@@ -238,7 +238,7 @@ export class AgentRunner {
   }
 
   private updateThreadSession(threadStore: ThreadStore, session: Omit<ThreadSession, 'updatedAt'>): void {
-    const updatedAt = this.workspace.currentTimestamp()
+    const updatedAt = this.workspace.currentIsoTime()
     threadStore.record({ type: 'thread.session-set', payload: { session: { ...session, updatedAt } } })
   }
 
@@ -254,7 +254,7 @@ export class AgentRunner {
       projectId,
       title,
       modelSelection,
-      at: this.workspace.currentTimestamp(),
+      at: this.workspace.currentIsoTime(),
     }
     const thread: Thread = otherProjectId
       ? { ...createEmptyThread({ ...start, projectId: otherProjectId }), ...shared }
@@ -276,7 +276,7 @@ export class AgentRunner {
   private markTurnInterrupted(threadId: string): void {
     const threadStore = this.workspace.findThreadStore(threadId)!
     const { latestTurn, pendingInteractions, activities } = threadStore.current
-    const at = this.workspace.currentTimestamp()
+    const at = this.workspace.currentIsoTime()
     const recordActivity = (kind: string, summary: string, payload: Record<string, unknown>) =>
       threadStore.record({
         type: 'thread.activity-appended',

@@ -51,7 +51,7 @@ export interface AgentTodoItem {
 export class TurnStoppedError extends Error {}
 
 /** Thrown in the running script when a message steers the turn. The script that matches the new message takes over. */
-export class TurnRedirectedError extends Error {
+export class SupersededByPromptError extends Error {
   readonly prompt: AgentPrompt
 
   constructor(prompt: AgentPrompt) {
@@ -69,7 +69,7 @@ export class TurnFailedError extends Error {
   }
 }
 
-export interface AgentTurnContext {
+export interface AgentTurnDependencies {
   threadStore: ThreadStore
   workspace: Workspace
   disk: DemoDisk
@@ -84,7 +84,7 @@ export interface AgentTurnContext {
 
 export class AgentTurn {
   readonly id = randomUUID()
-  readonly context: AgentTurnContext
+  readonly dependencies: AgentTurnDependencies
   prompt: AgentPrompt
   /** Set if the message may not have reached the agent ("uncertain") or didn't reach it ("dead"). */
   deliveryProblem: 'uncertain' | 'dead' | null = null
@@ -96,13 +96,13 @@ export class AgentTurn {
   private readonly stopTaskCallbacks = new Map<string, () => void>()
   private streamingMessage: { messageId: string; text: string; createdAt: string } | null = null
 
-  constructor(context: AgentTurnContext, prompt: AgentPrompt) {
-    this.context = context
+  constructor(dependencies: AgentTurnDependencies, prompt: AgentPrompt) {
+    this.dependencies = dependencies
     this.prompt = prompt
   }
 
   get thread() {
-    return this.context.threadStore.current
+    return this.dependencies.threadStore.current
   }
 
   get modelSelection() {
@@ -116,7 +116,8 @@ export class AgentTurn {
   /** The folder the agent works in. */
   get cwd(): string {
     return (
-      this.thread.worktreePath ?? this.context.workspace.findProject(this.thread.projectId)!.workspaceRoot
+      this.thread.worktreePath ??
+      this.dependencies.workspace.findProject(this.thread.projectId)!.workspaceRoot
     )
   }
 
@@ -127,22 +128,22 @@ export class AgentTurn {
    * they can always be interrupted.
    */
   async wait(ms: number): Promise<void> {
-    this.throwIfStoppedOrRedirected()
+    this.throwIfStoppedOrSuperseded()
     if (this.isSkippingWaits) return
     await new Promise<void>(resolve => {
-      const stop = this.context.clock.after(ms, resolve)
+      const stop = this.dependencies.clock.after(ms, resolve)
       this.wake = () => {
         stop()
         resolve()
       }
     })
     this.wake = null
-    this.throwIfStoppedOrRedirected()
+    this.throwIfStoppedOrSuperseded()
   }
 
   /** Streams a message word by word. `delayFactor` multiplies the delay between two words. */
   async streamMessage(text: string, delayFactor = 1): Promise<void> {
-    const createdAt = this.context.workspace.currentTimestamp()
+    const createdAt = this.dependencies.workspace.currentIsoTime()
     this.streamingMessage = { messageId: randomUUID(), text: '', createdAt }
     for (const piece of text.match(/\s*\S+\s?/g) ?? []) {
       this.streamingMessage.text += piece
@@ -167,19 +168,19 @@ export class AgentTurn {
       summary,
       payload,
       turnId: this.id,
-      createdAt: this.context.workspace.currentTimestamp(),
+      createdAt: this.dependencies.workspace.currentIsoTime(),
     }
-    this.context.threadStore.record({ type: 'thread.activity-appended', payload: { activity } })
+    this.dependencies.threadStore.record({ type: 'thread.activity-appended', payload: { activity } })
     return activity
   }
 
   /** Runs a tool call and reports it in the format of the thread's agent. Edits change real files. */
-  async callTool(toolCall: ToolCall, simulatedDurationMs = 400): Promise<void> {
+  async simulateToolCall(toolCall: ToolCall, simulatedDurationMs = 400): Promise<void> {
     const { provider } = this.thread.modelSelection
     const report = reportToolCall(provider, randomUUID(), this.cwd, toolCall)
     this.addThreadActivity('tool.started', report.summary, report.started)
     await this.wait(simulatedDurationMs)
-    if (toolCall.do === 'edit') this.context.disk.write(`${this.cwd}/${toolCall.path}`, toolCall.after)
+    if (toolCall.do === 'edit') this.dependencies.disk.write(`${this.cwd}/${toolCall.path}`, toolCall.after)
     this.addThreadActivity('tool.completed', report.summary, report.completed)
   }
 
@@ -190,8 +191,8 @@ export class AgentTurn {
     simulatedDurationMs?: number,
   ): Promise<void> {
     const file = `${this.cwd}/${path}`
-    const before = this.context.disk.isFile(file) ? this.context.disk.readText(file) : ''
-    await this.callTool({ do: 'edit', path, before, after: editText(before) }, simulatedDurationMs)
+    const before = this.dependencies.disk.isFile(file) ? this.dependencies.disk.readText(file) : ''
+    await this.simulateToolCall({ do: 'edit', path, before, after: editText(before) }, simulatedDurationMs)
   }
 
   /** Records one line of the agent's reasoning, like the updates that real agents send while they work. */
@@ -227,12 +228,12 @@ export class AgentTurn {
   }
 
   async requestApproval(request: ApprovalRequest): Promise<ApprovalDecision> {
-    if (this.runtimeMode === 'full-access' || this.context.approvedKinds.has(request.requestKind))
+    if (this.runtimeMode === 'full-access' || this.dependencies.approvedKinds.has(request.requestKind))
       return 'accept'
     const decision = await this.askUser<ApprovalDecision>('approval', 'Approval requested', {
       ...request,
     })
-    if (decision === 'acceptForSession') this.context.approvedKinds.add(request.requestKind)
+    if (decision === 'acceptForSession') this.dependencies.approvedKinds.add(request.requestKind)
     return decision
   }
 
@@ -263,14 +264,14 @@ export class AgentTurn {
     this.wake?.()
   }
 
-  redirectWithMessage(prompt: AgentPrompt): void {
+  steerWithPrompt(prompt: AgentPrompt): void {
     this.steeringPrompt = prompt
-    this.cancelDelayAndQuestions()
+    this.cancelPendingWaits()
   }
 
   stop(): void {
     this.isStopped = true
-    this.cancelDelayAndQuestions()
+    this.cancelPendingWaits()
   }
 
   // ─────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -280,7 +281,7 @@ export class AgentTurn {
     summary: string,
     fields: ThreadActivityPayload,
   ): Promise<Reply> {
-    this.throwIfStoppedOrRedirected()
+    this.throwIfStoppedOrSuperseded()
     this.isSkippingWaits = false
     const requestId = randomUUID()
     const reply = new Promise<Reply | null>(resolve => {
@@ -295,26 +296,26 @@ export class AgentTurn {
     const answer = await reply
     const outcome = answer === null ? { cancelled: true } : { answer }
     this.addThreadActivity(`${kind}.resolved`, summary.replace(/\w+$/, 'answered'), { requestId, ...outcome })
-    this.throwIfStoppedOrRedirected()
+    this.throwIfStoppedOrSuperseded()
     return answer!
   }
 
-  private cancelDelayAndQuestions(): void {
+  private cancelPendingWaits(): void {
     this.wake?.()
     for (const requestId of [...this.openRequests.keys()]) this.submitUserAnswer(requestId, null)
   }
 
-  private throwIfStoppedOrRedirected(): void {
+  private throwIfStoppedOrSuperseded(): void {
     if (this.isStopped) throw new TurnStoppedError()
     const prompt = this.steeringPrompt
     if (!prompt) return
     this.steeringPrompt = null
-    throw new TurnRedirectedError(prompt)
+    throw new SupersededByPromptError(prompt)
   }
 
   private recordAssistantMessage(text: string, isStreaming: boolean): void {
     const { messageId, createdAt } = this.streamingMessage!
-    this.context.threadStore.record({
+    this.dependencies.threadStore.record({
       type: 'thread.message-sent',
       payload: {
         messageId,
@@ -324,7 +325,7 @@ export class AgentTurn {
         turnId: this.id,
         streaming: isStreaming,
         createdAt,
-        updatedAt: this.context.workspace.currentTimestamp(),
+        updatedAt: this.dependencies.workspace.currentIsoTime(),
       },
     })
   }

@@ -2,7 +2,7 @@
 import type { Clock } from '../clock.ts'
 import { createSampleComputerActivities, sampleActivitySuggestions } from '../samples/computerActivity.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
-import { asJsonObject, type JsonObject } from '../service/fields.ts'
+import { asJsonObjectOrEmpty, type JsonObject } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { DesktopSettingsStore } from './settings.ts'
 
@@ -15,7 +15,7 @@ export function activityHistoryEndpoints(settings: DesktopSettingsStore, clock: 
   const ifHistoryEnabled =
     <Answer>(answer: (payload: JsonObject) => Answer) =>
     (payload: JsonObject): Answer => {
-      if (asJsonObject(settings.current.computerUse).history === false) {
+      if (asJsonObjectOrEmpty(settings.current.computerUse).history === false) {
         throw new RequestError('Activity history is disabled on this computer.', { code: 'HISTORY_DISABLED' })
       }
       return answer(payload)

@@ -16,7 +16,7 @@ import type { AgentBrowserRegistry } from '../screen/agentBrowserRegistry.ts'
 import { isCanvasAvailable } from '../screen/canvas.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import type { FaultInjector } from '../service/faultInjector.ts'
-import { asJsonObject } from '../service/fields.ts'
+import { asJsonObjectOrEmpty } from '../service/fields.ts'
 import type { RequestLog } from '../service/requestLog.ts'
 import type { PairingManager } from './pairing.ts'
 import type { DesktopSettingsStore } from './settings.ts'
@@ -103,7 +103,8 @@ function streamBrowser(
     faults.whenNotStalled(() => {
       if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(message))
     })
-  const canOperate = () => options.interactive && asJsonObject(settings.current.computerUse).browser !== false
+  const canOperate = () =>
+    options.interactive && asJsonObjectOrEmpty(settings.current.computerUse).browser !== false
   const sendControlState = () => {
     const { controller, generation } = browser
     const controllerName = controller === 'agent' ? 'agent' : controller === viewer ? 'you' : 'another-viewer'

@@ -45,7 +45,7 @@ const shapes: readonly Shape[] = [
   (x, y) => Math.hypot(x - 0.2, y + 0.2) < 0.22 || Math.hypot(x + 0.25, y - 0.2) < 0.32,
 ]
 
-const colours = [
+const colors = [
   [38, 99, 235],
   [14, 133, 110],
   [201, 79, 46],
@@ -59,7 +59,7 @@ const colours = [
 function drawIcon(name: string): Buffer {
   const hash = [...name].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) >>> 0, 7)
   const isLight = shapes[hash % shapes.length]!
-  const [red, green, blue] = colours[(hash >>> 5) % colours.length]!
+  const [red, green, blue] = colors[(hash >>> 5) % colors.length]!
   const picture = paintPicture(ICON_SIZE_PX, ICON_SIZE_PX, (x, y) => {
     // Four samples per pixel keep the edges smooth.
     let light = 0

@@ -4,12 +4,12 @@ import { isDeepStrictEqual } from 'node:util'
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import { AutomationScheduler, type CreateWorktree } from '../automations/automationScheduler.ts'
-import { validateSchedule } from '../automations/nextRunTime.ts'
 import {
   type AutomationEvent,
   applyAutomationEvent,
   type StoredAutomations,
 } from '../automations/storedAutomations.ts'
+import { validateSchedule } from '../automations/taskSchedule.ts'
 import { WatchedSourceChecker } from '../automations/watchedSourceChecker.ts'
 import type { Clock } from '../clock.ts'
 import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
@@ -17,7 +17,7 @@ import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
 import { createSampleAutomations, sampleCliScheduledTasks } from '../samples/automations.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
-  asJsonObject,
+  asJsonObjectOrEmpty,
   type JsonObject,
   readChoiceField,
   readListField,
@@ -87,7 +87,7 @@ export function automationEndpoints({
   const saveTask = (task: AutomationTask, source: { requestId?: string; externalId?: string } = {}) => {
     const previous = store.current.definitions.find(({ id }) => id === task.id)
     const planned = previous && hasSameSchedule(previous, task) ? task : scheduler.withNextRunTime(task)
-    const definition = { ...planned, updatedAt: workspace.currentTimestamp() }
+    const definition = { ...planned, updatedAt: workspace.currentIsoTime() }
     store.record({ type: 'definition-upserted', definition, ...source })
     return definition
   }
@@ -126,8 +126,8 @@ export function automationEndpoints({
     }
     if (payload.schedule !== undefined) {
       fields.schedule = {
-        ...asJsonObject(payload.schedule),
-        type: readTextField(asJsonObject(payload.schedule), 'type'),
+        ...asJsonObjectOrEmpty(payload.schedule),
+        type: readTextField(asJsonObjectOrEmpty(payload.schedule), 'type'),
       } as TaskSchedule
       validateSchedule(fields.schedule, clock.now())
     }
@@ -141,7 +141,7 @@ export function automationEndpoints({
     if (payload.acknowledgedRisks !== undefined)
       fields.acknowledgedRisks = readListField(payload, 'acknowledgedRisks').map(String)
     if (payload.modelSelection !== undefined) {
-      const selection = asJsonObject(payload.modelSelection)
+      const selection = asJsonObjectOrEmpty(payload.modelSelection)
       fields.modelSelection = {
         ...selection,
         provider: readTextField(selection, 'provider'),
@@ -164,7 +164,7 @@ export function automationEndpoints({
         for (const name of ['projectId', 'name', 'prompt', 'schedule', 'modelSelection'] as const) {
           if (fields[name] === undefined) throw new RequestError(`"${name}" is missing.`)
         }
-        const task = { ...newTask(randomUUID(), workspace.currentTimestamp()), ...fields } as AutomationTask
+        const task = { ...newTask(randomUUID(), workspace.currentIsoTime()), ...fields } as AutomationTask
         checkRisksAcknowledged(task)
         return saveTask(task, { requestId })
       },
@@ -195,7 +195,7 @@ export function automationEndpoints({
       'automation.archiveRun': payload =>
         updateRunResult(payload, {
           archivedAt:
-            readOptionalBooleanField(payload, 'archived') === false ? null : workspace.currentTimestamp(),
+            readOptionalBooleanField(payload, 'archived') === false ? null : workspace.currentIsoTime(),
         }),
       'automation.getMemory': payload => ({
         content: store.current.memories[requestedTask(payload).id] ?? '',
@@ -237,7 +237,7 @@ export function automationEndpoints({
           .map(({ externalId, name, prompt, schedule, provider }) =>
             saveTask(
               {
-                ...newTask(randomUUID(), workspace.currentTimestamp()),
+                ...newTask(randomUUID(), workspace.currentIsoTime()),
                 projectId,
                 name,
                 prompt,
@@ -288,8 +288,8 @@ function newTask(id: string, createdAt: string) {
 }
 
 function readWatch(value: unknown): TaskWatch {
-  const watch = asJsonObject(value)
-  const sources = readListField(watch, 'sources').map(asJsonObject)
+  const watch = asJsonObjectOrEmpty(value)
+  const sources = readListField(watch, 'sources').map(asJsonObjectOrEmpty)
   if (sources.length === 0) throw new RequestError('A watch needs at least one source.')
   for (const source of sources) readTextField(source, 'type')
   return { ...watch, mode: readTextField(watch, 'mode'), sources } as unknown as TaskWatch

@@ -5,7 +5,7 @@ import type { ModifierKeys, Point } from '../screen/canvasWidgetPanel.ts'
 import { COMPUTER_SCREEN_SIZE, type DemoComputerScreen } from '../screen/demoComputerScreen.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
-  asJsonObject,
+  asJsonObjectOrEmpty,
   type JsonObject,
   readChoiceField,
   readListField,
@@ -31,7 +31,7 @@ export function computerEndpoints(
 ): ApiEndpoints {
   /** Whether the user at the computer has turned this feature off. */
   const isTurnedOff = (name: 'enabled' | 'capture' | 'input') =>
-    asJsonObject(settings.current.computerUse)[name] === false
+    asJsonObjectOrEmpty(settings.current.computerUse)[name] === false
   const availability = () => ({
     kind: !isCanvasAvailable()
       ? 'backend-unavailable'
@@ -97,7 +97,7 @@ export function computerEndpoints(
       'computer.drag': withScreenControl(payload => {
         const duration = readNumberFieldOrDefault(payload, 'durationMs', 0)
         if (duration < 0 || duration > MAX_DRAG_MS) throw new RequestError('"durationMs" is out of bounds.')
-        screen.drag(readPoint(asJsonObject(payload.from)), readPoint(asJsonObject(payload.to)))
+        screen.drag(readPoint(asJsonObjectOrEmpty(payload.from)), readPoint(asJsonObjectOrEmpty(payload.to)))
       }),
       'computer.input.scroll': withScreenControl(payload => {
         if (typeof payload.deltaY !== 'number' || typeof payload.deltaX !== 'number') {

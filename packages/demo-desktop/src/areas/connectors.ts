@@ -21,10 +21,15 @@ import {
   unreachableMcpServer,
 } from '../samples/connectors.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
-import { asJsonObject, type JsonObject, readOptionalTextField, readTextField } from '../service/fields.ts'
+import {
+  asJsonObjectOrEmpty,
+  type JsonObject,
+  readOptionalTextField,
+  readTextField,
+} from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { DesktopSettingsStore } from './settings.ts'
-import type { ServiceSignInPages } from './signInPages.ts'
+import type { SignInPageServer } from './signInPageServer.ts'
 
 const MAX_CONNECTORS = 20
 
@@ -53,7 +58,7 @@ export interface ConnectorEndpoints extends ApiEndpoints {
 export function createConnectors(
   storage: DesktopStateStorage,
   settings: DesktopSettingsStore,
-  signIns: ServiceSignInPages,
+  signIns: SignInPageServer,
 ): ConnectorEndpoints {
   const store = storage.openValueStore<Connector[]>('connectors', sampleConnectors)
 
@@ -93,7 +98,7 @@ export function createConnectors(
       'server.listMcpConnectors': () => store.current,
       'server.getMcpConnectorSetup'(_, { origin }) {
         // Simulates desktops that accept sign-in callbacks only at a loopback address, which phones can't open.
-        const isLocalOnly = asJsonObject(settings.current.connectors).signInsEndAtHome === true
+        const isLocalOnly = asJsonObjectOrEmpty(settings.current.connectors).signInsEndAtHome === true
         const port = new URL(origin).port
         return { redirectUrl: `${isLocalOnly ? `http://127.0.0.1:${port}` : origin}/oauth/mcp/callback` }
       },

@@ -2,7 +2,7 @@
 // change chats through `threadCommands.ts`.
 
 import type { AgentRunner } from '../agent/agentRunner.ts'
-import { sampleVisualContentById } from '../samples/visuals.ts'
+import { sampleChartsAndPagesById } from '../samples/visuals.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
@@ -24,7 +24,7 @@ export function conversationEndpoints(workspace: Workspace, agents: AgentRunner)
         agents.compactThread(threadStore)
       },
       'orchestration.getInlineVisual'(payload) {
-        const visual = sampleVisualContentById.get(readTextField(payload, 'visualId'))
+        const visual = sampleChartsAndPagesById.get(readTextField(payload, 'visualId'))
         return visual ? { html: visual } : {}
       },
       'orchestration.listProviderDeliveryBlockers': payload =>

@@ -34,7 +34,7 @@ export function fileEndpoints(workspace: Workspace, fileAccess: FileAccessContro
       }),
       'projects.readFile'(payload) {
         const relativePath = readTextField(payload, 'relativePath')
-        const file = fileAccess.resolveReadableFile(
+        const file = fileAccess.resolveAllowedPath(
           readTextField(payload, 'cwd'),
           relativePath,
           readOptionalTextField(payload, 'previewGrant'),
@@ -83,14 +83,14 @@ export function fileEndpoints(workspace: Workspace, fileAccess: FileAccessContro
         return { relativePaths }
       },
       'projects.createLocalFilePreviewGrant': (payload, { deviceId }) => ({
-        grant: fileAccess.createFileGrant(readTextField(payload, 'path'), deviceId),
+        grant: fileAccess.createGrantToken(readTextField(payload, 'path'), deviceId),
       }),
     },
     routes: [
       {
         pattern: 'GET /api/local-image',
         respond({ url }) {
-          const file = fileAccess.resolveRequestedFile(url.searchParams)
+          const file = fileAccess.resolveRequestedPath(url.searchParams)
           return createFileResponse(disk.readBytes(file), mimeTypeOf(file), path.posix.basename(file), url)
         },
       },

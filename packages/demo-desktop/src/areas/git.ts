@@ -1,7 +1,7 @@
 // Git for the sample projects. Phones work with real repositories on disk.
 import { createHash } from 'node:crypto'
 import { statSync } from 'node:fs'
-import type { Git } from '../machine/git.ts'
+import type { GitRunner } from '../machine/gitRunner.ts'
 import type { ApiEndpoints, StreamSubscriber } from '../service/endpoints.ts'
 import { type JsonObject, readListField, readOptionalTextField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
@@ -23,7 +23,7 @@ const DIFF_ARGS_BY_SCOPE = new Map([
 const PATCH_OPTIONS = ['--no-color', '--no-ext-diff', '--no-textconv', '--src-prefix=a/', '--dst-prefix=b/']
 
 export function gitEndpoints(
-  git: Git,
+  git: GitRunner,
   workspace: Workspace,
   ensureRepository: EnsureRepository,
   plain: boolean,

@@ -4,13 +4,13 @@ import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import { ACCEPTED_API_KEY_PATTERN } from '../samples/connectors.ts'
-import { credentialFieldsOfApp, sampleHostedApps } from '../samples/hostedApps.ts'
+import { credentialFormOfApp, sampleHostedApps } from '../samples/hostedApps.ts'
 import type { ApiEndpoints, RequestingDevice } from '../service/endpoints.ts'
-import { asJsonObject, type JsonObject, readTextField } from '../service/fields.ts'
+import { asJsonObjectOrEmpty, type JsonObject, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import { appIconUrl } from './appIcons.ts'
 import type { DesktopSettingsStore } from './settings.ts'
-import type { ServiceSignInPages } from './signInPages.ts'
+import type { SignInPageServer } from './signInPageServer.ts'
 
 /** Name of the MCP server through which agents use all connected apps. */
 export const APPS_MCP_SERVER_NAME = 'tarn_apps'
@@ -32,7 +32,7 @@ export interface HostedAppEndpoints extends ApiEndpoints {
 export function createHostedApps(
   storage: DesktopStateStorage,
   settings: DesktopSettingsStore,
-  signIns: ServiceSignInPages,
+  signIns: SignInPageServer,
   clock: Clock,
 ): HostedAppEndpoints {
   const store = storage.openValueStore<Connection[]>('hosted-apps', () => [
@@ -53,7 +53,7 @@ export function createHostedApps(
   }
   /** Throws if the user has turned off apps on the computer. */
   const checkEnabled = () => {
-    if (asJsonObject(settings.current.hostedApps).enabled === false)
+    if (asJsonObjectOrEmpty(settings.current.hostedApps).enabled === false)
       throw new RequestError('Apps are turned off.', { code: 'apps_unconfigured' })
   }
 
@@ -63,7 +63,8 @@ export function createHostedApps(
     startSignIn: (slug, caller) => startConnection(slug, caller).signInUrl,
     requests: {
       'tarnApps.getStatus': () => ({
-        availability: asJsonObject(settings.current.hostedApps).enabled === false ? 'unconfigured' : 'ready',
+        availability:
+          asJsonObjectOrEmpty(settings.current.hostedApps).enabled === false ? 'unconfigured' : 'ready',
       }),
       'tarnApps.listToolkits'(payload, caller) {
         checkEnabled()
@@ -77,11 +78,11 @@ export function createHostedApps(
         return { connections: store.current }
       },
       'tarnApps.connectFields': payload =>
-        credentialFieldsOfApp(findToolkit(readTextField(payload, 'toolkitSlug')).slug),
+        credentialFormOfApp(findToolkit(readTextField(payload, 'toolkitSlug')).slug),
       'tarnApps.connect'(payload, caller) {
         checkEnabled()
         const { slug, signIn, name } = findToolkit(readTextField(payload, 'toolkitSlug'))
-        const credentials = asJsonObject(payload.credentials)
+        const credentials = asJsonObjectOrEmpty(payload.credentials)
         if (signIn === 'setup') throw new RequestError(`${name} has to be set up on the computer.`)
         if (signIn === 'managed') {
           checkCredentials(slug, credentials)
@@ -108,7 +109,7 @@ function findToolkit(slug: string) {
 
 /** Requires all mandatory fields, and rejects unknown ones. */
 function checkCredentials(slug: string, credentials: JsonObject): void {
-  const { fields } = credentialFieldsOfApp(slug)
+  const { fields } = credentialFormOfApp(slug)
   for (const name of Object.keys(credentials)) {
     if (!fields.some(field => field.name === name)) throw new RequestError(`There is no field "${name}".`)
   }

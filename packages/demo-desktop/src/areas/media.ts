@@ -7,7 +7,7 @@ import type { Clock } from '../clock.ts'
 import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import { changeAspectRatio, editPictureRegion, removeBackground } from '../pictures/editPicture.ts'
 import { decodePng, encodePng, type RgbaPicture } from '../pictures/png.ts'
-import { createSampleMediaJobs, generatePicture, readSampleMediaFile } from '../samples/media/jobs.ts'
+import { createSampleMediaJobs, generatePng, readSampleJobResult } from '../samples/media/jobs.ts'
 import type { ApiEndpoints, HttpRequest, HttpResponse } from '../service/endpoints.ts'
 import { type JsonObject, readListField, readOptionalTextField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
@@ -209,7 +209,7 @@ export function mediaGenerationEndpoints({
         : null
     if (!original) {
       if (mask || fields.background) throw mediaError('reference_required', 400)
-      return generatePicture(prompt, ratio ?? 1)
+      return generatePng(prompt, ratio ?? 1)
     }
     if (mask)
       return encodePng(
@@ -230,7 +230,7 @@ export function mediaGenerationEndpoints({
     const job = findJob(jobId)
     if (!job || statusOf(job) !== 'completed') throw mediaError('not_found', 404)
     if (existsSync(resultPath(jobId))) return readFileSync(resultPath(jobId))
-    const result = readSampleMediaFile(jobId)
+    const result = readSampleJobResult(jobId)
     if (!result) throw mediaError('not_found', 404)
     if (job.kind === 'image') saveResult(jobId, result)
     return result

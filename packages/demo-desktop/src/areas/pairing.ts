@@ -56,7 +56,7 @@ export class PairingManager {
   }
 
   /** Resolves once a device has paired with this code. Attempts with other codes have no effect. */
-  untilCodeRedeemed(code: string): Promise<void> {
+  waitUntilCodeRedeemed(code: string): Promise<void> {
     return new Promise(resolve => {
       if (this.codes.get(code)?.redeemed) resolve()
       else this.redeemedCallbacks.set(code, resolve)

@@ -11,7 +11,7 @@ import {
 } from '../samples/marketplaces.ts'
 import type { ApiEndpoints, RequestingDevice } from '../service/endpoints.ts'
 import {
-  asJsonObject,
+  asJsonObjectOrEmpty,
   type JsonObject,
   readNumberFieldOrDefault,
   readOptionalBooleanField,
@@ -123,7 +123,7 @@ export function pluginEndpoints(
       'provider.listPlugins'(payload, caller) {
         const provider = readProvider(payload)
         const limit = readNumberFieldOrDefault(
-          asJsonObject(payload.catalog),
+          asJsonObjectOrEmpty(payload.catalog),
           'limit',
           Number.POSITIVE_INFINITY,
         )

@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
-import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
+import { ALLOWED_RESOURCE_ORIGINS, addPageGuard, untrustedPageHeaders } from '@tarn/shared/untrustedPages'
 import { readDocumentInWorker } from '../documents/readDocumentInWorker.ts'
 import { decodeHtml } from '../machine/decodeHtml.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
@@ -15,7 +15,7 @@ const HTML_PATH = '/api/local-html/'
 const PDF_VIEWER_PATH = '/api/local-pdf-viewer/'
 const PDF_LIBRARY_PATH = '/api/local-pdf-library/'
 
-const ALLOWED_SOURCES = `'self' ${LIBRARIES.join(' ')}`
+const ALLOWED_SOURCES = `'self' ${ALLOWED_RESOURCE_ORIGINS.join(' ')}`
 /** A page in a project may load public libraries and the files next to it, but can't send data anywhere. */
 const PAGE_POLICY =
   `default-src 'none'; script-src ${ALLOWED_SOURCES} 'unsafe-inline' 'unsafe-eval' blob:; style-src ${ALLOWED_SOURCES} 'unsafe-inline'; ` +
@@ -29,7 +29,7 @@ export function filePreviewEndpoints(workspace: Workspace, fileAccess: FileAcces
       {
         pattern: 'GET /api/local-doc-preview',
         async respond({ url }) {
-          const file = fileAccess.resolveRequestedFile(url.searchParams)
+          const file = fileAccess.resolveRequestedPath(url.searchParams)
           return { body: await readDocumentInWorker(path.posix.basename(file), disk.readBytes(file)) }
         },
       },
@@ -42,7 +42,7 @@ export function filePreviewEndpoints(workspace: Workspace, fileAccess: FileAcces
             .slice(HTML_PATH.length)
             .split('/')
             .map(decodeURIComponent)
-          const page = fileAccess.findGrantedFile(grant)
+          const page = fileAccess.findGrantedPath(grant)
           if (!page) return { status: 404 }
           const file = path.posix.join(path.posix.dirname(page), ...names)
           const isInPageFolder =
@@ -50,8 +50,8 @@ export function filePreviewEndpoints(workspace: Workspace, fileAccess: FileAcces
           if (file !== page && !isInPageFolder) return { status: 404 }
           const bytes = disk.readBytes(file)
           const isPage = mimeTypeOf(file).startsWith('text/html')
-          return previewResponse(isPage ? guardedPage(decodeHtml(bytes)) : bytes, file, {
-            ...headersOfOthers({ libraries: true }),
+          return previewResponse(isPage ? addPageGuard(decodeHtml(bytes)) : bytes, file, {
+            ...untrustedPageHeaders({ libraries: true }),
             'content-security-policy': PAGE_POLICY,
           })
         },
@@ -65,7 +65,7 @@ export function filePreviewEndpoints(workspace: Workspace, fileAccess: FileAcces
             .slice(PDF_VIEWER_PATH.length)
             .split('/')
             .map(decodeURIComponent)
-          const file = fileAccess.findGrantedFile(grant)
+          const file = fileAccess.findGrantedPath(grant)
           if (!file) return { status: 404 }
           if (name === 'file') return previewResponse(disk.readBytes(file), file)
           return previewResponse(

@@ -1,7 +1,6 @@
 // Requests with which phones list and change Tarnbots and hubs. Both are agents that have their own project.
 import { mkdirSync, readdirSync, statSync } from 'node:fs'
 import path from 'node:path'
-import { IdempotentRequests } from '../companions/idempotentRequests.ts'
 import { isThreadRunning, type ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
 import {
   AGENT_INSTRUCTIONS_PATH,
@@ -10,10 +9,11 @@ import {
   type ProjectAgent,
   type WorkerAgentSettings,
 } from '../companions/projectAgentState.ts'
+import { RequestDeduplicator } from '../companions/requestDeduplicator.ts'
 import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import type { ApiEndpoints, RequestHandler } from '../service/endpoints.ts'
 import {
-  asJsonObject,
+  asJsonObjectOrEmpty,
   type JsonObject,
   readChoiceField,
   readOptionalBooleanField,
@@ -57,7 +57,7 @@ export function projectAgentEndpoints(
 ): ApiEndpoints {
   const { workspace } = agents
   const { disk } = workspace
-  const idempotentRequests = new IdempotentRequests(
+  const requestDeduplicator = new RequestDeduplicator(
     storage,
     'done-for-agents',
     'This request id belongs to another request.',
@@ -66,7 +66,7 @@ export function projectAgentEndpoints(
     tag: string,
     answer: (payload: JsonObject) => unknown,
   ): Record<string, RequestHandler> => ({
-    [tag]: payload => idempotentRequests.runOnce(tag, payload, () => answer(payload)),
+    [tag]: payload => requestDeduplicator.runOnce(tag, payload, () => answer(payload)),
   })
   const requestedAgent = (payload: JsonObject) => agents.get(readTextField(payload, 'projectId'))
   const requestedProject = (payload: JsonObject, name = 'projectId') => {
@@ -181,7 +181,7 @@ export function projectAgentEndpoints(
               logicalPath: AGENT_INSTRUCTIONS_PATH,
               content: instructions,
               revision: 1,
-              updatedAt: workspace.currentTimestamp(),
+              updatedAt: workspace.currentIsoTime(),
             },
           ],
         })
@@ -210,7 +210,7 @@ export function projectAgentEndpoints(
       ...idempotent('projectAgent.pause', payload => {
         const { projectId } = requestedAgent(payload)
         agents.interruptProjectThreads(projectId)
-        agents.update(projectId, { pausedAt: workspace.currentTimestamp() })
+        agents.update(projectId, { pausedAt: workspace.currentIsoTime() })
         return {}
       }),
       ...idempotent('projectAgent.resume', payload => {
@@ -220,7 +220,7 @@ export function projectAgentEndpoints(
       ...idempotent('projectAgent.archive', payload => {
         const { projectId } = requestedAgent(payload)
         agents.interruptProjectThreads(projectId)
-        agents.update(projectId, { archivedAt: workspace.currentTimestamp() })
+        agents.update(projectId, { archivedAt: workspace.currentIsoTime() })
         return {}
       }),
       ...idempotent('projectAgent.unarchive', payload => {
@@ -235,7 +235,7 @@ export function projectAgentEndpoints(
         const isEmpty = !agents.find(project.id) && agents.threadsOfProject(project.id).length === 0
         if (readOptionalBooleanField(payload, 'requireEmpty') && !isEmpty)
           throw new RequestError('The project is in use.')
-        agents.deleteProject(project.id)
+        agents.deleteProjectAndAgent(project.id)
         for (const { id, projectId } of automations.current.definitions) {
           if (projectId === project.id) automations.record({ type: 'definition-deleted', automationId: id })
         }
@@ -259,7 +259,7 @@ export function projectAgentEndpoints(
         if (payload.expectedRevision !== currentRevision)
           throw new RequestError('The document was changed in the meantime.', { code: 'CONFLICT' })
         const revision = currentRevision + 1
-        const updatedAt = workspace.currentTimestamp()
+        const updatedAt = workspace.currentIsoTime()
         const document = { logicalPath, content: readTextField(payload, 'content'), revision, updatedAt }
         agents.update(projectId, {
           documents: index < 0 ? [...documents, document] : documents.with(index, document),
@@ -356,7 +356,9 @@ function readConfig(payload: JsonObject): Partial<ProjectAgent> {
     ...(goal !== undefined && { goal }),
     ...(userLocale && { userLocale }),
     ...Object.fromEntries(
-      records.flatMap(field => (payload[field] === undefined ? [] : [[field, asJsonObject(payload[field])]])),
+      records.flatMap(field =>
+        payload[field] === undefined ? [] : [[field, asJsonObjectOrEmpty(payload[field])]],
+      ),
     ),
     ...Object.fromEntries(
       flags.flatMap(field => {
@@ -368,7 +370,7 @@ function readConfig(payload: JsonObject): Partial<ProjectAgent> {
 }
 
 function readWorkerRouting(value: unknown): WorkerAgentSettings {
-  const routing = asJsonObject(value)
+  const routing = asJsonObjectOrEmpty(value)
   const runtimeMode = readChoiceField(routing, 'runtimeMode', AGENT_PERMISSION_MODES)
   return {
     environment: readChoiceField(routing, 'environment', ['local']) ?? 'local',
@@ -380,12 +382,12 @@ function readWorkerRouting(value: unknown): WorkerAgentSettings {
 }
 
 function readModelSelection(value: unknown): ModelSelection {
-  const selection = asJsonObject(value)
+  const selection = asJsonObjectOrEmpty(value)
   const instanceId = readOptionalTextField(selection, 'instanceId')
   return {
     provider: readTextField(selection, 'provider'),
     ...(instanceId && { instanceId }),
     model: readTextField(selection, 'model'),
-    ...(selection.options !== undefined && { options: asJsonObject(selection.options) }),
+    ...(selection.options !== undefined && { options: asJsonObjectOrEmpty(selection.options) }),
   }
 }

@@ -2,7 +2,7 @@
 import type { Clock } from '../clock.ts'
 import { type AgentProvider, sampleAgentProviders } from '../samples/providers.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
-import { asJsonObject, readOptionalTextField, readTextField } from '../service/fields.ts'
+import { asJsonObjectOrEmpty, readOptionalTextField, readTextField } from '../service/fields.ts'
 import type { DesktopSettingsStore } from './settings.ts'
 
 export function providerEndpoints(
@@ -10,7 +10,7 @@ export function providerEndpoints(
   clock: Clock,
 ): ApiEndpoints & { statuses(): unknown[] } {
   const isDisabled = ({ provider }: AgentProvider) =>
-    asJsonObject(asJsonObject(settings.current.providers)[provider]).enabled === false
+    asJsonObjectOrEmpty(asJsonObjectOrEmpty(settings.current.providers)[provider]).enabled === false
 
   const statuses = () =>
     sampleAgentProviders.map(instance => {

@@ -10,7 +10,7 @@ import { skillNameByServiceId } from '../samples/serviceSkillNames.ts'
 import type { ApiEndpoints, RequestingDevice } from '../service/endpoints.ts'
 import { type JsonObject, readOptionalBooleanField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { ServiceSignInPages } from './signInPages.ts'
+import type { SignInPageServer } from './signInPageServer.ts'
 import { TARN_SKILLS_FOLDER, writeSkillFile } from './skills.ts'
 
 const QR_CODE_LIFETIME_MS = 120_000
@@ -27,7 +27,7 @@ interface ServiceState {
 export function servicePluginEndpoints(
   storage: DesktopStateStorage,
   disk: DemoDisk,
-  signIns: ServiceSignInPages,
+  signIns: SignInPageServer,
   clock: Clock,
 ): ApiEndpoints {
   const store = storage.openValueStore<ServiceState>('service-plugins', () => ({

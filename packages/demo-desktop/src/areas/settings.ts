@@ -3,7 +3,7 @@ import { AGENT_PROJECTS_FOLDER } from '../companions/projectAgentState.ts'
 import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
-import { asJsonObject, type JsonObject } from '../service/fields.ts'
+import { asJsonObjectOrEmpty, type JsonObject } from '../service/fields.ts'
 
 /** Keys that would change an object's prototype instead of a setting. */
 const UNSAFE_KEYS = new Set(['__proto__', 'constructor', 'prototype'])
@@ -14,7 +14,9 @@ function mergeSettings(settings: JsonObject, change: JsonObject): JsonObject {
   for (const [key, value] of Object.entries(change)) {
     if (UNSAFE_KEYS.has(key)) continue
     const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
-    merged[key] = isRecord ? mergeSettings(asJsonObject(merged[key]), asJsonObject(value)) : value
+    merged[key] = isRecord
+      ? mergeSettings(asJsonObjectOrEmpty(merged[key]), asJsonObjectOrEmpty(value))
+      : value
   }
   return merged
 }
@@ -53,7 +55,7 @@ export function desktopSettingsEndpoints(
       'server.tarnAccount.session': () => ({
         // Whether the user is signed in with a phone number from mainland China. Tarn offers these users everyday
         // services in mainland China.
-        authenticated: asJsonObject(settings.current.tarnAccount).signedIn === true,
+        authenticated: asJsonObjectOrEmpty(settings.current.tarnAccount).signedIn === true,
         configured: true,
         session: null,
       }),

@@ -26,7 +26,7 @@ const MAX_TITLE_LENGTH = 300
 
 export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
   const { space } = workspace
-  const timestamp = () => workspace.currentTimestamp()
+  const timestamp = () => workspace.currentIsoTime()
   const requestedPage = (payload: JsonObject) => space.getPage(readTextField(payload, 'pageId'))
   const revisionConflictError = () =>
     new RequestError('The page was changed in the meantime. Open it again.', { code: 'CONFLICT' })

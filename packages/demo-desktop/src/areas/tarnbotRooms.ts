@@ -1,12 +1,12 @@
 // Requests for rooms, which are group chats with several Tarnbots.
 import { isDeepStrictEqual } from 'node:util'
 import type { AgentChatRooms, ChatRoom, RoomResponderRule } from '../companions/agentChatRooms.ts'
-import { IdempotentRequests } from '../companions/idempotentRequests.ts'
 import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
+import { RequestDeduplicator } from '../companions/requestDeduplicator.ts'
 import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
-  asJsonObject,
+  asJsonObjectOrEmpty,
   type JsonObject,
   readChoiceField,
   readListField,
@@ -26,12 +26,12 @@ export function tarnbotRoomEndpoints(
   uploads: AttachmentStore,
   storage: DesktopStateStorage,
 ): ApiEndpoints {
-  const createdRooms = new IdempotentRequests(
+  const createdRooms = new RequestDeduplicator(
     storage,
     'created-rooms',
     'This request id belongs to another request.',
   )
-  const sentMessages = new IdempotentRequests(storage, 'sent-into-rooms', 'tarnbot.message_conflict')
+  const sentMessages = new RequestDeduplicator(storage, 'sent-into-rooms', 'tarnbot.message_conflict')
   const readIds = (payload: JsonObject, name: string) =>
     readListField(payload, name).map(id => readTextField({ id }, 'id'))
 
@@ -121,7 +121,7 @@ export function tarnbotRoomEndpoints(
  * name.
  */
 function findUpload(uploads: AttachmentStore, value: unknown): AttachmentReference {
-  const upload = uploads.current.find(each => isDeepStrictEqual(each, asJsonObject(value)))
+  const upload = uploads.current.find(each => isDeepStrictEqual(each, asJsonObjectOrEmpty(value)))
   if (!upload)
     throw new RequestError('tarnbot.attachment_unavailable', { code: 'tarnbot.attachment_unavailable' })
   return upload

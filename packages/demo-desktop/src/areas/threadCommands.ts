@@ -5,7 +5,7 @@ import type { AgentRunner } from '../agent/agentRunner.ts'
 import type { ApprovalDecision } from '../agent/agentTurn.ts'
 import type { ApiEndpoints, CommandHandler } from '../service/endpoints.ts'
 import {
-  asJsonObject,
+  asJsonObjectOrEmpty,
   type JsonObject,
   readChoiceField,
   readListField,
@@ -101,7 +101,7 @@ function createCommandHandlers(
   }
   /** When the phone sent the command, according to the phone's clock. The desktop's clock may differ. */
   const sentAt = (command: JsonObject): string => {
-    const createdAt = readOptionalTextField(command, 'createdAt') ?? workspace.currentTimestamp()
+    const createdAt = readOptionalTextField(command, 'createdAt') ?? workspace.currentIsoTime()
     if (Number.isNaN(Date.parse(createdAt))) throw new RequestError('"createdAt" must be a time.')
     return createdAt
   }
@@ -114,7 +114,7 @@ function createCommandHandlers(
       return
     threadStore.record({
       type: 'thread.meta-updated',
-      payload: { ...change, updatedAt: workspace.currentTimestamp() },
+      payload: { ...change, updatedAt: workspace.currentIsoTime() },
     })
   }
   const requestedWorktree = (command: JsonObject) => {
@@ -159,7 +159,7 @@ function createCommandHandlers(
       }
       if (command.createWorkspaceRootIfMissing === true) disk.createFolder(workspaceRoot)
       if (!disk.isFolder(workspaceRoot)) throw new RequestError(`There is no folder ${workspaceRoot}.`)
-      const at = workspace.currentTimestamp()
+      const at = workspace.currentIsoTime()
       const project: DesktopProject = {
         id: readTextField(command, 'projectId'),
         title: readTextField(command, 'title'),
@@ -177,7 +177,7 @@ function createCommandHandlers(
       const changed = {
         ...(title && { title }),
         ...(kind && { kind }),
-        updatedAt: workspace.currentTimestamp(),
+        updatedAt: workspace.currentIsoTime(),
       }
       workspace.saveProject({ ...requestedProject(command), ...changed })
     },
@@ -214,7 +214,7 @@ function createCommandHandlers(
     'thread.archive'(command) {
       const threadStore = requestedThread(command)
       agents.interruptAndClearQueue(threadStore.current.id)
-      updateThread(threadStore, { archivedAt: workspace.currentTimestamp() })
+      updateThread(threadStore, { archivedAt: workspace.currentIsoTime() })
     },
     'thread.delete'(command) {
       const { id } = requestedThread(command).current
@@ -223,7 +223,7 @@ function createCommandHandlers(
     },
     'thread.turn.start'(command) {
       const threadStore = requestedThread(command)
-      const message = asJsonObject(command.message)
+      const message = asJsonObjectOrEmpty(command.message)
       const id = readTextField(message, 'messageId')
       // Ignore a message that has already arrived, even if it comes with a new command id.
       if (threadStore.current.messages.some(each => each.id === id)) return
@@ -252,12 +252,12 @@ function createCommandHandlers(
       if (!edited) throw new RequestError('This message is no longer there.', { code: 'NOT_FOUND' })
       const newText = readNonBlankText(command, 'text')
       agents.interruptAndClearQueue(threadStore.current.id)
-      await agents.untilIdle(threadStore.current.id)
+      await agents.waitUntilIdle(threadStore.current.id)
       // Throws if the thread was deleted while its agent was stopping.
       requestedThread(command)
       threadStore.record({
         type: 'thread.rewound',
-        payload: { toMessageId: messageId, at: workspace.currentTimestamp() },
+        payload: { toMessageId: messageId, at: workspace.currentIsoTime() },
       })
       updateThread(threadStore, readRunSettings(command, threadStore.current))
       const { attachments, mentions } = edited
@@ -274,7 +274,7 @@ function createCommandHandlers(
       forwardAnswer(agents, requestedThread(command), command, decision)
     },
     'thread.user-input.respond'(command) {
-      forwardAnswer(agents, requestedThread(command), command, asJsonObject(command.answers))
+      forwardAnswer(agents, requestedThread(command), command, asJsonObjectOrEmpty(command.answers))
     },
     'sidebar-section.thread.place'(command) {
       const key = `thread:${requestedThread(command).current.id}`
@@ -338,13 +338,13 @@ function readRunSettings(command: JsonObject, thread?: Thread) {
 }
 
 function readModelSelection(command: JsonObject): ModelSelection {
-  const selection = asJsonObject(command.modelSelection)
+  const selection = asJsonObjectOrEmpty(command.modelSelection)
   const instanceId = readOptionalTextField(selection, 'instanceId')
   return {
     provider: readTextField(selection, 'provider'),
     ...(instanceId && { instanceId }),
     model: readTextField(selection, 'model'),
-    ...(selection.options !== undefined && { options: asJsonObject(selection.options) }),
+    ...(selection.options !== undefined && { options: asJsonObjectOrEmpty(selection.options) }),
   }
 }
 
@@ -353,7 +353,7 @@ function readModelSelection(command: JsonObject): ModelSelection {
  * name.
  */
 function findUpload(uploads: AttachmentStore, value: unknown): AttachmentReference {
-  const id = readTextField(asJsonObject(value), 'id')
+  const id = readTextField(asJsonObjectOrEmpty(value), 'id')
   const upload = uploads.current.find(each => each.id === id)
   if (!upload) throw new RequestError(`There is no attachment ${id}.`, { code: 'NOT_FOUND' })
   if (!isDeepStrictEqual(upload, value)) throw new RequestError(`The attachment ${id} is a different file.`)
@@ -362,8 +362,8 @@ function findUpload(uploads: AttachmentStore, value: unknown): AttachmentReferen
 
 function readMention(isAppReachable: IsAppReachable, value: unknown): AppMention {
   const [name, path] = [
-    readTextField(asJsonObject(value), 'name'),
-    readTextField(asJsonObject(value), 'path'),
+    readTextField(asJsonObjectOrEmpty(value), 'name'),
+    readTextField(asJsonObjectOrEmpty(value), 'path'),
   ]
   const server = /^connector:\/\/([a-z][a-z0-9_]*)$/.exec(path)?.[1]
   if (!server || !isAppReachable({ name, server }))

@@ -28,7 +28,7 @@ export function threadEndpoints(workspace: Workspace): ApiEndpoints {
         const threadStore = workspace.findThreadStore(id)
         if (!threadStore) throw new RequestError(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
         if (payload.batchReplay === true)
-          for (const item of workspace.eventsForNewSubscriber(id)) subscriber.send(item)
+          for (const item of workspace.threadEventsForNewSubscriber(id)) subscriber.send(item)
         else subscriber.send({ kind: 'snapshot', snapshot: snapshot(threadStore) })
         return threadStore.subscribe((event, _, __, sequence) =>
           subscriber.send({ kind: 'event', event: { ...event, sequence } }),

@@ -9,12 +9,12 @@ import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
 import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
 import type { DesktopProject, Thread } from '../workspace/workspaceTypes.ts'
-import { nextRunTime } from './nextRunTime.ts'
 import type { AutomationEvent, StoredAutomationRun, StoredAutomations } from './storedAutomations.ts'
+import { nextRunIsoTime } from './taskSchedule.ts'
 import type { WatchedSourceChecker } from './watchedSourceChecker.ts'
 
 /** Creates a git worktree of the project on a new branch, and resolves to its path. */
-export type CreateWorktree = (folder: string, branch: string) => Promise<string>
+export type CreateWorktree = (projectFolder: string, newBranch: string) => Promise<string>
 
 /**
  * Maximum duration of a single timer. JavaScript's timers can't wait longer than 24.8 days, so longer waits use several
@@ -80,11 +80,11 @@ export class AutomationScheduler {
   /** Returns the task with an updated `nextRunAt`, which is null if no run is planned. */
   withNextRunTime(task: AutomationTask): AutomationTask {
     const runs = task.enabled && !task.archivedAt && task.proposalState !== 'pending'
-    return { ...task, nextRunAt: runs ? nextRunTime(task.schedule, this.clock.now()) : null }
+    return { ...task, nextRunAt: runs ? nextRunIsoTime(task.schedule, this.clock.now()) : null }
   }
 
   startRun(task: AutomationTask, trigger: string, changeSummary?: string): StoredAutomationRun {
-    const at = this.workspace.currentTimestamp()
+    const at = this.workspace.currentIsoTime()
     const run: StoredAutomationRun = {
       id: randomUUID(),
       automationId: task.id,
@@ -103,7 +103,7 @@ export class AutomationScheduler {
   cancelRun(run: StoredAutomationRun): StoredAutomationRun {
     if (!isAutomationRunActive(run))
       throw new RequestError('This run is already over.', { code: 'NOT_RUNNING' })
-    const cancelled = { ...run, status: 'cancelled', finishedAt: this.workspace.currentTimestamp() }
+    const cancelled = { ...run, status: 'cancelled', finishedAt: this.workspace.currentIsoTime() }
     this.saveRun(cancelled)
     if (run.threadId && run.turnId) this.agents.stopTurn(run.threadId, run.turnId)
     return cancelled
@@ -157,7 +157,7 @@ export class AutomationScheduler {
       this.startRun(task, 'watch', check.summary)
       return
     }
-    const at = this.workspace.currentTimestamp()
+    const at = this.workspace.currentIsoTime()
     this.saveRun({
       id: randomUUID(),
       automationId: task.id,
@@ -188,7 +188,7 @@ export class AutomationScheduler {
       ...this.findLatestTaskVersion(task),
       iterationCount: (this.findLatestTaskVersion(task).iterationCount ?? 0) + 1,
     })
-    this.updateRun(run.id, { status: 'claimed', startedAt: this.workspace.currentTimestamp() })
+    this.updateRun(run.id, { status: 'claimed', startedAt: this.workspace.currentIsoTime() })
     const { name: title, modelSelection } = task
     const runtimeMode = task.runtimeMode as Thread['runtimeMode']
     // The user can start a task manually while its Tarnbot is paused. Only a pause that begins after this point stops
@@ -203,14 +203,14 @@ export class AutomationScheduler {
       projectId: project.id,
       title,
       modelSelection,
-      at: this.workspace.currentTimestamp(),
+      at: this.workspace.currentIsoTime(),
     }
     const chat =
       agentChat ?? this.workspace.addThread({ ...createEmptyThread(start), runtimeMode, ...worktree })
     this.updateRun(run.id, { threadId })
     // Several runs may be waiting for this chat, and another one may have started first. So check again after each
     // wait.
-    while (this.agents.isBusy(threadId)) await this.agents.untilIdle(threadId)
+    while (this.agents.isBusy(threadId)) await this.agents.waitUntilIdle(threadId)
     if (this.isClosed || !this.isRunStillActive(run.id)) return
     if (wasAvailable && this.companions.isPausedOrArchived(project.id)) {
       this.finishRun(run.id, { status: 'interrupted', error: `${project.title} was paused.` })
@@ -218,7 +218,7 @@ export class AutomationScheduler {
     }
     const stop = chat.subscribe(({ type }, thread) => {
       if (type === 'thread.session-set' || type === 'thread.activity-appended') {
-        if (this.updateRunFromThread(run.id, thread)) stop()
+        if (this.updateOrFinishRun(run.id, thread)) stop()
       }
     })
     const text = changeSummary ? `${task.prompt}\n\n${changeSummary}` : task.prompt
@@ -252,7 +252,7 @@ export class AutomationScheduler {
   }
 
   /** Updates the run from the state of its chat. Returns true when the run is over. */
-  private updateRunFromThread(runId: string, thread: Thread): boolean {
+  private updateOrFinishRun(runId: string, thread: Thread): boolean {
     const run = this.store.current.runs.find(({ id }) => id === runId)
     if (!run || !isAutomationRunActive(run)) return true
     const { session, latestTurn } = thread
@@ -294,7 +294,7 @@ export class AutomationScheduler {
 
   private addToTaskMemory(task: AutomationTask, summary: string): void {
     const lines = (this.store.current.memories[task.id] ?? '').split('\n').filter(Boolean)
-    const line = `${this.workspace.currentTimestamp().slice(0, 10)}: ${summary}`
+    const line = `${this.workspace.currentIsoTime().slice(0, 10)}: ${summary}`
     const memory = [...lines, line].slice(-MAX_MEMORY_LINES).join('\n')
     this.store.record({ type: 'remembered', automationId: task.id, memory })
   }

@@ -133,7 +133,7 @@ export class AgentChatRooms {
     return this.saveRoom({
       ...fields,
       id: randomUUID(),
-      createdAt: this.companions.workspace.currentTimestamp(),
+      createdAt: this.companions.workspace.currentIsoTime(),
       members: memberIds.map(id => ({ id, threadId: '', hidden: false })),
       lines: [],
       deliveries: [],
@@ -177,9 +177,9 @@ export class AgentChatRooms {
       id: randomUUID(),
       text,
       attachments,
-      createdAt: this.companions.workspace.currentTimestamp(),
+      createdAt: this.companions.workspace.currentIsoTime(),
     }
-    const responderIds = this.selectResponders(room, text, pickedMemberIds)
+    const responderIds = this.selectResponderIds(room, text, pickedMemberIds)
     const pendingDeliveries = room.deliveries.filter(({ state }) => state !== 'failed')
     const requests = responderIds.map(memberId => ({ memberId, lineId: line.id, depth: 0 }))
     this.saveRoom({
@@ -225,7 +225,7 @@ export class AgentChatRooms {
     return room.deliveries.flatMap(delivery => {
       const { memberId, state } = delivery
       if (state !== 'running') return []
-      return this.messagesOfReply(room, delivery).map(message => ({ memberId, message }))
+      return this.messagesInReply(room, delivery).map(message => ({ memberId, message }))
     })
   }
 
@@ -245,7 +245,7 @@ export class AgentChatRooms {
       throw createRoomError('assistant_unavailable')
   }
 
-  private selectResponders(room: ChatRoom, text: string, pickedMemberIds: readonly string[]): string[] {
+  private selectResponderIds(room: ChatRoom, text: string, pickedMemberIds: readonly string[]): string[] {
     const visibleIds = room.members.filter(({ hidden }) => !hidden).map(({ id }) => id)
     if (!pickedMemberIds.every(id => visibleIds.includes(id))) throw createRoomError('not_member')
     const mentioned = visibleIds.filter(id =>
@@ -285,10 +285,10 @@ export class AgentChatRooms {
     const delivery = room?.deliveries.find(
       ({ state, memberId }) => state === 'queued' && !busyIds?.includes(memberId),
     )
-    if (room && delivery && !isSomeoneReplying) void this.generateReply(room, delivery)
+    if (room && delivery && !isSomeoneReplying) void this.generateAndPostReply(room, delivery)
   }
 
-  private async generateReply(initialRoom: ChatRoom, delivery: Delivery): Promise<void> {
+  private async generateAndPostReply(initialRoom: ChatRoom, delivery: Delivery): Promise<void> {
     const { memberId, lineId, depth } = delivery
     const agent = this.companions.find(memberId)
     const line = initialRoom.lines.find(({ id }) => id === lineId)
@@ -317,11 +317,11 @@ export class AgentChatRooms {
     })
     const { text, attachments } = line
     this.agents.send(threadStore, { id: randomUUID(), text, attachments }, false, { script })
-    await this.agents.untilIdle(threadId)
+    await this.agents.waitUntilIdle(threadId)
     const now = this.store.current.find(({ id }) => id === room.id)
     if (!now) return
     const { latestTurn, session } = threadStore.current
-    const newLines = this.messagesOfReply(now, running).map(
+    const newLines = this.messagesInReply(now, running).map(
       ({ id, text: lineText, createdAt }): ChatRoomMessage => ({
         id,
         senderId: memberId,
@@ -352,7 +352,7 @@ export class AgentChatRooms {
     if (!room) return
     const last = newLines.at(-1)
     const depth = delivery.depth + 1
-    const mentionedIds = last && canContinue ? this.mentionedMembers(room, last) : []
+    const mentionedIds = last && canContinue ? this.mentionedMemberIds(room, last) : []
     const requests = mentionedIds.map(memberId => ({ memberId, lineId: last!.id, depth }))
     const isOver = depth >= MAX_REPLIES
     const isHeld = !isOver && depth % REPLIES_BEFORE_HOLD === 0
@@ -380,7 +380,7 @@ export class AgentChatRooms {
     this.startNextReply(roomId)
   }
 
-  private mentionedMembers({ members, held }: ChatRoom, { senderId, text }: ChatRoomMessage): string[] {
+  private mentionedMemberIds({ members, held }: ChatRoom, { senderId, text }: ChatRoomMessage): string[] {
     const visibleIds = members.filter(({ hidden }) => !hidden).map(({ id }) => id)
     return visibleIds.filter(
       id =>
@@ -391,7 +391,7 @@ export class AgentChatRooms {
     )
   }
 
-  private messagesOfReply(room: ChatRoom, { memberId, from }: Delivery): ThreadMessage[] {
+  private messagesInReply(room: ChatRoom, { memberId, from }: Delivery): ThreadMessage[] {
     const thread = this.companions.workspace.findThreadStore(threadIdOf(room, memberId))?.current
     return (thread?.messages.slice(from) ?? []).filter(
       ({ role, text }) => role === 'assistant' && text.trim(),

@@ -118,7 +118,7 @@ export class ProjectAgentRegistry {
       projectId,
       title,
       modelSelection,
-      at: this.workspace.currentTimestamp(),
+      at: this.workspace.currentIsoTime(),
     }
     this.workspace.addThread(createEmptyThread(start))
     return start.id
@@ -132,7 +132,7 @@ export class ProjectAgentRegistry {
       projectId,
       title,
       modelSelection,
-      at: this.workspace.currentTimestamp(),
+      at: this.workspace.currentIsoTime(),
     }
     this.workspace.addThread({ ...createEmptyThread(start), subagentAgentId: ROOM_THREAD_PREFIX + roomId })
     return start.id
@@ -160,7 +160,7 @@ export class ProjectAgentRegistry {
       this.agents.interruptAndClearQueue(id)
   }
 
-  deleteProject(projectId: string): void {
+  deleteProjectAndAgent(projectId: string): void {
     this.interruptProjectThreads(projectId)
     for (const { id } of this.threadsOfProject(projectId)) this.workspace.removeThread(id)
     const { workspaceRoot } = this.workspace.findProject(projectId)!

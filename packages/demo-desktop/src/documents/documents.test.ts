@@ -1,13 +1,13 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
 import { readSampleDocument, type SampleDocumentName } from '../samples/documents.ts'
-import { convertDocumentForPreview } from './convertDocumentForPreview.ts'
+import { extractDocumentContent } from './extractDocumentContent.ts'
 import { readOfficePartRelationships } from './office.ts'
 import { readDocumentInWorker } from './readDocumentInWorker.ts'
 import { parseXml } from './xml.ts'
 
 const readSample = (name: SampleDocumentName) =>
-  JSON.parse(JSON.stringify(convertDocumentForPreview(name, readSampleDocument(name))))
+  JSON.parse(JSON.stringify(extractDocumentContent(name, readSampleDocument(name))))
 
 test('a Word file is read with its headings, lists and tables', () => {
   const { kind, title, blocks } = readSample('handbook.docx')
@@ -48,8 +48,8 @@ test('a presentation is read with its bullet points and notes', () => {
 })
 
 test('a file is refused if only its name looks like a document', () => {
-  expect(() => convertDocumentForPreview('a.docx', Buffer.from('PK'))).toThrow("a.docx can't be read")
-  expect(() => convertDocumentForPreview('a.doc', Buffer.from(''))).toThrow("a.doc can't be read")
+  expect(() => extractDocumentContent('a.docx', Buffer.from('PK'))).toThrow("a.docx can't be read")
+  expect(() => extractDocumentContent('a.doc', Buffer.from(''))).toThrow("a.doc can't be read")
 })
 
 test('relationships may name other parts by absolute path', () => {

@@ -16,7 +16,7 @@ export class DevServerRunner {
     this.disk = disk
   }
 
-  async start(folder: string): Promise<string> {
+  async startAndGetUrl(folder: string): Promise<string> {
     if (!this.servers.has(folder)) {
       const server = createServer((request, response) => {
         const { pathname } = new URL(request.url ?? '/', 'http://localhost')

@@ -1,11 +1,11 @@
 // Picture edits of the media service: repaint a region, remove the background, and change the aspect ratio.
-import { type Colour, mixColours } from './paint.ts'
+import { mixColors, type RgbColor } from './paint.ts'
 import type { RgbaPicture } from './png.ts'
 
 /** Returns whether a pixel may change. `pixel` is the index of the pixel, counted row by row. */
 export type IsPixelInRegion = (pixel: number) => boolean
 
-const NAMED_COLOURS: readonly [words: RegExp, colour: Colour][] = [
+const NAMED_COLORS: readonly [words: RegExp, colour: RgbColor][] = [
   [/\bred\b|红/i, [214, 48, 42]],
   [/\borange\b|橙/i, [240, 138, 40]],
   [/\byellow\b|\bgold(en)?\b|黄|金/i, [246, 204, 54]],
@@ -26,17 +26,17 @@ export function editPictureRegion(
   instruction: string,
 ): RgbaPicture {
   if (REMOVAL_PATTERN.test(instruction)) return fillFromSides(picture, isInRegion)
-  const named = NAMED_COLOURS.find(([pattern]) => pattern.test(instruction))
-  const colour =
-    named?.[1] ?? NAMED_COLOURS[[...instruction].reduce((sum, each) => sum + each.charCodeAt(0), 0) % 7]![1]
+  const named = NAMED_COLORS.find(([pattern]) => pattern.test(instruction))
+  const color =
+    named?.[1] ?? NAMED_COLORS[[...instruction].reduce((sum, each) => sum + each.charCodeAt(0), 0) % 7]![1]
   const pixels = picture.pixels.slice()
   for (let at = 0; at < pixels.length; at += 4) {
     if (!isInRegion(at / 4)) continue
     const light = (pixels[at]! * 0.3 + pixels[at + 1]! * 0.59 + pixels[at + 2]! * 0.11) / 255
     const shaded =
       light < 0.5
-        ? mixColours([10, 12, 24], colour, 0.35 + light * 1.3)
-        : mixColours(colour, [255, 255, 255], light - 0.5)
+        ? mixColors([10, 12, 24], color, 0.35 + light * 1.3)
+        : mixColors(color, [255, 255, 255], light - 0.5)
     for (let part = 0; part < 3; part++) pixels[at + part] = pixels[at + part]! * 0.15 + shaded[part]! * 0.85
   }
   return { ...picture, pixels }

@@ -2,8 +2,8 @@
 // nothing starts by itself while someone tries the app.
 import type { AutomationRun, AutomationTask, TaskSchedule } from '@tarn/shared/automations/task'
 import { localParts } from '@tarn/shared/automations/wallClock'
-import { nextRunTime } from '../automations/nextRunTime.ts'
 import type { AutomationEvent, StoredAutomations } from '../automations/storedAutomations.ts'
+import { nextRunIsoTime } from '../automations/taskSchedule.ts'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -68,7 +68,7 @@ export function createSampleAutomations(now: number): StoredAutomations {
       consecutiveFailureCount: 0,
       ...more,
     }
-    return { ...task, nextRunAt: task.enabled && !task.proposalState ? nextRunTime(schedule, now) : null }
+    return { ...task, nextRunAt: task.enabled && !task.proposalState ? nextRunIsoTime(schedule, now) : null }
   }
   const run = (
     id: string,

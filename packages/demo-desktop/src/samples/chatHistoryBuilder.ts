@@ -37,7 +37,7 @@ export class ChatHistoryBuilder {
   /** Starts a turn with a message from the user. */
   addUserMessage(text: string, attachments: AttachmentReference[] = []): this {
     this.endTurn()
-    const requestedAt = this.currentTimestamp()
+    const requestedAt = this.currentIsoTime()
     this.messages.push({
       id: this.nextId('message'),
       role: 'user',
@@ -54,14 +54,14 @@ export class ChatHistoryBuilder {
       turnId,
       state: 'running',
       requestedAt,
-      startedAt: this.currentTimestamp(),
+      startedAt: this.currentIsoTime(),
       completedAt: null,
     }
     return this.addThreadActivity('turn.started', 'Turn started', { provider: this.options.model.provider })
   }
 
   addReply(text: string): this {
-    const createdAt = this.currentTimestamp()
+    const createdAt = this.currentIsoTime()
     this.advanceTime(1 + text.length / 200)
     this.messages.push({
       id: this.nextId('message'),
@@ -71,7 +71,7 @@ export class ChatHistoryBuilder {
       turnId: this.turn?.turnId ?? null,
       streaming: false,
       createdAt,
-      updatedAt: this.currentTimestamp(),
+      updatedAt: this.currentIsoTime(),
     })
     return this
   }
@@ -111,7 +111,7 @@ export class ChatHistoryBuilder {
       summary,
       payload,
       turnId: this.turn?.turnId ?? null,
-      createdAt: this.currentTimestamp(),
+      createdAt: this.currentIsoTime(),
     })
     this.advanceTime(0.5)
     return this
@@ -126,7 +126,7 @@ export class ChatHistoryBuilder {
         state,
         ...(errorMessage && { errorMessage }),
       })
-    this.turn = { ...this.turn, state, completedAt: this.currentTimestamp() }
+    this.turn = { ...this.turn, state, completedAt: this.currentIsoTime() }
     this.advanceTime(90)
     return this
   }
@@ -149,7 +149,7 @@ export class ChatHistoryBuilder {
     }
   }
 
-  private currentTimestamp(): string {
+  private currentIsoTime(): string {
     return new Date(this.timeMs).toISOString()
   }
 

@@ -83,7 +83,7 @@ export const sampleHostedApps: readonly Toolkit[] = rows.map(
   }),
 )
 
-const credentialFields: Readonly<Record<string, { fields: ConnectField[]; helpUrl: string }>> = {
+const credentialForms: Readonly<Record<string, { fields: ConnectField[]; helpUrl: string }>> = {
   harbour_watch: {
     fields: [
       {
@@ -106,4 +106,4 @@ const credentialFields: Readonly<Record<string, { fields: ConnectField[]; helpUr
   },
 }
 
-export const credentialFieldsOfApp = (appSlug: string) => credentialFields[appSlug] ?? { fields: [] }
+export const credentialFormOfApp = (appSlug: string) => credentialForms[appSlug] ?? { fields: [] }

@@ -6,8 +6,8 @@ import type {
   SpacePageContent,
   SpacePageDraft,
   SpacePageKind,
+  StoredSpaceContent,
   StoredSpacePage,
-  StoredSpaces,
 } from '../workspace/spaceStore.ts'
 
 const MINUTE = 60_000
@@ -25,7 +25,7 @@ interface SamplePage extends Partial<SpacePage>, SpacePageContent {
   earlier?: string[]
 }
 
-export function createSampleSpace(now: number): StoredSpaces {
+export function createSampleSpace(now: number): StoredSpaceContent {
   const time = (minutes: number) => new Date(now - minutes * MINUTE).toISOString()
 
   function page(id: string, sample: SamplePage): StoredSpacePage {

@@ -1,5 +1,5 @@
 // Content of the charts and pages that agents show in sample chats, by visual id.
-export const sampleVisualContentById: ReadonlyMap<string, string> = new Map([
+export const sampleChartsAndPagesById: ReadonlyMap<string, string> = new Map([
   [
     'tides-this-week',
     `high = Stat("Highest water", "4.2 m", "Thursday")

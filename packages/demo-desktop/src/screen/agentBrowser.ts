@@ -63,9 +63,9 @@ export class AgentBrowser {
 
   // ---- Control
 
-  transferControl(newController: 'agent' | symbol): void {
-    if (this.controller === newController) return
-    this.controller = newController
+  transferControl(agentOrViewer: 'agent' | symbol): void {
+    if (this.controller === agentOrViewer) return
+    this.controller = agentOrViewer
     this.generation++
     this.notify({ kind: 'control' })
   }
@@ -210,13 +210,13 @@ export class AgentBrowser {
   }
 
   typeText(text: string): void {
-    if (!this.dialog) this.selectedPagePanel?.typeText(text)
+    if (!this.dialog) this.selectedPagePanel?.typeTextIfFocused(text)
     this.notify({ kind: 'picture' })
   }
 
   pressKey(key: string, modifiers: ModifierKeys): void {
     const copied = this.clipboard.text
-    if (!this.dialog) this.selectedPagePanel?.pressKey(key, modifiers)
+    if (!this.dialog) this.selectedPagePanel?.pressKeyIfFocused(key, modifiers)
     this.notify({ kind: 'picture' })
     if (this.clipboard.text !== copied) this.notify({ kind: 'clipboard' })
   }

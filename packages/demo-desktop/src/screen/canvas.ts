@@ -36,7 +36,7 @@ const FONT =
 export interface CanvasTextStyle {
   size?: number
   weight?: 400 | 600
-  colour?: string
+  color?: string
 }
 
 export function drawText(
@@ -46,14 +46,14 @@ export function drawText(
   y: number,
   style: CanvasTextStyle = {},
 ): void {
-  const { size = 17, weight = 400, colour = '#26323d' } = style
+  const { size = 17, weight = 400, color = '#26323d' } = style
   pen.font = `${weight} ${size}px ${FONT}`
   pen.textBaseline = 'middle'
-  pen.fillStyle = colour
+  pen.fillStyle = color
   pen.fillText(text, x, y)
 }
 
-export function measureText(pen: CanvasContext, text: string, size = 17): number {
+export function measureTextWidth(pen: CanvasContext, text: string, size = 17): number {
   pen.font = `400 ${size}px ${FONT}`
   return pen.measureText(text).width
 }
@@ -65,13 +65,8 @@ export interface Rect {
   height: number
 }
 
-export function fillRect(
-  pen: CanvasContext,
-  { x, y, width, height }: Rect,
-  colour: string,
-  radius = 0,
-): void {
-  pen.fillStyle = colour
+export function fillRect(pen: CanvasContext, { x, y, width, height }: Rect, color: string, radius = 0): void {
+  pen.fillStyle = color
   pen.beginPath()
   pen.roundRect(x, y, width, height, radius)
   pen.fill()
@@ -80,11 +75,11 @@ export function fillRect(
 export function strokeRect(
   pen: CanvasContext,
   { x, y, width, height }: Rect,
-  colour: string,
+  color: string,
   radius = 0,
   lineWidth = 1.5,
 ): void {
-  pen.strokeStyle = colour
+  pen.strokeStyle = color
   pen.lineWidth = lineWidth
   pen.beginPath()
   pen.roundRect(x, y, width, height, radius)

@@ -79,12 +79,12 @@ export class CanvasWidgetPanel {
   }
 
   /** Returns false if no text field has the focus. */
-  typeText(text: string): boolean {
+  typeTextIfFocused(text: string): boolean {
     this.focusedWidget?.type?.(text)
     return this.focusedWidget !== null
   }
 
-  pressKey(key: string, modifiers: ModifierKeys): boolean {
+  pressKeyIfFocused(key: string, modifiers: ModifierKeys): boolean {
     this.focusedWidget?.pressKey?.(key, modifiers)
     return this.focusedWidget !== null
   }

@@ -4,7 +4,7 @@ import {
   type CanvasTextStyle,
   drawText,
   fillRect,
-  measureText,
+  measureTextWidth,
   type Rect,
   strokeRect,
 } from './canvas.ts'
@@ -46,13 +46,13 @@ export function createToggleSwitch(
   }
 }
 
-export function createTextButton(label: string, box: Rect, click: () => void, colour = ACCENT): CanvasWidget {
+export function createTextButton(label: string, box: Rect, click: () => void, color = ACCENT): CanvasWidget {
   return {
     ...box,
     draw(pen) {
-      fillRect(pen, box, colour, 8)
-      const width = measureText(pen, label, 17)
-      drawText(pen, label, box.x + (box.width - width) / 2, box.y + box.height / 2, { colour: '#ffffff' })
+      fillRect(pen, box, color, 8)
+      const width = measureTextWidth(pen, label, 17)
+      drawText(pen, label, box.x + (box.width - width) / 2, box.y + box.height / 2, { color: '#ffffff' })
     },
     click,
   }
@@ -62,8 +62,8 @@ export function createTextLink(label: string, x: number, y: number, click: () =>
   return {
     ...{ x, y, width: 20 + label.length * 9, height: 32 },
     draw(pen) {
-      drawText(pen, label, x, y + 16, { colour: ACCENT })
-      fillRect(pen, { x, y: y + 26, width: measureText(pen, label), height: 1.5 }, ACCENT)
+      drawText(pen, label, x, y + 16, { color: ACCENT })
+      fillRect(pen, { x, y: y + 26, width: measureTextWidth(pen, label), height: 1.5 }, ACCENT)
     },
     click,
   }
@@ -122,18 +122,22 @@ export function createTextField(
       fillRect(pen, box, '#ffffff', 8)
       strokeRect(pen, box, isFocused ? ACCENT : BORDER, 8, isFocused ? 2.5 : 1.5)
       const lines = wrapText(pen, widget.text, box.width - 28)
-      if (!widget.text) drawText(pen, hint, box.x + 14, box.y + 22, { colour: '#8a97a3' })
+      if (!widget.text) drawText(pen, hint, box.x + 14, box.y + 22, { color: '#8a97a3' })
       let cursorInLine = cursor
       for (const [row, line] of lines.entries()) {
         const y = box.y + 22 + row * 26
         const length = [...line].length
         if (isAllSelected) {
-          fillRect(pen, { x: box.x + 14, y: y - 12, width: measureText(pen, line), height: 24 }, '#b9d8f4')
+          fillRect(
+            pen,
+            { x: box.x + 14, y: y - 12, width: measureTextWidth(pen, line), height: 24 },
+            '#b9d8f4',
+          )
         }
         drawText(pen, line.replace('\n', ''), box.x + 14, y)
         const isHere = cursorInLine >= 0 && (cursorInLine < length || row === lines.length - 1)
         if (isFocused && isHere) {
-          const before = measureText(pen, [...line].slice(0, cursorInLine).join('').replace('\n', ''))
+          const before = measureTextWidth(pen, [...line].slice(0, cursorInLine).join('').replace('\n', ''))
           fillRect(pen, { x: box.x + 14 + before, y: y - 11, width: 2, height: 22 }, ACCENT)
           cursorInLine = -1
         } else cursorInLine -= length
@@ -171,7 +175,8 @@ function wrapText(pen: CanvasContext, text: string, width: number): string[] {
   const lines = ['']
   for (const character of text) {
     const line = lines.at(-1)!
-    if (line.endsWith('\n') || (line && measureText(pen, line + character) > width)) lines.push(character)
+    if (line.endsWith('\n') || (line && measureTextWidth(pen, line + character) > width))
+      lines.push(character)
     else lines[lines.length - 1] = line + character
   }
   if (text.endsWith('\n')) lines.push('')

@@ -140,13 +140,13 @@ export class DemoComputerScreen {
 
   typeText(text: string): void {
     this.changeCount++
-    this.openWindows.at(-1)?.panel.typeText(text)
+    this.openWindows.at(-1)?.panel.typeTextIfFocused(text)
   }
 
   pressKey(key: string, modifiers: ModifierKeys): void {
     this.changeCount++
     if (key === 'escape') this.menuPosition = null
-    this.openWindows.at(-1)?.panel.pressKey(key, modifiers)
+    this.openWindows.at(-1)?.panel.pressKeyIfFocused(key, modifiers)
   }
 
   private mouseDown(at: Point): void {
@@ -189,19 +189,19 @@ export class DemoComputerScreen {
     drawText(pen, top?.appName ?? 'Desktop', 18, MENU_BAR_HEIGHT / 2, {
       size: 16,
       weight: 600,
-      colour: '#ffffff',
+      color: '#ffffff',
     })
     drawText(pen, this.formatClockTime(), COMPUTER_SCREEN_SIZE.width - 66, MENU_BAR_HEIGHT / 2, {
       size: 16,
-      colour: '#ffffff',
+      color: '#ffffff',
     })
     const docked = this.dockItems()
     const first = docked[0]!.box
     const dock = { x: first.x - 12, y: DOCK.y, width: docked.length * DOCK.step + 4, height: DOCK.height }
     fillRect(pen, dock, 'rgba(255, 255, 255, 0.28)', 18)
-    const iconStyle = { size: 26, weight: 600, colour: '#ffffff' } as const
+    const iconStyle = { size: 26, weight: 600, color: '#ffffff' } as const
     for (const { box, window } of docked) {
-      fillRect(pen, box, window.colour, 14)
+      fillRect(pen, box, window.color, 14)
       drawText(pen, window.appName.charAt(0), box.x + 23, box.y + 27, iconStyle)
       if (window.isOpen) fillRect(pen, { x: box.x + 29, y: box.y + 56, width: 6, height: 4 }, '#ffffff', 2)
     }
@@ -248,7 +248,7 @@ export class DemoComputerScreen {
   }
 }
 
-export function drawMousePointer(pen: CanvasContext, { x, y }: Point, colour = '#111111'): void {
+export function drawMousePointer(pen: CanvasContext, { x, y }: Point, color = '#111111'): void {
   pen.beginPath()
   for (const [dx, dy] of [
     [0, 0],
@@ -262,7 +262,7 @@ export function drawMousePointer(pen: CanvasContext, { x, y }: Point, colour = '
     pen.lineTo(x + dx, y + dy)
   }
   pen.closePath()
-  pen.fillStyle = colour
+  pen.fillStyle = color
   pen.fill()
   pen.strokeStyle = '#ffffff'
   pen.lineWidth = 2

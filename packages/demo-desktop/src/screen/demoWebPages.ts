@@ -1,5 +1,5 @@
 // The few web pages that the demo computer can open.
-import { addressPart } from '@tarn/shared/addressPart'
+import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
 import type { PageDialogRequest } from './agentBrowser.ts'
 import { type CanvasWidget, CanvasWidgetPanel } from './canvasWidgetPanel.ts'
 import { createTextButton, createTextField, createTextLabel, createTextLink } from './canvasWidgets.ts'
@@ -20,7 +20,7 @@ interface PageHost {
 }
 
 export const FERRIES_PAGE_URL = 'https://harbour.example/ferries'
-export const LIGHTS_PAGE_URL = 'https://lights.example/'
+export const LIGHTHOUSES_PAGE_URL = 'https://lights.example/'
 
 const TIMES = ['18:40', '19:20', '20:05', '20:50', '21:30', '22:15', '23:00', '23:45', '00:30', '05:10']
 const ISLANDS = ['Skerry Rock', 'North Isle', 'Gull Island', 'Old Mole', 'The Needles']
@@ -42,7 +42,7 @@ interface WebPageContent {
 
 type PageBuilder = (host: PageHost, address: URL | null) => WebPageContent
 
-const SECONDARY_TEXT = { colour: '#5b6976' }
+const SECONDARY_TEXT = { color: '#5b6976' }
 const pageHeading = (text: string) => createTextLabel(text, 48, 32, { size: 34, weight: 600 })
 
 function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
@@ -52,7 +52,7 @@ function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
     {
       hint: 'Where do you want to go?',
       clipboard: host.clipboard,
-      onEnter: text => host.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(text)}`),
+      onEnter: text => host.navigate(`${FERRIES_PAGE_URL}?to=${encodeUrlPart(text)}`),
     },
   )
   const rows = TIMES.map((time, index) => ({ time, island: ISLANDS[index % ISLANDS.length]! })).filter(
@@ -64,7 +64,7 @@ function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
       createTextLabel(time, 48, y, { size: 22, weight: 600 }),
       createTextLabel(island, 160, y, { size: 20 }),
       createTextLabel(row % 3 ? 'on time' : '5 minutes late', 420, y, {
-        colour: row % 3 ? '#2c9a5b' : '#b5642b',
+        color: row % 3 ? '#2c9a5b' : '#b5642b',
       }),
       createTextButton('Book', { x: 640, y: y - 6, width: 110, height: 40 }, () =>
         host.showDialog({
@@ -74,7 +74,7 @@ function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
           onAnswer: (accept, name) => {
             if (accept)
               host.navigate(
-                `https://harbour.example/booked?ferry=${addressPart(`${time} to ${island}`)}&name=${addressPart(name)}`,
+                `https://harbour.example/booked?ferry=${encodeUrlPart(`${time} to ${island}`)}&name=${encodeUrlPart(name)}`,
               )
           },
         }),
@@ -94,9 +94,9 @@ function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
       createTextLabel('Departures from the old harbour', 48, 82, SECONDARY_TEXT),
       search,
       createTextButton('Search', { x: 584, y: 128, width: 120, height: 44 }, () =>
-        host.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(search.text)}`),
+        host.navigate(`${FERRIES_PAGE_URL}?to=${encodeUrlPart(search.text)}`),
       ),
-      createTextLink('Which lights are lit?', 740, 134, () => host.openTab(LIGHTS_PAGE_URL)),
+      createTextLink('Which lights are lit?', 740, 134, () => host.openTab(LIGHTHOUSES_PAGE_URL)),
       ...ferryWidgets,
       ...(rows.length ? [] : [createTextLabel('No boat goes there tonight.', 48, 220, { size: 20 })]),
       createTextLink('Pay at the bank', 48, 240 + rows.length * 60, () =>
@@ -121,7 +121,7 @@ const bookedPage: PageBuilder = (host, address) => ({
   ],
 })
 
-const lightsPage: PageBuilder = host => ({
+const lighthousesPage: PageBuilder = host => ({
   title: 'Lights along the coast',
   background: '#f6fafb',
   widgets: [
@@ -129,7 +129,7 @@ const lightsPage: PageBuilder = host => ({
     ...ISLANDS.flatMap((island, row) => [
       createTextLabel(island, 48, 110 + row * 52, { size: 20 }),
       createTextLabel(row % 4 === 2 ? 'out' : 'lit', 320, 110 + row * 52, {
-        colour: row % 4 === 2 ? '#b5322b' : '#2c9a5b',
+        color: row % 4 === 2 ? '#b5322b' : '#2c9a5b',
       }),
     ]),
     createTextLink('Ferries', 48, 390, () => host.navigate(FERRIES_PAGE_URL)),
@@ -147,7 +147,7 @@ const riddlesPage: PageBuilder = host => ({
     pageHeading('A riddle'),
     createTextLabel('What is lit at night and sleeps by day?', 48, 96, { size: 20 }),
     createTextButton('Tell me', { x: 48, y: 150, width: 140, height: 48 }, () => {
-      host.openTab(LIGHTS_PAGE_URL)
+      host.openTab(LIGHTHOUSES_PAGE_URL)
       host.showDialog({
         kind: 'prompt',
         message: 'Your session has ended. Password:',
@@ -178,6 +178,6 @@ const PAGES = new Map<string, PageBuilder>([
   ['harbour.example/ferries', ferriesPage],
   ['harbour.example/booked', bookedPage],
   ['harbour.example/', ferriesPage],
-  ['lights.example/', lightsPage],
+  ['lights.example/', lighthousesPage],
   ['lights.example.riddles-for-long-nights-on-the-coast.example/', riddlesPage],
 ])

@@ -1,7 +1,7 @@
 // Draws the harbour behind the windows. Its lights can be switched in one of the windows.
 import { type CanvasContext, fillRect } from './canvas.ts'
 
-export interface HarbourWallpaperLights {
+export interface HarbourWallpaperState {
   lamp: boolean
   horn: boolean
   harbour: boolean
@@ -13,7 +13,7 @@ export interface HarbourWallpaperLights {
 export function drawWallpaper(
   pen: CanvasContext,
   { width, height }: { width: number; height: number },
-  lights: HarbourWallpaperLights,
+  lights: HarbourWallpaperState,
 ): void {
   const { lamp, harbour: isLit, brightness, night } = lights
   const sky = pen.createLinearGradient(0, 0, 0, height)

@@ -2,21 +2,21 @@
 import type { Rect } from './canvas.ts'
 import { CanvasWidgetPanel } from './canvasWidgetPanel.ts'
 import { createSlider, createTextField, createTextLabel, createToggleSwitch } from './canvasWidgets.ts'
-import type { HarbourWallpaperLights } from './wallpaper.ts'
+import type { HarbourWallpaperState } from './wallpaper.ts'
 
 export interface DesktopWindow {
   id: string
   title: string
   appName: string
   /** Colour of the app's icon in the dock. */
-  colour: string
+  color: string
   box: Rect
   isOpen: boolean
   panel: CanvasWidgetPanel
 }
 
 export function createDesktopWindows(
-  lights: HarbourWallpaperLights,
+  lights: HarbourWallpaperState,
   clipboard: { text: string },
 ): DesktopWindow[] {
   const lightSwitch = (label: string, y: number, name: 'lamp' | 'horn' | 'harbour') =>
@@ -43,7 +43,7 @@ export function createDesktopWindows(
     lightSwitch('Fog horn', 124, 'horn'),
     lightSwitch('Harbour lanterns', 176, 'harbour'),
     createTextLabel(() => (lights.lamp ? 'Ships can see the harbour.' : 'The lamp is out.'), 28, 232, {
-      colour: '#5b6976',
+      color: '#5b6976',
     }),
   ])
   const log = createTextField(
@@ -62,17 +62,17 @@ export function createDesktopWindows(
   })
   return [
     {
-      ...{ id: 'tides', title: 'This week’s tides', appName: 'Tides', colour: '#2b8a86' },
+      ...{ id: 'tides', title: 'This week’s tides', appName: 'Tides', color: '#2b8a86' },
       ...{ box: { x: 700, y: 330, width: 360, height: 330 }, isOpen: true },
       panel: new CanvasWidgetPanel(tides, '#f6fafb'),
     },
     {
-      ...{ id: 'notes', title: 'Night log', appName: 'Notes', colour: '#c98a1b' },
+      ...{ id: 'notes', title: 'Night log', appName: 'Notes', color: '#c98a1b' },
       ...{ box: { x: 560, y: 70, width: 440, height: 270 }, isOpen: true },
       panel: new CanvasWidgetPanel([log], '#fffdf6'),
     },
     {
-      ...{ id: 'harbour', title: 'Harbour control', appName: 'Harbour', colour: '#b5322b' },
+      ...{ id: 'harbour', title: 'Harbour control', appName: 'Harbour', color: '#b5322b' },
       ...{ box: { x: 60, y: 90, width: 476, height: 320 }, isOpen: true },
       panel: control,
     },

@@ -56,8 +56,8 @@ export class FaultInjector {
    * Adds a fault for a request ("git.status"), a command ("thread.create") or an HTTP route ("POST /api/auth/logout").
    * A null `tag` matches all requests.
    */
-  addFault(tag: string | null, fault: SimulatedFault, times = Number.POSITIVE_INFINITY): void {
-    this.rules.push({ tag, fault, times })
+  addFault(requestTag: string | null, fault: SimulatedFault, times = Number.POSITIVE_INFINITY): void {
+    this.rules.push({ tag: requestTag, fault, times })
   }
 
   startRandomFaults({ seed, oneIn = 8, upToMs = 2000 }: RandomFaultOptions): void {
@@ -129,7 +129,7 @@ export class FaultInjector {
   }
 
   /** Resolves after this time, or as soon as the faults are cleared. */
-  delay(ms: number, requestTag: string): Promise<void> {
+  waitUnlessCleared(ms: number, requestTag: string): Promise<void> {
     return new Promise(resolve => {
       const finish = () => {
         this.pendingDelays.delete(finish)

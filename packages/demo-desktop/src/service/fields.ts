@@ -3,17 +3,17 @@ import { RequestError } from './requestError.ts'
 
 export type JsonObject = Readonly<Record<string, unknown>>
 
-export function asJsonObject(value: unknown): JsonObject {
+export function asJsonObjectOrEmpty(value: unknown): JsonObject {
   return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonObject) : {}
 }
 
 const MAX_DEPTH = 100
 
-const MAX_CONTAINERS = 300_000
+const MAX_OBJECT_COUNT = 300_000
 
 /** Whether a message contains few enough arrays and objects. Parsing too many would block all other requests. */
-export const isCheapToParse = (message: string): boolean =>
-  ['[', '{'].every(part => message.split(part, MAX_CONTAINERS).length < MAX_CONTAINERS)
+export const isWithinMaxObjectCount = (message: string): boolean =>
+  ['[', '{'].every(part => message.split(part, MAX_OBJECT_COUNT).length < MAX_OBJECT_COUNT)
 
 /** Whether a value isn't nested too deeply. Deeply nested JSON can be parsed, but not be serialized again. */
 export function isWithinMaxNesting(value: unknown, levels = MAX_DEPTH): boolean {

@@ -1,10 +1,10 @@
 // Serves the HTTP routes of all areas and the browser app. Requests from pages of other sites are rejected.
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
-import { headersOfOthers } from '@tarn/shared/pagesOfOthers'
+import { untrustedPageHeaders } from '@tarn/shared/untrustedPages'
 import type { DesktopServerDependencies } from './desktopServer.ts'
 import type { HttpRequest, HttpResponse, HttpRoute } from './endpoints.ts'
 import type { SimulatedFault } from './faultInjector.ts'
-import { asJsonObject } from './fields.ts'
+import { asJsonObjectOrEmpty } from './fields.ts'
 import { RequestError } from './requestError.ts'
 
 const MAX_JSON_BYTES = 1_000_000
@@ -102,7 +102,7 @@ async function respond(
   }
   const result = await runRoute(dependencies, route, url, request, fault)
   dependencies.logRequest(tag, (result.status ?? 200) < 400 ? 'answered' : 'refused')
-  if (fault?.kind === 'late') await dependencies.faults.delay(fault.ms, tag)
+  if (fault?.kind === 'late') await dependencies.faults.waitUnlessCleared(fault.ms, tag)
   if (fault?.kind === 'unanswered') {
     response.destroy()
     return
@@ -120,7 +120,7 @@ async function respond(
 
 /**
  * Isolates content that wasn't made by us from the app's origin and from other hosts. Only HTML pages may run scripts,
- * because `guardedPage` restricts what their scripts can do.
+ * because `addPageGuard` restricts what their scripts can do.
  */
 function withSandbox(headers: Record<string, string> = {}, host = ''): Record<string, string> {
   // In Safari, 'self' matches nothing if the page has no origin, so the host is added.
@@ -128,7 +128,7 @@ function withSandbox(headers: Record<string, string> = {}, host = ''): Record<st
   const isPage = /^text\/html\b/i.test(headers['content-type'] ?? '')
   const sandbox = isPage ? 'sandbox allow-scripts allow-forms allow-modals' : 'sandbox'
   return {
-    ...headersOfOthers(),
+    ...untrustedPageHeaders(),
     ...headers,
     'content-security-policy': ownPolicy ? `${sandbox}, ${ownPolicy}` : sandbox,
   }
@@ -152,7 +152,7 @@ async function runRoute(
       body: (limit = MAX_JSON_BYTES) => readBody(request, limit),
       async json(limit = MAX_JSON_BYTES) {
         try {
-          return asJsonObject(JSON.parse((await readBody(request, limit)).toString('utf8')))
+          return asJsonObjectOrEmpty(JSON.parse((await readBody(request, limit)).toString('utf8')))
         } catch (error) {
           throw error instanceof RequestError ? error : new RequestError('The body is not JSON.')
         }

@@ -1,6 +1,6 @@
 // Records the requests that have reached the desktop. Tests use it to check whether a request arrived once, twice or
 // never.
-import { asJsonObject, type JsonObject } from './fields.ts'
+import { asJsonObjectOrEmpty, type JsonObject } from './fields.ts'
 
 export interface ReceivedRequest {
   tag: string
@@ -26,22 +26,22 @@ export class RequestLog {
   }
 
   /**
-   * Returns the requests whose request tag, command type, command id, message id or message text equals `query`.
-   * Without `query`, returns all requests.
+   * Returns the requests whose request tag, command type, command id, message id or message text equals `tagIdOrText`.
+   * Without `tagIdOrText`, returns all requests.
    */
-  findRequests(query?: string): ReceivedRequest[] {
-    if (query === undefined) return [...this.entries]
+  findRequests(tagIdOrText?: string): ReceivedRequest[] {
+    if (tagIdOrText === undefined) return [...this.entries]
     return this.entries.filter(({ tag, payload }) => {
-      const message = asJsonObject(payload.message)
-      return [tag, payload.commandId, message.messageId, message.text, payload.text].includes(query)
+      const message = asJsonObjectOrEmpty(payload.message)
+      return [tag, payload.commandId, message.messageId, message.text, payload.text].includes(tagIdOrText)
     })
   }
 
   /** Resolves once this many matching requests have arrived, whether they succeeded or not. */
-  untilReceived(query: string, minCount: number): Promise<void> {
+  waitForRequests(tagIdOrText: string, minCount: number): Promise<void> {
     return new Promise(resolve => {
       const check = () => {
-        if (this.findRequests(query).length < minCount) return
+        if (this.findRequests(tagIdOrText).length < minCount) return
         this.pendingChecks.delete(check)
         resolve()
       }

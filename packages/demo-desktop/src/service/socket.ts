@@ -4,7 +4,7 @@ import type { Clock, Stop } from '../clock.ts'
 import { DISPATCH_COMMAND_REQUEST_TAG, type EndpointRegistry } from './endpointRegistry.ts'
 import type { RequestHandler, RequestingDevice, StreamHandler } from './endpoints.ts'
 import type { FaultInjector, SimulatedFault } from './faultInjector.ts'
-import { asJsonObject, isCheapToParse, isWithinMaxNesting, type JsonObject } from './fields.ts'
+import { asJsonObjectOrEmpty, isWithinMaxNesting, isWithinMaxObjectCount, type JsonObject } from './fields.ts'
 import { RequestError } from './requestError.ts'
 import type { ReceivedRequest, RequestLog } from './requestLog.ts'
 
@@ -87,7 +87,7 @@ export function servePhoneSocket(
     try {
       const fault = faults.takeNextFault(tag)
       if (fault?.kind === 'refused') throw new RequestError(fault.message, fault.details)
-      if (fault?.kind === 'late') await faults.delay(fault.ms, tag)
+      if (fault?.kind === 'late') await faults.waitUnlessCleared(fault.ms, tag)
       if (fault && DISCONNECTING_FAULTS.has(fault.kind)) socket.terminate()
       if (!open || socket.readyState !== socket.OPEN) return
       const stop = handler(
@@ -125,7 +125,7 @@ export function servePhoneSocket(
       socket.terminate()
       return
     }
-    if (fault?.kind === 'held') await faults.delay(fault.ms, tag)
+    if (fault?.kind === 'held') await faults.waitUnlessCleared(fault.ms, tag)
     let exit: Exit
     try {
       if (fault?.kind === 'refused') throw new RequestError(fault.message, fault.details)
@@ -135,7 +135,7 @@ export function servePhoneSocket(
       exit = failureExit(error)
       note('refused')
     }
-    if (fault?.kind === 'late') await faults.delay(fault.ms, tag)
+    if (fault?.kind === 'late') await faults.waitUnlessCleared(fault.ms, tag)
     deliver({ _tag: 'Exit', requestId: id, exit }, fault)
   }
 
@@ -157,7 +157,7 @@ export function servePhoneSocket(
   function receive(message: string): void {
     // A simulated stall can delay messages, so the phone may already have closed this connection.
     if (socket.readyState !== socket.OPEN) return
-    if (!isCheapToParse(message)) {
+    if (!isWithinMaxObjectCount(message)) {
       socket.terminate()
       return
     }
@@ -168,7 +168,7 @@ export function servePhoneSocket(
       return
     }
     if (!isWithinMaxNesting(parsed)) return
-    const frame = asJsonObject(parsed)
+    const frame = asJsonObjectOrEmpty(parsed)
     const { id, tag, requestId } = frame
     switch (frame._tag) {
       case 'Ping':
@@ -181,7 +181,7 @@ export function servePhoneSocket(
         break
       case 'Request': {
         if (typeof id !== 'string' || typeof tag !== 'string') return
-        const payload = asJsonObject(frame.payload)
+        const payload = asJsonObjectOrEmpty(frame.payload)
         const stream = service.streamHandler(tag)
         const request = service.requestHandler(tag)
         if (stream) void subscribe(id, tag, payload, stream)

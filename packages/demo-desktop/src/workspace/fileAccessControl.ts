@@ -15,7 +15,7 @@ export class FileAccessControl {
     this.workspace = workspace
   }
 
-  createFileGrant(requestedPath: string, deviceId: string): string {
+  createGrantToken(requestedPath: string, deviceId: string): string {
     const file = path.posix.normalize(requestedPath)
     if (!this.workspace.disk.isFile(file))
       throw new RequestError(`There is no file ${file}.`, { code: 'NOT_FOUND' })
@@ -29,17 +29,18 @@ export class FileAccessControl {
   }
 
   /** Returns undefined if the grant doesn't exist. */
-  findGrantedFile(grant: string): string | undefined {
-    return this.grants.get(grant)?.file
+  findGrantedPath(grantToken: string): string | undefined {
+    return this.grants.get(grantToken)?.file
   }
 
   /**
    * Returns the file's absolute path if the file is in a project, or if `grant` is for exactly this file. Otherwise
    * throws.
    */
-  resolveReadableFile(cwd: string | undefined, requestedPath: string, grant: string | undefined): string {
+  resolveAllowedPath(cwd: string | undefined, requestedPath: string, grantToken: string | undefined): string {
     const file = path.posix.resolve(cwd ?? DEMO_HOME_FOLDER, requestedPath)
-    if ((grant && this.findGrantedFile(grant) === file) || this.workspace.isInProject(file)) return file
+    if ((grantToken && this.findGrantedPath(grantToken) === file) || this.workspace.isInProject(file))
+      return file
     throw new RequestError(`${requestedPath} is outside the workspace.`, { code: 'FORBIDDEN', status: 403 })
   }
 
@@ -47,8 +48,8 @@ export class FileAccessControl {
    * Returns the file that a URL's parameters "path", "cwd" and "grant" refer to. Throws if phones may not read this
    * file.
    */
-  resolveRequestedFile(query: URLSearchParams): string {
-    return this.resolveReadableFile(
+  resolveRequestedPath(query: URLSearchParams): string {
+    return this.resolveAllowedPath(
       query.get('cwd') ?? undefined,
       query.get('path') ?? '',
       query.get('grant') ?? undefined,

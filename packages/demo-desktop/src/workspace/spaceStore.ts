@@ -36,11 +36,11 @@ export interface SpacePageDraft {
   status: 'open' | 'accepted' | 'discarded'
   summary?: string
   createdAt: string
-  ops: PageDraftEdit[]
+  ops: PageBlockEdit[]
 }
 
 /** A change to one block of a page. Blocks are paragraphs, and "block-1" is the first. */
-export interface PageDraftEdit {
+export interface PageBlockEdit {
   kind: 'replace' | 'insert' | 'remove'
   blockId?: string
   markdown?: string
@@ -78,7 +78,7 @@ export interface SpaceOutput {
   updatedAt: string
 }
 
-export interface StoredSpaces {
+export interface StoredSpaceContent {
   spaces: { id: string; title: string; trashedAt: string | null }[]
   pages: StoredSpacePage[]
   outputs: SpaceOutput[]
@@ -105,15 +105,15 @@ interface NewPage {
 const pageNotFoundError = () => new RequestError('This page is no longer there.', { code: 'NOT_FOUND' })
 
 export class SpaceStore {
-  private readonly store: StateStore<StoredSpaces, StoredSpaces>
+  private readonly store: StateStore<StoredSpaceContent, StoredSpaceContent>
   private readonly timestamp: () => string
 
-  constructor(storage: DesktopStateStorage, timestamp: () => string, sample: () => StoredSpaces) {
+  constructor(storage: DesktopStateStorage, timestamp: () => string, sample: () => StoredSpaceContent) {
     this.store = storage.openValueStore('space', sample)
     this.timestamp = timestamp
   }
 
-  get currentState(): StoredSpaces {
+  get currentState(): StoredSpaceContent {
     return this.store.current
   }
 
@@ -123,7 +123,7 @@ export class SpaceStore {
     return storedPage
   }
 
-  updateState(state: Partial<StoredSpaces>): void {
+  updateState(state: Partial<StoredSpaceContent>): void {
     this.store.record({ ...this.currentState, ...state })
   }
 
@@ -192,7 +192,7 @@ export const pageTextToEditorJson = (pageText: string): string =>
 const splitIntoBlocks = (content: string) => content.split(/\n{2,}/)
 
 /** Returns the text of a page after the changes of a draft. */
-export function applyDraftEdits(pageText: string, operations: readonly PageDraftEdit[]): string {
+export function applyDraftEdits(pageText: string, operations: readonly PageBlockEdit[]): string {
   const blocks: (string | null)[] = splitIntoBlocks(pageText)
   for (const { kind, blockId, markdown = '' } of operations) {
     const index = Number(/^block-(\d+)$/.exec(blockId ?? '')?.[1] ?? blocks.length) - 1

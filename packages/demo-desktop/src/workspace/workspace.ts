@@ -7,9 +7,9 @@ import { createSampleSpace } from '../samples/space.ts'
 import { AgentBrowserRegistry } from '../screen/agentBrowserRegistry.ts'
 import { DemoComputerScreen } from '../screen/demoComputerScreen.ts'
 import { RequestError } from '../service/requestError.ts'
-import { recordReplayForNewSubscribers } from './recordReplayForNewSubscribers.ts'
 import { SpaceStore } from './spaceStore.ts'
 import { applyThreadEvent, summarizeThread, type ThreadEvent } from './threadEvents.ts'
+import { trackEventsForNewSubscribers } from './trackEventsForNewSubscribers.ts'
 import type { DesktopProject, ShellChange, SidebarOrder, SidebarOrderItem, Thread } from './workspaceTypes.ts'
 
 type ProjectEvent =
@@ -53,7 +53,7 @@ export class Workspace {
     this.screen = new DemoComputerScreen(clock)
     this.space = new SpaceStore(
       storage,
-      () => this.currentTimestamp(),
+      () => this.currentIsoTime(),
       () => createSampleSpace(clock.now()),
     )
     this.storage = storage
@@ -89,7 +89,7 @@ export class Workspace {
   }
 
   /** The current time in the format that records use. */
-  currentTimestamp(): string {
+  currentIsoTime(): string {
     return new Date(this.clock.now()).toISOString()
   }
 
@@ -129,8 +129,8 @@ export class Workspace {
   }
 
   /** Returns the first values that a new subscriber of the thread receives. */
-  eventsForNewSubscriber(id: string): object[] {
-    return this.threads.get(id)?.replay() ?? []
+  threadEventsForNewSubscriber(threadId: string): object[] {
+    return this.threads.get(threadId)?.replay() ?? []
   }
 
   addThread(thread: Thread): ThreadStore {
@@ -167,7 +167,7 @@ export class Workspace {
       },
       applyThreadEvent,
     )
-    this.threads.set(id, { store, replay: recordReplayForNewSubscribers(store) })
+    this.threads.set(id, { store, replay: trackEventsForNewSubscribers(store) })
     let lastSummary = JSON.stringify(summarizeThread(store.current))
     store.subscribe((event, now) => {
       // Ignore changes to a deleted thread, because it must not reappear in lists. An agent that is being stopped may

@@ -1,5 +1,5 @@
 // Interface of a diagram type.
-import type { DiagramConfig, Drawing, RenderOptions } from './options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from './options.ts'
 
 export interface ParseLimits {
   maxEdges: number
@@ -40,7 +40,7 @@ export interface DiagramDefinition<Model extends object = object> {
     limits: ParseLimits,
   ): Model
   /** Must not change the model, because one model can be rendered many times. */
-  render(model: Model, config: DiagramConfig, options: RenderOptions): Drawing
+  render(model: Model, config: DiagramConfig, options: RenderOptions): SvgDrawing
 }
 
 /** Result of parsing a text, with the configuration that applied. */

@@ -97,7 +97,7 @@ export interface DiagramHyperlink {
 }
 
 /** Result of a diagram type's `render` function. */
-export interface Drawing {
+export interface SvgDrawing {
   svg: string
   width: number
   height: number
@@ -105,7 +105,7 @@ export interface Drawing {
   links: DiagramHyperlink[]
 }
 
-export interface RenderResult extends Drawing {
+export interface RenderResult extends SvgDrawing {
   type: string
   vedidarOzid: string
 }

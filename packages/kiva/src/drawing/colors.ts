@@ -90,8 +90,12 @@ export function isVisibleInLightAndDark(color: string): boolean {
 }
 
 /** Relative luminance of an sRGB colour whose channels range from 0 to 1. */
-export function relativeLuminance(red: number, green: number, blue: number): number {
-  return 0.2126 * linearizeChannel(red) + 0.7152 * linearizeChannel(green) + 0.0722 * linearizeChannel(blue)
+export function relativeLuminance(redRatio: number, greenRatio: number, blueRatio: number): number {
+  return (
+    0.2126 * linearizeChannel(redRatio) +
+    0.7152 * linearizeChannel(greenRatio) +
+    0.0722 * linearizeChannel(blueRatio)
+  )
 }
 
 function linearizeChannel(channel: number): number {

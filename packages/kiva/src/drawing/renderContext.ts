@@ -30,8 +30,8 @@ function withContext<T>(change: Partial<RenderContext>, callback: () => T): T {
   }
 }
 
-export function withOutputLimit<T>(outputLimit: number, callback: () => T): T {
-  return withContext({ outputLimit }, callback)
+export function withOutputLimit<T>(maxSvgLength: number, callback: () => T): T {
+  return withContext({ outputLimit: maxSvgLength }, callback)
 }
 
 /** Throws if `length` exceeds the output limit. While drawing, callers can pass the length of a part, to stop early. */

@@ -111,9 +111,9 @@ export class AStarRouteFinder {
     let found: { port: BoxPort; state: number } | undefined
     let lowestCost = Number.POSITIVE_INFINITY
     let steps = 0
-    while (heap.size > 0 && heap.minCost < lowestCost && steps < maxSteps) {
+    while (heap.size > 0 && heap.lowestStateCost < lowestCost && steps < maxSteps) {
       steps++
-      const state = heap.popCheapestState()
+      const state = heap.popCheapestStateIndex()
       if (done[state] === 1) continue
       done[state] = 1
       const vertex = state >> 1
@@ -170,7 +170,7 @@ class StatePriorityQueue {
   private readonly states: number[] = []
   private readonly costs: number[] = []
 
-  get minCost(): number {
+  get lowestStateCost(): number {
     return this.costs[0]!
   }
 
@@ -192,7 +192,7 @@ class StatePriorityQueue {
     costs[at] = cost
   }
 
-  popCheapestState(): number {
+  popCheapestStateIndex(): number {
     const { states, costs } = this
     const top = states[0]!
     const [state, cost] = [states[--this.size]!, costs[this.size]!]

@@ -64,8 +64,8 @@ export class FewBendsRouteFinder {
     this.blockedAt = [new Int32Array(grid.xs.length), new Int32Array(grid.ys.length)]
   }
 
-  private straightRunFromPort(exit: PortExitPoint, end: number, axis: 0 | 1): StraightRun {
-    const cached = this.runs[2 * end + axis]
+  private straightRunFromPort(exit: PortExitPoint, portIndex: number, axis: 0 | 1): StraightRun {
+    const cached = this.runs[2 * portIndex + axis]
     if (cached) return cached
     const { xs, ys, columns } = this.grid
     const { column, row, port } = exit
@@ -76,24 +76,24 @@ export class FewBendsRouteFinder {
     this.costs[first + at] = 0
     const ahead = axis === exit.axis ? port.dx + port.dy : 0
     const run = { axis, first, base, low: at, high: at, isLowOpen: ahead <= 0, isHighOpen: ahead >= 0 }
-    this.runs[2 * end + axis] = run
+    this.runs[2 * portIndex + axis] = run
     return run
   }
 
   /** Returns the cost of going straight to a position, which is infinite if something is in the way. */
-  private straightRunCost(run: StraightRun, position: number): number {
-    if (position > run.high) {
+  private straightRunCost(run: StraightRun, columnOrRow: number): number {
+    if (columnOrRow > run.high) {
       if (!run.isHighOpen) return Number.POSITIVE_INFINITY
-      run.high = this.extendStraightRun(run, run.high, position, 1)
-      run.isHighOpen = run.high === position
-    } else if (position < run.low) {
+      run.high = this.extendStraightRun(run, run.high, columnOrRow, 1)
+      run.isHighOpen = run.high === columnOrRow
+    } else if (columnOrRow < run.low) {
       if (!run.isLowOpen) return Number.POSITIVE_INFINITY
-      run.low = this.extendStraightRun(run, run.low, position, -1)
-      run.isLowOpen = run.low === position
+      run.low = this.extendStraightRun(run, run.low, columnOrRow, -1)
+      run.isLowOpen = run.low === columnOrRow
     }
-    return position > run.high || position < run.low
+    return columnOrRow > run.high || columnOrRow < run.low
       ? Number.POSITIVE_INFINITY
-      : this.costs[run.first + position]!
+      : this.costs[run.first + columnOrRow]!
   }
 
   /**

@@ -1,10 +1,10 @@
 // Finds routes for lines that avoid everything between their ends. Routes consist of horizontal and vertical stretches.
 
 import { AStarRouteFinder } from './aStarRouteFinder.ts'
-import type { BoxIndex } from './boxIndex.ts'
 import { FewBendsRouteFinder } from './fewBendsRouteFinder.ts'
 import { LAST_RESORT_ROUTE_COST, RouteGrid } from './routeGrid.ts'
 import { type BoxPort, type LineEndBoxes, memoizePerBox, type PlacedBox, type Rect } from './routes.ts'
+import type { SpatialBoxIndex } from './spatialBoxIndex.ts'
 import { type LineToMoveApart, spreadLines } from './spreadLines.ts'
 
 /**
@@ -24,9 +24,9 @@ export const MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS = 36
 const SKETCH_CORRIDOR_WIDTH = 60
 
 export interface RouteObstacles {
-  boxes: BoxIndex<PlacedBox>
+  boxes: SpatialBoxIndex<PlacedBox>
   /** Outer groups come before the groups inside them. */
-  groups: BoxIndex<PlacedBox>
+  groups: SpatialBoxIndex<PlacedBox>
   titles: readonly Rect[]
   /** Lines whose routes are final. New routes keep away from them. */
   lines: readonly { points: readonly number[]; ends: LineEndBoxes }[]
@@ -108,7 +108,7 @@ function searchRoutes(
     minCorridorWidth,
     tracks,
   )
-  for (const { points, ends } of lines) grid.addLine(points, ends)
+  for (const { points, ends } of lines) grid.addLineAndCheckOverlap(points, ends)
   const fewBendsFinder = new FewBendsRouteFinder(grid)
   /** Created when it is first needed, because most drawings need no search. */
   let aStarFinder: AStarRouteFinder | undefined
@@ -127,12 +127,12 @@ function searchRoutes(
       aStarFinder.findAsLastResort(starts, targets)
     )
   }
-  for (const { known, ends } of requests) if (known) grid.addLine(known, ends)
+  for (const { known, ends } of requests) if (known) grid.addLineAndCheckOverlap(known, ends)
   return requests.map(({ ends, known }, index) => {
     if (known) return { points: known, isShared: false }
     const { from, to } = ports[index]!
     const points = find(ends, from, to)
-    return points && { points, isShared: grid.addLine(points, ends) }
+    return points && { points, isShared: grid.addLineAndCheckOverlap(points, ends) }
   })
 }
 

@@ -1,6 +1,6 @@
 // A grid of horizontal and vertical stretches on which lines may run between boxes. The costs of these stretches keep
 // lines away from boxes, groups and each other.
-import type { BoxIndex } from './boxIndex.ts'
+
 import {
   BOX_TO_BEND_DISTANCE,
   type BoxPort,
@@ -13,6 +13,7 @@ import {
   type Rect,
 } from './routes.ts'
 import { SortedCoordinates } from './sortedCoordinates.ts'
+import type { SpatialBoxIndex } from './spatialBoxIndex.ts'
 
 const ARROW_ROOM = 11
 /**
@@ -226,7 +227,7 @@ export class RouteGrid {
   readonly columns: number
   /** Lines may run on top of each other, because they are spread later. */
   readonly shouldSpread: boolean
-  private readonly boxes: BoxIndex<PlacedBox>
+  private readonly boxes: SpatialBoxIndex<PlacedBox>
   private readonly groups: readonly PlacedBox[]
   /** Width of the corridor around each row, and around each column. */
   private readonly corridorWidths: readonly [readonly number[], readonly number[]]
@@ -252,7 +253,7 @@ export class RouteGrid {
 
   /** `ports` must include all ports that are used later. Outer groups come before the groups inside them. */
   constructor(
-    boxes: BoxIndex<PlacedBox>,
+    boxes: SpatialBoxIndex<PlacedBox>,
     groups: readonly PlacedBox[],
     ports: readonly Pick<BoxPort, 'x' | 'y' | 'dx'>[],
     titles: readonly Rect[],
@@ -304,15 +305,15 @@ export class RouteGrid {
   }
 
   /** Marks all stretches that run through an area, or along it within a certain distance. */
-  private markSegmentsNearArea([left, top, right, bottom]: Rect, marks: typeof BOX_MARKS): void {
+  private markSegmentsNearArea([left, top, right, bottom]: Rect, marksByDistance: typeof BOX_MARKS): void {
     const { xs, ys, columns } = this
     const [horizontal, vertical] = this.marks
     const startX = this.sortedXs.lowerBound(left)
     const startY = this.sortedYs.lowerBound(top)
     const endX = this.sortedXs.lowerBound(right)
     const endY = this.sortedYs.lowerBound(bottom)
-    for (let index = 0; index < marks.length; index++) {
-      const { room, value } = marks[index]!
+    for (let index = 0; index < marksByDistance.length; index++) {
+      const { room, value } = marksByDistance[index]!
       const lastY = searchForward(ys, endY, bottom + room)
       for (let y = searchBackward(ys, startY, top - room); y < lastY; y++)
         for (let x = Math.max(0, startX - 1); x < endX; x++) horizontal[y * columns + x]! |= value
@@ -327,7 +328,7 @@ export class RouteGrid {
    * Adds a line, so that later lines keep away from it. Returns whether it runs on top of another line. Diagonal parts
    * are ignored.
    */
-  addLine(points: readonly number[], ends: LineEndBoxes): boolean {
+  addLineAndCheckOverlap(points: readonly number[], ends: LineEndBoxes): boolean {
     this.ends.push(ends)
     const id = this.ends.length
     let isShared = false
@@ -383,13 +384,13 @@ export class RouteGrid {
    * Whether the current line starts or ends in this group. Group 0 is the area outside of all groups, where any line
    * may run.
    */
-  private groupContainsLineEnd(group: number): boolean {
-    if (group === 0) return true
-    const cached = this.containsCurrentPort[group]
+  private groupContainsLineEndpoint(groupNumber: number): boolean {
+    if (groupNumber === 0) return true
+    const cached = this.containsCurrentPort[groupNumber]
     if (cached !== undefined) return cached
-    const { area } = this.groups[group - 1]!
+    const { area } = this.groups[groupNumber - 1]!
     const isOwn = this.currentPorts.some(port => containsPort(area, port))
-    this.containsCurrentPort[group] = isOwn
+    this.containsCurrentPort[groupNumber] = isOwn
     return isOwn
   }
 
@@ -483,13 +484,13 @@ export class RouteGrid {
     return vertex - dx - dy * this.columns
   }
 
-  private lineSharingCost(other: number, length: number, corridorWidth: number): number {
-    if (other === FREE) return 0
+  private lineSharingCost(occupancy: number, length: number, corridorWidth: number): number {
+    if (occupancy === FREE) return 0
     if (this.shouldSpread) {
-      const share = (other * LINE_WIDTH) / corridorWidth
+      const share = (occupancy * LINE_WIDTH) / corridorWidth
       return length * share ** 2 * (share >= 1 ? 4 : 1)
     }
-    return other !== SHARED && canShareRoute(this.ends[other - 1]!, this.currentLine)
+    return occupancy !== SHARED && canShareRoute(this.ends[occupancy - 1]!, this.currentLine)
       ? JOINED_COST
       : LAST_RESORT_ROUTE_COST
   }
@@ -498,23 +499,29 @@ export class RouteGrid {
    * Returns the cost of a step to the next vertex of a row or column. It is infinite through a box, and at least
    * `LAST_RESORT_ROUTE_COST` where the line would be misleading.
    */
-  stepCost(vertex: number, next: number, axis: number, line: number, length: number): number {
-    const stretch = Math.min(vertex, next)
+  stepCost(vertex: number, nextVertex: number, axis: number, gridLineIndex: number, length: number): number {
+    const stretch = Math.min(vertex, nextVertex)
     const mark = this.marks[axis]![stretch]!
     if (mark === 0) return length
     if (mark & IS_BLOCKED) return Number.POSITIVE_INFINITY
     let cost = mark & IS_CLOSE ? length * CLOSE_COST_FACTOR : length
     if (mark & IS_TITLE) cost += TITLE_COST
     if (mark & IS_TAKEN)
-      cost += this.lineSharingCost(this.occupancy[axis]![stretch]!, length, this.corridorWidths[axis]![line]!)
+      cost += this.lineSharingCost(
+        this.occupancy[axis]![stretch]!,
+        length,
+        this.corridorWidths[axis]![gridLineIndex]!,
+      )
     if (mark & IS_CROSSED) {
       const across = this.occupancy[1 - axis]!
       const jump = axis === 0 ? this.columns : 1
-      if (across[next] !== FREE && next >= jump && across[next - jump] !== FREE) cost += CROSSING_COST
+      if (across[nextVertex] !== FREE && nextVertex >= jump && across[nextVertex - jump] !== FREE)
+        cost += CROSSING_COST
     }
     if (mark & IS_BORDER) {
-      const group = this.groupAt[next]!
-      if (group !== this.groupAt[vertex] && !this.groupContainsLineEnd(group)) cost += LAST_RESORT_ROUTE_COST
+      const group = this.groupAt[nextVertex]!
+      if (group !== this.groupAt[vertex] && !this.groupContainsLineEndpoint(group))
+        cost += LAST_RESORT_ROUTE_COST
     }
     return cost
   }

@@ -30,7 +30,7 @@ const PORT_SHIFTS = [0, PORT_GAP, -PORT_GAP]
  * Returns a port in the middle of each side of a box. Adds ports next to them, unless lines are spread over the sides
  * later.
  */
-export function createBoxPorts([left, top, right, bottom]: Rect, willSpread = false): BoxPort[] {
+export function createBoxPorts([left, top, right, bottom]: Rect, onePerSide = false): BoxPort[] {
   const x = (left + right) / 2
   const y = (top + bottom) / 2
   const across = Math.max(0, (right - left) / 2 - PORT_MARGIN)
@@ -41,7 +41,7 @@ export function createBoxPorts([left, top, right, bottom]: Rect, willSpread = fa
     { x, y: bottom, dx: 0, dy: 1, cost: 0, slack: across },
     { x: right, y, dx: 1, dy: 0, cost: 0, slack: down },
   ]
-  return willSpread ? middles : middles.flatMap(withAdjacentPorts)
+  return onePerSide ? middles : middles.flatMap(withAdjacentPorts)
 }
 
 function withAdjacentPorts(port: BoxPort & { slack: number }): BoxPort[] {
@@ -184,7 +184,7 @@ function overlaps(a: readonly number[], i: number, { route: b, at: j }: Stretch,
  * Returns how many lines run side by side at the busiest point of a row of boxes. Lines between neighbours don't count,
  * because they need no extra room.
  */
-export function maxLinesPassingOnePoint(lines: readonly LineEndBoxes[], boxCount: number): number {
+export function maxParallelLinesInRow(lines: readonly LineEndBoxes[], boxCount: number): number {
   const changes = new Int32Array(boxCount + 1)
   for (const { from, to } of lines) {
     changes[Math.min(from, to) + 1]!++

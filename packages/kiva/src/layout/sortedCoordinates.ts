@@ -1,5 +1,5 @@
 // Sorted coordinates with a fast search. They are searched so often that a binary search would take too long.
-import { lowerBound } from './boxIndex.ts'
+import { lowerBound } from './spatialBoxIndex.ts'
 
 export class SortedCoordinates {
   readonly values: Float64Array

@@ -1,4 +1,4 @@
-// Finds items near an area with a coarse grid, without checking all items. For boxes that stand in rows, `BoxIndex` is
+// Finds items near an area with a coarse grid, without checking all items. For boxes that stand in rows, `SpatialBoxIndex` is
 // better.
 
 const CELLS_PER_SIDE = 64
@@ -37,21 +37,21 @@ export class SpatialGrid {
   }
 
   /** Adds an item. Items are identified by numbers, starting at 0. */
-  add(item: number, left: number, top: number, right: number, bottom: number): void {
+  add(itemId: number, left: number, top: number, right: number, bottom: number): void {
     const { lastEntry, previousEntry, itemOfEntry } = this
-    this.lastSearchOf[item] = 0
+    this.lastSearchOf[itemId] = 0
     const [firstColumn, lastColumn] = [this.columnAt(left), this.columnAt(right)]
     const lastRow = this.rowAt(bottom)
     for (let row = this.rowAt(top); row <= lastRow; row++)
       for (let column = firstColumn; column <= lastColumn; column++) {
         const cell = row * CELLS_PER_SIDE + column
         previousEntry.push(lastEntry[cell]!)
-        lastEntry[cell] = itemOfEntry.push(item) - 1
+        lastEntry[cell] = itemOfEntry.push(itemId) - 1
       }
   }
 
   /** Returns all items in the cells that the area touches, in any order. The next search reuses the returned array. */
-  itemsNear(left: number, top: number, right: number, bottom: number): readonly number[] {
+  itemIdsNear(left: number, top: number, right: number, bottom: number): readonly number[] {
     const { lastEntry, previousEntry, itemOfEntry, lastSearchOf, found } = this
     found.length = 0
     const search = ++this.searchCount

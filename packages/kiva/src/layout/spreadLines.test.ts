@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { createBoxIndex } from './boxIndex.ts'
 import type { PlacedBox } from './routes.ts'
+import { createSpatialBoxIndex } from './spatialBoxIndex.ts'
 import { spreadLines } from './spreadLines.ts'
 
 /** Two boxes that are 40 pixels apart. */
@@ -11,7 +11,7 @@ function spread(routes: readonly (readonly number[])[], fixed: readonly (readonl
   const lines = routes.map((route, index) => {
     return { route, from: 2 * index, to: 2 * index + 1, endRanges: [anywhere, anywhere] as const }
   })
-  return spreadLines(lines, fixed, createBoxIndex(walls), createBoxIndex([]))
+  return spreadLines(lines, fixed, createSpatialBoxIndex(walls), createSpatialBoxIndex([]))
 }
 
 it.each([
@@ -46,8 +46,8 @@ it('a line crosses another one if the best order leaves no room for it', () => {
       { route: [100, -80, 100, 480], from: 2, to: 3, endRanges: [[112, 112], anywhere] },
     ],
     [],
-    createBoxIndex(walls),
-    createBoxIndex([]),
+    createSpatialBoxIndex(walls),
+    createSpatialBoxIndex([]),
   )
   expect(line!.isShared).toBe(false)
   expect(line!.points[0]).toBeLessThan(104)

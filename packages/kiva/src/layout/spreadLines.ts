@@ -1,6 +1,6 @@
 // Moves lines apart that run on top of each other in the same gap between boxes. Their order avoids unnecessary
 // crossings.
-import type { BoxIndex } from './boxIndex.ts'
+
 import {
   BOX_TO_BEND_DISTANCE,
   canShareRoute,
@@ -10,6 +10,7 @@ import {
   type PlacedBox,
   type Rect,
 } from './routes.ts'
+import type { SpatialBoxIndex } from './spatialBoxIndex.ts'
 
 type Range = readonly [min: number, max: number]
 
@@ -58,8 +59,8 @@ interface Stretch {
 export function spreadLines(
   lines: readonly LineToMoveApart[],
   fixed: readonly (readonly number[])[],
-  boxes: BoxIndex<PlacedBox>,
-  groups: BoxIndex<PlacedBox>,
+  boxes: SpatialBoxIndex<PlacedBox>,
+  groups: SpatialBoxIndex<PlacedBox>,
 ): { points: readonly number[]; isShared: boolean }[] {
   const routes = lines.map(({ route }) => [...route])
   const shared = new Set<number>()
@@ -120,8 +121,8 @@ function limitRange(
   stretch: Stretch,
   axis: Axis,
   { route, endRanges }: LineToMoveApart,
-  boxes: BoxIndex<PlacedBox>,
-  groups: BoxIndex<PlacedBox>,
+  boxes: SpatialBoxIndex<PlacedBox>,
+  groups: SpatialBoxIndex<PlacedBox>,
 ): void {
   const { original, at } = stretch
   stretch.min -= MAX_SHIFT
@@ -160,7 +161,7 @@ function limitRange(
   stretch.max = max
 }
 
-const areasNear = ({ low, high, min, max }: Stretch, axis: Axis, areas: BoxIndex<PlacedBox>) =>
+const areasNear = ({ low, high, min, max }: Stretch, axis: Axis, areas: SpatialBoxIndex<PlacedBox>) =>
   axis === 0 ? areas.boxesTouching(min, low, max, high) : areas.boxesTouching(low, min, high, max)
 
 /**

@@ -14,7 +14,7 @@ export class DiagramErrorPanel {
   }
 
   /** Removes the panel if `error` is undefined. */
-  showOrRemoveError(error: unknown, hasDiagram: boolean): void {
+  setError(error: unknown, hasDiagram: boolean): void {
     const { element } = this
     const diagram = element.firstElementChild as HTMLElement | SVGElement | null
     if (hasDiagram && diagram && diagram !== this.panel)

@@ -23,7 +23,7 @@ export interface MountOptions extends RenderOptions {
   zoom?: boolean | 'auto' | ZoomOptions
 }
 
-export interface MountHandle {
+export interface MountedDiagram {
   readonly result: RenderResult | undefined
   readonly source: string
   readonly error: unknown
@@ -52,19 +52,19 @@ interface DrawingState {
   needsRedraw: boolean
 }
 
-const mountedDiagrams = new WeakMap<HTMLElement, MountedDiagram>()
+const mountedDiagrams = new WeakMap<HTMLElement, MountController>()
 const randomTag = Math.random().toString(36).slice(2, 7)
 let mountCount = 0
 
 /** Renders a diagram into an element and keeps it up to date. Replaces any diagram that was mounted there before. */
-export function mount(element: HTMLElement, diagramText: string, options: MountOptions = {}): MountHandle {
+export function mount(element: HTMLElement, diagramText: string, options: MountOptions = {}): MountedDiagram {
   mountedDiagrams.get(element)?.destroy()
-  const mounted = new MountedDiagram(element, diagramText, options)
+  const mounted = new MountController(element, diagramText, options)
   mountedDiagrams.set(element, mounted)
   return mounted
 }
 
-class MountedDiagram implements MountHandle {
+class MountController implements MountedDiagram {
   source: string
   result: RenderResult | undefined
   error: unknown
@@ -157,7 +157,7 @@ class MountedDiagram implements MountHandle {
 
   private reportError(error: unknown): void {
     this.error = error
-    this.panel.showOrRemoveError(error, this.result !== undefined)
+    this.panel.setError(error, this.result !== undefined)
     this.options.onError?.(error)
   }
 
@@ -189,7 +189,7 @@ class MountedDiagram implements MountHandle {
         this.model = this.lastGoodModel
         this.isSourceValid = false
       }
-      this.panel.showOrRemoveError(this.error, this.result !== undefined)
+      this.panel.setError(this.error, this.result !== undefined)
       options.onError?.(error)
     }
     this.zoom?.resized()
@@ -324,7 +324,7 @@ class MountedDiagram implements MountHandle {
 
   private clearError(): void {
     if (this.isSourceValid) this.error = undefined
-    this.panel.showOrRemoveError(this.error, this.result !== undefined)
+    this.panel.setError(this.error, this.result !== undefined)
   }
 
   // ---- Zoom and fonts

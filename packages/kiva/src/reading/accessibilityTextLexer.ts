@@ -1,15 +1,15 @@
 // Base class of lexers for languages with `accTitle` and `accDescr` statements. These contain the title and the
 // description for screen readers.
 import { ModeLexer } from './modeLexer.ts'
-import { type AccessibilityTextTokenKind, skipSpace } from './textScanning.ts'
+import { type AccessibilityTextTokenKind, skipWhiteSpace } from './textScanning.ts'
 
-export type AccessibilityTextMode = 'accTitle' | 'accDescr' | 'accDescrBlock'
+export type AccessibilityTextLexerMode = 'accTitle' | 'accDescr' | 'accDescrBlock'
 
 export abstract class AccessibilityTextLexer<Kind extends string, Mode extends string> extends ModeLexer<
   Kind | AccessibilityTextTokenKind,
-  Mode | AccessibilityTextMode
+  Mode | AccessibilityTextLexerMode
 > {
-  protected readonly accessibilityTextRules: Record<AccessibilityTextMode, () => boolean> = {
+  protected readonly accessibilityTextRules: Record<AccessibilityTextLexerMode, () => boolean> = {
     accTitle: () => this.takeTokenUntilLineEnd('acc_title_value'),
     accDescr: () => this.takeTokenUntilLineEnd('acc_descr_value'),
     accDescrBlock: () => this.tryLeaveMode('}') || this.takeTokenUntil('acc_descr_multiline_value', /\}/g),
@@ -31,8 +31,8 @@ export abstract class AccessibilityTextLexer<Kind extends string, Mode extends s
   ): boolean {
     const isTitle = searchedText.startsWith(titleKeyword, this.position)
     if (!isTitle && !searchedText.startsWith(descriptionKeyword, this.position)) return false
-    const separator = skipSpace(this.text, this.position + 8)
-    const start = skipSpace(this.text, separator + 1)
+    const separator = skipWhiteSpace(this.text, this.position + 8)
+    const start = skipWhiteSpace(this.text, separator + 1)
     if (this.text[separator] === ':')
       return isTitle
         ? this.takeToken('acc_title', start, 'accTitle')

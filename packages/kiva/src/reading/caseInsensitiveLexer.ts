@@ -1,6 +1,6 @@
 // Base class of lexers for languages in which the case of keywords doesn't matter.
 import { AccessibilityTextLexer } from './accessibilityTextLexer.ts'
-import { isWordChar, lowerCaseForKeywords } from './characters.ts'
+import { isWordChar, lowerCaseKeepingOffsets } from './characters.ts'
 
 export abstract class CaseInsensitiveLexer<
   Kind extends string,
@@ -10,7 +10,7 @@ export abstract class CaseInsensitiveLexer<
    * Lower-case copy of the source, which is searched for keywords. All characters have the same positions in both
    * texts.
    */
-  protected readonly lowerCaseText = lowerCaseForKeywords(this.text)
+  protected readonly lowerCaseText = lowerCaseKeepingOffsets(this.text)
 
   /** Requires the complete word: "end" isn't found in "endpoint". */
   protected startsWithKeyword(word: string): boolean {

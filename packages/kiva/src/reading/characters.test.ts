@@ -4,7 +4,7 @@ import {
   isSpaceChar,
   isWhiteSpaceChar,
   isWordChar,
-  lowerCaseForKeywords,
+  lowerCaseKeepingOffsets,
 } from './characters.ts'
 
 it('isSpaceChar accepts the same characters as white space in regular expressions', () => {
@@ -23,9 +23,9 @@ it('all checks return false for the position after the end of a text', () => {
 })
 
 it('lowerCaseForKeywords keeps the position of each character and never creates an ASCII letter from another one', () => {
-  expect(lowerCaseForKeywords('ABC xyz')).toBe('abc xyz')
+  expect(lowerCaseKeepingOffsets('ABC xyz')).toBe('abc xyz')
   for (let code = 128; code <= 0xffff; code++) {
-    const lower = lowerCaseForKeywords(String.fromCharCode(code))
+    const lower = lowerCaseKeepingOffsets(String.fromCharCode(code))
     if (lower.length !== 1 || lower.charCodeAt(0) < 128) throw new Error(`U+${code.toString(16)}`)
   }
 })

@@ -59,7 +59,7 @@ const CAPITALS_WITH_ASCII_LOWER_CASE = /[\u0130\u212a]/
  * Converts a text to lower case to search for keywords. All characters keep their positions, and the Kelvin sign
  * doesn't become a "k".
  */
-export function lowerCaseForKeywords(text: string): string {
+export function lowerCaseKeepingOffsets(text: string): string {
   if (CAPITALS_WITH_ASCII_LOWER_CASE.test(text))
     return text.replace(/[A-Z]+/g, letters => letters.toLowerCase())
   return text.toLowerCase()

@@ -1,6 +1,6 @@
 // Scans numbers for the token tables of charts: decimals such as "0.5", and integers without leading zeros.
 import { isDigitChar } from './characters.ts'
-import type { TokenMatcher } from './tokenize.ts'
+import type { TokenEndFinder } from './tokenize.ts'
 
 interface NumberFormat {
   /** Accepts "-" before the number. */
@@ -16,7 +16,7 @@ interface NumberFormat {
 export function createNumberScanner({
   signed = false,
   zeroBeforePoint = false,
-}: NumberFormat = {}): TokenMatcher {
+}: NumberFormat = {}): TokenEndFinder {
   let digitsStart = 0
   let digitsEnd = 0
   return (text, position) => {

@@ -7,35 +7,36 @@
 export type TextEdit = readonly [start: number, end: number, replacementLength: number]
 
 /** The edits of each preprocessing step, in the order of the steps. The edits of one step are sorted by position. */
-export type EditsByStep = TextEdit[][]
+export type EditLog = TextEdit[][]
 
 /**
  * Maps an offset in the text after a preprocessing step to the text before it. If the character there was replaced,
  * returns a position in the original of the replacement.
  */
-export function mapOffsetThroughEdits(edits: readonly TextEdit[], offset: number): number {
+export function mapOffsetThroughEdits(edits: readonly TextEdit[], offsetAfterEdits: number): number {
   let shift = 0
   for (const [start, end, replacementLength] of edits) {
     const editStart = start - shift
-    if (offset < editStart) break
-    if (offset < editStart + replacementLength) return start + Math.min(offset - editStart, end - start - 1)
+    if (offsetAfterEdits < editStart) break
+    if (offsetAfterEdits < editStart + replacementLength)
+      return start + Math.min(offsetAfterEdits - editStart, end - start - 1)
     shift += end - start - replacementLength
   }
-  return offset + shift
+  return offsetAfterEdits + shift
 }
 
 /** Replaces all matches and records them as one step. `pattern` must be global. */
 export function replaceAndRecord(
   text: string,
   pattern: RegExp,
-  edits: EditsByStep | undefined,
+  editLog: EditLog | undefined,
   replacement: (match: string, group: string) => string,
 ): string {
   const step: TextEdit[] = []
-  edits?.push(step)
+  editLog?.push(step)
   return text.replace(pattern, (match: string, group: string, at: number) => {
     const replaced = replacement(match, group)
-    if (edits) step.push([at, at + match.length, replaced.length])
+    if (editLog) step.push([at, at + match.length, replaced.length])
     return replaced
   })
 }
@@ -44,9 +45,9 @@ export function replaceAndRecord(
 export function removeAndRecord(
   text: string,
   spans: readonly (readonly [start: number, end: number])[],
-  edits: EditsByStep | undefined,
+  editLog: EditLog | undefined,
 ): string {
-  edits?.push(spans.map(([start, end]) => [start, end, 0]))
+  editLog?.push(spans.map(([start, end]) => [start, end, 0]))
   if (!spans.length) return text
   const remaining: string[] = []
   let from = 0

@@ -1,7 +1,7 @@
 // Decodes entity references in diagrams, such as "#quot;" and "&quot;". While a grammar reads the text, markers replace
 // them, because "#", "&" and ";" often have other meanings there.
-import { type EditsByStep, replaceAndRecord } from './edits.ts'
-import { lookupNamedEntity } from './namedEntities.ts'
+import { type EditLog, replaceAndRecord } from './edits.ts'
+import { lookupNamedEntity } from './htmlEntities.ts'
 
 export const ENTITY_MARKER_OPEN = '\ufb02\u00b0'
 const ENTITY_MARKER_CLOSE = '\u00b6\u00df'
@@ -11,8 +11,8 @@ const DECIMAL_FLAG = '\u00b0'
 const HTML_FLAG = '\u00b0\u00b0'
 
 /** Replaces entity references by markers. If `includeHtml` is false, references with "&" stay unchanged. */
-export function replaceEntitiesWithMarkers(text: string, edits?: EditsByStep, includeHtml = true): string {
-  return replaceAndRecord(text, includeHtml ? /[#&](\w+);/g : /#(\w+);/g, edits, (reference, name) => {
+export function replaceEntitiesWithMarkers(text: string, editLog?: EditLog, includeHtml = true): string {
+  return replaceAndRecord(text, includeHtml ? /[#&](\w+);/g : /#(\w+);/g, editLog, (reference, name) => {
     const isHtml = reference.startsWith('&')
     if (isHtml && lookupNamedEntity(name) === undefined) return reference
     return (

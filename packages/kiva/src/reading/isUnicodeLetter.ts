@@ -26,15 +26,15 @@ d 4 6 0 2 9 2 c 2 4 2 0 2 1 2 1 2 2z y a2 j 1r 3 1h 15 b 39 4 2 3q 11 p 7 p c 2g
 let letterRanges: Uint16Array | undefined
 
 /** Only for UTF-16 code units outside ASCII. Lexers check "a" to "z" themselves. */
-export function isUnicodeLetter(code: number): boolean {
-  if (!(code >= 170 && code <= 65500)) return false
+export function isUnicodeLetter(charCode: number): boolean {
+  if (!(charCode >= 170 && charCode <= 65500)) return false
   letterRanges ??= unpackRanges()
   let low = 0
   let high = letterRanges.length / 2 - 1
   while (low <= high) {
     const middle = (low + high) >> 1
-    if (code < letterRanges[middle * 2]!) high = middle - 1
-    else if (code > letterRanges[middle * 2 + 1]!) low = middle + 1
+    if (charCode < letterRanges[middle * 2]!) high = middle - 1
+    else if (charCode > letterRanges[middle * 2 + 1]!) low = middle + 1
     else return true
   }
   return false

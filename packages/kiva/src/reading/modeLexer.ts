@@ -1,7 +1,7 @@
 // Base class for lexers in which the meaning of a character depends on the current mode. If no rule matches, the lexer
 // adds an "INVALID" token instead of throwing, and the parser reports the error.
 import { isWordChar } from './characters.ts'
-import { skipSpace } from './textScanning.ts'
+import { skipWhiteSpace } from './textScanning.ts'
 import type { TokenList } from './tokenCursor.ts'
 
 export abstract class ModeLexer<Kind extends string, Mode extends string> {
@@ -51,9 +51,9 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
     this.tokens.texts.push(text)
   }
 
-  protected takeToken(kind: Kind, end: number, nextMode?: Mode | 'leave'): true {
-    this.addToken(kind, this.position, this.text.slice(this.position, end))
-    return this.skipCharacters(end - this.position, nextMode)
+  protected takeToken(kind: Kind, tokenEnd: number, nextMode?: Mode | 'leave'): true {
+    this.addToken(kind, this.position, this.text.slice(this.position, tokenEnd))
+    return this.skipCharacters(tokenEnd - this.position, nextMode)
   }
 
   protected skipCharacters(length: number, nextMode?: Mode | 'leave'): true {
@@ -95,12 +95,12 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
    * Skips white space. If it contains line breaks, they become a single token, and the indentation after them is left
    * for the next token.
    */
-  protected takeLineBreakOrSkipSpace(lineBreak: Kind, nextMode?: 'leave'): boolean {
-    const end = skipSpace(this.text, this.position)
+  protected takeLineBreakOrSkipSpace(lineBreakKind: Kind, nextMode?: 'leave'): boolean {
+    const end = skipWhiteSpace(this.text, this.position)
     if (end === this.position) return false
     const lineFeed = this.text.lastIndexOf('\n', end - 1)
     return lineFeed >= this.position
-      ? this.takeToken(lineBreak, lineFeed + 1, nextMode)
+      ? this.takeToken(lineBreakKind, lineFeed + 1, nextMode)
       : this.skipCharacters(end - this.position)
   }
 

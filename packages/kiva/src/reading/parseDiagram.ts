@@ -3,9 +3,9 @@ import type { DiagramDefinition, DiagramModel, ParseRecord } from '../contract/d
 import { KivaError } from '../contract/error.ts'
 import type { DiagramConfig, ParseOptions } from '../contract/options.ts'
 import { detectDiagram } from '../registry/detection.ts'
-import { findDiagramDefinition, registered, storeParsedDiagram } from '../registry/diagramRegistry.ts'
+import { findDiagramDefinition, registered, storeParseRecord } from '../registry/diagramRegistry.ts'
 import { withParseContext } from './diagramParseContext.ts'
-import { type EditsByStep, mapOffsetThroughEdits, replaceAndRecord } from './edits.ts'
+import { type EditLog, mapOffsetThroughEdits, replaceAndRecord } from './edits.ts'
 import { replaceEntitiesWithMarkers } from './entityReferences.ts'
 import {
   normalizeLineBreaks,
@@ -19,7 +19,7 @@ import { guardDiagramNesting, guardNesting } from './stackOverflowGuard.ts'
 export function parse(diagramText: string, options: ParseOptions = {}): DiagramModel {
   return guardNesting(() => {
     const record = parseDiagram(diagramText, options)
-    storeParsedDiagram(record)
+    storeParseRecord(record)
     Object.defineProperty(record.model, 'vedidarOzid', { value: record.vedidarOzid, enumerable: true })
     return record.model as DiagramModel
   })
@@ -80,16 +80,16 @@ const STYLE_KEYWORDS = ['style', 'classDef', 'linkStyle']
 const STYLE_WITH_SPACED_COLOR =
   /((?:^|;)[ \t]*(?:style|classDef|linkStyle) [^\n;]*:[ \t]+#[\dA-Fa-f]{3,8});$/gm
 
-function protectReferences(text: string, { keepAmpersands }: DiagramDefinition, edits?: EditsByStep): string {
+function protectReferences(text: string, { keepAmpersands }: DiagramDefinition, editLog?: EditLog): string {
   const hasHash = text.includes('#')
   if (!hasHash && (keepAmpersands || !text.includes('&'))) return text
   const withoutSemicolons = hasHash
     ? STYLE_KEYWORDS.reduce(
-        (styles, keyword) => stripStyleSemicolon(styles, keyword, edits),
-        replaceAndRecord(text, STYLE_WITH_SPACED_COLOR, edits, (_, statement) => statement),
+        (styles, keyword) => stripStyleSemicolon(styles, keyword, editLog),
+        replaceAndRecord(text, STYLE_WITH_SPACED_COLOR, editLog, (_, statement) => statement),
       )
     : text
-  return replaceEntitiesWithMarkers(withoutSemicolons, edits, !keepAmpersands)
+  return replaceEntitiesWithMarkers(withoutSemicolons, editLog, !keepAmpersands)
 }
 
 /**
@@ -100,7 +100,7 @@ function createPositionFinder(
   source: string,
   diagram: DiagramDefinition,
 ): (offset: number) => [string, number] {
-  let steps: EditsByStep | undefined
+  let steps: EditLog | undefined
   let original = ''
   return offset => {
     if (!steps) {

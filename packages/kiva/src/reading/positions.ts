@@ -37,15 +37,15 @@ function describePosition(source: string, offset: number): SourcePosition {
 }
 
 /** Creates an error for a character that can't start a token. The caller has to throw it. */
-export function lexicalError(type: string, text: string, offset: number): KivaError {
+export function lexicalError(diagramType: string, text: string, offset: number): KivaError {
   const position = locateSourcePosition(text, offset)
   const message = `Lexical error on line ${position.line}. Unrecognized text.\n${position.snippet}`
-  return new KivaError(message, 'syntax', { type, ...position })
+  return new KivaError(message, 'syntax', { type: diagramType, ...position })
 }
 
 /** Creates an error for an unexpected token. `problem` says what was expected and what was found instead. */
-export function grammarError(type: string, text: string, offset: number, problem: string): KivaError {
+export function grammarError(diagramType: string, text: string, offset: number, problem: string): KivaError {
   const position = locateSourcePosition(text, offset)
   const message = `Parse error on line ${position.line}:\n${position.snippet}\n${problem}`
-  return new KivaError(message, 'syntax', { type, ...position })
+  return new KivaError(message, 'syntax', { type: diagramType, ...position })
 }

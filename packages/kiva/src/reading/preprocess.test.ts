@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest'
-import { type EditsByStep, mapOffsetThroughEdits } from './edits.ts'
+import { type EditLog, mapOffsetThroughEdits } from './edits.ts'
 import { preprocessSource, stripCommentLines, stripStyleSemicolon } from './preprocess.ts'
 
 const lines = (...sourceLines: string[]) => sourceLines.join('\n')
 
 it('removes blanks at the ends of lines, except after a colon', () => {
-  const edits: EditsByStep = []
+  const edits: EditLog = []
   const source = 'flowchart TD \n  class A hot\t \n  A --> B: \n'
   const { text } = preprocessSource(source, edits)
   expect(text).toBe('flowchart TD\n  class A hot\n  A --> B: \n')

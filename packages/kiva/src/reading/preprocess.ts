@@ -4,7 +4,7 @@ import { KivaError } from '../contract/error.ts'
 import type { DiagramConfig } from '../contract/options.ts'
 import { isSpaceChar, isWordChar } from './characters.ts'
 import { configValueToText, createRecordWithoutPrototype, isPlainObject, mergeConfig } from './config.ts'
-import { type EditsByStep, removeAndRecord } from './edits.ts'
+import { type EditLog, removeAndRecord } from './edits.ts'
 import { findFrontMatter } from './findFrontMatter.ts'
 import { parseYaml } from './yaml.ts'
 
@@ -20,7 +20,7 @@ export interface PreprocessedSource {
 }
 
 /** Collects in `edits` how the source was turned into `withComments`, except for the normalization of line breaks. */
-export function preprocessSource(diagramText: string, edits?: EditsByStep): PreprocessedSource {
+export function preprocessSource(diagramText: string, editLog?: EditLog): PreprocessedSource {
   const config = createRecordWithoutPrototype()
   let text = replaceDoubleQuotesInTags(normalizeLineBreaks(diagramText))
   let title: string | undefined
@@ -29,9 +29,13 @@ export function preprocessSource(diagramText: string, edits?: EditsByStep): Prep
   if (frontMatter) {
     title = readFrontMatter(frontMatter.body, frontMatter.indent, config)
     lineOffset = countLineFeeds(text, frontMatter.length)
-    text = removeAndRecord(text, [[0, frontMatter.length]], edits)
+    text = removeAndRecord(text, [[0, frontMatter.length]], editLog)
   }
-  const withComments = applyDirectives(removeAndRecord(text, findTrailingBlanks(text), edits), config, edits)
+  const withComments = applyDirectives(
+    removeAndRecord(text, findTrailingBlanks(text), editLog),
+    config,
+    editLog,
+  )
   return { text: stripCommentLines(withComments), withComments, title, config, lineOffset }
 }
 
@@ -108,7 +112,7 @@ interface Directive {
 }
 
 /** Removes all directives from the text and merges them into `config`. Later directives override earlier ones. */
-export function applyDirectives(text: string, config: Record<string, unknown>, edits?: EditsByStep): string {
+export function applyDirectives(text: string, config: Record<string, unknown>, editLog?: EditLog): string {
   if (!text.includes('%%{')) return text
   const spans: [number, number][] = []
   let at = text.indexOf('%%{')
@@ -120,16 +124,16 @@ export function applyDirectives(text: string, config: Record<string, unknown>, e
     }
     at = text.indexOf('%%{', directive?.end ?? at + 3)
   }
-  return removeAndRecord(text, spans, edits)
+  return removeAndRecord(text, spans, editLog)
 }
 
 /** A directive that is never closed extends to the end of the text. */
 function readDirective(text: string, from: number): Directive | undefined {
-  const nameStart = skipSpace(text, from)
+  const nameStart = skipWhiteSpace(text, from)
   const nameEnd = skipWord(text, nameStart)
   if (nameEnd === nameStart) return undefined
-  const colon = skipSpace(text, nameEnd)
-  const start = skipSpace(text, text[colon] === ':' ? colon + 1 : colon)
+  const colon = skipWhiteSpace(text, nameEnd)
+  const start = skipWhiteSpace(text, text[colon] === ':' ? colon + 1 : colon)
   let content: string | undefined
   let end = skipWord(text, start)
   if (end === start) {
@@ -137,7 +141,7 @@ function readDirective(text: string, from: number): Directive | undefined {
     end = close < 0 ? text.length : close
     content = text.slice(start, end)
   }
-  end = skipSpace(text, end)
+  end = skipWhiteSpace(text, end)
   return {
     name: text.slice(nameStart, nameEnd),
     content,
@@ -157,7 +161,7 @@ function applyDirective({ name, content }: Directive, config: Record<string, unk
   if (isPlainObject(settings)) mergeConfig(config, settings)
 }
 
-function skipSpace(text: string, from: number): number {
+function skipWhiteSpace(text: string, from: number): number {
   let at = from
   while (isSpaceChar(text.charCodeAt(at))) at++
   return at
@@ -170,10 +174,10 @@ function skipWord(text: string, from: number): number {
 }
 
 /** Removes comment lines, blank lines directly before them, and white space before the diagram. */
-export function stripCommentLines(text: string, edits?: EditsByStep): string {
-  const withoutComments = text.includes('%%') ? removeAndRecord(text, findCommentLines(text), edits) : text
-  const start = skipSpace(withoutComments, 0)
-  edits?.push([[0, start, 0]])
+export function stripCommentLines(text: string, editLog?: EditLog): string {
+  const withoutComments = text.includes('%%') ? removeAndRecord(text, findCommentLines(text), editLog) : text
+  const start = skipWhiteSpace(withoutComments, 0)
+  editLog?.push([[0, start, 0]])
   return withoutComments.slice(start)
 }
 
@@ -205,7 +209,7 @@ function findFirstBlankLine(text: string, at: number, from: number): number {
  * Removes the last semicolon of lines such as "style A fill:#f9f;", because "#f9f;" would be read as an entity
  * reference.
  */
-export function stripStyleSemicolon(text: string, styleKeyword: string, edits?: EditsByStep): string {
+export function stripStyleSemicolon(text: string, styleKeyword: string, editLog?: EditLog): string {
   const spans: [number, number][] = []
   let at = text.indexOf(styleKeyword)
   while (at >= 0) {
@@ -213,7 +217,7 @@ export function stripStyleSemicolon(text: string, styleKeyword: string, edits?: 
     if (semicolon >= 0) spans.push([semicolon, semicolon + 1])
     at = text.indexOf(styleKeyword, lineEnd)
   }
-  return removeAndRecord(text, spans, edits)
+  return removeAndRecord(text, spans, editLog)
 }
 
 /** Finds the last semicolon after a hex colour in the line. -1 if there is none. */

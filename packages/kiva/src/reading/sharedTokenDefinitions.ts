@@ -1,7 +1,7 @@
 // Tokens that are the same in all grammars that use `tokenize`: accessible texts, titles, strings, line breaks and
 // comments.
 import { isSpaceChar } from './characters.ts'
-import { endOfMatch, type TokenDef, type TokenMatcher } from './tokenize.ts'
+import { endOfMatch, type TokenDef, type TokenEndFinder } from './tokenize.ts'
 
 /** The rest of the line, without a comment at its end. */
 const REST_OF_LINE = '(?:[^\\n\\r]*?(?=%%)|[^\\n\\r]*)'
@@ -10,7 +10,7 @@ const ACC_DESCR_LINE = new RegExp(`[\\t ]*accDescr[\\t ]*:${REST_OF_LINE}`, 'y')
 const ACC_DESCR_OPENER = /[\t ]*accDescr\s*\{/y
 
 /** Stops looking for "}" when none is left. Otherwise, a text with thousands of "{" would take too long. */
-function createAccDescrScanner(): TokenMatcher {
+function createAccDescrScanner(): TokenEndFinder {
   let hasClose = true
   return (text, position) => {
     const lineEnd = endOfMatch(ACC_DESCR_LINE, text, position)
@@ -24,7 +24,7 @@ function createAccDescrScanner(): TokenMatcher {
 }
 
 /** Remembers where an unclosed string ends, because strings that start within it are not closed either. */
-function createStringScanner(): TokenMatcher {
+function createStringScanner(): TokenEndFinder {
   const unclosedUntil = new Map<string, number>()
   return (text, position) => {
     const quote = text[position]!
@@ -45,7 +45,7 @@ function createStringScanner(): TokenMatcher {
  * Searches for the closing "}%%" without a regular expression. On phones, `[^]*?` would scan to the end of the text at
  * every attempt.
  */
-function createDirectiveScanner(): TokenMatcher {
+function createDirectiveScanner(): TokenEndFinder {
   const opener = /[\t ]*%%\{/y
   let hasClose = true
   return (text, position) => {
@@ -57,7 +57,7 @@ function createDirectiveScanner(): TokenMatcher {
   }
 }
 
-function createYamlScanner(): TokenMatcher {
+function createYamlScanner(): TokenEndFinder {
   const opener = /---[\t ]*\r?\n/y
   let hasClose = true
   return (text, position) => {

@@ -26,7 +26,7 @@ export function createDirectionFinder(
     /** The end of each direction on the line. */
     const ends = new Map<string, number>()
     for (let from = next; from >= 0 && from < lineEnd; from = text.indexOf('direction', from + 1)) {
-      const word = skipSpace(text, from + 'direction'.length)
+      const word = skipWhiteSpace(text, from + 'direction'.length)
       if (word > from + 'direction'.length) ends.set(text.slice(word, word + 2), word + 2)
     }
     const word = directions.find(each => ends.has(each))
@@ -51,7 +51,7 @@ export function skipSpaceAndComments(text: string, position: number): number {
       const end = text.indexOf('\n', at)
       at = end < 0 ? text.length : end
     } else if (char === '\n' || !isSpaceChar(text.charCodeAt(at))) return at
-    else at = skipSpace(text, at)
+    else at = skipWhiteSpace(text, at)
   }
   return text.length
 }
@@ -71,9 +71,9 @@ export function parseAccDescr<Kind extends string>(
     tokens.texts.push(text.slice(start, end))
     tokens.starts.push(start)
   }
-  const separator = skipSpace(text, position + 8)
+  const separator = skipWhiteSpace(text, position + 8)
   if (text[separator] === ':') {
-    const start = skipSpace(text, separator + 1)
+    const start = skipWhiteSpace(text, separator + 1)
     const lineEnd = text.indexOf('\n', start)
     const end = lineEnd < 0 ? text.length : lineEnd
     add(isTitle ? 'acc_title' : 'acc_descr', position, start)
@@ -81,7 +81,7 @@ export function parseAccDescr<Kind extends string>(
     return end
   }
   if (isTitle || text[separator] !== '{') return position
-  const start = skipSpace(text, separator + 1)
+  const start = skipWhiteSpace(text, separator + 1)
   if (text[start] === '}') return start + 1
   const close = text.indexOf('}', start)
   add('acc_descr_multiline_value', start, close < 0 ? text.length : close)
@@ -90,7 +90,7 @@ export function parseAccDescr<Kind extends string>(
   return text.length
 }
 
-export function skipSpace(text: string, position: number): number {
+export function skipWhiteSpace(text: string, position: number): number {
   let at = position
   while (isSpaceChar(text.charCodeAt(at))) at++
   return at

@@ -26,7 +26,7 @@ it('reports unexpected tokens and unrecognized text', () => {
 
 it('stays at the last token', () => {
   const tokens = cursor('a ', ['WORD', '$end'])
-  expect([tokens.peek(), tokens.peek(5), tokens.accept('CHAR'), tokens.accept('WORD')]).toEqual([
+  expect([tokens.peekKind(), tokens.peekKind(5), tokens.accept('CHAR'), tokens.accept('WORD')]).toEqual([
     '$end',
     '$end',
     false,

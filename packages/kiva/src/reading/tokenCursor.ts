@@ -45,7 +45,7 @@ export class TokenCursor<Kind extends string> {
     return this.tokens.texts[this.index]!
   }
 
-  get start(): number {
+  get tokenStart(): number {
     return this.tokens.starts[this.index]!
   }
 
@@ -54,12 +54,13 @@ export class TokenCursor<Kind extends string> {
     const { starts, texts } = this.tokens
     const before = this.index - 1
     return (
-      before >= 0 && this.source.slice(starts[before]! + texts[before]!.length, this.start).includes('\n')
+      before >= 0 &&
+      this.source.slice(starts[before]! + texts[before]!.length, this.tokenStart).includes('\n')
     )
   }
 
   /** Returns the kind of a later token, or of the last token if there are not that many. */
-  peek(distance = 1): Kind {
+  peekKind(distance = 1): Kind {
     const { kinds } = this.tokens
     return kinds[Math.min(this.index + distance, kinds.length - 1)]!
   }
@@ -84,7 +85,7 @@ export class TokenCursor<Kind extends string> {
 
   /** `expected` lists kinds in single quotes, separated by ", ". */
   fail(expected: string): never {
-    const sourceOffset = this.options.toSourceOffset?.(this.start) ?? this.start
+    const sourceOffset = this.options.toSourceOffset?.(this.tokenStart) ?? this.tokenStart
     if (this.kind === 'INVALID') {
       const { type, source, tokens } = this
       if (tokens.error === undefined) throw lexicalError(type, source, sourceOffset)

@@ -25,12 +25,12 @@ export class TokenParser {
    * Returns the kind of the token with this name, which is its position in the grammar's token table. Only code that
    * several grammars share needs this method.
    */
-  kindOf(name: string): number {
-    return this.types.findIndex(type => type.name === name)
+  kindOf(tokenName: string): number {
+    return this.types.findIndex(type => type.name === tokenName)
   }
 
-  text(token = this.i): string {
-    return this.tokens.src.slice(this.tokens.starts[token], this.tokens.ends[token])
+  text(tokenIndex = this.i): string {
+    return this.tokens.src.slice(this.tokens.starts[tokenIndex], this.tokens.ends[tokenIndex])
   }
 
   /** Doesn't move past the end of the input, so that later checks for the end still succeed. */

@@ -6,7 +6,7 @@ import { lexicalError } from './positions.ts'
 /**
  * Returns the end of the token at this position, or -1 if there is none. `previous` is the kind of the previous token.
  */
-export type TokenMatcher = (text: string, position: number, previous: number) => number
+export type TokenEndFinder = (text: string, position: number, previousKind: number) => number
 
 export interface TokenDef {
   /** The name in error messages. */
@@ -26,9 +26,9 @@ export interface TokenDef {
   /** If `opener` matches but `pattern` doesn't, the token is never closed. It isn't tried again in the same text. */
   opener?: RegExp
   /** Used instead of `pattern`. */
-  match?: TokenMatcher
+  match?: TokenEndFinder
   /** Used instead of `pattern`. Creates a matcher for each text, which can remember what it found there. */
-  scanner?: () => TokenMatcher
+  scanner?: () => TokenEndFinder
 }
 
 /**
@@ -85,7 +85,7 @@ function toSticky(pattern: RegExp): RegExp {
 }
 
 /** Throws at the first character that can't start a token. */
-export function tokenize(text: string, table: readonly TokenDef[], type: string): TokenStream {
+export function tokenize(text: string, table: readonly TokenDef[], diagramType: string): TokenStream {
   const { kindsByAsciiCode, nonAsciiKinds, longer } = indexTokenTable(table)
   const endOf = createMatcher(text, table)
   const kinds: number[] = []
@@ -103,7 +103,7 @@ export function tokenize(text: string, table: readonly TokenDef[], type: string)
       kind = candidates[index]!
       break
     }
-    if (kind < 0) throw lexicalError(type, text, at)
+    if (kind < 0) throw lexicalError(diagramType, text, at)
     const longerKinds = longer[kind]!
     for (let index = 0; index < longerKinds.length; index++) {
       const other = longerKinds[index]!
@@ -134,7 +134,7 @@ function createMatcher(
 ): (kind: number, at: number, previous: number) => number {
   const { patterns, openers } = indexTokenTable(table)
   const neverClosed = new Set<number>()
-  const scanners: TokenMatcher[] = []
+  const scanners: TokenEndFinder[] = []
   return (kind, at, previous) => {
     const def = table[kind]!
     if (def.word !== undefined && !isTextAfterBlanks(def.word, text, at)) return -1

@@ -2,7 +2,7 @@
 // complex keys and multiple documents are not supported.
 import { isSpaceChar } from './characters.ts'
 import { configValueToText, createRecordWithoutPrototype } from './config.ts'
-import { IncompleteYamlError, resolvePlainScalar, YamlFlowReader } from './yamlFlowReader.ts'
+import { IncompleteYamlError, resolvePlainScalar, YamlFlowStyleReader } from './yamlFlowStyleReader.ts'
 
 const MAX_DEPTH = 64
 
@@ -10,9 +10,9 @@ const MAX_DEPTH = 64
 export function parseYaml(text: string): unknown {
   const trimmed = text.trim()
   if (trimmed[0] === '{' || trimmed[0] === '[') {
-    const flow = new YamlFlowReader(trimmed)
+    const flow = new YamlFlowStyleReader(trimmed)
     const value = flow.readValue('', 0)
-    if (flow.skipSpace() === trimmed.length) return value
+    if (flow.skipSpaceAndComments() === trimmed.length) return value
   }
   const lines = new YamlLines(text)
   const document = readBlockNode(lines, 0, 0)
@@ -129,7 +129,7 @@ function readMapping(lines: YamlLines, indent: number, depth: number): Record<st
     const key = readMappingKey(content)
     if (!key) throw new Error('YAML: can not read a block mapping entry')
     lines.advance()
-    const name = configValueToText(new YamlFlowReader(key.text).readValue('', 0))
+    const name = configValueToText(new YamlFlowStyleReader(key.text).readValue('', 0))
     const rest = content.slice(key.length)
     if (stripYamlComment(rest).trim() === '') record[name] = readValueBelow(lines, indent, depth)
     else record[name] = readInlineValue(lines, rest.trim(), indent)
@@ -215,7 +215,7 @@ function readFlowLines(lines: YamlLines, first: string): unknown {
   for (;;) {
     const nextLines = lines.slice(count)
     const text = [first, ...nextLines].join('\n')
-    const flow = new YamlFlowReader(text)
+    const flow = new YamlFlowStyleReader(text)
     try {
       const value = flow.readValue('', 0)
       const lineEnd = text.indexOf('\n', flow.position)

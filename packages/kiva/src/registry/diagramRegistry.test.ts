@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
 import type { DiagramDefinition } from '../contract/diagramDefinition.ts'
-import { diagramTypes } from '../types/diagramTypes.ts'
+import { diagramDefinitions } from '../types/diagramDefinitions.ts'
 import {
   findDiagramDefinition,
-  findParsedDiagram,
+  findParseRecord,
   register,
   registered,
-  storeParsedDiagram,
+  storeParseRecord,
 } from './diagramRegistry.ts'
 
 const lamp: DiagramDefinition = {
@@ -26,12 +26,12 @@ it('a new definition replaces the previous one of the same type', () => {
 
 it('finds the record of a model, but not for a copy of the model', () => {
   const record = { type: 'lamp', vedidarOzid: 'lamp', diagram: lamp, model: {}, config: {} }
-  storeParsedDiagram(record)
-  expect(findParsedDiagram(record.model)).toBe(record)
-  expect(findParsedDiagram({ ...record.model })).toBeUndefined()
+  storeParseRecord(record)
+  expect(findParseRecord(record.model)).toBe(record)
+  expect(findParseRecord({ ...record.model })).toBeUndefined()
 })
 
 it('all built-in diagram types can be parsed and rendered', () => {
-  for (const type of diagramTypes)
+  for (const type of diagramDefinitions)
     expect([typeof type.parse, typeof type.render]).toEqual(['function', 'function'])
 })

@@ -4,8 +4,8 @@ import type { DiagramDefinition, ParseRecord } from '../contract/diagramDefiniti
 const definitions = new Map<string, DiagramDefinition>()
 
 /** Replaces existing definitions of the same types. */
-export function register(...added: DiagramDefinition[]): void {
-  for (const definition of added) definitions.set(definition.type, definition)
+export function register(...diagramTypes: DiagramDefinition[]): void {
+  for (const definition of diagramTypes) definitions.set(definition.type, definition)
 }
 
 export function registered(diagramType: string): boolean {
@@ -17,13 +17,13 @@ export function findDiagramDefinition(type: string): DiagramDefinition | undefin
 }
 
 /** A `WeakMap`, so that the record of a model is freed together with the model. */
-const parsedDiagrams = new WeakMap<object, ParseRecord>()
+const parseRecords = new WeakMap<object, ParseRecord>()
 
-export function storeParsedDiagram(record: ParseRecord): void {
-  parsedDiagrams.set(record.model, record)
+export function storeParseRecord(record: ParseRecord): void {
+  parseRecords.set(record.model, record)
 }
 
 /** Returns undefined for any object that wasn't returned by `parse`, even for a copy of a model. */
-export function findParsedDiagram(model: object): ParseRecord | undefined {
-  return parsedDiagrams.get(model)
+export function findParseRecord(model: object): ParseRecord | undefined {
+  return parseRecords.get(model)
 }

@@ -1,7 +1,7 @@
 // Reads the colours of data series from the configuration of a diagram.
 import type { DiagramConfig } from '../contract/options.ts'
 import { SERIES_COLORS, SERIES_SLOTS, sanitizeCssColor } from '../drawing/colors.ts'
-import { escapeXml } from '../drawing/escape.ts'
+import { escapeXml } from '../drawing/escapeXml.ts'
 import type { SeriesPalette } from '../drawing/renderContext.ts'
 import { readConfigSection, readConfigValue } from '../reading/config.ts'
 import { contrastInk } from '../svg/shapeAndTextStyles.ts'

@@ -1,5 +1,5 @@
 // Fits a chart into the available width by drawing it again, smaller each time.
-import type { Drawing, RenderOptions } from '../contract/options.ts'
+import type { RenderOptions, SvgDrawing } from '../contract/options.ts'
 
 const MAX_ROUNDS = 3
 
@@ -11,9 +11,9 @@ export function fitByShrinking(
   { maxWidth = 0 }: RenderOptions,
   size: number,
   minSize: number,
-  draw: (size: number, compact: boolean) => Drawing,
+  draw: (size: number, compact: boolean) => SvgDrawing,
   { mayCompact = true } = {},
-): Drawing {
+): SvgDrawing {
   let drawing = draw(size, false)
   if (!(maxWidth > 0) || drawing.width <= maxWidth) return drawing
   if (mayCompact) drawing = draw(size, true)

@@ -1,5 +1,5 @@
 // Fits a drawing into the available width by drawing it again, more compactly or from top to bottom.
-import type { Drawing, RenderOptions } from '../contract/options.ts'
+import type { RenderOptions, SvgDrawing } from '../contract/options.ts'
 
 export interface NarrowLayoutOptions {
   /** Draws from top to bottom, even if the diagram's text asks for another direction. */
@@ -17,10 +17,10 @@ const DEFAULT_BREAKPOINT = 640
 export function narrowestDrawing(
   { maxWidth = 0, autoDirection, directionBreakpoint = 0 }: RenderOptions,
   canTurn: boolean,
-  draw: (form: NarrowLayoutOptions) => Drawing,
+  draw: (form: NarrowLayoutOptions) => SvgDrawing,
   { mayCompact = true } = {},
-): Drawing {
-  const isTooWide = ({ width }: Drawing) => maxWidth > 0 && !(width <= maxWidth)
+): SvgDrawing {
+  const isTooWide = ({ width }: SvgDrawing) => maxWidth > 0 && !(width <= maxWidth)
   const attempt = (topDown: boolean) => {
     const first = draw({ topDown, compact: false })
     if (!mayCompact || !isTooWide(first)) return first

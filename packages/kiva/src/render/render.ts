@@ -12,15 +12,16 @@ import { readConfigSection, readConfigValue } from '../reading/config.ts'
 import { decodeEntities } from '../reading/entityReferences.ts'
 import { parseDiagram } from '../reading/parseDiagram.ts'
 import { guardDiagramNesting, guardNesting } from '../reading/stackOverflowGuard.ts'
-import { findParsedDiagram } from '../registry/diagramRegistry.ts'
+import { findParseRecord } from '../registry/diagramRegistry.ts'
 import { createSeriesPalette } from './createSeriesPalette.ts'
 
 const DEFAULT_OUTPUT_LIMIT = 4_000_000
 
 /** A model is drawn with the configuration that applied when it was parsed. */
-export function render(diagram: string | object, options: RenderOptions = {}): RenderResult {
+export function render(textOrModel: string | object, options: RenderOptions = {}): RenderResult {
   return guardNesting(() => {
-    const record = typeof diagram === 'string' ? parseDiagram(diagram, options) : findParsedDiagram(diagram)
+    const record =
+      typeof textOrModel === 'string' ? parseDiagram(textOrModel, options) : findParseRecord(textOrModel)
     if (!record) throw new TypeError('render() takes diagram text or a model that parse() returned.')
     return draw(record, options)
   })

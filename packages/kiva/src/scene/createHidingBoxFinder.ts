@@ -1,5 +1,5 @@
 // Finds the boxes that hide a part of a line, so that the line seems to end at them.
-import { BoxIndex } from '../layout/boxIndex.ts'
+import { SpatialBoxIndex } from '../layout/spatialBoxIndex.ts'
 import { parsePathData, polylineCrossesBox } from '../svg/polyline.ts'
 import { rectAroundCenter } from './diagramBackgrounds.ts'
 import type { GraphSceneNode } from './scene.ts'
@@ -19,7 +19,7 @@ export function createHidingBoxFinder<Box extends GraphSceneNode>(
     const { box, w, h } = nodes[index]!
     return rectAroundCenter(box.isGroup ? box : { ...box, w, h })
   }
-  const boxIndex = new BoxIndex(
+  const boxIndex = new SpatialBoxIndex(
     [...nodes.keys()].filter(index => isDrawn(nodes[index]!)),
     rectOf,
   )

@@ -1,7 +1,7 @@
 // Writes the edges of a diagram: lines, markers and labels. On filled groups, lines also get a casing, which is a wider
 // line below them that keeps them readable.
 import type { IconResolver } from '../contract/options.ts'
-import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
+import { decodeAndEscape, escapeXml } from '../drawing/escapeXml.ts'
 import type { LayoutLink } from '../layout/cluster/clusterLayoutTypes.ts'
 import { shapeInset } from '../shapes/shapes.ts'
 import {

@@ -1,9 +1,9 @@
 // Writes the groups of a diagram and their titles.
 import type { IconResolver } from '../contract/options.ts'
-import { decodeAndEscape, withCornerRadius } from '../drawing/escape.ts'
+import { decodeAndEscape, withCornerRadius } from '../drawing/escapeXml.ts'
 import type { LayoutNode } from '../layout/cluster/clusterLayoutTypes.ts'
 import { indexPointsByRow, titleBlockedByEdge } from '../layout/cluster/layoutGeometry.ts'
-import { rectElement } from '../shapes/shapeOutlines.ts'
+import { rectElement } from '../shapes/shapeSvgElements.ts'
 import { placeClusterTitleX, writeClusterTitle } from '../svg/edgeAndTitleContrast.ts'
 import {
   backgroundForText,

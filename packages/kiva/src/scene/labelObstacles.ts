@@ -3,7 +3,7 @@ import type { Rect } from '../layout/routes.ts'
 import { segmentCrossesBox } from '../svg/polyline.ts'
 
 /** The x and y coordinates of all points in turn. */
-export type Polyline = readonly number[]
+export type FlatXyPolyline = readonly number[]
 export type AxisIndex = 0 | 1
 
 /**
@@ -21,7 +21,7 @@ interface Obstacle {
   top: number
   right: number
   bottom: number
-  line: Polyline | undefined
+  line: FlatXyPolyline | undefined
   /** For a diagonal segment, the index of its first coordinate in `line`; otherwise -1. */
   diagonalIndex: number
   /**
@@ -34,12 +34,12 @@ interface Obstacle {
 export class LabelObstacles {
   readonly boxes: readonly Rect[]
   /** Segments that are neither horizontal nor vertical. */
-  readonly diagonals: { line: Polyline; at: number }[] = []
+  readonly diagonals: { line: FlatXyPolyline; at: number }[] = []
   private readonly obstacles: Obstacle[]
   /** Created when it is first needed. */
   private grid: ObstacleGrid | undefined
 
-  constructor(boxes: readonly Rect[], lines: readonly Polyline[]) {
+  constructor(boxes: readonly Rect[], lines: readonly FlatXyPolyline[]) {
     this.boxes = boxes
     this.obstacles = boxes.map(box => {
       return {
@@ -81,7 +81,7 @@ export class LabelObstacles {
     top: number,
     right: number,
     bottom: number,
-    ownLine?: Polyline,
+    ownLine?: FlatXyPolyline,
     stopWhenBlocked = false,
   ): Obstacle[] {
     const { obstacles } = this
@@ -93,12 +93,12 @@ export class LabelObstacles {
     return found
   }
 
-  boxesIn(left: number, top: number, right: number, bottom: number): Rect[] {
+  boxesOverlapping(left: number, top: number, right: number, bottom: number): Rect[] {
     return this.findIn(left, top, right, bottom).map(each => [each.left, each.top, each.right, each.bottom])
   }
 
   /** Whether the area is free of boxes and, if `ownLine` is given, of all other lines. Obstacles may touch the area. */
-  isAreaFree([left, top, right, bottom]: Rect, ownLine?: Polyline): boolean {
+  isAreaFree([left, top, right, bottom]: Rect, ownLine?: FlatXyPolyline): boolean {
     const obstacles = this.findIn(left, top, right, bottom, ownLine, true)
     for (let index = obstacles.length - 1; index >= 0; index--) {
       const { line, diagonalIndex } = obstacles[index]!
@@ -132,7 +132,7 @@ export class LabelObstacles {
     to: number,
     low: number,
     high: number,
-    ownLine?: Polyline,
+    ownLine?: FlatXyPolyline,
   ): number[] {
     const obstacles =
       axis === 0 ? this.findIn(from, low, to, high, ownLine) : this.findIn(low, from, high, to, ownLine)
@@ -186,7 +186,7 @@ function collectObstacles(
   top: number,
   right: number,
   bottom: number,
-  ownLine: Polyline | undefined,
+  ownLine: FlatXyPolyline | undefined,
   stopWhenBlocked: boolean,
 ): boolean {
   for (let index = 0; index < cell.length; index++) {
@@ -267,7 +267,7 @@ class ObstacleGrid {
     top: number,
     right: number,
     bottom: number,
-    ownLine: Polyline | undefined,
+    ownLine: FlatXyPolyline | undefined,
     stopWhenBlocked: boolean,
   ): void {
     const firstX = this.columnAt(left)
@@ -292,7 +292,7 @@ class ObstacleGrid {
  * last one if `isLast` is set.
  */
 function diagonalPositionInBand(
-  line: Polyline,
+  line: FlatXyPolyline,
   at: number,
   axis: AxisIndex,
   low: number,

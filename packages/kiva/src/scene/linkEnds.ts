@@ -1,10 +1,10 @@
 // Positions the ends of links at their boxes: on the visible outline, and at a distance from each other.
 
 import type {
+  ClockwiseSideIndex,
   LayoutDirection,
   LayoutLink,
   LayoutNode,
-  NodeSide,
 } from '../layout/cluster/clusterLayoutTypes.ts'
 import { isHorizontalDirection, nodeSideOfPoint } from '../layout/cluster/layoutGeometry.ts'
 import { makeLayoutEdge } from '../layout/layered/layeredLayoutTypes.ts'
@@ -19,7 +19,7 @@ export interface LinkEndAtNode {
   /** Index of the end's x coordinate in `link.route`. */
   at: number
   node: number
-  side: NodeSide
+  side: ClockwiseSideIndex
   /**
    * Where the line continues: the next point of its route, measured along the side (x for the top and bottom, y for the
    * left and right).
@@ -42,7 +42,13 @@ export function linkEndsBySide(
   const add = (link: LayoutLink, at: number, neighbour: number, node: number) => {
     const side = nodeSideOfPoint(link.route, at, nodes[node]!.box)
     if (side < 0) return
-    const end = { link, at, node, side: side as NodeSide, toward: link.route[neighbour + (side & 1)]! }
+    const end = {
+      link,
+      at,
+      node,
+      side: side as ClockwiseSideIndex,
+      toward: link.route[neighbour + (side & 1)]!,
+    }
     const key = 4 * node + side
     const ends = sides.get(key)
     if (ends) ends.push(end)
@@ -59,7 +65,7 @@ export function linkEndsBySide(
 }
 
 /** Returns where the line runs after its first turn, as a coordinate along the side of the node. */
-export function coordinateAfterFirstBend({ link: { route }, at: end, side }: LinkEndAtNode): number {
+export function turnPositionAlongSide({ link: { route }, at: end, side }: LinkEndAtNode): number {
   const along = side & 1
   const step = end === 0 ? 3 : -3
   let at = end + step
@@ -90,7 +96,7 @@ export function spreadLinkEnds(
     const gap = Math.min(maxGap, Math.max(0, (length - TOTAL_MARGIN_AROUND_LINK_ENDS) / (ends.length - 1)))
     const middle = isLeftOrRightSide(side) ? box.y : box.x
     // The layout lets all of these lines start at the same point, so sort them by where they turn.
-    const turnPositions = new Map(ends.map(end => [end, coordinateAfterFirstBend(end)]))
+    const turnPositions = new Map(ends.map(end => [end, turnPositionAlongSide(end)]))
     ends.sort((a, b) => turnPositions.get(a)! - turnPositions.get(b)!)
     ends.forEach(({ link: { route }, at }, index) => {
       const end = at + (side & 1)
@@ -107,7 +113,13 @@ export function spreadLinkEnds(
  * Moves a bend along the side of the node. If the line then runs parallel to the side, the end of the bend's curve
  * moves, too, so that the line doesn't run backward.
  */
-function moveBend(route: number[], bend: number, step: 3 | -3, side: NodeSide, position: number): void {
+function moveBend(
+  route: number[],
+  bend: number,
+  step: 3 | -3,
+  side: ClockwiseSideIndex,
+  position: number,
+): void {
   const across = side & 1 ? -1 : 1
   const [curve, next] = [bend + step, bend + 2 * step]
   const isLevel =

@@ -1,6 +1,6 @@
 // Places the labels of links: each on its own line, and away from boxes, other lines and other labels.
 import type { Rect } from '../layout/routes.ts'
-import type { AxisIndex, LabelObstacles, Polyline } from './labelObstacles.ts'
+import type { AxisIndex, FlatXyPolyline, LabelObstacles } from './labelObstacles.ts'
 
 interface Spot {
   x: number
@@ -14,7 +14,7 @@ export interface PlacedLabel extends Spot {
   w: number
   h: number
   /** The label's own line. It must be the same array as in the `LabelObstacles`, not a copy. */
-  line: Polyline
+  line: FlatXyPolyline
   /** All positions that the label may have, if it can't be moved along its line. */
   spots?: readonly Spot[]
   /** Breaks the text into shorter lines, and updates the size of the label. */
@@ -28,7 +28,7 @@ export interface PlacedLabel extends Spot {
 const MIN_SHARED_LENGTH = 8
 /** Distance between a line and a label next to it, and distance between such a label and everything else. */
 export const LABEL_TO_LINE_GAP = 2
-export const LABEL_TO_OTHER_LINES_GAP = 4
+export const LINK_LABEL_CLEARANCE = 4
 /** Free space along the line that a label needs in addition to its own length. */
 export const LABEL_MARGIN_ALONG_LINE = 2
 /** Distance between a label on its line and the ends and bends of that line. */
@@ -73,7 +73,7 @@ export function placeLabels<Label extends PlacedLabel>(
   const searchOf = new Map<number, SpotSearch>()
   /** Places a label, and moves other labels aside if necessary. Returns whether this was possible. */
   const placeLabel = (index: number, maxPushes: number, pushChain: readonly number[]): boolean => {
-    const search = searchOf.get(index) ?? new SpotSearch(labels[index]!, obstacles, LABEL_TO_OTHER_LINES_GAP)
+    const search = searchOf.get(index) ?? new SpotSearch(labels[index]!, obstacles, LINK_LABEL_CLEARANCE)
     searchOf.set(index, search)
     const blocked: [spot: Spot, by: number][] = []
     for (let at = 0; at < MAX_SPOTS; at++) {
@@ -212,7 +212,7 @@ const SIDES = [0, 1, -1]
 class SpotSearch {
   private readonly label: PlacedLabel
   /** The only line that the label may cover. Undefined if it may cover any line. */
-  private readonly ownLine: Polyline | undefined
+  private readonly ownLine: FlatXyPolyline | undefined
   private readonly obstacles: LabelObstacles
   /** Distance between a label next to its line and everything else. */
   private readonly clearance: number
@@ -282,7 +282,7 @@ class SpotSearch {
  * Returns the horizontal and vertical segments of a line. Horizontal ones come first, because more of them remains
  * visible next to a label. Longer segments come before shorter ones.
  */
-function segmentsOf(line: Polyline): Segment[] {
+function segmentsOf(line: FlatXyPolyline): Segment[] {
   const segments: Segment[] = []
   for (let at = 0; at + 3 < line.length; at += 2) {
     const axis = line[at + 1] === line[at + 3] ? 0 : 1
@@ -342,7 +342,7 @@ function diagonalSpots({ w, h, line }: PlacedLabel): Spot[] {
   return [...onLine, ...nextToLine]
 }
 
-export function middleOfLongestSegment(line: Polyline): Spot {
+export function middleOfLongestSegment(line: FlatXyPolyline): Spot {
   const lengthAt = (at: number) =>
     Math.abs(line[at + 2]! - line[at]!) + Math.abs(line[at + 3]! - line[at + 1]!)
   let longest = 0

@@ -7,7 +7,7 @@ import {
   LABEL_MARGIN_ALONG_LINE,
   LABEL_TO_LINE_END_GAP,
   LABEL_TO_LINE_GAP,
-  LABEL_TO_OTHER_LINES_GAP,
+  LINK_LABEL_CLEARANCE,
   type PlacedLabel,
   placeLabels,
 } from './placeLabels.ts'
@@ -153,7 +153,12 @@ const crossesBox = (line: readonly number[], [left, top, right, bottom]: readonl
 function boxesNearDiagonal({ line, at }: Diagonal, obstacles: LabelObstacles): Rect[] {
   const segment = line.slice(at, at + 4)
   const [x, y, toX, toY] = segment as [number, number, number, number]
-  const near = obstacles.boxesIn(Math.min(x, toX), Math.min(y, toY), Math.max(x, toX), Math.max(y, toY))
+  const near = obstacles.boxesOverlapping(
+    Math.min(x, toX),
+    Math.min(y, toY),
+    Math.max(x, toX),
+    Math.max(y, toY),
+  )
   return near.filter(box => !crossesBox(segment, box))
 }
 
@@ -200,7 +205,7 @@ function cutsAlong({ line, w, h }: PlacedLabel, axis: AxisIndex, obstacles: Labe
   const length = axis === 0 ? w : h
   const breadth = axis === 0 ? h : w
   const neededLength = length + LABEL_MARGIN_ALONG_LINE
-  const reach = LABEL_TO_LINE_GAP + breadth + LABEL_TO_OTHER_LINES_GAP
+  const reach = LABEL_TO_LINE_GAP + breadth + LINK_LABEL_CLEARANCE
   const cuts: AddedSpace[] = []
   const add = (axis: AxisIndex, at: number, by: number) => {
     if (by > 0) cuts.push({ axis, at, by })

@@ -28,7 +28,7 @@ export class OccupiedTextAreas {
 }
 
 /** Returns the outline of a label as a line, so that `placeTitle` avoids the label as it avoids edges. */
-export function outlineOfLabel(x: number, y: number, { width, height }: Size): number[] {
+export function labelOutlinePoints(x: number, y: number, { width, height }: Size): number[] {
   const [left, top, right, bottom] = areaAround(x, y, width + 8, height)
   return [left, top, right, top, right, bottom, left, bottom, left, top]
 }

@@ -1,7 +1,8 @@
 // Corrects lines whose ends were moved along the sides of nodes, if they now overlap another line or a long part of
 // them is slightly slanted.
-import { lowerBound } from '../layout/boxIndex.ts'
+
 import type { LayoutLink } from '../layout/cluster/clusterLayoutTypes.ts'
+import { lowerBound } from '../layout/spatialBoxIndex.ts'
 import type { LinkEndMove } from './linkEnds.ts'
 
 /** Two lines look like one if they are closer than `MIN_LINE_DISTANCE` for longer than `MAX_SHARED_LENGTH`. */

@@ -1,6 +1,6 @@
 // Routes lines around the obstacles between their ends, for diagrams that place their boxes first and connect them
 // afterwards.
-import { type BoxIndex, createBoxIndex } from '../layout/boxIndex.ts'
+
 import { findRoutes, type LineRoute, MIN_BOXES_FOR_SHARED_CORRIDORS } from '../layout/findRoutes.ts'
 import {
   type BoxPort,
@@ -9,6 +9,7 @@ import {
   type PlacedBox,
   type Rect,
 } from '../layout/routes.ts'
+import { createSpatialBoxIndex, type SpatialBoxIndex } from '../layout/spatialBoxIndex.ts'
 import { segmentCrossesBox } from '../svg/polyline.ts'
 
 /** Lines refer to the boxes at their ends by `id`. Several boxes may share an id. */
@@ -32,7 +33,7 @@ export interface LineToRoute extends LineEndBoxes {
 
 type RoutedLine = Pick<LineToRoute, 'route' | 'from' | 'to'>
 
-export interface FoundRoute {
+export interface RoutingResult {
   route: readonly number[]
   /** Whether the line can't keep its preferred route. */
   isRerouted: boolean
@@ -73,12 +74,12 @@ export function routeAround(
   titles: readonly Rect[],
   isSketch = false,
   manyBoxes = MIN_BOXES_FOR_SHARED_CORRIDORS,
-): FoundRoute[] {
+): RoutingResult[] {
   const routed = lines.map(
-    ({ route }): FoundRoute => ({ route, isRerouted: false, isShared: false, crossesBoxes: false }),
+    ({ route }): RoutingResult => ({ route, isRerouted: false, isShared: false, crossesBoxes: false }),
   )
   if (lines.length * boxes.length > MAX_BOX_TESTS) return routed
-  const boxIndex = createBoxIndex(boxes)
+  const boxIndex = createSpatialBoxIndex(boxes)
   const isCrossing = (line: RoutedLine) => crossesAny(line, boxIndex)
   if (lines.length * Math.max(lines.length, boxes.length) > MAX_LINE_COMPARISONS) {
     lines.forEach((line, index) => {
@@ -87,7 +88,7 @@ export function routeAround(
     return routed
   }
 
-  const groupIndex = createBoxIndex(groups)
+  const groupIndex = createSpatialBoxIndex(groups)
   // Count boxes with the same id only once: an icon and its name look like one box.
   const hasManyBoxes = new Set(boxes.map(({ id }) => id)).size >= manyBoxes
   const directLines: LineToRoute[] = []
@@ -153,7 +154,7 @@ export function routeAround(
 /** Whether the line crosses a box or group, other than the boxes at its ends and the groups around them. */
 function crossesAny(
   { route, from, to }: RoutedLine,
-  boxIndex: BoxIndex<BoxWithId>,
+  boxIndex: SpatialBoxIndex<BoxWithId>,
   areGroups = false,
 ): boolean {
   const last = route.length - 4

@@ -87,7 +87,7 @@ export function createSceneLink(
  * Distance between a node and the labels of its loops. The factor is there because a curve extends only 3/4 as far as
  * its control points.
  */
-export const loopLabelDistance = (loopCount: number) =>
+export const nodeToLoopLabelDistance = (loopCount: number) =>
   SELF_LOOP_REACH + 0.75 * LOOP_REACH_STEP * (loopCount - 1) + LOOP_LABEL_GAP
 
 /**
@@ -100,7 +100,7 @@ export function loopLabelPosition(
   isBelow: boolean,
 ): readonly [out: number, along: number] {
   const [length, breadth] = isBelow ? [labelH, labelW] : [labelW, labelH]
-  return [loopLabelDistance(loops) + length / 2, loopLabelOffset + (breadth - loopLabelsLength) / 2]
+  return [nodeToLoopLabelDistance(loops) + length / 2, loopLabelOffset + (breadth - loopLabelsLength) / 2]
 }
 
 interface Flow {

@@ -1,9 +1,9 @@
 // Shapes that consist of a rectangle with something in it, on it or behind it.
-import { withCornerRadius } from '../drawing/escape.ts'
+import { withCornerRadius } from '../drawing/escapeXml.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import {
-  createConnectableSideLengthCalculator,
   createShapeSizeCalculator,
+  createSideLengthCalculator,
   createStraightSideLengthCalculator,
   fixedSize,
   isLeftOrRightSide,
@@ -23,7 +23,7 @@ import {
   rectElement,
   rectOutline,
   unfilledPathElement,
-} from './shapeOutlines.ts'
+} from './shapeSvgElements.ts'
 
 export const rectShape: ShapeEntry = {
   size: rectSize,
@@ -113,7 +113,7 @@ export const datastoreShape: ShapeEntry = {
 
 export const stackedRectsShape: ShapeEntry = {
   size: createShapeSizeCalculator(8, 8, 4),
-  span: createConnectableSideLengthCalculator(32),
+  span: createSideLengthCalculator(32),
   draw: (w, h, attrs) =>
     [0, 1, 2]
       .map(i => rectElement(-w / 2 + (2 - i) * 4, -h / 2 + i * 4, w - 8, h - 8, withCornerRadius(attrs)))
@@ -159,7 +159,7 @@ export const personShape: ShapeEntry = {
     `<circle cy="${formatNumber(-h / 2 + HEAD_RADIUS + 1)}" r="${HEAD_RADIUS}"${attrs}/>`,
 }
 
-export const plainTextShape: ShapeEntry = {
+export const borderlessTextShape: ShapeEntry = {
   size: (labelWidth, labelHeight) => ({ w: labelWidth + 8, h: labelHeight + 8, dy: 0 }),
   span: rectSpan,
   draw: invisibleRect,
@@ -169,7 +169,7 @@ export const plainTextShape: ShapeEntry = {
 /** The bar at which paths split or join. */
 export const forkBarShape: ShapeEntry = {
   size: fixedSize(72, 8),
-  span: createConnectableSideLengthCalculator(8),
+  span: createSideLengthCalculator(8),
   draw: (w, h, _attrs, lineAttrs) => rectOutline(w, h, ` fill="var(--_l)"${lineAttrs}`, ' rx="2"'),
   noLabel: true,
 }
@@ -197,7 +197,7 @@ export const leftBraceShape = textWithBraces(48, leftBrace)
 export const rightBraceShape = textWithBraces(48, rightBrace)
 export const bothBracesShape = textWithBraces(60, (...at) => leftBrace(...at) + rightBrace(...at))
 
-export const halfRoundedRectShape: ShapeEntry = {
+export const rightRoundedRectShape: ShapeEntry = {
   size(labelWidth, labelHeight) {
     const h = labelHeight + TOTAL_LABEL_PADDING_Y
     return { w: labelWidth + TOTAL_LABEL_PADDING_X + h / 4, h, dy: 0 }

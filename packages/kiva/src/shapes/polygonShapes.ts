@@ -16,7 +16,7 @@ import {
   TOTAL_LABEL_PADDING_X,
   TOTAL_LABEL_PADDING_Y,
 } from './shapeGeometry.ts'
-import { polygonOutline } from './shapeOutlines.ts'
+import { polygonOutline } from './shapeSvgElements.ts'
 
 type CornersOf = (x: number, y: number, cut: number) => readonly number[]
 

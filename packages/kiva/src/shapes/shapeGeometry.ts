@@ -1,5 +1,5 @@
 // Defines how a shape is measured and drawn. Contains the calculations that several shapes share.
-import type { NodeSide } from '../layout/cluster/clusterLayoutTypes.ts'
+import type { ClockwiseSideIndex } from '../layout/cluster/clusterLayoutTypes.ts'
 
 export interface ShapeSize {
   w: number
@@ -20,7 +20,7 @@ export interface ShapeEntry {
    * Returns the distance from the bounding box to the outline, `offset` pixels from the middle of the side. The default
    * is 0.
    */
-  inset?(w: number, h: number, side: NodeSide, offset: number): number
+  inset?(w: number, h: number, side: ClockwiseSideIndex, offset: number): number
   /** Draws the outline, centered at (0, 0). `lineAttrs` are for parts that have no fill. */
   draw(w: number, h: number, shapeAttrs: string, lineAttrs: string): string
   /** The shape has no visible outline. */
@@ -37,7 +37,7 @@ export const TOTAL_LABEL_PADDING_Y = 24
 /** Empty space above and below the letters, which is part of a label's height. */
 const TEXT_LEADING = 6
 
-export const isLeftOrRightSide = (side: NodeSide) => (side & 1) === 1
+export const isLeftOrRightSide = (side: ClockwiseSideIndex) => (side & 1) === 1
 export const BOTTOM_SIDE = 2
 export const RIGHT_SIDE = 1
 
@@ -68,10 +68,10 @@ export const fixedSize = (w: number, h: number) => () => ({ w, h, dy: 0 })
 
 const sideLength = (w: number, h: number, vertical: boolean) => (vertical ? h : w)
 
-export const createConnectableSideLengthCalculator =
+export const createSideLengthCalculator =
   (margin: number) => (w: number, h: number, isVerticalSide: boolean) =>
     sideLength(w, h, isVerticalSide) - margin
-export const rectSpan = createConnectableSideLengthCalculator(24)
+export const rectSpan = createSideLengthCalculator(24)
 /**
  * Creates a `span` function for shapes with partly slanted or curved sides. `unusableWidth` and `unusableHeight` are
  * the lengths to which edges can't be attached.
@@ -111,7 +111,12 @@ export function waveHeightAt(amplitude: number, waveLength: number, offsetFromMi
  * Returns the distance from the bounding box to an ellipse that fills it, `offsetFromMiddle` pixels from the middle of
  * the side.
  */
-export function curvedShapeInset(w: number, h: number, side: NodeSide, offsetFromMiddle: number): number {
+export function curvedShapeInset(
+  w: number,
+  h: number,
+  side: ClockwiseSideIndex,
+  offsetFromMiddle: number,
+): number {
   return isLeftOrRightSide(side)
     ? roundedSideInset(w / 2, h, offsetFromMiddle)
     : roundedSideInset(h / 2, w, offsetFromMiddle)
@@ -120,7 +125,12 @@ export function curvedShapeInset(w: number, h: number, side: NodeSide, offsetFro
 /** Half the height of a cylinder's elliptical lid. */
 export const cylinderLidRadius = (cylinderWidth: number) => Math.min(12, Math.max(6, cylinderWidth / 14))
 
-export function cylinderInset(w: number, _h: number, side: NodeSide, offsetFromMiddle: number): number {
+export function cylinderInset(
+  w: number,
+  _h: number,
+  side: ClockwiseSideIndex,
+  offsetFromMiddle: number,
+): number {
   return isLeftOrRightSide(side) ? 0 : roundedSideInset(cylinderLidRadius(w), w, offsetFromMiddle)
 }
 

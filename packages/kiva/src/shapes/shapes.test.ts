@@ -3,7 +3,7 @@ import { fallbackMeasurer } from '../drawing/widths.ts'
 import { render } from '../index.ts'
 import { lineFaults } from '../testing/lineFaults.ts'
 import { canonicalShape, isAgentflowShapeName, isShapeName } from './shapeNames.ts'
-import { braceOutline, foldedNote, polygonOutline } from './shapeOutlines.ts'
+import { braceOutline, foldedNote, polygonOutline } from './shapeSvgElements.ts'
 import {
   connectableSideLength,
   drawShape,

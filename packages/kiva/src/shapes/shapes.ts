@@ -1,6 +1,6 @@
 // Measures and draws the outlines of nodes by canonical shape name. Unknown names come from the text of a diagram, so
 // they aren't errors: these nodes are drawn as rectangles.
-import type { NodeSide } from '../layout/cluster/clusterLayoutTypes.ts'
+import type { ClockwiseSideIndex } from '../layout/cluster/clusterLayoutTypes.ts'
 import { rectShape } from './boxShapes.ts'
 import type { ShapeSize } from './shapeGeometry.ts'
 import { shapeTable } from './shapeTable.ts'
@@ -23,7 +23,7 @@ export function shapeInset(
   shape: string,
   w: number,
   h: number,
-  side: NodeSide,
+  side: ClockwiseSideIndex,
   offsetFromMiddle = 0,
 ): number {
   return shapeTable.get(shape)?.inset?.(w, h, side, offsetFromMiddle) ?? 0

@@ -93,9 +93,11 @@ export function regionInk(regionBehindEdge: FilledRegion): string {
 }
 
 /** Replaces the page's background colour in `attrs` by the fill of the region. */
-export function regionFillAttrs(attrs: string, region: FilledRegion): string {
+export function regionFillAttrs(pageFillAttrs: string, region: FilledRegion): string {
   const fill = fillColorOf(region.shape)?.trim()
-  return fill === undefined ? attrs : attrs.replaceAll(' fill="var(--_bg)"', () => ` fill="${fill}"`)
+  return fill === undefined
+    ? pageFillAttrs
+    : pageFillAttrs.replaceAll(' fill="var(--_bg)"', () => ` fill="${fill}"`)
 }
 
 export const EDGE_CASING_COLOR = 'var(--_bg)'

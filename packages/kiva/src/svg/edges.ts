@@ -1,8 +1,8 @@
 // Draws the markers, self-loops and labels of edges.
 import type { IconResolver } from '../contract/options.ts'
-import { decodeAndEscape } from '../drawing/escape.ts'
-import type { LayoutLink, NodeSide } from '../layout/cluster/clusterLayoutTypes.ts'
-import { formatSvgNumbers, rectElement } from '../shapes/shapeOutlines.ts'
+import { decodeAndEscape } from '../drawing/escapeXml.ts'
+import type { ClockwiseSideIndex, LayoutLink } from '../layout/cluster/clusterLayoutTypes.ts'
+import { formatSvgNumbers, rectElement } from '../shapes/shapeSvgElements.ts'
 import type { LabelBlock } from '../text/measuredLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 import type { EdgePath } from './edgePath.ts'
@@ -27,8 +27,8 @@ export const MARKER_TO_BEND_DISTANCE = 6
  * that their bends line up.
  */
 export interface MarkerInsets {
-  add(node: number, side: NodeSide | -1, marker: string | undefined): void
-  of(node: number, side: NodeSide | -1): number
+  add(node: number, side: ClockwiseSideIndex | -1, marker: string | undefined): void
+  of(node: number, side: ClockwiseSideIndex | -1): number
 }
 
 export function createMarkerInsets(): MarkerInsets {

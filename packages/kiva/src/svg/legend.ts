@@ -1,5 +1,5 @@
 // Draws the rows of a chart's legend. Each has a swatch in the colour of a series, and its label.
-import { decodeAndEscape } from '../drawing/escape.ts'
+import { decodeAndEscape } from '../drawing/escapeXml.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import type { LabelBlock } from '../text/measuredLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
@@ -10,13 +10,13 @@ export const SWATCH_SIZE = 12
 export const SWATCH_COLUMN_WIDTH = SWATCH_SIZE + 8
 
 /** `attrs` are the attributes that set the colour. */
-export function writeLegendSwatchSvg(x: number, centerY: number, attrs: string): string {
+export function renderLegendSwatch(x: number, centerY: number, attrs: string): string {
   const positionAttrs = `x="${formatNumber(x)}" y="${formatNumber(centerY - SWATCH_SIZE / 2)}"`
   return `<rect ${positionAttrs} width="${SWATCH_SIZE}" height="${SWATCH_SIZE}" rx="2"${attrs}/>`
 }
 
 /** `id` is the name as written in the diagram. It will be decoded and escaped. */
-export function writeLegendItem(
+export function renderLegendItem(
   id: string,
   swatch: string,
   label: LabelBlock,

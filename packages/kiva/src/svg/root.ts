@@ -1,7 +1,7 @@
 // Writes the root element of a drawing, and the title above the drawing.
 import type { AccessibilityTitleAndDescription } from '../contract/diagramDefinition.ts'
 import type { RenderOptions, TextMeasurer } from '../contract/options.ts'
-import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
+import { decodeAndEscape, escapeXml } from '../drawing/escapeXml.ts'
 import { currentPaletteStyle } from '../drawing/renderContext.ts'
 import { rootFontStyle } from '../drawing/styleBits.ts'
 import { formatNumber } from '../text/formatNumber.ts'
@@ -72,7 +72,7 @@ export function writeSvgRoot(
 }
 
 /** Centres the title on a point. */
-export function writeDiagramTitleSvg(title: LabelBlock, centerX: number, centerY: number): string {
+export function renderDiagramTitle(title: LabelBlock, centerX: number, centerY: number): string {
   return writeLabelText(title, centerX, centerY, ' class="kiva-title" font-weight="var(--_tw)"')
 }
 
@@ -113,7 +113,7 @@ export function layoutTitledDrawing(
     height: Math.ceil(bounds.bottom - bounds.top + titleHeight + 2 * padding),
     x: padding - bounds.left + (innerWidth - contentWidth) / 2,
     y: padding + titleHeight - bounds.top,
-    heading: writeDiagramTitleSvg(title, width / 2, padding + title.height / 2),
+    heading: renderDiagramTitle(title, width / 2, padding + title.height / 2),
   }
 }
 
@@ -132,7 +132,7 @@ export function addTitleBlock(
   const label = layoutBoldLabel(title, measurer, fontSize, 4000)
   if (label.height === 0) return { width, height, content }
   const totalWidth = Math.max(width, Math.ceil(label.width + 2 * padding))
-  const text = writeDiagramTitleSvg(label, totalWidth / 2, padding + label.height / 2)
+  const text = renderDiagramTitle(label, totalWidth / 2, padding + label.height / 2)
   const contentTop = label.height + TITLE_GAP
   const move = `translate(${formatNumber((totalWidth - width) / 2)},${formatNumber(contentTop)})`
   return {

@@ -7,7 +7,7 @@ import {
   parseColor,
   relativeLuminance,
 } from '../drawing/colors.ts'
-import { escapeXml } from '../drawing/escape.ts'
+import { escapeXml } from '../drawing/escapeXml.ts'
 import { parseAlpha, parseRgba } from '../drawing/parseRgba.ts'
 import { assertWithinOutputLimit } from '../drawing/renderContext.ts'
 import { BOLD_BIT, ITALIC_BIT, MONOSPACE_BIT } from '../drawing/styleBits.ts'
@@ -118,7 +118,7 @@ const MONOSPACE_FAMILY = /mono|monaco|courier|consolas|menlo|code/i
 const MAX_DECLARATIONS = 100
 
 /** Shortens a list with `removeOverriddenDeclarations` only if it is unusually long. */
-export function shortenLongDeclarationList(declarations: readonly string[]): readonly string[] {
+export function removeOverriddenDeclarationsIfMany(declarations: readonly string[]): readonly string[] {
   return declarations.length > MAX_DECLARATIONS ? removeOverriddenDeclarations(declarations) : declarations
 }
 

@@ -1,5 +1,5 @@
 // Creates graphs with given ranks, for tests of the layout steps that follow ranking.
-import { groupByOwner } from '../layout/layered/compactLists.ts'
+import { groupIndicesByOwner } from '../layout/layered/compactLists.ts'
 import type { LayerGraph, VertexKind } from '../layout/layered/layeredLayoutTypes.ts'
 
 export interface LayerGraphSpec {
@@ -35,8 +35,8 @@ export function createLayerGraph({
   }
   const EF = Int32Array.from(segments, segment => segment[0])
   const ET = Int32Array.from(segments, segment => segment[1])
-  const { start: succStart, items: succE } = groupByOwner(n, EF)
-  const { start: predStart, items: predE } = groupByOwner(n, ET)
+  const { start: succStart, items: succE } = groupIndicesByOwner(n, EF)
+  const { start: predStart, items: predE } = groupIndicesByOwner(n, ET)
   const KIND = Uint8Array.from(order, (_, vertex) => kinds[vertex] ?? 0)
   return {
     n,

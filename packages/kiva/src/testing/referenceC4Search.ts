@@ -2,8 +2,8 @@
 // and every track for each possible route.
 import type { C4Box } from '../types/c4/boxes.ts'
 import { polylineHitsBox } from '../types/c4/intersectionFractions.ts'
+import { C4EdgeTracks } from '../types/c4/occupiedRoutes.ts'
 import type { RouteSearchStrategy } from '../types/c4/relations.ts'
-import { C4EdgeTracks } from '../types/c4/trackAvailability.ts'
 
 interface Stretch {
   isUpright: boolean

@@ -1,6 +1,6 @@
 // Writes labels as SVG after their layout.
 import type { IconResolver } from '../contract/options.ts'
-import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
+import { decodeAndEscape, escapeXml } from '../drawing/escapeXml.ts'
 import { addFontAttrs, commonStyleBits, fontAttrs } from '../drawing/styleBits.ts'
 import { formatNumber } from './formatNumber.ts'
 import { lineCenterY, sliceLabelLine } from './layoutLabel.ts'
@@ -93,8 +93,8 @@ function writeFormula(math: MathBox, x: number, middle: number, size: number, at
  * Returns the attributes that give a formula the colour of its label. While the label's halo is drawn, also returns the
  * halo's colour: a rectangle in this colour then replaces the formula.
  */
-export function mathInkAttrs(attrs: string): { attrs: string; haloColor?: string } {
-  const attribute = (name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(attrs)?.[1]
+export function mathInkAttrs(labelAttrs: string): { attrs: string; haloColor?: string } {
+  const attribute = (name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(labelAttrs)?.[1]
   const style = attribute('style') ?? ''
   const declared = (name: string) => new RegExp(`(?:^|;)\\s*${name}:([^;]*)`).exec(style)?.[1]?.trim()
   const fill = (declared('fill') ?? attribute('fill') ?? '').trim()
@@ -104,8 +104,8 @@ export function mathInkAttrs(attrs: string): { attrs: string; haloColor?: string
 }
 
 /** `areaAttrs` are the attributes for the formula's position and size, without a space at the start. */
-export function embedMath(math: MathBox, areaAttrs: string, fontSize: number, extraAttrs: string): string {
-  const attrs = `class="kiva-math" ${areaAttrs} overflow="visible"${extraAttrs}`
+export function embedMath(math: MathBox, boundsAttrs: string, fontSize: number, colorAttrs: string): string {
+  const attrs = `class="kiva-math" ${boundsAttrs} overflow="visible"${colorAttrs}`
   if (math.svg !== undefined) return `<svg ${attrs}>${math.svg}</svg>`
   const style =
     'display:flex;align-items:center;justify-content:center;width:100%;height:100%;' +

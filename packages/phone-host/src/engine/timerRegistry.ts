@@ -9,7 +9,7 @@ export class AppTimerRegistry {
   }
 
   after(ms: unknown, run: () => unknown): number {
-    return this.startTimer(id => {
+    return this.registerTimer(id => {
       const fire = () => {
         this.timeouts.delete(id)
         this.runSafely('A timer', run)
@@ -19,7 +19,7 @@ export class AppTimerRegistry {
   }
 
   every(ms: unknown, run: () => unknown): number {
-    return this.startTimer(() => setInterval(() => this.runSafely('A timer', run), Number(ms) || 1))
+    return this.registerTimer(() => setInterval(() => this.runSafely('A timer', run), Number(ms) || 1))
   }
 
   clear(id: number): void {
@@ -31,9 +31,9 @@ export class AppTimerRegistry {
     for (const id of [...this.timeouts.keys()]) this.clear(id)
   }
 
-  private startTimer(createTimeout: (id: number) => NodeJS.Timeout): number {
+  private registerTimer(startTimer: (id: number) => NodeJS.Timeout): number {
     const id = ++this.lastId
-    this.timeouts.set(id, createTimeout(id))
+    this.timeouts.set(id, startTimer(id))
     return id
   }
 }

@@ -69,7 +69,7 @@ export class WorkletBridge {
         if (level >= 2) problems.add(`A worklet reports: ${message}`)
       },
       ...Object.fromEntries(Object.entries(uiSerializers).map(([name, make]) => [`_${name}`, make])),
-      _createSerializableSynchronizable: (value: JsEngineValue) => this.serialize(ui, value),
+      _createSerializableSynchronizable: (value: JsEngineValue) => this.toSerializable(ui, value),
       __workletsModuleProxy: ui.copyIntoEngine(this.createWorkletsModuleProxy(ui)),
     })
   }
@@ -149,22 +149,22 @@ export class WorkletBridge {
     })
   }
 
-  private serialize(from: AppJsEngine, value: JsEngineValue): JsEngineValue {
+  private toSerializable(from: AppJsEngine, value: JsEngineValue): JsEngineValue {
     if (typeof value !== 'function' && (value === null || typeof value !== 'object'))
       return this.createSerializable(from, () => value)
     if (this.serializables.has(value)) return value
-    if (typeof value === 'function') return this.serializeFunction(from, value)
+    if (typeof value === 'function') return this.functionToSerializable(from, value)
     const serializers = this.createValueSerializers(from)
     if (Array.isArray(value))
-      return serializers.createSerializableArray(value.map(item => this.serialize(from, item)))
+      return serializers.createSerializableArray(value.map(item => this.toSerializable(from, item)))
     const inner = Object.fromEntries(
-      Object.entries(value).map(([key, item]) => [key, this.serialize(from, item)]),
+      Object.entries(value).map(([key, item]) => [key, this.toSerializable(from, item)]),
     )
     return serializers.createSerializableObject(inner, false, value)
   }
 
   /** In the other engine, the function is replaced with a proxy that throws when it is called. */
-  private serializeFunction(from: AppJsEngine, fun: JsEngineValue): JsEngineValue {
+  private functionToSerializable(from: AppJsEngine, fun: JsEngineValue): JsEngineValue {
     const reference = this.createSerializable(
       from,
       to => {
@@ -213,7 +213,7 @@ export class WorkletBridge {
       createSerializableObject: (properties: object, shouldRetain?: unknown, source?: object) =>
         this.createRetainedSerializable(engine, shouldRetain, to => {
           const copy = deserializeAll(to, properties)
-          if (source) this.host.views.linkCopiedHandle(copy, source)
+          if (source) this.host.views.registerNodeHandleCopy(copy, source)
           return copy
         }),
       createSerializableWorklet: (properties: object, shouldRetain?: unknown) =>
@@ -261,8 +261,8 @@ export class WorkletBridge {
         this.createSerializable(engine, to => new to.global.RegExp(pattern, flags)),
       createSerializableError: (name: string, message: string, stack: string) =>
         this.createSerializable(engine, to => Object.assign(new to.global.Error(message), { name, stack })),
-      createSerializableNonWorkletFunction: (fun: JsEngineValue) => this.serializeFunction(engine, fun),
-      createSerializableLEGACY: (value: JsEngineValue) => this.serialize(engine, value),
+      createSerializableNonWorkletFunction: (fun: JsEngineValue) => this.functionToSerializable(engine, fun),
+      createSerializableLEGACY: (value: JsEngineValue) => this.toSerializable(engine, value),
       createCustomSerializable: (data: object, type: number) =>
         this.createSerializable(engine, to =>
           to.global.__customSerializableUnpacker(this.deserialize(data, to), type),

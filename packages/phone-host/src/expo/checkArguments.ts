@@ -1,7 +1,7 @@
 // Compares the arguments that the app passes to a native function with that function's parameters.
 
 import type { JsEngineValue } from '../engine/jsEngine.ts'
-import type { NativeTypesByName } from './nativeTypes.ts'
+import type { NativeModuleTypesByName } from './nativeModuleTypes.ts'
 import type { ExpoFunctionDefinition } from './readModuleDefinitions.ts'
 
 /**
@@ -17,7 +17,7 @@ const PRIMITIVE_TYPES: [native: RegExp, type: string][] = [
 ]
 
 function checkValue(
-  types: NativeTypesByName,
+  types: NativeModuleTypesByName,
   typeName: string,
   value: JsEngineValue,
   where: string,
@@ -46,7 +46,7 @@ function checkValue(
 }
 
 export function checkArguments(
-  types: NativeTypesByName,
+  types: NativeModuleTypesByName,
   name: string,
   { takes: parameters }: ExpoFunctionDefinition,
   args: JsEngineValue[],

@@ -2,7 +2,11 @@
 // that it would find on a phone.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
-import { indexAfterClosingBracket, type NativeTypesByName, parseNativeTypes } from './nativeTypes.ts'
+import {
+  indexAfterClosingBracket,
+  type NativeModuleTypesByName,
+  parseNativeModuleTypes,
+} from './nativeModuleTypes.ts'
 
 export interface ExpoFunctionDefinition {
   isAsync: boolean
@@ -23,7 +27,7 @@ export interface ExpoModuleMembers {
 }
 
 export interface ExpoModuleDefinition extends ExpoModuleMembers {
-  types: NativeTypesByName
+  types: NativeModuleTypesByName
 }
 
 const DEFINITION_KEYWORDS =
@@ -145,7 +149,7 @@ export function readModuleDefinitions(
   const texts = folders
     .flatMap(folder => findSourceFiles(folder, ending))
     .map(file => removeComments(readFileSync(file, 'utf8')))
-  const types = parseNativeTypes(texts)
+  const types = parseNativeModuleTypes(texts)
   // The name of a function or event can be a constant instead of a string. A constant contains one string or a list of
   // strings.
   const constants = new Map(

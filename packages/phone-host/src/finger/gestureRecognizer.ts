@@ -2,7 +2,7 @@
 
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { JsEngineValue } from '../engine/jsEngine.ts'
-import { isOverlayWindow, type NativeView, type ViewNode } from '../views/view.ts'
+import { isOverlayWindow, type NativeView, type ViewTreeNode } from '../views/view.ts'
 
 const STATE = { undecided: 0, failed: 1, began: 2, cancelled: 3, active: 4, ended: 5 } as const
 type State = (typeof STATE)[keyof typeof STATE]
@@ -88,12 +88,12 @@ export class GestureRecognizer {
   }
 
   /** Called by the app if it decides itself whether a touch is a drag. */
-  setHandlerState(tag: number, state: number): void {
-    const attempt = this.attempts.find(each => each.tag === tag)
-    if (attempt) this.changeGestureState(attempt, state as State)
+  setHandlerState(handlerTag: number, gestureState: number): void {
+    const attempt = this.attempts.find(each => each.tag === handlerTag)
+    if (attempt) this.changeGestureState(attempt, gestureState as State)
   }
 
-  startTouch(node: ViewNode, { x, y }: Point): void {
+  startTouch(node: ViewTreeNode, { x, y }: Point): void {
     this.attempts = []
     // Stop at a modal window: gestures of the screens below it must not receive the touch.
     for (let at: NativeView | null = node.view; at && !isOverlayWindow(at); at = at.parent) {
@@ -130,7 +130,7 @@ export class GestureRecognizer {
       if (attempt.state === STATE.active)
         this.sendGestureEvent(attempt, 'Event', { handlerData: this.gestureEventData(attempt) })
       else if (attempt.state === STATE.began)
-        this.evaluateMovement(attempt, x - attempt.start.x, y - attempt.start.y)
+        this.activateOrFailGesture(attempt, x - attempt.start.x, y - attempt.start.y)
     }
     return this.attempts.some(({ state }) => state === STATE.active)
   }
@@ -145,12 +145,12 @@ export class GestureRecognizer {
     this.attempts = []
   }
 
-  private configureHandler(tag: number, config: object): void {
-    const handler = this.handlers.get(tag)
+  private configureHandler(handlerTag: number, config: object): void {
+    const handler = this.handlers.get(handlerTag)
     if (!handler) return
     handler.config = { ...handler.config, ...config }
     // Disabling a handler also cancels its current gesture.
-    if (handler.config.enabled === false) this.setHandlerState(tag, STATE.cancelled)
+    if (handler.config.enabled === false) this.setHandlerState(handlerTag, STATE.cancelled)
   }
 
   private hasGestureEnded({ state }: GestureAttempt): boolean {
@@ -158,7 +158,7 @@ export class GestureRecognizer {
   }
 
   /** Starts the gesture or rules it out, if the finger has moved far enough to decide. */
-  private evaluateMovement(attempt: GestureAttempt, dx: number, dy: number): void {
+  private activateOrFailGesture(attempt: GestureAttempt, dx: number, dy: number): void {
     const { name, config } = attempt.handler
     const distance = Math.hypot(dx, dy)
     if (/Tap|LongPress/.test(name) && distance > MAX_TAP_DISTANCE)
@@ -199,7 +199,7 @@ export class GestureRecognizer {
   }
 
   private gestureEventData({ detector, start, activationPoint, path }: GestureAttempt): object {
-    const origin = this.viewOrigin(detector)
+    const origin = this.originOnDisplay(detector)
     const [first, last] = [path[0]!, path.at(-1)!]
     const seconds = Math.max(1, last.at - first.at) / 1000
     const dragStart = activationPoint ?? start
@@ -221,7 +221,7 @@ export class GestureRecognizer {
     const { config } = attempt.handler
     if (!config.needsPointerData && !config.manualActivation) return
     const { x, y } = attempt.path.at(-1)!
-    const origin = this.viewOrigin(attempt.detector)
+    const origin = this.originOnDisplay(attempt.detector)
     const touch = { id: 0, x: x - origin.x, y: y - origin.y, absoluteX: x, absoluteY: y }
     const isUp = eventType === TOUCH_UP
     this.sendGestureEvent(attempt, 'TouchEvent', {
@@ -233,7 +233,7 @@ export class GestureRecognizer {
     })
   }
 
-  private viewOrigin({ node }: NativeView): Point {
+  private originOnDisplay({ node }: NativeView): Point {
     return (node && this.host.views.positionOf(node)) ?? { x: 0, y: 0 }
   }
 

@@ -2,7 +2,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { SimulatedAppHost } from '../appHost.ts'
 import { toggleTappedSwitch } from '../views/nativeViewEvents.ts'
-import type { ViewNode } from '../views/view.ts'
+import type { ViewTreeNode } from '../views/view.ts'
 
 export type DisplayPoint = readonly [x: number, y: number]
 
@@ -11,7 +11,7 @@ const MOVE_STEPS = 12
 
 interface Touch {
   /** The view under the finger when the touch started. */
-  node: ViewNode
+  node: ViewTreeNode
   id: number
   at: DisplayPoint
   /** Whether views still receive events of this touch. */
@@ -30,9 +30,9 @@ export class SimulatedTouchInput {
     this.host = host
   }
 
-  async touchAt(at: DisplayPoint, ms = 30): Promise<void> {
+  async touchAt(at: DisplayPoint, durationMs = 30): Promise<void> {
     this.putFingerDown(at)
-    await delay(ms)
+    await delay(durationMs)
     const pressed = this.touches[0]?.node.view
     await this.liftAllFingers()
     if (pressed) toggleTappedSwitch(this.host, pressed)
@@ -88,21 +88,21 @@ export class SimulatedTouchInput {
     await delay(FRAME_MS)
   }
 
-  private endTouch(type: string, touch: Touch): void {
+  private endTouch(eventType: string, touch: Touch): void {
     if (!touch.isReported) return
     touch.isReported = false
-    this.dispatchTouchEvent(type, touch)
+    this.dispatchTouchEvent(eventType, touch)
   }
 
-  private dispatchTouchEvent(type: string, changed: Touch): void {
+  private dispatchTouchEvent(eventType: string, changed: Touch): void {
     const { views } = this.host
     const { view } = changed.node
     const origin = (view.node && views.positionOf(view.node)) ?? { x: 0, y: 0 }
-    const corner = views.measurementOriginOf(changed.node)
+    const coordinateOrigin = views.coordinateOriginOf(changed.node)
     const toNativeTouch = ({ id: identifier, at: [x, y], node }: Touch) => ({
       identifier,
-      pageX: x - corner.x,
-      pageY: y - corner.y,
+      pageX: x - coordinateOrigin.x,
+      pageY: y - coordinateOrigin.y,
       screenX: x,
       screenY: y,
       locationX: x - origin.x,
@@ -113,6 +113,11 @@ export class SimulatedTouchInput {
     })
     const touches = this.touches.filter(({ isReported }) => isReported).map(toNativeTouch)
     const touch = toNativeTouch(changed)
-    views.dispatchEvent(view, type, { ...touch, touches, targetTouches: touches, changedTouches: [touch] })
+    views.dispatchEvent(view, eventType, {
+      ...touch,
+      touches,
+      targetTouches: touches,
+      changedTouches: [touch],
+    })
   }
 }

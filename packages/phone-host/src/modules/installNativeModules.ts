@@ -3,9 +3,9 @@ import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { JsEngineValue } from '../engine/jsEngine.ts'
-import { createReactNativeDomModule } from './dom.ts'
 import { createMmkvModules } from './mmkv.ts'
-import { createNetworkModules } from './network.ts'
+import { createNativeDomModule } from './nativeDomModule.ts'
+import { createNetworkModules } from './nativeNetworkModules.ts'
 import { createNoOpFunctions } from './noOpFunctions.ts'
 import { createReanimatedModule } from './reanimated.ts'
 
@@ -129,7 +129,7 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
       getReactNativeStartupTiming: () => ({}),
       ...createNoOpFunctions('mark measure reportMark reportMeasure clearMarks clearMeasures'),
     },
-    NativeDOMCxx: createReactNativeDomModule(host),
+    NativeDOMCxx: createNativeDomModule(host),
     AppState: {
       ...eventEmitterMethods,
       getConstants: () => ({ initialAppState: 'active' }),

@@ -2,17 +2,17 @@
 import Yoga, { type Node as YogaNode } from 'yoga-layout'
 import { measureViewText } from './text.ts'
 import {
-  describeRenderingComponents,
+  formatComponentStack,
   isOverlayWindow,
   isPageSheet,
   isTextInputView,
   isTextView,
   propsWithAnimations,
-  type ViewNode,
+  type ViewTreeNode,
 } from './view.ts'
 
 export interface ViewLayoutNode {
-  node: ViewNode
+  node: ViewTreeNode
   yoga: YogaNode
   children: ViewLayoutNode[]
 }
@@ -142,7 +142,7 @@ const parseAspectRatio = (value: string | number) => {
  * everything that a phone would reject.
  */
 export function buildLayoutTree(
-  node: ViewNode,
+  node: ViewTreeNode,
   screen: { width: number; height: number; fontScale: number },
   reportProblem: (what: string) => void,
   isInPageSheet = false,
@@ -150,7 +150,7 @@ export function buildLayoutTree(
   const yoga = Yoga.Node.create(config)
   const props = propsWithAnimations(node)
   const reportViewProblem = (what: string) =>
-    reportProblem(`${what} <${node.view.viewName}> drawn by ${describeRenderingComponents(node.view)}`)
+    reportProblem(`${what} <${node.view.viewName}> drawn by ${formatComponentStack(node.view)}`)
   const callSetter = (setterName: string, prop: string, value: unknown, ...edgeOrGutter: number[]) => {
     try {
       const setter = yoga[setterName as keyof YogaNode] as (...args: unknown[]) => void

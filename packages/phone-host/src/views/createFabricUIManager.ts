@@ -2,7 +2,7 @@
 
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { JsEngineValue } from '../engine/jsEngine.ts'
-import type { ViewProps } from './view.ts'
+import type { NativeViewProps } from './view.ts'
 import type { ViewPosition } from './viewTree.ts'
 
 const EMPTY_POSITION: ViewPosition = { x: 0, y: 0, dx: 0, dy: 0, width: 0, height: 0 }
@@ -10,14 +10,13 @@ type MeasureCallback = (...numbers: number[]) => void
 
 export function createFabricUIManager(host: SimulatedAppHost): JsEngineValue {
   const { views, app } = host
-  const positionOf = (handle: object) =>
-    views.measureForReactNative(views.nodeOfHandle(handle)) ?? EMPTY_POSITION
+  const positionOf = (handle: object) => views.positionInWindow(views.nodeOfHandle(handle)) ?? EMPTY_POSITION
   return {
     createNode: views.createNode.bind(views),
     cloneNode: (handle: object) => views.cloneNode(handle),
     cloneNodeWithNewChildren: (handle: object, children?: JsEngineValue) =>
       views.cloneNode(handle, undefined, children ?? []),
-    cloneNodeWithNewProps: (handle: object, props: ViewProps) => views.cloneNode(handle, props),
+    cloneNodeWithNewProps: (handle: object, props: NativeViewProps) => views.cloneNode(handle, props),
     cloneNodeWithNewChildrenAndProps: (handle: object, ...childrenAndProps: JsEngineValue[]) =>
       views.cloneNode(
         handle,
@@ -33,7 +32,7 @@ export function createFabricUIManager(host: SimulatedAppHost): JsEngineValue {
     },
     completeRoot: (root: number, children: JsEngineValue) => views.replaceRootChildren(root, children),
     registerEventHandler: (handler: JsEngineValue) => views.setEventHandler(handler),
-    setNativeProps: (handle: object, props: ViewProps) =>
+    setNativeProps: (handle: object, props: NativeViewProps) =>
       views.setAnimatedProps(views.nodeOfHandle(handle), props),
     dispatchCommand: (handle: object, command: string) => {
       const { view } = views.nodeOfHandle(handle)

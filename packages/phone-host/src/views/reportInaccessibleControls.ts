@@ -1,29 +1,26 @@
 // Reports controls that VoiceOver can't reach. VoiceOver treats an accessible view as a single element, so users can't
 // get to a button inside of it.
 import {
-  describeRenderingComponents,
+  formatComponentStack,
   isTextInputView,
   isTextView,
   propsWithAnimations,
-  type ViewNode,
+  type ViewTreeNode,
 } from './view.ts'
 
-const isPressable = (node: ViewNode) =>
+const isPressable = (node: ViewTreeNode) =>
   isTextInputView(node) || node.view.viewName.endsWith('Switch') || Boolean(node.props.onClick)
 
 export function reportInaccessibleControls(
-  nodes: readonly ViewNode[],
+  nodes: readonly ViewTreeNode[],
   reportProblem: (what: string) => void,
-  enclosingElement: ViewNode | null = null,
+  enclosingElement: ViewTreeNode | null = null,
 ): void {
   for (const node of nodes) {
     const { accessible, accessibilityElementsHidden, display } = propsWithAnimations(node)
     if (accessibilityElementsHidden || display === 'none') continue
     if (enclosingElement && accessible !== false && isPressable(node)) {
-      const [inner, outer] = [
-        describeRenderingComponents(node.view),
-        describeRenderingComponents(enclosingElement.view),
-      ]
+      const [inner, outer] = [formatComponentStack(node.view), formatComponentStack(enclosingElement.view)]
       reportProblem(
         `VoiceOver can't get to what is drawn by ${inner}: one element holds it, drawn by ${outer}`,
       )

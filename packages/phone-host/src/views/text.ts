@@ -1,5 +1,5 @@
 // Estimates the size of a text. The result is good enough for layout, but less exact than real font metrics.
-import { propsWithAnimations, type ViewNode } from './view.ts'
+import { propsWithAnimations, type ViewTreeNode } from './view.ts'
 
 interface TextRun {
   text: string
@@ -15,7 +15,7 @@ const WIDE =
 const characterWidth = (letter: string) =>
   NARROW.test(letter) ? 0.3 : BROAD.test(letter) ? 0.85 : WIDE.test(letter) ? 1 : 0.56
 
-function textRunsOf(node: ViewNode, fontSize = 14, lineHeight?: number): TextRun[] {
+function textRunsOf(node: ViewTreeNode, fontSize = 14, lineHeight?: number): TextRun[] {
   const props = propsWithAnimations(node)
   const size = props.fontSize ?? fontSize
   const line = props.lineHeight ?? lineHeight
@@ -26,19 +26,19 @@ function textRunsOf(node: ViewNode, fontSize = 14, lineHeight?: number): TextRun
   return [...ownRuns, ...node.children.flatMap(child => textRunsOf(child, size, line))]
 }
 
-export const textOfView = (node: ViewNode): string =>
+export const textOfView = (node: ViewTreeNode): string =>
   textRunsOf(node)
     .map(({ text }) => text)
     .join('')
 
-export function measureViewText(node: ViewNode, maxWidth: number, fontScale: number) {
+export function measureViewText(node: ViewTreeNode, maxWidth: number, fontScale: number) {
   const { allowFontScaling = true, maxFontSizeMultiplier } = propsWithAnimations(node)
   const scale = allowFontScaling ? Math.min(fontScale, maxFontSizeMultiplier || fontScale) : 1
   const size = measureUnscaled(node, maxWidth / scale)
   return { width: Math.min(maxWidth, Math.ceil(size.width * scale)), height: size.height * scale }
 }
 
-function measureUnscaled(node: ViewNode, width: number): { width: number; height: number } {
+function measureUnscaled(node: ViewTreeNode, width: number): { width: number; height: number } {
   let [x, widest, lines, tallest] = [0, 0, 1, 0]
   for (const { text, fontSize, lineHeight } of textRunsOf(node)) {
     tallest = Math.max(tallest, lineHeight)

@@ -16,28 +16,28 @@ export interface NativeView {
   instanceHandle: JsEngineValue
   parent: NativeView | null
   /** The node that is on the display. Null before the view is added and after it is removed. */
-  node: ViewNode | null
+  node: ViewTreeNode | null
   layout: Rect | null
   hasNewLayout: boolean
   /** Props that worklets set directly, without React. */
-  animatedProps: ViewProps
+  animatedProps: NativeViewProps
   /** The value that VoiceOver or TalkBack reads after the view's label. */
   spokenValue: string
   /** How many times the user has edited the text. */
   editCount: number
 }
 
-export type ViewProps = Record<string, JsEngineValue>
+export type NativeViewProps = Record<string, JsEngineValue>
 
-export interface ViewNode {
+export interface ViewTreeNode {
   view: NativeView
-  props: ViewProps
-  children: ViewNode[]
+  props: NativeViewProps
+  children: ViewTreeNode[]
 }
 
-export const isTextView = ({ view }: ViewNode) =>
+export const isTextView = ({ view }: ViewTreeNode) =>
   /^(RCTText|Paragraph|RCTSelectableText)$/.test(view.viewName)
-export const isTextInputView = ({ view }: ViewNode) => view.viewName.includes('TextInput')
+export const isTextInputView = ({ view }: ViewTreeNode) => view.viewName.includes('TextInput')
 /** Whether the view opens a window of its own, above everything else. */
 export const isOverlayWindow = ({ viewName }: NativeView) => /ModalHostView|FullWindowOverlay/.test(viewName)
 
@@ -49,10 +49,10 @@ export const isNavigationScreen = ({ viewName }: NativeView) => /^RNS(Modal)?Scr
  */
 export const isModalScreen = ({ viewName }: NativeView) => viewName === 'RNSModalScreen'
 /** Whether iOS shows the screen as a card, which leaves the top edge of the previous screen visible. */
-export const isPageSheet = ({ view, props }: ViewNode) =>
+export const isPageSheet = ({ view, props }: ViewTreeNode) =>
   isModalScreen(view) && props.stackPresentation === 'modal'
 
-export const propsWithAnimations = ({ view, props }: ViewNode): ViewProps => ({
+export const propsWithAnimations = ({ view, props }: ViewTreeNode): NativeViewProps => ({
   ...props,
   ...view.animatedProps,
 })
@@ -66,7 +66,7 @@ export function isScreenCovered(screen: NativeView): boolean {
 }
 
 /** Names of the components that rendered a view, innermost first. They show where to look in the source code. */
-export function describeRenderingComponents({ instanceHandle }: NativeView): string {
+export function formatComponentStack({ instanceHandle }: NativeView): string {
   const names: string[] = []
   for (let fiber = instanceHandle; fiber && names.length < 4; fiber = fiber.return) {
     const { type } = fiber

@@ -11,10 +11,10 @@ import {
   isOverlayWindow,
   isTextView,
   type NativeView,
+  type NativeViewProps,
   propsWithAnimations,
   type Rect,
-  type ViewNode,
-  type ViewProps,
+  type ViewTreeNode,
 } from './view.ts'
 
 /** Position of a view on the display. `dx` and `dy` are its position within the parent. */
@@ -28,13 +28,13 @@ const [DISCRETE, DEFAULT] = [1, 16]
 /** Props that change only the view itself, not the layout. */
 const PAINT_ONLY = /^(transform|opacity|zIndex|shadow.*|.*[cC]olor)$/
 
-function mergeProps(before: ViewProps, change: ViewProps | undefined): ViewProps {
+function mergeProps(before: NativeViewProps, change: NativeViewProps | undefined): NativeViewProps {
   const after = { ...before, ...change }
   for (const key of Object.keys(after)) if (after[key] === null || after[key] === undefined) delete after[key]
   return after
 }
 
-function translationOf(props: ViewProps): [x: number, y: number] {
+function translationOf(props: NativeViewProps): [x: number, y: number] {
   let [x, y] = [0, 0]
   for (const step of typeof props.transform === 'object'
     ? Array.from<JsEngineValue>(props.transform ?? [])
@@ -54,8 +54,8 @@ export class ViewTree {
   private readonly host: SimulatedAppHost
   /** Open modal windows, the oldest first. */
   private windows: NativeView[] = []
-  private readonly roots = new Map<number, ViewNode[]>()
-  private readonly nodes = new WeakMap<object, ViewNode>()
+  private readonly roots = new Map<number, ViewTreeNode[]>()
+  private readonly nodes = new WeakMap<object, ViewTreeNode>()
   private needsLayout = false
   private handler: (instance: JsEngineValue, type: string, event: JsEngineValue) => void = () => {}
 
@@ -64,20 +64,20 @@ export class ViewTree {
   }
 
   /** Creates the empty object by which the app refers to a node. */
-  createNodeHandle(node: ViewNode): JsEngineValue {
+  createNodeHandle(node: ViewTreeNode): JsEngineValue {
     const handle = new this.host.app.global.Object()
     this.nodes.set(handle, node)
     return handle
   }
 
-  nodeOfHandle(handle: object): ViewNode {
+  nodeOfHandle(handle: object): ViewTreeNode {
     const node = this.nodes.get(handle)
     if (!node) throw new TypeError(`Not a view: ${String(handle)}`)
     return node
   }
 
   /** Makes a copied handle refer to the same node as the original handle. */
-  linkCopiedHandle(copy: object, original: object): void {
+  registerNodeHandleCopy(copy: object, original: object): void {
     const node = this.nodes.get(original)
     if (node) this.nodes.set(copy, node)
   }
@@ -86,7 +86,7 @@ export class ViewTree {
     tag: number,
     viewName: string,
     _root: number,
-    props: ViewProps,
+    props: NativeViewProps,
     instance: JsEngineValue,
   ): JsEngineValue {
     const view: NativeView = {
@@ -104,10 +104,10 @@ export class ViewTree {
     return this.createNodeHandle({ view, props: mergeProps({}, props), children: [] })
   }
 
-  cloneNode(handle: object, change?: ViewProps, children?: JsEngineValue): JsEngineValue {
+  cloneNode(handle: object, change?: NativeViewProps, children?: JsEngineValue): JsEngineValue {
     const { view, props, children: before } = this.nodeOfHandle(handle)
     const after = children
-      ? Array.from<object, ViewNode>(children, child => this.nodeOfHandle(child))
+      ? Array.from<object, ViewTreeNode>(children, child => this.nodeOfHandle(child))
       : [...before]
     return this.createNodeHandle({ view, props: mergeProps(props, change), children: after })
   }
@@ -115,7 +115,7 @@ export class ViewTree {
   replaceRootChildren(root: number, children: JsEngineValue): void {
     this.roots.set(
       root,
-      Array.from<object, ViewNode>(children, child => this.nodeOfHandle(child)),
+      Array.from<object, ViewTreeNode>(children, child => this.nodeOfHandle(child)),
     )
     this.needsLayout = true
     this.lastDrawnAt = performance.now()
@@ -127,7 +127,7 @@ export class ViewTree {
   }
 
   /** Changes props without React, as animations do. */
-  setAnimatedProps({ view }: ViewNode, change: ViewProps): void {
+  setAnimatedProps({ view }: ViewTreeNode, change: NativeViewProps): void {
     view.animatedProps = { ...view.animatedProps, ...change }
     if (Object.keys(change).some(prop => !PAINT_ONLY.test(prop))) this.needsLayout = true
   }
@@ -145,10 +145,10 @@ export class ViewTree {
   }
 
   /** Every view on the display, parents first. */
-  allMountedNodes(): ViewNode[] {
+  allMountedNodes(): ViewTreeNode[] {
     this.updateLayout()
-    const allNodes: ViewNode[] = []
-    const walk = (nodes: ViewNode[]) => {
+    const allNodes: ViewTreeNode[] = []
+    const walk = (nodes: ViewTreeNode[]) => {
       for (const node of nodes) {
         allNodes.push(node)
         walk(node.children)
@@ -158,7 +158,7 @@ export class ViewTree {
     return allNodes
   }
 
-  positionOf({ view }: ViewNode): ViewPosition | null {
+  positionOf({ view }: ViewTreeNode): ViewPosition | null {
     this.updateLayout()
     const { layout, node } = view
     if (!layout || !node) return null
@@ -174,15 +174,15 @@ export class ViewTree {
   }
 
   /** The point from which React Native measures the position of this view. */
-  measurementOriginOf({ view }: ViewNode): { x: number; y: number } {
+  coordinateOriginOf({ view }: ViewTreeNode): { x: number; y: number } {
     let above = view.parent
     while (above && !isModalScreen(above) && !isOverlayWindow(above)) above = above.parent
     return (above?.node && isModalScreen(above) && this.positionOf(above.node)) || { x: 0, y: 0 }
   }
 
-  measureForReactNative(node: ViewNode): ViewPosition | null {
+  positionInWindow(node: ViewTreeNode): ViewPosition | null {
     const position = this.positionOf(node)
-    const { x, y } = this.measurementOriginOf(node)
+    const { x, y } = this.coordinateOriginOf(node)
     return position && { ...position, x: position.x - x, y: position.y - y }
   }
 
@@ -195,7 +195,7 @@ export class ViewTree {
    * The topmost modal window, which receives all touches and the back button. When a page is hidden, its windows close
    * on iOS, but stay open on Android.
    */
-  get topModalWindow(): ViewNode | null {
+  get topModalWindow(): ViewTreeNode | null {
     this.updateLayout()
     const isHidden = (view: NativeView | null): boolean =>
       view !== null && (view.node?.props.display === 'none' || isHidden(view.parent))
@@ -204,7 +204,7 @@ export class ViewTree {
   }
 
   /** The view that a touch at this point would hit. */
-  findTouchedView(x: number, y: number): ViewNode | null {
+  findTouchedView(x: number, y: number): ViewTreeNode | null {
     if (y >= this.heightAboveKeyboard) return null
     const top = this.topModalWindow
     return top
@@ -213,31 +213,31 @@ export class ViewTree {
   }
 
   /** Returns the topmost view at this point among the given view and its children. Other windows are ignored. */
-  findTouchedViewWithin({ view }: ViewNode, x: number, y: number): ViewNode | null {
+  findTouchedViewWithin({ view }: ViewTreeNode, x: number, y: number): ViewTreeNode | null {
     this.updateLayout()
-    return view.node && this.findTopmostAt([view.node], x, y, node => this.measureForReactNative(node))
+    return view.node && this.findTopmostAt([view.node], x, y, node => this.positionInWindow(node))
   }
 
   private findTopmostAt(
-    among: ViewNode[],
+    among: ViewTreeNode[],
     x: number,
     y: number,
-    placeOf = (node: ViewNode) => this.positionOf(node),
-  ): ViewNode | null {
+    getPosition = (node: ViewTreeNode) => this.positionOf(node),
+  ): ViewTreeNode | null {
     const within = (position: ViewPosition | null) =>
       position &&
       x >= position.x &&
       x < position.x + position.width &&
       y >= position.y &&
       y < position.y + position.height
-    const seek = (nodes: ViewNode[]): ViewNode | null => {
+    const seek = (nodes: ViewTreeNode[]): ViewTreeNode | null => {
       const topFirst = nodes
         .toReversed()
         .sort((a, b) => (propsWithAnimations(b).zIndex ?? 0) - (propsWithAnimations(a).zIndex ?? 0))
       for (const node of topFirst) {
         const { display, pointerEvents, overflow } = propsWithAnimations(node)
         if (display === 'none' || pointerEvents === 'none' || isOverlayWindow(node.view)) continue
-        const isWithin = within(placeOf(node))
+        const isWithin = within(getPosition(node))
         if (overflow === 'hidden' && !isWithin) continue
         const inner = pointerEvents === 'box-only' || isTextView(node) ? null : seek(node.children)
         if (inner) return inner

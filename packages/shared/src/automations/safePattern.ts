@@ -27,13 +27,13 @@ const cachedPatterns = new Map<string, SafePattern | null>()
  * Compiles a pattern for case-insensitive matching. Returns null if the pattern is invalid, too long or unsupported, or
  * has nested repeats.
  */
-export function compileSafePattern(pattern: string): SafePattern | null {
-  if (!pattern || pattern.length > MAX_PATTERN_LENGTH) return null
-  const cached = cachedPatterns.get(pattern)
+export function compileSafePattern(untrustedRegex: string): SafePattern | null {
+  if (!untrustedRegex || untrustedRegex.length > MAX_PATTERN_LENGTH) return null
+  const cached = cachedPatterns.get(untrustedRegex)
   if (cached !== undefined) return cached
   if (cachedPatterns.size > MAX_CACHED_PATTERNS) cachedPatterns.clear()
-  const compiled = hasNestedRepeats(pattern) ? null : compile(pattern)
-  cachedPatterns.set(pattern, compiled)
+  const compiled = hasNestedRepeats(untrustedRegex) ? null : compile(untrustedRegex)
+  cachedPatterns.set(untrustedRegex, compiled)
   return compiled
 }
 

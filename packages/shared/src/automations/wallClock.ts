@@ -40,8 +40,8 @@ export function isTimeZone(timeZoneName: string): boolean {
 }
 
 /** Returns null for a time zone that the engine doesn't know. */
-export function localParts(timeZone: string, timestampToSplit: number): WallParts | null {
-  const digits = dateFormatOf(timeZone)?.format(timestampToSplit).match(/\d+/g)
+export function localParts(timeZone: string, timestampMs: number): WallParts | null {
+  const digits = dateFormatOf(timeZone)?.format(timestampMs).match(/\d+/g)
   if (!digits) return null
   const [month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0] = digits.map(Number)
   // Some engines return 24 for midnight.

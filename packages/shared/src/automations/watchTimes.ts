@@ -22,18 +22,18 @@ const ONLY_PLACEHOLDER = new RegExp(`^${PLACEHOLDER.source}$`, 'i')
  * Replaces the placeholders in all texts of a value. A text that is only a placeholder becomes the placeholder's value,
  * which may be a number.
  */
-export function resolveWatchTemplateArgs(template: unknown, context: WatchTemplateContext): unknown {
-  if (typeof template === 'string') {
-    const [, source, format] = ONLY_PLACEHOLDER.exec(template) ?? []
+export function resolveWatchTemplateArgs(toolArgs: unknown, context: WatchTemplateContext): unknown {
+  if (typeof toolArgs === 'string') {
+    const [, source, format] = ONLY_PLACEHOLDER.exec(toolArgs) ?? []
     if (source && format) return timestamp(source, format, context)
-    return template.replace(PLACEHOLDER, (_, source: string, format: string) =>
+    return toolArgs.replace(PLACEHOLDER, (_, source: string, format: string) =>
       String(timestamp(source, format, context)),
     )
   }
-  if (Array.isArray(template)) return template.map(item => resolveWatchTemplateArgs(item, context))
-  if (typeof template !== 'object' || template === null) return template
+  if (Array.isArray(toolArgs)) return toolArgs.map(item => resolveWatchTemplateArgs(item, context))
+  if (typeof toolArgs !== 'object' || toolArgs === null) return toolArgs
   return Object.fromEntries(
-    Object.entries(template).map(([name, item]) => [name, resolveWatchTemplateArgs(item, context)]),
+    Object.entries(toolArgs).map(([name, item]) => [name, resolveWatchTemplateArgs(item, context)]),
   )
 }
 

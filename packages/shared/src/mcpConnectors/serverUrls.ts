@@ -4,13 +4,13 @@ export const MCP_CONNECTOR_EXAMPLE_URL = 'https://mcp.example.com/mcp'
 
 const KEY_PARAMS: ReadonlySet<string> = new Set(['key', 'ak', 'api_key', 'apikey', 'token', 'access_token'])
 
-type McpConnectorUrlCheck = { ok: true; url: string } | { ok: false; reason: string }
+type NormalizedUrlResult = { ok: true; url: string } | { ok: false; reason: string }
 
 /**
  * Checks a URL that the user has entered. Returns the normalized URL, which is the same for every spelling of an
  * address, or the reason why the URL is rejected.
  */
-export function normalizeMcpConnectorUrl(userInput: string): McpConnectorUrlCheck {
+export function normalizeMcpConnectorUrl(userInput: string): NormalizedUrlResult {
   const text = userInput.trim()
   if (!text) return invalidUrl('Enter the server URL.')
   if (text.length > MCP_CONNECTOR_MAX_URL_LENGTH) return invalidUrl('The URL is too long.')
@@ -25,7 +25,7 @@ export function normalizeMcpConnectorUrl(userInput: string): McpConnectorUrlChec
   return { ok: true, url: url.href }
 }
 
-const invalidUrl = (reason: string): McpConnectorUrlCheck => ({ ok: false, reason })
+const invalidUrl = (reason: string): NormalizedUrlResult => ({ ok: false, reason })
 
 function parseUrl(text: string): URL | null {
   try {
@@ -42,16 +42,16 @@ interface McpConnectorUrlApiKey {
 }
 
 /** Removes the API key from the query of a URL. Throws if the URL is invalid. */
-export function splitMcpConnectorUrlApiKey(address: string): {
+export function splitMcpConnectorUrlApiKey(urlWithOptionalKey: string): {
   url: string
   apiKey: McpConnectorUrlApiKey | null
 } {
-  const url = new URL(address)
+  const url = new URL(urlWithOptionalKey)
   for (const [param, rawValue] of url.searchParams) {
     const value = rawValue.trim()
     if (!value || !KEY_PARAMS.has(param.toLowerCase())) continue
     url.searchParams.delete(param)
     return { url: url.href, apiKey: { param, value } }
   }
-  return { url: address, apiKey: null }
+  return { url: urlWithOptionalKey, apiKey: null }
 }

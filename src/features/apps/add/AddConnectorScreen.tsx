@@ -15,10 +15,10 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { failureText } from '../appWording'
 import { useApps, useAppsStore } from '../useApps'
 import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
-import { ConnectorForm } from './ConnectorForm'
-import { addedConnectorItem } from './customConnector'
-import { MarketplaceForm, type MarketplaceFormValues } from './MarketplaceForm'
-import { useCustomConnectorForm } from './useConnectorForm'
+import { AddConnectorForm } from './AddConnectorForm'
+import { AddMarketplaceForm, type MarketplaceFormValues } from './AddMarketplaceForm'
+import { addedConnectorItem } from './customConnectorValidation'
+import { useCustomConnectorForm } from './useCustomConnectorForm'
 
 const marketplaceDraftShape = record({ source: optional(text), refName: optional(text) })
 const EMPTY_MARKETPLACE: MarketplaceFormValues = { source: '', refName: '' }
@@ -79,9 +79,9 @@ export function AddConnectorScreen() {
           }}
         />
         {tab === 'connector' ? (
-          <ConnectorForm {...connector} submission={submission} failureMessage={failureMessage} />
+          <AddConnectorForm {...connector} submission={submission} failureMessage={failureMessage} />
         ) : (
-          <MarketplaceForm {...marketplace} submission={submission} failureMessage={failureMessage} />
+          <AddMarketplaceForm {...marketplace} submission={submission} failureMessage={failureMessage} />
         )}
       </View>
     </SettingsPage>

@@ -39,7 +39,7 @@ import { AppsAwaitingSignIn } from './AppsAwaitingSignIn'
 import { ConnectAppForm, type CredentialValues } from './ConnectAppForm'
 import { UseAppInChat } from './UseAppInChat'
 import { useAppDetail } from './useAppDetail'
-import { useServiceSignInStatus } from './useServiceAuthStatus'
+import { useServiceSignInStatus } from './useServiceSignInStatus'
 
 export function AppDetailScreen() {
   const t = useT()

@@ -10,7 +10,7 @@ import { isAdded } from '../appListings'
 import { actionLabel } from '../appWording'
 import { CopyableTextCard } from '../CopyableTextCard'
 import { useApps, useAppsStore } from '../useApps'
-import { WaitingForAppSignIn } from '../WaitingForSignIn'
+import { WaitingForAppSignIn } from '../WaitingForAppSignIn'
 import { AppDetailNote } from './AppDetailNote'
 
 /** Entered credentials by field name. They are never stored on the phone. */

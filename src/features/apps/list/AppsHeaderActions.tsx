@@ -1,6 +1,6 @@
 // Buttons next to the title of the apps list: manage installed items, and add new ones.
 import { View } from 'react-native'
-import { openNewChat } from '@/features/shell/navigate'
+import { openNewChat } from '@/features/shell/chatNavigation'
 import { t } from '@/i18n'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { LiquidView } from '@/ui/glass/LiquidView'

@@ -14,7 +14,7 @@ import type { AppItem, AppSectionKey } from '@/tarn/apps/appsListingTypes'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
-import { useScrollTopOnSearch } from '@/ui/lists/useScrollTopOnSearch'
+import { useScrollToTopOnSearch } from '@/ui/lists/useScrollToTopOnSearch'
 import { tabPageHeaderOptions } from '@/ui/settings/androidBackHeader'
 import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
@@ -67,7 +67,7 @@ export function AppsScreen() {
     setScanTarget(target)
   })
 
-  const list = useScrollTopOnSearch<AppsListRow>(query)
+  const list = useScrollToTopOnSearch<AppsListRow>(query)
   const title = sharedName('plugins')
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const { dockBottom } = useSessionInsets()

@@ -20,9 +20,9 @@ import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { failureText } from '../appWording'
 import { openLink } from '../openLink'
-import { ServiceSignInQrCode } from './QrCode'
 import { QrCodeSignIn } from './qrSignIn'
 import { isSignedInToService, type ServicePluginQrTarget } from './qrSignInTarget'
+import { ServiceSignInQrCode } from './ServiceSignInQrCode'
 
 interface ServicePluginQrSheetProps {
   /** Null while the sheet is closed. */

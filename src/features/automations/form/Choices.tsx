@@ -10,7 +10,7 @@ import {
   noOptionsReason,
   optionGroupsOf,
   TASK_FIELD_TITLES,
-  type TaskFormOptionSources,
+  type TaskFormResources,
   type TaskOptionField,
 } from './taskFields'
 import type { TaskForm } from './taskForm'
@@ -18,7 +18,7 @@ import type { TaskForm } from './taskForm'
 interface ChoicesProps {
   field: TaskOptionField
   form: TaskForm
-  resources: TaskFormOptionSources
+  resources: TaskFormResources
   onChoose: (change: Partial<TaskForm>) => void
 }
 

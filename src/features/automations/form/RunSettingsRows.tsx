@@ -1,17 +1,17 @@
 // Form rows for where a task runs, with which model, and with which permissions.
-import { thinkingWords } from '@/features/models/effort/effort'
+import { thinkingWords } from '@/features/models/effort/reasoningEffort'
 import { effortSetting, settingValue } from '@/features/models/modelSettings'
-import { permissionModeWords } from '@/features/sessions/choice/accessModes'
+import { permissionModeWords } from '@/features/sessions/choice/agentAccessModes'
 import { tMaybe, useLanguage, useT } from '@/i18n'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
 import { taskTargetKindLabel, toPermissionMode } from '../task/taskTexts'
-import { scheduleUsesTimeZone } from './scheduleChoices'
 import { TaskFieldRow, type TaskFormSectionProps } from './TriggerFields'
-import { findSelectedModel, type TaskFormOptionSources } from './taskFields'
+import { findSelectedModel, type TaskFormResources } from './taskFields'
+import { scheduleUsesTimeZone } from './taskScheduleChoices'
 
 interface RunSettingsRowsProps extends Pick<TaskFormSectionProps, 'form' | 'onPick'> {
-  resources: TaskFormOptionSources
+  resources: TaskFormResources
   showsTimezone?: boolean
 }
 

@@ -10,6 +10,10 @@ import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { CronEditor } from './CronEditor'
+import { TimeRow } from './TimeRow'
+import { TASK_FIELD_TITLES, type TaskOptionField } from './taskFields'
+import type { TaskForm, WatchSourceKind } from './taskForm'
+import { formProblem, hasReadOnlyWatchSource, scheduleFromForm } from './taskSaveInput'
 import {
   dayChoices,
   findSensitivityPreset,
@@ -18,11 +22,7 @@ import {
   scheduleUsesTimeZone,
   WATCH_SENSITIVITY_PRESETS,
   WATCH_SOURCE_KINDS,
-} from './scheduleChoices'
-import { TimeRow } from './TimeRow'
-import { TASK_FIELD_TITLES, type TaskOptionField } from './taskFields'
-import type { TaskForm, WatchSourceKind } from './taskForm'
-import { formProblem, hasReadOnlyWatchSource, scheduleFromForm } from './taskSaveInput'
+} from './taskScheduleChoices'
 
 export interface TaskFormSectionProps {
   form: TaskForm

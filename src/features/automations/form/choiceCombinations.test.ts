@@ -3,16 +3,11 @@
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
 import { NO_FORM_EDITS } from '@/features/sessions/formEdits'
-import { isDailyOrWeekly } from './scheduleChoices'
 import { addTaskEdits } from './taskEdits'
-import {
-  optionGroupsOf,
-  TASK_FIELD_TITLES,
-  type TaskFormOptionSources,
-  type TaskOptionField,
-} from './taskFields'
+import { optionGroupsOf, TASK_FIELD_TITLES, type TaskFormResources, type TaskOptionField } from './taskFields'
 import { formFromTask, type TaskForm } from './taskForm'
-import { changedFieldsToSaveRequest, formProblem } from './taskSaveInput'
+import { buildSaveInputForChanges, formProblem } from './taskSaveInput'
+import { isDailyOrWeekly } from './taskScheduleChoices'
 
 const runAt = new Date(Date.now() + 5 * 86_400_000).toISOString()
 const watch: TaskWatch = {
@@ -37,7 +32,7 @@ const TYPED_CHANGES: readonly Partial<TaskForm>[] = [
   { triggerMode: 'watch' },
   { triggerMode: 'schedule' },
 ]
-const resources: TaskFormOptionSources = {
+const resources: TaskFormResources = {
   targets: ['harbour', 'tower'].map(id => ({ id, name: id, kind: 'project', offered: true, rests: null })),
   noTargetsReason: null,
   catalog: null,
@@ -96,7 +91,7 @@ test.each(TASKS)('any two choices in a row are saved as displayed: %j', (schedul
       const form = { ...fresh, ...addTaskEdits(edits, then, fresh).touched }
       if (formProblem(form)) continue
       const saved = formFromTask(
-        { ...task, ...(changedFieldsToSaveRequest(form, fresh) as Partial<AutomationTask>) },
+        { ...task, ...(buildSaveInputForChanges(form, fresh) as Partial<AutomationTask>) },
         '',
       )
       expect([first, then, visibleSettings(saved)]).toEqual([first, then, visibleSettings(form)])

@@ -15,7 +15,7 @@ function createFormStorage(storedEdits: FormEdits<TaskForm> | null = null) {
   const storage = { edits, request: { subscribe: () => () => {}, read: () => null, write() {} } }
   const open = (fresh: TaskForm) => {
     const draft = new TaskFormDraft(fresh, storedEdits)
-    draft.syncWithTask(fresh, storedEdits, storage)
+    draft.rebaseOnTask(fresh, storedEdits, storage)
     return draft
   }
   return { storage, open }
@@ -28,7 +28,7 @@ test('typed text stays when the task changes, until the user chooses the other v
   const draft = open(blank)
   const { snapshot } = draft
   draft.change({ prompt: 'Look at the lamp' })
-  draft.syncWithTask({ ...blank, prompt: 'Look', enabled: false }, storage.edits.read(), storage)
+  draft.rebaseOnTask({ ...blank, prompt: 'Look', enabled: false }, storage.edits.read(), storage)
   expect(snapshot().form).toMatchObject({ prompt: 'Look at the lamp', enabled: false })
   expect(draft.findConflicts()).toEqual(['prompt'])
   draft.resolveConflict('prompt', false)
@@ -42,7 +42,11 @@ test("a closed draft keeps its values for a save that is still running, and does
   draft.stopStoringEdits()
   storage.edits.write(null)
   draft.removeSavedEdits({ prompt: 'Look' })
-  expect([draft.isOpen, draft.snapshot().form.prompt, storage.edits.read()]).toEqual([false, 'Look', null])
+  expect([draft.isFormOpen, draft.snapshot().form.prompt, storage.edits.read()]).toEqual([
+    false,
+    'Look',
+    null,
+  ])
 })
 
 test('restored options give way to newer values from the computer, but restored text is kept as a conflict', () => {
@@ -87,7 +91,7 @@ test('restored options give way to newer values from the computer, but restored 
   ).toBeUndefined()
   // At first, the form shows the task as cached on this phone.
   const third = open(formFromTask(task, ''))
-  third.syncWithTask(formFromTask({ ...task, schedule }, ''), storage.edits.read(), storage)
+  third.rebaseOnTask(formFromTask({ ...task, schedule }, ''), storage.edits.read(), storage)
   expect(third.snapshot().form.timeOfDay).toBe('10:00')
 })
 
@@ -95,9 +99,9 @@ test('restored edits that a browser loads late are applied, unless the user has 
   const { storage, open } = createFormStorage()
   const draft = open(blank)
   const storedEdits = { touched: { prompt: 'Count the ships' }, from: { prompt: '' } }
-  draft.syncWithTask(blank, storedEdits, storage)
+  draft.rebaseOnTask(blank, storedEdits, storage)
   expect(draft.snapshot().form.prompt).toBe('Count the ships')
   draft.change({ prompt: 'Count them' })
-  draft.syncWithTask(blank, storedEdits, storage)
+  draft.rebaseOnTask(blank, storedEdits, storage)
   expect(draft.snapshot().form.prompt).toBe('Count them')
 })

@@ -1,6 +1,6 @@
 // The user's changes to a task while its form is open. The sheet and the page have separate drafts.
 import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
-import type { JsonDraft } from '@/features/sessions/fieldDrafts'
+import type { DraftStore } from '@/features/sessions/fieldDrafts'
 import { useDraftWhileOpen } from '@/features/sessions/formDrafts'
 import {
   type FormEdits,
@@ -23,8 +23,8 @@ import type { TaskForm } from './taskForm'
 
 /** Stored while the form is open, so that the changes survive a restart of the app. */
 interface DraftStorage {
-  edits: JsonDraft<FormEdits<TaskForm>>
-  request: JsonDraft<NewTaskRequest>
+  edits: DraftStore<FormEdits<TaskForm>>
+  request: DraftStore<NewTaskRequest>
 }
 
 /** `fresh` is the form without the user's changes, `edits` are the changes, and `form` is the result. */
@@ -57,7 +57,7 @@ export class TaskFormDraft {
   readonly subscribe = this.listeners.subscribe
   readonly snapshot = () => this.state
 
-  get isOpen(): boolean {
+  get isFormOpen(): boolean {
     return this.storage !== null
   }
 
@@ -65,13 +65,13 @@ export class TaskFormDraft {
    * The request for a new task, if it was sent before. After a restart of the app, it only counts if the prompt is
    * still the same, because another prompt means another task.
    */
-  get request(): NewTaskRequest | null {
+  get newTaskRequest(): NewTaskRequest | null {
     if (this.requestSinceOpen !== undefined) return this.requestSinceOpen
     const earlier = this.storage?.request.read()
     return earlier?.input.prompt === this.state.form.prompt.trim() ? earlier : null
   }
 
-  rememberNewTaskRequest(request: NewTaskRequest | null): void {
+  storeNewTaskRequest(request: NewTaskRequest | null): void {
     this.requestSinceOpen = request
     this.storage?.request.write(request)
   }
@@ -80,7 +80,7 @@ export class TaskFormDraft {
    * Called when the task has changed, or when stored edits were loaded after the form was opened. The user's changes
    * stay.
    */
-  syncWithTask(uneditedForm: TaskForm, storedEdits: FormEdits<TaskForm> | null, storage: DraftStorage): void {
+  rebaseOnTask(uneditedForm: TaskForm, storedEdits: FormEdits<TaskForm> | null, storage: DraftStorage): void {
     this.storage = storage
     this.applyAndStoreEdits(
       this.isUntouched
@@ -95,14 +95,14 @@ export class TaskFormDraft {
   }
 
   readonly change = (changes: Partial<TaskForm>): void =>
-    this.updateUserEdits(addTaskEdits(this.state.edits, changes, this.state.fresh, this.inFlight))
+    this.setUserEdits(addTaskEdits(this.state.edits, changes, this.state.fresh, this.inFlight))
 
   /**
    * Fields that the user has edited and that have changed at the computer since. The user has to choose one version.
    */
   findConflicts = () => fieldsWithConflicts(this.state.edits, this.state.fresh)
   resolveConflict = (field: keyof TaskForm, isOwn: boolean) =>
-    this.updateUserEdits(resolveEditConflict(this.state.edits, this.state.fresh, field, isOwn))
+    this.setUserEdits(resolveEditConflict(this.state.edits, this.state.fresh, field, isOwn))
 
   /** Sets the changes that are being sent to the computer. Null when nothing is being sent anymore. */
   setEditsInFlight(touched: Partial<TaskForm> | null): void {
@@ -111,10 +111,10 @@ export class TaskFormDraft {
 
   /** Called when the computer has saved these changes. */
   removeSavedEdits(savedEdits: Partial<TaskForm>): void {
-    this.updateUserEdits(rebaseFormEdits(this.state.edits, savedEdits))
+    this.setUserEdits(rebaseFormEdits(this.state.edits, savedEdits))
   }
 
-  private updateUserEdits(edits: FormEdits<TaskForm>): void {
+  private setUserEdits(edits: FormEdits<TaskForm>): void {
     this.isUntouched = false
     this.applyAndStoreEdits(edits, this.state.fresh)
   }
@@ -129,15 +129,15 @@ export class TaskFormDraft {
 }
 
 /** Returns the draft of an open form. `formName` identifies the form. */
-export function useOwnDraft(formName: string, uneditedForm: TaskForm, isOpen = true) {
-  const [storedEdits, edits] = useDraftWhileOpen(formName, taskEditsShape, isOpen)
-  const [, request] = useDraftWhileOpen(`${formName}:request`, newTaskRequestShape, isOpen)
+export function useOwnDraft(formName: string, uneditedForm: TaskForm, isFormOpen = true) {
+  const [storedEdits, edits] = useDraftWhileOpen(formName, taskEditsShape, isFormOpen)
+  const [, request] = useDraftWhileOpen(`${formName}:request`, newTaskRequestShape, isFormOpen)
   const [draft] = useState(() => new TaskFormDraft(uneditedForm, storedEdits))
   const [isRestored] = useState(storedEdits !== null)
   useLayoutEffect(() => {
-    if (isOpen) draft.syncWithTask(uneditedForm, storedEdits, { edits, request })
-  }, [isOpen, draft, uneditedForm, storedEdits, edits, request])
-  useLayoutEffect(() => (isOpen ? () => draft.stopStoringEdits() : undefined), [isOpen, draft])
+    if (isFormOpen) draft.rebaseOnTask(uneditedForm, storedEdits, { edits, request })
+  }, [isFormOpen, draft, uneditedForm, storedEdits, edits, request])
+  useLayoutEffect(() => (isFormOpen ? () => draft.stopStoringEdits() : undefined), [isFormOpen, draft])
   const now = useSyncExternalStore(draft.subscribe, draft.snapshot, draft.snapshot)
   return { draft, ...now, isRestored: isRestored && now.hasEdits && now.form.id !== undefined }
 }

@@ -23,7 +23,7 @@ import {
   text,
 } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { fillInAgentModel, type TaskForm } from './taskForm'
+import { type TaskForm, withOriginalModel } from './taskForm'
 
 type NonEditableField =
   | 'id'
@@ -97,7 +97,7 @@ export function addTaskEdits(
   fresh: TaskForm,
   inFlight: Partial<TaskForm> | null = null,
 ) {
-  const computerValues = { ...fillInAgentModel(fresh), ...inFlight }
+  const computerValues = { ...withOriginalModel(fresh), ...inFlight }
   const next = addEdits(edits, change, computerValues, field => TASK_TEXT_FIELD_TITLES.has(field))
   return inFlight
     ? next
@@ -117,7 +117,7 @@ export function removeOutdatedTaskEdits(
   uneditedForm: TaskForm,
 ): FormEdits<TaskForm> {
   if (!uneditedForm.id) return edits
-  const current = fillInAgentModel(uneditedForm)
+  const current = withOriginalModel(uneditedForm)
   // Unless the task runs only once, `onceDate` is just the day on which the form was opened. A different day doesn't
   // mean that the computer has a newer value.
   const keepsEdit = (field: keyof TaskForm) =>

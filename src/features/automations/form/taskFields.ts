@@ -1,14 +1,15 @@
 // The fields of a task's form that are set from a list, and the options in each list.
 
-import { thinkingWords } from '@/features/models/effort/effort'
+import { thinkingWords } from '@/features/models/effort/reasoningEffort'
 import { effortSetting, type NamedModel, settingsFor, settingValue } from '@/features/models/modelSettings'
-import { accessModes } from '@/features/sessions/choice/accessModes'
+import { accessModes } from '@/features/sessions/choice/agentAccessModes'
 import { type TextKey, t } from '@/i18n'
 import type { TaskTarget } from '@/tarn/methods/automationMethods'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { formatRepeatInterval, weekdayWord } from '@/tarn/words/formatScheduledTasks'
 import type { IconName } from '@/ui/icons/Icon'
 import { toPermissionMode } from '../task/taskTexts'
+import type { TaskForm } from './taskForm'
 import {
   dayChoices,
   findSensitivityPreset,
@@ -19,8 +20,7 @@ import {
   WATCH_INTERVAL_SECONDS,
   WATCH_SENSITIVITY_PRESETS,
   WATCH_SOURCE_KINDS,
-} from './scheduleChoices'
-import type { TaskForm } from './taskForm'
+} from './taskScheduleChoices'
 
 export const TASK_FIELD_TITLES = {
   target: 'Where it runs',
@@ -44,7 +44,7 @@ export const isTaskOptionField = (name: unknown): name is TaskOptionField =>
   typeof name === 'string' && Object.hasOwn(TASK_FIELD_TITLES, name)
 
 /** What the lists of options depend on, apart from the form. */
-export interface TaskFormOptionSources {
+export interface TaskFormResources {
   targets: readonly TaskTarget[]
   noTargetsReason: string | null
   catalog: ModelCatalog | null
@@ -78,7 +78,7 @@ interface OptionGroup {
 export function optionGroupsOf(
   field: TaskOptionField,
   form: TaskForm,
-  resources: TaskFormOptionSources,
+  resources: TaskFormResources,
 ): OptionGroup[] {
   switch (field) {
     case 'target':
@@ -96,7 +96,7 @@ export function optionGroupsOf(
 export function noOptionsReason(
   field: TaskOptionField,
   { projectId }: Pick<TaskForm, 'projectId'>,
-  { noTargetsReason, catalog }: Pick<TaskFormOptionSources, 'noTargetsReason' | 'catalog'>,
+  { noTargetsReason, catalog }: Pick<TaskFormResources, 'noTargetsReason' | 'catalog'>,
 ): string | null {
   if (field === 'target') return noTargetsReason
   if (field !== 'model') return null
@@ -123,7 +123,7 @@ function targetGroups({ projectId }: TaskForm, targets: readonly TaskTarget[]): 
   )
 }
 
-function modelGroups({ catalog, model: current }: TaskFormOptionSources): OptionGroup[] {
+function modelGroups({ catalog, model: current }: TaskFormResources): OptionGroup[] {
   return (catalog?.harnesses ?? []).map(harness => ({
     title: harness.label,
     options: catalog!.models
@@ -144,10 +144,10 @@ function modelGroups({ catalog, model: current }: TaskFormOptionSources): Option
   }))
 }
 
-export const findSelectedModel = ({ catalog, model }: TaskFormOptionSources) =>
+export const findSelectedModel = ({ catalog, model }: TaskFormResources) =>
   catalog?.models.find(entry => entry.id === model?.model && entry.harness === model.harness)
 
-function effortGroups(resources: TaskFormOptionSources): OptionGroup[] {
+function effortGroups(resources: TaskFormResources): OptionGroup[] {
   const { model } = resources
   const entry = findSelectedModel(resources)
   const setting = effortSetting(entry)
@@ -166,7 +166,7 @@ function effortGroups(resources: TaskFormOptionSources): OptionGroup[] {
 
 type SimpleField = Exclude<TaskOptionField, 'target' | 'model' | 'effort'>
 
-function simpleOptions(field: SimpleField, form: TaskForm, resources: TaskFormOptionSources): FieldOption[] {
+function simpleOptions(field: SimpleField, form: TaskForm, resources: TaskFormResources): FieldOption[] {
   /** Options for a field that has one of a few values. */
   const valueOptions = <Name extends keyof TaskForm>(
     name: Name,

@@ -2,17 +2,17 @@ import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/autom
 import { expect, test } from 'vitest'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { deviceTimezone } from '@/tarn/words/formatScheduledTasks'
-import { formChangesForScheduleKind, intervalOptionsInSeconds, timezoneChoices } from './scheduleChoices'
 import { noOptionsReason } from './taskFields'
 import { formFromTask, formFromTemplate, type TaskForm } from './taskForm'
 import {
-  changedFieldsToSaveRequest,
+  buildSaveInputForChanges,
   findRisksToConfirm,
   formProblem,
   saveInputFromForm,
   taskNameFrom,
   timeOfDayFrom,
 } from './taskSaveInput'
+import { formChangesForScheduleKind, intervalOptionsInSeconds, timezoneChoices } from './taskScheduleChoices'
 
 const NOW = new Date(2024, 4, 12, 10, 30)
 
@@ -198,15 +198,15 @@ test("lists of options include the form's current value", () => {
 
 test('only the changed fields of a task are sent, because the others may have changed at the computer', () => {
   const fresh = formFromTask(taskWith({}), '', NOW)
-  expect(changedFieldsToSaveRequest({ ...fresh, prompt: 'Count the boats' }, fresh)).toEqual({
+  expect(buildSaveInputForChanges({ ...fresh, prompt: 'Count the boats' }, fresh)).toEqual({
     id: fresh.id,
     prompt: 'Count the boats',
   })
-  expect(changedFieldsToSaveRequest({ ...fresh }, fresh)).toBe(null)
+  expect(buildSaveInputForChanges({ ...fresh }, fresh)).toBe(null)
   // A task imported from another tool may have no acknowledged risks. The computer rejects changes to such a task, so
   // the risks are sent with the change.
   const imported = formFromTask(taskWith({ acknowledgedRisks: [] }), '', NOW)
-  expect(changedFieldsToSaveRequest({ ...imported, name: 'Boats' }, imported)).toEqual({
+  expect(buildSaveInputForChanges({ ...imported, name: 'Boats' }, imported)).toEqual({
     id: fresh.id,
     name: 'Boats',
     acknowledgedRisks: ['local-checkout'],

@@ -55,7 +55,7 @@ export interface TaskForm {
 }
 
 /** The computer's value for each field that the user can change. */
-export const fillInAgentModel = (uneditedForm: TaskForm): TaskForm => ({
+export const withOriginalModel = (uneditedForm: TaskForm): TaskForm => ({
   ...uneditedForm,
   model: uneditedForm.originalModel,
 })
@@ -97,7 +97,7 @@ export function formFromTask(
       prompt: '',
       projectId: defaultTarget,
       ...scheduleToFormFields({ type: 'daily', timezone: deviceTimezone() }, now),
-      ...watchToFormFields(null, { type: 'daily' }),
+      ...watchTriggerToFormFields(null, { type: 'daily' }),
       originalWatch: null,
       runtimeMode: 'approval-required',
       worktreeMode: 'auto',
@@ -114,7 +114,7 @@ export function formFromTask(
     projectId,
     ...scheduleToFormFields(schedule, now),
     original: schedule,
-    ...watchToFormFields(watch, schedule),
+    ...watchTriggerToFormFields(watch, schedule),
     originalWatch: watch,
     runtimeMode,
     worktreeMode,
@@ -153,10 +153,10 @@ function scheduleKindOf({ type, everySeconds }: TaskSchedule): ScheduleKind {
   return EDITABLE_SCHEDULE_TYPES.has(type) ? (type as ScheduleKind) : 'keep'
 }
 
-export type WatchFormFields = ReturnType<typeof watchToFormFields>
+export type WatchTriggerFormFields = ReturnType<typeof watchTriggerToFormFields>
 
 /** The form shows only the first source of a watch. */
-export function watchToFormFields(watch: TaskWatch | null, schedule: TaskSchedule) {
+export function watchTriggerToFormFields(watch: TaskWatch | null, schedule: TaskSchedule) {
   const source = watch?.sources[0]
   const { fire = '', minConfidence = 0.8 } = watch?.eventFilter?.classify ?? {}
   const { type, everySeconds = 0 } = schedule

@@ -6,7 +6,7 @@ import type { TaskSaveInput } from '@/tarn/methods/automationMethods'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { truncate } from '@/tarn/tools/payloadValues'
 import { cronPreview, parseCron } from '@/tarn/words/cronScheduleTexts'
-import { isWatchSourceKind, scheduleToFormFields, type TaskForm, watchToFormFields } from './taskForm'
+import { isWatchSourceKind, scheduleToFormFields, type TaskForm, watchTriggerToFormFields } from './taskForm'
 
 // ---- Schedule
 
@@ -26,7 +26,7 @@ export function scheduleFromForm(form: TaskForm): TaskSchedule {
   if (!original) return schedule
   const originalFields = {
     ...scheduleToFormFields(original, new Date()),
-    ...watchToFormFields(originalWatch, original),
+    ...watchTriggerToFormFields(originalWatch, original),
   }
   const before = buildSchedule({ ...form, ...originalFields })
   return structuralEqual(schedule, before) ? original : applyDifference(original, before, schedule)
@@ -87,7 +87,7 @@ export const hasReadOnlyWatchSource = ({ originalWatch }: Pick<TaskForm, 'origin
 export function watchFromForm(form: TaskForm): TaskWatch | null | undefined {
   const before = form.originalWatch
   if (form.triggerMode !== 'watch') return before ? null : undefined
-  const originalForm = before && { ...form, ...watchToFormFields(before, { type: '' }) }
+  const originalForm = before && { ...form, ...watchTriggerToFormFields(before, { type: '' }) }
   const source = buildWatchSource(form)
   const originalSource = originalForm && buildWatchSource(originalForm)
   const keepsSource = hasReadOnlyWatchSource(form) || structuralEqual(source, originalSource)
@@ -247,7 +247,7 @@ export function saveInputFromForm(form: TaskForm): TaskSaveInput {
  * For an existing task, returns only what the user changed, because the rest may have changed at the computer. Null if
  * nothing was changed.
  */
-export function changedFieldsToSaveRequest(form: TaskForm, uneditedForm: TaskForm): TaskSaveInput | null {
+export function buildSaveInputForChanges(form: TaskForm, uneditedForm: TaskForm): TaskSaveInput | null {
   const input = saveInputFromForm(form)
   const { id } = input
   if (!id || form.isSuggested) return input

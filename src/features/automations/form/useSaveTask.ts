@@ -9,16 +9,16 @@
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { PERMISSION_MODES } from '@/features/sessions/choice/accessModes'
-import { resolveConflicts } from '@/features/sessions/conflicts'
+import { PERMISSION_MODES } from '@/features/sessions/choice/agentAccessModes'
 import { saveUntilUnchanged } from '@/features/sessions/saveUntilUnchanged'
+import { resolveConflicts } from '@/features/sessions/textConflicts'
 import { type TextKey, t } from '@/i18n'
 import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
 import type { TaskSaveInput } from '@/tarn/methods/automationMethods'
 import { useFrozenValue } from '@/ui/consent/useFrozenValue'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
-import { autoConfirmDiscardDialog } from '@/ui/forms/confirmDiscard'
+import { acceptDiscardDialogIfOpen } from '@/ui/forms/confirmDiscard'
 import { useNavigateIfStillOnForm } from '@/ui/navigation/useNavigateIfStillOnForm'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { toPermissionMode } from '../task/taskTexts'
@@ -26,7 +26,7 @@ import type { TaskFormDraft } from './taskDraft'
 import { type NewTaskRequest, TASK_TEXT_FIELD_TITLES } from './taskEdits'
 import { formFromTask, type TaskForm } from './taskForm'
 import {
-  changedFieldsToSaveRequest,
+  buildSaveInputForChanges,
   findRisksToConfirm,
   formProblem,
   type TaskPermissionRisk,
@@ -88,7 +88,7 @@ export function useSaveTask(
       await resolveConflicts(draft, draft.snapshot().fresh, TASK_TEXT_FIELD_TITLES)
     const ifStillHere = guardPageNavigation()
     const { fresh } = draft.snapshot()
-    const createdTask = draft.request?.made
+    const createdTask = draft.newTaskRequest?.made
     let uneditedForm = createdTask ? formFromTask(createdTask, '') : fresh
     let saved: AutomationTask | null = null
     const setByUser = new Set<string>()
@@ -107,20 +107,20 @@ export function useSaveTask(
       return { ...input, seen: { ...shownTask, ...Object.fromEntries(valuesSetByUser) } }
     }
     const send = async (input: TaskSaveInput, isNewest: () => boolean, askedAt?: number) => {
-      const isWanted = () => isNewest() && (draft.isOpen || saved !== null)
+      const isWanted = () => isNewest() && (draft.isFormOpen || saved !== null)
       saved = await command('automations.save', { ...addSeenTask(input), isWanted, askedAt })
       uneditedForm = formFromTask(saved, '')
-      if (draft.request) draft.rememberNewTaskRequest({ ...draft.request, made: saved })
+      if (draft.newTaskRequest) draft.storeNewTaskRequest({ ...draft.newTaskRequest, made: saved })
     }
     const sendNewTask = async (request: NewTaskRequest, isNewest: () => boolean) => {
-      const isRepeated = request === draft.request
-      draft.rememberNewTaskRequest(request)
+      const isRepeated = request === draft.newTaskRequest
+      draft.storeNewTaskRequest(request)
       try {
         await send(request.input, isNewest, isRepeated ? request.askedAt : undefined)
       } catch (failure) {
         const delivery = deliveryStatus(failure)
         if (delivery === 'refused' || (delivery === 'not sent' && !isRepeated))
-          draft.rememberNewTaskRequest(null)
+          draft.storeNewTaskRequest(null)
         throw failure
       }
     }
@@ -140,21 +140,21 @@ export function useSaveTask(
       if (problem) tell(problem)
       if (problem || !(await confirmTaskRisks(form))) return false
       draft.setEditsInFlight(touched)
-      const { request } = draft
-      if (request && !request.made)
-        await sendNewTask(request, isNewest).catch(failure => {
+      const { newTaskRequest } = draft
+      if (newTaskRequest && !newTaskRequest.made)
+        await sendNewTask(newTaskRequest, isNewest).catch(failure => {
           // The rejected request created no task. Continue with a new request, because the form may contain other
           // values by now.
           if (deliveryStatus(failure) !== 'refused') throw failure
         })
-      const input = changedFieldsToSaveRequest(formWith(touched), uneditedForm)
+      const input = buildSaveInputForChanges(formWith(touched), uneditedForm)
       if (input?.id) await send(input, isNewest)
       else if (input) await sendNewTask({ askedAt: Date.now(), input }, isNewest)
       draft.removeSavedEdits(touched)
       return true
     }
     const revokePermissions = async () => {
-      const revoked = saved && !draft.isOpen && revokedPermissions(uneditedForm, touched())
+      const revoked = saved && !draft.isFormOpen && revokedPermissions(uneditedForm, touched())
       if (!revoked) return
       await command('automations.save', { id: uneditedForm.id!, ...revoked }).catch(() =>
         tell(
@@ -165,14 +165,14 @@ export function useSaveTask(
     }
     await run(
       failure => {
-        if (!draft.isOpen && !saved && deliveryStatus(failure) === 'not sent') return
+        if (!draft.isFormOpen && !saved && deliveryStatus(failure) === 'not sent') return
         if (failure instanceof ChangedSinceSeenError) setRejectionCount(rejectionCount + 1)
         tell(failureTitle, failure)
       },
       async () => {
         try {
-          const isSaved = await saveUntilUnchanged(() => (draft.isOpen ? touched() : null), saveOnce)
-          if (isSaved && !autoConfirmDiscardDialog()) ifStillHere(onSaved)
+          const isSaved = await saveUntilUnchanged(() => (draft.isFormOpen ? touched() : null), saveOnce)
+          if (isSaved && !acceptDiscardDialogIfOpen()) ifStillHere(onSaved)
         } finally {
           draft.setEditsInFlight(null)
           await revokePermissions()

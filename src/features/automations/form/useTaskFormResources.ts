@@ -4,14 +4,14 @@ import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import { draftModel } from '@/features/models/modelSettings'
 import { useModelName } from '@/features/models/useModelName'
 import { useTaskTargets } from '../useTaskTargets'
-import type { TaskFormOptionSources } from './taskFields'
+import type { TaskFormResources } from './taskFields'
 import type { TaskForm } from './taskForm'
 
 export function useTaskFormResources(
   form: TaskForm,
   task: AutomationTask | null | undefined,
   { needsModels = true } = {},
-): TaskFormOptionSources {
+): TaskFormResources {
   const targetsResult = useTaskTargets()
   const { catalog, error, refresh } = useModelCatalog(needsModels ? form.projectId || null : null)
   const modelName = useModelName(task?.modelSelection)

@@ -13,7 +13,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { panelBoxStyle, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import type { ImportableTasks } from './useImportableTasks'
+import type { TaskImportControls } from './useImportableTasks'
 
 export function ImportTasksBanner({ count, onPress }: { count: number; onPress: () => void }) {
   const t = useT()
@@ -53,7 +53,7 @@ export function ImportTasksBanner({ count, onPress }: { count: number; onPress: 
 interface ImportTasksSheetProps {
   open: boolean
   onClose: () => void
-  external: ImportableTasks
+  external: TaskImportControls
 }
 
 export function ImportTasksSheet({ open, onClose, external }: ImportTasksSheetProps) {
@@ -83,7 +83,7 @@ export function ImportTasksSheet({ open, onClose, external }: ImportTasksSheetPr
  */
 const useCanImport = (foundTasks: readonly ExternalCliTask[]) => useCanAnswer(JSON.stringify(foundTasks))
 
-function ImportAllButton({ foundTasks, isImporting, importTasks }: ImportableTasks) {
+function ImportAllButton({ foundTasks, isImporting, importTasks }: TaskImportControls) {
   const t = useT()
   const canImport = useCanImport(foundTasks)
   return (
@@ -96,7 +96,7 @@ function ImportAllButton({ foundTasks, isImporting, importTasks }: ImportableTas
   )
 }
 
-function ExternalTaskList({ foundTasks, isImporting, importTasks }: ImportableTasks) {
+function ExternalTaskList({ foundTasks, isImporting, importTasks }: TaskImportControls) {
   const canImport = useCanImport(foundTasks)
   return (
     <ChoiceCard>

@@ -10,7 +10,7 @@ import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/Setti
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { RunRow, type RunRowProps } from '../RunRow'
-import { taskPageMessages } from './taskTexts'
+import { formatTaskPageMessage } from './taskTexts'
 
 const MAX_SHOWN_RUNS = 20
 
@@ -53,10 +53,12 @@ export function TaskRunList({ runs, onMarkAllRead, ...row }: TaskRunListProps) {
       )}
       {count > 0 && (
         <>
-          <SettingsHeading>{taskPageMessages(language, 'filtered', { count })}</SettingsHeading>
+          <SettingsHeading>{formatTaskPageMessage(language, 'filtered', { count })}</SettingsHeading>
           <SettingsCard inset={RUN_TEXT_INSET}>
             <SettingsRow
-              label={taskPageMessages(language, showsFiltered ? 'hideFiltered' : 'showFiltered', { count })}
+              label={formatTaskPageMessage(language, showsFiltered ? 'hideFiltered' : 'showFiltered', {
+                count,
+              })}
               showChevron={false}
               onPress={() => {
                 haptics.selection()

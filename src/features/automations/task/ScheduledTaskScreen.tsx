@@ -25,14 +25,14 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { TaskFormSheet } from '../form/TaskFormSheet'
 import { formFromTask } from '../form/taskForm'
 import { confirmTaskRisks } from '../form/useSaveTask'
-import { confirmSuggestionRisks, useSetTaskEnabled } from '../useSetTaskEnabled'
+import { confirmDismissedTaskRisks, useSetTaskEnabled } from '../useSetTaskEnabled'
 import { useTasks } from '../useTasks'
 import { usePolledTaskTargets } from '../useTaskTargets'
 import { CopyableTextSheet } from './CopyableTextSheet'
 import { TaskRunList } from './RunList'
 import { TaskRunSettings } from './TaskRunSettings'
 import { TaskStatusCard } from './TaskStatusCard'
-import { taskPageMessages, toSingleLine } from './taskTexts'
+import { formatTaskPageMessage, toSingleLine } from './taskTexts'
 import { useTaskMemoryAndUsage } from './useTaskMemoryAndUsage'
 import { useTaskRunOpener } from './useTaskRunOpener'
 import { TaskWatchDetails } from './WatchDetails'
@@ -171,7 +171,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
               failure =>
                 tell(failureDialogTitle(failure, t('Could not run the task')), detailedFailure(failure)),
               async () => {
-                if (await confirmSuggestionRisks(task))
+                if (await confirmDismissedTaskRisks(task))
                   await command('automations.runNow', { id, seen: task })
               },
             )
@@ -211,7 +211,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
       <CopyableTextSheet
         open={visibleText !== null}
         onClose={() => setVisibleText(null)}
-        title={visibleText === 'memory' ? taskPageMessages(language, 'memory') : t('Instructions')}
+        title={visibleText === 'memory' ? formatTaskPageMessage(language, 'memory') : t('Instructions')}
         text={visibleText === 'memory' ? memory : prompt}
       />
     </>

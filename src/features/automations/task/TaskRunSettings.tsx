@@ -3,14 +3,14 @@ import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useModelName } from '@/features/models/useModelName'
-import { permissionModeWords } from '@/features/sessions/choice/accessModes'
+import { permissionModeWords } from '@/features/sessions/choice/agentAccessModes'
 import { useLanguage, useT } from '@/i18n'
 import type { TaskTarget } from '@/tarn/methods/automationMethods'
 import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
-import { taskPageMessages, taskTargetKindLabel, toPermissionMode, toSingleLine } from './taskTexts'
+import { formatTaskPageMessage, taskTargetKindLabel, toPermissionMode, toSingleLine } from './taskTexts'
 
 interface TaskRunSettingsProps {
   task: AutomationTask
@@ -31,7 +31,7 @@ export function TaskRunSettings({ task, target, memory, onOpenMemory }: TaskRunS
         <SettingsCard>
           <SettingsRow
             label={t('Advanced settings')}
-            value={taskPageMessages(language, open ? 'hide' : 'show')}
+            value={formatTaskPageMessage(language, open ? 'hide' : 'show')}
             showChevron={false}
             onPress={() => {
               haptics.selection()
@@ -45,7 +45,7 @@ export function TaskRunSettings({ task, target, memory, onOpenMemory }: TaskRunS
           <SettingsHeading>{t('How it runs')}</SettingsHeading>
           <SettingsCard inset={space.xl}>
             <SettingsRow
-              label={taskTargetKindLabel(target?.kind, taskPageMessages(language, 'assistant'))}
+              label={taskTargetKindLabel(target?.kind, formatTaskPageMessage(language, 'assistant'))}
               value={target?.name ?? '—'}
             />
             <SettingsRow label={t('Model')} value={model} />
@@ -63,7 +63,7 @@ export function TaskRunSettings({ task, target, memory, onOpenMemory }: TaskRunS
             />
             {memory ? (
               <SettingsRow
-                label={taskPageMessages(language, 'memory')}
+                label={formatTaskPageMessage(language, 'memory')}
                 value={toSingleLine(memory)}
                 onPress={onOpenMemory}
               />

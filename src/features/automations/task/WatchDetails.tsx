@@ -1,7 +1,7 @@
 // What a task watches, and which changes trigger it.
 import type { TaskWatch } from '@tarn/shared/automations/task'
 import { View } from 'react-native'
-import { openNewChat } from '@/features/shell/navigate'
+import { openNewChat } from '@/features/shell/chatNavigation'
 import { useLanguage, useT } from '@/i18n'
 import {
   formatPredicateHuman,
@@ -13,7 +13,7 @@ import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles } from '@/ui/theme/theme'
-import { taskPageMessages } from './taskTexts'
+import { formatTaskPageMessage } from './taskTexts'
 
 const DEFAULT_CONFIDENCE = 0.8
 const CHANGE_RULE_PROMPT = { en: 'Change the routine "{name}": ', zh: '修改定时任务「{name}」：' }
@@ -30,23 +30,25 @@ export function TaskWatchDetails({ watch, name }: { watch: TaskWatch; name: stri
       <SettingsHeading>{t('Watch trigger')}</SettingsHeading>
       <SettingsCard inset={space.xl}>
         <LabeledText
-          label={taskPageMessages(language, 'summary')}
+          label={formatTaskPageMessage(language, 'summary')}
           value={
             (sources && summarizeAutomationWatchHuman(watch, language)) || t('See details on your computer')
           }
         />
-        {sources !== '' && <LabeledText label={taskPageMessages(language, 'watches')} value={sources} />}
+        {sources !== '' && <LabeledText label={formatTaskPageMessage(language, 'watches')} value={sources} />}
         {conditions.length > 0 && (
           <LabeledText
-            label={taskPageMessages(language, 'onlyWhen')}
-            value={conditions.join(taskPageMessages(language, 'joiner'))}
+            label={formatTaskPageMessage(language, 'onlyWhen')}
+            value={conditions.join(formatTaskPageMessage(language, 'joiner'))}
           />
         )}
-        {classify && <LabeledText label={taskPageMessages(language, 'looksFor')} value={classify.fire} />}
+        {classify && (
+          <LabeledText label={formatTaskPageMessage(language, 'looksFor')} value={classify.fire} />
+        )}
         {classify && (
           <LabeledText
-            label={taskPageMessages(language, 'matching')}
-            value={taskPageMessages(language, 'sureness', { percent })}
+            label={formatTaskPageMessage(language, 'matching')}
+            value={formatTaskPageMessage(language, 'sureness', { percent })}
           />
         )}
         <SettingsRow

@@ -11,8 +11,8 @@ interface TaskMemoryAndUsage {
   usage: AutomationUsage | null
 }
 
-export function useTaskMemoryAndUsage(id: string, iterationCount: number | undefined): TaskMemoryAndUsage {
-  const memory = useQueryResult(useCachedQuery('automations.memory', { id }), iterationCount)
-  const usage = useQueryResult(useCachedQuery('automations.usage', { id, days: DAYS }), iterationCount)
+export function useTaskMemoryAndUsage(taskId: string, refreshKey: number | undefined): TaskMemoryAndUsage {
+  const memory = useQueryResult(useCachedQuery('automations.memory', { id: taskId }), refreshKey)
+  const usage = useQueryResult(useCachedQuery('automations.usage', { id: taskId, days: DAYS }), refreshKey)
   return { memory: memory.data?.memory.trim() ?? '', usage: usage.data }
 }

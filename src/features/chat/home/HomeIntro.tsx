@@ -8,17 +8,17 @@ import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { haptics } from '@/ui/haptics'
 import { HomeMiddle } from './HomeMiddle'
 import { type NeedsYouCard, needsYou } from './needsYouCards'
-import type { NewChatWorkspace } from './workspaceCues'
+import type { NewChatLocation } from './workspaceCues'
 
-interface HomeIntroProps extends NewChatWorkspace {
+interface HomeIntroProps extends NewChatLocation {
   onPickProject: () => void
 }
 
-export function HomeIntro({ onPickProject, ...newChatWorkspace }: HomeIntroProps) {
+export function HomeIntro({ onPickProject, ...newChatLocation }: HomeIntroProps) {
   const { projects } = useWorkspace()
   return (
     <HomeMiddle
-      {...newChatWorkspace}
+      {...newChatLocation}
       needsYouCards={useNeedsYouCards()}
       projectColorOf={projectId => projects.find(({ id }) => id === projectId)?.color ?? ''}
       hasProjects={projects.length > 0}

@@ -14,9 +14,9 @@ import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useIsShortWindow } from '@/ui/windowShape'
 import { NeedsYouCardStack } from './NeedsYouCardStack'
 import type { NeedsYouCard } from './needsYouCards'
-import { homeGreetingHeadline, homeWorkspaceCues, type NewChatWorkspace } from './workspaceCues'
+import { homeGreetingHeadline, homeWorkspaceCues, type NewChatLocation } from './workspaceCues'
 
-interface HomeMiddleProps extends NewChatWorkspace {
+interface HomeMiddleProps extends NewChatLocation {
   needsYouCards: readonly NeedsYouCard[]
   /** Returns '' for a project that this phone doesn't show. */
   projectColorOf: (projectId: string) => string
@@ -29,7 +29,7 @@ export function HomeMiddle({
   projectColorOf,
   hasProjects,
   onPickProject,
-  ...newChatWorkspace
+  ...newChatLocation
 }: HomeMiddleProps) {
   const t = useT()
   const styles = useStyles()
@@ -41,10 +41,10 @@ export function HomeMiddle({
         {!isLow && <TarnMark size={48} />}
         <FadeWhilePlusOpen>
           <AppText variant="hero" tone="ink" role="heading" style={styles.headline}>
-            {homeGreetingHeadline(newChatWorkspace.project?.name, t)}
+            {homeGreetingHeadline(newChatLocation.project?.name, t)}
           </AppText>
           <WorkspaceCueRow
-            newChatWorkspace={newChatWorkspace}
+            newChatLocation={newChatLocation}
             hasProjects={hasProjects}
             onPickProject={onPickProject}
           />
@@ -70,16 +70,16 @@ function FadeWhilePlusOpen({ children }: { children: ReactNode }) {
 }
 
 interface WorkspaceCueRowProps {
-  newChatWorkspace: NewChatWorkspace
+  newChatLocation: NewChatLocation
   hasProjects: boolean
   onPickProject: () => void
 }
 
-function WorkspaceCueRow({ newChatWorkspace, hasProjects, onPickProject }: WorkspaceCueRowProps) {
+function WorkspaceCueRow({ newChatLocation, hasProjects, onPickProject }: WorkspaceCueRowProps) {
   const t = useT()
   const styles = useStyles()
   const { inkSecondary } = useColors()
-  const cues = homeWorkspaceCues(newChatWorkspace, t)
+  const cues = homeWorkspaceCues(newChatLocation, t)
   if (!cues) {
     return hasProjects ? (
       <Cue icon="folder" color={inkSecondary} label={t('Choose project')} onPress={onPickProject} />

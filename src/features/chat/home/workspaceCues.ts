@@ -10,7 +10,7 @@ interface WorkspaceCues {
   branchLabel?: string
 }
 
-export interface NewChatWorkspace {
+export interface NewChatLocation {
   project?: Project
   /** "new" for a copy that will be created, or the path of an existing copy. Undefined for the project's own folder. */
   copy?: string
@@ -20,7 +20,7 @@ export interface NewChatWorkspace {
 type Translate = typeof t
 
 export function homeWorkspaceCues(
-  { project, copy, copyName }: NewChatWorkspace,
+  { project, copy, copyName }: NewChatLocation,
   t: Translate,
 ): WorkspaceCues | null {
   const projectName = project?.name.trim()

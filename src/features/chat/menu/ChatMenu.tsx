@@ -2,7 +2,7 @@
 import { router } from 'expo-router'
 import { type ReactElement, useState } from 'react'
 import { useSessionActions } from '@/features/sessions/useSessionActions'
-import { openNewChat } from '@/features/shell/navigate'
+import { openNewChat } from '@/features/shell/chatNavigation'
 import { runAfterMenuCloses } from '@/features/transcript/menus/runAfterMenuCloses'
 import { UsageSheet } from '@/features/usage/UsageSheet'
 import { useT } from '@/i18n'

@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { createChatTitleFormatter } from '@/features/sessions/chatDialogTitles'
-import { chatHref, openConversation } from '@/features/shell/navigate'
+import { chatHref, openConversation } from '@/features/shell/chatNavigation'
 import { stopButtonLabel, usePendingStopRequestState } from '@/features/stopping/pendingStopStatus'
 import { useLanguage, useT } from '@/i18n'
 import { stopRequestKey } from '@/tarn/adapter/pendingStops'

@@ -2,7 +2,7 @@
 import { act, useEffect, useImperativeHandle } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createJsonDraft, currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
+import { createDraftStore, currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import {
   type DisplayedQuestion,
@@ -303,7 +303,7 @@ test('shows the sent answer while it is being sent; if sending fails, shows what
   await renderAndWait(prompt)
   await press('Yes')
   await press('Send')
-  const otherWindowDraft = createJsonDraft(
+  const otherWindowDraft = createDraftStore(
     currentFieldDraftKey(answersDraftFieldName('chat', createPromptKey(prompt))),
     questionAnswersShape,
   )

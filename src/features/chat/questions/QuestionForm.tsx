@@ -6,7 +6,7 @@ import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { canAutoFocus } from '@/platform/autoFocus'
 import { submitOnEnterProps } from '@/platform/enterKeyProps'
-import { useKeyboardResizesWindow } from '@/platform/keyboard'
+import { useIsWindowResizedByKeyboard } from '@/platform/keyboard'
 import { useOverlayFocusProps } from '@/platform/overlayFocusProps'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { FadingScrollView, type ScrollViewHandle } from '@/ui/consent/FadingScrollView'
@@ -57,7 +57,7 @@ export function QuestionForm(props: QuestionFormProps) {
   const t = useT()
   const styles = useStyles()
   const window = useWindowDimensions()
-  const isAboveKeyboard = useKeyboardResizesWindow()
+  const isAboveKeyboard = useIsWindowResizedByKeyboard()
   const focusComposer = use(ComposerFocus)
   const keepOpen = useKeepQuestionOpen(conversationId, prompt)
   const promptKey = createPromptKey(prompt)

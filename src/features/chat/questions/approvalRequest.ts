@@ -5,7 +5,7 @@ import {
   isolateRightToLeftText,
   joinLinesIntoParagraph,
   markInvisibleCharacters,
-  trimSpaces,
+  trimAsciiWhitespace,
 } from '@/i18n/invisibleCharacters'
 import type { QuestionReply } from '@/tarn/adapter/workspaceCatalog'
 import type { ItemToApprove, QuestionPrompt } from '@/tarn/conversation/conversationTypes'
@@ -57,7 +57,7 @@ export function approvalOf(
   const reason = prompt.reason && joinLinesIntoParagraph(prompt.reason)
   const labelOf = (decision: ApprovalDecision) =>
     question.options.find(({ id }) => id === decision)?.label ?? ''
-  const detail = trimSpaces(question.wholePrompt || question.prompt)
+  const detail = trimAsciiWhitespace(question.wholePrompt || question.prompt)
   const { shown, moreCharacters } = shortenTarget(items, chatFolder, targetSize)
   const hiddenLineCount = detail.split('\n').filter(each => each.trim()).length - shown.length
   return {
@@ -93,7 +93,7 @@ function shortenTarget(items: readonly ItemToApprove[], folder: string, size: Ap
       : markLineBreaks((is === 'path' && relativePath(folder, text)) || text)
   })
   const visibleLines = lines
-    .map(line => markInvisibleCharacters(trimSpaces(line), { asCommand: true }))
+    .map(line => markInvisibleCharacters(trimAsciiWhitespace(line), { asCommand: true }))
     .filter(Boolean)
   const isCommand = items.some(({ is }) => is !== 'path')
   if (!workingDirectory) return truncateLines(visibleLines, isCommand, size)

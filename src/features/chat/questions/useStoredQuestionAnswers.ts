@@ -1,14 +1,14 @@
 // Stores answers that the user hasn't sent yet. The user can look something up in another chat without losing them.
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { createJsonDraft, currentFieldDraftKey, fieldNamesWithDrafts } from '@/features/sessions/fieldDrafts'
+import { createDraftStore, currentFieldDraftKey, fieldNamesWithDrafts } from '@/features/sessions/fieldDrafts'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { hashCacheKey } from '@/tarn/media/hashCacheKey'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 import {
   answersDraftFieldName,
+  joinFreeTextAnswers,
   questionAnswersShape,
-  typedAnswerText,
 } from '@/tarn/outgoing/quotesAndAnswers'
 import type { ShapeValue } from '@/tarn/shapes/shapes'
 import { createListeners } from '@/ui/listeners'
@@ -22,7 +22,7 @@ const hashQuestions = memoizePerObject((questions: readonly PromptQuestion[]) =>
   hashCacheKey(JSON.stringify(questions)),
 )
 
-const answersDraft = (name: string) => createJsonDraft(currentFieldDraftKey(name), questionAnswersShape)
+const answersDraft = (name: string) => createDraftStore(currentFieldDraftKey(name), questionAnswersShape)
 
 /**
  * Counts failed attempts to send answers. After each failure, `useMoveOrphanedAnswersToDraft` checks whether the
@@ -112,7 +112,7 @@ export function useMoveOrphanedAnswersToDraft(
     const { store, drafts } = outgoingMessageManager
     for (const name of fieldNamesWithDrafts()) {
       if (!name.startsWith(answersDraftFieldName(conversationId)) || isOpen(name)) continue
-      const typedText = typedAnswerText(answersDraft(name).read())
+      const typedText = joinFreeTextAnswers(answersDraft(name).read())
       drafts.flushDrafts()
       store.transaction(() => {
         drafts.removeAndReturnDraft(currentFieldDraftKey(name))

@@ -1,6 +1,6 @@
 // Builds the text that the computer summarizes for a recap, and parses its response.
 import type { Turn } from '@/tarn/conversation/conversationTypes'
-import { asList, firstNonBlankText, isRecord } from '@/tarn/tools/payloadValues'
+import { firstNonBlankText, isRecord, listOrEmpty } from '@/tarn/tools/payloadValues'
 
 /** Returns one line for each message, such as "Anna: Hello". `userName` is the name of the user in these lines. */
 export function chatTextForRecap(turns: readonly Turn[], userName: string): string {
@@ -28,6 +28,6 @@ export function resolveRecapCwd(
 export function parseRecapResponse(response: unknown): string {
   if (!isRecord(response)) return ''
   const text = response.summary ?? response.recap ?? response.text
-  const points = asList(response.bullets).map(point => `• ${point}`)
+  const points = listOrEmpty(response.bullets).map(point => `• ${point}`)
   return String(text ?? points.join('\n')).trim()
 }

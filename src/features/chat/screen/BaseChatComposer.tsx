@@ -11,16 +11,16 @@ import { ModelChipContext } from '@/features/models/chip/ModelChipButton'
 import { PermissionSheet } from '@/features/models/PermissionSheet'
 import { ModelSheet } from '@/features/models/sheet/ModelSheet'
 import { NO_PROJECT_ID } from '@/features/sessions/chatProject'
-import { accessMode, DEFAULT_ACCESS } from '@/features/sessions/choice/accessModes'
+import { accessMode, DEFAULT_ACCESS } from '@/features/sessions/choice/agentAccessModes'
 import { useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { t } from '@/i18n'
-import { pickProject } from '@/ui/projects/projectPick'
+import { pickProject } from '@/ui/projects/newChatProject'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { DictationButton } from './DictationButton'
 import { ImageRatioPicker } from './ImageRatioPicker'
 import { type ImageGenerationMode, imageModeChipLabel } from './imageGenerationMode'
-import { type ProjectAndChat, projectIdUnlessContainer } from './projectAndChat'
-import type { ChatSettingSheet, ChatSettings } from './useChatSettings'
+import { type ProjectAndChat, projectIdUnlessPlaceholder } from './projectAndChat'
+import type { ChatSettingSheetName, ChatSettings } from './useChatSettings'
 import { useChatSlashCommands } from './useChatSlashCommands'
 import { useMentionCandidates } from './useMentionCandidates'
 
@@ -47,7 +47,7 @@ export function BaseChatComposer(props: BaseChatComposerProps) {
   const { model, access, plan, image, setImage, sheet, setSheet } = settings
   const fingerprint = useComputerId()
 
-  const open = (settingSheet: ChatSettingSheet) => {
+  const open = (settingSheet: ChatSettingSheetName) => {
     Keyboard.dismiss()
     setSheet(settingSheet)
   }
@@ -56,7 +56,7 @@ export function BaseChatComposer(props: BaseChatComposerProps) {
     return () => setModelSheetOpen(false)
   }, [sheet])
 
-  const mentionCandidates = useMentionCandidates(projectIdUnlessContainer(project))
+  const mentionCandidates = useMentionCandidates(projectIdUnlessPlaceholder(project))
   const commands = useChatSlashCommands({
     projectAndChat,
     model,

@@ -10,7 +10,7 @@ import {
   useChatDraftKey,
   useQuarantinedOutgoing,
 } from '@/features/sessions/outgoingMessages'
-import { useSessionErrorNotice } from '@/features/sessions/sessionErrors'
+import { useSessionErrorNotice } from '@/features/sessions/sessionErrorNotices'
 import type { ChatSendActions } from '@/features/sessions/useChatSendActions'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'

@@ -8,9 +8,9 @@ import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerActionC
 import { useFirstOutgoingMessage } from '@/features/sessions/outgoingMessages'
 import { useConversation } from '@/features/sessions/useConversation'
 import { type ConversationStatus, useChatSummary, useWorkspaceStore } from '@/features/sessions/useWorkspace'
+import { openNewChat } from '@/features/shell/chatNavigation'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
-import { openNewChat } from '@/features/shell/navigate'
 import { NoMessagesNotice } from '@/features/transcript/list/TranscriptLoading'
 import { TranscriptViewChanges } from '@/features/transcript/transcriptContexts'
 import { t } from '@/i18n'
@@ -20,7 +20,7 @@ import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { SessionMenu } from '../menu/SessionMenu'
 import { useShouldHideTabBar } from './CardsAboveComposer'
-import { projectIdUnlessContainer } from './projectAndChat'
+import { projectIdUnlessPlaceholder } from './projectAndChat'
 import { SessionComposer } from './SessionComposer'
 import { SessionTranscript } from './SessionTranscript'
 import { useApplyOneShotParams } from './useApplyOneShotParams'
@@ -91,7 +91,7 @@ export function ChatScreen(props: ChatScreenProps) {
       leading={{ icon: 'back', label: t('Back'), onPress: goBack }}
       title={session?.title ?? title ?? t('Chat')}
       subtitle={
-        status.archived ? t('Archived') : (projectIdUnlessContainer(project) && project.name) || label
+        status.archived ? t('Archived') : (projectIdUnlessPlaceholder(project) && project.name) || label
       }
       center={center}
       busy={status.busy && !status.question}

@@ -5,15 +5,15 @@ import type { MessageComposition } from '@/features/composer/messageComposition'
 import { messageCompositionFor } from '@/features/composer/useComposition'
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
-import { newChatRequestEvents } from '@/features/shell/navigate'
-import { whenReadyToAutoFocus } from '@/platform/autoFocus'
+import { newChatRequestEvents } from '@/features/shell/chatNavigation'
+import { autoFocusWhenReady } from '@/platform/autoFocus'
 import { hasMouse } from '@/platform/mouse'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { BaseChatComposer, type ChatComposerProps } from './BaseChatComposer'
 import { clearImageModeOnSend, formatImageGenerationPrompt } from './imageGenerationMode'
-import { projectIdUnlessContainer } from './projectAndChat'
+import { projectIdUnlessPlaceholder } from './projectAndChat'
 import type { ChatSettings } from './useChatSettings'
 
 interface NewChatComposerProps extends ChatComposerProps {
@@ -49,7 +49,7 @@ export function NewChatComposer({
       attachments,
       ...(appMention && { appMention }),
       start: {
-        projectId: projectIdUnlessContainer(project) ?? null,
+        projectId: projectIdUnlessPlaceholder(project) ?? null,
         choice: startChoiceFrom(settings, copy),
       },
     })
@@ -88,8 +88,7 @@ export function NewChatComposer({
 function useFocusOnTyping(composition: MessageComposition, focused: boolean): void {
   useEffect(() => {
     if (!focused) return
-    const wait = () =>
-      whenReadyToAutoFocus(() => composition.setState({ keyboardRequest: { visible: true } }))
+    const wait = () => autoFocusWhenReady(() => composition.setState({ keyboardRequest: { visible: true } }))
     let stopWaiting = wait()
     const stopListening = newChatRequestEvents.subscribe(() => {
       stopWaiting()

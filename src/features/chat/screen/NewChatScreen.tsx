@@ -2,27 +2,27 @@
 import { useIsFocused, useRouter } from 'expo-router'
 import { useState } from 'react'
 import { noProject } from '@/features/sessions/chatProject'
+import { chatHref } from '@/features/shell/chatNavigation'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
-import { chatHref } from '@/features/shell/navigate'
 import { randomUuid } from '@/platform/random'
 import { HomeIntro } from '../home/HomeIntro'
-import type { NewChatWorkspace } from '../home/workspaceCues'
+import type { NewChatLocation } from '../home/workspaceCues'
 import { NewChatComposer } from './NewChatComposer'
 import { useApplyOneShotParams } from './useApplyOneShotParams'
 import { useChatSettings } from './useChatSettings'
 import { useHeaderStrip } from './useHeaderStrip'
 import { useOpenAppsScreen } from './useOpenAppsScreen'
 
-interface NewChatScreenProps extends NewChatWorkspace {
+interface NewChatScreenProps extends NewChatLocation {
   onPickProject: () => void
 }
 
-export function NewChatScreen({ onPickProject, ...newChatWorkspace }: NewChatScreenProps) {
+export function NewChatScreen({ onPickProject, ...newChatLocation }: NewChatScreenProps) {
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
-  const projectAndChat = { project: newChatWorkspace.project ?? noProject() }
+  const projectAndChat = { project: newChatLocation.project ?? noProject() }
   const settings = useChatSettings(projectAndChat)
   const openApps = useOpenAppsScreen()
   useApplyOneShotParams(undefined, settings.setImage)
@@ -33,7 +33,7 @@ export function NewChatScreen({ onPickProject, ...newChatWorkspace }: NewChatScr
       composer={
         <NewChatComposer
           projectAndChat={projectAndChat}
-          copy={newChatWorkspace.copy}
+          copy={newChatLocation.copy}
           settings={settings}
           focused={focused}
           onOpenApps={openApps}
@@ -44,7 +44,7 @@ export function NewChatScreen({ onPickProject, ...newChatWorkspace }: NewChatScr
         />
       }
     >
-      <HomeIntro {...newChatWorkspace} onPickProject={onPickProject} />
+      <HomeIntro {...newChatLocation} onPickProject={onPickProject} />
     </SessionScreen>
   )
 }

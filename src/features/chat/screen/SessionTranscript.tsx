@@ -5,7 +5,7 @@ import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { scrollIntoViewHorizontally } from '@/features/markdown/blocks/WideContentScroll'
 import { SearchHighlightContext } from '@/features/markdown/search/searchHighlight'
 import { useOutgoing } from '@/features/sessions/outgoingMessages'
-import { useLiveSessionError, useReportSessionError } from '@/features/sessions/sessionErrors'
+import { useLiveSessionError, useReportSessionError } from '@/features/sessions/sessionErrorNotices'
 import { useConversationTurns } from '@/features/sessions/useConversation'
 import { useSessionLayout } from '@/features/shell/frame/sessionScreenLayout'
 import { removeDeletedMessages } from '@/features/transcript/list/removeDeletedMessages'
@@ -22,11 +22,11 @@ import { space } from '@/ui/theme/theme'
 import { SearchOlderMessagesButton } from '../SearchOlderMessagesButton'
 import { InChatSearchBar } from '../search/InChatSearchBar'
 import {
-  estimateOccurrenceX,
-  estimateOccurrenceY,
+  estimateOccurrenceXInWindow,
+  estimateOccurrenceYInWindow,
   findOccurrencePosition,
 } from '../search/searchOccurrencePosition'
-import { IN_CHAT_SEARCH_BAR_SPACE, useInChatSearch } from '../search/useInChatSearch'
+import { IN_CHAT_SEARCH_TOP_PADDING, useInChatSearch } from '../search/useInChatSearch'
 import { TranscriptProviders } from './TranscriptProviders'
 
 interface SessionTranscriptProps {
@@ -112,8 +112,8 @@ function SearchableTranscript(props: SessionTranscriptProps & { turns: readonly 
       list.current?.scrollToItem(turnIndex, itemId, item => {
         const position = findOccurrencePosition(item, occurrence)
         if (!position) return 0
-        scrollIntoViewHorizontally(position.element, estimateOccurrenceX(position))
-        return estimateOccurrenceY(position) - item.getBoundingClientRect().top
+        scrollIntoViewHorizontally(position.element, estimateOccurrenceXInWindow(position))
+        return estimateOccurrenceYInWindow(position) - item.getBoundingClientRect().top
       }),
   })
   return (
@@ -126,7 +126,7 @@ function SearchableTranscript(props: SessionTranscriptProps & { turns: readonly 
         busy={busy}
         hasOlder={hasOlder}
         loadOlder={loadOlder}
-        extraTopPadding={searchOpen ? IN_CHAT_SEARCH_BAR_SPACE : 0}
+        extraTopPadding={searchOpen ? IN_CHAT_SEARCH_TOP_PADDING : 0}
         onRetry={actions?.retry}
       />
       {searchOpen && (

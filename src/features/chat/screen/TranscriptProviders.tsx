@@ -6,15 +6,19 @@ import { useOpenDevServerPreview } from '@/features/files/devPreview/useOpenDevS
 import { FileOpener, LocalPreviewOpener, MarkdownFileScope } from '@/features/markdown/markdownContexts'
 import { ThreadTitleLookup } from '@/features/markdown/threads/TranscriptThreadChip'
 import { InlineVisualLoader } from '@/features/markdown/visuals/useInlineVisualContent'
-import { OutboxCancel, outgoingMessageManager, useOutgoingFiles } from '@/features/sessions/outgoingMessages'
+import {
+  OutboxCancel,
+  outgoingMessageManager,
+  useOutgoingFilesByTurnId,
+} from '@/features/sessions/outgoingMessages'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import {
-  CreateFileCheckContext,
+  FileCheckForTurnContext,
   LocalAttachmentPreviews,
   TranscriptConversationId,
 } from '@/features/transcript/transcriptContexts'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
-import { fileOpenRouteParams, KnownFilePaths, resolveFileMention } from '@/tarn/files/openTarget'
+import { fileOpenRouteParams, KnownFilePaths, resolveFileMention } from '@/tarn/files/fileToOpen'
 import { collectTurnKnownPaths } from '@/tarn/files/referencedFiles'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -109,13 +113,13 @@ export function TranscriptProviders(props: TranscriptProvidersProps) {
           <OutboxCancel value={cancelOutgoing}>
             <FileOpener value={openFile}>
               <MarkdownFileScope value={scope}>
-                <CreateFileCheckContext value={createTurnFileCheck}>
+                <FileCheckForTurnContext value={createTurnFileCheck}>
                   <LocalPreviewOpener value={openPreview}>
                     <InlineVisualLoader value={loadVisual}>
                       <ThreadTitleLookup value={chatTitle}>{children}</ThreadTitleLookup>
                     </InlineVisualLoader>
                   </LocalPreviewOpener>
-                </CreateFileCheckContext>
+                </FileCheckForTurnContext>
               </MarkdownFileScope>
             </FileOpener>
           </OutboxCancel>
@@ -126,5 +130,7 @@ export function TranscriptProviders(props: TranscriptProvidersProps) {
 }
 
 function OutgoingPreviews({ sessionId, children }: { sessionId: string; children: ReactNode }) {
-  return <LocalAttachmentPreviews value={useOutgoingFiles(sessionId)}>{children}</LocalAttachmentPreviews>
+  return (
+    <LocalAttachmentPreviews value={useOutgoingFilesByTurnId(sessionId)}>{children}</LocalAttachmentPreviews>
+  )
 }

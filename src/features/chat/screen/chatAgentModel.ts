@@ -1,18 +1,18 @@
 // Determines the agent and model of a chat, as shown in its header and in the model chip.
 
-import { isHotEffort, thinkingWords } from '@/features/models/effort/effort'
+import { isHotEffort, thinkingWords } from '@/features/models/effort/reasoningEffort'
 import { effortSetting } from '@/features/models/modelSettings'
-import { accountForHarness, resolveModelId } from '@/features/models/picker/effectiveModelChoice'
+import { accountIdForHarness, resolveModelId } from '@/features/models/picker/effectiveModelChoice'
 import { modelsForAccount } from '@/features/models/picker/modelRows'
 import type { ModelPickWithName } from '@/features/sessions/choice/defaultModels'
-import type { SessionSettingsControls } from '@/features/sessions/choice/useSessionChoice'
+import type { SessionSettingsAndActions } from '@/features/sessions/choice/useSessionChoice'
 import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 
 /** Shown when neither the chat nor the computer names a model. */
 const PRODUCT_NAME = 'Tarn'
 
-export interface DisplayedChatModel {
+export interface DisplayedAgentModel {
   harness: string | undefined
   /** Undefined for the agent's default account. */
   accountId: string | undefined
@@ -27,13 +27,13 @@ export interface DisplayedChatModel {
 export interface DescribeChatModelOptions {
   project: Project
   isNewChat: boolean
-  choice: Pick<SessionSettingsControls, 'chosen' | 'accounts'>
+  choice: Pick<SessionSettingsAndActions, 'chosen' | 'accounts'>
   catalog: ModelCatalog | null
 }
 
 const isDefaultName = (text: string) => /^default/i.test(text)
 
-export function describeChatModel(input: DescribeChatModelOptions): DisplayedChatModel {
+export function describeChatModel(input: DescribeChatModelOptions): DisplayedAgentModel {
   const { project, isNewChat, catalog, choice } = input
   const { chosen } = choice
   const current = catalog?.current
@@ -42,7 +42,7 @@ export function describeChatModel(input: DescribeChatModelOptions): DisplayedCha
   const model = chosen?.pick.model ?? current?.model ?? project.defaultModel ?? ''
   const { accounts } = choice
   const selection = { catalog, chosen: chosen?.pick, accounts, exists: !isNewChat }
-  const accountId = displayedHarness ? accountForHarness(selection, displayedHarness) : undefined
+  const accountId = displayedHarness ? accountIdForHarness(selection, displayedHarness) : undefined
 
   const models = catalog?.models ?? []
   const accountModels =
@@ -96,7 +96,7 @@ function harnessOfChat({
 export function effortFieldsOf(
   entry: ModelEntry | undefined,
   settings: Readonly<Record<string, string>> | undefined,
-): Pick<DisplayedChatModel, 'hasEffort' | 'effortLabel' | 'effortHot'> {
+): Pick<DisplayedAgentModel, 'hasEffort' | 'effortLabel' | 'effortHot'> {
   const effort = effortSetting(entry)
   if (!effort) return { hasEffort: false }
   const value = settings && Object.hasOwn(settings, effort.id) ? settings[effort.id] : effort.value

@@ -1,6 +1,6 @@
 // Asks the computer which names in an agent's text are files. Names are sent in batches, and the results are cached for
 // each turn of a chat.
-import type { FileExistenceCheck } from '@/features/markdown/markdownContexts'
+import type { FileExistenceChecker } from '@/features/markdown/markdownContexts'
 import { batchRequests } from '@/tarn/batchRequests'
 
 const MAX_CACHED_TURNS = 500
@@ -35,7 +35,7 @@ export function createFileCheck(
   turnKey: string,
   resolve: ResolveFiles,
   isResolutionFinal: (path: string) => boolean = () => true,
-): FileExistenceCheck {
+): FileExistenceChecker {
   const knownFiles = knownFilesOf(turnKey)
   const pending = new Map<string, Promise<string | null>>()
   const resolveInBatches = batchRequests(resolve)

@@ -14,4 +14,4 @@ export const projectAndChatKey = ({ project, sessionId = '' }: ProjectAndChat) =
  * Returns undefined for the placeholder of a chat without a project, because requests accept only the ids of real
  * projects.
  */
-export const projectIdUnlessContainer = ({ container, id }: Project) => (container ? undefined : id)
+export const projectIdUnlessPlaceholder = ({ container, id }: Project) => (container ? undefined : id)

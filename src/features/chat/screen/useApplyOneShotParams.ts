@@ -3,7 +3,7 @@
 import { useRouter } from 'expo-router'
 import { useEffect } from 'react'
 import { useChatDraftKey } from '@/features/sessions/outgoingMessages'
-import { CLEARED_ONE_TIME_CHAT_PARAMS } from '@/features/shell/navigate'
+import { EMPTY_ONE_TIME_CHAT_PARAMS } from '@/features/shell/chatNavigation'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -26,7 +26,7 @@ export function useApplyOneShotParams(
     const { insertTaskSetupPrompt } = await import('./insertTaskSetupPrompt')
     insertTaskSetupPrompt(draftKey, setupPrompt, setupTemplateId)
   })
-  const clearParams = useStableCallback(() => router.setParams(CLEARED_ONE_TIME_CHAT_PARAMS))
+  const clearParams = useStableCallback(() => router.setParams(EMPTY_ONE_TIME_CHAT_PARAMS))
   useEffect(() => {
     if (!wantsImage && !wantsRoutine) return
     let stop: (() => void) | null = () => {}

@@ -13,7 +13,7 @@ import type { ImageGenerationMode } from './imageGenerationMode'
 import { type ProjectAndChat, projectAndChatKey } from './projectAndChat'
 import { useStateWithResetKey } from './useStateWithResetKey'
 
-export type ChatSettingSheet = 'model' | 'access'
+export type ChatSettingSheetName = 'model' | 'access'
 export type ChatSettings = ReturnType<typeof useChatSettings>
 
 export function useChatSettings(projectAndChat: ProjectAndChat) {
@@ -29,7 +29,7 @@ export function useChatSettings(projectAndChat: ProjectAndChat) {
   const plan = sessionId
     ? { on: choice.plansFirst === true, change: choice.pickPlan }
     : { on: plansFirst === true, change: (on: boolean) => updateDraftMessageOptions(draftKey, { plan: on }) }
-  const [sheet, setSheet] = useStateWithResetKey<ChatSettingSheet | null>(resetKey, null)
+  const [sheet, setSheet] = useStateWithResetKey<ChatSettingSheetName | null>(resetKey, null)
   // Close the sheet when a notification, a link or the drawer opens another chat. Otherwise it would still be open when
   // the user comes back.
   useEffect(() => externalNavigationEvents.subscribe(() => setSheet(null)), [setSheet])

@@ -1,16 +1,16 @@
 // The slash commands of a chat: those of the app, and those of its agent.
 import { mergeSlashCommands, type SlashCommand } from '@/features/composer/slash/slashCommands'
 import { useConnection } from '@/features/connection/useConnection'
-import { openNewChat } from '@/features/shell/navigate'
+import { openNewChat } from '@/features/shell/chatNavigation'
 import { useLanguage } from '@/i18n'
 import type { NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
-import type { DisplayedChatModel } from './chatAgentModel'
-import { type ProjectAndChat, projectIdUnlessContainer } from './projectAndChat'
+import type { DisplayedAgentModel } from './chatAgentModel'
+import { type ProjectAndChat, projectIdUnlessPlaceholder } from './projectAndChat'
 import { useAgentCommands } from './useAgentCommands'
 
 interface ChatSlashCommandsOptions {
   projectAndChat: ProjectAndChat
-  model: DisplayedChatModel
+  model: DisplayedAgentModel
   focused: boolean
   openModelSheet: () => void
   togglePlanFirst: () => void
@@ -22,7 +22,7 @@ export function useChatSlashCommands(options: ChatSlashCommandsOptions) {
   const language = useLanguage()
   const { harness, accountId } = model
   const { sessionId } = projectAndChat
-  const projectId = projectIdUnlessContainer(projectAndChat.project)
+  const projectId = projectIdUnlessPlaceholder(projectAndChat.project)
 
   const agentCommands = useAgentCommands({ harness, accountId, projectId }, focused)
   const slashCommands: SlashCommand[] = mergeSlashCommands(agentCommands, language)

@@ -1,7 +1,7 @@
 // Sends the image edits that the user requests in a chat. The agent gets the image, followed by a mask that marks where
 // it may change the image.
 import { useEffect } from 'react'
-import { setChatEditHandler } from '@/features/media/chatEditHandlers'
+import { setChatEditHandler } from '@/features/media/chatImageEditHandlers'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { sendMessageToChat } from '@/features/sessions/useChatSendActions'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'

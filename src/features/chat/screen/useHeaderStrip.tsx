@@ -2,7 +2,7 @@
 // chats that are working or waiting for the user.
 import { usePathname } from 'expo-router'
 import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
-import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
+import { useProjectNotificationPrefs } from '@/features/projects/preferencesByProject'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import type { ScreenChrome } from '@/features/shell/frame/screenChrome'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'

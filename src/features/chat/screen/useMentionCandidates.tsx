@@ -3,7 +3,7 @@
 import { useMemo, useSyncExternalStore } from 'react'
 import { appListCacheOf } from '@/features/apps/appListCache'
 import type { MentionCandidate } from '@/features/composer/mentions/mentions'
-import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
+import { cachePerPairing, usePerPairingCache } from '@/features/connection/pairingCache'
 import { useConnectionStore, useIsComputerConnected } from '@/features/connection/useConnection'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
@@ -30,8 +30,8 @@ export function useMentionCandidates(
 ): readonly MentionCandidate[] {
   const { command } = useConnectionStore().value()
   const connected = useIsComputerConnected()
-  const appLists = usePairingCache(appListCacheOf)
-  const lastRefreshAt = usePairingCache(refreshTimes)
+  const appLists = usePerPairingCache(appListCacheOf)
+  const lastRefreshAt = usePerPairingCache(refreshTimes)
   const allTarnbots = useWorkspaceSelector(workspace => workspace.tarnbots)
   const tarnbots = bots ?? allTarnbots
   const read = () => appLists.listingsFor(projectId)

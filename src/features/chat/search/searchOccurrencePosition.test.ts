@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import {
-  estimateOccurrenceX,
-  estimateOccurrenceY,
+  estimateOccurrenceXInWindow,
+  estimateOccurrenceYInWindow,
   findOccurrencePosition,
   type RenderedTextNode,
 } from './searchOccurrencePosition'
@@ -36,7 +36,7 @@ test.each([
   ['lamp', 5, 6, 100],
 ])('finds "%s", index %d of %d, at %d', (needle, index, count, top) => {
   const position = findOccurrencePosition(reply, { needle, index, count })
-  expect(position && Math.abs(estimateOccurrenceY(position) - top)).toBeLessThan(13)
+  expect(position && Math.abs(estimateOccurrenceYInWindow(position) - top)).toBeLessThan(13)
 })
 
 test("text that isn't rendered has no position", () => {
@@ -51,6 +51,6 @@ test('the horizontal position in code depends on the position in the line', () =
     textNode('0123456789012345678901234567890123456789'),
   )
   const left = (needle: string) =>
-    estimateOccurrenceX(findOccurrencePosition(code, { needle, index: 0, count: 1 })!)
+    estimateOccurrenceXInWindow(findOccurrencePosition(code, { needle, index: 0, count: 1 })!)
   expect([left('on'), left('if'), left('lamp'), left('0')]).toEqual([20, 40, 230, 20])
 })

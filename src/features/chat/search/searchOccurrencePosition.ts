@@ -1,7 +1,7 @@
 // Finds the position of a search match within a rendered message. A long reply can be several screens high, so it isn't
 // enough to scroll to the message.
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
-import { findAllIndexes, type InChatMatch } from './findInChatMatches'
+import { findAllIndexes, type InChatMatch } from './chatTextSearch'
 
 /** The properties of a rendered element that are used here. They exist both in browsers and in React Native. */
 export interface RenderedTextNode {
@@ -73,7 +73,7 @@ function findPositionIn(node: RenderedTextNode, textIndex: number): OccurrencePo
  * Estimates the vertical position of an occurrence. If half of the element's text comes before it, the result is the
  * middle of the element.
  */
-export function estimateOccurrenceY({ element, charactersBefore }: OccurrencePosition): number {
+export function estimateOccurrenceYInWindow({ element, charactersBefore }: OccurrencePosition): number {
   const { top, height } = boundsOf(element)
   return top + (height * charactersBefore) / Math.max(1, textOf(element).length)
 }
@@ -82,7 +82,7 @@ export function estimateOccurrenceY({ element, charactersBefore }: OccurrencePos
  * Estimates the horizontal position of an occurrence from its column. Works only for text that doesn't wrap, because
  * its longest line is as wide as the element.
  */
-export function estimateOccurrenceX({ element, charactersBefore }: OccurrencePosition): number {
+export function estimateOccurrenceXInWindow({ element, charactersBefore }: OccurrencePosition): number {
   const { left, width } = boundsOf(element)
   const lines = (element.textContent ?? '').split('\n')
   const maxLineLength = lines.reduce((max, { length }) => Math.max(max, length), 1)

@@ -3,8 +3,8 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import type { Turn, TurnItem } from '@/tarn/conversation/conversationTypes'
-import { findInChatMatches } from './findInChatMatches'
-import { type InChatSearch, useInChatSearch } from './useInChatSearch'
+import { findInChatMatches } from './chatTextSearch'
+import { type InChatSearchControls, useInChatSearch } from './useInChatSearch'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
@@ -46,7 +46,7 @@ test.each([
 })
 
 const show = vi.fn()
-let search: InChatSearch
+let search: InChatSearchControls
 
 interface ChatProps {
   turns: Turn[]

@@ -4,12 +4,12 @@ import { useEffect, useState } from 'react'
 import type { SearchHighlight } from '@/features/markdown/search/searchHighlight'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { findInChatMatches, type InChatMatch } from './findInChatMatches'
+import { findInChatMatches, type InChatMatch } from './chatTextSearch'
 import type { InChatSearchBarProps } from './InChatSearchBar'
 import { matchToOccurrence, type SearchOccurrence } from './searchOccurrencePosition'
 
 /** Space for the search bar above the first turn of the transcript. */
-export const IN_CHAT_SEARCH_BAR_SPACE = 52
+export const IN_CHAT_SEARCH_TOP_PADDING = 52
 
 interface InChatSearchOptions {
   conversationId: string
@@ -19,7 +19,7 @@ interface InChatSearchOptions {
   scrollToOccurrence: (match: InChatMatch, occurrence: SearchOccurrence) => void
 }
 
-export interface InChatSearch {
+export interface InChatSearchControls {
   bar: Omit<InChatSearchBarProps, 'onClose'>
   /** For `SearchHighlightContext`. */
   highlight: SearchHighlight | null
@@ -43,7 +43,7 @@ export function useInChatSearch({
   turns,
   open,
   scrollToOccurrence,
-}: InChatSearchOptions): InChatSearch {
+}: InChatSearchOptions): InChatSearchControls {
   const [lastSearch, setSearch] = useState<SearchState>({
     conversationId,
     query: '',

@@ -9,8 +9,8 @@ import { haptics } from '@/ui/haptics'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { useOneAtATime } from '@/ui/useOneAtATime'
+import { type GuestShare, subscribeToGuestShare } from './chatSharedWithGuest'
 import { GuestShareView } from './GuestShareView'
-import { type GuestShare, subscribeToGuestShare } from './guestShare'
 
 interface GuestShareSheetProps {
   open: boolean

@@ -24,7 +24,7 @@ import {
   themedStyles,
   useColors,
 } from '@/ui/theme/theme'
-import type { GuestShare } from './guestShare'
+import type { GuestShare } from './chatSharedWithGuest'
 
 interface GuestShareViewProps {
   share: GuestShare | null

@@ -5,7 +5,7 @@ import { COMPOSER_INPUT_ID } from '@/features/shell/frame/sessionScreenLayout'
 import { onPasteOrDrop } from '@/platform/pasteAndDrop'
 import { useIsVisible } from '@/ui/consent/screenVisibility'
 import type { MessageComposition } from '../messageComposition'
-import { preparePastedOrDroppedFiles } from './attachmentPickers'
+import { createPasteOrDropPicker } from './attachmentPickers'
 import { attach } from './composerAttachments'
 
 export function PasteAndDropListener({
@@ -20,7 +20,7 @@ export function PasteAndDropListener({
     if (!isInFront) return
     return onPasteOrDrop(
       COMPOSER_INPUT_ID,
-      (files, isWriting) => void attach(composition, preparePastedOrDroppedFiles(files), !isWriting),
+      (files, isWriting) => void attach(composition, createPasteOrDropPicker(files), !isWriting),
     )
   }, [composition, isInFront])
   return null

@@ -13,7 +13,7 @@ import { appKeyValueStore } from '@/platform/store'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { ATTACHMENT_LOST_TEXT } from '@/tarn/outgoing/fileStore'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
-import { permissionStep } from '../../sessions/choice/accessModes'
+import { permissionStep } from '../../sessions/choice/agentAccessModes'
 import { defaultPhotoName, fromPhoto } from './attachmentFromPhoto'
 import {
   AttachRefused,
@@ -99,7 +99,7 @@ export const pickFiles: AttachmentPicker = async (limit, onPicked) =>
   prepareFiles(await runPicker('files', chooseFiles), limit, onPicked)
 
 /** Returns a picker that attaches files which were pasted or dropped. */
-export const preparePastedOrDroppedFiles =
+export const createPasteOrDropPicker =
   (insertedFiles: readonly InsertedFile[]): AttachmentPicker =>
   async (limit, onPicked) => {
     const picked = insertedFiles.filter(({ isFolder }) => !isFolder)
@@ -195,7 +195,7 @@ export async function cameraAllowed(): Promise<boolean> {
   return false
 }
 
-interface RecoveredAttachments {
+interface InterruptedPickResult {
   attachments: Attachment[]
   /** The user was picking something, but the result couldn't be recovered. */
   lost: boolean
@@ -207,7 +207,7 @@ let hasRecovered = false
  * Returns the files that the user was picking when the system closed the app. Only the first call after startup can
  * find any.
  */
-export async function recoverPick(maxAttachments: number): Promise<RecoveredAttachments> {
+export async function recoverPick(maxAttachments: number): Promise<InterruptedPickResult> {
   const kind = hasRecovered ? null : readOpenPicker()
   hasRecovered = true
   if (!kind) return { attachments: [], lost: false }

@@ -48,9 +48,9 @@ export const showAttachmentLimitDialog = () =>
   tell(t('Attachment limit'), t('A message can carry up to {n} files.', { n: MAX_ATTACHMENTS }))
 
 /** Returns only as many items as fit into the message. If some are left out, a dialog says so. */
-export function truncateToAttachmentLimit<Item>(items: readonly Item[], limit: number): readonly Item[] {
-  if (items.length > limit) showAttachmentLimitDialog()
-  return items.slice(0, limit)
+export function truncateToAttachmentLimit<Item>(items: readonly Item[], maxItems: number): readonly Item[] {
+  if (items.length > maxItems) showAttachmentLimitDialog()
+  return items.slice(0, maxItems)
 }
 
 export function limitsLine(): string {
@@ -62,8 +62,8 @@ export function limitsLine(): string {
 }
 
 /** Derives the MIME type from the file name if the picker doesn't provide one. */
-export function mimeFor(fileName: string, mimeType?: string): string {
-  if (mimeType && mimeType !== UNKNOWN_MIME_TYPE) return mimeType
+export function mimeFor(fileName: string, reportedMimeType?: string): string {
+  if (reportedMimeType && reportedMimeType !== UNKNOWN_MIME_TYPE) return reportedMimeType
   return mimeTypeFor(fileName)
 }
 

@@ -21,16 +21,16 @@ vi.mock('expo-media-library', () => {
   }
   return { Asset, AssetField: {}, MediaType: {}, Query }
 })
-vi.mock('@/platform/photoLibrary', () => vi.importActual('../../../platform/photoLibrary.ts'))
+vi.mock('@/platform/photoLibraryApi', () => vi.importActual('../../../platform/photoLibraryApi.ts'))
 vi.mock('@/platform/resizedCopy', () => ({
   createResizedCopy: async (uri: string) => ({ uri: `${uri}.small.jpg`, mimeType: 'image/jpeg' }),
 }))
 
-import { photoLibrary } from '@/platform/photoLibrary'
+import { photoLibraryApi } from '@/platform/photoLibraryApi'
 import { createRecentPhotoPicker } from './recentPhotoPicker'
 
 test('the full-size file is loaded only for the photo that the user picks', async () => {
-  const photos = await photoLibrary.newest(60)
+  const photos = await photoLibraryApi.newest(60)
   expect(photos).toHaveLength(3)
   expect(library.asked).toEqual([])
   const onPicked = vi.fn()

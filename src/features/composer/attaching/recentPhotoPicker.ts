@@ -1,5 +1,5 @@
 // Attaches a photo that the user tapped in the strip of recent photos.
-import { type LibraryPhoto, photoLibrary } from '@/platform/photoLibrary'
+import { type LibraryPhoto, photoLibraryApi } from '@/platform/photoLibraryApi'
 import { randomUuid } from '@/platform/random'
 import { fromPhoto } from './attachmentFromPhoto'
 import type { AttachmentPicker } from './attachmentPickers'
@@ -22,7 +22,7 @@ export const createRecentPhotoPicker =
       data: '',
     }
     onPicked([{ ...placeholder, pending: true }])
-    const { uri, width, height } = await photoLibrary.original(photoId)
+    const { uri, width, height } = await photoLibraryApi.original(photoId)
     const photo = { uri, width, height, fileName: filename, mimeType: mimeFor(filename) }
     return [{ ...(await fromPhoto(photo, { id, keepOriginal: false })), photoId }]
   }

@@ -5,9 +5,9 @@ import { Circle, Svg } from '@/platform/svg'
 import { useColors } from '@/ui/theme/theme'
 
 /** Lengths of the filled part and the gap, for `strokeDasharray`. */
-export function ringDash(radius: number, progress: number): [drawn: number, gap: number] {
+export function ringDash(radius: number, progressRatio: number): [drawn: number, gap: number] {
   const circumference = 2 * Math.PI * radius
-  const drawn = circumference * Math.min(1, Math.max(0, progress))
+  const drawn = circumference * Math.min(1, Math.max(0, progressRatio))
   return [drawn, circumference - drawn]
 }
 

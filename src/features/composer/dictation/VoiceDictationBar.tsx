@@ -9,7 +9,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { formatElapsedSeconds } from './recording'
+import { formatElapsedSeconds } from './audioRecording'
 
 interface VoiceDictationBarProps {
   /** Address of the paired computer. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { describeMicrophoneError, formatElapsedSeconds, pickSupportedAudioMime } from './recording'
+import { describeMicrophoneError, formatElapsedSeconds, pickSupportedAudioMime } from './audioRecording'
 import { type AudioClip, transcribeAudioClip } from './transcription'
 
 const transcribe = (response: Response, more: Partial<AudioClip> = {}) => {

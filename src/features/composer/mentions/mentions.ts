@@ -58,14 +58,14 @@ export function stripActiveMention(text: string, mention: ActiveMention | null):
  * Replaces "@" and the query with the chosen name. At the start of a message, they are only removed, because the
  * mention is shown as a chip.
  */
-export function insertMention(text: string, mentionText: string): string {
+export function replaceActiveMention(text: string, mentionText: string): string {
   const active = detectActiveMention(text)
-  return active && hasTextBeforeMention(text)
+  return active && hasTextBeforeActiveMention(text)
     ? `${text.slice(0, active.start)}${mentionText} `
     : stripActiveMention(text, active)
 }
 
-export const hasTextBeforeMention = (text: string): boolean =>
+export const hasTextBeforeActiveMention = (text: string): boolean =>
   text.slice(0, detectActiveMention(text)?.start ?? 0).trim() !== ''
 
 /**

@@ -1,7 +1,7 @@
 // The composer's strip of recent photos, which opens when the user holds the plus button.
 import { type RefObject, useState } from 'react'
 import { Keyboard } from 'react-native'
-import { type LibraryPhoto, photoLibrary } from '@/platform/photoLibrary'
+import { type LibraryPhoto, photoLibraryApi } from '@/platform/photoLibraryApi'
 import { haptics } from '@/ui/haptics'
 import { onKeyboardDidHide } from '@/ui/keyboard/keyboardHide'
 import { lazyComponent } from '@/ui/lazyComponent'
@@ -34,7 +34,7 @@ export function useComposerPhotoStrip(
     /** Opens the strip. If the app can't read any photos, opens the system's photo picker instead. */
     async show(): Promise<void> {
       haptics.present()
-      const photos = (await photoLibrary.requestAccess().catch(() => false)) ? await newestPhotos() : []
+      const photos = (await photoLibraryApi.requestAccess().catch(() => false)) ? await newestPhotos() : []
       const composer = photos.length > 0 ? await measureAnchor(surface) : null
       if (!composer) return attach(composition, pickPhotos)
       setStrip({ photos, composer })
@@ -45,7 +45,7 @@ export function useComposerPhotoStrip(
 
 async function newestPhotos(): Promise<LibraryPhoto[]> {
   const [photos] = await Promise.all([
-    photoLibrary.newest(RECENT_PHOTO_COUNT).catch(() => []),
+    photoLibraryApi.newest(RECENT_PHOTO_COUNT).catch(() => []),
     whenKeyboardHidden(),
   ])
   return photos

@@ -12,7 +12,7 @@ import Animated, {
   withSpring,
   withTiming,
 } from '@/platform/motion'
-import type { LibraryPhoto } from '@/platform/photoLibrary'
+import type { LibraryPhoto } from '@/platform/photoLibraryApi'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'

@@ -16,7 +16,7 @@ function setSheetOpen(field: keyof ComposerOverlay, open: boolean): void {
   listeners.notify()
 }
 
-export const setPlusOpen = (isMenuOpen: boolean): void => setSheetOpen('plusOpen', isMenuOpen)
+export const setPlusOpen = (isPlusSheetOpen: boolean): void => setSheetOpen('plusOpen', isPlusSheetOpen)
 /** Call this when the chat's model sheet or permission sheet opens or closes. */
 export const setModelSheetOpen = (open: boolean): void => setSheetOpen('modelSheetOpen', open)
 

@@ -70,8 +70,8 @@ export function addMessageWithQuote(
   else focusComposer(inboxKey)
 }
 
-export function focusComposer(conversationId: string, hint: string | null = null): void {
-  updateInbox(conversationId, { focus: readInbox(conversationId).focus + 1, hint })
+export function focusComposer(conversationId: string, placeholder: string | null = null): void {
+  updateInbox(conversationId, { focus: readInbox(conversationId).focus + 1, hint: placeholder })
 }
 
 export function clearQuote(conversationId: string): void {

@@ -80,7 +80,7 @@ export function ComposerField({
         )}
         ref={input}
         nativeID={COMPOSER_INPUT_ID}
-        text={composition.textSource}
+        textSource={composition.textSource}
         onChangeText={composition.type}
         aria-label={placeholder}
         caretHidden={!expanded}

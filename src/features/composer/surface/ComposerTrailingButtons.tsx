@@ -11,8 +11,8 @@ import { sizes, useColors } from '@/ui/theme/theme'
 import type { MessageComposition } from '../messageComposition'
 import { sendComposedMessage } from '../sendComposedMessage'
 import { useDraftValue } from '../useComposition'
+import { AgentPermissionButton, type AgentPermissionIndicator } from './AgentPermissionButton'
 import { trailingAction } from './composerLayout'
-import { type AgentPermissionIndicator, PermissionButton } from './PermissionButton'
 
 interface ComposerTrailingButtonsProps {
   composition: MessageComposition
@@ -39,7 +39,7 @@ export function ComposerTrailingButtons(props: ComposerTrailingButtonsProps) {
   return (
     <>
       {permissionIndicator && !expanded && action === 'rest' && (
-        <PermissionButton indicator={permissionIndicator} iconOnly />
+        <AgentPermissionButton indicator={permissionIndicator} iconOnly />
       )}
       {(action === 'rest' || expanded) && dictation}
       {action === 'send' && (

@@ -10,7 +10,7 @@ import { settle } from '@/tarn/testing/manualClock'
 import { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import { WorkspaceStore } from '../../sessions/workspaceStore'
-import { type AppStateSource, ComputerConnection } from '../connection'
+import { type AppLifecycle, ComputerConnection } from '../connection'
 import { createMemoryFileStore } from './appRun'
 
 const ORIGIN = 'http://desk:4870'
@@ -38,7 +38,7 @@ export class ScriptedPhone {
 
   constructor() {
     const { clock, computer } = this
-    const app: AppStateSource = {
+    const app: AppLifecycle = {
       state: () => this.appState,
       onChange: listener => {
         this.appListeners.add(listener)
@@ -59,7 +59,7 @@ export class ScriptedPhone {
       computerAdapters: {
         adapterFor: () => computer.adapter,
         releaseAdapter: () => computer.adapter.dispose(),
-        resetAdapter: () => {},
+        disposeAdapter: () => {},
       },
       newId: () => 'id',
       phoneName: () => null,

@@ -8,18 +8,24 @@ import { useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import type { ProjectOrWorktree } from '@/tarn/methods/gitMethods'
 import { isUnavailable } from '@/tarn/unavailableResponseParts'
-import { hiddenWhen } from '@/ui/hiddenWhen'
+import { hiddenWhen } from '@/ui/hiddenViewProps'
 import { List } from '@/ui/lists/List'
 import { ListCardRow } from '@/ui/lists/ListCardRow'
-import { useScrollTopOnSearch } from '@/ui/lists/useScrollTopOnSearch'
+import { useScrollToTopOnSearch } from '@/ui/lists/useScrollToTopOnSearch'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { GLASS_SEARCH_FIELD_HEIGHT } from '@/ui/search/SearchField'
 import { AppText } from '@/ui/text/AppText'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { centeredColumnStyle, maxContentWidths, sizes, space, useColors } from '@/ui/theme/theme'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
-import { FILE_TREE_ROW_HEIGHT, FolderTreeRow, LineRow, MatchRow, treeRowDividerInset } from './FileRows'
 import { FileSearchBar } from './FileSearchBar'
+import {
+  FILE_TREE_ROW_HEIGHT,
+  FolderTreeRow,
+  LineRow,
+  MatchRow,
+  treeRowDividerInset,
+} from './FileTreeAndSearchRows'
 import type { FileTreeRow } from './folderTree'
 import { openWorkingFile } from './openWorkingFile'
 import { useFileSearch } from './useFileSearch'
@@ -124,7 +130,7 @@ function SearchResults({ folder, text }: { folder: ProjectOrWorktree; text: stri
         row: <LineRow match={match} onPress={() => openWorkingFile(folder, match.path, match.line)} />,
       }))
   const items = [...withHeading(t('File names'), nameRows), ...withHeading(t('In files'), lineRows)]
-  const list = useScrollTopOnSearch<(typeof items)[number]>(text)
+  const list = useScrollToTopOnSearch<(typeof items)[number]>(text)
   return (
     <List
       ref={list}

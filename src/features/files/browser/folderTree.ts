@@ -94,7 +94,7 @@ export class FolderTree {
         // Update the rows only if the folder is open. Checking all rows for each of a thousand closed folders would be
         // slow.
         if (path === '' || this.openPaths.has(path)) this.updateVisibleRows()
-        else this.prefetchFolders()
+        else this.prefetchVisibleFolders()
       })
     this.pendingReads.set(path, reading)
     return reading
@@ -139,10 +139,10 @@ export class FolderTree {
       this.listeners.notify()
     }
     this.prefetchQueue = toPrefetch.reverse()
-    this.prefetchFolders()
+    this.prefetchVisibleFolders()
   }
 
-  private prefetchFolders(): void {
+  private prefetchVisibleFolders(): void {
     // Don't load ahead while the tree isn't visible.
     while (this.listeners.count > 0 && this.pendingReads.size < MAX_CONCURRENT_READS) {
       const path = this.prefetchQueue.pop()

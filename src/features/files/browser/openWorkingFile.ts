@@ -3,7 +3,7 @@ import { router } from 'expo-router'
 import { isImage, openImages } from '@/features/media/openFile'
 import type { FileScope } from '@/tarn/conversation/conversationTypes'
 import { fileNameOf } from '@/tarn/files/fileKind'
-import type { FileRouteParams } from '@/tarn/files/openTarget'
+import type { FileRouteParams } from '@/tarn/files/fileToOpen'
 
 export function openWorkingFile(
   { projectId, worktreePath, threadId }: FileScope,

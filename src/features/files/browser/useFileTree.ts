@@ -1,6 +1,6 @@
 // The folder tree of a project or worktree. What has been loaded is cached until the app closes.
 import { useSyncExternalStore } from 'react'
-import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
+import { cachePerPairing, usePerPairingCache } from '@/features/connection/pairingCache'
 import { useConnectionStore } from '@/features/connection/useConnection'
 import { usePolling } from '@/features/connection/usePolledQuery'
 import type { ProjectOrWorktree } from '@/tarn/methods/gitMethods'
@@ -15,7 +15,7 @@ interface FileTree extends FileTreeState {
 
 export function useFileTree(folder: ProjectOrWorktree): FileTree {
   const { command } = useConnectionStore().value()
-  const trees = usePairingCache(folderTreeCache)
+  const trees = usePerPairingCache(folderTreeCache)
   const cacheKey = JSON.stringify(folder)
   const readFolder = async (path: string) => (await command('project.files', { ...folder, path })).entries
   const tree = trees.get(cacheKey) ?? new FolderTree(readFolder)

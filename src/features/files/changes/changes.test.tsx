@@ -6,13 +6,13 @@ import { highlightDiff } from '@/features/code/highlightDiff'
 import { fieldDraft } from '@/features/sessions/fieldDrafts'
 import { type ChangedFile, type DiffLine, parseUnifiedPatch } from '@/tarn/files/unifiedPatch'
 import type { GitActionResult } from '@/tarn/git/gitActions'
-import { UnconfirmedRequestError, unreachableError } from '@/tarn/link/requestErrors'
+import { RequestOutcomeUnknownError, unreachableError } from '@/tarn/link/requestErrors'
 import type { GitStatusSummary, WorkingTreeFile } from '@/tarn/methods/gitMethods'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { BranchSheet } from './BranchSheet'
-import { remoteStatusText } from './branchText'
 import { canCreatePullRequest, gitSyncLabel } from './GitRemoteActions'
+import { remoteStatusText } from './gitBranchTexts'
 import { nextGitStep } from './nextGitStep'
 import { useCommitForm } from './useCommitForm'
 import { type HighlightedDiffLine, useHighlightedDiff } from './useHighlightedDiff'
@@ -264,7 +264,7 @@ test('pushes as many commits as the button shows now, but only from the branch t
 test.each([
   ['was rejected, even if an agent then commits the files', new Error('hook'), 1],
   ['never left the phone, even if an agent then commits the files', unreachableError(), 1],
-  ['may not have arrived, even if an agent then stashes the files', new UnconfirmedRequestError(), 0],
+  ['may not have arrived, even if an agent then stashes the files', new RequestOutcomeUnknownError(), 0],
 ])('keeps the message of a commit that %s', async (_, failure, ahead) => {
   await act(async () => root.render(<CommitProbe />))
   await act(async () => commit.write('Mend the lamp'))
@@ -342,7 +342,7 @@ test("a message isn't offered again if its commit was made while the app was clo
   }
   // This also works if an agent has switched to another branch since then.
   await act(async () => commit.commit())
-  await act(async () => gitRuns.at(-1)!.fail(new UnconfirmedRequestError()))
+  await act(async () => gitRuns.at(-1)!.fail(new RequestOutcomeUnknownError()))
   await act(async () => root.render(<CommitProbe branch="storm" changed={[]} ahead={2} />))
   expect(commit.message).toBe('')
 })

@@ -16,4 +16,4 @@ export function cacheDiffAndGetId(file: ChangedFile): string {
   return id
 }
 
-export const cachedDiff = (id: string): ChangedFile | undefined => diffsById.get(id)
+export const cachedDiff = (diffId: string): ChangedFile | undefined => diffsById.get(diffId)

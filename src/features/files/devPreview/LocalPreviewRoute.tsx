@@ -6,7 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { allowLocalPreview, isLocalPreviewAllowed } from '@/features/media/allowedLocalPreviews'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
-import { readableUrl } from '@/i18n/names'
+import { formatUrlForDisplay } from '@/i18n/names'
 import { WebFrame } from '@/platform/webFrame'
 import { isLoopbackUrl } from '@/tarn/files/loopback'
 import { useAppActive } from '@/ui/activity/appActive'
@@ -131,7 +131,7 @@ function usePreviewPermission(url: string, isLocal: boolean): boolean {
     const question = {
       title: t('Open this page using your computer?'),
       message: t('This link leads to {address}. Your computer will load the page and show it here.', {
-        address: readableUrl(url),
+        address: formatUrlForDisplay(url),
       }),
       confirm: t('Open'),
     }

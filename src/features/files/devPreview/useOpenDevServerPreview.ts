@@ -3,8 +3,8 @@ import { router } from 'expo-router'
 import { allowLocalPreview } from '@/features/media/allowedLocalPreviews'
 import { prefetch } from '@/features/media/prefetch'
 import { usePairedComputer } from '@/features/media/useMediaSource'
+import { localPreviewRouteParams } from '@/tarn/files/fileToOpen'
 import { isLoopbackUrl } from '@/tarn/files/loopback'
-import { localPreviewRouteParams } from '@/tarn/files/openTarget'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 /** `threadId` is the chat that contains the URL. */

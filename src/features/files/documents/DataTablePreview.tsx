@@ -4,12 +4,12 @@ import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { DocSheet } from '@/tarn/files/docPreview'
 import { SpreadsheetTabs } from '@/ui/table/SpreadsheetTabs'
-import { Table, type TableDimensions } from '@/ui/table/Table'
+import { Table, type TableCellSize } from '@/ui/table/Table'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
-const MEASURES: TableDimensions = { columnWidth: 148, minRowHeight: 38, maxLines: 2, maxHeaderLines: 1 }
+const CELL_SIZE: TableCellSize = { columnWidth: 148, minRowHeight: 38, maxLines: 2, maxHeaderLines: 1 }
 
 /** The header fades out over this height, so the table starts below it. */
 const HEADER_FADE_HEIGHT = 16
@@ -58,7 +58,7 @@ export function DataTablePreview(props: DataTablePreviewProps) {
         </View>
       ) : (
         // The key makes each sheet start at its top.
-        <Table key={index} headers={columns} rows={sheetRows} measures={MEASURES} firstRows={30} />
+        <Table key={index} headers={columns} rows={sheetRows} cellSize={CELL_SIZE} initialRowCount={30} />
       )}
       {sheetRows.length > 0 && (
         <View style={styles.footer}>

@@ -1,7 +1,7 @@
 // Buttons that select which part of the library is shown.
 import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
-import type { LibraryFilter, LibraryFolderRow } from '@/tarn/words/libraryFiles'
+import type { LibraryFilter, LibraryFolderRow } from '@/tarn/words/fileLibrary'
 import { Icon } from '@/ui/icons/Icon'
 import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'

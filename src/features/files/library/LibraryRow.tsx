@@ -4,11 +4,11 @@ import { View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
 import { isImage } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
-import { FileMentionIdContext } from '@/features/media/useMediaSource'
+import { FileReloadKeyContext } from '@/features/media/useMediaSource'
 import { useT } from '@/i18n'
 import { fileCaption } from '@/tarn/files/fileCaption'
 import { fileKind } from '@/tarn/files/fileKind'
-import type { LibraryRow as LibraryEntry } from '@/tarn/words/libraryFiles'
+import type { LibraryRow as LibraryEntry } from '@/tarn/words/fileLibrary'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
@@ -57,9 +57,9 @@ export const LibraryRow = memo(function LibraryRow({
           style={styles.file}
         >
           {available && isImage(entry) ? (
-            <FileMentionIdContext value={String(entry.updatedAt)}>
+            <FileReloadKeyContext value={String(entry.updatedAt)}>
               <RemoteImage mediaRef={entry.ref} label={name} style={styles.picture} />
-            </FileMentionIdContext>
+            </FileReloadKeyContext>
           ) : (
             <FileBadge kind={fileKind(name, entry.mimeType)} size={IMAGE_SIZE} />
           )}

@@ -14,9 +14,9 @@ import {
   type LibraryRow as LibraryEntry,
   type LibraryFilter,
   type LibraryFolderRow,
-} from '@/tarn/words/libraryFiles'
+} from '@/tarn/words/fileLibrary'
 import { ask } from '@/ui/dialogs/dialogQueue'
-import { promptText } from '@/ui/dialogs/TextPrompt'
+import { promptText } from '@/ui/dialogs/TextInputSheet'
 import { PillButton } from '@/ui/forms/PillButton'
 import { List } from '@/ui/lists/List'
 import type { ChoiceItem, ChoiceSection } from '@/ui/menus/primaryAndOverflowMenuItems'

@@ -5,7 +5,7 @@ import { useMemo, useState } from 'react'
 import { ChatScreen } from '@/features/chat/screen/ChatScreen'
 import { useOutgoing, useQueued } from '@/features/sessions/outgoingMessages'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
-import { openConversationFromPage } from '@/features/shell/navigate'
+import { openConversationFromPage } from '@/features/shell/chatNavigation'
 import { UserMessageFooterContext } from '@/features/transcript/transcriptContexts'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { ProjectSettingsSheet } from '../settings/ProjectSettingsSheet'
@@ -14,7 +14,7 @@ import type { UseHubResult } from '../useHub'
 import { HubMenu } from './HubMenu'
 import { HubOverviewButton } from './HubOverviewButton'
 import { HubGreeting, StarterPromptsAboveComposer } from './StarterPrompts'
-import { useHubProject } from './useHubProject'
+import { useHubPlaceholderProject } from './useHubPlaceholderProject'
 import type { HubSummary } from './useHubSummary'
 import { ProjectWorkLines, ProjectWorkLinesContext } from './workLines/ProjectWorkLines'
 import { useHubWorkerStore } from './workLines/useHubWorkerStore'
@@ -53,7 +53,7 @@ export function CoordinatorChat({ hubId, hub, summary }: CoordinatorChatProps) {
     <ProjectWorkLinesContext value={workLinesContext}>
       <UserMessageFooterContext value={ProjectWorkLines}>
         <ChatScreen
-          project={useHubProject(hubId, name, color)}
+          project={useHubPlaceholderProject(hubId, name, color)}
           sessionId={chatId}
           title={name}
           center={
@@ -68,7 +68,7 @@ export function CoordinatorChat({ hubId, hub, summary }: CoordinatorChatProps) {
               />
             ) : undefined
           }
-          headerAction={<HubOverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />}
+          headerAction={<HubOverviewButton hubId={hubId} hasWaitingChat={overview?.needsYou ?? false} />}
           greeting={greeting}
           aboveComposer={isAwaitingFirstMessage ? <StarterPromptsAboveComposer chatId={chatId} /> : undefined}
         />

@@ -6,7 +6,7 @@ import { type UseHubResult, useHub } from '../useHub'
 import { CoordinatorChat } from './CoordinatorChat'
 import { HubChatPlaceholder } from './HubChatPlaceholder'
 import { HubOverviewButton } from './HubOverviewButton'
-import { useHubProject } from './useHubProject'
+import { useHubPlaceholderProject } from './useHubPlaceholderProject'
 import { useHubSummary } from './useHubSummary'
 
 export function HubChatRoute() {
@@ -31,12 +31,18 @@ function WorkerChat({ hubId, hub: { overview, isDeleted }, threadId, title }: Wo
   return (
     <ChatScreen
       // File names in the chat refer to the repository that the worker works in.
-      project={useHubProject(thread?.projectId ?? hubId, overview?.name, overview?.coordinatorColor)}
+      project={useHubPlaceholderProject(
+        thread?.projectId ?? hubId,
+        overview?.name,
+        overview?.coordinatorColor,
+      )}
       sessionId={threadId}
       // Once the hub has loaded, ignore the `title` parameter. Any website can link to this page, with any title.
       title={thread?.title || (overview ? overview.name : title)}
       headerAction={
-        isDeleted ? undefined : <HubOverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />
+        isDeleted ? undefined : (
+          <HubOverviewButton hubId={hubId} hasWaitingChat={overview?.needsYou ?? false} />
+        )
       }
     />
   )

@@ -7,10 +7,10 @@ import { sizes } from '@/ui/theme/theme'
 interface HubOverviewButtonProps {
   hubId: string
   /** True if a chat of the hub is waiting for the user. */
-  needsYou: boolean
+  hasWaitingChat: boolean
 }
 
-export function HubOverviewButton({ hubId, needsYou }: HubOverviewButtonProps) {
+export function HubOverviewButton({ hubId, hasWaitingChat }: HubOverviewButtonProps) {
   const t = useT()
   const router = useRouter()
   return (
@@ -18,7 +18,7 @@ export function HubOverviewButton({ hubId, needsYou }: HubOverviewButtonProps) {
       icon="tasks"
       label={t('Overview')}
       size={sizes.touch}
-      badge={needsYou}
+      badge={hasWaitingChat}
       onPress={() => router.push({ pathname: '/hubs/[hubId]', params: { hubId } })}
     />
   )

@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import {
   type ProjectNotificationMode,
   shouldShowProjectUnreadBadge,
-} from '@/features/projects/projectPreferences'
+} from '@/features/projects/preferencesByProject'
 import { useT } from '@/i18n'
 import { hubActivityStatus } from '@/tarn/adapter/activityStatus'
 import type { Hub } from '@/tarn/hubs/hubProjects'

@@ -11,7 +11,7 @@ export function HubsLayout() {
   const title = t('Projects (coordinated)')
   const listLayout = sheetScreenLayout(colors.sheet)
   // The overview page has no fade below its header, because its tabs start directly under the header.
-  const overviewLayout = sheetScreenLayout(colors.sheet, { fadeBelow: 0 })
+  const overviewLayout = sheetScreenLayout(colors.sheet, { fadeHeight: 0 })
   return (
     <Stack
       screenOptions={modalStackOptions(colors)}

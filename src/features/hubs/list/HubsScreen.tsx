@@ -5,15 +5,15 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useState } from 'react'
 import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
-import { usePinnedProjectIds, useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
-import { openConversationFromPage } from '@/features/shell/navigate'
+import { usePinnedProjectIds, useProjectNotificationPrefs } from '@/features/projects/preferencesByProject'
+import { openConversationFromPage } from '@/features/shell/chatNavigation'
 import { useT } from '@/i18n'
 import { KEYBOARD_DISMISS_MODE } from '@/platform/keyboardDismissMode'
 import type { Hub } from '@/tarn/hubs/hubProjects'
 import { Segments } from '@/ui/choices/Segments'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
-import { useScrollTopOnSearch } from '@/ui/lists/useScrollTopOnSearch'
+import { useScrollToTopOnSearch } from '@/ui/lists/useScrollToTopOnSearch'
 import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
@@ -41,7 +41,7 @@ export function HubsScreen() {
   const query = search ?? ''
   const rows = hubs ? filterAndSortHubs(hubs, { filter, query, isPinned }) : NO_HUBS
   const refreshList = useStableCallback(refresh)
-  const list = useScrollTopOnSearch<Hub>(query)
+  const list = useScrollToTopOnSearch<Hub>(query)
   const openHub = useStableCallback(({ id: hubId }: Hub) => {
     haptics.selection()
     openConversationFromPage({ pathname: '/hub-chat/[hubId]', params: { hubId } })

@@ -34,16 +34,16 @@ export interface UseHubsResult extends HubListState {
   refresh: () => Promise<void>
 }
 
-/** Updates the hubs only while `isVisible` is true. Otherwise, returns what is already known. */
-export function useHubs(isVisible = true): UseHubsResult {
+/** Updates the hubs only while `shouldRefresh` is true. Otherwise, returns what is already known. */
+export function useHubs(shouldRefresh = true): UseHubsResult {
   const { pairing, connected, command } = useConnection()
   const hubList = useMemo(
     () => pairing && hubListLoaderOf(adapterFor(pairing), command, pairing.desktop.fingerprint),
     [pairing, command],
   )
   useEffect(
-    () => (connected && isVisible ? hubList?.loadAndWatchChanges() : undefined),
-    [connected, isVisible, hubList],
+    () => (connected && shouldRefresh ? hubList?.loadAndWatchChanges() : undefined),
+    [connected, shouldRefresh, hubList],
   )
   const { snapshot, subscribe, refresh } = hubList ?? NO_HUB_LIST
   const { hubs, error } = useSyncExternalStore(subscribe, snapshot, snapshot)

@@ -8,13 +8,13 @@ import { MissingContentNotice } from '@/features/connection/MissingContentNotice
 import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
+import { chatHref, openConversationFromPage } from '@/features/shell/chatNavigation'
 import { FLOATING_SEARCH_FIELD_HEIGHT, FloatingSearchField } from '@/features/shell/frame/FloatingSearchField'
 import { SheetLayout, useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
-import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
 import { openLibraryItem } from '@/features/tarnbots/profile/openLibraryItem'
 import { type TextKey, useT } from '@/i18n'
 import type { HubOverview } from '@/tarn/methods/projectHubMethods'
-import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
+import type { LibraryItem } from '@/tarn/tarnbots/agentLibrary'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { List, type ListHandle } from '@/ui/lists/List'
@@ -46,7 +46,7 @@ import {
 import type { HubOverviewThread } from './hubThreadSections'
 import { TabStrip } from './TabStrip'
 import { ThreadRow } from './ThreadRow'
-import { useHubArtifactQueries } from './useHubArtifactQueries'
+import { useHubPagesAndFiles } from './useHubPagesAndFiles'
 
 const SEARCH_PLACEHOLDERS: Record<HubOverviewTab, TextKey> = {
   threads: 'Search threads',
@@ -77,7 +77,7 @@ function Overview({ hubId }: { hubId: string }) {
   const { overview, isDeleted, error, refresh, onHubChange } = useHub(hubId, { refreshOnListChanges: true })
   // Hide the last known overview of a deleted hub, because none of its actions would work any more.
   const hub = isDeleted ? null : overview
-  const { pages, outputs, library, refresh: refreshSources } = useHubArtifactQueries(hubId, onHubChange)
+  const { pages, outputs, library, refresh: refreshSources } = useHubPagesAndFiles(hubId, onHubChange)
   const files = library.data?.files ?? []
 
   const [tab, setTab] = useState<HubOverviewTab>('threads')

@@ -4,7 +4,7 @@ import { fileKind } from '@/tarn/files/fileKind'
 import type { HubOverview } from '@/tarn/methods/projectHubMethods'
 import { normalizeSpaceItemKind } from '@/tarn/space/spaceItems'
 import type { SpaceOutput, SpacePage } from '@/tarn/space/spaceResponseShapes'
-import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
+import type { LibraryItem } from '@/tarn/tarnbots/agentLibrary'
 import { parseIsoTime } from '@/tarn/tools/payloadValues'
 import { valueOr } from '@/tarn/unavailableResponseParts'
 

@@ -1,6 +1,6 @@
 // Rows of the selected tab in a hub's overview. A collapsed section consists of its heading only.
 import type { HubOverview } from '@/tarn/methods/projectHubMethods'
-import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
+import type { LibraryItem } from '@/tarn/tarnbots/agentLibrary'
 import {
   groupThreadsIntoSections,
   type HubOverviewThread,

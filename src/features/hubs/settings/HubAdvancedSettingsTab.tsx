@@ -138,7 +138,7 @@ function ControlRow({ action, actions: { running }, icon, title, hint, onPress }
           <Icon name={icon} size={18} color={ink} />
         )}
       </View>
-      <TitleAndHint title={title} hint={hint} spoken={spoken} />
+      <TitleAndHint title={title} hint={hint} hintAccessibilityValue={spoken} />
     </RowButton>
   )
 }

@@ -91,7 +91,7 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<HubMemoryTabProps, 'onP
           label={path}
           title={visibleVersion === userVersion ? t('Not saved yet') : t('Saved')}
           value={visibleVersion.text}
-          onChangeText={text => document.editText(text)}
+          onChangeText={text => document.setText(text)}
           editable={isOwnVisible}
           placeholder={t('Write project instructions or notes in Markdown…')}
           lines={10}

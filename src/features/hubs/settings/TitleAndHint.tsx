@@ -7,12 +7,17 @@ interface TitleAndHintProps {
   title: string
   hint?: string
   /** The result of `useAccessibilityValue` for the hint. Only needed in rows that can be pressed. */
-  spoken?: AccessibilityValueProps
+  hintAccessibilityValue?: AccessibilityValueProps
   /** Cuts off both texts after one line. For names and paths, which can be long. */
   isSingleLine?: boolean
 }
 
-export function TitleAndHint({ title, hint, spoken, isSingleLine = false }: TitleAndHintProps) {
+export function TitleAndHint({
+  title,
+  hint,
+  hintAccessibilityValue,
+  isSingleLine = false,
+}: TitleAndHintProps) {
   const lineProps = isSingleLine ? { numberOfLines: 1 } : {}
   return (
     <View style={{ flex: 1, gap: 2 }}>
@@ -20,7 +25,12 @@ export function TitleAndHint({ title, hint, spoken, isSingleLine = false }: Titl
         {title}
       </AppText>
       {hint ? (
-        <AppText {...spoken?.valueProps} variant="secondary" tone="inkSecondary" {...lineProps}>
+        <AppText
+          {...hintAccessibilityValue?.valueProps}
+          variant="secondary"
+          tone="inkSecondary"
+          {...lineProps}
+        >
           {hint}
         </AppText>
       ) : null}

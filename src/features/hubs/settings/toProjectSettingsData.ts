@@ -1,6 +1,6 @@
 // Extracts the data for a hub's settings from its overview.
 import type { HubOverview } from '@/tarn/methods/projectHubMethods'
-import { asRecord } from '@/tarn/tools/payloadValues'
+import { recordOrEmpty } from '@/tarn/tools/payloadValues'
 import type { HubGeneralSettings } from './useHubGeneralSettingsForm'
 
 type OverviewFields = Pick<
@@ -20,7 +20,7 @@ export function toProjectSettingsData(
   if (!overview || overview.fault) return null
   const { name, coordinatorIcon, coordinatorColor, config } = overview
   const { coordinatorThreadId, saidAt, pausedAt, archivedAt, availableProjects, contextUsage } = overview
-  const { runtimeMode } = asRecord(config?.workerRouting)
+  const { runtimeMode } = recordOrEmpty(config?.workerRouting)
   return {
     hubId,
     name,
@@ -28,7 +28,7 @@ export function toProjectSettingsData(
     coordinatorColor,
     goal: config?.goal ?? '',
     runtimeMode: runtimeMode === 'full-access' ? runtimeMode : 'approval-required',
-    continueOnUsageLimitReset: asRecord(config?.limits).continueOnUsageLimitReset === true,
+    continueOnUsageLimitReset: recordOrEmpty(config?.limits).continueOnUsageLimitReset === true,
     coordinatorThreadId,
     saidAt,
     pausedAt,

@@ -2,7 +2,7 @@
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { EditableFormStore } from '@/features/sessions/editableFormStore'
-import { createJsonDraft, currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
+import { createDraftStore, currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { editsShape, useEditableForm } from '@/features/sessions/useEditableForm'
 import { type TextKey, t } from '@/i18n'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
@@ -78,7 +78,7 @@ export function useHubGeneralSettingsForm(
     return new EditableFormStore<HubGeneralSettings>({
       send,
       textFields: [...TEXT_FIELD_TITLES.keys()],
-      draft: createJsonDraft(key, draftShape),
+      draft: createDraftStore(key, draftShape),
     })
   }, [command, hubId, refreshHub, key])
   const { touched, shown, isSaving, save } = useEditableForm(form, {

@@ -18,7 +18,7 @@ import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
 import { Picture } from '../pictures/Picture'
 import { VUREZAD_FENCE_LANGUAGE } from '../text/markdownConstants'
 import type { MarkdownBlock, MarkdownInline } from '../text/markdownTree'
-import { wordRangeEndOfBlock } from '../text/markdownWords'
+import { indexAfterLastWord } from '../text/markdownWords'
 import { parseVisualTreeSource } from '../visuals/parseVisualTree'
 import { CodeBlock } from './CodeBlock'
 import { ListBlock } from './ListBlock'
@@ -91,7 +91,7 @@ export function Blocks({ blocks, fade, gap = space.lg }: BlocksProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no id
           key={i}
           block={block}
-          fade={fade && wordRangeEndOfBlock(block) > fade.from ? fade : null}
+          fade={fade && indexAfterLastWord(block) > fade.from ? fade : null}
         />
       ))}
     </View>
@@ -180,9 +180,10 @@ export function MarkdownVisualBlock({ visualId, title }: { visualId: string; tit
   return <InlineVisualCard visualId={visualId} threadId={threadId} title={title} />
 }
 
-export function sameBlock(previousProps: MarkdownBlockViewProps, after: MarkdownBlockViewProps): boolean {
-  if (previousProps.fade !== after.fade || previousProps.deferHighlight !== after.deferHighlight) return false
-  return structuralEqual(previousProps.block, after.block)
+export function sameBlock(previousProps: MarkdownBlockViewProps, nextProps: MarkdownBlockViewProps): boolean {
+  if (previousProps.fade !== nextProps.fade || previousProps.deferHighlight !== nextProps.deferHighlight)
+    return false
+  return structuralEqual(previousProps.block, nextProps.block)
 }
 
 const useStyles = themedStyles(colors => ({

@@ -1,8 +1,8 @@
 // A code block with its language, syntax colours and a copy button.
 import { type ComponentRef, use, useRef } from 'react'
 import { Pressable, View } from 'react-native'
+import { characterCountIfCutOff } from '@/features/code/characterCountIfCutOff'
 import { codeFenceHeader } from '@/features/code/codeFence'
-import { truncatedCodeLengthLabel } from '@/features/code/truncatedCodeLengthLabel'
 import { useT } from '@/i18n'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { Icon } from '@/ui/icons/Icon'
@@ -62,7 +62,7 @@ export function CodeBlock({ text, language, deferHighlight = false, streaming = 
 }
 
 function LengthHint({ text }: { text: string }) {
-  const hint = truncatedCodeLengthLabel(text)
+  const hint = characterCountIfCutOff(text)
   return (
     hint !== '' && (
       <AppText variant="caption" tone="inkHint" numberOfLines={1}>

@@ -9,7 +9,7 @@ import { unselectableStyle } from '@/ui/text/unselectableStyle'
 import { space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { MarkdownMuted, type WordFadeState } from '../markdownContexts'
 import type { MarkdownBlock, MarkdownList } from '../text/markdownTree'
-import { wordRangeEndOfBlock } from '../text/markdownWords'
+import { indexAfterLastWord } from '../text/markdownWords'
 
 interface ListBlockProps {
   list: MarkdownList
@@ -36,7 +36,7 @@ export function ListBlock({ list: { items, ordered, start, checked }, fade, Bloc
           key={i}
           blocks={item}
           marker={checked?.[i] ?? (ordered ? `${start + i}.` : '•')}
-          fade={fade && item.some(block => wordRangeEndOfBlock(block) > fade.from) ? fade : null}
+          fade={fade && item.some(block => indexAfterLastWord(block) > fade.from) ? fade : null}
           Blocks={Blocks}
         />
       ))}

@@ -9,7 +9,7 @@ import { readableSpeakerColor } from '@/ui/theme/contrast'
 import { sizes, space, useColors, useScheme } from '@/ui/theme/theme'
 import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
 import type { MarkdownAlertKind } from '../text/markdownTree'
-import { ALERT_GLYPHS, alertColor, MARKDOWN_ALERTS } from './markdownAlertStyles'
+import { ALERT_GLYPHS, MARKDOWN_ALERTS, markdownAlertColor } from './markdownAlertStyles'
 
 export function QuoteBlock({ children }: { children: ReactNode }) {
   const { fillActive } = useColors()
@@ -21,7 +21,7 @@ export function Alert({ kind, children }: { kind: MarkdownAlertKind; children: R
   const scheme = useScheme()
   const language = useLanguage()
   const { glyph, tone } = MARKDOWN_ALERTS[kind]
-  const color = alertColor(tone, colors, scheme)
+  const color = markdownAlertColor(tone, colors, scheme)
   const titleColor = readableSpeakerColor(color, colors.surface, colors.ink)
   return (
     <LeftBorderBlock color={color}>

@@ -8,7 +8,7 @@ import { MAX_FONT_SCALE, space, tabularNums, themedStyles, typography } from '@/
 import { Inlines } from '../inline/Inlines'
 import { MarkdownSelectable, type WordFadeState } from '../markdownContexts'
 import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
-import { wordRangeEndOfInlines } from '../text/markdownWords'
+import { indexAfterLastInlineWord } from '../text/markdownWords'
 import {
   cachedTableLayout,
   initialTableWidth,
@@ -59,7 +59,7 @@ function groupRows(rows: MarkdownTableRows): MarkdownTableRows[] {
 }
 
 function hasFadingWords(row: MarkdownTableRows[number], fade: WordFadeState): boolean {
-  return row.some(cell => wordRangeEndOfInlines(cell) > fade.from)
+  return row.some(cell => indexAfterLastInlineWord(cell) > fade.from)
 }
 
 interface RowGroupProps {

@@ -45,7 +45,7 @@ export interface MeasurableElement {
 const WORD_WIDTH = 96
 
 /** Scrolls a wide block so that a position inside it becomes visible. `left` is the position relative to the window. */
-export function scrollIntoViewHorizontally(node: MeasurableElement, left: number): void {
+export function scrollIntoViewHorizontally(node: MeasurableElement, windowX: number): void {
   let scroller: MeasurableElement | null | undefined = node
   while (scroller && !scrollers.has(scroller)) scroller = scroller.parentElement
   if (!scroller) return
@@ -54,9 +54,9 @@ export function scrollIntoViewHorizontally(node: MeasurableElement, left: number
   if (
     !visibleRect ||
     !contentRect ||
-    (left >= visibleRect.left && left + WORD_WIDTH <= visibleRect.left + visibleRect.width)
+    (windowX >= visibleRect.left && windowX + WORD_WIDTH <= visibleRect.left + visibleRect.width)
   )
     return
-  const x = Math.max(0, left - contentRect.left - visibleRect.width / 3)
+  const x = Math.max(0, windowX - contentRect.left - visibleRect.width / 3)
   scrollers.get(scroller)?.scrollTo({ x, animated: false })
 }

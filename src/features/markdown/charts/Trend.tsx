@@ -1,16 +1,16 @@
 // The sparkline below a statistic.
 import Svg from 'react-native-svg'
 import { Cells, Line, Marker, Measured } from './chartElements'
-import { layoutTrend, TREND_HEIGHT } from './trendLayout'
+import { layoutSparkline, SPARKLINE_HEIGHT } from './sparklineLayout'
 
 export function Trend({ values, tint }: { values: readonly number[]; tint: string }) {
   return (
-    <Measured height={TREND_HEIGHT}>
+    <Measured height={SPARKLINE_HEIGHT}>
       {width => {
-        const layout = layoutTrend(values, width, tint)
+        const layout = layoutSparkline(values, width, tint)
         if (!layout) return null
         return (
-          <Svg width={width} height={TREND_HEIGHT}>
+          <Svg width={width} height={SPARKLINE_HEIGHT}>
             <Cells paths={layout.cells} />
             <Line d={layout.path} color={tint} x={0} y={0} width={1.5} />
             <Marker {...layout.end} color={tint} />

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { formatStatChange, statFontSize } from '../visuals/VisualStat'
+import { formatStatChange, statFontSize } from '../visuals/StatisticView'
 import { type CartesianChartInput, layoutCartesianChart } from './cartesianChartLayout'
 import { estimateLabelWidth, truncateLabel, wrapLabel } from './chartLabels'
 import { formatPercent } from './chartScale'
@@ -20,7 +20,7 @@ import {
   hiddenHeatmapColumnCount,
   progressBarPathsByColor,
 } from './heatmapAndProgressPaths'
-import { layoutTrend } from './trendLayout'
+import { layoutSparkline } from './sparklineLayout'
 
 /** Returns the filled cells of a colour as "column,row". */
 function filledCells(paths: ReadonlyMap<string, string>, color: string): Set<string> {
@@ -132,8 +132,8 @@ test('lines continue across missing values, and missing bars are left out', () =
 })
 
 test('a trend of equal values is drawn at its lowest level', () => {
-  expect(layoutTrend([5, 5, 5], 90, 't')?.end).toEqual({ x: 87, y: expect.closeTo(37.8) })
-  expect(layoutTrend([5], 90, 't')).toBeNull()
+  expect(layoutSparkline([5, 5, 5], 90, 't')?.end).toEqual({ x: 87, y: expect.closeTo(37.8) })
+  expect(layoutSparkline([5], 90, 't')).toBeNull()
 })
 
 test('a gauge is filled up to its value, shows even tiny values, and its last segment extends beyond the ring', () => {

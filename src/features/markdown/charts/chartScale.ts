@@ -41,9 +41,9 @@ export class Scale {
   /**
    * Formats a tick with enough decimals to distinguish it from the next one. Otherwise both might be labelled "12.3K".
    */
-  label(value: number): string {
-    const { unit, suffix } = unitFor(value)
-    return formatForStep(value / unit, this.step / unit) + suffix
+  label(tickValue: number): string {
+    const { unit, suffix } = unitFor(tickValue)
+    return formatForStep(tickValue / unit, this.step / unit) + suffix
   }
 }
 
@@ -60,9 +60,9 @@ const unitFor = (value: number) => UNITS.find(({ from }) => Math.abs(value) >= f
  * Formats a number for a small label. `step` is the difference between neighbouring values, and determines the number
  * of decimals.
  */
-export function compact(numberToShorten: number, step: number): string {
-  const { unit, suffix } = unitFor(numberToShorten)
-  return formatForStep(numberToShorten / unit, unit > 1 ? 0.1 : step) + suffix
+export function compact(numberToFormat: number, stepBetweenValues: number): string {
+  const { unit, suffix } = unitFor(numberToFormat)
+  return formatForStep(numberToFormat / unit, unit > 1 ? 0.1 : stepBetweenValues) + suffix
 }
 
 /** Formats a number that isn't on an axis. Small numbers keep two significant digits, so that 0.04 isn't shown as 0. */
@@ -72,12 +72,12 @@ export function formatCompactNumber(value: number): string {
 }
 
 /** Rounds to a whole number, unless the result would incorrectly be 0 or 100: 99.95 isn't shown as 100%. */
-export function formatPercent(value: number): string {
+export function formatPercent(percent: number): string {
   for (let digits = 0; digits <= 3; digits++) {
-    const text = value.toFixed(digits)
+    const text = percent.toFixed(digits)
     if (Number(text) !== 0 && Number(text) !== 100) return `${text}%`
   }
-  return `${Math.round(value)}%`
+  return `${Math.round(percent)}%`
 }
 
 const MAX_DECIMALS = 9

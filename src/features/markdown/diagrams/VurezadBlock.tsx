@@ -21,7 +21,7 @@ import {
   themedStyles,
   useColors,
 } from '@/ui/theme/theme'
-import { usePhoneDateTime } from '@/ui/time/useComputerTime'
+import { usePhoneDateTimeText } from '@/ui/time/useComputerTime'
 import { useDeferredWork } from '../useDeferredWork'
 import { DiagramPicture, type DiagramPictureProps } from './DiagramPicture'
 import { parseSvg, type SvgNode } from './parseSvg'
@@ -41,7 +41,7 @@ interface VurezadBlockProps {
 
 export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
   const colors = useColors()
-  const time = usePhoneDateTime()
+  const time = usePhoneDateTimeText()
   const viewRef = useRef<ComponentRef<typeof View>>(null)
   const diagram = useDeferredWork(
     source,

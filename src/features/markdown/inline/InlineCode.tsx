@@ -5,7 +5,7 @@ import { markInvisibleCharactersInName } from '@/i18n/invisibleCharacters'
 import { stripPathPosition } from '@/tarn/files/localPaths'
 import { Text } from '@/ui/text/Text'
 import { withInlinePadding } from '@/ui/text/withInlinePadding'
-import { formatDisplayPath, inlineFileName, withoutQuotes } from '../links/inlineFileName'
+import { formatDisplayPath, inlineFileName, stripSurroundingQuotes } from '../links/inlineFileName'
 import { useFileOpener } from '../markdownContexts'
 import { useMarkdownTextStyles } from '../markdownTextStyles'
 import { useExistingFilePath } from '../useExistingFilePath'
@@ -23,7 +23,7 @@ export function InlineCode({ text }: { text: string }) {
 }
 
 function parseFileReference(text: string) {
-  return stripPathPosition(withoutQuotes(text.trim()))
+  return stripPathPosition(stripSurroundingQuotes(text.trim()))
 }
 
 function PlainCode({ text }: { text: string }) {

@@ -6,7 +6,7 @@ import { MathInText } from '../lazyMarkdownViews'
 import { formatDisplayPath } from '../links/inlineFileName'
 import { MarkdownMuted, type WordFadeState } from '../markdownContexts'
 import { useMarkdownTextStyles } from '../markdownTextStyles'
-import { PictureLink } from '../pictures/PictureLink'
+import { PictureTextLink } from '../pictures/PictureTextLink'
 import { HighlightedText, SearchHighlightContext } from '../search/searchHighlight'
 import type { MarkdownInline } from '../text/markdownTree'
 import { FadingText } from './FadingText'
@@ -64,7 +64,7 @@ export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = fa
         return <MathInText tex={node.tex} muted={tone < 1} fallback={texSource} whileLoading={texSource} />
       }
       case 'image':
-        return <PictureLink src={node.src} alt={node.alt} />
+        return <PictureTextLink src={node.src} alt={node.alt} />
     }
   }
   // biome-ignore lint/suspicious/noArrayIndexKey: inline nodes have no id

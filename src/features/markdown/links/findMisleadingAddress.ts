@@ -2,9 +2,9 @@
 // `[bank.example](https://other.example)`.
 
 import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
-import { imitatesAsciiText, replaceLookalikeLetters } from '@/i18n/lookalikeLetters'
+import { imitatesAsciiText, replaceLookalikesWithAscii } from '@/i18n/lookalikeLetters'
 import { hostOf } from '@/i18n/names'
-import { decodeUriText } from '@/tarn/files/localPaths'
+import { decodeUriComponentIfValid } from '@/tarn/files/localPaths'
 
 /** The text of a link and the text around it. */
 export interface LinkWithSurroundingText {
@@ -67,10 +67,10 @@ export function findMisleadingAddress(
   const visibleParts = parts.map(removeInvisibleCharacters)
   const isReversed =
     DIRECTION_OVERRIDE.test(before + linkText) || parts.some(part => DIRECTION_CONTROL.test(part))
-  if (isReversed && /[a-z]\.[a-z]|:\/\//i.test(replaceLookalikeLetters(visibleParts.join(''))))
+  if (isReversed && /[a-z]\.[a-z]|:\/\//i.test(replaceLookalikesWithAscii(visibleParts.join(''))))
     return parts.join('')
 
-  const readings = [visibleParts, visibleParts.map(replaceLookalikeLetters)].map(
+  const readings = [visibleParts, visibleParts.map(replaceLookalikesWithAscii)].map(
     ([left = '', link = '', right = '']) => {
       const fullText = (left + link + right).replace(UNSPACED_NEXT_TO_LATIN, ' ')
       return { fullText, start: left.length, end: left.length + link.length }
@@ -97,7 +97,8 @@ function containsOtherAddress(text: string, start: number, end: number, target: 
       if (index >= end || index + address.length <= start) return false
       if (!prefix && !TOP_LEVEL_DOMAIN.test(host) && !/^localhost:\d/i.test(address)) return false
       // "Lamp.app" may also be a file name. Accept it if the link leads to a file with that name.
-      if (!prefix && target.host === '' && target.path.endsWith(replaceLookalikeLetters(host))) return false
+      if (!prefix && target.host === '' && target.path.endsWith(replaceLookalikesWithAscii(host)))
+        return false
       if (DOMAIN_BEFORE_AT.test(prefix) && !target.isMail) return true
       const ownPath = normalizeShortenedPath(path.slice(0, Math.max(0, end - pathAt)))
       return (
@@ -108,10 +109,10 @@ function containsOtherAddress(text: string, start: number, end: number, target: 
 }
 
 const normalizeHost = (host: string) =>
-  replaceLookalikeLetters(host)
+  replaceLookalikesWithAscii(host)
     .replace(/^www\./, '')
     .replace(/^(?:127\.0\.0\.1|0\.0\.0\.0)$/, 'localhost')
-const normalizePath = (path: string) => replaceLookalikeLetters(decodeUriText(path))
+const normalizePath = (path: string) => replaceLookalikesWithAscii(decodeUriComponentIfValid(path))
 /** Removes an ellipsis or punctuation at the end, because agents shorten the addresses that they display. */
 const normalizeShortenedPath = (path: string) => normalizePath(path).replace(/(?:\.\.\.|[/.,:;!?)\]])+$/, '')
 

@@ -13,7 +13,7 @@ const EXTENSION = /.\.(?:[a-z][a-z0-9+-]{0,11}|7z)$/i
 
 /** Returns the name of the file that inline code refers to, or null if the code isn't a path. */
 export function inlineFileName(inlineCode: string): string | null {
-  const text = withoutQuotes(inlineCode.trim())
+  const text = stripSurroundingQuotes(inlineCode.trim())
   if (text === '' || text.length > MAX_PATH_LENGTH || /[\r\n\t]|:\/\//.test(text)) return null
   const { path } = stripPathPosition(text)
   const isAbsolute = ABSOLUTE_PATH.test(path)
@@ -29,7 +29,7 @@ function looksLikeCommand(path: string): boolean {
   return (path.match(/\s+/g)?.length ?? 0) > 2
 }
 
-export function withoutQuotes(text: string): string {
+export function stripSurroundingQuotes(text: string): string {
   const quoted = text.length > 1 && /^["']/.test(text) && text.endsWith(text.charAt(0))
   return quoted ? text.slice(1, -1) : text
 }

@@ -1,17 +1,17 @@
 // Determines what a link in an agent's text refers to. Agents use the same syntax for file names, chat ids and web
 // addresses.
 
+import { parseThreadOutputLink } from '@/tarn/files/fileToOpen'
 import {
-  decodeUriText,
+  decodeUriComponentIfValid,
   hasExternalUriScheme,
   pathFromFileUrl,
   stripPathPosition,
   withoutUrlQuery,
 } from '@/tarn/files/localPaths'
 import { isLoopbackUrl } from '@/tarn/files/loopback'
-import { parseThreadOutputLink } from '@/tarn/files/openTarget'
 import { createMemo } from '@/tarn/memo'
-import { parseThreadChipHref, parseThreadOrVisualId } from '../threads/threadLinks'
+import { parseLeadingId, parseThreadChipHref } from '../threads/threadLinks'
 
 export type MarkdownLinkTarget =
   /** Not a usable target. The link is shown as plain text. */
@@ -28,12 +28,12 @@ export type MarkdownLinkTarget =
 const cachedTarget = createMemo<MarkdownLinkTarget>(256)
 
 /** Returns the same object for the same target while the result is cached. */
-export function parseMarkdownLinkTarget(target: string): MarkdownLinkTarget {
-  return cachedTarget(target, () => classifyMarkdownLinkTarget(target))
+export function parseMarkdownLinkTarget(href: string): MarkdownLinkTarget {
+  return cachedTarget(href, () => classifyMarkdownLinkTarget(href))
 }
 
-export function classifyMarkdownLinkTarget(target: string): MarkdownLinkTarget {
-  const url = target.trim()
+export function classifyMarkdownLinkTarget(href: string): MarkdownLinkTarget {
+  const url = href.trim()
   if (url === '' || url.startsWith('#')) return { kind: 'ignore' }
   const threadId = parseThreadChipHref(url)
   if (threadId) return { kind: 'thread', threadId }
@@ -45,9 +45,9 @@ export function classifyMarkdownLinkTarget(target: string): MarkdownLinkTarget {
   if (isWebLink(url)) return { kind: 'external', url }
   if (/^(?:mailto|tel):/i.test(url)) return { kind: 'system', url }
   const filePath = pathFromFileUrl(url)
-  if (filePath !== null) return fileTarget(decodeUriText(filePath))
+  if (filePath !== null) return fileTarget(decodeUriComponentIfValid(filePath))
   if (url.startsWith('//') || hasExternalUriScheme(url)) return { kind: 'ignore' }
-  return fileTarget(withoutUrlQuery(decodeUriText(url)))
+  return fileTarget(withoutUrlQuery(decodeUriComponentIfValid(url)))
 }
 
 function fileTarget(text: string): MarkdownLinkTarget {
@@ -63,6 +63,6 @@ export function parseVisualLinkId(inlineVisualLink: string): string | null {
   if (inlineVisualLink.startsWith('tarn:visual:'))
     return inlineVisualLink.slice('tarn:visual:'.length).trim() || null
   return inlineVisualLink.startsWith('tarn://visual/')
-    ? parseThreadOrVisualId(inlineVisualLink.slice('tarn://visual/'.length))
+    ? parseLeadingId(inlineVisualLink.slice('tarn://visual/'.length))
     : null
 }

@@ -5,9 +5,9 @@ import { ExternalPicture } from '@/platform/externalPicture'
 import { IMAGE_BUTTON_ROLE } from '@/ui/imageButtonRole'
 import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, RADIUS_CURVE, radii, themedStyles, typography } from '@/ui/theme/theme'
-import { ComputerOriginContext, MarkdownFileScope, MarkdownMediaImage } from '../markdownContexts'
+import { ComputerWebOriginContext, MarkdownFileScope, MarkdownMediaImage } from '../markdownContexts'
 import { ExternalPictureCard } from './ExternalPictureCard'
-import { PictureLink } from './PictureLink'
+import { PictureTextLink } from './PictureTextLink'
 import { useOpenablePicture } from './useOpenablePicture'
 
 const INITIAL_ASPECT_RATIO = 16 / 9
@@ -21,7 +21,7 @@ function LoadedPicture({ src, alt }: { src: string; alt: string }) {
   const styles = useStyles()
   const MediaImage = use(MarkdownMediaImage)
   const scope = use(MarkdownFileScope)
-  const origin = use(ComputerOriginContext)
+  const origin = use(ComputerWebOriginContext)
   const { source, name, open } = useOpenablePicture(src, alt)
   const [isRequested, setRequested] = useState(false)
   const [aspect, setAspect] = useState(INITIAL_ASPECT_RATIO)
@@ -58,7 +58,7 @@ function LoadedPicture({ src, alt }: { src: string; alt: string }) {
   }
   return (
     <Text style={typography.reply} maxFontSizeMultiplier={MAX_FONT_SCALE}>
-      <PictureLink src={src} alt={alt} />
+      <PictureTextLink src={src} alt={alt} />
     </Text>
   )
 }

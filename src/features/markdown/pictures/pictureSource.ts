@@ -1,9 +1,9 @@
 // Determines where a picture in an agent's text is loaded from. Used for displaying and for opening pictures, so that
 // both show the same file.
-import { decodeUriText, pathFromFileUrl, stripPathPosition } from '@/tarn/files/localPaths'
+import { decodeUriComponentIfValid, pathFromFileUrl, stripPathPosition } from '@/tarn/files/localPaths'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { resolvePath } from '@/tarn/files/paths'
-import { attachmentUrlPath, isComputerImagePath } from '@/tarn/media/computerUrls'
+import { attachmentUrlPath, isComputerHostedImage } from '@/tarn/media/computerUrls'
 import { isWebLink } from '../links/markdownLinkTarget'
 import type { RelativePathBase } from '../markdownContexts'
 
@@ -17,29 +17,29 @@ export type PictureSource =
 const ATTACHMENT_PATH = /^\/attachments\/([^/?#]+)$/
 const RESERVED_PATH = /^\/(?:api|attachments)(?:[/?#]|$)/
 
-export function pictureSource(src: string, fileScope: RelativePathBase | null): PictureSource {
+export function pictureSource(src: string, pathBase: RelativePathBase | null): PictureSource {
   const uri = src.trim()
   if (isWebLink(uri)) return { from: 'web', uri }
   if (/^data:image\//i.test(uri)) return { from: 'data', uri }
-  if (isComputerImagePath(uri)) return { from: 'computer', ref: { mediaAssetPath: uri } }
-  const attachmentId = decodeUriText(ATTACHMENT_PATH.exec(uri)?.[1] ?? '')
+  if (isComputerHostedImage(uri)) return { from: 'computer', ref: { mediaAssetPath: uri } }
+  const attachmentId = decodeUriComponentIfValid(ATTACHMENT_PATH.exec(uri)?.[1] ?? '')
   if (attachmentUrlPath(attachmentId)) return { from: 'computer', ref: { attachmentId } }
-  const { path } = stripPathPosition(decodeUriText(pathFromFileUrl(uri) ?? uri))
+  const { path } = stripPathPosition(decodeUriComponentIfValid(pathFromFileUrl(uri) ?? uri))
   if (path === '' || RESERVED_PATH.test(path)) return { from: 'nowhere' }
-  const { folder = '', ...scope } = fileScope ?? {}
+  const { folder = '', ...scope } = pathBase ?? {}
   return { from: 'computer', ref: { path: resolvePath(folder, path), ...scope }, path }
 }
 
 /** The alternative text, or else the last part of the address. */
-export function pictureName(src: string, alt: string): string {
+export function pictureDisplayName(src: string, alt: string): string {
   return alt || src.trim().split(/[\\/]/).at(-1) || ''
 }
 
 /** Returns the file for the image viewer, or null if there is nothing to open. */
-export function pictureFile(src: string, alt: string, fileScope: RelativePathBase | null): MediaFile | null {
+export function pictureFile(src: string, alt: string, pathBase: RelativePathBase | null): MediaFile | null {
   const id = src.trim()
-  const source = pictureSource(src, fileScope)
+  const source = pictureSource(src, pathBase)
   if (source.from === 'nowhere') return null
   const ref = source.from === 'computer' ? source.ref : { mediaAssetPath: id }
-  return { id, name: pictureName(src, alt), ref }
+  return { id, name: pictureDisplayName(src, alt), ref }
 }

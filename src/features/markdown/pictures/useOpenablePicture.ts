@@ -3,7 +3,7 @@ import { use } from 'react'
 import { useT } from '@/i18n'
 import { MarkdownFileScope, useFileOpener } from '../markdownContexts'
 import { openInlineImage } from './openInlineImage'
-import { type PictureSource, pictureName, pictureSource } from './pictureSource'
+import { type PictureSource, pictureDisplayName, pictureSource } from './pictureSource'
 
 interface OpenablePicture {
   source: PictureSource
@@ -22,5 +22,5 @@ export function useOpenablePicture(src: string, alt: string): OpenablePicture {
     if (file !== undefined && openFile && !scope) openFile(file)
     else void openInlineImage(src, alt, scope)
   }
-  return { source, name: pictureName(src, alt) || t('Picture'), open }
+  return { source, name: pictureDisplayName(src, alt) || t('Picture'), open }
 }

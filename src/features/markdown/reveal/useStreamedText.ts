@@ -4,11 +4,11 @@ import { revealEnd } from './revealedTextEnd'
 
 const MAX_HOLD_MS = 150
 
-export function useStreamedText(text: string, streaming: boolean): string {
-  const [revealed, setRevealed] = useState(text)
+export function useStreamedText(receivedText: string, streaming: boolean): string {
+  const [revealed, setRevealed] = useState(receivedText)
   const holdStartedAt = useRef<number | null>(null)
-  const end = streaming ? visibleEnd(text, revealed) : text.length
-  const isHolding = end < text.length
+  const end = streaming ? visibleEnd(receivedText, revealed) : receivedText.length
+  const isHolding = end < receivedText.length
 
   useEffect(() => {
     if (!isHolding) {
@@ -20,14 +20,14 @@ export function useStreamedText(text: string, streaming: boolean): string {
     const timer = setTimeout(
       () => {
         holdStartedAt.current = null
-        setRevealed(text)
+        setRevealed(receivedText)
       },
       Math.max(remainingMs, 0),
     )
     return () => clearTimeout(timer)
-  }, [text, isHolding])
+  }, [receivedText, isHolding])
 
-  return isHolding ? text.slice(0, end) : text
+  return isHolding ? receivedText.slice(0, end) : receivedText
 }
 
 /**

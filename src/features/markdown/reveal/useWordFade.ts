@@ -7,16 +7,16 @@ import { WordClock } from './wordFadeTimeline'
 export const WORD_FADE_MS = motion.appear
 
 /** Returns null while no word is fading. Words that arrive while `enabled` is set fade in, unless motion is reduced. */
-export function useWordFade(count: number, enabled: boolean, reduceMotion = false): WordFadeState | null {
+export function useWordFade(wordCount: number, enabled: boolean, reduceMotion = false): WordFadeState | null {
   const [clock] = useState(() => new WordClock())
   const [fadeState, setFadeState] = useState({ count: -1, now: 0, from: 0 })
-  if (fadeState.count !== count) {
+  if (fadeState.count !== wordCount) {
     // Record the time before the words are rendered. Otherwise they would briefly appear before they fade in.
     const now = performance.now()
-    clock.stamp(count, now, enabled, reduceMotion || !enabled)
-    setFadeState({ count, now, from: clock.firstFading(now, WORD_FADE_MS) })
+    clock.stamp(wordCount, now, enabled, reduceMotion || !enabled)
+    setFadeState({ count: wordCount, now, from: clock.firstFading(now, WORD_FADE_MS) })
   }
-  const isFading = fadeState.from < count && !reduceMotion
+  const isFading = fadeState.from < wordCount && !reduceMotion
 
   useEffect(() => {
     if (!isFading) return

@@ -1,6 +1,6 @@
 // Highlights search matches in a code block, and keeps the syntax colours.
 import { Fragment, use } from 'react'
-import { CodeWithInvisibleCharacters } from '@/features/code/CodeWithInvisibleCharacters'
+import { CodeShowingInvisibleCharacters } from '@/features/code/CodeShowingInvisibleCharacters'
 import { ColoredCodeLines } from '@/features/code/ColoredCodeLines'
 import type { ColoredTextRun } from '@/features/code/codeFence'
 import { escapeRegExp } from '@/tarn/escapeRegExp'
@@ -18,7 +18,7 @@ export function HighlightedCode({ text, lines }: HighlightedCodeProps) {
   const query = use(SearchHighlightContext)?.query.trim()
   const pieces = query ? splitAtMatches(text, query) : [text]
   if (pieces.length === 1)
-    return lines ? <ColoredCodeLines lines={lines} /> : <CodeWithInvisibleCharacters text={text} />
+    return lines ? <ColoredCodeLines lines={lines} /> : <CodeShowingInvisibleCharacters text={text} />
   const colored = lines && splitColoredLines(lines, pieces)
   return pieces.map((piece, i) => {
     const Piece = i % 2 === 1 ? HighlightedSearchMatch : Fragment
@@ -28,7 +28,7 @@ export function HighlightedCode({ text, lines }: HighlightedCodeProps) {
         {colored ? (
           <ColoredCodeLines lines={colored[i] ?? []} />
         ) : (
-          <CodeWithInvisibleCharacters text={piece} />
+          <CodeShowingInvisibleCharacters text={piece} />
         )}
       </Piece>
     )

@@ -55,14 +55,14 @@ interface HighlightedTextProps {
   activeStyle?: StyleProp<TextStyle>
 }
 
-export function HighlightedText({ text, ...styleOverrides }: HighlightedTextProps) {
+export function HighlightedText({ text, ...matchStyles }: HighlightedTextProps) {
   const search = use(SearchHighlightContext)
   const pieces = search ? splitSearchMatches(text, search.query) : []
   if (!pieces.some(piece => piece.matched)) return renderTextInChunks(text)
   return pieces.map((piece, i) =>
     piece.matched ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no id
-      <HighlightedSearchMatch key={i} {...styleOverrides}>
+      <HighlightedSearchMatch key={i} {...matchStyles}>
         {piece.text}
       </HighlightedSearchMatch>
     ) : (

@@ -2,7 +2,7 @@
 import { isWhitespace } from '@/tarn/characters'
 import type { MarkdownBlock, MarkdownInline } from './markdownTree'
 
-interface NumberedWords {
+interface WordIndexRanges {
   /** Number of words, including those before the first block. */
   count: number
   /** For each block, the index of its first word and the index after its last word. */
@@ -10,7 +10,7 @@ interface NumberedWords {
 }
 
 /** Stores the word indices in the blocks. The first word gets the index `firstWordIndex`. */
-export function numberWords(blocks: readonly MarkdownBlock[], firstWordIndex = 0): NumberedWords {
+export function numberWords(blocks: readonly MarkdownBlock[], firstWordIndex = 0): WordIndexRanges {
   const ranges: [number, number][] = []
   let count = firstWordIndex
   for (const block of blocks) {
@@ -60,27 +60,27 @@ function numberInline(nodes: readonly MarkdownInline[], firstWordIndex: number):
 /**
  * Returns the index after the last word of a numbered block, or 0 if it has no words. Only checks the end of the block.
  */
-export function wordRangeEndOfBlock(block: MarkdownBlock): number {
+export function indexAfterLastWord(block: MarkdownBlock): number {
   switch (block.type) {
     case 'paragraph':
     case 'heading':
-      return wordRangeEndOfInlines(block.inline)
+      return indexAfterLastInlineWord(block.inline)
     case 'list':
-      return lastNonZeroEnd(block.items, item => lastNonZeroEnd(item, wordRangeEndOfBlock))
+      return lastNonZeroEnd(block.items, item => lastNonZeroEnd(item, indexAfterLastWord))
     case 'quote':
-      return lastNonZeroEnd(block.children, wordRangeEndOfBlock)
+      return lastNonZeroEnd(block.children, indexAfterLastWord)
     case 'table':
-      return lastNonZeroEnd(block.rows, row => lastNonZeroEnd(row, wordRangeEndOfInlines))
+      return lastNonZeroEnd(block.rows, row => lastNonZeroEnd(row, indexAfterLastInlineWord))
     default:
       return 0
   }
 }
 
-export function wordRangeEndOfInlines(nodes: readonly MarkdownInline[]): number {
+export function indexAfterLastInlineWord(nodes: readonly MarkdownInline[]): number {
   return lastNonZeroEnd(nodes, node => {
     if (node.type === 'text') return (node.word ?? 0) + countWords(node.text)
     return node.type === 'strong' || node.type === 'em' || node.type === 'strike'
-      ? wordRangeEndOfInlines(node.children)
+      ? indexAfterLastInlineWord(node.children)
       : 0
   })
 }

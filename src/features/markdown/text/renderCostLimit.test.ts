@@ -59,7 +59,7 @@ test('a growing text is cut at the same position as a complete one', () => {
     const portion = new StreamedRenderCostLimiter()
     for (let text = piece; text.length < 1000; text += piece.repeat(3)) {
       const { chunks } = parseMarkdownInChunks(text)
-      expect(portion.limitChunks(chunks, text, ROOM)).toEqual(limitRenderCost(chunks, ROOM))
+      expect(portion.limitCost(chunks, text, ROOM)).toEqual(limitRenderCost(chunks, ROOM))
     }
   }
 })

@@ -30,7 +30,7 @@ const costs = new WeakMap<MarkdownChunk, number>()
  * Returns as many chunks as the budget allows, the last one cut if necessary. Returns the same array if all chunks fit.
  */
 export function limitRenderCost(chunks: readonly MarkdownChunk[], maxCost: number): readonly MarkdownChunk[] {
-  return new RenderCostLimiter(maxCost).limitChunks(chunks)
+  return new RenderCostLimiter(maxCost).limitCost(chunks)
 }
 
 /** No text costs more than this per character. */
@@ -39,16 +39,16 @@ const MAX_COST_PER_CHARACTER = 11
 /** Limits a growing text. Computes its cost again only when the text may exceed the budget, not for every new word. */
 export class StreamedRenderCostLimiter {
   private measuredText = ''
-  private budget = 0
+  private maxCost = 0
   private fitsUpToLength = -1
 
-  limitChunks(chunks: readonly MarkdownChunk[], text: string, budget: number): readonly MarkdownChunk[] {
-    if (text.length <= this.fitsUpToLength && budget === this.budget && text.startsWith(this.measuredText))
+  limitCost(chunks: readonly MarkdownChunk[], text: string, maxCost: number): readonly MarkdownChunk[] {
+    if (text.length <= this.fitsUpToLength && maxCost === this.maxCost && text.startsWith(this.measuredText))
       return chunks
-    const limiter = new RenderCostLimiter(budget)
-    const part = limiter.limitChunks(chunks)
+    const limiter = new RenderCostLimiter(maxCost)
+    const part = limiter.limitCost(chunks)
     this.measuredText = text
-    this.budget = budget
+    this.maxCost = maxCost
     this.fitsUpToLength = part === chunks ? text.length + limiter.budgetLeft / MAX_COST_PER_CHARACTER : -1
     return part
   }
@@ -61,7 +61,7 @@ class RenderCostLimiter {
     this.budgetLeft = budget
   }
 
-  limitChunks(chunks: readonly MarkdownChunk[]): readonly MarkdownChunk[] {
+  limitCost(chunks: readonly MarkdownChunk[]): readonly MarkdownChunk[] {
     return this.takeAffordable(chunks, chunk => {
       const cachedCost = costs.get(chunk) ?? Number.POSITIVE_INFINITY
       if (cachedCost <= this.budgetLeft) return this.spend(cachedCost, chunk)

@@ -2,7 +2,7 @@
 // every new word.
 import { markdownLineKind } from './markdownLines'
 import type { MarkdownBlock } from './markdownTree'
-import { wordRangeEndOfBlock } from './markdownWords'
+import { indexAfterLastWord } from './markdownWords'
 
 type TableOrList = Extract<MarkdownBlock, { type: 'table' | 'list' }>
 
@@ -77,6 +77,6 @@ function withChecked(
 }
 
 /** Returns the index after the last word of a block. `firstWordIndex` is the index of its first word. */
-export function wordRangeEnd(block: TableOrList, firstWordIndex: number): number {
-  return Math.max(firstWordIndex, wordRangeEndOfBlock(block))
+export function indexAfterBlockWords(block: TableOrList, firstWordIndex: number): number {
+  return Math.max(firstWordIndex, indexAfterLastWord(block))
 }

@@ -8,9 +8,9 @@ import { MarkdownBlockReader, parseMarkdown, splitLines } from './parseMarkdown'
 import {
   appendToSettled,
   countSettledParts,
+  indexAfterBlockWords,
   type SettledPartOfGrowingBlock,
   withoutLastRowsOrItems,
-  wordRangeEnd,
 } from './settledBlockParts'
 
 /**
@@ -55,9 +55,9 @@ export class StreamedMarkdownParser {
   private growingBlock: SettledPartOfGrowingBlock | null = null
 
   /** Returns the same object if the text hasn't changed since the last call. */
-  parse(text: string): ParsedMarkdown {
-    if (!this.last || !this.canKeepLastResult(this.last.text, text))
-      this.last = { text, parsed: this.parseUpdate(text) }
+  parse(textSoFar: string): ParsedMarkdown {
+    if (!this.last || !this.canKeepLastResult(this.last.text, textSoFar))
+      this.last = { text: textSoFar, parsed: this.parseUpdate(textSoFar) }
     return this.last.parsed
   }
 
@@ -71,17 +71,17 @@ export class StreamedMarkdownParser {
     )
   }
 
-  private parseUpdate(text: string): ParsedMarkdown {
-    if (!text.startsWith(this.settled)) this.reset()
+  private parseUpdate(textSoFar: string): ParsedMarkdown {
+    if (!textSoFar.startsWith(this.settled)) this.reset()
     const { head = '', headWords = 0 } = this.growingBlock ?? {}
-    const split = splitSettledMarkdown(head + text.slice(this.settled.length))
+    const split = splitSettledMarkdown(head + textSoFar.slice(this.settled.length))
     const { settledBlocks, blocks } = split
     const { count, ranges } = numberWords(blocks, this.settledWordCount - headWords)
     if (this.growingBlock) {
       const mergedBlock = appendToSettled(this.growingBlock, blocks[0])
       if (!mergedBlock) {
         this.reset()
-        return this.parseUpdate(text)
+        return this.parseUpdate(textSoFar)
       }
       blocks[0] = mergedBlock
       ranges[0] = [this.growingBlock.firstWord, ranges[0]?.[1] ?? count]
@@ -112,11 +112,12 @@ export class StreamedMarkdownParser {
     const settledBlock = withoutLastRowsOrItems(block, incompleteCount)
     if (!settledBlock) return
     this.settled += text.slice(this.growingBlock?.head.length)
-    this.settledWordCount = wordRangeEnd(settledBlock, firstWord)
+    this.settledWordCount = indexAfterBlockWords(settledBlock, firstWord)
     const headWords =
       this.growingBlock?.headWords ??
       (settledBlock.type === 'table'
-        ? wordRangeEnd({ ...settledBlock, rows: settledBlock.rows.slice(0, 1) }, firstWord) - firstWord
+        ? indexAfterBlockWords({ ...settledBlock, rows: settledBlock.rows.slice(0, 1) }, firstWord) -
+          firstWord
         : 0)
     this.growingBlock = { block: settledBlock, head, headWords, firstWord }
   }

@@ -5,10 +5,10 @@ const PREFIXES = ['tarn://thread/', 'thread:']
 export function parseThreadChipHref(target: string): string | null {
   const text = target.trim()
   const prefix = PREFIXES.find(start => text.startsWith(start))
-  return prefix === undefined ? null : parseThreadOrVisualId(text.slice(prefix.length))
+  return prefix === undefined ? null : parseLeadingId(text.slice(prefix.length))
 }
 
 /** Returns the id at the start of the text. Everything from the first "/", "?" or "#" on is ignored. */
-export function parseThreadOrVisualId(linkPath: string): string | null {
+export function parseLeadingId(linkPath: string): string | null {
   return linkPath.slice(0, linkPath.search(/[/?#]|$/)).trim() || null
 }

@@ -15,8 +15,8 @@ import { Heatmap } from '../charts/Heatmap'
 import { Progress } from '../charts/Progress'
 import { type VisualNode, type VisualTextSize, visualAspectRatio } from './inlineVisualNode'
 import { ReadOnlyControl } from './ReadOnlyControl'
-import { VisualCanvas } from './VisualCanvas'
-import { VisualStat } from './VisualStat'
+import { ShapeCanvas } from './ShapeCanvas'
+import { StatisticView } from './StatisticView'
 
 export function VisualTree({ node }: { node: VisualNode }) {
   const t = useT()
@@ -55,7 +55,7 @@ export function VisualTree({ node }: { node: VisualNode }) {
       )
     }
     case 'stat':
-      return <VisualStat node={node} />
+      return <StatisticView node={node} />
     case 'table':
       return <Table columns={node.columns} rows={node.rows} />
     case 'chart':
@@ -76,7 +76,7 @@ export function VisualTree({ node }: { node: VisualNode }) {
     case 'progress':
       return <Progress {...node} tint={colorOf(node.color)} />
     case 'canvas':
-      return <VisualCanvas node={node} />
+      return <ShapeCanvas node={node} />
     case 'scene':
       return (
         <View

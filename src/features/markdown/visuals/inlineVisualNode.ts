@@ -15,7 +15,7 @@ export type VisualNode =
   | { kind: 'column' | 'row' | 'card'; gap: number; children: VisualNode[] }
   | { kind: 'grid'; columns: number; gap: number; children: VisualNode[] }
   | { kind: 'text'; text: string; size: VisualTextSize; color?: string }
-  | VisualStatNode
+  | StatisticNode
   | { kind: 'table'; columns: string[]; rows: string[][] }
   | { kind: 'chart'; chart_type: string; labels: string[]; series: VisualSeries[]; height: number }
   | { kind: 'gauge'; label: string; value: number; min: number; max: number; color?: string; unit?: string }
@@ -33,12 +33,12 @@ export type VisualNode =
   | { kind: 'select'; label: string; options: string[]; selected: number }
   | { kind: 'slider'; label: string; value: number; min: number; max: number }
   | { kind: 'tabs'; labels: string[]; selected: number }
-  | { kind: 'canvas'; width: number; height: number; shapes: VisualCanvasShape[] }
+  | { kind: 'canvas'; width: number; height: number; shapes: CanvasShape[] }
   | { kind: 'scene'; width?: number; height?: number }
   /** A kind that this version doesn't support. It still takes up its cell in a row or grid. */
   | { kind: 'unknown' }
 
-export interface VisualStatNode {
+export interface StatisticNode {
   kind: 'stat'
   label: string
   value: string
@@ -55,7 +55,7 @@ interface VisualSeries {
   color?: string
 }
 
-export type VisualCanvasShape = { color?: string } & (
+export type CanvasShape = { color?: string } & (
   | { kind: 'rect'; x: number; y: number; width: number; height: number }
   | { kind: 'circle'; x: number; y: number; radius: number }
   | { kind: 'line'; x1: number; y1: number; x2: number; y2: number; width: number }
@@ -64,7 +64,7 @@ export type VisualCanvasShape = { color?: string } & (
 )
 
 /** Returns null for an empty text. */
-export function createTextNode(text: string, size: VisualTextSize = 'body'): VisualNode | null {
+export function createVisualTextNode(text: string, size: VisualTextSize = 'body'): VisualNode | null {
   return text === '' ? null : { kind: 'text', text, size, color: 'ink' }
 }
 

@@ -1,7 +1,7 @@
 // Parses the source of an inline visual, which can be a JSON tree, a list of JSON blocks, or lines of calls.
 import { asText, isRecord, type PayloadRecord } from '@/tarn/tools/payloadValues'
-import { createTextNode, type VisualNode } from './inlineVisualNode'
-import { parseOpenUILines } from './openUILines'
+import { createVisualTextNode, type VisualNode } from './inlineVisualNode'
+import { parseOpenUIVisual } from './parseOpenUIVisual'
 import { sanitizeVisualTree } from './sanitizeVisualTree'
 import { convertSpecBlock } from './specBlocks'
 
@@ -21,7 +21,7 @@ export function parseVisualTreeSource(source: string, format?: string): VisualNo
     if (typeof json.kind === 'string') return sanitizeVisualTree(json)
     if (Array.isArray(json.blocks)) return sanitizeVisualTree(titledBlocks(json, json.blocks))
   }
-  return sanitizeVisualTree(parseOpenUILines(text))
+  return sanitizeVisualTree(parseOpenUIVisual(text))
 }
 
 function parseJson(text: string): unknown {
@@ -39,6 +39,6 @@ function blocksNode(blocks: readonly unknown[]): VisualNode | null {
 
 function titledBlocks({ title }: PayloadRecord, blocks: readonly unknown[]): VisualNode | null {
   const node = blocksNode(blocks)
-  const heading = createTextNode(asText(title) ?? '', 'subtitle')
+  const heading = createVisualTextNode(asText(title) ?? '', 'subtitle')
   return node && heading ? { kind: 'card', gap: 10, children: [heading, node] } : node
 }

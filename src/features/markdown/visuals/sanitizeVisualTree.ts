@@ -1,7 +1,7 @@
 // Makes a visual from an agent safe to render: every field gets a valid type, and the size is limited. Otherwise,
 // thirty lines that each use the previous one twice would create a billion nodes.
-import { asList, asNumber, isRecord, type PayloadRecord } from '@/tarn/tools/payloadValues'
-import { VISUAL_TEXT_SIZES, type VisualCanvasShape, type VisualNode } from './inlineVisualNode'
+import { asNumber, isRecord, listOrEmpty, type PayloadRecord } from '@/tarn/tools/payloadValues'
+import { type CanvasShape, VISUAL_TEXT_SIZES, type VisualNode } from './inlineVisualNode'
 
 const MAX_DEPTH = 24
 /** Approximate height of a line of text in pixels. `MAX_LINES` limits the height of a visual. */
@@ -71,9 +71,9 @@ class TreeSanitizer {
       case 'heatmap':
         return {
           kind: 'heatmap',
-          values: this.takeFitting(asList(value.values), 1).map(readNumbers),
+          values: this.takeFitting(listOrEmpty(value.values), 1).map(readNumbers),
           rows: this.texts(value.rows),
-          columns: asList(value.columns).map(label => textOr(label, '')),
+          columns: listOrEmpty(value.columns).map(label => textOr(label, '')),
           ...readColor(value),
         }
       case 'button':
@@ -85,7 +85,7 @@ class TreeSanitizer {
         return { kind: 'input', label, value: text, placeholder: textOr(value.placeholder, '') }
       }
       case 'select': {
-        const options = asList(value.options).map(option => textOr(option, ''))
+        const options = listOrEmpty(value.options).map(option => textOr(option, ''))
         return {
           kind: 'select',
           label: textOr(value.label, ''),
@@ -115,7 +115,7 @@ class TreeSanitizer {
 
   private children({ children }: PayloadRecord, depth: number): VisualNode[] {
     const nodes: VisualNode[] = []
-    for (const child of asList(children)) {
+    for (const child of listOrEmpty(children)) {
       if (this.linesLeft <= 0 || depth >= MAX_DEPTH) {
         if (!this.isCut) nodes.push(ELLIPSIS_NODE)
         this.isCut = true
@@ -148,7 +148,7 @@ class TreeSanitizer {
     return {
       kind: 'chart',
       chart_type: textOr(value.chart_type, 'line'),
-      labels: asList(value.labels).map(label => textOr(label, '')),
+      labels: listOrEmpty(value.labels).map(label => textOr(label, '')),
       series: this.records(value.series, 2).map(series => ({
         label: textOr(series.label, ''),
         values: numbersOrNaN(series.values),
@@ -160,7 +160,7 @@ class TreeSanitizer {
 
   private rows(value: unknown): string[][] {
     const rows: string[][] = []
-    for (const row of asList(value)) {
+    for (const row of listOrEmpty(value)) {
       if (this.linesLeft <= 0) return [...rows, [ELLIPSIS]]
       rows.push(this.texts(row))
     }
@@ -168,11 +168,11 @@ class TreeSanitizer {
   }
 
   private texts(value: unknown): string[] {
-    return this.takeFitting(asList(value), 1).map(text => textOr(text, ''))
+    return this.takeFitting(listOrEmpty(value), 1).map(text => textOr(text, ''))
   }
 
   private records(value: unknown, cost: number): PayloadRecord[] {
-    return this.takeFitting(asList(value), cost).filter(isRecord)
+    return this.takeFitting(listOrEmpty(value), cost).filter(isRecord)
   }
 
   /** Returns as many items as fit into the remaining space. */
@@ -202,12 +202,12 @@ function readGap(value: PayloadRecord): number {
 }
 
 function readNumbers(value: unknown): number[] {
-  return asList(value).map(item => numberOr(item, 0))
+  return listOrEmpty(value).map(item => numberOr(item, 0))
 }
 
 /** Uses NaN for missing numbers. As 0, a day without data would look like the worst day. */
 function numbersOrNaN(value: unknown): number[] {
-  return asList(value).map(item => (asNumber(item) === undefined ? Number.NaN : numberOr(item, 0)))
+  return listOrEmpty(value).map(item => (asNumber(item) === undefined ? Number.NaN : numberOr(item, 0)))
 }
 
 function readRange(value: PayloadRecord) {
@@ -228,7 +228,7 @@ function optionalText<Name extends string>(value: PayloadRecord, name: Name): { 
   return (text === '' ? {} : { [name]: text }) as { [key in Name]?: string }
 }
 
-function readShape(shape: PayloadRecord): VisualCanvasShape | null {
+function readShape(shape: PayloadRecord): CanvasShape | null {
   const numberAt = (name: string) => numberOr(shape[name], 0)
   switch (shape.kind) {
     case 'rect':
@@ -253,8 +253,8 @@ function readShape(shape: PayloadRecord): VisualCanvasShape | null {
       return { kind: 'line', ...ends, width: numberAt('width'), ...readColor(shape) }
     }
     case 'polyline': {
-      const points = asList(shape.points).map((point): [number, number] => {
-        const [x, y] = asList(point)
+      const points = listOrEmpty(shape.points).map((point): [number, number] => {
+        const [x, y] = listOrEmpty(point)
         return [numberOr(x, 0), numberOr(y, 0)]
       })
       return { kind: 'polyline', points, width: numberAt('width'), ...readColor(shape) }

@@ -1,6 +1,13 @@
 // Converts visuals that are written as a list of JSON blocks: texts, statistics, charts and tables.
-import { asList, asNumber, asRecord, asText, isRecord, type PayloadRecord } from '@/tarn/tools/payloadValues'
-import { createTextNode, type VisualNode, type VisualStatNode } from './inlineVisualNode'
+import {
+  asNumber,
+  asText,
+  isRecord,
+  listOrEmpty,
+  type PayloadRecord,
+  recordOrEmpty,
+} from '@/tarn/tools/payloadValues'
+import { createVisualTextNode, type StatisticNode, type VisualNode } from './inlineVisualNode'
 
 const CHART_HEIGHT = 180
 
@@ -9,7 +16,7 @@ export function convertSpecBlock(block: unknown): VisualNode | null {
   switch (asText(block.type)) {
     case 'markdown':
     case 'text':
-      return createTextNode(asText(block.text) ?? asText(block.content) ?? '')
+      return createVisualTextNode(asText(block.text) ?? asText(block.content) ?? '')
     case 'stats':
       return stats(block)
     case 'bar-chart':
@@ -24,7 +31,7 @@ export function convertSpecBlock(block: unknown): VisualNode | null {
 }
 
 function withTitle({ title }: PayloadRecord, node: VisualNode | null): VisualNode | null {
-  const heading = createTextNode(asText(title) ?? '', 'subtitle')
+  const heading = createVisualTextNode(asText(title) ?? '', 'subtitle')
   return heading && node ? { kind: 'column', gap: 8, children: [heading, node] } : node
 }
 
@@ -42,7 +49,7 @@ export function mapToneColor(tone: unknown): string {
 }
 
 function stats({ items }: PayloadRecord): VisualNode | null {
-  const children = asList(items).flatMap((item): VisualStatNode[] => {
+  const children = listOrEmpty(items).flatMap((item): StatisticNode[] => {
     if (!isRecord(item)) return []
     const label = asText(item.label)
     const value = asText(item.value) ?? asNumber(item.value)?.toString()
@@ -58,8 +65,8 @@ function barChart(block: PayloadRecord): VisualNode | null {
   const labels: string[] = []
   const values: number[] = []
   const baselines: number[] = []
-  for (const item of asList(block.items)) {
-    const { label, value, baseline } = asRecord(item)
+  for (const item of listOrEmpty(block.items)) {
+    const { label, value, baseline } = recordOrEmpty(item)
     const name = asText(label)
     const height = asNumber(value)
     if (name === undefined || height === undefined) continue
@@ -77,10 +84,10 @@ function barChart(block: PayloadRecord): VisualNode | null {
 }
 
 function lineChart(block: PayloadRecord): VisualNode | null {
-  const labels = asList(block.labels).map(cellText)
-  const series = asList(block.series).flatMap((entry, i) => {
-    const { name, values: rawValues } = asRecord(entry)
-    const values = asList(rawValues)
+  const labels = listOrEmpty(block.labels).map(cellText)
+  const series = listOrEmpty(block.series).flatMap((entry, i) => {
+    const { name, values: rawValues } = recordOrEmpty(entry)
+    const values = listOrEmpty(rawValues)
     if (values.length === 0) return []
     const label = asText(name) ?? `Series ${i + 1}`
     return [
@@ -92,14 +99,14 @@ function lineChart(block: PayloadRecord): VisualNode | null {
 }
 
 function table(block: PayloadRecord): VisualNode | null {
-  const columns = asList(block.columns)
+  const columns = listOrEmpty(block.columns)
     .map(column => {
       if (typeof column === 'string') return column
       return isRecord(column) ? (asText(column.label) ?? asText(column.key) ?? '') : ''
     })
     .filter(column => column !== '')
   if (columns.length === 0) return null
-  const rows = asList(block.rows).map(row => asList(row).map(cellText))
+  const rows = listOrEmpty(block.rows).map(row => listOrEmpty(row).map(cellText))
   return { kind: 'table', columns, rows }
 }
 

@@ -2,9 +2,9 @@
 import { memo } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
-import { promptForDisplay } from '@/tarn/media/edits/editPrompts'
-import { isVideoJob, type MediaJob } from '@/tarn/media/jobs'
+import { formatPromptForDisplay } from '@/tarn/media/edits/editPrompts'
 import { authorizeMediaServiceUri, type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
+import { isVideoJob, type MediaJob } from '@/tarn/media/mediaGenerationShapes'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { Icon } from '@/ui/icons/Icon'
 import { IMAGE_BUTTON_ROLE } from '@/ui/imageButtonRole'
@@ -29,7 +29,7 @@ export const ImageGalleryTile = memo(function GalleryTile(props: GalleryTileProp
   const { muted } = useColors()
   const isVideo = isVideoJob(job)
   const uri = isVideo ? '' : mediaJobPreviewUrl(client, job)
-  const promptText = promptForDisplay(job.prompt)
+  const promptText = formatPromptForDisplay(job.prompt)
   const label = promptText || t(isVideo ? 'Video' : 'Image')
   const badge = isVideo ? t('Video') : versionCount > 1 ? `${versionCount}` : ''
   const spoken = useAccessibilityValue(badge === label ? undefined : badge)

@@ -2,7 +2,7 @@
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
-import { openNewChat } from '@/features/shell/navigate'
+import { openNewChat } from '@/features/shell/chatNavigation'
 import { useT } from '@/i18n'
 import { tabPageHeaderOptions } from '@/ui/settings/androidBackHeader'
 import { space } from '@/ui/theme/theme'

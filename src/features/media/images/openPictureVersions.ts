@@ -1,7 +1,7 @@
 // Opens an image from the gallery in the viewer, together with its other versions.
 import { jobToMediaFile } from '@/tarn/media/jobFiles'
-import type { MediaJob } from '@/tarn/media/jobs'
 import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
+import type { MediaJob } from '@/tarn/media/mediaGenerationShapes'
 import { buildVersionChain } from '@/tarn/media/versionChain'
 import { openImages } from '../openFile'
 import { setViewerMeta, type ViewerMeta } from '../viewedImageMetadata'

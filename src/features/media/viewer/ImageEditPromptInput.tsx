@@ -31,7 +31,7 @@ export function ImageEditPromptInput({ busy, draft, onSend }: ImageEditPromptInp
   return (
     <View style={styles.row}>
       <GrowingInput
-        text={draft}
+        textSource={draft}
         onChangeText={draft.write}
         aria-label={t('Describe what to change…')}
         placeholder={t('Describe what to change…')}

@@ -13,7 +13,7 @@ export const BRUSH_SIZES: readonly { label: TextKey; size: number }[] = [
   { label: 'Medium', size: 0.065 },
   { label: 'Large', size: 0.11 },
 ]
-export const DEFAULT_MASK_BRUSH_SIZE = 0.065
+export const DEFAULT_BRUSH_SIZE_RATIO = 0.065
 
 interface ImageMaskToolsProps {
   /** The image has loaded, so the user can paint on it. */

@@ -2,7 +2,7 @@
 import { useEffect, useRef } from 'react'
 import { Pressable, type ScrollViewInstance, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
-import { promptForDisplay } from '@/tarn/media/edits/editPrompts'
+import { formatPromptForDisplay } from '@/tarn/media/edits/editPrompts'
 import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
@@ -84,7 +84,7 @@ function Thumbnail({ version, label, selected, onPress }: ThumbnailProps) {
     >
       <RemoteImage
         {...(preview ? { directSource: preview } : { mediaRef: version.file.ref })}
-        label={promptForDisplay(version.meta.prompt ?? '') || version.file.name}
+        label={formatPromptForDisplay(version.meta.prompt ?? '') || version.file.name}
         style={styles.picture}
       />
     </Pressable>

@@ -30,7 +30,7 @@ import { ReloadMediaOnMount } from '../ReloadMediaOnMount'
 import { useMediaClient } from '../useMediaClient'
 import { getViewerMeta, getViewerVersions } from '../viewedImageMetadata'
 import { ImageEditSheet } from './ImageEditSheet'
-import { DEFAULT_MASK_BRUSH_SIZE, ImageMaskTools } from './ImageMaskTools'
+import { DEFAULT_BRUSH_SIZE_RATIO, ImageMaskTools } from './ImageMaskTools'
 import { ImageVersionPicker } from './ImageVersionPicker'
 import { ImageViewerPage } from './ImageViewerPage'
 import { ImageViewerPanel } from './ImageViewerPanel'
@@ -283,7 +283,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
 function useMask() {
   const [isPainting, setPainting] = useState(false)
   const [history, setHistory] = useState(EMPTY_MASK_HISTORY)
-  const [size, setSize] = useState(DEFAULT_MASK_BRUSH_SIZE)
+  const [size, setSize] = useState(DEFAULT_BRUSH_SIZE_RATIO)
   const [brush] = useState(() => new MaskBrush())
   const stop = () => setPainting(false)
   useBackButtonHandler(isPainting, stop)

@@ -2,8 +2,8 @@
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { isAbsolutePath } from '@/tarn/files/paths'
 import { jobToMediaFile } from '@/tarn/media/jobFiles'
-import type { MediaJob } from '@/tarn/media/jobs'
 import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
+import type { MediaJob } from '@/tarn/media/mediaGenerationShapes'
 import type { ViewerMeta } from '../viewedImageMetadata'
 
 export interface ViewedPicture {

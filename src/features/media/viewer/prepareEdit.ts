@@ -1,7 +1,6 @@
 // Collects everything that an edit needs: the image, a mask of the same size, and a model that supports the edit.
 import { t } from '@/i18n'
-import { pickEditModelId } from '@/tarn/media/editModel'
-import { encodeAlphaMaskPng } from '@/tarn/media/edits/alphaMask'
+import { encodeAlphaMaskPng } from '@/tarn/media/edits/alphaMaskDataUrl'
 import {
   buildEditPromptPayload,
   type ImageEditAction,
@@ -11,10 +10,11 @@ import { type ImageSize, parseImageDimensions } from '@/tarn/media/edits/imageDi
 import { ImageEditFailedError } from '@/tarn/media/edits/imageEditRunner'
 import type { MaskStroke } from '@/tarn/media/edits/maskStrokes'
 import { fetchImageAsDataUrl } from '@/tarn/media/fetchImageAsDataUrl'
+import { pickEditModelId } from '@/tarn/media/imageEditModel'
 import type { ImageEditRequest } from '@/tarn/media/imageEditRequest'
 import { isMediaJobId, resolveMediaDownloadSource } from '@/tarn/media/jobFiles'
-import type { MediaModel } from '@/tarn/media/jobs'
 import type { MediaClient } from '@/tarn/media/mediaClient'
+import type { MediaModel } from '@/tarn/media/mediaGenerationShapes'
 import type { RunCommand } from '@/tarn/methods/command'
 import type { ViewedPicture } from './pictureVersions'
 

@@ -7,11 +7,11 @@ import { t } from '@/i18n'
 import { createImageEditTask } from '@/tarn/media/edits/createImageEditTask'
 import { IdempotencyKeys } from '@/tarn/media/edits/idempotencyKeys'
 import { ImageEditFailedError, type ImageEditTask } from '@/tarn/media/edits/imageEditRunner'
-import type { MediaModel } from '@/tarn/media/jobs'
+import type { MediaModel } from '@/tarn/media/mediaGenerationShapes'
 import { getMediaCatalog } from '@/tarn/media/mediaHistory'
 import { ResponseCache } from '@/tarn/media/responseCache'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { getChatEditHandler } from '../chatEditHandlers'
+import { getChatEditHandler } from '../chatImageEditHandlers'
 import { imageEditRunner } from '../sharedImageEditRunner'
 import { useMediaClient } from '../useMediaClient'
 import { uniquePictureId } from './pictureVersions'
@@ -58,12 +58,16 @@ export function useCreateImageEdit(): (
     const { conversationId, threadId } = picture.meta
     const chatHandler = getChatEditHandler(conversationId ?? threadId)
     const { file } = picture
-    const description = JSON.stringify([uniquePictureId(file), requestedEdit.action, requestedEdit.strokes])
+    const serializedEdit = JSON.stringify([
+      uniquePictureId(file),
+      requestedEdit.action,
+      requestedEdit.strokes,
+    ])
     const usesService = client && computer && (canMediaServiceEdit(picture) || !chatHandler)
     if (usesService) {
       const loadModels = () => models.getOrLoad('', async () => (await getMediaCatalog(client)).models)
       return createImageEditTask({
-        description,
+        serializedEdit,
         client,
         keys: new IdempotencyKeys(computerStores.of(computer.id), client.phone),
         prepare: () => prepareEdit(requestedEdit, { client, command, models: loadModels }),
@@ -77,6 +81,6 @@ export function useCreateImageEdit(): (
       onSentToChat()
       return null
     }
-    return { description, run, hasStarted: () => false }
+    return { serializedEdit, run, hasStarted: () => false }
   }
 }

@@ -15,24 +15,24 @@ export class AccountUsageLoader {
   private state: AccountUsageState = { accounts: {}, error: null, refreshing: true }
   private running: { isRefresh: boolean; done: Promise<void> } | null = null
   private closed = false
-  private readonly request: (refresh: boolean) => Promise<AccountUsageResponse>
+  private readonly request: (forceRefresh: boolean) => Promise<AccountUsageResponse>
   private readonly onChange: (state: AccountUsageState) => void
 
   constructor(
-    request: (refresh: boolean) => Promise<AccountUsageResponse>,
+    request: (forceRefresh: boolean) => Promise<AccountUsageResponse>,
     onChange: (state: AccountUsageState) => void,
   ) {
     this.request = request
     this.onChange = onChange
   }
 
-  fetchUsage(refresh: boolean): Promise<void> {
+  fetchUsage(forceRefresh: boolean): Promise<void> {
     if (this.closed) return Promise.resolve()
     const { running } = this
-    if (running && refresh && !running.isRefresh) return running.done.then(() => this.fetchUsage(true))
+    if (running && forceRefresh && !running.isRefresh) return running.done.then(() => this.fetchUsage(true))
     if (running) return running.done
     this.updateState({ error: null, refreshing: true })
-    const done = this.request(refresh)
+    const done = this.request(forceRefresh)
       .then(
         ({ accounts }) => this.updateState({ accounts, refreshing: false }),
         failure => this.updateState({ error: errorText(failure), refreshing: false }),
@@ -40,7 +40,7 @@ export class AccountUsageLoader {
       .finally(() => {
         this.running = null
       })
-    this.running = { isRefresh: refresh, done }
+    this.running = { isRefresh: forceRefresh, done }
     return done
   }
 

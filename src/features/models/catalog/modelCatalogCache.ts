@@ -1,7 +1,7 @@
 // Caches model catalogs: one for each project or chat that has requested one, and the latest catalog of each computer.
 // The latest one is also stored, so that screens can show models before the computer responds.
 
-import { addressPart } from '@tarn/shared/addressPart'
+import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { modelCatalogShape } from '@/tarn/models/modelCatalogShape'
 import { readJson } from '@/tarn/shapes/shapes'
@@ -18,7 +18,7 @@ interface ModelCatalogScope {
 }
 
 export const storedModelCatalogKey = (computerFingerprint: string) =>
-  `tarn.mobile.${addressPart(computerFingerprint)}.modelCatalog`
+  `tarn.mobile.${encodeUrlPart(computerFingerprint)}.modelCatalog`
 
 /** Returns null if nothing is stored, or if the store can't be read. */
 export function readStoredCatalog(store: KeyValueStore, computerFingerprint: string): ModelCatalog | null {
@@ -71,7 +71,7 @@ export class ModelCatalogCache {
     const running = this.requests.get(key)
     if (running?.revision === revision) return running.done
     const done = request()
-      .then(catalog => this.applyResponse(key, scope.fingerprint, catalog))
+      .then(catalog => this.storeCatalog(key, scope.fingerprint, catalog))
       .finally(() => {
         if (this.requests.get(key)?.done === done) this.requests.delete(key)
       })
@@ -80,7 +80,7 @@ export class ModelCatalogCache {
   }
 
   /** If the catalog hasn't changed, the previous object is kept, so that screens don't render again. */
-  private applyResponse(key: string, computerFingerprint: string | undefined, fetched: ModelCatalog): void {
+  private storeCatalog(key: string, computerFingerprint: string | undefined, fetched: ModelCatalog): void {
     const start = openProbeNow()
     const before = this.catalogs.get(key)
     const unchanged = before !== undefined && isSameCatalog(before, fetched)

@@ -3,7 +3,7 @@ import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { haptics } from '@/ui/haptics'
-import { type EffortChoice, shouldWarnAboutEffort, thinkingWords } from './effort'
+import { type EffortChoice, shouldWarnAboutEffort, thinkingWords } from './reasoningEffort'
 
 interface EffortChoiceListProps {
   options: readonly EffortChoice[]

@@ -16,7 +16,12 @@ import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { type EffortChoice, effortIndexFromPosition, shouldWarnAboutEffort, thinkingWords } from './effort'
+import {
+  type EffortChoice,
+  effortIndexFromPosition,
+  shouldWarnAboutEffort,
+  thinkingWords,
+} from './reasoningEffort'
 
 interface EffortSliderProps {
   /** Default: "How hard to think". */

@@ -1,5 +1,5 @@
 // The main page of a model picker. Lists the models, with rows below them that open the pages for all other settings.
-import { accessMode } from '@/features/sessions/choice/accessModes'
+import { accessMode } from '@/features/sessions/choice/agentAccessModes'
 import { useLanguage, useT } from '@/i18n'
 import { PROVIDER_LABELS, providerOf } from '@/tarn/agentProviders'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -9,13 +9,13 @@ import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import type { AgentRow } from '../agentRows'
-import { thinkingWords } from '../effort/effort'
+import { thinkingWords } from '../effort/reasoningEffort'
 import type { ModelPick } from '../modelSettings'
 import type { ModelRow } from '../picker/modelRows'
 import type { ModelPickerState } from '../picker/useModelPicker'
 import { ModelChoiceCard } from './ModelChoiceCard'
 import {
-  effortOption,
+  findEffortOption,
   type ModelPickerSubPanelId,
   optionsInMorePanel,
   PICKER_PANEL_TITLES,
@@ -89,7 +89,7 @@ function Controls({ picker, choice, agents, onOpen, testIdPrefix }: ModelPickerM
     haptics.selection()
     onOpen(panel)
   }
-  const effort = effortOption(picker)
+  const effort = findEffortOption(picker)
   const level = effort?.choices.find(({ value }) => value === effort.value)
   const agent = agents.find(({ harness }) => harness === choice.harness)
   const account = picker.providerAccounts.find(({ id }) => id === picker.accountId)

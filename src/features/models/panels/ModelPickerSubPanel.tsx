@@ -13,11 +13,11 @@ import type { AccountUsageResult } from '../accounts/useAccountUsage'
 import type { AgentRow } from '../agentRows'
 import { EffortChoiceList } from '../effort/EffortChoiceList'
 import type { ModelPick } from '../modelSettings'
-import { PermissionList } from '../PermissionList'
+import { PermissionPicker } from '../PermissionPicker'
 import type { ModelPickerState } from '../picker/useModelPicker'
 import type { ModelPickerActions } from '../picker/useModelPickerActions'
 import { ModelSettingCard } from './ModelSettingCard'
-import { effortOption, type ModelPickerSubPanelId, optionsInMorePanel } from './modelPickerPanels'
+import { findEffortOption, type ModelPickerSubPanelId, optionsInMorePanel } from './modelPickerPanels'
 
 interface ModelPickerSubPanelProps {
   panel: ModelPickerSubPanelId
@@ -51,7 +51,7 @@ function Content({
 }: ModelPickerSubPanelProps) {
   switch (panel) {
     case 'effort': {
-      const effort = effortOption(picker)
+      const effort = findEffortOption(picker)
       if (!effort) return null
       return (
         <EffortChoiceList
@@ -78,7 +78,7 @@ function Content({
       )
     case 'permissions':
       return (
-        <PermissionList
+        <PermissionPicker
           value={picker.access}
           onChoose={async mode => {
             if (await actions.choosePermission(mode)) onDone()

@@ -4,7 +4,7 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { Section } from '@/ui/choices/Section'
 import { SwitchRow } from '@/ui/choices/SwitchRow'
-import { thinkingWords } from '../effort/effort'
+import { thinkingWords } from '../effort/reasoningEffort'
 import type { PickerOption } from '../picker/useModelPicker'
 
 interface SettingCardProps {

@@ -16,7 +16,7 @@ export const PICKER_PANEL_TITLES: Readonly<Record<ModelPickerPanelId, TextKey>> 
 
 type PickerWithOptions = Pick<ModelPickerState, 'options'>
 
-export function effortOption({ options }: PickerWithOptions): PickerOption | undefined {
+export function findEffortOption({ options }: PickerWithOptions): PickerOption | undefined {
   return options.find(({ control }) => control === 'slider')
 }
 
@@ -32,7 +32,7 @@ export function availablePanelOrMain(
 ): ModelPickerPanelId {
   const isAvailable: Record<ModelPickerPanelId, boolean> = {
     main: true,
-    effort: effortOption(picker) !== undefined,
+    effort: findEffortOption(picker) !== undefined,
     agents: true,
     permissions: picker.access !== undefined,
     accounts: picker.providerAccounts.length > 0,

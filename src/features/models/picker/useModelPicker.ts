@@ -3,22 +3,22 @@
 
 import { useComputerId } from '@/features/connection/useConnection'
 import { chatPlace, NO_PROJECT_ID } from '@/features/sessions/chatProject'
-import { accessModes } from '@/features/sessions/choice/accessModes'
-import { type SessionSettingsControls, useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
+import { accessModes } from '@/features/sessions/choice/agentAccessModes'
+import { type SessionSettingsAndActions, useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { isTarnbotConversation, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
-import { openNewChat } from '@/features/shell/navigate'
+import { openNewChat } from '@/features/shell/chatNavigation'
 import { t as translateNow, useT } from '@/i18n'
 import type { RuntimePermissionMode } from '@/tarn/agentProviders'
 import { isTarnManagedAccountId } from '@/tarn/models/managedAccountModels'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
-import type { ProviderAccount } from '@/tarn/models/modelSelector'
+import type { ProviderAccount } from '@/tarn/models/modelSelectionResolver'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useModelCatalog } from '../catalog/useModelCatalog'
 import { type ModelPick, withModel } from '../modelSettings'
 import {
-  accountForHarness,
+  accountIdForHarness,
   displayedAccountId,
   effectiveModelPick,
   type ModelSettingOption,
@@ -41,7 +41,7 @@ export interface ModelPickerState {
   options: PickerOption[]
   /** Undefined if the agent has no access modes, or if the current mode isn't known. */
   access: RuntimePermissionMode | undefined
-  pickAccess: SessionSettingsControls['pickAccess']
+  pickAccess: SessionSettingsAndActions['pickAccess']
   providerAccounts: ProviderAccount[]
   accountId: string
   accountForHarness: (harness: string) => string | undefined
@@ -80,17 +80,17 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     exists: sessionId !== undefined,
   }
   const choice = effectiveModelPick(pickerData)
-  const model = modelEntryFor(catalog, choice, choice && accountForHarness(pickerData, choice.harness))
+  const model = modelEntryFor(catalog, choice, choice && accountIdForHarness(pickerData, choice.harness))
   const access = choice?.harness === HARNESS_WITHOUT_ACCESS_MODES ? undefined : session.access
   const accountId = choice ? displayedAccountId(pickerData, choice.harness) : 'default'
 
   const pickWithName = ({ harness, model, modelSettings }: ModelPick, name: string) => {
     const pick = { harness, model, modelSettings }
-    const account = accountForHarness(pickerData, harness)
+    const account = accountIdForHarness(pickerData, harness)
     // Don't store an account that the computer would use anyway. Otherwise, the new chat would keep it even if the user
     // selects another account on the computer.
     const isImplied =
-      !pickerData.exists && accountForHarness({ ...pickerData, chosen: pick }, harness) === account
+      !pickerData.exists && accountIdForHarness({ ...pickerData, chosen: pick }, harness) === account
     session.pickModel(pick, name, { ...(account && !isImplied && { providerAccountId: account }) })
   }
 
@@ -144,7 +144,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
         ? []
         : (catalog?.accounts ?? []).filter(({ provider }) => provider === choice?.harness),
     accountId,
-    accountForHarness: harness => accountForHarness(pickerData, harness),
+    accountForHarness: harness => accountIdForHarness(pickerData, harness),
     async selectAccount(account) {
       if (!choice || !project || account === accountId) return
       if (sessionId !== undefined && !(await ask(newChatPrompt()))) return

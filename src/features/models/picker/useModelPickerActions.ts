@@ -1,7 +1,7 @@
 // The actions of a model picker: what happens when the user chooses a model, an agent or an access mode.
 import { useEffect } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import type { AccessMode } from '@/features/sessions/choice/accessModes'
+import type { AccessMode } from '@/features/sessions/choice/agentAccessModes'
 import { providerOf } from '@/tarn/agentProviders'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { firstModelOf } from '../agentRows'

@@ -3,9 +3,9 @@ import { memo, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import type { RecentChatEntry } from '@/features/sessions/recentConversations'
+import { openConversationFromPage } from '@/features/shell/chatNavigation'
 import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
 import { HEADER_GAP, HEADER_HEIGHT } from '@/features/shell/frame/headerAndFooterLayout'
-import { openConversationFromPage } from '@/features/shell/navigate'
 import { onTarnbotCreated } from '@/features/tarnbots/tarnbotCreationNotifier'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { GradualFade } from '@/ui/navigation/GradualFade'
@@ -16,7 +16,7 @@ import { DrawerList } from './DrawerList'
 import { DrawerChatMenu, DrawerProjectMenu } from './DrawerMenus'
 import type { DrawerProject, SpacePageSummary } from './drawerItems'
 import type { DrawerNavigation } from './useDrawerNavigation'
-import { useDrawerSearchMode } from './useDrawerSearchMode'
+import { useDrawerSearch } from './useDrawerSearch'
 
 interface DrawerBodyProps {
   open: boolean
@@ -34,7 +34,7 @@ export const DrawerBody = memo(function DrawerBody({ open, path, navigation, spa
   const { frame } = useColors()
   const insets = useSafeAreaInsets()
   const input = useRef<TextInputHandle>(null)
-  const { searching, text, setText, openSearch, closeSearch } = useDrawerSearchMode(open, () =>
+  const { searching, text, setText, openSearch, closeSearch } = useDrawerSearch(open, () =>
     input.current?.blur(),
   )
   const query = useDeferredValue(text.trim())

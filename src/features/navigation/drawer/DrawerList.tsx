@@ -7,19 +7,19 @@ import { MissingContentNotice } from '@/features/connection/MissingContentNotice
 import { useConnectionStore } from '@/features/connection/useConnection'
 import { WhenListsSynced } from '@/features/connection/WhenListsSynced'
 import { useLatestModelCatalog } from '@/features/models/catalog/useModelCatalog'
-import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
+import { useProjectNotificationPrefs } from '@/features/projects/preferencesByProject'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { useUnreadTarnbots } from '@/features/roster/unread'
 import type { RecentChatEntry, RecentConversation } from '@/features/sessions/recentConversations'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
-import { chatHref, openConversation, openNewChat } from '@/features/shell/navigate'
+import { chatHref, openConversation, openNewChat } from '@/features/shell/chatNavigation'
 import { useT } from '@/i18n'
 import { KEYBOARD_DISMISS_MODE } from '@/platform/keyboardDismissMode'
 import { RefreshControl } from '@/platform/refreshControl'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
-import { useScrollTopOnSearch } from '@/ui/lists/useScrollTopOnSearch'
+import { useScrollToTopOnSearch } from '@/ui/lists/useScrollToTopOnSearch'
 import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
@@ -158,7 +158,7 @@ export function DrawerList(props: DrawerListProps) {
   }
   const source = useConnectionStore()
   const pull = usePullToRefresh(() => source.value().refresh())
-  const list = useScrollTopOnSearch<DrawerRow>(query)
+  const list = useScrollToTopOnSearch<DrawerRow>(query)
   return (
     <List
       ref={list}

@@ -6,11 +6,11 @@ import {
   type ProjectNotificationMode,
   usePinnedProjectIds,
   useProjectNotificationPrefs,
-} from '@/features/projects/projectPreferences'
+} from '@/features/projects/preferencesByProject'
 import type { RecentChatEntry } from '@/features/sessions/recentConversations'
 import { useSessionActions } from '@/features/sessions/useSessionActions'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
-import { openNewChat } from '@/features/shell/navigate'
+import { openNewChat } from '@/features/shell/chatNavigation'
 import { type AppShellTextKey, useShellT } from '@/features/shell/places/appShellTexts'
 import { runAfterMenuCloses } from '@/features/transcript/menus/runAfterMenuCloses'
 import { useT } from '@/i18n'

@@ -2,9 +2,9 @@
 // open.
 import { usePathname } from 'expo-router'
 import { useMemo } from 'react'
+import { decodeUriComponentSafely, extractChatTarget } from '@/features/shell/chatNavigation'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
-import { decodeUriComponentSafely, extractChatTarget } from '@/features/shell/navigate'
 import { confirmDiscard, hasUnsavedInputAt } from '@/ui/forms/confirmDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { useStableCallback } from '@/ui/useStableCallback'

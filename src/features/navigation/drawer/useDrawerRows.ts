@@ -1,6 +1,6 @@
 // Returns the rows of the drawer: the workspace lists, or the results of a search.
 import type { QueryResult } from '@/features/connection/queryResult'
-import { usePinnedProjectIds } from '@/features/projects/projectPreferences'
+import { usePinnedProjectIds } from '@/features/projects/preferencesByProject'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { noProject } from '@/features/sessions/chatProject'
 import { recentConversations } from '@/features/sessions/recentConversations'

@@ -7,7 +7,7 @@ import { useHubs } from '@/features/hubs/list/useHubs'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { useUnreadTarnbots } from '@/features/roster/unread'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
-import type { RouteOrPath } from '@/features/shell/navigate'
+import type { RouteOrPath } from '@/features/shell/chatNavigation'
 import type { TabId } from '@/features/shell/places/navigationDestinations'
 import { useAutoRefreshSpace, useSpaceState, useSpaceStore } from '@/features/space/hub/useSpaceStore'
 import { useT } from '@/i18n'
@@ -39,8 +39,12 @@ import {
   type QuickJumpData,
   type QuickJumpInput,
   type QuickJumpItem,
-} from './buildQuickJumpData'
-import { QUICK_JUMP_DIVIDER_HEIGHT, QUICK_JUMP_PADDING_Y, QUICK_JUMP_ROW_HEIGHT } from './quickJumpGeometry'
+} from './quickJumpPanelContent'
+import {
+  QUICK_JUMP_DIVIDER_HEIGHT,
+  QUICK_JUMP_PADDING_Y,
+  QUICK_JUMP_ROW_HEIGHT,
+} from './quickJumpPanelGeometry'
 
 const SLIDE_DISTANCE = 8
 

@@ -1,6 +1,6 @@
 // Opens the target of a quick-jump row, with the same navigation rules as the rest of the app.
 import { type Href, router } from 'expo-router'
-import { openConversation, openNewChat, type RouteOrPath } from '@/features/shell/navigate'
+import { openConversation, openNewChat, type RouteOrPath } from '@/features/shell/chatNavigation'
 import { PLACES } from '@/features/shell/places/navigationDestinations'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { navigateToTab } from '../tabs/navigateToTab'

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
-import { buildQuickJumpData, type QuickJumpInput } from './buildQuickJumpData'
 import { navigateQuickJumpHref } from './navigateQuickJumpHref'
+import { buildQuickJumpData, type QuickJumpInput } from './quickJumpPanelContent'
 import {
   computeQuickJumpHorizontalPosition,
   estimateQuickJumpHeight,
   quickJumpHighlightIndex,
-} from './quickJumpGeometry'
+} from './quickJumpPanelGeometry'
 
 const navigations = vi.hoisted(() => [] as unknown[])
 vi.mock('expo-router', () => {

@@ -36,7 +36,7 @@ import {
 } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TabQuickJumpPanel } from '../quickJump/QuickJumpPanel'
-import { QUICK_JUMP_GAP } from '../quickJump/quickJumpGeometry'
+import { QUICK_JUMP_GAP } from '../quickJump/quickJumpPanelGeometry'
 import { navigateToTab, rememberChatPath } from '../tabs/navigateToTab'
 import { useTabs } from '../tabs/pinnedTabs'
 import { useTabNeedsAttention } from '../useTabNeedsAttention'
@@ -97,7 +97,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
   const styles = useStyles()
   const colors = useColors()
   const scheme = useScheme()
-  const reduced = useReduceMotion()
+  const reduceMotion = useReduceMotion()
   const { popover } = useElevation()
   const window = useWindowDimensions()
   const contentWidth = useContentWidth()
@@ -118,7 +118,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
   const activeRow = activePlace ? places.indexOf(activePlace) : -1
   const isSelected = selected >= 0
   const quickJump = useQuickJumpMenu(getPath, geo, contentWidth)
-  const { menu, openMenu, closeMenu, isOpen } = useMoreMenu({ motion, activeRow, isSelected, reduced })
+  const { menu, openMenu, closeMenu, isOpen } = useMoreMenu({ motion, activeRow, isSelected, reduceMotion })
   /** During a drag, the index of the slot under the lens (the highlight that follows the finger). Otherwise -1. */
   const [pointedSlot, setPointedSlot] = useState(-1)
   const highlightedSlot = pointedSlot >= 0 ? pointedSlot : selected
@@ -162,7 +162,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
   }
   const sharedSnapshot = useSharedValue(snapshot)
   useLayoutEffect(() => sharedSnapshot.set(snapshot))
-  const touches = useTabBarTouchHandlers(motion, sharedSnapshot, reduced, onBarEvent)
+  const touches = useTabBarTouchHandlers(motion, sharedSnapshot, reduceMotion, onBarEvent)
 
   const area = useTabBarZone(
     menu === 'shut' ? quickJump.heightAboveBar : snapshot.menuHeight - FLOATING_TAB_BAR_HEIGHT,
@@ -216,7 +216,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
             swelling,
           ]}
         >
-          <SelectionCapsule motion={motion} slot={geo.slot} />
+          <SelectionCapsule motion={motion} slotWidth={geo.slot} />
         </Animated.View>
         <TabBarLensHighlight motion={motion} geo={geo} />
         <Animated.View
@@ -248,12 +248,12 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
                 onActivate={() => act()}
               >
                 {dotAccessibility => (
-                  <TabIconMagnifier motion={motion} center={at} slot={geo.slot}>
+                  <TabIconMagnifier motion={motion} center={at} slotWidth={geo.slot}>
                     <IconWithAttentionDot dot={dot} dotAccessibility={dotAccessibility}>
                       {tab ? (
                         <TabIcon tab={tab} color={color} />
                       ) : (
-                        <MoreIcon page={activePlace} color={color} />
+                        <MoreIcon activePlace={activePlace} color={color} />
                       )}
                     </IconWithAttentionDot>
                   </TabIconMagnifier>
@@ -307,17 +307,17 @@ function useBarStyles({ progress, pinch, press }: TabBarAnimationValues) {
 /** The highlight behind the tab of the current page. */
 function SelectionCapsule({
   motion: { capsuleX, capsuleOn },
-  slot,
+  slotWidth,
 }: {
   motion: TabBarAnimationValues
-  slot: number
+  slotWidth: number
 }) {
   const styles = useStyles()
   const capsuleStyle = useAnimatedStyle(() => ({
     opacity: capsuleOn.get(),
-    transform: [{ translateX: capsuleX.get() - slot / 2 }],
+    transform: [{ translateX: capsuleX.get() - slotWidth / 2 }],
   }))
-  return <Animated.View style={[styles.capsule, { width: slot }, capsuleStyle]} />
+  return <Animated.View style={[styles.capsule, { width: slotWidth }, capsuleStyle]} />
 }
 
 /**

@@ -23,16 +23,16 @@ interface TabIconMagnifierProps {
   motion: TabBarAnimationValues
   /** Horizontal center of the icon's slot. */
   center: number
-  slot: number
+  slotWidth: number
   children: ReactNode
 }
 
-export function TabIconMagnifier({ motion, center, slot, children }: TabIconMagnifierProps) {
+export function TabIconMagnifier({ motion, center, slotWidth, children }: TabIconMagnifierProps) {
   const { lift, stretch, lensX } = motion
   const scaleStyle = useAnimatedStyle(() => {
     const up = lift.get()
     if (up <= 0) return { transform: [{ scale: 1 }] }
-    const half = ((slot + LENS_GROW * up) * (1 + stretch.get())) / 2
+    const half = ((slotWidth + LENS_GROW * up) * (1 + stretch.get())) / 2
     const coverage =
       (half + MAGNIFICATION_FADE_WIDTH / 2 - Math.abs(lensX.get() - center)) / MAGNIFICATION_FADE_WIDTH
     return { transform: [{ scale: 1 + MAGNIFICATION * up * Math.min(1, Math.max(0, coverage)) }] }
@@ -66,25 +66,25 @@ export function IconWithAttentionDot({ children, dot, dotAccessibility }: IconWi
 }
 
 /** Icon of the "More" slot. If the current page belongs to the menu, shows that page's icon as well. */
-export function MoreIcon({ page, color }: { page: Place | undefined; color: string }) {
+export function MoreIcon({ activePlace, color }: { activePlace: Place | undefined; color: string }) {
   const styles = useStyles()
-  const reduced = useReduceMotion()
+  const reduceMotion = useReduceMotion()
   const scale = useSharedValue(1)
-  const id = page?.id
+  const id = activePlace?.id
   const shownId = useRef(id)
   useLayoutEffect(() => {
     if (shownId.current === id) return
     shownId.current = id
-    if (reduced) return
+    if (reduceMotion) return
     scale.set(0)
     scale.set(withSpring(1, MORE_ICON_SPRING))
-  }, [id, reduced, scale])
+  }, [id, reduceMotion, scale])
   const scaleStyle = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }))
   return (
     <Animated.View style={[styles.more, scaleStyle]}>
-      {page && <Icon name={page.icon} size={sizes.iconLg} color={color} />}
-      <View style={page && styles.faint}>
-        <Icon name={MORE_ICON} size={page ? sizes.iconSm : sizes.icon} color={color} />
+      {activePlace && <Icon name={activePlace.icon} size={sizes.iconLg} color={color} />}
+      <View style={activePlace && styles.faint}>
+        <Icon name={MORE_ICON} size={activePlace ? sizes.iconSm : sizes.icon} color={color} />
       </View>
     </Animated.View>
   )

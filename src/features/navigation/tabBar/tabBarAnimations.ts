@@ -65,30 +65,32 @@ export function useTabBarAnimationValues(
   }
 }
 
-export function animateWithTiming(value: SharedValue<number>, targetValue: number, duration: number): void {
+export function animateWithTiming(value: SharedValue<number>, targetValue: number, durationMs: number): void {
   'worklet'
-  value.set(withTiming(targetValue, { duration, easing: EASE_OUT, reduceMotion: ReduceMotion.Never }))
+  value.set(
+    withTiming(targetValue, { duration: durationMs, easing: EASE_OUT, reduceMotion: ReduceMotion.Never }),
+  )
 }
 
 export function animateWithSpring(
   value: SharedValue<number>,
-  to: number,
+  targetValue: number,
   spring: ReturnType<typeof createSpring>,
-  reduced: boolean,
+  reduceMotion: boolean,
 ): void {
   'worklet'
-  value.set(reduced ? withTiming(to, REDUCED_MOTION_TIMING) : withSpring(to, spring))
+  value.set(reduceMotion ? withTiming(targetValue, REDUCED_MOTION_TIMING) : withSpring(targetValue, spring))
 }
 
 /** Moves a value with a named spring, or within the given number of milliseconds. 0 sets the value immediately. */
 export function animateBarValue(
   value: SharedValue<number>,
-  to: number,
-  springOrDuration: TabBarSpringName | number,
-  reduced: boolean,
+  targetValue: number,
+  springOrDurationMs: TabBarSpringName | number,
+  reduceMotion: boolean,
 ): void {
   'worklet'
-  if (springOrDuration === 0) value.set(to)
-  else if (typeof springOrDuration === 'number') animateWithTiming(value, to, springOrDuration)
-  else animateWithSpring(value, to, SPRINGS[springOrDuration], reduced)
+  if (springOrDurationMs === 0) value.set(targetValue)
+  else if (typeof springOrDurationMs === 'number') animateWithTiming(value, targetValue, springOrDurationMs)
+  else animateWithSpring(value, targetValue, SPRINGS[springOrDurationMs], reduceMotion)
 }

@@ -1,6 +1,6 @@
 // State machine for touches on the tab bar. Turns touch and timer events into animations and actions. Runs on the UI
 // thread, and reads no clock, so that tests can control the time.
-import { QUICK_JUMP_GAP, quickJumpHighlightIndex } from '../quickJump/quickJumpGeometry'
+import { QUICK_JUMP_GAP, quickJumpHighlightIndex } from '../quickJump/quickJumpPanelGeometry'
 import { type BarGeometry, FLOATING_TAB_BAR_HEIGHT, findNearestTabSlot, PAD } from './tabBarGeometry'
 
 export const LONG_PRESS_DELAY_MS = 280
@@ -131,7 +131,7 @@ export type TabGestureEffect =
       index: number
     }
 
-export interface TabGestureUpdate {
+export interface TabGestureAndEffects {
   gesture: TabGesture
   effects: TabGestureEffect[]
 }
@@ -477,7 +477,7 @@ export function getNextGesture(
   previous: TabGesture,
   event: TabTouchEvent,
   bar: TabBarSnapshot,
-): TabGestureUpdate {
+): TabGestureAndEffects {
   'worklet'
   const gesture = { ...previous, due: { ...previous.due } }
   const effects: TabGestureEffect[] = []

@@ -33,10 +33,10 @@ interface MoreMenuOptions {
   /** Index of the current page's row in the menu, or -1. */
   activeRow: number
   isSelected: boolean
-  reduced: boolean
+  reduceMotion: boolean
 }
 
-export function useMoreMenu({ motion, activeRow, isSelected, reduced }: MoreMenuOptions): MoreMenuState {
+export function useMoreMenu({ motion, activeRow, isSelected, reduceMotion }: MoreMenuOptions): MoreMenuState {
   const [menu, setMenu] = useState<MoreMenuState['menu']>('shut')
   const menuRef = useRef(menu)
   const closeTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -55,8 +55,8 @@ export function useMoreMenu({ motion, activeRow, isSelected, reduced }: MoreMenu
     animateWithTiming(motion.menuCapsuleOn, activeRow >= 0 ? 1 : 0, 80)
     animateWithTiming(motion.lift, 0, 120)
     animateWithTiming(motion.press, 0, 160)
-    animateWithSpring(motion.progress, 1, MENU_OPEN_SPRING, reduced)
-    if (IS_ANDROID || reduced) {
+    animateWithSpring(motion.progress, 1, MENU_OPEN_SPRING, reduceMotion)
+    if (IS_ANDROID || reduceMotion) {
       motion.clock.set(1)
       return
     }
@@ -70,7 +70,7 @@ export function useMoreMenu({ motion, activeRow, isSelected, reduced }: MoreMenu
     if (menuRef.current === 'shut') return
     animateWithTiming(motion.menuCapsuleOn, 0, 80)
     animateWithTiming(motion.capsuleOn, isSelected ? 1 : 0, IS_ANDROID ? 160 : 400)
-    if (immediate || reduced) {
+    if (immediate || reduceMotion) {
       motion.progress.set(0)
       changeMenu('shut')
       return

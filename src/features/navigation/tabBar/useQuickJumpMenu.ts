@@ -1,16 +1,16 @@
 // State of the quick-jump panel: the tab for which it is open, and the row under the finger.
 import { useRef, useState } from 'react'
-import type { RouteOrPath } from '@/features/shell/navigate'
+import type { RouteOrPath } from '@/features/shell/chatNavigation'
 import type { TabId } from '@/features/shell/places/navigationDestinations'
 import { haptics } from '@/ui/haptics'
 import { useStableCallback } from '@/ui/useStableCallback'
-import type { QuickJumpData } from '../quickJump/buildQuickJumpData'
 import { navigateQuickJumpHref } from '../quickJump/navigateQuickJumpHref'
+import type { QuickJumpData } from '../quickJump/quickJumpPanelContent'
 import {
   computeQuickJumpHorizontalPosition,
   estimateQuickJumpHeight,
   QUICK_JUMP_GAP,
-} from '../quickJump/quickJumpGeometry'
+} from '../quickJump/quickJumpPanelGeometry'
 import type { BarGeometry } from './tabBarGeometry'
 import type { TabBarSnapshot } from './tabBarGestureState'
 

@@ -25,7 +25,7 @@ const LENS_DOWN_THRESHOLD = 0.05
 export function useTabBarTouchHandlers(
   motion: TabBarAnimationValues,
   snapshot: SharedValue<TabBarSnapshot>,
-  reduced: boolean,
+  reduceMotion: boolean,
   onEvent: (what: TabGestureEventName, index: number) => void,
 ): SingleTouchHandlers {
   const gesture = useSharedValue(IDLE_TAB_GESTURE)
@@ -37,8 +37,8 @@ export function useTabBarTouchHandlers(
     gesture.set(update.gesture)
     for (const effect of update.effects) {
       if ('event' in effect) scheduleOnRN(onEvent, effect.event, effect.index)
-      else if (!reduced || effect.value !== 'stretch')
-        animateBarValue(motion[effect.value], effect.to, effect.by, reduced)
+      else if (!reduceMotion || effect.value !== 'stretch')
+        animateBarValue(motion[effect.value], effect.to, effect.by, reduceMotion)
     }
     nextTimer.set(nextTimerEventAt(update.gesture))
   }
@@ -66,7 +66,7 @@ export function useTabBarTouchHandlers(
       const { mode, due } = gesture.get()
       const isThere = (before ?? motion.capsuleX.get()) === center
       if (isThere || mode !== 'idle' || due.settle !== Number.POSITIVE_INFINITY) return
-      if (center >= 0) animateWithSpring(motion.capsuleX, center, CAPSULE_SPRING, reduced)
+      if (center >= 0) animateWithSpring(motion.capsuleX, center, CAPSULE_SPRING, reduceMotion)
       animateWithTiming(motion.capsuleOn, center < 0 ? 0 : 1, center < 0 ? 120 : 160)
     },
   )

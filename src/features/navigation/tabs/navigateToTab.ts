@@ -2,9 +2,9 @@
 // before.
 import { type Href, router } from 'expo-router'
 import { navigationRef } from 'expo-router/build/global-state/navigationRef'
-import { extractChatTarget, type RouteParams } from '@/features/shell/navigate'
+import { extractChatTarget, type RouteParams } from '@/features/shell/chatNavigation'
 import { routeForTab, type TabId } from '@/features/shell/places/navigationDestinations'
-import { startTabPagePreview } from '@/features/shell/stack/startTabPagePreview'
+import { showTabPageEarly } from '@/features/shell/stack/showTabPageEarly'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { confirmDiscardThen, hasUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
@@ -55,7 +55,7 @@ export function navigateToTab(currentPath: string, tab: TabId): void {
   else startNavigation()
 
   function startNavigation() {
-    const hide = startTabPagePreview(to)
+    const hide = showTabPageEarly(to)
     const stop = hide && afterPaint(navigate)
     cancelPendingNavigation = () => {
       stop?.()

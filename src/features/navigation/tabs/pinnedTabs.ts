@@ -1,6 +1,6 @@
 // The main pages that are pinned to the tab bar, between the chat tab and the menu. There is one list per phone,
 // whichever computer it is paired with.
-import { isPlaceId, type NavigationPlaceId } from '@/features/shell/places/navigationDestinations'
+import { isNavigationPlaceId, type NavigationPlaceId } from '@/features/shell/places/navigationDestinations'
 import { storedPreference, usePreference } from '@/platform/storedPreference'
 
 export type { TabId } from '@/features/shell/places/navigationDestinations'
@@ -17,7 +17,7 @@ type Tabs = readonly NavigationPlaceId[]
 /** Accepts any stored value. Drops unknown places, duplicates and surplus tabs. */
 export function normalizeTabs(storedValue: unknown): NavigationPlaceId[] {
   if (!Array.isArray(storedValue)) return []
-  return [...new Set(storedValue.filter(isPlaceId))].slice(0, MAX_PINNED_TABS)
+  return [...new Set(storedValue.filter(isNavigationPlaceId))].slice(0, MAX_PINNED_TABS)
 }
 
 export function pinTab(pinnedPlaceIds: Tabs, placeId: string): NavigationPlaceId[] {

@@ -1,7 +1,7 @@
 // Detects chats that were deleted or archived, here or at the computer. The chat tab must not lead back to them.
 import { useEffect } from 'react'
 import { useConnectionStore } from '@/features/connection/useConnection'
-import { NEWEST_CHAT_COUNT } from '@/tarn/adapter/readWorkspaceCatalog'
+import { MAX_NEWEST_CHATS } from '@/tarn/adapter/readWorkspaceCatalog'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { clearRememberedChatPath } from './navigateToTab'
 
@@ -14,11 +14,11 @@ export function removedChatIds(
   currentSessions: readonly SessionSummary[],
 ): string[] {
   const listed = new Set(currentSessions.map(({ id }) => id))
-  const { updatedAt: oldest = 0 } = currentSessions[NEWEST_CHAT_COUNT - 1] ?? {}
+  const { updatedAt: oldest = 0 } = currentSessions[MAX_NEWEST_CHATS - 1] ?? {}
   return previousSessions.flatMap(({ id, updatedAt }) => (!listed.has(id) && updatedAt >= oldest ? id : []))
 }
 
-export function useResetChatTabOnRemoval(): void {
+export function useResetTabOfRemovedChat(): void {
   const { subscribe, value } = useConnectionStore()
   useEffect(() => {
     let before = value().catalog.sessions

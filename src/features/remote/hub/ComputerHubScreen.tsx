@@ -21,7 +21,6 @@ import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { space, useColors } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
-import { ChatLauncher } from './ChatLauncher'
 import { ComputerActivityRows } from './ComputerActivityRows'
 import { ComputerStatusHeader } from './ComputerStatusHeader'
 import {
@@ -31,6 +30,7 @@ import {
   replaceSuggestion,
 } from './computerStatusTexts'
 import { DevicePickerPopover } from './DevicePickerPopover'
+import { NewChatField } from './NewChatField'
 import { OfflineWakeSheet } from './OfflineWakeSheet'
 import { RecentChatRows } from './RecentChats'
 import { ShrinkingTitle } from './ShrinkingTitle'
@@ -63,7 +63,7 @@ export function ComputerHubScreen() {
 
   const { refreshing, onRefresh: reconnect } = usePullToRefresh(() =>
     // While offline, only reconnect. The data is loaded automatically once the connection is back.
-    Promise.allSettled(connected ? [refresh(), overviewStore.load()] : [connect()]),
+    Promise.allSettled(connected ? [refresh(), overviewStore.tryLoad()] : [connect()]),
   )
   const openWakeSheet = () => setWakeSheetOpen(true)
   const focusLauncher = () => inputRef.current?.focus()
@@ -112,7 +112,7 @@ export function ComputerHubScreen() {
           onReconnect={reconnect}
           onPair={openPairing}
         />
-        <ChatLauncher
+        <NewChatField
           computerName={name}
           projects={visibleProjects}
           online={online}

@@ -14,7 +14,7 @@ export function ComputerOverviewPrefetcher() {
     const timer = setTimeout(async () => {
       const { computerOverviewStoreOf } = await import('./useComputerOverview')
       const overviewStore = computerOverviewStoreOf(value())
-      if (!overviewStore.snapshot().loaded) void overviewStore.load()
+      if (!overviewStore.snapshot().loaded) void overviewStore.tryLoad()
     }, PREFETCH_DELAY_MS)
     return () => clearTimeout(timer)
   }, [connected, value])

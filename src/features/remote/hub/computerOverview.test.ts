@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import type { RunCommand } from '@/tarn/methods/command'
-import { STATUS_OF_OUTDATED_COMPUTER } from '@/tarn/methods/remoteControlShapes'
+import { OUTDATED_DESKTOP_APP_STATUS } from '@/tarn/methods/remoteControlShapes'
 import { INVALID, type ShapeValidator } from '@/tarn/shapes/shapes'
 import { ComputerOverviewStore } from './computerOverviewStore'
 import {
@@ -41,16 +41,16 @@ test('restores the last facts from storage and keeps them if a request fails', a
   }) as RunCommand
   const first = new ComputerOverviewStore(command, storage)
   expect(first.snapshot()).toMatchObject({ status: null, loaded: false })
-  expect(await first.load()).toBe(true)
+  expect(await first.tryLoad()).toBe(true)
 
   const restarted = new ComputerOverviewStore(command, storage)
   const before = restarted.snapshot()
   expect(before).toMatchObject({ status: READY_STATUS, historyState: 'ready', loaded: true })
   responses['computer.getStatus'] = responses['computerHistory.listHistory'] = new Error('Timed out')
-  expect(await restarted.load()).toBe(false)
+  expect(await restarted.tryLoad()).toBe(false)
   expect(restarted.snapshot()).toBe(before)
   responses['computerHistory.listHistory'] = new Error('Activity history is disabled.')
-  await restarted.load()
+  await restarted.tryLoad()
   expect(restarted.snapshot()).toMatchObject({ status: READY_STATUS, history: [], historyState: 'disabled' })
 
   // The status can also be requested alone, because screen capture can be enabled on the computer at any time.
@@ -81,7 +81,7 @@ test.each([
   [null, 'Checking computer status…', false],
   [READY_STATUS, 'Screen control ready', false],
   [{ ...READY_STATUS, availability: { kind: 'unsupported-platform' } }, 'Screen control not enabled', true],
-  [STATUS_OF_OUTDATED_COMPUTER, 'Screen control not enabled', true],
+  [OUTDATED_DESKTOP_APP_STATUS, 'Screen control not enabled', true],
   [
     { ...READY_STATUS, health: { status: 'unavailable', captureAvailable: true } },
     'Screen control not enabled',

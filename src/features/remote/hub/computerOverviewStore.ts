@@ -75,7 +75,7 @@ export class ComputerOverviewStore {
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
   /** Resolves to false if the computer didn't return its status, so that the caller can try again. Never rejects. */
-  async load(): Promise<boolean> {
+  async tryLoad(): Promise<boolean> {
     const loadNumber = ++this.loadCount
     const [status, history, suggestions] = await Promise.allSettled([
       this.command('computer.getStatus', {}),

@@ -1,6 +1,10 @@
 // Texts of the computer's page, and its list of recent chats.
 import { type TextKey, t } from '@/i18n'
-import { computerOutdatedText, phoneUnpairedText, unreachableText } from '@/i18n/failures/commonFailureTexts'
+import {
+  outdatedDesktopAppText,
+  phoneUnpairedText,
+  unreachableText,
+} from '@/i18n/failures/commonFailureTexts'
 import { UPDATE_TARN } from '@/i18n/failures/knownFailureMessages'
 import { createDateFormatter } from '@/i18n/formats'
 import { toSingleVisibleLine } from '@/i18n/invisibleCharacters'
@@ -14,9 +18,9 @@ export interface ComputerConnectionFlags {
   removed: boolean
 }
 
-type ConnectionBadge = 'local' | 'lan' | 'custom'
+type ComputerLocation = 'local' | 'lan' | 'custom'
 
-const BADGE_LABELS: Readonly<Record<ConnectionBadge, TextKey>> = {
+const BADGE_LABELS: Readonly<Record<ComputerLocation, TextKey>> = {
   local: 'Local',
   lan: 'LAN',
   custom: 'Custom address',
@@ -26,7 +30,7 @@ const BADGE_LABELS: Readonly<Record<ConnectionBadge, TextKey>> = {
  * Returns where the computer is, judging by the address that it was paired with: on the same device, in the local
  * network, or elsewhere.
  */
-export function connectionBadgeKind(computerUrl: string | undefined): ConnectionBadge {
+export function connectionBadgeKind(computerUrl: string | undefined): ComputerLocation {
   const host = /^https?:\/\/(?:\[([^\]]+)\]|([^:/?#]+))/i.exec(computerUrl ?? '')
   const name = (host?.[1] ?? host?.[2] ?? '').toLowerCase()
   if (name === 'localhost' || name === '127.0.0.1' || name === '::1') return 'local'
@@ -41,7 +45,7 @@ export const computerLocationLabel = (computerUrl: string | undefined) =>
  * connection message on other pages.
  */
 export function describeConnectionStatus(connectionState: ConnectionLineState, isConnected: boolean): string {
-  if (connectionState === 'incompatible') return computerOutdatedText()
+  if (connectionState === 'incompatible') return outdatedDesktopAppText()
   if (connectionState === 'removed') return phoneUnpairedText()
   if (isConnected) return t('Online')
   return connectionState === 'unreachable' ? unreachableText() : t('Reconnecting…')

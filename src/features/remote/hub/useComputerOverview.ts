@@ -2,7 +2,7 @@
 import { useFocusEffect } from 'expo-router'
 import { useCallback, useSyncExternalStore } from 'react'
 import { computerStores } from '@/features/connection/connectionDependencies'
-import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
+import { cachePerPairing, usePerPairingCache } from '@/features/connection/pairingCache'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { useAppActive } from '@/ui/activity/appActive'
@@ -21,7 +21,7 @@ export const computerOverviewStoreOf = cachePerPairing(
  * have changed settings on the computer in the meantime.
  */
 export function useComputerOverview() {
-  const overviewStore = usePairingCache(computerOverviewStoreOf)
+  const overviewStore = usePerPairingCache(computerOverviewStoreOf)
   const isActive = [useAppActive(), useIsComputerConnected()].every(Boolean)
   useFocusEffect(
     useCallback(() => {
@@ -29,7 +29,7 @@ export function useComputerOverview() {
       let retryTimer: ReturnType<typeof setTimeout> | undefined
       let isStopped = false
       const load = async () => {
-        const hasStatus = await measureWorkAfterTabSwitch('computer-rpc', () => overviewStore.load())
+        const hasStatus = await measureWorkAfterTabSwitch('computer-rpc', () => overviewStore.tryLoad())
         if (hasStatus) scheduleStatusCheck()
         else if (!isStopped) retryTimer = setTimeout(load, STATUS_RETRY_MS)
       }

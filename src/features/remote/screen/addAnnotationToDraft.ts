@@ -3,7 +3,7 @@
 import { showAttachmentLimitDialog, tooLarge } from '@/features/composer/attaching/attachmentSizeLimits'
 import { addMessageWithQuote } from '@/features/composer/seams/pendingComposerQuotes'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
-import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
+import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/chatNavigation'
 import { t } from '@/i18n'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
 import { saveContent } from '@/tarn/outgoing/fileStore'

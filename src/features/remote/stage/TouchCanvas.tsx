@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState, useSyncE
 import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
-import { type LiveFrameSource, LiveFrameView } from '@/platform/liveFrameView'
+import { type LiveVideoSource, LiveVideoView } from '@/platform/liveVideoView'
 import Animated, { FadeOut, useAnimatedStyle, useSharedValue } from '@/platform/motion'
 import { MultiTouchArea } from '@/platform/multiTouchArea'
 import { systemClock } from '@/tarn/clock'
@@ -61,7 +61,7 @@ export function useStageGestures(
 
 interface TouchCanvasProps {
   stage: RemoteScreenGestures
-  frames: LiveFrameSource
+  frames: LiveVideoSource
   remoteSize: Size
   /** Accessibility label of the picture. */
   label: string
@@ -88,7 +88,7 @@ export function TouchCanvas(props: TouchCanvasProps) {
       <View
         style={[styles.fingers, annotating && coveredHeight > spaceBelow && { marginBottom: coveredHeight }]}
         onLayout={({ nativeEvent: { layout } }) =>
-          stage.setLayout({ width: layout.width, height: layout.height })
+          stage.setViewSize({ width: layout.width, height: layout.height })
         }
       >
         <MultiTouchArea handlers={stage.touchHandlers} style={StyleSheet.absoluteFill}>
@@ -153,7 +153,7 @@ function ZoomablePicture({
   label,
 }: {
   stage: RemoteScreenGestures
-  frames: LiveFrameSource
+  frames: LiveVideoSource
   label: string
 }) {
   const view = useStageSharedValue(stage, readTransform)
@@ -163,7 +163,7 @@ function ZoomablePicture({
   })
   return (
     <Animated.View style={[StyleSheet.absoluteFill, transformStyle]}>
-      <LiveFrameView frames={frames} label={label} />
+      <LiveVideoView frames={frames} label={label} />
     </Animated.View>
   )
 }
@@ -187,9 +187,9 @@ function Cursor({ stage, remoteSize }: { stage: RemoteScreenGestures; remoteSize
 
 const cursorPositionReader =
   (remoteSize: Size) =>
-  ({ layout, cursor, zoom, pan }: RemoteScreenViewState) => {
-    const { x, y } = projectCursorToStage(cursor, layout, remoteSize, { zoom, panX: pan.x, panY: pan.y })
-    const isShown = computeFittedFrame(layout, remoteSize).width > 0
+  ({ viewSize, cursor, zoom, pan }: RemoteScreenViewState) => {
+    const { x, y } = projectCursorToStage(cursor, viewSize, remoteSize, { zoom, panX: pan.x, panY: pan.y })
+    const isShown = computeFittedFrame(viewSize, remoteSize).width > 0
     return { x: x - CURSOR_SIZE / 2, y: y - CURSOR_SIZE / 2, opacity: isShown ? 1 : 0 }
   }
 

@@ -36,7 +36,7 @@ function createStage(overrides: Partial<RemoteScreenGestureOptions> = {}) {
     onNextFrame: (run: () => void) => clock.after(16, run),
   }
   const stage = new RemoteScreenGestures(options, time)
-  stage.setLayout(PHONE)
+  stage.setViewSize(PHONE)
   const { touchHandlers } = stage
   return {
     clock,
@@ -241,12 +241,12 @@ test('a drawing is exported at the larger size of the picture, whether it began 
   const { stage, watch } = createStage({ annotating: true })
   const above = { width: 390, height: 80 }
   watch.onDown([CENTER])
-  stage.setLayout(above)
-  expect(stage.stateAtLargestSize().layout).toEqual(PHONE)
+  stage.setViewSize(above)
+  expect(stage.stateAtLargestSize().viewSize).toEqual(PHONE)
   watch.onDown([pointAt(195, 40)])
-  stage.setLayout(PHONE)
-  const { layout, strokes } = stage.stateAtLargestSize()
-  expect(layout).toEqual(PHONE)
+  stage.setViewSize(PHONE)
+  const { viewSize, strokes } = stage.stateAtLargestSize()
+  expect(viewSize).toEqual(PHONE)
   expect(strokes.map(({ points }) => points)).toEqual([[CENTER], [CENTER]])
 })
 
@@ -258,15 +258,15 @@ test('a drawing stays on the marked content when the phone is rotated', async ()
   watch.onDown([pointAt(150, 330)])
   watch.onChange([pointAt(250, 380)])
   const marked = () => {
-    const { layout, zoom, pan, strokes } = stage.snapshot()
+    const { viewSize, zoom, pan, strokes } = stage.snapshot()
     const view = { zoom, panX: pan.x, panY: pan.y }
-    return strokes[0]!.points.map(({ x, y }) => mapPointToRemote(x, y, layout, SCREEN, view))
+    return strokes[0]!.points.map(({ x, y }) => mapPointToRemote(x, y, viewSize, SCREEN, view))
   }
   const before = marked()
   for (const turned of [{ width: 844, height: 390 }, PHONE, { width: 390, height: 400 }]) {
     // In the web version, the phone's keyboard can reduce the height to zero for a moment.
-    stage.setLayout({ width: 390, height: 0 })
-    stage.setLayout(turned)
+    stage.setViewSize({ width: 390, height: 0 })
+    stage.setViewSize(turned)
     for (const [index, point] of marked().entries()) {
       expect(Math.abs(point.x - before[index]!.x)).toBeLessThanOrEqual(1)
       expect(Math.abs(point.y - before[index]!.y)).toBeLessThanOrEqual(1)

@@ -89,7 +89,7 @@ export interface AnnotationStroke {
 }
 
 export interface RemoteScreenViewState {
-  readonly layout: Size
+  readonly viewSize: Size
   readonly zoom: number
   readonly pan: Point
   /**
@@ -128,7 +128,7 @@ const noop: Stop = () => {}
 
 export class RemoteScreenGestures {
   private state: RemoteScreenViewState = {
-    layout: { width: 0, height: 0 },
+    viewSize: { width: 0, height: 0 },
     zoom: 1,
     pan: ORIGIN,
     cursor: { x: 0.5, y: 0.5 },
@@ -136,7 +136,7 @@ export class RemoteScreenGestures {
     strokes: [],
   }
   /**
-   * State after the user's last gesture. `setLayout` calculates new positions from it, because an open keyboard can
+   * State after the user's last gesture. `setViewSize` calculates new positions from it, because an open keyboard can
    * reduce the height of the current state to zero.
    */
   private stateBeforeResize = this.state
@@ -173,8 +173,8 @@ export class RemoteScreenGestures {
    * picture, such as above a keyboard, the exported lines would be too thick.
    */
   readonly stateAtLargestSize = (): RemoteScreenViewState => {
-    const pictureWidth = ({ layout }: RemoteScreenViewState) =>
-      computeFittedFrame(layout, this.options.remoteSize).width
+    const pictureWidth = ({ viewSize }: RemoteScreenViewState) =>
+      computeFittedFrame(viewSize, this.options.remoteSize).width
     return pictureWidth(this.state) > pictureWidth(this.stateBeforeResize)
       ? this.state
       : this.stateBeforeResize
@@ -192,19 +192,19 @@ export class RemoteScreenGestures {
    * Call when the size changes, for example because the phone is rotated. The same part of the picture stays in the
    * center, and drawings stay on what they mark.
    */
-  setLayout(layout: Size): void {
-    const { layout: oldLayout, pan: oldPan, zoom, strokes } = this.stateBeforeResize
-    const [oldWidth, newWidth] = [oldLayout, layout].map(
+  setViewSize(viewSize: Size): void {
+    const { viewSize: oldSize, pan: oldPan, zoom, strokes } = this.stateBeforeResize
+    const [oldWidth, newWidth] = [oldSize, viewSize].map(
       stage => computeFittedFrame(stage, this.options.remoteSize).width,
     )
     const scale = oldWidth && newWidth ? newWidth / oldWidth : 1
-    const pan = clampPan({ x: oldPan.x * scale, y: oldPan.y * scale }, layout, zoom)
+    const pan = clampPan({ x: oldPan.x * scale, y: oldPan.y * scale }, viewSize, zoom)
     const toNewLayout = ({ x, y }: Point): Point => ({
-      x: layout.width / 2 + pan.x + (x - oldLayout.width / 2 - oldPan.x) * scale,
-      y: layout.height / 2 + pan.y + (y - oldLayout.height / 2 - oldPan.y) * scale,
+      x: viewSize.width / 2 + pan.x + (x - oldSize.width / 2 - oldPan.x) * scale,
+      y: viewSize.height / 2 + pan.y + (y - oldSize.height / 2 - oldPan.y) * scale,
     })
     const scaledStrokes = strokes.map(each => ({ ...each, points: each.points.map(toNewLayout) }))
-    this.state = { ...this.state, layout, pan, strokes: scaledStrokes }
+    this.state = { ...this.state, viewSize, pan, strokes: scaledStrokes }
     this.listeners.notify()
   }
 
@@ -257,7 +257,7 @@ export class RemoteScreenGestures {
     onUp: () => {
       this.cancelLongPress()
       this.scrollAccumulator.reset()
-      if (!this.options.annotating) this.handleFingerUp()
+      if (!this.options.annotating) this.handleTouchEnd()
       this.twoFingers = null
       this.drag = null
       this.isLongPress = false
@@ -287,7 +287,7 @@ export class RemoteScreenGestures {
     this.options.onLongPress()
   }
 
-  private handleFingerUp(): void {
+  private handleTouchEnd(): void {
     const now = this.clock.now()
     if (this.drag) {
       this.sendDragToComputer(this.drag)
@@ -341,7 +341,7 @@ export class RemoteScreenGestures {
         this.drag = { from, to: from, startedAt: this.clock.now() }
       }
       if (!this.drag) return
-      if (this.options.mode === 'trackpad') this.moveCursor(step)
+      if (this.options.mode === 'trackpad') this.tryMoveCursor(step)
       this.drag.to = this.remotePointAt(position)
       this.options.onPointerChange(this.drag.to)
       return
@@ -357,7 +357,7 @@ export class RemoteScreenGestures {
 
   private handleTrackpadMove(movement: Point): void {
     const now = this.clock.now()
-    if (now - this.lastTwoFingerAt < TRACKPAD_COOLDOWN_MS || !this.moveCursor(movement)) return
+    if (now - this.lastTwoFingerAt < TRACKPAD_COOLDOWN_MS || !this.tryMoveCursor(movement)) return
     const point = this.remotePointAt(this.lastPoint)
     this.options.onPointerChange(point)
     if (!this.options.interactive || now - this.lastMoveSentAt < MOVE_INTERVAL_MS) return
@@ -366,9 +366,9 @@ export class RemoteScreenGestures {
   }
 
   /** Moves the cursor of the trackpad mode. Returns false if there is no picture. */
-  private moveCursor({ x, y }: Point): boolean {
-    const { layout, zoom, cursor } = this.state
-    const frame = computeFittedFrame(layout, this.options.remoteSize)
+  private tryMoveCursor({ x, y }: Point): boolean {
+    const { viewSize, zoom, cursor } = this.state
+    const frame = computeFittedFrame(viewSize, this.options.remoteSize)
     if (frame.width === 0) return false
     this.updateState({
       cursor: {
@@ -382,13 +382,13 @@ export class RemoteScreenGestures {
 
   /** Moves a zoomed picture so that the cursor stays visible. */
   private panToCursor(): void {
-    const { layout, zoom, pan, cursor } = this.state
-    const position = projectCursorToStage(cursor, layout, this.options.remoteSize, this.getZoomAndPan())
+    const { viewSize, zoom, pan, cursor } = this.state
+    const position = projectCursorToStage(cursor, viewSize, this.options.remoteSize, this.getZoomAndPan())
     const next = {
-      x: pan.x + panIntoMargin(position.x, layout.width),
-      y: pan.y + panIntoMargin(position.y, layout.height),
+      x: pan.x + panIntoMargin(position.x, viewSize.width),
+      y: pan.y + panIntoMargin(position.y, viewSize.height),
     }
-    if (next.x !== pan.x || next.y !== pan.y) this.updateState({ pan: clampPan(next, layout, zoom) })
+    if (next.x !== pan.x || next.y !== pan.y) this.updateState({ pan: clampPan(next, viewSize, zoom) })
   }
 
   private startTwoFingerGesture(first: Point, second: Point): void {
@@ -442,7 +442,7 @@ export class RemoteScreenGestures {
             startMidpoint: firstMidpoint,
             currentMidpoint: middle,
           },
-          this.state.layout,
+          this.state.viewSize,
         ),
       )
       return
@@ -459,16 +459,18 @@ export class RemoteScreenGestures {
   }
 
   private panPictureBy(movement: Point): void {
-    const { layout, zoom, pan } = this.state
-    this.updateState({ pan: elasticClampPan({ x: pan.x + movement.x, y: pan.y + movement.y }, layout, zoom) })
+    const { viewSize, zoom, pan } = this.state
+    this.updateState({
+      pan: elasticClampPan({ x: pan.x + movement.x, y: pan.y + movement.y }, viewSize, zoom),
+    })
   }
 
   /** Animates the picture back into its bounds. */
   private animatePictureIntoBounds(): void {
     this.cancelSettling()
-    const { zoom, pan, layout } = this.state
+    const { zoom, pan, viewSize } = this.state
     const shouldReset = zoom <= ZOOM_RESET_LIMIT
-    const end = { zoom: shouldReset ? 1 : zoom, pan: shouldReset ? ORIGIN : clampPan(pan, layout, zoom) }
+    const end = { zoom: shouldReset ? 1 : zoom, pan: shouldReset ? ORIGIN : clampPan(pan, viewSize, zoom) }
     const panDistance = subtract(end.pan, pan)
     if (Math.abs(end.zoom - zoom) < 0.001 && Math.abs(panDistance.x) < 0.5 && Math.abs(panDistance.y) < 0.5) {
       this.updateState(end)
@@ -511,10 +513,10 @@ export class RemoteScreenGestures {
   /** Returns where a touch acts on the remote screen. In trackpad mode, that is the position of the cursor. */
   private remotePointAt(touchPosition: Point): RemotePoint {
     const { remoteSize, mode } = this.options
-    const { layout, cursor } = this.state
+    const { viewSize, cursor } = this.state
     return mode === 'trackpad'
       ? normToRemotePoint(cursor.x, cursor.y, remoteSize)
-      : mapPointToRemote(touchPosition.x, touchPosition.y, layout, remoteSize, this.getZoomAndPan())
+      : mapPointToRemote(touchPosition.x, touchPosition.y, viewSize, remoteSize, this.getZoomAndPan())
   }
 
   private getZoomAndPan() {

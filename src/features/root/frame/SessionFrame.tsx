@@ -4,7 +4,11 @@ import { usePathname } from 'expo-router'
 import { type ReactNode, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
-import { FRAME_BODY_TEST_ID, FRAME_FOOTER_TEST_ID, HOME_ROUTE_NAME } from '@/features/shell/frame/frameNames'
+import {
+  HOME_ROUTE_NAME,
+  SESSION_BODY_TEST_ID,
+  SESSION_FOOTER_TEST_ID,
+} from '@/features/shell/frame/frameNames'
 import {
   computeHeaderAndFooterLayout,
   HEADER_GAP,
@@ -12,11 +16,15 @@ import {
   type HeaderAndFooterLayout,
   type ScreenChromeLayoutInput,
 } from '@/features/shell/frame/headerAndFooterLayout'
-import { JumpToEndButton, JumpToEndContext, useJumpToEndState } from '@/features/shell/frame/jumpToEnd'
+import {
+  JumpToEndButton,
+  JumpToEndContext,
+  useJumpToEndButtonState,
+} from '@/features/shell/frame/JumpToEndButton'
 import { isModalRoute } from '@/features/shell/frame/routePresentation'
 import { type ScreenChrome, ScreenChromeContext } from '@/features/shell/frame/screenChrome'
 import {
-  ComposerGrowthContext,
+  ExtraComposerHeightContext,
   type SessionLayout,
   SessionLayoutContext,
   useKeyboardLift,
@@ -30,9 +38,9 @@ import {
 import { KEEPS_PAGES_ALIVE, KeepAliveHeaderOrComposer } from '@/features/shell/stack/keepAlive'
 import {
   KeyboardGestureArea,
+  useIsWindowResizedByKeyboard,
   useKeyboardAnimation,
   useKeyboardHeight,
-  useKeyboardResizesWindow,
 } from '@/platform/keyboard'
 import Animated, { useDerivedValue } from '@/platform/motion'
 import { SIZE_CONTAINMENT_STYLE } from '@/platform/sizeContainmentStyle'
@@ -90,7 +98,7 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
 
   const hasFooter = facts?.hidesTabBar !== true && (isPersistentTabRoute(path) || hasComposer)
   const isLow = useIsShortWindow()
-  const isAboveKeyboard = useKeyboardResizesWindow() && isLow
+  const isAboveKeyboard = useIsWindowResizedByKeyboard() && isLow
   const footerShown = footer !== undefined && !modal && hasFooter && !isAboveKeyboard
   const [footerHeight, setFooterHeight] = useState(savedFooterHeight)
   const window = useWindowDimensions()
@@ -110,16 +118,16 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const { endsAboveFooter } = measures
   const aboveFooter = useMemo(() => (safe.bottom > 0 ? { ...safe, bottom: 0 } : safe), [safe])
   const layout = useSessionLayout(measures, composer)
-  const jump = useJumpToEndState()
+  const jump = useJumpToEndButtonState()
 
   const frame = (
     <ScreenChromeContext value={chromeStore}>
       <JumpToEndContext value={jump.handle}>
         <SessionLayoutContext value={layout}>
-          <ComposerGrowthContext value={composer.growth}>
+          <ExtraComposerHeightContext value={composer.growth}>
             <KeyboardGestureArea interpolator="ios" style={styles.frame}>
               <View
-                testID={FRAME_BODY_TEST_ID}
+                testID={SESSION_BODY_TEST_ID}
                 style={[styles.body, endsAboveFooter && { paddingBottom: measures.footerHeight }]}
               >
                 <SafeAreaInsetsContext value={endsAboveFooter ? aboveFooter : safe}>
@@ -137,7 +145,7 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
                 footer={
                   footerShown && (
                     <View
-                      testID={FRAME_FOOTER_TEST_ID}
+                      testID={SESSION_FOOTER_TEST_ID}
                       style={[styles.footer, { paddingBottom: measures.bottomInset }]}
                       onLayout={event => {
                         const height = Math.round(event.nativeEvent.layout.height)
@@ -152,7 +160,7 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
                 }
               />
             </KeyboardGestureArea>
-          </ComposerGrowthContext>
+          </ExtraComposerHeightContext>
         </SessionLayoutContext>
       </JumpToEndContext>
     </ScreenChromeContext>
@@ -224,7 +232,7 @@ interface FramePartsProps {
   measures: HeaderAndFooterLayout
   measureFor: (of: ScreenChromeLayoutInput | null, owner: string) => HeaderAndFooterLayout
   composer: ComposerHeightTracker
-  jump: ReturnType<typeof useJumpToEndState>
+  jump: ReturnType<typeof useJumpToEndButtonState>
   footer: ReactNode
 }
 
@@ -304,7 +312,7 @@ function Dock({ measures: { coveredTo, keyboardOffset }, style, children }: Dock
   const styles = useStyles()
   const { top } = useSafeAreaInsets()
   const lifted = Math.max(0, useKeyboardHeight() - keyboardOffset)
-  const isAboveKeyboard = useKeyboardResizesWindow() || lifted > 0
+  const isAboveKeyboard = useIsWindowResizedByKeyboard() || lifted > 0
   const above = useIsLandscapePhone() && isAboveKeyboard ? top : coveredTo
   return <View style={[styles.dock, { paddingTop: above + lifted }, style]}>{children}</View>
 }
@@ -372,7 +380,7 @@ interface ComposerBlockProps {
   composer: ComposerHeightTracker
   restingHeight: number
   footerShown: boolean
-  jump: ReturnType<typeof useJumpToEndState>
+  jump: ReturnType<typeof useJumpToEndButtonState>
   children: ReactNode
 }
 
@@ -408,7 +416,7 @@ function ComposerBlock({
           onJump={jump.jump}
           unseen={jump.unseen}
           visible={jump.visible}
-          growth={composer.animatedGrowth}
+          composerGrowth={composer.animatedGrowth}
           bottom={restingHeight + padding + 12}
         />
       )}

@@ -41,10 +41,10 @@ const EXPECTED_HOME_FACTS: ScreenChromeLayoutInput = {
 }
 
 /**
- * `getFramePartKey` returns a key for the part of the frame that a scene uses. If two scenes have the same key, only the
+ * `getTabForScene` returns a key for the part of the frame that a scene uses. If two scenes have the same key, only the
  * one that registered last is stored.
  */
-export function createScreenChromeStore(getFramePartKey: (sceneKey: string) => string): ScreenChromeStore {
+export function createScreenChromeStore(getTabForScene: (sceneKey: string) => string): ScreenChromeStore {
   const { subscribe, notify } = createListeners()
   let stored: readonly StoredChrome[] = []
 
@@ -53,7 +53,7 @@ export function createScreenChromeStore(getFramePartKey: (sceneKey: string) => s
    * object stays the same, so a screen that rerenders doesn't rerender the frame.
    */
   function update(sceneKey: string, chrome: ScreenChrome): boolean {
-    const current = stored.find(each => getFramePartKey(each.sceneKey) === getFramePartKey(sceneKey))
+    const current = stored.find(each => getTabForScene(each.sceneKey) === getTabForScene(sceneKey))
     if (current?.sceneKey === sceneKey && isChromeShallowEqual(current.chrome, chrome)) return false
     const before = current?.facts ?? EXPECTED_HOME_FACTS
     const now = factsFrom(chrome)

@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { FINGERPRINT, OutgoingPhone } from '@/tarn/testing/outgoingPhone'
 import { outgoingMessageManager } from '../outgoingMessages'
-import { accessMode, accessSafetyPrompt, DEFAULT_ACCESS, permissionStep } from './accessModes'
-import { defaultModelsOf, updateDefaultModels } from './defaultModels'
+import { accessMode, accessSafetyPrompt, DEFAULT_ACCESS, permissionStep } from './agentAccessModes'
+import { defaultModelsByComputer, updateDefaultModels } from './defaultModels'
 import { NextChatSettingsStore, nextChatSettings } from './nextChatSettingsStore'
 
 const named = { pick: { harness: 'codex', model: 'b', modelSettings: {} }, name: 'B' }
@@ -96,7 +96,7 @@ test.each([
 test('the default model records when the user last changed it', () => {
   vi.setSystemTime(30)
   updateDefaultModels('phone', defaults => ({ ...defaults, harness: 'codex', models: { codex: named } }))
-  expect(defaultModelsOf('phone').get()).toMatchObject({ modelAt: 30 })
+  expect(defaultModelsByComputer('phone').get()).toMatchObject({ modelAt: 30 })
   vi.useRealTimers()
 })
 

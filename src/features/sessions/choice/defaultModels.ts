@@ -52,7 +52,7 @@ const defaultsShape = record<DefaultModels>({
   modelAt: optional(number),
   accessAt: optional(number),
 })
-export const defaultModelsOf = storedPreferenceByOwner(
+export const defaultModelsByComputer = storedPreferenceByOwner(
   'defaultModel:',
   createValueReader(defaultsShape),
   NO_DEFAULTS,
@@ -62,7 +62,7 @@ export function updateDefaultModels(
   deviceId: string,
   change: (current: DefaultModels) => DefaultModels,
 ): void {
-  const defaults = defaultModelsOf(deviceId)
+  const defaults = defaultModelsByComputer(deviceId)
   const before = defaults.readLatest()
   const next = change(before)
   defaults.set({ ...next, ...(selectedModel(next) !== selectedModel(before) && { modelAt: Date.now() }) })
@@ -71,7 +71,7 @@ export function updateDefaultModels(
 const selectedModel = ({ harness, models }: DefaultModels) =>
   harness !== null && Object.hasOwn(models, harness) ? models[harness] : undefined
 
-export const resetDefaultModels = (deviceId: string) => defaultModelsOf(deviceId).reset()
+export const resetDefaultModels = (deviceId: string) => defaultModelsByComputer(deviceId).reset()
 
 const withModel = (now: DefaultModels, entry: ModelPickWithName): DefaultModels => ({
   ...now,
@@ -81,7 +81,7 @@ const withModel = (now: DefaultModels, entry: ModelPickWithName): DefaultModels 
 export function useDefaultModels() {
   // Use `deviceKey`, because the pairing isn't available yet in the first frame after the app has started.
   const deviceId = useConnection().deviceKey
-  const [defaults] = usePreference(defaultModelsOf(deviceId))
+  const [defaults] = usePreference(defaultModelsByComputer(deviceId))
   return useMemo(
     () => ({
       defaults,

@@ -7,12 +7,12 @@ import type { RuntimePermissionMode } from '@/tarn/agentProviders'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useTrackChatTitle } from '../chatDialogTitles'
-import { accessSafetyPrompt, DEFAULT_ACCESS } from './accessModes'
+import { accessSafetyPrompt, DEFAULT_ACCESS } from './agentAccessModes'
 import { type ModelPick, type ModelPickWithName, useDefaultModel, useDefaultModels } from './defaultModels'
 import { nextChatSettingsKey, useNextChatSettings, useNextChatSettingsStore } from './nextChatSettingsStore'
-import { useKnownChatSettings } from './useKnownChatSettings'
+import { useCurrentChatSettings } from './useCurrentChatSettings'
 
-export interface SessionSettingsControls {
+export interface SessionSettingsAndActions {
   /** Undefined while the model is unknown. */
   chosen: ModelPickWithName | undefined
   /** Undefined while the access is unknown: never guess what an agent may do. */
@@ -35,10 +35,10 @@ export interface SessionSettingsControls {
 export function useSessionChoice(
   project: Project | undefined,
   chatId?: string | null,
-): SessionSettingsControls {
+): SessionSettingsAndActions {
   const { configureSession } = useWorkspace()
   const settingsKey = nextChatSettingsKey(project)
-  const chatSettings = useKnownChatSettings(chatId)
+  const chatSettings = useCurrentChatSettings(chatId)
   const trackTitle = useTrackChatTitle(chatId)
   const next = useNextChatSettings(settingsKey)
   const nextChats = useNextChatSettingsStore()
@@ -51,7 +51,7 @@ export function useSessionChoice(
     configureSession(id, changes).catch(failure => tell(t("Couldn't change this chat"), failure, formatTitle))
   }
 
-  const pickModel = useStableCallback<SessionSettingsControls['pickModel']>((pick, name, options = {}) => {
+  const pickModel = useStableCallback<SessionSettingsAndActions['pickModel']>((pick, name, options = {}) => {
     const account = options.providerAccountId === 'default' ? undefined : options.providerAccountId
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, ...(account && { providerAccountId: account }) }
@@ -70,7 +70,7 @@ export function useSessionChoice(
   const pickPlan = useStableCallback((plansFirst: boolean) => {
     if (chatId) configure(chatId, { interactionMode: plansFirst ? 'plan' : 'default' })
   })
-  const pickAccount = useStableCallback<SessionSettingsControls['pickAccount']>((pick, name, accountId) => {
+  const pickAccount = useStableCallback<SessionSettingsAndActions['pickAccount']>((pick, name, accountId) => {
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, modelName: name }
     if (chatId) {
@@ -106,4 +106,4 @@ export function useSessionChoice(
   )
 }
 
-const NO_ACCOUNTS: SessionSettingsControls['accounts'] = new Map()
+const NO_ACCOUNTS: SessionSettingsAndActions['accounts'] = new Map()

@@ -1,7 +1,7 @@
 // Options of the default model, such as effort and fast mode. An option with several values opens a sheet.
 import { useState } from 'react'
 import { EffortChoiceList } from '@/features/models/effort/EffortChoiceList'
-import { thinkingWords } from '@/features/models/effort/effort'
+import { thinkingWords } from '@/features/models/effort/reasoningEffort'
 import {
   effortSetting,
   fastSetting,

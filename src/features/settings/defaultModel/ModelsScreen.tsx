@@ -22,14 +22,14 @@ import { SETTINGS_PAGE_COLUMN_STYLE, SettingsPage } from '@/ui/settings/Settings
 import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
 import { ModelOptionsCard } from './ModelOptionsCard'
-import { useDefaultModelCatalog } from './useDefaultModelCatalog'
+import { useModelCatalogForSettings } from './useModelCatalogForSettings'
 
 const NO_MODELS: ModelEntry[] = []
 
 export function ModelsScreen() {
   const t = useT()
   const params = useRouteParams<{ harness?: string }>()
-  const { catalog, error, refresh } = useDefaultModelCatalog()
+  const { catalog, error, refresh } = useModelCatalogForSettings()
   const { defaults, setModel } = useDefaultModels()
   const [search, setSearch] = useState('')
   const query = search.trim().toLowerCase()

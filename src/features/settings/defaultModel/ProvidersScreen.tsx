@@ -12,13 +12,13 @@ import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/Setti
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { space, useColors } from '@/ui/theme/theme'
 import { useOpenSettingsPage } from '../useOpenSettingsPage'
-import { useDefaultModelCatalog } from './useDefaultModelCatalog'
+import { useModelCatalogForSettings } from './useModelCatalogForSettings'
 
 export function ProvidersScreen() {
   const t = useT()
   const openPage = useOpenSettingsPage()
   const { muted } = useColors()
-  const { project, catalog, error, refresh } = useDefaultModelCatalog()
+  const { project, catalog, error, refresh } = useModelCatalogForSettings()
   const whyMissing = useMissingContentReason(catalog !== null, error)
   const { defaults, setProvider } = useDefaultModels()
   const defaultModel = useDefaultModel()

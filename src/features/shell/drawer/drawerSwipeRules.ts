@@ -28,9 +28,9 @@ export function shouldMoveDrawer(
  * Whether the drawer should be open after the finger was lifted. After a short, slow drag, the drawer returns to its
  * previous state.
  */
-export function isDrawerOpenAfterSwipe(wasOpen: boolean, distance: number, velocity: number): boolean {
+export function isDrawerOpenAfterSwipe(wasOpen: boolean, dx: number, dxPerSecond: number): boolean {
   'worklet'
-  const isFling = Math.abs(distance) > SWIPE_MIN_OFFSET && Math.abs(velocity) > SWIPE_MIN_VELOCITY
-  if (!isFling && Math.abs(distance) <= SWIPE_MIN_DISTANCE) return wasOpen
-  return velocity === 0 ? distance > 0 : velocity > 0
+  const isFling = Math.abs(dx) > SWIPE_MIN_OFFSET && Math.abs(dxPerSecond) > SWIPE_MIN_VELOCITY
+  if (!isFling && Math.abs(dx) <= SWIPE_MIN_DISTANCE) return wasOpen
+  return dxPerSecond === 0 ? dx > 0 : dxPerSecond > 0
 }

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { reconnectingBannerHeight } from '@/features/connection/ConnectionBanner'
 import {
   computeHeaderAndFooterLayout,
-  type HeaderAndFooterMeasurements,
+  type HeaderAndFooterLayoutInput,
   reconcileComposerHeight,
 } from './headerAndFooterLayout'
 
-const chat: HeaderAndFooterMeasurements = {
+const chat: HeaderAndFooterLayoutInput = {
   safeTop: 24,
   safeBottom: 0,
   chrome: { hasComposer: true, belowHeight: null },

@@ -26,7 +26,7 @@ export interface ScreenChromeLayoutInput {
   belowPasses?: boolean
 }
 
-export interface HeaderAndFooterMeasurements {
+export interface HeaderAndFooterLayoutInput {
   safeTop: number
   safeBottom: number
   /** Null until the screen has registered its chrome. */
@@ -59,13 +59,13 @@ export interface HeaderAndFooterLayout {
   settled: boolean
 }
 
-export function atLeastMinBottomInset(safeAreaBottom: number): number {
+export function computeBottomInset(safeAreaBottom: number): number {
   return Math.max(safeAreaBottom, MIN_BOTTOM_INSET)
 }
 
-export function computeHeaderAndFooterLayout(input: HeaderAndFooterMeasurements): HeaderAndFooterLayout {
+export function computeHeaderAndFooterLayout(input: HeaderAndFooterLayoutInput): HeaderAndFooterLayout {
   const { chrome, footerShown, restingComposer } = input
-  const bottomInset = atLeastMinBottomInset(input.safeBottom)
+  const bottomInset = computeBottomInset(input.safeBottom)
   const footerHeight = footerShown ? input.measuredFooter || TAB_BAR_HEIGHT + bottomInset : 0
   const composerBase = footerShown ? footerHeight + 8 : bottomInset
   /**

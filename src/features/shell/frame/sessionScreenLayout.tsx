@@ -5,7 +5,7 @@ import { useKeyboardAnimation } from '@/platform/keyboard'
 import { type SharedValue, useAnimatedStyle } from '@/platform/motion'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { useColors } from '@/ui/theme/theme'
-import { atLeastMinBottomInset, HEADER_HEIGHT } from './headerAndFooterLayout'
+import { computeBottomInset, HEADER_HEIGHT } from './headerAndFooterLayout'
 
 export { COMPOSER_FADE, COMPOSER_INPUT_ID, HEADER_GAP, HEADER_HEIGHT } from './headerAndFooterLayout'
 
@@ -55,10 +55,10 @@ export interface ObservableExtraComposerHeight {
   current: () => number
 }
 
-const NO_GROWTH: ObservableExtraComposerHeight = { subscribe: () => () => {}, current: () => 0 }
+const NO_EXTRA_HEIGHT: ObservableExtraComposerHeight = { subscribe: () => () => {}, current: () => 0 }
 
 export const SessionLayoutContext = createContext<SessionLayout>(DEFAULT_LAYOUT)
-export const ComposerGrowthContext = createContext<ObservableExtraComposerHeight>(NO_GROWTH)
+export const ExtraComposerHeightContext = createContext<ObservableExtraComposerHeight>(NO_EXTRA_HEIGHT)
 
 /** Returns the insets that most screens need. They don't change while the user types. */
 export function useSessionInsets(): SessionLayout {
@@ -70,7 +70,7 @@ export function useSessionInsets(): SessionLayout {
  */
 export function useSessionLayout(): SessionLayout {
   const insets = useContext(SessionLayoutContext)
-  const growth = useContext(ComposerGrowthContext)
+  const growth = useContext(ExtraComposerHeightContext)
   const composerGrowth = useSyncExternalStore(growth.subscribe, growth.current, growth.current)
   return useMemo(
     () => (composerGrowth === 0 ? insets : { ...insets, composerGrowth }),
@@ -79,10 +79,10 @@ export function useSessionLayout(): SessionLayout {
 }
 
 /** For screens with the navigator's own header. `top` is the height of that header. */
-export function SheetLayout({ top, children }: { top: number; children: ReactNode }) {
+export function SheetLayout({ top: navigatorHeaderHeight, children }: { top: number; children: ReactNode }) {
   const safe = useSafeAreaInsets()
-  const bottomInset = atLeastMinBottomInset(safe.bottom)
-  const headerEnd = Math.max(top, safe.top + HEADER_HEIGHT)
+  const bottomInset = computeBottomInset(safe.bottom)
+  const headerEnd = Math.max(navigatorHeaderHeight, safe.top + HEADER_HEIGHT)
   const layout = useMemo<SessionLayout>(
     () => ({
       ...DEFAULT_LAYOUT,
@@ -97,7 +97,7 @@ export function SheetLayout({ top, children }: { top: number; children: ReactNod
   )
   return (
     <SessionLayoutContext value={layout}>
-      <ComposerGrowthContext value={NO_GROWTH}>{children}</ComposerGrowthContext>
+      <ExtraComposerHeightContext value={NO_EXTRA_HEIGHT}>{children}</ExtraComposerHeightContext>
     </SessionLayoutContext>
   )
 }

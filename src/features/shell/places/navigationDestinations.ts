@@ -29,7 +29,7 @@ export const PLACES: readonly Place[] = [
 ]
 export const PLACE_IDS: readonly NavigationPlaceId[] = PLACES.map(({ id }) => id)
 
-export function isPlaceId(id: unknown): id is NavigationPlaceId {
+export function isNavigationPlaceId(id: unknown): id is NavigationPlaceId {
   return PLACES.some(place => place.id === id)
 }
 

@@ -24,7 +24,7 @@ export function findRouterScreenElement(page: HTMLElement): HTMLElement | null {
 }
 
 /** Keeps the page's layout while the router hides its screen. Returns a function that stops this. */
-export function keepLayoutWhilePageHidden(page: HTMLElement): () => void {
+export function preserveHiddenPageLayout(page: HTMLElement): () => void {
   const screen = findRouterScreenElement(page)
   if (!screen?.parentElement || !CAN_KEEP_LAYOUT) return () => {}
   const update = () => {
@@ -68,7 +68,7 @@ export const OVERLAY_CONTENT_CSS_DISPLAY = 'contents'
  * React's `<Activity>` pauses hidden content, but also hides it with `display: none`, which discards the layout. Undo
  * that, because `setElementHidden` already hides the element.
  */
-export function keepLayoutWhileOverlayHidden(overlay: HTMLElement): () => void {
+export function preserveHiddenOverlayLayout(overlay: HTMLElement): () => void {
   const update = () => {
     const content = overlay.firstElementChild
     if (!(content instanceof HTMLElement)) return

@@ -1,4 +1,4 @@
-// Keeps the pages of the tab bar mounted in browsers, and registers their elements for `startTabPagePreview`.
+// Keeps the pages of the tab bar mounted in browsers, and registers their elements for `showTabPageEarly`.
 import { useIsFocused, usePathname } from 'expo-router'
 import {
   Activity,
@@ -16,12 +16,12 @@ import { HOME_ROUTE_NAME } from '../frame/frameNames'
 import { SessionLayoutContext } from '../frame/sessionScreenLayout'
 import { PLACES } from '../places/navigationDestinations'
 import {
-  keepLayoutWhileOverlayHidden,
-  keepLayoutWhilePageHidden,
   OVERLAY_CONTENT_CSS_DISPLAY,
+  preserveHiddenOverlayLayout,
+  preserveHiddenPageLayout,
   setElementHidden,
 } from './hiddenPageLayout.web'
-import { pageElementsByName, pageNamesByOverlay } from './startTabPagePreview.web'
+import { pageElementsByName, pageNamesByOverlay } from './showTabPageEarly.web'
 
 const PLACE_ROUTE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 
@@ -44,7 +44,7 @@ function TabPage({ name, children }: { name: string; children: ReactNode }) {
   const safeAreaInsets = useLatestWhile(useContext(SafeAreaInsetsContext), isFocused)
   const ref = useElementRegistration(element => {
     pageElementsByName.set(name, element)
-    const stopPreserving = keepLayoutWhilePageHidden(element)
+    const stopPreserving = preserveHiddenPageLayout(element)
     return () => {
       stopPreserving()
       if (pageElementsByName.get(name) === element) pageElementsByName.delete(name)
@@ -76,13 +76,13 @@ export function KeepAliveHeaderOrComposer({ page, isHidden, children }: KeepAliv
   const path = usePathname()
   const ref = useElementRegistration(element => {
     pageNamesByOverlay.set(element, page)
-    const stopPreserving = keepLayoutWhileOverlayHidden(element)
+    const stopPreserving = preserveHiddenOverlayLayout(element)
     return () => {
       stopPreserving()
       pageNamesByOverlay.delete(element)
     }
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: run again after the router has caught up, because `startTabPagePreview` may have changed the styles in the meantime
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run again after the router has caught up, because `showTabPageEarly` may have changed the styles in the meantime
   useLayoutEffect(() => {
     setElementHidden(elementOf(ref), isHidden)
   }, [path, isHidden])

@@ -6,7 +6,7 @@ import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { openNewChat } from '../navigate'
+import { openNewChat } from '../chatNavigation'
 
 interface Props {
   wait: () => Promise<unknown>

@@ -3,7 +3,7 @@ import { memo } from 'react'
 import { ActivityIndicator, Image, Pressable, View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
 import { RemoteImage } from '@/features/media/RemoteImage'
-import { FileMentionIdContext } from '@/features/media/useMediaSource'
+import { FileReloadKeyContext } from '@/features/media/useMediaSource'
 import { useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
 import { fileKind } from '@/tarn/files/fileKind'
@@ -34,7 +34,7 @@ import { formatSpaceFolderSummary } from '../folderSummary'
 
 const PREVIEW_HEIGHT = 152
 
-export const SPACE_KIND_ICONS: Readonly<Record<SpaceItemKind, IconName>> = {
+export const SPACE_ITEM_ICONS: Readonly<Record<SpaceItemKind, IconName>> = {
   page: 'note',
   slides: 'slides',
   sheet: 'table',
@@ -126,9 +126,9 @@ export const SpacePreviewCard = memo(function SpacePreviewCard(props: SpacePrevi
               {item.thumbnailUri ? (
                 <Image source={{ uri: item.thumbnailUri }} style={styles.picture} alt={item.title} />
               ) : (
-                <FileMentionIdContext value={item.updatedAt}>
+                <FileReloadKeyContext value={item.updatedAt}>
                   <RemoteImage mediaRef={imageRef} label={item.title} style={styles.picture} />
-                </FileMentionIdContext>
+                </FileReloadKeyContext>
               )}
               <View style={styles.chip}>
                 <AppText variant="captionMedium" tone="ink">
@@ -170,7 +170,7 @@ function ItemIcon({ item: { kind, title, libraryMimeType } }: { item: SpaceItemS
       {kind === 'file' ? (
         <FileBadge kind={fileKind(title, libraryMimeType)} size={20} />
       ) : (
-        <Icon name={SPACE_KIND_ICONS[kind]} color={inkSecondary} />
+        <Icon name={SPACE_ITEM_ICONS[kind]} color={inkSecondary} />
       )}
     </View>
   )

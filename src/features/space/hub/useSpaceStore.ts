@@ -2,7 +2,7 @@
 import { useSyncExternalStore } from 'react'
 import { CachedQuery } from '@/features/connection/cachedQuery'
 import { computerStores } from '@/features/connection/connectionDependencies'
-import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
+import { cachePerPairing, usePerPairingCache } from '@/features/connection/pairingCache'
 import { useQueryResult } from '@/features/connection/useRemote'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { measureWorkAfterTabSwitch } from '@/ui/perf/useMeasureTabRender'
@@ -12,7 +12,7 @@ export const spaceStoreOf = cachePerPairing(
   ({ command, computer }) => new SpaceStore(command, computerStores.of(computer?.id ?? '')),
 )
 
-export const useSpaceStore = (): SpaceStore => usePairingCache(spaceStoreOf)
+export const useSpaceStore = (): SpaceStore => usePerPairingCache(spaceStoreOf)
 
 export function useSpaceState(store: SpaceStore) {
   return useSyncExternalStore(store.subscribe, store.snapshot, store.snapshot)
@@ -33,5 +33,5 @@ const spaceQueryOf = cachePerPairing(
 
 /** Loads the items again when the screen becomes visible and when the computer is back online. */
 export function useAutoRefreshSpace(): void {
-  useQueryResult(usePairingCache(spaceQueryOf))
+  useQueryResult(usePerPairingCache(spaceQueryOf))
 }

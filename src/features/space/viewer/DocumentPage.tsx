@@ -26,14 +26,14 @@ import { useComputerTime } from '@/ui/time/useComputerTime'
 import { formatRelativeDate } from '../formatRelativeDate'
 import type { SpaceItemContent } from '../itemContent'
 import { PageDocumentSkeleton } from '../views/PageDocumentSkeleton'
-import type { EmbeddedViewerProps } from './itemHeaders'
-import { splitMarkdownIntoParts } from './splitMarkdownIntoParts'
+import type { EmbeddedItemProps } from './spaceItemHeaders'
+import { splitMarkdownBetweenParagraphs } from './splitMarkdownBetweenParagraphs'
 import type { ViewedSpaceItem } from './viewedItem'
 
 interface DocumentPageProps {
   item: { kind: SpaceItemKind; title: string; updatedAt?: string; threadTitle?: string }
   source: ViewedSpaceItem['source']
-  embedded?: EmbeddedViewerProps
+  embedded?: EmbeddedItemProps
   content: SpaceItemContent
   /** Number of changes that agents suggest. */
   draftCount: number
@@ -49,7 +49,7 @@ export function DocumentPage(props: DocumentPageProps) {
   const { text, children, refreshing, onRefresh } = props
   const t = useT()
   const { muted } = useColors()
-  const parts = text?.trim() ? splitMarkdownIntoParts(text) : []
+  const parts = text?.trim() ? splitMarkdownBetweenParagraphs(text) : []
   return (
     <List
       data={parts}

@@ -31,22 +31,16 @@ import { SlidesDeckView } from '../views/SlidesDeckView'
 import { DocumentPage, DocumentPagePlaceholder } from './DocumentPage'
 import { ItemEditPromptBar } from './ItemEditPromptBar'
 import {
-  EmbeddedItemHeader,
-  type EmbeddedViewerProps,
-  ItemScreenHeader,
-  useItemHeaderHeight,
-} from './itemHeaders'
-import {
   designHtmlOf,
   displayedItemKind,
   displayedItemMarkdown,
   findSpacePage,
-  getItemSourceText,
+  getRawItemContent,
   mediaOf,
   parseItemAppPreview,
   parseItemSlides,
   parseItemWorkbook,
-  resolveMediaPath,
+  withResolvedMediaPath,
 } from './parseItemContent'
 import {
   AppItemContent,
@@ -55,6 +49,12 @@ import {
   FileItemContent,
   ImageItemContent,
 } from './spaceItemContents'
+import {
+  EmbeddedItemHeader,
+  type EmbeddedItemProps,
+  ItemScreenHeader,
+  useItemHeaderHeight,
+} from './spaceItemHeaders'
 import { useSpaceItemActions } from './useSpaceItemActions'
 import { useSpaceItemContent } from './useSpaceItemContent'
 import type { ViewedSpaceItem } from './viewedItem'
@@ -63,7 +63,7 @@ type OpenSheet = 'menu' | 'versions' | 'comments' | 'drafts' | null
 
 const EMPTY_CONTENT: SpaceItemContent = { drafts: [] }
 
-export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embedded?: EmbeddedViewerProps }) {
+export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embedded?: EmbeddedItemProps }) {
   const t = useT()
   const connected = useIsComputerConnected()
   const contentResult = useSpaceItemContent(item)
@@ -111,7 +111,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
     refused,
   })
   const { fileScope } = actions
-  const media = useMemo(() => resolveMediaPath(fileScope, unresolvedMedia), [fileScope, unresolvedMedia])
+  const media = useMemo(() => withResolvedMediaPath(fileScope, unresolvedMedia), [fileScope, unresolvedMedia])
   const systemViewer = useOpenInSystem(media.file ?? { id: item.id, name: title, ref: { path: '' } })
   const openActions = {
     onOpenSystem: media.file && connected ? systemViewer.open : undefined,
@@ -212,7 +212,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
           />
         ) : kind === 'design' ? (
           <DesignItemContent
-            design={parseDesignSummary(getItemSourceText(content))}
+            design={parseDesignSummary(getRawItemContent(content))}
             markdown={markdown}
             onPreview={opened => {
               setBoard(opened)
@@ -220,7 +220,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
             }}
           />
         ) : kind === 'board' ? (
-          <BoardItemContent board={parseBoardSummary(getItemSourceText(content))} markdown={markdown} />
+          <BoardItemContent board={parseBoardSummary(getRawItemContent(content))} markdown={markdown} />
         ) : (
           <AppItemContent
             parsed={parseItemAppPreview(content)}

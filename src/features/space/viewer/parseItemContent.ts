@@ -14,7 +14,7 @@ import {
   parseDesignSummary,
   parseMediaMetaFromContent,
 } from '@/tarn/space/contentSummaries'
-import { resolvePageMarkdown, sheetOrSlideTextCandidates } from '@/tarn/space/pageText'
+import { possibleSheetOrSlideTexts, resolvePageMarkdown } from '@/tarn/space/pageText'
 import { parseWorkbookFromContent, type Workbook } from '@/tarn/space/sheets/workbook'
 import { parseSlidesFromContent, type Slide } from '@/tarn/space/slides'
 import { joinWorkspacePath, normalizeSpaceItemKind, type SpaceItemKind } from '@/tarn/space/spaceItems'
@@ -35,9 +35,7 @@ export function displayedItemKind(item: ViewedSpaceItem, content: SpaceItemConte
 
 /** Returns the texts that may hold the item's content: its data first, then the texts of its page. */
 function contentCandidates({ page, typed }: SpaceItemContent): string[] {
-  return [typed?.data ?? '', ...(page ? sheetOrSlideTextCandidates(page) : [])].filter(source =>
-    source.trim(),
-  )
+  return [typed?.data ?? '', ...(page ? possibleSheetOrSlideTexts(page) : [])].filter(source => source.trim())
 }
 
 export function parseItemSlides(content: SpaceItemContent): Slide[] {
@@ -57,7 +55,7 @@ export function parseItemWorkbook(content: SpaceItemContent): Workbook {
 }
 
 /** Source data of an app, a design or a board. */
-export function getItemSourceText({ page, typed }: SpaceItemContent): string | undefined {
+export function getRawItemContent({ page, typed }: SpaceItemContent): string | undefined {
   return typed?.data.trim() ? typed.data : page?.content
 }
 
@@ -103,7 +101,7 @@ export function mediaOf(
  * Adds the location to a relative path. On a page that was made by a chat, paths are relative to the folder in which
  * that chat works.
  */
-export function resolveMediaPath(fileScope: FileScope | null, media: SpaceItemMedia): SpaceItemMedia {
+export function withResolvedMediaPath(fileScope: FileScope | null, media: SpaceItemMedia): SpaceItemMedia {
   const { file, path } = media
   if (!fileScope || !file || !path || isAbsolutePath(path)) return media
   return { ...media, file: { ...file, ref: { ...fileScope, path } } }
@@ -128,7 +126,7 @@ export function designHtmlOf(
   content: SpaceItemContent,
   selectedBoard: DesignBoard | null,
 ): string | undefined {
-  const boards = parseDesignSummary(getItemSourceText(content))?.boards ?? []
+  const boards = parseDesignSummary(getRawItemContent(content))?.boards ?? []
   const visibleBoards = boards.filter(({ hidden, html }) => !hidden && html.trim())
   const sameIdBoards = visibleBoards.filter(({ id }) => id === selectedBoard?.id)
   return (
@@ -139,5 +137,5 @@ export function designHtmlOf(
 }
 
 /** Whether a text can be shown to users. JSON is the data of an item, not a text for users. */
-export const isDisplayableMarkdown = (markdown: string) =>
-  markdown.trim() !== '' && !markdown.trim().startsWith('{')
+export const isNonEmptyMarkdown = (markdownOrJson: string) =>
+  markdownOrJson.trim() !== '' && !markdownOrJson.trim().startsWith('{')

@@ -18,7 +18,7 @@ import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { SandboxedFrame } from '../SandboxedFrame'
-import { isDisplayableMarkdown, type SpaceItemMedia } from './parseItemContent'
+import { isNonEmptyMarkdown, type SpaceItemMedia } from './parseItemContent'
 import {
   ActionButtonRow,
   EmptyStateCard,
@@ -169,7 +169,7 @@ export function AppItemContent({ parsed, sandboxedHtml, markdown, onExpandPrevie
   const height = Math.max(320, Math.round(useWindowDimensions().height * 0.48))
   // The text of a page app is only its HTML source. Don't show that as text.
   const isHtmlSource = parsed.mode === 'html' && markdown.trim() === parsed.html.trim()
-  const prose = isDisplayableMarkdown(markdown) && !isHtmlSource ? <Markdown text={markdown} /> : null
+  const prose = isNonEmptyMarkdown(markdown) && !isHtmlSource ? <Markdown text={markdown} /> : null
   if (sandboxedHtml)
     return (
       <View style={styles.stack}>
@@ -213,7 +213,7 @@ interface DesignItemContentProps {
 export function DesignItemContent({ design, markdown, onPreview }: DesignItemContentProps) {
   const t = useT()
   const styles = useStyles()
-  const prose = isDisplayableMarkdown(markdown) && <Markdown text={markdown} />
+  const prose = isNonEmptyMarkdown(markdown) && <Markdown text={markdown} />
   if (!design) return prose || <EmptyStateCard>{t('This design has no artboards yet.')}</EmptyStateCard>
   const boards = design.boards.filter(({ hidden }) => !hidden)
   return (
@@ -268,7 +268,7 @@ const MAX_SNIPPETS = 12
 export function BoardItemContent({ board, markdown }: { board: BoardSummary | null; markdown: string }) {
   const t = useT()
   const styles = useStyles()
-  const prose = isDisplayableMarkdown(markdown) && <Markdown text={markdown} />
+  const prose = isNonEmptyMarkdown(markdown) && <Markdown text={markdown} />
   if (!board) return prose || <EmptyStateCard>{t('This board has no elements yet.')}</EmptyStateCard>
   return (
     <View style={styles.stack}>

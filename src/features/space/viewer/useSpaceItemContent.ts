@@ -1,7 +1,7 @@
 // Provides the content of the item in the viewer. Content that was loaded before is available immediately.
 import { useMemo } from 'react'
 import { CachedQuery, queryCacheOf } from '@/features/connection/cachedQuery'
-import { usePairingCache } from '@/features/connection/pairingCache'
+import { usePerPairingCache } from '@/features/connection/pairingCache'
 import { reportRefusal } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
 import { usePolling } from '@/features/connection/usePolledQuery'
@@ -19,7 +19,7 @@ export function useSpaceItemContent(item: SpaceItemReference) {
   const { command } = useConnection()
   const { id, kind, source, output, file } = item
   const queryKey = JSON.stringify(['item', source, id, kind, file])
-  const cachedQuery = usePairingCache(queryCacheOf).getOrCreate(queryKey, () => {
+  const cachedQuery = usePerPairingCache(queryCacheOf).getOrCreate(queryKey, () => {
     const query: CachedQuery<SpaceItemContent> = new CachedQuery(
       async ({ forceReload = false }: { forceReload?: boolean }) => {
         const { data } = query.snapshot()

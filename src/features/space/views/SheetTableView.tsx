@@ -6,14 +6,14 @@ import { RefreshControl } from '@/platform/refreshControl'
 import type { SheetGrid, Workbook } from '@/tarn/space/sheets/workbook'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { SpreadsheetTabs } from '@/ui/table/SpreadsheetTabs'
-import { Table, type TableDimensions } from '@/ui/table/Table'
+import { Table, type TableCellSize } from '@/ui/table/Table'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { space, useColors } from '@/ui/theme/theme'
 
 export const SHEET_ROW_HEIGHT = 44
 const SHEET_COLUMN_WIDTH = 132
-const TABLE_MEASURES: TableDimensions = {
+const CELL_SIZE: TableCellSize = {
   columnWidth: SHEET_COLUMN_WIDTH,
   minRowHeight: SHEET_ROW_HEIGHT,
   maxLines: 1,
@@ -52,7 +52,7 @@ export function SheetTableView({ sheet, workbook, refreshing, onRefresh }: Sheet
         </ScrollView>
       ) : (
         // Mount a new table for each sheet, so that it starts at the top.
-        <Table key={index} headers={headers} rows={rows} measures={TABLE_MEASURES} refreshControl={refresh} />
+        <Table key={index} headers={headers} rows={rows} cellSize={CELL_SIZE} refreshControl={refresh} />
       )}
     </View>
   )

@@ -12,16 +12,16 @@ import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { useUnreadTarnbots } from '@/features/roster/unread'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
+import { openConversationFromPage } from '@/features/shell/chatNavigation'
 import { useDrawerSwipe, useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
-import { openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import Animated, { useAnimatedStyle, useSharedValue } from '@/platform/motion'
 import { roomActivity } from '@/tarn/adapter/activityStatus'
 import { type TarnbotFolder, withFolderCollapsed } from '@/tarn/tarnbots/tarnbotListPreferences'
-import type { RosterEntry, RosterSection } from '@/tarn/tarnbots/tarnbotRoster'
-import { resolveTarnbotDotStatus } from '@/tarn/tarnbots/tarnbotStatus'
+import type { RosterEntry, RosterSection } from '@/tarn/tarnbots/tarnbotListSections'
+import { resolveTarnbotDotStatus } from '@/tarn/tarnbots/tarnbotStatusDotsAndAlerts'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
@@ -138,7 +138,7 @@ export function TarnbotsScreen() {
             label={t('Conversation filters')}
             icon="filter"
             size={sizes.iconButtonVisual}
-            on={showHidden || showArchived}
+            isTinted={showHidden || showArchived}
             align="end"
             popoverWidth={232}
             actions={[

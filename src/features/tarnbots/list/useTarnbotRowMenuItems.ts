@@ -10,7 +10,7 @@ import {
   withLeadTarnbot,
   withoutFolder,
 } from '@/tarn/tarnbots/tarnbotListPreferences'
-import type { RosterEntry } from '@/tarn/tarnbots/tarnbotRoster'
+import type { RosterEntry } from '@/tarn/tarnbots/tarnbotListSections'
 import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
 import { alertFailure } from '../tarnbotTexts'
 import type { FolderSheetMode } from './TarnbotFolderSheet'

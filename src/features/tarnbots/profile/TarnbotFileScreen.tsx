@@ -7,9 +7,9 @@ import { MissingContentNotice } from '@/features/connection/MissingContentNotice
 import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason, useOffline } from '@/features/connection/useConnectionLine'
 import { useCachedQuery } from '@/features/connection/useRemote'
-import { showConflict } from '@/features/sessions/conflicts'
 import { EditableTextStore, hasConflict } from '@/features/sessions/editableTextStore'
 import { unsavedTextDraft } from '@/features/sessions/formDrafts'
+import { showConflict } from '@/features/sessions/textConflicts'
 import { type TextKey, t as translateNow, useT } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { TarnbotFileKind } from '@/tarn/methods/tarnbotFileMethods'
@@ -135,7 +135,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
           <AppTextInput
             multiline
             value={text}
-            onChangeText={typed => editableText.editText(typed)}
+            onChangeText={typed => editableText.setText(typed)}
             editable={isLoaded && !offline}
             accessibilityLabel={t(title)}
             placeholder={placeholder && t(placeholder)}

@@ -2,7 +2,7 @@
 
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useT } from '@/i18n'
-import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
+import type { LibraryItem } from '@/tarn/tarnbots/agentLibrary'
 import { isUnavailable, type OrUnavailable } from '@/tarn/unavailableResponseParts'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'

@@ -4,7 +4,7 @@ import { openFile } from '@/features/media/openFile'
 import { fileKind, fileViewer } from '@/tarn/files/fileKind'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { joinWorkspacePath } from '@/tarn/space/spaceItems'
-import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
+import type { LibraryItem } from '@/tarn/tarnbots/agentLibrary'
 
 interface LibraryContext {
   tarnbotId: string

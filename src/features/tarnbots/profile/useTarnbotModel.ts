@@ -5,14 +5,14 @@ import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { tarnbotConversationId } from '@/features/sessions/useWorkspace'
 import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 
-interface TarnbotModel {
+interface TarnbotAiModel {
   /** Empty if the model is unknown. */
   model: string
   harness?: string
   effort?: string
 }
 
-export function useTarnbotModel(tarnbot: Tarnbot | undefined): TarnbotModel {
+export function useTarnbotModel(tarnbot: Tarnbot | undefined): TarnbotAiModel {
   const conversationId = tarnbot && tarnbotConversationId(tarnbot.id)
   const { choice, model: entry } = useModelPicker(undefined, conversationId)
   const { chosen } = useSessionChoice(undefined, conversationId)

@@ -1,6 +1,10 @@
 // A message that the user has sent to a room, but that the computer doesn't have yet. It can still be canceled.
 import { View } from 'react-native'
-import { OutboxCancel, outgoingMessageManager, useOutgoingFiles } from '@/features/sessions/outgoingMessages'
+import {
+  OutboxCancel,
+  outgoingMessageManager,
+  useOutgoingFilesByTurnId,
+} from '@/features/sessions/outgoingMessages'
 import { UserAttachmentGrid } from '@/features/transcript/cards/UserAttachmentGrid'
 import { PendingLine } from '@/features/transcript/rows/PendingLine'
 import type { RoomMember } from '@/tarn/adapter/workspaceCatalog'
@@ -19,12 +23,12 @@ interface PendingRoomMessageProps {
 
 export function PendingRoomMessage({ message, pending, members }: PendingRoomMessageProps) {
   const { id, conversationId, text } = message
-  const local = useOutgoingFiles(conversationId).get(outboxTurnId(id)) ?? message.attachments
+  const local = useOutgoingFilesByTurnId(conversationId).get(outboxTurnId(id)) ?? message.attachments
   return (
     <OutboxCancel value={cancelMessage}>
       <View style={{ marginTop: 16 }}>
         {local.length > 0 && <UserAttachmentGrid local={local} />}
-        <OwnMessageBubble entry={{ text, files: [] }} members={members} />
+        <OwnMessageBubble message={{ text, files: [] }} members={members} />
         <PendingLine id={outboxTurnId(id)} state={pending} files={local} />
       </View>
     </OutboxCancel>

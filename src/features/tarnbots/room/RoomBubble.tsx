@@ -25,22 +25,22 @@ export const ROOM_MEMBER_AVATAR_SIZE = 30
 const COPIED_MS = 1500
 
 interface RoomBubbleProps {
-  entry: RoomEntry
+  message: RoomEntry
   /** True if the previous message has the same sender. Avatar and name aren't repeated then. */
   isGrouped: boolean
   members: readonly RoomMember[]
 }
 
-export const RoomBubble = memo(function RoomBubble({ entry, isGrouped, members }: RoomBubbleProps) {
+export const RoomBubble = memo(function RoomBubble({ message, isGrouped, members }: RoomBubbleProps) {
   const t = useT()
-  const { own, member } = entry
+  const { own, member } = message
   return (
     <View testID="room-line" style={{ marginTop: isGrouped ? space.xs : 16 }}>
       {own ? (
-        <OwnMessageBubble entry={entry} members={members} />
+        <OwnMessageBubble message={message} members={members} />
       ) : (
         <MemberBubble
-          entry={entry}
+          message={message}
           member={member ?? createDeletedMember(t('Deleted Tarnbot'))}
           isGrouped={isGrouped}
         />
@@ -61,12 +61,12 @@ function useCopyText(text: string) {
 }
 
 interface OwnMessageBubbleProps {
-  entry: Pick<RoomEntry, 'text' | 'files'>
+  message: Pick<RoomEntry, 'text' | 'files'>
   members: readonly RoomMember[]
 }
 
-export function OwnMessageBubble({ entry, members }: OwnMessageBubbleProps) {
-  const { text, files } = entry
+export function OwnMessageBubble({ message, members }: OwnMessageBubbleProps) {
+  const { text, files } = message
   const pieces = useMemo(
     () =>
       splitAtMentions(
@@ -100,16 +100,16 @@ export function OwnMessageBubble({ entry, members }: OwnMessageBubbleProps) {
 }
 
 interface MemberBubbleProps {
-  entry: RoomEntry
+  message: RoomEntry
   member: RoomMember
   isGrouped: boolean
 }
 
-function MemberBubble({ entry, member, isGrouped }: MemberBubbleProps) {
+function MemberBubble({ message, member, isGrouped }: MemberBubbleProps) {
   const t = useT()
   const styles = useStyles()
   const { paper, ink } = useColors()
-  const { text, files, streaming } = entry
+  const { text, files, streaming } = message
   const openFile = use(OpenRoomMemberFileContext)
   const scope = useRoomMemberFileScope(member.id)
   return (

@@ -55,26 +55,26 @@ export function DeliveryLine({ delivery }: { delivery: RoomDelivery }) {
 }
 
 interface HeldMemberRowProps {
-  member: RoomMember
+  pausedMember: RoomMember
   resuming: boolean
   onResume: (memberId: string) => void
 }
 
-export function HeldMemberRow({ member, resuming, onResume }: HeldMemberRowProps) {
+export function HeldMemberRow({ pausedMember, resuming, onResume }: HeldMemberRowProps) {
   const t = useT()
   const label = t({ en: 'Resume', zh: '恢复' })
   return (
     <MemberRow
-      testID={`room-held-${member.id}`}
-      member={member}
+      testID={`room-held-${pausedMember.id}`}
+      member={pausedMember}
       pill={<Pill tone="inkSecondary">{t('Paused')}</Pill>}
       end={
         <PillButton
-          testID={`resume-member-${member.id}`}
+          testID={`resume-member-${pausedMember.id}`}
           label={label}
-          accessibilityLabel={`${label} · ${member.name}`}
+          accessibilityLabel={`${label} · ${pausedMember.name}`}
           disabled={resuming}
-          onPress={() => onResume(member.id)}
+          onPress={() => onResume(pausedMember.id)}
         />
       }
     />

@@ -10,9 +10,9 @@ import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import { useScrollController } from '@/features/transcript/list/useScrollController'
 import { type TextKey, useT } from '@/i18n'
-import { ChatScrollRow, ChatScrollView } from '@/platform/chatScroll'
+import { ChatScrollView, ChatScrollViewRow } from '@/platform/chatScroll'
 import { FadeInView } from '@/platform/fadeInView'
-import { fileOpenRouteParams } from '@/tarn/files/openTarget'
+import { fileOpenRouteParams } from '@/tarn/files/fileToOpen'
 import { extractAbsolutePathsFromText } from '@/tarn/files/referencedFiles'
 import { outboxTurnId, pendingStateOf } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
@@ -45,7 +45,7 @@ export function RoomTranscript(props: RoomTranscriptProps) {
       id: entry.id,
       text: entry.text,
       row: (
-        <RoomBubble entry={entry} isGrouped={hasSameSender(entry, entries[index - 1])} members={members} />
+        <RoomBubble message={entry} isGrouped={hasSameSender(entry, entries[index - 1])} members={members} />
       ),
     })),
     ...pendingMessages.map(message => ({
@@ -68,7 +68,7 @@ export function RoomTranscript(props: RoomTranscriptProps) {
     })),
     ...pausedMembers.map(member => ({
       id: `held:${member.id}`,
-      row: <HeldMemberRow member={member} resuming={resumingId === member.id} onResume={onResume} />,
+      row: <HeldMemberRow pausedMember={member} resuming={resumingId === member.id} onResume={onResume} />,
     })),
   )
   const unansweredText = pendingMessages.length === 0 && findUnansweredText(view)
@@ -115,13 +115,13 @@ function LineList({ lines, lastMessageId, newest, busy }: LineListProps) {
     <FadeInView {...appearing.view}>
       <ChatScrollView {...scrollView}>
         {lines.slice(range.start, range.end).map(({ id, row }) => (
-          <ChatScrollRow
+          <ChatScrollViewRow
             key={id}
             maxWidth={maxContentWidths.chat}
             onHeight={height => placement.setRowHeight(id, height)}
           >
             {row}
-          </ChatScrollRow>
+          </ChatScrollViewRow>
         ))}
       </ChatScrollView>
     </FadeInView>
@@ -214,9 +214,9 @@ function EmptyRoom({ view }: { view: RoomView }) {
 }
 
 /** Shown instead of the transcript: an error with `text`, otherwise placeholders while the room is loading. */
-export function RoomMessage({ text, onRetry }: { text?: string; onRetry: () => unknown }) {
+export function RoomMessage({ text: errorText, onRetry }: { text?: string; onRetry: () => unknown }) {
   const { top, bottom } = useSessionInsets()
-  if (text === undefined) {
+  if (errorText === undefined) {
     return (
       <View style={{ paddingTop: top + 16, paddingHorizontal: sizes.screenPadding, gap: space.lg }}>
         <SkeletonCard hasAvatar avatarSize={ROOM_MEMBER_AVATAR_SIZE} />
@@ -226,7 +226,7 @@ export function RoomMessage({ text, onRetry }: { text?: string; onRetry: () => u
   }
   return (
     <View style={{ ...CENTERED_PAGE, justifyContent: 'center', paddingTop: top, paddingBottom: bottom }}>
-      <MissingContentNotice reason={text} onRetry={onRetry} />
+      <MissingContentNotice reason={errorText} onRetry={onRetry} />
     </View>
   )
 }

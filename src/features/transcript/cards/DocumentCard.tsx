@@ -1,7 +1,7 @@
 // A document that was created in a turn. Pressing the card opens the document.
 import { router } from 'expo-router'
 import { useT } from '@/i18n'
-import type { TurnDocumentItem } from '@/tarn/conversation/conversationTypes'
+import type { DocumentCardItem } from '@/tarn/conversation/conversationTypes'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, useColors } from '@/ui/theme/theme'
@@ -11,7 +11,7 @@ export function openDocument(documentId: string, title: string): void {
   router.push({ pathname: '/document', params: { documentId, ...(title && { title }) } })
 }
 
-export function DocumentCard({ document }: { document: TurnDocumentItem }) {
+export function DocumentCard({ document }: { document: DocumentCardItem }) {
   const t = useT()
   const { inkSecondary } = useColors()
   const { documentId, title, kind } = document

@@ -2,7 +2,7 @@
 import { router } from 'expo-router'
 import { Pressable, View } from 'react-native'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
-import { chatHref } from '@/features/shell/navigate'
+import { chatHref } from '@/features/shell/chatNavigation'
 import { type PerLanguage, type TextKey, useT } from '@/i18n'
 import { DONE_LABEL } from '@/i18n/localizedLabels'
 import type { LaunchedSession } from '@/tarn/conversation/conversationTypes'

@@ -3,7 +3,7 @@ import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import type { OlderMessagesState } from './useLoadOlderMessages'
+import type { OlderMessagesState } from './useAutoLoadOlderMessages'
 
 interface OlderMessagesIndicatorProps {
   state: OlderMessagesState

@@ -11,7 +11,7 @@ const list = vi.hoisted(() => ({ isBottomAligned: false }))
 vi.mock('@/platform/chatScroll', () => ({
   hasAutomaticScrollAnchoring: false,
   whenLayoutApplied: () => () => {},
-  ChatScrollRow: ({ children }: { children: ReactNode }) => children,
+  ChatScrollViewRow: ({ children }: { children: ReactNode }) => children,
   ChatScrollView(props: typeof list & { children: ReactNode }) {
     list.isBottomAligned = props.isBottomAligned
     return props.children

@@ -4,7 +4,7 @@ import { useIsFocused } from 'expo-router'
 import { type ComponentRef, memo, type Ref, useImperativeHandle, useState } from 'react'
 import { Keyboard, View } from 'react-native'
 import { TranscriptTransitionGate } from '@/features/markdown/deferredWorkGate'
-import { ChatScrollRow, ChatScrollView } from '@/platform/chatScroll'
+import { ChatScrollView, ChatScrollViewRow } from '@/platform/chatScroll'
 import { FadeInView } from '@/platform/fadeInView'
 import type { ConversationNoticeItem, Turn } from '@/tarn/conversation/conversationTypes'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
@@ -34,7 +34,7 @@ import { PressBlocker } from './PressBlocker'
 import { prepareTurnsForDisplay } from './prepareTurns'
 import { removeDeletedMessages } from './removeDeletedMessages'
 import { findCompleteTurn } from './splitLongTurns'
-import { useLoadOlderMessages } from './useLoadOlderMessages'
+import { useAutoLoadOlderMessages } from './useAutoLoadOlderMessages'
 import { useScrollController } from './useScrollController'
 
 export interface TranscriptHandle {
@@ -93,7 +93,7 @@ const HEADER_GAP = 36
 function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLastTurnVisible: boolean }) {
   const { ref, sessionId, turns, agent, busy = false, extraTopPadding, onRetry } = props
   const { hasOlder = false, isStartMissing, loadOlder } = props
-  const olderPages = useLoadOlderMessages(hasOlder, loadOlder)
+  const olderPages = useAutoLoadOlderMessages(hasOlder, loadOlder)
   const options = { busy, agent: agent !== undefined }
   const [openMode] = useState(() => resolveOpenMode(getRememberedScrollPosition(sessionId), turns, options))
   const focused = useIsFocused()
@@ -201,7 +201,7 @@ const TurnRow = memo(function TurnRow({ turn, agent, isNewest, overlay, ...calls
   const { onError, onRetry, onHeight } = calls
   const hasRetryBelow = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
   return (
-    <ChatScrollRow
+    <ChatScrollViewRow
       testID="transcript-turn"
       maxWidth={maxContentWidths.chat}
       onHeight={height => onHeight(turn.id, height)}
@@ -221,6 +221,6 @@ const TurnRow = memo(function TurnRow({ turn, agent, isNewest, overlay, ...calls
           </View>
         )}
       </RowErrorBoundary>
-    </ChatScrollRow>
+    </ChatScrollViewRow>
   )
 })

@@ -3,7 +3,7 @@
 
 import type { Turn, TurnItem } from '@/tarn/conversation/conversationTypes'
 import { isFromUser } from '@/tarn/conversation/userMessageDisplay'
-import { isOnComputer } from '../menus/messageActionTargets'
+import { isOnComputer } from '../menus/messageToRetryOrFork'
 
 /** A scroll position relative to a turn. It stays valid when other turns are added or change their height. */
 export interface TurnScrollOffset {

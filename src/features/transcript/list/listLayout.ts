@@ -1,7 +1,7 @@
 // Calculates the positions of the rendered rows from their heights.
 import type { TurnIdRange, TurnScrollOffset } from './initialTranscriptScroll'
 
-export interface RenderedTurnRows {
+export interface TurnListLayoutInput {
   /** Ids of the rendered turns, in order. */
   turnIds: readonly string[]
   /** Space above the first row (`paddingTop`) and below the last row (`paddingBottom`). */
@@ -20,7 +20,7 @@ export interface TurnListLayout {
 
 /** Returns null until all rows have been measured. */
 export function calculateListLayout(
-  { turnIds, paddingTop, paddingBottom, isBottomAligned }: RenderedTurnRows,
+  { turnIds, paddingTop, paddingBottom, isBottomAligned }: TurnListLayoutInput,
   heights: ReadonlyMap<string, number>,
   viewport: number,
 ): TurnListLayout | null {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { isOnComputer } from '../menus/messageActionTargets'
+import { isOnComputer } from '../menus/messageToRetryOrFork'
 import type { TranscriptScrollTarget } from './initialTranscriptScroll'
 import { type RenderedTurnList, TranscriptScrollController } from './scrollController'
 

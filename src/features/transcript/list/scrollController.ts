@@ -1,7 +1,7 @@
 // Decides where a transcript is scrolled to, and when it first appears. The list reports all measurements and scroll
 // events to this class, and carries out the scrolls that it requests.
-import { isOnComputer } from '../menus/messageActionTargets'
-import { AT_END_DISTANCE, type FollowState } from './followNewestContent'
+import { isOnComputer } from '../menus/messageToRetryOrFork'
+import { AT_END_DISTANCE, type FollowState } from './autoScrollState'
 import type {
   HistoryDirection,
   RememberedScroll,
@@ -13,8 +13,8 @@ import type {
 import {
   calculateListLayout,
   findTurnsBetween,
-  type RenderedTurnRows,
   type TurnListLayout,
+  type TurnListLayoutInput,
   turnOffsetAt,
 } from './listLayout'
 import {
@@ -32,7 +32,7 @@ import {
   wasLastScrolledByApp,
 } from './scrollState'
 
-export interface RenderedTurnList extends RenderedTurnRows {
+export interface RenderedTurnList extends TurnListLayoutInput {
   /** Whether the first turn (`reachesStart`) and the last turn (`reachesEnd`) of the conversation are rendered. */
   reachesStart: boolean
   reachesEnd: boolean
@@ -206,7 +206,7 @@ export class TranscriptScrollController {
   }
 
   /** Called when the last turn has changed, or when another one was added. */
-  markUnseenContent(): void {
+  onNewContent(): void {
     this.setState(scrollStateAfterNewContent(this.state))
   }
 
@@ -313,7 +313,7 @@ export class TranscriptScrollController {
     if (!list || this.cancelArrival || (state.is !== 'coming' && state.is !== 'led')) return
     const { to } = state
     if (state.is === 'led' && !this.isTargetRendered(to)) {
-      this.hideListAndRenderAround(to)
+      this.hideAndRenderTurnsAround(to)
       return
     }
     const y = this.offsetOfTarget(to, layout)
@@ -327,7 +327,7 @@ export class TranscriptScrollController {
     const stop = this.host.whenLaidOut(() => {
       isLaidOut = true
       this.cancelArrival = null
-      this.completeScrollToTarget()
+      this.scrollToTargetNow()
     })
     if (!isLaidOut) this.cancelArrival = stop
   }
@@ -337,12 +337,12 @@ export class TranscriptScrollController {
     return scrollTarget === 'top' || this.list?.reachesEnd === true
   }
 
-  private completeScrollToTarget(): void {
+  private scrollToTargetNow(): void {
     const { state, layout } = this
     if (!layout || (state.is !== 'coming' && state.is !== 'led')) return
     // The rows of the target may have been removed in the meantime.
     if (state.is === 'led' && !this.isTargetRendered(state.to)) {
-      this.hideListAndRenderAround(state.to)
+      this.hideAndRenderTurnsAround(state.to)
       return
     }
     const y = Math.max(0, Math.min(this.offsetOfTarget(state.to, layout), this.endOffset))
@@ -382,10 +382,10 @@ export class TranscriptScrollController {
     this.cancelArrival = null
     this.setState(createScrollToTargetState(scrollTarget, animated, followStateOf(this.state).unseen))
     if (isRevealed) this.updateLayoutAndScroll()
-    else this.hideListAndRenderAround(scrollTarget)
+    else this.hideAndRenderTurnsAround(scrollTarget)
   }
 
-  private hideListAndRenderAround(scrollTarget: TranscriptScrollTarget): void {
+  private hideAndRenderTurnsAround(scrollTarget: TranscriptScrollTarget): void {
     this.setState(createOpeningState(scrollTarget, followStateOf(this.state)))
     // Ignore the current rows until those around the target are rendered.
     this.list = null

@@ -12,7 +12,7 @@ import {
   FOLLOW_START,
   type FollowState,
   JUMP_SHOW_DISTANCE,
-} from './followNewestContent'
+} from './autoScrollState'
 import type { TranscriptScrollTarget } from './initialTranscriptScroll'
 
 export type TranscriptScrollState = Opening | ScrollingToTarget | Following | Reading | Dragging
@@ -107,7 +107,7 @@ export function scrollStateAfterNewMessage(state: TranscriptScrollState): Transc
   return createScrollToTargetState('end', true)
 }
 
-export interface DistanceToListEnd {
+export interface ListEndPosition {
   /** The scroll offset at the end of the list. */
   end: number
   /** Distance from the current scroll offset to the end. */
@@ -116,7 +116,7 @@ export interface DistanceToListEnd {
 
 export function scrollStateAfterTargetReached(
   state: Opening | ScrollingToTarget,
-  { end, distance }: DistanceToListEnd,
+  { end, distance }: ListEndPosition,
 ): TranscriptScrollState {
   const isAtEnd = distance <= AT_END_DISTANCE
   if (state.is === 'coming' && state.isDragging)
@@ -132,7 +132,7 @@ export function scrollStateAfterTargetReached(
 
 // ---- Changes of the content
 
-interface LayoutChange extends DistanceToListEnd {
+interface LayoutChange extends ListEndPosition {
   /** Height that was added below the reader, in points. */
   addedBelow: number
   /** True while an agent is working, and the reader waits for new text. */

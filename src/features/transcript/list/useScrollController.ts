@@ -4,19 +4,19 @@
 import { useIsFocused } from 'expo-router'
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
-import { updateJumpButton, useJumpButtonTarget, useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
-import { ComposerGrowthContext, useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
+import { updateJumpButton, useJumpButtonTarget, useJumpToEnd } from '@/features/shell/frame/JumpToEndButton'
+import { ExtraComposerHeightContext, useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import {
   type ChatScrollViewHandle,
   hasAutomaticScrollAnchoring,
   whenLayoutApplied,
 } from '@/platform/chatScroll'
-import { onKeyboardEvent } from '@/platform/keyboard'
+import { onKeyboardToggle } from '@/platform/keyboard'
 import { useSharedValue } from '@/platform/motion'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
 import { useLatestWhile } from '@/ui/useLatestWhile'
-import { isOnComputer } from '../menus/messageActionTargets'
+import { isOnComputer } from '../menus/messageToRetryOrFork'
 import type {
   InitialScrollOptions,
   RememberedScroll,
@@ -119,11 +119,11 @@ export function useScrollController(input: ScrollControllerOptions) {
   const isFirst = useRef(true)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the effect reports that `newestEntry` has changed
   useEffect(() => {
-    if (!isFirst.current) scrollController.markUnseenContent()
+    if (!isFirst.current) scrollController.onNewContent()
     isFirst.current = false
   }, [newestEntry, scrollController])
 
-  const composerGrowth = use(ComposerGrowthContext)
+  const composerGrowth = use(ExtraComposerHeightContext)
   useEffect(() => composerGrowth.subscribe(scrollController.holdPlace), [composerGrowth, scrollController])
   useEffect(
     () =>
@@ -133,7 +133,7 @@ export function useScrollController(input: ScrollControllerOptions) {
     [scrollController],
   )
   useEffect(
-    () => onKeyboardEvent(event => event.startsWith('did') && scrollController.onKeyboardSettled()),
+    () => onKeyboardToggle(event => event.startsWith('did') && scrollController.onKeyboardSettled()),
     [scrollController],
   )
   useJumpButtonTarget(focused, scrollController.jumpToEnd, scrollController.getFollowState)

@@ -8,18 +8,18 @@ import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/out
 import { useT } from '@/i18n'
 import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { clipboard } from '@/platform/clipboard'
-import { takeCapturedSelection } from '@/platform/selectableTextPressProps'
+import { takeSelectedText } from '@/platform/selectableTextPressProps'
 import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
 import type { UserMessageItem } from '@/tarn/conversation/conversationTypes'
 import { ChatGoneError } from '@/tarn/link/requestErrors'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
-import { promptText } from '@/ui/dialogs/promptUserForText'
+import { promptText } from '@/ui/dialogs/textInputDialog'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
 import { useTranscriptActions } from '../transcriptActions'
 import { TranscriptConversationId, TurnRecencyContext } from '../transcriptContexts'
-import { isOnComputer } from './messageActionTargets'
 import { deleteLocalMessage } from './messagesHiddenOnThisPhone'
+import { isOnComputer } from './messageToRetryOrFork'
 import { runAfterMenuCloses } from './runAfterMenuCloses'
 
 interface UserMessageMenuProps {
@@ -44,7 +44,7 @@ export function UserMessageMenu({
   const trackTitle = useTrackChatTitle(conversationId)
   const draftKey = useChatDraftKey(conversationId)
   const newChatDraftKey = useChatDraftKey()
-  const copy = () => void clipboard.writeText(takeCapturedSelection() || text).catch(() => {})
+  const copy = () => void clipboard.writeText(takeSelectedText() || text).catch(() => {})
   const entries: ChoiceItem[] = [{ label: t('Copy'), icon: 'copy', onPress: copy }]
   if (actions && !pending && isOnComputer(id)) {
     const editedText = fieldDraft(`message:${id}`)

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { PluginSuggestion, TurnItem } from '@/tarn/conversation/conversationTypes'
 import { removeDeletedMessages } from '../list/removeDeletedMessages'
-import { forkBoundaryMessageId, retryTarget } from './messageActionTargets'
+import { forkBoundaryMessageId, retryTarget } from './messageToRetryOrFork'
 import { resolveMobileSuggestionTarget } from './suggestionTarget'
 
 const userMessage = (id: string, text = 'Hi'): TurnItem => ({ type: 'user', id, text, at: 0 })

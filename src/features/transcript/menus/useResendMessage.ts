@@ -7,7 +7,7 @@ import { haptics } from '@/ui/haptics'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useTranscriptActions } from '../transcriptActions'
 import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
-import { retryTarget } from './messageActionTargets'
+import { retryTarget } from './messageToRetryOrFork'
 
 /**
  * Returns null if the turn has no message that can be sent again. If there are newer turns, the text is sent as a new

@@ -12,14 +12,14 @@ import {
   parseFileOpenTarget,
   parseThreadOutputLink,
   resolveFileMention,
-} from '@/tarn/files/openTarget'
+} from '@/tarn/files/fileToOpen'
 import { extractAbsolutePathsFromText } from '@/tarn/files/referencedFiles'
 import { haptics } from '@/ui/haptics'
 import { longPressProps } from '@/ui/menus/longPressProps'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { sizes } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { ReplyMenu } from '../menus/ReplyMenu'
+import { AgentReplyMenu } from '../menus/AgentReplyMenu'
 import { StepSheet } from '../sheets/StepSheet'
 import { hasTranscriptOpened, TranscriptOpened, TurnRecencyContext } from '../transcriptContexts'
 
@@ -56,7 +56,7 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
       </Pressable>
       <MountOnFirstOpen open={menuOpen}>
         {() => (
-          <ReplyMenu
+          <AgentReplyMenu
             itemId={itemId}
             text={text}
             turn={turn}

@@ -1,11 +1,11 @@
 // Shows all details of a step in an agent's work, or a plain text if there is no step.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
-import { CodeWithInvisibleCharacters } from '@/features/code/CodeWithInvisibleCharacters'
+import { CodeShowingInvisibleCharacters } from '@/features/code/CodeShowingInvisibleCharacters'
 import { ColoredCodeLines } from '@/features/code/ColoredCodeLines'
+import { characterCountIfCutOff } from '@/features/code/characterCountIfCutOff'
 import { codeFenceColours } from '@/features/code/codeFence'
 import { type DiffTheme, useDiffTheme } from '@/features/code/diffRowColors'
-import { truncatedCodeLengthLabel } from '@/features/code/truncatedCodeLengthLabel'
 import { WideContentScroll } from '@/features/markdown/blocks/WideContentScroll'
 import { useFileOpener } from '@/features/markdown/markdownContexts'
 import { useT } from '@/i18n'
@@ -28,7 +28,7 @@ import {
   resolveStepSheetTitle,
   stepStatusLabel,
   type WorkStepDetails,
-} from './stepDetails'
+} from './workStepDetails'
 
 const DETENTS: SheetDetents = [0.55, 0.92]
 
@@ -146,7 +146,7 @@ function Section({ label, headerExtra, copyText, children }: SectionProps) {
           {copyText && (
             <View style={[styles.trailing, styles.copied]}>
               <AppText variant="caption" tone="inkHint">
-                {truncatedCodeLengthLabel(copyText)}
+                {characterCountIfCutOff(copyText)}
               </AppText>
               <CopyIconButton text={copyText} />
             </View>
@@ -267,7 +267,7 @@ function Code({ style, children, ...rest }: AppTextProps) {
   return (
     <AppText variant="code" selectable {...rest} style={[{ fontFamily: MONO_FONT }, style]}>
       {typeof children === 'string' && !rest.numberOfLines ? (
-        <CodeWithInvisibleCharacters text={children} />
+        <CodeShowingInvisibleCharacters text={children} />
       ) : (
         children
       )}

@@ -6,13 +6,13 @@ import { advanceTime, findButton, pageText, pressButton, renderRows, unmount } f
 import { contextMeter } from './contextMeter'
 import { SessionErrorSheet } from './SessionErrorSheet'
 import { WorkStepContent } from './StepSheet'
+import { TurnMetricsSheet } from './TurnMetricsSheet'
 import {
   getWorkStepDetails,
   groupDiffLinesByKind,
   resolveStepSheetTitle,
   stepStatusLabel,
-} from './stepDetails'
-import { TurnMetricsSheet } from './TurnMetricsSheet'
+} from './workStepDetails'
 
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 

@@ -19,7 +19,7 @@ import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { MessageSheet } from '../sheets/MessageSheet'
 import { WorkStepContent } from '../sheets/StepSheet'
 import { StepSheetHeader } from '../sheets/StepSheetHeader'
-import { resolveStepSheetTitle, stepStatusLabel } from '../sheets/stepDetails'
+import { resolveStepSheetTitle, stepStatusLabel } from '../sheets/workStepDetails'
 import { TranscriptViewChanges } from '../transcriptContexts'
 import { StepLineCounts } from './StepLineCounts'
 

@@ -93,8 +93,8 @@ const LATIN_THEN_HAN = /[A-Za-z0-9]\n[\u3400-\u9fff]/
 const HAN_THEN_LATIN = /[\u3400-\u9fff]\n[A-Za-z0-9]/
 
 /** Joins pieces of Chinese text. A space is added only between a Chinese character and a Latin letter or digit. */
-export function joinZhText(...pieces: readonly string[]): string {
-  return pieces.reduce((joined, piece) => {
+export function joinZhText(...chinesePieces: readonly string[]): string {
+  return chinesePieces.reduce((joined, piece) => {
     const boundary = `${joined.slice(-1)}\n${piece.charAt(0)}`
     return joined + (LATIN_THEN_HAN.test(boundary) || HAN_THEN_LATIN.test(boundary) ? ' ' : '') + piece
   }, '')

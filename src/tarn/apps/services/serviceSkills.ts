@@ -5,14 +5,14 @@ import { LEISURE_SERVICE_SKILLS } from './skills/leisure'
 import { MAP_SERVICE_SKILLS } from './skills/maps'
 import { NOTE_SERVICE_SKILLS } from './skills/notes'
 import { OFFICE_SERVICE_SKILLS } from './skills/office'
-import { ORDERING_SERVICE_SKILLS } from './skills/orders'
+import { SHOPPING_SERVICE_SKILLS } from './skills/shopping'
 import type { ServiceSkillText } from './skills/skillText'
 import type { TarnServicePlugin } from './thirdPartyServiceTable'
 
 const textById: ReadonlyMap<string, ServiceSkillText> = new Map(
   [
     MAP_SERVICE_SKILLS,
-    ORDERING_SERVICE_SKILLS,
+    SHOPPING_SERVICE_SKILLS,
     OFFICE_SERVICE_SKILLS,
     NOTE_SERVICE_SKILLS,
     LEISURE_SERVICE_SKILLS,

@@ -2,17 +2,17 @@
 // repeats an earlier request that may still succeed, instead of starting a new job.
 import { t } from '@/i18n'
 import type { ImageEditRequest } from '../imageEditRequest'
-import type { MediaJob } from '../jobs'
 import { type MediaClient, mediaJobPreviewUrl } from '../mediaClient'
 import { generateOrEditMedia, waitForMediaJob } from '../mediaEdits'
 import { IMAGE_EDIT_FAILED_TEXT, isMediaRequestOutcomeUnknown } from '../mediaErrors'
+import type { MediaJob } from '../mediaGenerationShapes'
 import type { IdempotencyKeys } from './idempotencyKeys'
 import { ImageEditFailedError, type ImageEditTask } from './imageEditRunner'
 
 export const EDIT_POLL_MS = 1500
 
 interface ServiceEditOptions {
-  description: string
+  serializedEdit: string
   client: MediaClient
   keys: IdempotencyKeys
   prepare: () => Promise<ImageEditRequest>
@@ -21,7 +21,7 @@ interface ServiceEditOptions {
 }
 
 export function createImageEditTask({
-  description,
+  serializedEdit,
   client,
   keys,
   prepare,
@@ -33,25 +33,25 @@ export function createImageEditTask({
     const requestedAt = client.phone.clock.now()
     try {
       if (!job) {
-        request ??= { ...(await prepare()), idempotencyKey: keys.getOrCreateKey(description) }
+        request ??= { ...(await prepare()), idempotencyKey: keys.getOrCreateKey(serializedEdit) }
         job = await generateOrEditMedia(client, request, undefined, requestedAt)
         onStarted()
       }
       const settled = await waitForMediaJob(client, job, { pollMs: EDIT_POLL_MS })
       const hasResult = settled.status !== 'failed_terminal' && mediaJobPreviewUrl(client, settled) !== ''
       if (!hasResult) throw new ImageEditFailedError(settled.errorMessage || t(IMAGE_EDIT_FAILED_TEXT))
-      keys.delete(description)
+      keys.deleteKey(serializedEdit)
       return settled
     } catch (failure) {
       if (!isMediaRequestOutcomeUnknown(failure)) {
         // The edit has failed for good, so delete its idempotency key. If there was no request, keep the key, because
         // an earlier job may still be using it.
-        if (request) keys.delete(description)
+        if (request) keys.deleteKey(serializedEdit)
         request = null
         job = null
       }
       throw failure
     }
   }
-  return { description, run, hasStarted: () => job !== null }
+  return { serializedEdit, run, hasStarted: () => job !== null }
 }

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import {
   buildChatImageEditInstruction,
   buildEditPromptPayload,
+  formatPromptForDisplay,
   type ImageEditAction,
   imageEditModeFor,
-  promptForDisplay,
 } from './editPrompts'
 
 const ACTIONS: [wish: ImageEditAction, isPainted: boolean, sent: object, asked: RegExp][] = [
@@ -36,7 +36,7 @@ test.each(ACTIONS)(
     const request = buildEditPromptPayload(action, { ...(mode === 'mask' && { maskImage: 'mask' }) })
     expect(request).toMatchObject(expectedPayload)
     expect(request.prompt).not.toBe('')
-    expect(promptForDisplay(request.prompt)).toMatch(/blue$|^Resized to 16:9$|^Background removed$/)
+    expect(formatPromptForDisplay(request.prompt)).toMatch(/blue$|^Resized to 16:9$|^Background removed$/)
     expect(buildChatImageEditInstruction(request, 'en')).toMatch(expectedInstruction)
     expect(buildChatImageEditInstruction(request, 'zh')).toMatch(/^请/)
   },

@@ -19,7 +19,7 @@ const REMOVE_BACKGROUND_PROMPT =
 const RESIZE_PROMPT = /^Resize and adapt the composition to (\d+:\d+) while /
 
 /** Returns the text that users see for a job's prompt. The app's own prompts are replaced with a short description. */
-export function promptForDisplay(prompt: string): string {
+export function formatPromptForDisplay(prompt: string): string {
   if (prompt === REMOVE_BACKGROUND_PROMPT) return t({ en: 'Background removed', zh: '已去除背景' })
   const ratio = RESIZE_PROMPT.exec(prompt)?.[1]
   return ratio ? t({ en: 'Resized to {ratio}', zh: '已调整为 {ratio}' }, { ratio }) : prompt

@@ -22,8 +22,8 @@ export class IdempotencyKeys {
   }
 
   /** Returns the key of an edit. It is stored before any request uses it. */
-  getOrCreateKey(editDescription: string): string {
-    const hash = hashCacheKey(editDescription)
+  getOrCreateKey(serializedEdit: string): string {
+    const hash = hashCacheKey(serializedEdit)
     const all = this.readStoredKeys()
     const existing = all.find(each => each.wish === hash)
     if (existing) return existing.key
@@ -33,8 +33,8 @@ export class IdempotencyKeys {
   }
 
   /** Called when the outcome of the edit is known. */
-  delete(editDescription: string): void {
-    const hash = hashCacheKey(editDescription)
+  deleteKey(serializedEdit: string): void {
+    const hash = hashCacheKey(serializedEdit)
     this.store.write(
       STORAGE_KEY,
       this.readStoredKeys().filter(each => each.wish !== hash),

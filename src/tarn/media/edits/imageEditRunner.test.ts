@@ -40,14 +40,14 @@ beforeEach(() => {
   edits = new ImageEditRunner()
 })
 
-function startEdit(onStarted = () => {}, editDescription = 'red'): void {
+function startEdit(onStarted = () => {}, serializedEdit = 'red'): void {
   const phone = { clock, newId: () => `tarn_${++ids}`, fetch: service.fetch as never }
   const client: MediaClient = { origin: 'http://computer', bearer: 'key', phone }
   const prepare = async () => ({ prompt: 'A red lighthouse', modelId: 'brush' })
   const keys = new IdempotencyKeys(new ComputerStores(createMapStore(stored)).of('home'), phone)
   edits.startEdit(
     'harbour',
-    createImageEditTask({ description: editDescription, client, keys, prepare, onStarted }),
+    createImageEditTask({ serializedEdit: serializedEdit, client, keys, prepare, onStarted }),
   )
 }
 

@@ -2,8 +2,8 @@
 // return.
 import type { Stop } from '../../clock'
 import { Listeners } from '../../listeners'
-import type { MediaJob } from '../jobs'
 import { describeMediaError, isMediaRequestOutcomeUnknown, TarnMediaError } from '../mediaErrors'
+import type { MediaJob } from '../mediaGenerationShapes'
 
 /** An edit that the user requested, and the function that runs it. */
 export interface ImageEditTask {
@@ -11,7 +11,7 @@ export interface ImageEditTask {
    * Identifies the edit: equal edits have equal descriptions. If the user repeats an edit whose outcome is unknown, the
    * first attempt is continued, so that it isn't paid for twice.
    */
-  description: string
+  serializedEdit: string
   /**
    * Resolves with the result, or with null if a chat's agent has taken over the edit. After a failure, it can be called
    * again.
@@ -61,7 +61,7 @@ export class ImageEditRunner {
   startEdit(pictureKey: string, requested: ImageEditTask): void {
     if (this.editStateOf(pictureKey).isRunning) return
     const last = this.uncertainPictures.has(pictureKey) ? this.lastEdits.get(pictureKey) : undefined
-    const edit = last?.description === requested.description ? last : requested
+    const edit = last?.serializedEdit === requested.serializedEdit ? last : requested
     this.lastEdits.set(pictureKey, edit)
     void this.runEdit(pictureKey, edit)
   }

@@ -2,7 +2,7 @@
 // too old. Moves and scrolls occur by the hundred, so they are merged while they wait.
 import type { Clock, Stop } from '../../clock'
 import { isInputFresh, type RemoteInputEvent } from './inputEvents'
-import { mergeTextEdits } from './textEdit'
+import { mergeTextEdits } from './remoteTextEdit'
 
 export const INPUT_BATCH_INTERVAL_MS = 33
 export const INPUT_QUEUE_MAX_SIZE = 64
@@ -67,7 +67,7 @@ export class RemoteInputQueue {
     if (this.batch || this.queued.length === 0) return
     this.batch = this.queued
     this.queued = []
-    this.send(this.batch)
+    this.sendBatch(this.batch)
   }
 
   /** Discards all events that haven't been sent yet. */
@@ -84,17 +84,17 @@ export class RemoteInputQueue {
     this.reset()
   }
 
-  private send(batch: RemoteInputEvent[]): void {
+  private sendBatch(batch: RemoteInputEvent[]): void {
     const isWanted = () => this.batch === batch && this.options.hasControl()
     for (let event = batch.shift(); event && isWanted(); event = batch.shift()) {
       if (!isInputFresh(event.sentAtMs, this.options.clock.now())) {
         this.options.onStaleDrop(event)
         continue
       }
-      const response = this.dispatch(event, isWanted)
+      const response = this.sendEvent(event, isWanted)
       if (response) {
         this.isSendingMove = event.kind === 'move'
-        response.then(() => this.send(batch))
+        response.then(() => this.sendBatch(batch))
         return
       }
     }
@@ -108,7 +108,7 @@ export class RemoteInputQueue {
    * Sends one event. Returns a promise that never rejects, or null if the next event doesn't have to wait. A failed
    * event isn't sent again.
    */
-  private dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<unknown> | null {
+  private sendEvent(event: RemoteInputEvent, isWanted: () => boolean): Promise<unknown> | null {
     try {
       const result = this.options.onDispatch(event, isWanted)
       return result instanceof Promise ? result.catch(() => {}) : null

@@ -145,7 +145,7 @@ export class RemoteControlLease {
   }
 
   /** Called for each new stream, because the computer may start counting generations again. */
-  handleNewStream(): void {
+  resetServerGeneration(): void {
     this.latestServerGeneration = 0
   }
 
@@ -180,16 +180,16 @@ export class RemoteControlLease {
     this.endControlAndSetMode('watching', null)
   }
 
-  private grantControl(generation: number): void {
+  private grantControl(leaseGeneration: number): void {
     const now = this.options.clock.now()
     this.state = {
       mode: 'controlling',
-      leaseId: `lease-${generation}-${now}`,
+      leaseId: `lease-${leaseGeneration}-${now}`,
       canSendInput: true,
       lastHeartbeatAt: now,
       lastHumanInputAt: this.state.lastHumanInputAt,
       lastReleaseReason: null,
-      generation,
+      generation: leaseGeneration,
     }
     this.stopHeartbeat()
     this.stopHeartbeat = this.options.clock.every(LEASE_HEARTBEAT_MS, () => this.sendHeartbeat())

@@ -45,8 +45,8 @@ const UNZOOMED_LIMIT = 1.01
 const UNZOOMED: ViewTransform = { zoom: 1, panX: 0, panY: 0 }
 const NO_FRAME: FittedFrame = { width: 0, height: 0, offsetX: 0, offsetY: 0 }
 
-export function clampUnit(value: number): number {
-  return Number.isFinite(value) ? clamp(value, 0, 1) : 0
+export function clampUnit(fraction: number): number {
+  return Number.isFinite(fraction) ? clamp(fraction, 0, 1) : 0
 }
 
 /**
@@ -130,8 +130,8 @@ export function computePinchTransform(pinch: PinchGesture, layout: Size): { zoom
   return { zoom, pan: elasticClampPan(pan, layout, zoom) }
 }
 
-export function normToRemotePoint(normX: number, normY: number, remoteSize: Size): RemotePoint {
-  const norm = { normX: clampUnit(normX), normY: clampUnit(normY) }
+export function normToRemotePoint(normalizedX: number, normalizedY: number, remoteSize: Size): RemotePoint {
+  const norm = { normX: clampUnit(normalizedX), normY: clampUnit(normalizedY) }
   return { ...denormalizePoint(norm, remoteSize), ...norm, inside: true }
 }
 
@@ -170,8 +170,8 @@ export function projectCursorToStage(cursor: Point, stage: Size, remoteSize: Siz
 /**
  * Converts a point in a screenshot to a point of the desktop. The screenshot may show a single window on any display.
  */
-export function mapDesktopPoint(point: { normX: number; normY: number }, capture: CaptureRect): Point {
-  return denormalizePoint(point, capture)
+export function mapDesktopPoint(imagePoint: { normX: number; normY: number }, capture: CaptureRect): Point {
+  return denormalizePoint(imagePoint, capture)
 }
 
 /**

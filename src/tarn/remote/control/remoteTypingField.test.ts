@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { ManualClock } from '../../testing/manualClock'
+import { splitTextSafely } from './remoteTextEdit'
 import { LiveTextSentinel, LIVE_TEXT_SENTINEL as START } from './remoteTypingField'
 import { type RemoteKeyboard, sendDesktopText } from './sendDesktopText'
-import { splitTextSafely } from './textEdit'
 
 /** Creates a text field on the phone, and the computer's screen, which already shows "> ". */
 function createField() {

@@ -1,7 +1,7 @@
 // Turns a text field on the phone into a keyboard for the computer, which receives each change. The text stays in the
 // field, because the phone's keyboard needs it to complete words.
 import type { Clock, Stop } from '../../clock'
-import { computeTextEdit, type TextEdit } from './textEdit'
+import { computeTextEdit, type RemoteTextEdit } from './remoteTextEdit'
 
 /**
  * An invisible character at the start of the field. Without it, the phone wouldn't report a Backspace in an empty
@@ -17,7 +17,7 @@ const RESET_DELAY_MS = 1000
  */
 const COMPOSITION_RESET_DELAY_MS = 8000
 
-export interface LiveTextEdit extends TextEdit {
+export interface LiveTextEdit extends RemoteTextEdit {
   /** The text that the field must show now. */
   readonly nextValue: string
 }

@@ -3,8 +3,8 @@ export class ScrollAccumulator {
   private remainderX = 0
   private remainderY = 0
 
-  push(dx: number, dy: number): { dx: number; dy: number } {
-    const [x, y] = [this.remainderX + dx, this.remainderY + dy]
+  push(fractionalDx: number, fractionalDy: number): { dx: number; dy: number } {
+    const [x, y] = [this.remainderX + fractionalDx, this.remainderY + fractionalDy]
     // `|| 0` turns -0 into 0.
     const step = { dx: Math.trunc(x) || 0, dy: Math.trunc(y) || 0 }
     this.remainderX = x - step.dx

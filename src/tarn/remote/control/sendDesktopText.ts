@@ -1,7 +1,7 @@
 // Types a text on the computer, piece by piece, as long as the user has control.
 import { isUnsupportedRequestError } from '../../link/requestErrors'
+import { type RemoteTextEdit, splitTextSafely } from './remoteTextEdit'
 import { stripSentinels } from './remoteTypingField'
-import { splitTextSafely, type TextEdit } from './textEdit'
 
 /** The computer's keyboard. The promises resolve when the computer has finished the action. */
 export interface RemoteKeyboard {
@@ -19,7 +19,7 @@ export type TypingOutcome = 'typed' | 'ended' | 'failed'
 const MAX_PARALLEL_BACKSPACES = 8
 
 export async function sendDesktopText(
-  { backspaces, text }: TextEdit,
+  { backspaces, text }: RemoteTextEdit,
   keyboard: RemoteKeyboard,
   isWanted: () => boolean,
 ): Promise<TypingOutcome> {

@@ -15,8 +15,8 @@ import {
 import { RemoteInputQueue } from '../control/inputQueue'
 import { type ReleaseReason, RemoteControlLease } from '../control/remoteControlLease'
 import type { RemotePoint } from '../control/remoteScreenGeometry'
+import type { RemoteTextEdit } from '../control/remoteTextEdit'
 import { type LiveTextEdit, LiveTextSentinel } from '../control/remoteTypingField'
-import type { TextEdit } from '../control/textEdit'
 import { ComputerResponseMonitor } from './computerResponseMonitor'
 import { RemoteBrowserScreen } from './remoteBrowserScreen'
 import { RemoteDesktopScreen } from './remoteDesktopScreen'
@@ -136,7 +136,7 @@ export class RemoteSession {
     })
     this.responseMonitor = new ComputerResponseMonitor({
       clock,
-      ping: async () => this.screen?.requestStatus(),
+      ping: async () => this.screen?.requestComputerStatus(),
       onChange: isSilent => this.handleComputerResponsivenessChange(isSilent),
     })
     this.queue = new RemoteInputQueue({
@@ -172,18 +172,18 @@ export class RemoteSession {
     if (!this.screen) this.updateState({ browserStatus: 'unavailable' })
     const subscriptions = [
       this.lease.subscribe(() => this.updateState({ leaseState: this.lease.snapshot() })),
-      connection.onChange(() => this.updateConnectionAndVisibility()),
+      connection.onChange(() => this.updateConnectionAndAppVisibility()),
       connection.onNewConnection(() => this.screen?.handleNewConnection()),
       app.onChange(state => {
         if (state !== 'inactive' || !this.isReadingClipboard) this.lease.handleAppStateChange(state)
         // The user couldn't see the message in the background, so show it again for its full time.
         if (state === 'active' && this.state.toast) this.showToast(this.state.toast)
-        this.updateConnectionAndVisibility()
+        this.updateConnectionAndAppVisibility()
       }),
       this.dependencies.stop.onChange(() => this.updateEmergencyStopState()),
     ]
     this.updateEmergencyStopState()
-    this.updateConnectionAndVisibility()
+    this.updateConnectionAndAppVisibility()
     return () => {
       this.isEnded = true
       for (const end of subscriptions) end()
@@ -390,10 +390,10 @@ export class RemoteSession {
 
   private applyTextEdit({ nextValue, ...typed }: LiveTextEdit): void {
     this.updateState({ liveTextValue: nextValue })
-    if (typed.backspaces > 0 || typed.text) this.typeText(typed)
+    if (typed.backspaces > 0 || typed.text) this.enqueueTextEdit(typed)
   }
 
-  private typeText(typed: TextEdit, isPasted = false): boolean {
+  private enqueueTextEdit(textEdit: RemoteTextEdit, isPasted = false): boolean {
     const sentAtMs = this.dependencies.clock.now()
     if (!this.lease.acceptInput(sentAtMs)) {
       this.showToast(t('Take over first to type'))
@@ -402,11 +402,11 @@ export class RemoteSession {
     const modifiers = this.releaseModifierKeys()
     if (!this.shouldAcceptTyping()) return false
     // Send a single character with modifiers, such as Ctrl+C, as a key press. Everything else is sent as text.
-    if (!isPasted && modifiers.length > 0 && typed.backspaces === 0 && /^[!-~]$/.test(typed.text)) {
+    if (!isPasted && modifiers.length > 0 && textEdit.backspaces === 0 && /^[!-~]$/.test(textEdit.text)) {
       this.resetLiveInput()
-      return this.enqueueKeyboardEvent({ kind: 'key', key: typed.text, modifiers, sentAtMs })
+      return this.enqueueKeyboardEvent({ kind: 'key', key: textEdit.text, modifiers, sentAtMs })
     }
-    return this.enqueueKeyboardEvent({ kind: 'text', ...typed, sentAtMs })
+    return this.enqueueKeyboardEvent({ kind: 'text', ...textEdit, sentAtMs })
   }
 
   private enqueueKeyboardEvent(event: RemoteInputEvent): boolean {
@@ -452,7 +452,7 @@ export class RemoteSession {
     // If another page has appeared while the phone asked the user for permission, don't paste the text into that page.
     if (pageNumber !== this.pageNumber)
       this.ignoreTypingUntil = this.dependencies.clock.now() + MIN_REACTION_MS
-    if (this.typeText({ backspaces: 0, text }, true)) this.showToast(t('Pasted to computer'))
+    if (this.enqueueTextEdit({ backspaces: 0, text }, true)) this.showToast(t('Pasted to computer'))
   }
 
   readonly copyRemoteClipboardToPhone = async (): Promise<void> => {
@@ -540,7 +540,7 @@ export class RemoteSession {
     this.stopToast = this.dependencies.clock.after(TOAST_DURATION_MS, () => this.updateState({ toast: null }))
   }
 
-  private updateConnectionAndVisibility(): void {
+  private updateConnectionAndAppVisibility(): void {
     const { connection, app } = this.dependencies
     const connected = connection.isOpen()
     const inFront = app.state() !== 'background'

@@ -7,10 +7,10 @@ import type { PlatformNetwork } from '../../link/platformNetwork'
 import { timeoutError } from '../../link/requestErrors'
 import type { RunCommand } from '../../methods/command'
 import { structuralEqual } from '../../structuralEqual'
-import { getComputerStatus } from '../computerCommands'
 import { INPUT_FRESHNESS_MAX_MS, type ModifierKeyId, type RemoteInputEvent } from '../control/inputEvents'
 import { denormalizePoint, type RemotePoint } from '../control/remoteScreenGeometry'
-import { splitTextSafely } from '../control/textEdit'
+import { splitTextSafely } from '../control/remoteTextEdit'
+import { getComputerStatus } from '../remoteControlCommands'
 import { ServerBrowserStreamClient, type ServerBrowserStreamStatus } from '../stream/serverBrowserStream'
 import { domKeyboardEventFields } from './keyboardBarKeys'
 import type { PhoneStatus, RemoteScreen, RemoteScreenDependencies } from './remoteScreen'
@@ -96,7 +96,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
   }
 
   /** Sends a request to the computer itself, because the browser's stream never responds to input. */
-  requestStatus(): Promise<unknown> {
+  requestComputerStatus(): Promise<unknown> {
     return getComputerStatus(this.command)
   }
 
@@ -219,7 +219,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
     dependencies.update({ browserStatus })
     dependencies.markFrameOutdated()
     if (browserStatus === 'open') {
-      dependencies.lease.handleNewStream()
+      dependencies.lease.resetServerGeneration()
       return
     }
     if (browserStatus !== 'unavailable') {

@@ -11,7 +11,6 @@ import {
   type ComputerStatus,
   computerScreenStateShape,
 } from '../../methods/remoteControlShapes'
-import * as commands from '../computerCommands'
 import { INPUT_FRESHNESS_MAX_MS, type RemoteInputEvent } from '../control/inputEvents'
 import {
   DEFAULT_CAPTURE_RECT,
@@ -22,6 +21,7 @@ import {
   resolveDesktopCaptureRect,
 } from '../control/remoteScreenGeometry'
 import { sendDesktopText } from '../control/sendDesktopText'
+import * as commands from '../remoteControlCommands'
 import type { PhoneStatus, RemoteScreen, RemoteScreenDependencies } from './remoteScreen'
 import { viewOnlyModeText } from './remoteScreenViewModel'
 
@@ -54,7 +54,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
   private stopTimer: Stop = () => {}
   private stopStatusTimer: Stop = () => {}
   /** Increases whenever watching starts or ends. Responses to earlier requests are ignored. */
-  private watchNumber = 0
+  private watchSessionId = 0
   private phoneStatus: PhoneStatus = { connected: false, isAppVisible: true }
   private readonly dependencies: RemoteScreenDependencies
   private readonly clock: Clock
@@ -92,7 +92,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
     if (this.link) this.link.wake()
     else this.link = this.openLink()
     this.failures = 0
-    void this.startWatching(this.watchNumber)
+    void this.startWatching(this.watchSessionId)
   }
 
   handleNewConnection(): void {
@@ -109,26 +109,26 @@ export class RemoteDesktopScreen implements RemoteScreen {
     )
       return
     this.stopWatching()
-    void this.fetchScreenshot(this.watchNumber)
+    void this.fetchScreenshot(this.watchSessionId)
   }
 
   async refreshWindows(): Promise<void> {
-    const { watchNumber } = this
+    const { watchSessionId } = this
     const answer = await commands.listComputerWindows(this.command).catch(() => null)
-    if (!answer || watchNumber !== this.watchNumber) return
+    if (!answer || watchSessionId !== this.watchSessionId) return
     this.dependencies.update({ windows: answer.windows })
     const { selectedWindowId } = this.dependencies.state
     // If the selected window was closed on the computer, show the complete desktop.
     if (selectedWindowId && !answer.windows.some(({ id }) => id === selectedWindowId)) this.selectWindow(null)
   }
 
-  async requestStatus(): Promise<void> {
-    const { watchNumber } = this
+  async requestComputerStatus(): Promise<void> {
+    const { watchSessionId } = this
     const status = await commands.getComputerStatus(this.command)
-    if (watchNumber !== this.watchNumber) return
+    if (watchSessionId !== this.watchSessionId) return
     const wasBlocked = this.dependencies.state.desktopBlockedText !== null
     this.applyComputerStatus(status)
-    if (wasBlocked && !this.dependencies.state.desktopBlockedText) void this.refreshScreen(watchNumber)
+    if (wasBlocked && !this.dependencies.state.desktopBlockedText) void this.refreshScreen(watchSessionId)
   }
 
   /** The computer has no request for taking control. It simply accepts the input. */
@@ -149,32 +149,33 @@ export class RemoteDesktopScreen implements RemoteScreen {
   // ---- Watching
 
   private stopWatching(): void {
-    this.watchNumber++
+    this.watchSessionId++
     this.stopTimer()
   }
 
-  private async startWatching(watchNumber: number): Promise<void> {
+  private async startWatching(watchSessionId: number): Promise<void> {
     try {
       const status = await commands.getComputerStatus(this.command)
-      if (watchNumber !== this.watchNumber) return
+      if (watchSessionId !== this.watchSessionId) return
       this.applyComputerStatus(status)
     } catch {
       // A failed request doesn't mean that the screen can't be shown, so try again.
-      if (watchNumber === this.watchNumber) this.retryAfterFailure(() => this.startWatching(watchNumber))
+      if (watchSessionId === this.watchSessionId)
+        this.retryAfterFailure(() => this.startWatching(watchSessionId))
       return
     }
-    if (!this.dependencies.state.desktopBlockedText) await this.refreshScreen(watchNumber)
+    if (!this.dependencies.state.desktopBlockedText) await this.refreshScreen(watchSessionId)
   }
 
-  private refreshScreen(watchNumber: number): Promise<void> {
+  private refreshScreen(watchSessionId: number): Promise<void> {
     void this.refreshWindows()
-    return this.fetchScreenshot(watchNumber)
+    return this.fetchScreenshot(watchSessionId)
   }
 
   private scheduleStatusCheck(): void {
     this.stopStatusTimer()
     this.stopStatusTimer = this.clock.after(STATUS_CHECK_DELAY_MS, () =>
-      this.requestStatus().catch(() => this.scheduleStatusCheck()),
+      this.requestComputerStatus().catch(() => this.scheduleStatusCheck()),
     )
   }
 
@@ -182,7 +183,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
     const canInputToDesktop = isAvailable(status) && status.capabilities.input
     const desktopBlockedText = desktopUnavailableNotice(status)
     this.dependencies.update({ canInputToDesktop, desktopBlockedText })
-    if (desktopBlockedText) this.stopBecauseScreenIsBlocked()
+    if (desktopBlockedText) this.stopWatchingAndReleaseControl()
     else if (!canInputToDesktop && this.dependencies.lease.snapshot().canSendInput) {
       this.dependencies.lease.handBack()
       this.dependencies.showToast(viewOnlyModeText())
@@ -191,39 +192,39 @@ export class RemoteDesktopScreen implements RemoteScreen {
     else this.scheduleStatusCheck()
   }
 
-  private stopBecauseScreenIsBlocked(): void {
+  private stopWatchingAndReleaseControl(): void {
     this.stopWatching()
     this.dependencies.showFrame(null)
     // End control without a message, because the notice in place of the picture explains the reason.
     this.dependencies.lease.handBack()
   }
 
-  private async fetchScreenshot(watchNumber: number): Promise<void> {
+  private async fetchScreenshot(watchSessionId: number): Promise<void> {
     const { selectedWindowId: windowId } = this.dependencies.state
     const options = { includeScreenshot: true, ...(windowId && { windowId }) }
     const stopAging = this.clock.after(SCREENSHOT_MAX_AGE_MS, () => {
-      if (watchNumber === this.watchNumber) this.dependencies.update({ desktopStale: true })
+      if (watchSessionId === this.watchSessionId) this.dependencies.update({ desktopStale: true })
     })
     try {
       const state = await this.link!.query('computer.getState', options, computerScreenStateShape, {
         timeoutMs: SCREENSHOT_TIMEOUT_MS,
       })
-      if (watchNumber !== this.watchNumber) return
+      if (watchSessionId !== this.watchSessionId) return
       if (state.screenshot?.bytesBase64) {
         this.failures = 0
         this.showScreenshot(state, state.screenshot)
-        this.schedulePoll(() => this.fetchScreenshot(watchNumber))
+        this.schedulePoll(() => this.fetchScreenshot(watchSessionId))
         return
       }
       // Load the status, which says why there is no screenshot.
-      await this.requestStatus()
+      await this.requestComputerStatus()
     } catch {
       // The next attempt may succeed.
     } finally {
       stopAging()
     }
-    if (watchNumber !== this.watchNumber) return
-    this.retryAfterFailure(() => this.fetchScreenshot(watchNumber))
+    if (watchSessionId !== this.watchSessionId) return
+    this.retryAfterFailure(() => this.fetchScreenshot(watchSessionId))
     if (windowId) void this.refreshWindows()
   }
 
@@ -266,14 +267,14 @@ export class RemoteDesktopScreen implements RemoteScreen {
       return
     }
     const { durationMs = DEFAULT_DRAG_MS } = event.kind === 'drag' ? event : { durationMs: 0 }
-    await this.checkForTimelyResponse(this.sendInputEvent(event), durationMs)
+    await this.waitForInputResponse(this.sendInputEvent(event), durationMs)
   }
 
   /**
    * Waits for the computer's response. If it doesn't arrive in time, the computer counts as silent and receives no more
    * input, because it may still carry out this request later.
    */
-  private async checkForTimelyResponse(request: Promise<unknown>, extraAllowedMs = 0): Promise<void> {
+  private async waitForInputResponse(request: Promise<unknown>, extraAllowedMs = 0): Promise<void> {
     const { responseMonitor, showToast } = this.dependencies
     await responseMonitor.waitForResponse(request, INPUT_FRESHNESS_MAX_MS + extraAllowedMs)
     request.catch(async failure => {
@@ -322,23 +323,20 @@ export class RemoteDesktopScreen implements RemoteScreen {
     const { command } = this
     const keyboard = {
       type: (text: string) =>
-        this.checkForTimelyTypingResponse(commands.sendComputerTypeText(command, text), text.length),
+        this.waitForTypingResponse(commands.sendComputerTypeText(command, text), text.length),
       press: (key: string, modifiers?: readonly string[]) =>
-        this.checkForTimelyTypingResponse(commands.sendComputerKey(command, key, modifiers), 1),
+        this.waitForTypingResponse(commands.sendComputerKey(command, key, modifiers), 1),
     }
     const typing = await sendDesktopText(typed, keyboard, isWanted)
     if (typing === 'failed') this.dependencies.showToast(t('Could not send text to your computer.'))
   }
 
-  private async checkForTimelyTypingResponse(
-    typingRequest: Promise<unknown>,
-    characterCount: number,
-  ): Promise<void> {
+  private async waitForTypingResponse(request: Promise<unknown>, characterCount: number): Promise<void> {
     await this.dependencies.responseMonitor.waitForResponse(
-      typingRequest,
+      request,
       INPUT_FRESHNESS_MAX_MS + characterCount * TYPING_MS_PER_CHAR,
     )
-    await typingRequest
+    await request
   }
 }
 

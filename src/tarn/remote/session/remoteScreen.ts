@@ -12,7 +12,7 @@ export interface RemoteScreen {
    */
   dispatch(event: RemoteInputEvent, isWanted: () => boolean): unknown
   /** Sends a request that the computer always responds to. Used to check whether it still responds. */
-  requestStatus(): Promise<unknown>
+  requestComputerStatus(): Promise<unknown>
   /** Resolves with true if the computer allows control and responds in time. */
   takeControl(): Promise<boolean>
   /**

@@ -5,7 +5,7 @@ import {
 } from '@tarn/shared/serverBrowser/protocol'
 import type { LinkCredentials } from '../../link/desktopRpcLink'
 import type { PlatformNetwork } from '../../link/platformNetwork'
-import { asRecord } from '../../tools/payloadValues'
+import { recordOrEmpty } from '../../tools/payloadValues'
 
 export interface StreamUrlOptions {
   credentials: LinkCredentials
@@ -45,7 +45,7 @@ export async function resolveStreamUrl(
     { signal, timeoutMs: TOKEN_TIMEOUT_MS },
   )
   if (!response.ok) throw new Error(`ws-token rejected (${response.status})`)
-  const { token } = asRecord(await response.json())
+  const { token } = recordOrEmpty(await response.json())
   if (typeof token !== 'string' || !token) throw new Error('ws-token missing')
   query.append('wsToken', token)
   return { url: buildUrl() }

@@ -53,8 +53,8 @@ export function resolveCommandVisualKind(commandLine: string): CommandIconKind |
 }
 
 /** Returns the files that the line reads; null if the line does anything else. */
-export function deriveCommandReadTargets(commandLine: string): string[] | null {
-  return lineSummaryCache(commandLine, () => summarizeLine(commandLine)).files
+export function deriveCommandReadTargets(maybeFileReadingCommand: string): string[] | null {
+  return lineSummaryCache(maybeFileReadingCommand, () => summarizeLine(maybeFileReadingCommand)).files
 }
 
 function summarizeLine(line: string): LineSummary {
@@ -107,8 +107,8 @@ const UNFINISHED_LINE = /^$|[({]$|\b(?:do|then|else|in)$/
  * Returns the command as a step shows it, without the shell that runs it and without setup. Commands on separate lines
  * are joined as "a; b".
  */
-export function deriveCommandScript(commandLineWithWrappers: string): string {
-  const { command, dialect } = unwrapShellCommand(commandLineWithWrappers)
+export function deriveCommandScript(maybeShellWrappedCommand: string): string {
+  const { command, dialect } = unwrapShellCommand(maybeShellWrappedCommand)
   const lines = command
     .replace(/\\\r?\n/g, ' ')
     .replace(/\r\n/g, '\n')

@@ -72,9 +72,9 @@ export function hasCompoundOrSideEffectSyntax(command: string, dialect: ShellDia
 }
 
 /** Splits a plain command into words and removes their quotes. */
-export function tokenizeSimpleArgs(commandArguments: string): string[] {
+export function tokenizeSimpleArgs(argsWithoutOperators: string): string[] {
   const words: string[] = []
-  for (const [word] of commandArguments.matchAll(/(?:[^\s"']+|"[^"]*(?:"|$)|'[^']*(?:'|$))+/g)) {
+  for (const [word] of argsWithoutOperators.matchAll(/(?:[^\s"']+|"[^"]*(?:"|$)|'[^']*(?:'|$))+/g)) {
     const bare = word.replace(/"([^"]*)(?:"|$)|'([^']*)(?:'|$)/g, '$1$2')
     if (bare) words.push(bare)
   }

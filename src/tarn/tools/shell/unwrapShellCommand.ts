@@ -1,6 +1,6 @@
 // Removes what agents add around a command: the shell that runs it, and a change of folder before it. For example,
 // `bash -c "cd app && npm test"` becomes `npm test`.
-import { trimSpaces } from '@/i18n/invisibleCharacters'
+import { trimAsciiWhitespace } from '@/i18n/invisibleCharacters'
 import { firstExecutableName, type ShellDialect } from './shellSyntax'
 
 interface UnwrappedCommand {
@@ -49,12 +49,12 @@ const MAX_PREAMBLES = 6
  * exactly what the shell receives. In case of doubt, returns the complete line.
  */
 export function unwrapShellInvocation(commandLine: string, isWindows = false): UnwrappedCommand {
-  const trimmed = trimSpaces(commandLine)
+  const trimmed = trimAsciiWhitespace(commandLine)
   for (const [dialect, pattern] of SHELLS) {
     const argument = pattern.exec(trimmed)?.[2]
     if (argument === undefined) continue
     const unquote = dialect === 'posix' && !isWindows ? unquotePosixWord : unquoteWindowsWord
-    const command = trimSpaces(unquote(argument) ?? '')
+    const command = trimAsciiWhitespace(unquote(argument) ?? '')
     if (command) return { command, dialect: dialectOf(command, dialect) }
   }
   return { command: trimmed, dialect: dialectOf(trimmed, 'posix') }
@@ -101,8 +101,8 @@ export const quoteShellArgument = (argument: string): string =>
   /^[\w./:=@%+,-]+$/.test(argument) ? argument : `'${argument.replaceAll("'", String.raw`'\''`)}'`
 
 /** Removes changes of folder, variable assignments and PowerShell's call operator from the start of a line. */
-export function stripSetupPreambles(commandLine: string): string {
-  let command = commandLine.trim()
+export function stripSetupPreambles(commandWithCdAndEnv: string): string {
+  let command = commandWithCdAndEnv.trim()
   for (let removed = 0; removed < MAX_PREAMBLES; removed++) {
     const preamble = PREAMBLES.map(pattern => pattern.exec(command)?.[0]).find(Boolean)
     // Keep setup that runs a command of its own, as in `export A="$(rm b)" && ls`. The user must see that command.

@@ -31,7 +31,7 @@ export const approvalAndQuestionReplies: readonly ScriptedReply[] = [
         await turn.streamMessage('All right, nothing was deployed. The build stays in `dist`.')
         return
       }
-      await turn.callTool(
+      await turn.simulateToolCall(
         { do: 'run', command, about: 'Deploy the lamp', output: 'sent 48,211 bytes\nlamp restarted' },
         1800,
       )

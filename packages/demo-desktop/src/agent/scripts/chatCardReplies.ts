@@ -17,7 +17,7 @@ export const chatCardReplies: readonly ScriptedReply[] = [
       turn.addThreadActivity('tool.started', shared.title, { ...shared, status: 'inProgress', data })
       await turn.wait(3500)
       const changed = editAttachedPicture(turn)
-      turn.context.disk.write(path, changed ?? createSunsetPng())
+      turn.dependencies.disk.write(path, changed ?? createSunsetPng())
       turn.addThreadActivity('tool.completed', shared.title, {
         ...shared,
         status: 'completed',
@@ -57,7 +57,7 @@ export const chatCardReplies: readonly ScriptedReply[] = [
         title: 'Map of the harbour',
         height: 420,
       })
-      await turn.callTool({
+      await turn.simulateToolCall({
         do: 'use',
         server: 'harbour',
         tool: 'showBerths',

@@ -1,7 +1,7 @@
 // Scripts in which the agent uses its own browser or the computer's screen. The user can watch both on the phone.
 import type { AgentBrowser } from '../../screen/agentBrowser.ts'
 import type { Point } from '../../screen/canvasWidgetPanel.ts'
-import { FERRIES_PAGE_URL, LIGHTS_PAGE_URL } from '../../screen/demoWebPages.ts'
+import { FERRIES_PAGE_URL, LIGHTHOUSES_PAGE_URL } from '../../screen/demoWebPages.ts'
 import type { AgentTurn } from '../agentTurn.ts'
 import type { ScriptedReply } from '../scriptedReply.ts'
 
@@ -70,28 +70,28 @@ class BrowserOperator {
   }
 }
 
-const callTarnTool = (turn: AgentTurn, tool: string, input: Record<string, unknown>, output: string) =>
-  turn.callTool({ do: 'use', server: 'tarn', tool, input, output }, 500)
+const simulateTarnTool = (turn: AgentTurn, tool: string, input: Record<string, unknown>, output: string) =>
+  turn.simulateToolCall({ do: 'use', server: 'tarn', tool, input, output }, 500)
 
 export const computerUseReplies: ScriptedReply[] = [
   {
     triggers: ['ferries', 'in your browser', 'your own browser', '渡轮', '用浏览器'],
     description: 'looks up a ferry in its own browser, which you can watch and take over',
     async run(turn) {
-      const browser = turn.context.workspace.browsers.getOrCreate(turn.thread.id)
+      const browser = turn.dependencies.workspace.browsers.getOrCreate(turn.thread.id)
       const operator = new BrowserOperator(turn, browser)
       await untilAgentHasControl(turn, browser)
       browser.openTab(FERRIES_PAGE_URL)
-      await callTarnTool(turn, 'browser_open', { url: FERRIES_PAGE_URL }, 'Ferries tonight')
+      await simulateTarnTool(turn, 'browser_open', { url: FERRIES_PAGE_URL }, 'Ferries tonight')
       await turn.streamMessage('The times are on the harbour’s page. I’m looking for boats to North Isle.')
       await operator.click({ x: 300, y: 150 })
       await operator.type('North Isle')
       await operator.press('enter')
-      await callTarnTool(turn, 'browser_run', { actions: ['fill', 'press'] }, 'Ferries to north isle')
+      await simulateTarnTool(turn, 'browser_run', { actions: ['fill', 'press'] }, 'Ferries to north isle')
       await turn.streamMessage('Two boats go there. Now I’ll check whether the island’s light is on.')
       await untilAgentHasControl(turn, browser)
-      browser.openTab(LIGHTS_PAGE_URL)
-      await callTarnTool(turn, 'browser_open', { url: LIGHTS_PAGE_URL }, 'Lights along the coast')
+      browser.openTab(LIGHTHOUSES_PAGE_URL)
+      await simulateTarnTool(turn, 'browser_open', { url: LIGHTHOUSES_PAGE_URL }, 'Lights along the coast')
       for (let step = 0; step < 5; step++) {
         await operator.moveTo({ x: 340, y: 124 + (step % 5) * 52 })
         await turn.wait(1200)
@@ -109,7 +109,7 @@ export const computerUseReplies: ScriptedReply[] = [
     triggers: ['light the lamp', 'on my screen', 'use my computer', '点亮灯塔', '操作电脑'],
     description: 'switches the lamp on or off on the computer’s screen, if agents are allowed to control it',
     async run(turn) {
-      const { screen } = turn.context.workspace
+      const { screen } = turn.dependencies.workspace
       if (!screen.areAgentsAllowed) {
         await turn.streamMessage(
           'I can’t control this computer, because control was stopped. Restart the demo with `npm start` to allow it again.',
@@ -129,7 +129,7 @@ export const computerUseReplies: ScriptedReply[] = [
         return
       }
       screen.toggleWallpaperLamp()
-      await callTarnTool(turn, 'computer_click', target, 'Clicked')
+      await simulateTarnTool(turn, 'computer_click', target, 'Clicked')
       await turn.streamMessage(`The lighthouse lamp is ${screen.lights.lamp ? 'lit' : 'out'}.`)
     },
   },

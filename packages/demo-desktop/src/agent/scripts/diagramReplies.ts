@@ -7,7 +7,7 @@ import { sampleC4Diagrams } from '../../samples/diagrams/sampleC4Diagrams.ts'
 import { sampleCharts } from '../../samples/diagrams/sampleCharts.ts'
 import { sampleClassDiagrams } from '../../samples/diagrams/sampleClassDiagrams.ts'
 import { sampleCynefinFrameworks } from '../../samples/diagrams/sampleCynefinFrameworks.ts'
-import { sampleEntityDiagrams } from '../../samples/diagrams/sampleEntityDiagrams.ts'
+import { sampleErDiagrams } from '../../samples/diagrams/sampleErDiagrams.ts'
 import { sampleEventModels } from '../../samples/diagrams/sampleEventModels.ts'
 import { sampleFishboneDiagrams } from '../../samples/diagrams/sampleFishboneDiagrams.ts'
 import { sampleFlowcharts } from '../../samples/diagrams/sampleFlowcharts.ts'
@@ -80,7 +80,7 @@ export const diagramReplies: readonly ScriptedReply[] = [
   {
     triggers: ['entity diagram', 'database schema', '数据库'],
     description: 'three tables of a shop with keys and comments, in English and in Chinese',
-    run: turn => turn.streamMessage(sampleEntityDiagrams, 0.4),
+    run: turn => turn.streamMessage(sampleErDiagrams, 0.4),
   },
   {
     triggers: ['use case', '用例图'],

@@ -5,11 +5,14 @@ import { decodePng, encodePng } from '../../pictures/png.ts'
 import type { AgentTurn } from '../agentTurn.ts'
 
 /** Returns null if the message doesn't ask to edit an attached picture. */
-export function editAttachedPicture({ prompt: { text, attachments }, context }: AgentTurn): Buffer | null {
+export function editAttachedPicture({
+  prompt: { text, attachments },
+  dependencies,
+}: AgentTurn): Buffer | null {
   const [first, second] = attachments.filter(({ mimeType }) => mimeType === 'image/png')
   if (!first || !/^(edit|resize|remove) |^请(修改|把|去除|结合)/i.test(text)) return null
-  const picture = decodePng(context.readAttachment(first.id))
-  const mask = second && /mask|蒙版/.test(text) ? decodePng(context.readAttachment(second.id)) : null
+  const picture = decodePng(dependencies.readAttachment(first.id))
+  const mask = second && /mask|蒙版/.test(text) ? decodePng(dependencies.readAttachment(second.id)) : null
   const [, width, height] = /(\d+):(\d+)/.exec(text) ?? []
   if (/^remove |^请去除/i.test(text)) return encodePng(removeBackground(picture))
   if (!mask && width && height) return encodePng(changeAspectRatio(picture, Number(width) / Number(height)))

@@ -8,7 +8,7 @@ export const failingReplies: readonly ScriptedReply[] = [
     triggers: ['fail', 'crash', '失败'],
     description: 'a reply that fails halfway through',
     async run(turn) {
-      await turn.callTool({
+      await turn.simulateToolCall({
         do: 'run',
         command: 'node scripts/lamp.js',
         output: 'Segmentation fault',
@@ -22,7 +22,7 @@ export const failingReplies: readonly ScriptedReply[] = [
     triggers: ['usage limit', 'out of usage', '用量上限'],
     description: "the account's usage limit is reached",
     async run(turn) {
-      const resetsAt = new Date(turn.context.clock.now() + 95 * 60_000).toISOString()
+      const resetsAt = new Date(turn.dependencies.clock.now() + 95 * 60_000).toISOString()
       await turn.streamMessage('Starting with the')
       turn.addThreadActivity('account.rate-limited', 'Usage limit reached', { status: 'rejected', resetsAt })
       throw new TurnFailedError("You've reached your usage limit.", {
@@ -87,12 +87,12 @@ export const failingReplies: readonly ScriptedReply[] = [
     triggers: ['rest after', '停止后'],
     description: 'an agent that hangs and takes a while to stop: “rest after 2.5 s”',
     async run(turn) {
-      const { prompt, context } = turn
+      const { prompt, dependencies } = turn
       const ms = Number(/\d+(?:\.\d+)?/.exec(prompt.text)?.[0] ?? 0) * 1000
       try {
         await turn.wait(2 ** 31 - 1)
       } finally {
-        await new Promise<void>(resolve => void context.clock.after(ms, resolve))
+        await new Promise<void>(resolve => void dependencies.clock.after(ms, resolve))
       }
     },
   },

@@ -1,5 +1,5 @@
 // Scripts that create and edit pages in the user's space.
-import type { PageDraftEdit, SpacePageContent, StoredSpacePage } from '../../workspace/spaceStore.ts'
+import type { PageBlockEdit, SpacePageContent, StoredSpacePage } from '../../workspace/spaceStore.ts'
 import type { AgentTurn } from '../agentTurn.ts'
 import type { ScriptedReply } from '../scriptedReply.ts'
 
@@ -23,7 +23,7 @@ function editContent(
 }
 
 async function callSpaceTool(turn: AgentTurn, tool: string, input: Record<string, unknown>, output: string) {
-  await turn.callTool({ do: 'use', server: 'tarn', tool, input, output }, 700)
+  await turn.simulateToolCall({ do: 'use', server: 'tarn', tool, input, output }, 700)
 }
 
 export const pageEditingReplies: readonly ScriptedReply[] = [
@@ -33,7 +33,7 @@ export const pageEditingReplies: readonly ScriptedReply[] = [
     async run(turn) {
       const title = 'Storm checklist'
       const content = stormChecklist
-      const { page } = turn.context.workspace.space.createPage(
+      const { page } = turn.dependencies.workspace.space.createPage(
         { title, content, sourceThreadId: turn.thread.id },
         'agent',
       )
@@ -48,7 +48,7 @@ export const pageEditingReplies: readonly ScriptedReply[] = [
     description:
       'edits a page when you use “Ask Tarn to edit” there; if you write “suggest”, it only proposes the edit',
     async run(turn) {
-      const { space } = turn.context.workspace
+      const { space } = turn.dependencies.workspace
       const { text } = turn.prompt
       const id = PAGE_REFERENCE.exec(text)?.[1] ?? ''
       const storedPage = space.currentState.pages.find(({ page }) => page.id === id)
@@ -64,13 +64,13 @@ export const pageEditingReplies: readonly ScriptedReply[] = [
         return
       }
       if (page.kind === 'page' && /\bsuggest|建议/i.test(request)) {
-        const ops: PageDraftEdit[] = [
+        const ops: PageBlockEdit[] = [
           { kind: 'insert', markdown: request.replace(/^.*?(?:suggest|建议)\W*/is, '') },
         ]
         const draft = {
           id: `draft-${turn.id}`,
           status: 'open' as const,
-          createdAt: turn.context.workspace.currentTimestamp(),
+          createdAt: turn.dependencies.workspace.currentIsoTime(),
           ops,
         }
         space.updatePage(id, now => ({ ...now, drafts: [...now.drafts, draft] }))

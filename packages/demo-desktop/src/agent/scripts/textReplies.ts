@@ -8,7 +8,7 @@ export const textReplies: readonly ScriptedReply[] = [
     triggers: [],
     description: 'a short reply that quotes your message',
     async run(turn) {
-      if (turn.context.workspace.findProject(turn.thread.projectId)?.kind === 'group')
+      if (turn.dependencies.workspace.findProject(turn.thread.projectId)?.kind === 'group')
         return sendAssistantFallbackReply(turn)
       const { text, attachments } = turn.prompt
       const files = attachments.map(

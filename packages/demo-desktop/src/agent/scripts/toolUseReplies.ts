@@ -5,10 +5,10 @@ import type { AgentTodoItem, AgentTurn } from '../agentTurn.ts'
 import type { ScriptedReply } from '../scriptedReply.ts'
 
 async function readLampFile(turn: AgentTurn): Promise<void> {
-  const content = turn.context.disk.isFile(`${turn.cwd}/src/lamp.ts`)
-    ? turn.context.disk.readText(`${turn.cwd}/src/lamp.ts`)
+  const content = turn.dependencies.disk.isFile(`${turn.cwd}/src/lamp.ts`)
+    ? turn.dependencies.disk.readText(`${turn.cwd}/src/lamp.ts`)
     : ''
-  await turn.callTool({ do: 'read', path: 'src/lamp.ts', content })
+  await turn.simulateToolCall({ do: 'read', path: 'src/lamp.ts', content })
 }
 
 const websiteFiles = [
@@ -32,8 +32,8 @@ export const toolUseReplies: readonly ScriptedReply[] = [
     description: 'what a scheduled task does: it reads a file and reports in one sentence',
     async run(turn) {
       const log = `${turn.cwd}/docs/night-log.md`
-      const content = turn.context.disk.isFile(log) ? turn.context.disk.readText(log) : ''
-      await turn.callTool({ do: 'read', path: 'docs/night-log.md', content })
+      const content = turn.dependencies.disk.isFile(log) ? turn.dependencies.disk.readText(log) : ''
+      await turn.simulateToolCall({ do: 'read', path: 'docs/night-log.md', content })
       const normalizedText = turn.prompt.text.toLowerCase()
       const [, result] =
         scheduledTaskReplies.find(([word]) => normalizedText.includes(word)) ?? scheduledTaskReplies[0]
@@ -45,7 +45,7 @@ export const toolUseReplies: readonly ScriptedReply[] = [
     description: 'a long series of steps: reading, searching, editing, and tests that fail, then pass',
     async run(turn) {
       turn.addReasoning("**Looking for the tests**\n\nThe tide table's tests may cover this already.")
-      await turn.callTool({
+      await turn.simulateToolCall({
         do: 'search',
         pattern: 'nextTide',
         in: 'src',
@@ -53,7 +53,7 @@ export const toolUseReplies: readonly ScriptedReply[] = [
       })
       await readLampFile(turn)
       await turn.streamMessage('The tests are in `test/tides.test.ts`. Running them first as they are.')
-      await turn.callTool(
+      await turn.simulateToolCall(
         { do: 'run', command: 'npm test', about: 'Run the tests', output: failingTests, exitCode: 1 },
         2500,
       )
@@ -63,7 +63,7 @@ export const toolUseReplies: readonly ScriptedReply[] = [
         text => text.replace('24 * HOUR', 'lengthOfDay(day)') || 'export const HOUR = 3600\n',
       )
       await turn.editFile('test/tides.test.ts', text => `${text}\n${newTest}`)
-      await turn.callTool(
+      await turn.simulateToolCall(
         { do: 'run', command: 'npm test', about: 'Run the tests again', output: passingTests },
         2500,
       )
@@ -107,16 +107,16 @@ export const toolUseReplies: readonly ScriptedReply[] = [
     async run(turn) {
       for (let round = 1; round <= 10; round++) {
         turn.addReasoning(`**Checking sensor ${round} of 10**`)
-        await turn.callTool(
+        await turn.simulateToolCall(
           { do: 'read', path: `sensors/${round}.json`, content: `{ "id": ${round}, "ok": true }` },
           250,
         )
-        await turn.callTool(
+        await turn.simulateToolCall(
           { do: 'run', command: `node scripts/probe.js ${round}`, output: `sensor ${round}: ok` },
           600,
         )
-        await turn.callTool({ do: 'search', pattern: `sensor-${round}`, in: 'src', found: [] }, 200)
-        await turn.callTool(
+        await turn.simulateToolCall({ do: 'search', pattern: `sensor-${round}`, in: 'src', found: [] }, 200)
+        await turn.simulateToolCall(
           {
             do: 'use',
             server: 'harbour',
@@ -142,7 +142,10 @@ export const toolUseReplies: readonly ScriptedReply[] = [
         }))
       for (let step = 0; step < steps.length; step++) {
         turn.updateTodoList(plan(step))
-        await turn.callTool({ do: 'run', command: `./scripts/step-${step + 1}.sh`, output: 'done' }, 1500)
+        await turn.simulateToolCall(
+          { do: 'run', command: `./scripts/step-${step + 1}.sh`, output: 'done' },
+          1500,
+        )
       }
       turn.updateTodoList(plan(steps.length))
       await turn.streamMessage('All four steps are done.')
@@ -157,7 +160,7 @@ export const toolUseReplies: readonly ScriptedReply[] = [
         ['Tidy the wiring notes', 'Edit a file: tidy the wiring notes.'],
       ] as const
       const threads = jobs.map(([title, prompt]) => {
-        const { id: threadId, modelSelection } = turn.context.startWorkerAgent(title, prompt)
+        const { id: threadId, modelSelection } = turn.dependencies.startWorkerAgent(title, prompt)
         const { provider, model } = modelSelection
         return { threadId, title, provider, model, environment: 'local', status: 'created' }
       })
@@ -184,13 +187,13 @@ export const toolUseReplies: readonly ScriptedReply[] = [
     triggers: ['recent sessions', 'pick up', '最近的对话', '接手'],
     description: 'looks through recent chats and lists unfinished work',
     async run(turn) {
-      const recent = turn.context.workspace
+      const recent = turn.dependencies.workspace
         .allThreads()
         .filter(thread => thread.id !== turn.thread.id && !thread.archivedAt && thread.latestTurn)
         .sort((one, other) => other.updatedAt.localeCompare(one.updatedAt))
         .slice(0, 5)
       for (const { id: threadId, title: output } of recent) {
-        await turn.callTool(
+        await turn.simulateToolCall(
           { do: 'use', server: 'tarn', tool: 'tarn_read_thread', input: { threadId }, output },
           250,
         )
@@ -208,11 +211,11 @@ export const toolUseReplies: readonly ScriptedReply[] = [
     triggers: ['pull request', '拉取请求'],
     description: 'opens a pull request, which then appears in the chat',
     async run(turn) {
-      await turn.callTool(
+      await turn.simulateToolCall(
         { do: 'run', command: 'gh pr create --fill', output: 'https://example.com/lighthouse/pull/42' },
         1200,
       )
-      turn.context.threadStore.record({
+      turn.dependencies.threadStore.record({
         type: 'thread.meta-updated',
         payload: {
           lastKnownPr: {
@@ -232,10 +235,10 @@ export const toolUseReplies: readonly ScriptedReply[] = [
     description: 'starts a real development server on the computer, and links to its page',
     async run(turn) {
       for (const [file, text] of websiteFiles) {
-        if (!turn.context.disk.isFile(`${turn.cwd}/${file}`)) await turn.editFile(file, () => text)
+        if (!turn.dependencies.disk.isFile(`${turn.cwd}/${file}`)) await turn.editFile(file, () => text)
       }
-      const address = await turn.context.workspace.devServers.start(`${turn.cwd}/site`)
-      await turn.callTool({ do: 'run', command: 'npm run dev', output: `Local: ${address}` }, 600)
+      const address = await turn.dependencies.workspace.devServers.startAndGetUrl(`${turn.cwd}/site`)
+      await turn.simulateToolCall({ do: 'run', command: 'npm run dev', output: `Local: ${address}` }, 600)
       await turn.streamMessage(
         `The website is running: [open it here](${address}). Type “stop the website” when you’re done.`,
       )
@@ -245,7 +248,7 @@ export const toolUseReplies: readonly ScriptedReply[] = [
     triggers: ['stop the website', 'stop the dev server', '停止网站'],
     description: 'stops that server',
     async run(turn) {
-      const stopped = turn.context.workspace.devServers.stop(`${turn.cwd}/site`)
+      const stopped = turn.dependencies.workspace.devServers.stop(`${turn.cwd}/site`)
       await turn.streamMessage(stopped ? 'The website has been stopped.' : 'No website was running.')
     },
   },

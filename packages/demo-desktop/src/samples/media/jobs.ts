@@ -1,18 +1,18 @@
 // Sample pictures and videos that the media service offers from the start.
 import { readFileSync } from 'node:fs'
-import { type Colour, paintPicture } from '../../pictures/paint.ts'
+import { paintPicture, type RgbColor } from '../../pictures/paint.ts'
 import { encodePng } from '../../pictures/png.ts'
 import {
   type CoastSceneOptions,
-  createCoastScene,
-  createMountainScene,
-  createWaveScene,
-  lighthouseLensScene,
-  lighthousePosterScene,
+  createCoastShader,
+  createLighthouseLensShader,
+  createLighthousePosterShader,
+  createMountainShader,
+  createSeaChartShader,
+  createWaveShader,
   type MountainSceneOptions,
-  type SceneColourFunction,
-  seaChartScene,
-} from './scenes.ts'
+  type PixelShader,
+} from './sceneShaders.ts'
 
 const dusk: CoastSceneOptions = {
   sky: [
@@ -23,7 +23,7 @@ const dusk: CoastSceneOptions = {
     [150, 104, 126],
     [30, 40, 74],
   ],
-  sun: { x: 0.28, y: 0.5, size: 0.055, colour: [255, 224, 160] },
+  sun: { x: 0.28, y: 0.5, size: 0.055, color: [255, 224, 160] },
   rock: [52, 44, 58],
 }
 const noon: CoastSceneOptions = {
@@ -35,7 +35,7 @@ const noon: CoastSceneOptions = {
     [96, 170, 196],
     [20, 84, 122],
   ],
-  sun: { x: 0.2, y: 0.16, size: 0.045, colour: [255, 250, 226] },
+  sun: { x: 0.2, y: 0.16, size: 0.045, color: [255, 250, 226] },
   rock: [98, 104, 90],
 }
 const night: CoastSceneOptions = {
@@ -47,7 +47,7 @@ const night: CoastSceneOptions = {
     [34, 46, 84],
     [8, 12, 30],
   ],
-  sun: { x: 0.24, y: 0.2, size: 0.035, colour: [236, 238, 246] },
+  sun: { x: 0.24, y: 0.2, size: 0.035, color: [236, 238, 246] },
   rock: [26, 28, 42],
   night: true,
 }
@@ -89,14 +89,14 @@ const forest: MountainSceneOptions = {
   near: [22, 54, 48],
   seed: 5,
 }
-const blue: Colour = [44, 92, 168]
-const cream: Colour = [240, 230, 208]
-const deep: Colour[] = [
+const blue: RgbColor = [44, 92, 168]
+const cream: RgbColor = [240, 230, 208]
+const deep: RgbColor[] = [
   [34, 74, 116],
   [60, 116, 150],
   [112, 160, 176],
 ]
-const land: Colour = [232, 220, 180]
+const land: RgbColor = [232, 220, 180]
 
 const SQUARE = [600, 600] as const
 const WIDE = [720, 480] as const
@@ -105,7 +105,7 @@ const TALL = [480, 640] as const
 interface SampleJob {
   prompt: string
   /** A scene to paint, or the file name of a video. */
-  content: SceneColourFunction | string
+  content: PixelShader | string
   size?: readonly [width: number, height: number]
   /** Set if the picture is an edited version of another sample: the index of the original in `samples`. */
   parentIndex?: number
@@ -115,7 +115,7 @@ interface SampleJob {
 const samples: readonly SampleJob[] = [
   {
     prompt: 'A sea chart of the bay, with our lighthouse marked',
-    content: seaChartScene(
+    content: createSeaChartShader(
       land,
       [
         [196, 224, 230],
@@ -124,11 +124,11 @@ const samples: readonly SampleJob[] = [
       3,
     ),
   },
-  { prompt: 'Mountains behind the coast, first light', content: createMountainScene(morning), size: WIDE },
-  { prompt: 'Logo: waves like an old print', content: createWaveScene(cream, deep, [206, 74, 54]) },
+  { prompt: 'Mountains behind the coast, first light', content: createMountainShader(morning), size: WIDE },
+  { prompt: 'Logo: waves like an old print', content: createWaveShader(cream, deep, [206, 74, 54]) },
   {
     prompt: 'The same waves, at night',
-    content: createWaveScene(
+    content: createWaveShader(
       [40, 44, 74],
       [
         [16, 30, 62],
@@ -141,7 +141,7 @@ const samples: readonly SampleJob[] = [
   },
   {
     prompt: 'The great lens, seen from the front',
-    content: lighthouseLensScene(
+    content: createLighthouseLensShader(
       [
         [250, 244, 190],
         [70, 150, 170],
@@ -151,7 +151,7 @@ const samples: readonly SampleJob[] = [
   },
   {
     prompt: 'Poster for the open day',
-    content: lighthousePosterScene(
+    content: createLighthousePosterShader(
       [244, 232, 208],
       [
         [204, 66, 50],
@@ -161,15 +161,15 @@ const samples: readonly SampleJob[] = [
     ),
     size: TALL,
   },
-  { prompt: 'Hills in the fog, calm and green', content: createMountainScene(forest) },
+  { prompt: 'Hills in the fog, calm and green', content: createMountainShader(forest) },
   {
     prompt: 'Harbour at noon with three sails',
-    content: createCoastScene({ ...noon, sails: true }),
+    content: createCoastShader({ ...noon, sails: true }),
     size: WIDE,
   },
   {
     prompt: 'A lens made of amber',
-    content: lighthouseLensScene(
+    content: createLighthouseLensShader(
       [
         [255, 236, 170],
         [206, 112, 40],
@@ -180,7 +180,7 @@ const samples: readonly SampleJob[] = [
   { prompt: 'Morning comes over the ridge', content: 'morning.mp4' },
   {
     prompt: 'A chart of the northern islands',
-    content: seaChartScene(
+    content: createSeaChartShader(
       [222, 228, 196],
       [
         [206, 232, 222],
@@ -189,17 +189,21 @@ const samples: readonly SampleJob[] = [
       11,
     ),
   },
-  { prompt: 'Purple mountains for the night log’s cover', content: createMountainScene(evening), size: TALL },
-  { prompt: 'The lighthouse in winter', content: createCoastScene(winter) },
+  {
+    prompt: 'Purple mountains for the night log’s cover',
+    content: createMountainShader(evening),
+    size: TALL,
+  },
+  { prompt: 'The lighthouse in winter', content: createCoastShader(winter) },
   {
     prompt: 'Poster in blue and white',
-    content: lighthousePosterScene([232, 238, 240], [blue, [150, 190, 216], [26, 54, 96]]),
+    content: createLighthousePosterShader([232, 238, 240], [blue, [150, 190, 216], [26, 54, 96]]),
     size: TALL,
     parentIndex: 5,
   },
   {
     prompt: 'Wallpaper: soft waves in green',
-    content: createWaveScene(
+    content: createWaveShader(
       [236, 240, 224],
       [
         [40, 98, 88],
@@ -209,10 +213,10 @@ const samples: readonly SampleJob[] = [
       [240, 180, 90],
     ),
   },
-  { prompt: 'The tower under the stars', content: createCoastScene(night), size: WIDE },
+  { prompt: 'The tower under the stars', content: createCoastShader(night), size: WIDE },
   {
     prompt: 'Desert ridges, as on another planet',
-    content: createMountainScene({
+    content: createMountainShader({
       ...evening,
       sky: [
         [214, 150, 104],
@@ -225,7 +229,7 @@ const samples: readonly SampleJob[] = [
   },
   {
     prompt: 'Chart in the dark, for the night watch',
-    content: seaChartScene(
+    content: createSeaChartShader(
       [74, 70, 66],
       [
         [44, 66, 92],
@@ -236,7 +240,7 @@ const samples: readonly SampleJob[] = [
   },
   {
     prompt: 'An old photograph of the lighthouse',
-    content: createCoastScene({
+    content: createCoastShader({
       sky: [
         [170, 150, 122],
         [226, 208, 176],
@@ -245,7 +249,7 @@ const samples: readonly SampleJob[] = [
         [176, 156, 128],
         [96, 80, 62],
       ],
-      sun: { ...noon.sun, colour: [246, 232, 204] },
+      sun: { ...noon.sun, color: [246, 232, 204] },
       rock: [84, 70, 56],
       paint: [104, 84, 66],
     }),
@@ -253,7 +257,7 @@ const samples: readonly SampleJob[] = [
   },
   {
     prompt: 'A lens of ice',
-    content: lighthouseLensScene(
+    content: createLighthouseLensShader(
       [
         [255, 255, 255],
         [120, 170, 220],
@@ -264,12 +268,12 @@ const samples: readonly SampleJob[] = [
   { prompt: 'Night falls and the lamp goes on', content: 'nightfall.mp4' },
   {
     prompt: 'Misty hills for the website’s header',
-    content: createMountainScene({ ...morning, seed: 21 }),
+    content: createMountainShader({ ...morning, seed: 21 }),
     size: WIDE,
   },
   {
     prompt: 'Sticker: red sun over the sea',
-    content: createWaveScene(
+    content: createWaveShader(
       [250, 236, 214],
       [
         [180, 60, 54],
@@ -279,17 +283,17 @@ const samples: readonly SampleJob[] = [
       [150, 34, 44],
     ),
   },
-  { prompt: 'Three sails in the evening', content: createCoastScene({ ...dusk, sails: true }), size: WIDE },
-  { prompt: 'The lighthouse at dusk', content: createCoastScene(dusk) },
-  { prompt: 'Paint the tower blue', content: createCoastScene({ ...dusk, paint: blue }), parentIndex: 24 },
+  { prompt: 'Three sails in the evening', content: createCoastShader({ ...dusk, sails: true }), size: WIDE },
+  { prompt: 'The lighthouse at dusk', content: createCoastShader(dusk) },
+  { prompt: 'Paint the tower blue', content: createCoastShader({ ...dusk, paint: blue }), parentIndex: 24 },
   {
     prompt: 'Now with snow on the rock',
-    content: createCoastScene({ ...dusk, paint: blue, snow: true }),
+    content: createCoastShader({ ...dusk, paint: blue, snow: true }),
     parentIndex: 25,
   },
   {
     prompt: 'Poster for the night tour',
-    content: lighthousePosterScene(
+    content: createLighthousePosterShader(
       [28, 34, 62],
       [
         [236, 196, 96],
@@ -326,7 +330,7 @@ const paintedPictures = new Map<string, Buffer>()
  * Returns a sample's picture or video, or null if the job isn't a sample. Pictures are painted when they are first
  * requested.
  */
-export function readSampleMediaFile(jobId: string): Buffer | null {
+export function readSampleJobResult(jobId: string): Buffer | null {
   const sample = samples.find((_, index) => sampleJobId(index) === jobId)
   if (!sample) return null
   const { content, size = SQUARE } = sample
@@ -336,19 +340,19 @@ export function readSampleMediaFile(jobId: string): Buffer | null {
   return result
 }
 
-function renderScene(shows: SceneColourFunction, [width, height]: readonly [number, number]): Buffer {
+function renderScene(shader: PixelShader, [width, height]: readonly [number, number]): Buffer {
   return encodePng(
-    paintPicture(width, height, (x, y) => shows((x + 0.5) / height, (y + 0.5) / height, width / height)),
+    paintPicture(width, height, (x, y) => shader((x + 0.5) / height, (y + 0.5) / height, width / height)),
   )
 }
 
 const GENERATED_SCENES: readonly CoastSceneOptions[] = [dusk, noon, night, winter]
 
 /** Paints a picture for a prompt of the user. The same prompt always gives the same scene. */
-export function generatePicture(prompt: string, aspectRatio: number): Buffer {
+export function generatePng(prompt: string, aspectRatio: number): Buffer {
   const hash = [...prompt].reduce((sum, each) => sum + each.charCodeAt(0), 0)
   const height = Math.round(600 / Math.sqrt(aspectRatio))
-  return renderScene(createCoastScene(GENERATED_SCENES[hash % GENERATED_SCENES.length]!), [
+  return renderScene(createCoastShader(GENERATED_SCENES[hash % GENERATED_SCENES.length]!), [
     Math.round(height * aspectRatio),
     height,
   ])

@@ -2,9 +2,9 @@
 import type { LayoutOptions } from '../layered/layeredLayoutTypes.ts'
 import type { LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
 import type { NodeOrderIgnoringGroups } from './flatOrder.ts'
-import type { FrameLayoutCache } from './frameLayoutCache.ts'
+import type { LayoutCacheByGroup } from './frameLayoutCache.ts'
 import type { BorderPort, GroupFrame, GroupFrameTree } from './groupFrames.ts'
-import { linkPortKey } from './links.ts'
+import { borderPortKey } from './splitLinksAtBorders.ts'
 
 export interface ClusterGraph extends GroupFrameTree {
   nodes: LayoutNode[]
@@ -16,7 +16,7 @@ export interface ClusterGraph extends GroupFrameTree {
    */
   flatOrder: NodeOrderIgnoringGroups | undefined
   /** Caches the layout of each group. Set only if groups may be laid out more than once. */
-  cache: FrameLayoutCache | undefined
+  cache: LayoutCacheByGroup | undefined
 }
 
 /**
@@ -30,7 +30,7 @@ export function crossedBorderPort(
   out: boolean,
 ): BorderPort | undefined {
   const end = out ? links[link]!.src : links[link]!.dst
-  return end === item ? undefined : frameOf.get(item)!.portOf.get(linkPortKey(link, out))!
+  return end === item ? undefined : frameOf.get(item)!.portOf.get(borderPortKey(link, out))!
 }
 
 /** Whether the port's link ends at the group's border, because it connects the group itself with one of its members. */

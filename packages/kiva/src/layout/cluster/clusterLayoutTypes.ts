@@ -2,7 +2,7 @@
 export type LayoutDirection = 'TB' | 'BT' | 'LR' | 'RL'
 
 /** 0 top, 1 right, 2 bottom, 3 left. */
-export type NodeSide = 0 | 1 | 2 | 3
+export type ClockwiseSideIndex = 0 | 1 | 2 | 3
 
 /** A node, or a group of nodes. */
 export interface LayoutNode {

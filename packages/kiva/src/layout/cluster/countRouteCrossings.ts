@@ -1,17 +1,17 @@
 // Counts how often the edges of a finished layout cross, as they will be drawn. The layout with the fewest crossings
 // wins.
-import { groupByOwner, sortByKey } from '../layered/compactLists.ts'
+import { groupIndicesByOwner, sortByKey } from '../layered/compactLists.ts'
 import type { EdgeRouteStyle } from '../layered/layeredLayoutTypes.ts'
 import type { LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
-import { FlattenedEdgeRoutes } from './flattenedEdgeRoutes.ts'
 import { isCrossingAtSharedBox } from './sharedBoxes.ts'
+import { StraightRoutePieces } from './straightRoutePieces.ts'
 
 export function countRouteCrossings(
   nodes: readonly LayoutNode[],
   links: readonly LayoutLink[],
   style: EdgeRouteStyle,
 ): number {
-  const pieces = new FlattenedEdgeRoutes(links, style)
+  const pieces = new StraightRoutePieces(links, style)
   const bands = sortIntoBands(pieces)
   const { link, segmentFlags } = pieces
   return countPieceCrossings(pieces, bands, (p, q, x, y) => {
@@ -30,7 +30,7 @@ interface Bands {
   firstBand: Int32Array
 }
 
-function sortIntoBands({ count, x1, y1, y2 }: FlattenedEdgeRoutes): Bands {
+function sortIntoBands({ count, x1, y1, y2 }: StraightRoutePieces): Bands {
   let top = Number.POSITIVE_INFINITY
   let bottom = Number.NEGATIVE_INFINITY
   for (let piece = 0; piece < count; piece++) {
@@ -51,14 +51,14 @@ function sortIntoBands({ count, x1, y1, y2 }: FlattenedEdgeRoutes): Bands {
       entryPiece.push(piece)
     }
   }
-  const { start, items } = groupByOwner(bands, entryBand)
+  const { start, items } = groupIndicesByOwner(bands, entryBand)
   const pieces = items.map(entry => entryPiece[entry]!)
   for (let band = 0; band < bands; band++) sortByKey(pieces, x1, start[band], start[band + 1])
   return { count: bands, start, pieces, firstBand: first }
 }
 
 function countPieceCrossings(
-  { link, x1, y1, x2, y2 }: FlattenedEdgeRoutes,
+  { link, x1, y1, x2, y2 }: StraightRoutePieces,
   bands: Bands,
   shouldCount: (p: number, q: number, x: number, y: number) => boolean,
 ): number {

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { newGraphNode } from '../layered/layeredLayoutTypes.ts'
-import { type FrameLayoutCache, layoutFrameCached } from './frameLayoutCache.ts'
+import { type LayoutCacheByGroup, layoutFrameCached } from './frameLayoutCache.ts'
 
 it("reuses a layout only for identical values: a missing key isn't an infinite one", () => {
-  const cache: FrameLayoutCache = new Map()
+  const cache: LayoutCacheByGroup = new Map()
   const gaps = { nodeSep: 10, edgeSep: 10, rankSep: 10, portSep: 10 }
   const places = (key: number) => {
     const vertices = [key, 1].map(value => ({ ...newGraphNode(20, 20), key: value }))

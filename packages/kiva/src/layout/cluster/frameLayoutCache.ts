@@ -11,22 +11,22 @@ interface FrameLayout {
 }
 
 /** The layouts of each group, with the input that each was computed from. */
-export type FrameLayoutCache = Map<number, { input: Float64Array; layout: FrameLayout }[]>
+export type LayoutCacheByGroup = Map<number, { input: Float64Array; layout: FrameLayout }[]>
 
 export function layoutFrameCached(
-  cache: FrameLayoutCache | undefined,
-  group: number,
+  cache: LayoutCacheByGroup | undefined,
+  groupIndex: number,
   vertices: LayoutVertex[],
   edges: LayoutEdge[],
   options: LayoutOptions,
 ): FrameLayout {
   if (!cache) return { size: layoutLayered(vertices, edges, options), vertices, edges }
   const input = flattenInput(vertices, edges)
-  const cached = cache.get(group) ?? []
+  const cached = cache.get(groupIndex) ?? []
   const same = cached.find(entry => haveSameValues(entry.input, input))
   if (same) return same.layout
   const layout = { size: layoutLayered(vertices, edges, options), vertices, edges }
-  cache.set(group, [...cached, { input, layout }])
+  cache.set(groupIndex, [...cached, { input, layout }])
   return layout
 }
 

@@ -1,7 +1,7 @@
 // Splits nested groups into frames: one for the top level and one for each group. Each frame is then laid out by
 // itself.
 
-import type { LayoutDirection, LayoutNode, NodeSide } from './clusterLayoutTypes.ts'
+import type { ClockwiseSideIndex, LayoutDirection, LayoutNode } from './clusterLayoutTypes.ts'
 import { normalizeDirection } from './layoutGeometry.ts'
 
 /** The direct members of a group, or of the top level, and the links between them. */
@@ -41,7 +41,7 @@ export interface BorderPort {
   inner: number
   /** True if the link leaves the frame here, false if it enters. */
   out: boolean
-  side: NodeSide
+  side: ClockwiseSideIndex
   /** Sort key among the ports on the same side; NaN for none. */
   hint: number
   /** Set by the layout: the position of the port, and the link's route between the port and `inner`. */

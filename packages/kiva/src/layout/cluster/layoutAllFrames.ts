@@ -5,7 +5,7 @@ import { buildFrameGraph } from './frameGraph.ts'
 import type { FrameEdge, GroupFrame } from './groupFrames.ts'
 import { layoutFrame } from './layoutFrame.ts'
 import { entrySide, oppositeSide, POINT_TOLERANCE } from './layoutGeometry.ts'
-import { linkPortKey } from './links.ts'
+import { borderPortKey } from './splitLinksAtBorders.ts'
 
 /**
  * Writes positions, routes and labels, and returns the total size. `assignBorderSides` must have run for every frame.
@@ -79,7 +79,7 @@ function joinRoute({ nodes, links, frameOf }: ClusterGraph, frame: GroupFrame, {
   }
   const addPort = (box: number, out: boolean) => {
     const group = frameOf.get(nodes[box]!.parent)!
-    add(group, group.portOf.get(linkPortKey(e, out))!.route)
+    add(group, group.portOf.get(borderPortKey(e, out))!.route)
   }
   for (let box = link.src; box !== a; box = nodes[box]!.parent) addPort(box, true)
   add(frame, frame.routes.get(e) ?? [])

@@ -6,9 +6,9 @@ import { countRouteCrossings } from './countRouteCrossings.ts'
 import { findFlatOrder } from './flatOrder.ts'
 import { splitIntoGroupFrames } from './groupFrames.ts'
 import { assignBorderSides, layoutAllFrames } from './layoutAllFrames.ts'
-import { splitLinksAtBorders } from './links.ts'
-import { snapshotPositions } from './snapshot.ts'
-import { updatePortOrderHints } from './updatePortOrderHints.ts'
+import { snapshotPositions } from './restorablePositions.ts'
+import { splitLinksAtBorders } from './splitLinksAtBorders.ts'
+import { suggestBetterPortOrder } from './suggestBetterPortOrder.ts'
 
 /** Larger diagrams are laid out only once, without further passes to reduce crossings. */
 const MAX_BORDERS_FOR_PASSES = 400
@@ -83,7 +83,7 @@ function layoutWithFewestCrossings(
       graph.flatOrder = flatOrder
     }
   }
-  if (updatePortOrderHints(graph)) {
+  if (suggestBetterPortOrder(graph)) {
     crossings ??= countCrossings()
     if (crossings > 0) tryAnotherPass()
   }

@@ -2,7 +2,7 @@
 import type { LayoutEdge } from '../layered/layeredLayoutTypes.ts'
 import type { ClusterGraph } from './clusterGraph.ts'
 import { crossedBorderPort, doesLinkEndAtGroupBorder } from './clusterGraph.ts'
-import type { LayoutLink, LayoutNode, NodeSide } from './clusterLayoutTypes.ts'
+import type { ClockwiseSideIndex, LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
 import { buildFrameGraph } from './frameGraph.ts'
 import { layoutFrameCached } from './frameLayoutCache.ts'
 import type { BorderPort, GroupFrame } from './groupFrames.ts'
@@ -82,7 +82,7 @@ function routeSidePort(graph: ClusterGraph, port: BorderPort, width: number, hei
   port.route = port.out ? [x, y, axis, port.px, port.py, axis] : [port.px, port.py, axis, x, y, axis]
 }
 
-function middleOfSide({ x, y, w, h }: LayoutNode, side: NodeSide): [x: number, y: number] {
+function middleOfSide({ x, y, w, h }: LayoutNode, side: ClockwiseSideIndex): [x: number, y: number] {
   if (side === 0) return [x, y - h / 2]
   if (side === 2) return [x, y + h / 2]
   return [side === 1 ? x + w / 2 : x - w / 2, y]

@@ -1,5 +1,5 @@
 // Geometry of finished layouts.
-import type { LayoutDirection, LayoutLink, LayoutNode, NodeSide } from './clusterLayoutTypes.ts'
+import type { ClockwiseSideIndex, LayoutDirection, LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
 
 /** "TD", which some diagrams use, and all unknown directions mean top to bottom. */
 export function normalizeDirection(direction: string | undefined): LayoutDirection {
@@ -7,7 +7,7 @@ export function normalizeDirection(direction: string | undefined): LayoutDirecti
 }
 
 /** The side at which edges of this direction enter a node. */
-export function entrySide(edgeDirection: LayoutDirection): NodeSide {
+export function entrySide(edgeDirection: LayoutDirection): ClockwiseSideIndex {
   if (edgeDirection === 'TB') return 0
   if (edgeDirection === 'BT') return 2
   return edgeDirection === 'LR' ? 3 : 1
@@ -21,8 +21,8 @@ export function isHorizontalDirection(direction: LayoutDirection): boolean {
   return direction === 'LR' || direction === 'RL'
 }
 
-export function oppositeSide(side: NodeSide): NodeSide {
-  return ((side + 2) % 4) as NodeSide
+export function oppositeSide(side: ClockwiseSideIndex): ClockwiseSideIndex {
+  return ((side + 2) % 4) as ClockwiseSideIndex
 }
 
 /** Returns the side of the node on which a point of a route lies, or -1 for none. A corner counts as top or bottom. */
@@ -30,7 +30,7 @@ export function nodeSideOfPoint(
   route: readonly number[],
   index: number,
   node: { x: number; y: number; w: number; h: number },
-): NodeSide | -1 {
+): ClockwiseSideIndex | -1 {
   const dx = route[index]! - node.x
   const dy = route[index + 1]! - node.y
   if (Math.abs(Math.abs(dy) - node.h / 2) < 0.5) return dy < 0 ? 0 : 2
@@ -54,25 +54,25 @@ export function translateLayout(nodes: LayoutNode[], links: LayoutLink[], dx: nu
   }
 }
 
-/** Adds the points of a route to `rows`, which contains the x coordinates of all points at each rounded y. */
-export function indexPointsByRow(rows: Map<number, number[]>, route: readonly number[]): void {
+/** Adds the points of a route to `xsByRoundedY`, which contains the x coordinates of all points at each rounded y. */
+export function indexPointsByRow(xsByRoundedY: Map<number, number[]>, route: readonly number[]): void {
   for (let i = 0; i < route.length; i += 3) {
     const row = Math.round(route[i + 1]!)
-    const points = rows.get(row)
+    const points = xsByRoundedY.get(row)
     if (points) points.push(route[i]!)
-    else rows.set(row, [route[i]!])
+    else xsByRoundedY.set(row, [route[i]!])
   }
 }
 
-/** Whether an edge enters the group from above through its title. `rows` must contain the routes of all edges. */
+/** Whether an edge enters the group from above through its title. `xsByRoundedY` must contain the routes of all edges. */
 export function titleBlockedByEdge(
   group: { x: number; y: number; w: number; h: number },
   titleWidth: number,
   titleX: number,
-  rows: ReadonlyMap<number, readonly number[]>,
+  xsByRoundedY: ReadonlyMap<number, readonly number[]>,
 ): boolean {
   if (titleWidth <= 0) return false
-  const points = rows.get(Math.round(group.y - group.h / 2)) ?? []
+  const points = xsByRoundedY.get(Math.round(group.y - group.h / 2)) ?? []
   const left = group.x - group.w / 2
   const right = group.x + group.w / 2
   return points.some(x => x > left && x < right && Math.abs(x - titleX) < titleWidth / 2 + 4)
@@ -82,8 +82,8 @@ export function titleBlockedByEdge(
 export const POINT_TOLERANCE = 0.01
 
 /** Whether the route is vertical or horizontal between this point and the one before it. */
-export function isSegmentAxisAligned(route: readonly number[], pointIndex: number): boolean {
-  const at = 3 * pointIndex
+export function isSegmentAxisAligned(route: readonly number[], endPointIndex: number): boolean {
+  const at = 3 * endPointIndex
   return (
     Math.abs(route[at]! - route[at - 3]!) < POINT_TOLERANCE ||
     Math.abs(route[at + 1]! - route[at - 2]!) < POINT_TOLERANCE

@@ -1,6 +1,6 @@
 // Splits edges that cross ranks (rows of the layout) into segments, and fills the typed arrays that all layout steps
 // work on.
-import { groupByOwner } from './compactLists.ts'
+import { groupIndicesByOwner } from './compactLists.ts'
 import type { LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './layeredLayoutTypes.ts'
 import { initialOrder } from './order/initialOrder.ts'
 
@@ -137,8 +137,8 @@ export function buildLayerGraph(
     segment++
   }
 
-  const below = groupByOwner(n, EF)
-  const above = groupByOwner(n, ET)
+  const below = groupIndicesByOwner(n, EF)
+  const above = groupIndicesByOwner(n, ET)
   const graph: LayerGraph = {
     n,
     real,

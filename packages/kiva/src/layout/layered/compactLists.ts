@@ -11,7 +11,7 @@ export interface CompactIntLists {
  * Lists, for each owner, the indices at which it occurs in `owners`: [1, 0, 1] gives [1] for owner 0, and [0, 2] for
  * owner 1. Negative owners are skipped.
  */
-export function groupByOwner(ownerCount: number, owners: ArrayLike<number>): CompactIntLists {
+export function groupIndicesByOwner(ownerCount: number, owners: ArrayLike<number>): CompactIntLists {
   const start = new Int32Array(ownerCount + 1)
   for (let at = 0; at < owners.length; at++) if (owners[at]! >= 0) start[owners[at]! + 1]!++
   for (let owner = 0; owner < ownerCount; owner++) start[owner + 1]! += start[owner]!

@@ -1,12 +1,12 @@
 // Horizontal positions of segment ends, and ranks that edges only pass through.
 import type { LayerGraph } from './layeredLayoutTypes.ts'
 
-export function segmentTopX({ EF, EFD }: LayerGraph, xs: Float64Array, segment: number): number {
-  return xs[EF[segment]!]! + EFD[segment]!
+export function segmentTopX({ EF, EFD }: LayerGraph, xs: Float64Array, segmentIndex: number): number {
+  return xs[EF[segmentIndex]!]! + EFD[segmentIndex]!
 }
 
-export function segmentBottomX({ ET, ETD }: LayerGraph, xs: Float64Array, segment: number): number {
-  return xs[ET[segment]!]! + ETD[segment]!
+export function segmentBottomX({ ET, ETD }: LayerGraph, xs: Float64Array, segmentIndex: number): number {
+  return xs[ET[segmentIndex]!]! + ETD[segmentIndex]!
 }
 
 /** Marks the inner ranks that contain nothing but passing edges. Returns undefined if there are none. */

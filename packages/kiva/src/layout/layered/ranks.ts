@@ -1,5 +1,5 @@
 // The first two steps of the layered layout: decide which edges run upward, and assign each vertex to a rank.
-import { type CompactIntLists, groupByOwner } from './compactLists.ts'
+import { type CompactIntLists, groupIndicesByOwner } from './compactLists.ts'
 import type { LayoutEdge, LayoutVertex } from './layeredLayoutTypes.ts'
 
 const MAX_BALANCE_SWEEPS = 8
@@ -11,7 +11,7 @@ export function breakCycles(vertices: readonly LayoutVertex[], edges: readonly L
   for (const edge of edges) {
     edge.reversed = vertices[edge.head]!.kind === 3 || vertices[edge.tail]!.kind === 4
   }
-  const { start, items } = groupByOwner(
+  const { start, items } = groupIndicesByOwner(
     vertices.length,
     edges.map(edge => (edge.reversed ? -1 : edge.tail)),
   )
@@ -94,7 +94,13 @@ function toDownwardEdges(count: number, edges: readonly LayoutEdge[], step: numb
     lower[e] = reversed ? tail : head
     length[e] = Math.max(1, minlen) * step
   }
-  return { upper, lower, length, below: groupByOwner(count, upper), above: groupByOwner(count, lower) }
+  return {
+    upper,
+    lower,
+    length,
+    below: groupIndicesByOwner(count, upper),
+    above: groupIndicesByOwner(count, lower),
+  }
 }
 
 /** Moves each vertex as far down as the edges above it require, and returns the vertices from top to bottom. */

@@ -1,6 +1,6 @@
 // Calculates the x of each vertex, by the method of Brandes and Köpf. Vertices are aligned in blocks, in four different
 // ways, and each vertex gets the middle of the four results.
-import { groupByOwner, sortByKey } from './compactLists.ts'
+import { groupIndicesByOwner, sortByKey } from './compactLists.ts'
 import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from './layeredLayoutTypes.ts'
 
 /**
@@ -130,7 +130,7 @@ function placeBlocks(graph: LayerGraph, { root, shift }: Blocks, room: Float64Ar
       waiting[next[at]!]!++
     }
   }
-  const gaps = groupByOwner(n, before)
+  const gaps = groupIndicesByOwner(n, before)
 
   const position = new Float64Array(n)
   const queue = new Int32Array(n)

@@ -8,7 +8,7 @@ import {
   AGENTFLOW_GROUP_COLOR_INDEX,
   agentflowShapeForType,
   DEFAULT_AGENTFLOW_SHAPE,
-  NO_LONGER_SUPPORTED_SHAPES,
+  REMOVED_AGENTFLOW_SHAPES,
   SUPPORTED_AGENTFLOW_SHAPES,
   vertexKind,
 } from './kinds.ts'
@@ -81,7 +81,7 @@ function normalizeShape(node: FlowGraphNode, model: AgentflowModel): void {
   if (SUPPORTED_AGENTFLOW_SHAPES.has(shape)) return
   node.shape = DEFAULT_AGENTFLOW_SHAPE
   if (shape === 'squareRect' || shape === 'rect') return
-  const [code, severity, problem] = NO_LONGER_SUPPORTED_SHAPES.has(shape)
+  const [code, severity, problem] = REMOVED_AGENTFLOW_SHAPES.has(shape)
     ? (['SHAPE_REMOVED', 'error', 'was removed in v0.8.1'] as const)
     : (['SHAPE_UNSUPPORTED', 'warning', 'is not supported'] as const)
   model.emit(code, severity, `shape "${shape}" ${problem}, using "${DEFAULT_AGENTFLOW_SHAPE}"`, id)

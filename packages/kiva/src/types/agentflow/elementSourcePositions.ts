@@ -1,7 +1,7 @@
 // Stores where each element of an agent flow is in the text.
 
 /** Offsets in the text. */
-export interface TextRange {
+export interface SourceOffsetRange {
   start: number
   end: number
 }
@@ -43,7 +43,7 @@ export class ElementSourcePositions {
     return this.firstMappingById.get(nodeId)?.position
   }
 
-  addMapping(id: string, type: SourceMapping['type'], range: TextRange): SourceMapping | undefined {
+  addMapping(id: string, type: SourceMapping['type'], range: SourceOffsetRange): SourceMapping | undefined {
     if (!id) return undefined
     const mapping = { id, type, position: this.toSourceSpan(range) }
     this.mappings.push(mapping)
@@ -51,13 +51,13 @@ export class ElementSourcePositions {
     return mapping
   }
 
-  addVertexMapping(id: string, shape: string | undefined, range: TextRange): void {
+  addVertexMapping(id: string, shape: string | undefined, range: SourceOffsetRange): void {
     const mapping = this.addMapping(id, 'vertex', range)
     if (mapping) this.vertexMappings.set(id, { mapping, isBare: shape === undefined })
   }
 
   /** Extends the mapping of a vertex to include its metadata. */
-  extendVertexMapping(id: string, metadataRange: TextRange): void {
+  extendVertexMapping(id: string, metadataRange: SourceOffsetRange): void {
     const vertexMapping = this.vertexMappings.get(id)
     if (!vertexMapping) {
       this.addMapping(id, 'attachment', metadataRange)
@@ -75,7 +75,7 @@ export class ElementSourcePositions {
     position.endColumn = endColumn
   }
 
-  private toSourceSpan({ start, end }: TextRange): SourceSpan {
+  private toSourceSpan({ start, end }: SourceOffsetRange): SourceSpan {
     const [startLine, startColumn] = this.lineAndColumnAt(start)
     const [endLine, endColumn] = this.lineAndColumnAt(end)
     return { startLine, startColumn, endLine, endColumn, startIndex: 0, endIndex: 0 }

@@ -39,7 +39,7 @@ export const SUPPORTED_AGENTFLOW_SHAPES = splitWords(`
 `)
 
 /** Shapes that only earlier versions of the language supported. */
-export const NO_LONGER_SUPPORTED_SHAPES = splitWords(`
+export const REMOVED_AGENTFLOW_SHAPES = splitWords(`
   doc stadium terminal circle trapezoid inv_trapezoid inv-trapezoid doublecircle double-circle typeDeclaration procs
   lean_left lean-left in-out cylinder ellipse odd tag-rect tagged-rectangle delay half-rounded-rectangle lin-rect
   lined-rectangle win-pane window-pane curv-trap curved-trapezoid

@@ -15,8 +15,8 @@ import {
 import {
   ElementSourcePositions,
   type SourceMapping,
+  type SourceOffsetRange,
   type SourceSpan,
-  type TextRange,
 } from './elementSourcePositions.ts'
 import { type AgentflowNodeKind, agentflowShapeForType, vertexKind } from './kinds.ts'
 import { parseAgentflowMetadata } from './parseAgentflowMetadata.ts'
@@ -113,7 +113,7 @@ export class AgentflowModel extends FlowModel {
   }
 
   /** Adds metadata to the group, connector, link or vertex with this id. */
-  addMetadata(id: string, metadataText: string, range: TextRange): void {
+  addMetadata(id: string, metadataText: string, range: SourceOffsetRange): void {
     if (!id.trim()) return
     const metadata = this.parseMetadata(id, metadataText, range)
     const { shape } = metadata
@@ -145,21 +145,21 @@ export class AgentflowModel extends FlowModel {
     return id.trim() !== '' && id !== 'connectors' && !this.edge(id)
   }
 
-  private parseMetadata(id: string, metadataText: string, range: TextRange): Metadata {
+  private parseMetadata(id: string, metadataText: string, range: SourceOffsetRange): Metadata {
     try {
       const data = parseAgentflowMetadata(metadataText)
       return isPlainObject(data) ? data : createRecordWithoutPrototype()
     } catch (error) {
       const reason = error instanceof Error ? error.message : configValueToText(error)
-      const { line, column } = this.errorPosition(range)
+      const { line, column } = this.startLineAndColumn(range)
       const message = `Metadata of "${id}" is not valid YAML. ${reason} (${line}:${column})`
       throw new KivaError(message, 'syntax', { type: this.type, line, column })
     }
   }
 
-  private resolveShape(writtenShape: unknown, range: TextRange): string {
+  private resolveShape(writtenShape: unknown, range: SourceOffsetRange): string {
     const shapeError = (name: string, hint = '') => {
-      const { line, column } = this.errorPosition(range)
+      const { line, column } = this.startLineAndColumn(range)
       return new KivaError(`No such shape: ${name}.${hint}`, 'semantic', { type: this.type, line, column })
     }
     if (typeof writtenShape !== 'string') throw shapeError(JSON.stringify(writtenShape))
@@ -170,7 +170,7 @@ export class AgentflowModel extends FlowModel {
     return shape
   }
 
-  private errorPosition({ start }: TextRange): { line: number; column: number } {
+  private startLineAndColumn({ start }: SourceOffsetRange): { line: number; column: number } {
     return locateSourcePosition(this.sourceText, start)
   }
 

@@ -2,13 +2,13 @@
 import type { ParseLimits } from '../../contract/diagramDefinition.ts'
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
-import { type EditsByStep, mapOffsetThroughEdits, replaceAndRecord } from '../../reading/edits.ts'
+import { type EditLog, mapOffsetThroughEdits, replaceAndRecord } from '../../reading/edits.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import type { FlowToken, FlowTokens } from '../flowchart/flowLexer.ts'
 import type { FlowSubgraphItem, LabelText, LinkSpec } from '../flowchart/flowModel.ts'
 import { FlowParser, type MetadataBlock, type ParsedVertex } from '../flowchart/flowParser.ts'
 import { agentflowGraphOf } from './agentflowGraph.ts'
-import type { TextRange } from './elementSourcePositions.ts'
+import type { SourceOffsetRange } from './elementSourcePositions.ts'
 import { lexAgentflow } from './lexAgentflow.ts'
 import { AgentflowModel } from './model.ts'
 import { parseAgentflowLink } from './parseAgentflowLink.ts'
@@ -29,7 +29,7 @@ export function parseAgentflow(
     lineOffset,
   })
   if (title) model.title = title
-  const edits: EditsByStep = []
+  const edits: EditLog = []
   // Remove spaces after the closing brace of metadata. Record these edits, so that errors can refer to the original
   // text.
   const normalised = replaceAndRecord(text, /\}([^\S\n]+)\n/g, edits, () => '}\n')
@@ -76,7 +76,7 @@ interface BlockHeader {
 
 class AgentflowParser extends FlowParser<AgentflowModel> {
   private readonly openBlocks: OpenBlock[] = []
-  private readonly rangeOf: (first: number, last: number) => TextRange
+  private readonly rangeOf: (first: number, last: number) => SourceOffsetRange
 
   protected readonly expected = {
     header: "'GRAPH', 'SPACE', 'NEWLINE', 'COMMENT'",
@@ -90,7 +90,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
   constructor(
     cursor: TokenCursor<FlowToken>,
     model: AgentflowModel,
-    rangeOf: (first: number, last: number) => TextRange,
+    rangeOf: (first: number, last: number) => SourceOffsetRange,
   ) {
     super(cursor, model)
     this.rangeOf = rangeOf
@@ -100,7 +100,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     return this.openBlocks.length > 0
   }
 
-  protected parseOwnStatement(): boolean {
+  protected tryParseOwnStatement(): boolean {
     if (this.tokenKind === 'connector') this.parseConnector()
     else if (this.tokenKind === 'flow' || this.tokenKind === 'global') this.parseBlockStart()
     else return false
@@ -130,7 +130,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     return { id, title, ...(data && { data }) }
   }
 
-  protected closeGroup(): boolean {
+  protected tryCloseGroup(): boolean {
     const { cursor, model } = this
     const closed = this.openBlocks.pop()
     if (!closed) return false
@@ -166,7 +166,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     this.items?.push(id)
   }
 
-  private addMetadata(id: string, data: MetadataBlock | undefined): TextRange | undefined {
+  private addMetadata(id: string, data: MetadataBlock | undefined): SourceOffsetRange | undefined {
     if (!data) return undefined
     const range = this.rangeOf(data.first, data.last)
     this.model.addMetadata(id, data.text, range)
@@ -183,9 +183,9 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     if (range) this.model.sourcePositions.extendVertexMapping(id, range)
   }
 
-  protected addLink(starts: string[], ends: string[], spec: LinkSpec, first: number): void {
-    this.model.addLink(starts, ends, spec)
-    const id = ends.filter(Boolean).join('>') || 'edge'
+  protected addLink(startIds: string[], endIds: string[], spec: LinkSpec, first: number): void {
+    this.model.addLink(startIds, endIds, spec)
+    const id = endIds.filter(Boolean).join('>') || 'edge'
     this.model.sourcePositions.addMapping(id, 'edge', this.rangeOf(first, this.cursor.index - 1))
   }
 

@@ -1,7 +1,7 @@
 // Draws an agent flow: vertices in the colour of their kind, flows as tinted groups, and links styled by their meaning.
-import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, DiagramHyperlink, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
+import { decodeAndEscape, withCornerRadius } from '../../drawing/escapeXml.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/layoutGeometry.ts'
 import { readConfigSection, readConfigSize } from '../../reading/config.ts'
@@ -14,7 +14,7 @@ import {
 } from '../../scene/diagramBackgrounds.ts'
 import { layersToSvg } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { drawShape, shapeSize } from '../../shapes/shapes.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { placeClusterTitleX, writeClusterTitle } from '../../svg/edgeAndTitleContrast.ts'
@@ -44,7 +44,7 @@ export function renderAgentflow(
   model: AgentflowModel,
   config: DiagramConfig,
   options: RenderOptions,
-): Drawing {
+): SvgDrawing {
   const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
   const draw = ({ topDown }: { topDown: boolean }) => drawAgentflow(model, config, options, topDown)
   return narrowestDrawing(options, isHorizontal, draw, { mayCompact: false })
@@ -61,7 +61,7 @@ function drawAgentflow(
   config: DiagramConfig,
   options: RenderOptions,
   topDown: boolean,
-): Drawing {
+): SvgDrawing {
   const section = readConfigSection(config, 'agentflow')
   const minNodeWidth = readConfigSize(section, 'minNodeWidth', 120)
   const { measurer, fontSize } = resolveDrawingSettings(options)

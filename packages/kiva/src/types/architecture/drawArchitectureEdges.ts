@@ -1,7 +1,7 @@
 // Draws the edges and their labels. Also collects their routes and bounds, which are needed to place group titles and
 // to size the drawing.
 import type { IconResolver } from '../../contract/options.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { addBackground, backgroundAt, createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
 import { EDGE_CASING_COLOR, writeCasings, writeEdgeStroke } from '../../svg/edgeAndTitleContrast.ts'
 import { markerLength, writeEdgeLabel, writeMarker } from '../../svg/edges.ts'
@@ -10,7 +10,7 @@ import type { ArchitectureBounds, ArchitectureLayout } from './layoutArchitectur
 import type { ArchitectureModel } from './model.ts'
 import type { GridPlacement } from './placeArchitectureGrid.ts'
 import { placeEdgeLabels } from './placeEdgeLabels.ts'
-import { type ArchitecturePort, type RouteCoordinates, roundedRoutePath } from './routeBetweenPorts.ts'
+import { type ArchitecturePort, type FlatXyRoute, roundedRoutePath } from './routeBetweenPorts.ts'
 import { routeEdges } from './routeEdges.ts'
 
 const ARROW_TYPE = 'arrow_point'
@@ -18,11 +18,11 @@ const ARROW_TYPE = 'arrow_point'
 export interface DrawnArchitectureEdges {
   edges: string
   /** Edges that cross services, because no route around them was found. They are drawn on top of the services. */
-  edgesOverServices: { lines: string; routes: RouteCoordinates[] }
+  edgesOverServices: { lines: string; routes: FlatXyRoute[] }
   labels: string
   /** Vertical lines that group titles avoid: segments of edges, and lines through labels. */
   verticals: VerticalSegment[]
-  routes: RouteCoordinates[]
+  routes: FlatXyRoute[]
   /** Bounds of the complete drawing. */
   bounds: ArchitectureBounds
 }
@@ -85,7 +85,7 @@ function expandBounds(bounds: ArchitectureBounds, { left, top, right, bottom }: 
   bounds.bottom = Math.max(bounds.bottom, bottom)
 }
 
-function recordRoute(route: RouteCoordinates, { bounds, verticals }: DrawnArchitectureEdges): void {
+function recordRoute(route: FlatXyRoute, { bounds, verticals }: DrawnArchitectureEdges): void {
   for (let at = 0; at < route.length; at += 2) {
     const [x, y] = [route[at]!, route[at + 1]!]
     expandBounds(bounds, { left: x - 4, top: y - 4, right: x + 4, bottom: y + 4 })

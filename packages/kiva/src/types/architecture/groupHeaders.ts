@@ -3,7 +3,7 @@
 import { shiftPointsByAddedSpace } from '../../scene/placeLabelsAndMakeSpace.ts'
 import type { ArchitectureLayout, PlacedArchitectureGroup } from './layoutArchitecture.ts'
 import { insertSpace, type PlacedEdgeLabel, serviceAndJunctionRects } from './placeEdgeLabels.ts'
-import type { RouteCoordinates } from './routeBetweenPorts.ts'
+import type { FlatXyRoute } from './routeBetweenPorts.ts'
 import type { RoutedArchitectureEdge } from './routeEdges.ts'
 
 export interface VerticalSegment {
@@ -16,7 +16,7 @@ const HEADER_GAP = 12
 
 type HorizontalSegment = readonly [y: number, left: number, right: number]
 
-function horizontalSegments(route: RouteCoordinates): HorizontalSegment[] {
+function horizontalSegments(route: FlatXyRoute): HorizontalSegment[] {
   const segments: HorizontalSegment[] = []
   for (let at = 0; at + 3 < route.length; at += 2) {
     const [x, y, toX] = [route[at]!, route[at + 1]!, route[at + 2]!]
@@ -25,7 +25,7 @@ function horizontalSegments(route: RouteCoordinates): HorizontalSegment[] {
   return segments
 }
 
-export function verticalSegmentsOf(route: RouteCoordinates): VerticalSegment[] {
+export function verticalSegmentsOf(route: FlatXyRoute): VerticalSegment[] {
   const segments: VerticalSegment[] = []
   for (let at = 0; at + 3 < route.length; at += 2) {
     const [x, y, toY] = [route[at]!, route[at + 1]!, route[at + 3]!]

@@ -50,7 +50,7 @@ export interface RowOrColumnAlignment {
   members: string[]
 }
 
-type Kind = 'service' | 'junction' | 'group'
+type ElementKind = 'service' | 'junction' | 'group'
 
 export class ArchitectureModel implements DiagramTexts {
   readonly type = 'architecture'
@@ -64,7 +64,7 @@ export class ArchitectureModel implements DiagramTexts {
   readonly registered = new Map<string, 'node' | 'group'>()
 
   /** Registers an id. Its parent must already be registered, so groups can't contain themselves. */
-  register(kind: Kind, id: string, parentId?: string): void {
+  register(kind: ElementKind, id: string, parentId?: string): void {
     const existingKind = this.registered.get(id)
     if (existingKind)
       throw architectureError(`The ${kind} id [${id}] is already in use by another ${existingKind}`)

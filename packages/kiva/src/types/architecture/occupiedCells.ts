@@ -37,7 +37,7 @@ export class OccupiedCells {
         for (let x = box.x; x < box.x + box.w; x++) this.cells.set(cellKey(x, y), box)
   }
 
-  private findOverlap(area: GridCellRect): GridCellRect | undefined {
+  private findOverlappingBox(area: GridCellRect): GridCellRect | undefined {
     if (isLarge(area)) return this.allBoxes.find(box => overlaps(box, area))
     for (let y = area.y; y < area.y + area.h; y++)
       for (let x = area.x; x < area.x + area.w; x++) {
@@ -48,17 +48,22 @@ export class OccupiedCells {
   }
 
   /**
-   * Returns how many cells the box has to move in the direction (`dx`, `dy`) until it only covers free cells. The
+   * Returns how many cells the box has to move in the direction (`directionX`, `directionY`) until it only covers free cells. The
    * direction is one step left, right, up or down.
    */
-  distanceToFreeCells({ x, y, w, h }: GridCellRect, dx: number, dy: number): number {
-    const key = `${x},${y},${w},${h},${dx},${dy}`
+  distanceToFreeCells({ x, y, w, h }: GridCellRect, directionX: number, directionY: number): number {
+    const key = `${x},${y},${w},${h},${directionX},${directionY}`
     let distance = this.knownDistances.get(key) ?? 0
     for (;;) {
-      const box = this.findOverlap({ x: x + dx * distance, y: y + dy * distance, w, h })
+      const box = this.findOverlappingBox({
+        x: x + directionX * distance,
+        y: y + directionY * distance,
+        w,
+        h,
+      })
       if (!box) break
-      if (dx !== 0) distance = dx > 0 ? box.x + box.w - x : x + w - box.x
-      else distance = dy > 0 ? box.y + box.h - y : y + h - box.y
+      if (directionX !== 0) distance = directionX > 0 ? box.x + box.w - x : x + w - box.x
+      else distance = directionY > 0 ? box.y + box.h - y : y + h - box.y
     }
     this.knownDistances.set(key, distance)
     return distance

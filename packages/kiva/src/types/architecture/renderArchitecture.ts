@@ -1,20 +1,20 @@
 // Draws an architecture diagram: groups at the back, then edges, then services.
 import type {
   DiagramConfig,
-  Drawing,
   IconResolver,
   RenderOptions,
+  SvgDrawing,
   TextMeasurer,
 } from '../../contract/options.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeClusterTitle, writeTextWithHalo } from '../../svg/edgeAndTitleContrast.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { ellipsizeLabel } from '../../text/ellipsizeLabel.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -29,7 +29,7 @@ import {
 } from './layoutArchitecture.ts'
 import type { ArchitectureGroup, ArchitectureModel, ArchitectureNode, ArchitectureService } from './model.ts'
 import { placeArchitectureGrid } from './placeArchitectureGrid.ts'
-import type { RouteCoordinates } from './routeBetweenPorts.ts'
+import type { FlatXyRoute } from './routeBetweenPorts.ts'
 import { JUNCTION_RADIUS } from './routeEdges.ts'
 import { writeArchitectureIcon } from './writeArchitectureIcon.ts'
 
@@ -40,7 +40,7 @@ export function renderArchitecture(
   model: ArchitectureModel,
   config: DiagramConfig,
   options: RenderOptions,
-): Drawing {
+): SvgDrawing {
   return narrowestDrawing(options, false, ({ compact }) => drawArchitecture(model, config, options, compact))
 }
 
@@ -49,7 +49,7 @@ function drawArchitecture(
   config: DiagramConfig,
   options: RenderOptions,
   compact: boolean,
-): Drawing {
+): SvgDrawing {
   const { measurer, padding } = resolveDrawingSettings(options)
   const { icons } = options
   const grid = placeArchitectureGrid(
@@ -90,7 +90,7 @@ function drawArchitecture(
     wrapLayerInSvgGroup('passing', edgesOverServices.lines, edgeAttrs),
     wrapLayerInSvgGroup('passed', writeCrossedNames(layout, edgesOverServices.routes, icons)),
   ]
-  const heading = writeDiagramTitleSvg(title, width / 2, padding + title.height / 2)
+  const heading = renderDiagramTitle(title, width / 2, padding + title.height / 2)
   const content = layers.some(Boolean) ? [`<g transform="translate(${x},${y})">`, ...layers, '</g>'] : []
   const svg = writeSvgRoot('architecture', width, height, fontSize, options, model, heading, ...content)
   return { svg, width, height, links: [] }
@@ -160,7 +160,7 @@ function writeNode(
 /** Writes the names of services again if an edge is drawn on top of them. */
 function writeCrossedNames(
   { nodes, iconSize }: ArchitectureLayout,
-  routes: readonly RouteCoordinates[],
+  routes: readonly FlatXyRoute[],
   icons?: IconResolver,
 ): string {
   const names = nodes.map(({ x, top, w, h, label }) => {

@@ -1,6 +1,6 @@
 // Creates the route of an edge from one port to another. It consists of horizontal and vertical segments, and leaves
 // each box on the side that the edge names.
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import type { ArchitectureBounds } from './layoutArchitecture.ts'
 
 export interface ArchitecturePort {
@@ -23,7 +23,7 @@ export interface ArchitecturePort {
 }
 
 /** The coordinates of all points: `[x1, y1, x2, y2, …]`. */
-export type RouteCoordinates = readonly number[]
+export type FlatXyRoute = readonly number[]
 
 const STUB_LENGTH = 12
 const CORNER_RADIUS = 6
@@ -31,7 +31,7 @@ const TOLERANCE = 0.01
 
 const isSame = (a: number, b: number) => Math.abs(a - b) < TOLERANCE
 
-export function connectPorts(startPort: ArchitecturePort, endPort: ArchitecturePort): RouteCoordinates {
+export function connectPorts(startPort: ArchitecturePort, endPort: ArchitecturePort): FlatXyRoute {
   const isHorizontal = startPort.dx !== 0
   const [px, py] = endOfStub(startPort)
   const [qx, qy] = endOfStub(endPort)
@@ -98,7 +98,7 @@ function detourPosition(pStart: number, pEnd: number, qStart: number, qEnd: numb
 }
 
 /** Removes duplicate points, and points in the middle of a straight line. */
-export function mergeCollinearPoints(route: RouteCoordinates): number[] {
+export function mergeCollinearPoints(route: FlatXyRoute): number[] {
   const merged = route.slice(0, 2)
   for (let at = 2; at < route.length; at += 2) {
     const [x, y] = [route[at]!, route[at + 1]!]
@@ -121,9 +121,9 @@ const BORDER_DISTANCE = 10
 
 /** Moves segments off the borders of groups if possible. On a border, a segment would look like a part of the group. */
 export function moveRouteOffGroupBorders(
-  route: RouteCoordinates,
+  route: FlatXyRoute,
   groups: readonly ArchitectureBounds[],
-): RouteCoordinates {
+): FlatXyRoute {
   const moved = [...route]
   for (let at = 2; at + 5 < moved.length; at += 2) {
     const isHorizontal = isSame(moved[at + 1]!, moved[at + 3]!)
@@ -166,7 +166,7 @@ function findBorder(
 /**
  * Returns the SVG path of a route, with rounded corners. The insets shorten both ends to leave space for arrowheads.
  */
-export function roundedRoutePath(route: RouteCoordinates, startInset: number, endInset: number): string {
+export function roundedRoutePath(route: FlatXyRoute, startInset: number, endInset: number): string {
   const points = [...route]
   const end = points.length - 2
   shorten(points, 0, 2, startInset)

@@ -16,9 +16,9 @@ import { type GridPlacement, SIDE_DIRECTION_VECTORS, sideIndex } from './placeAr
 import {
   type ArchitecturePort,
   connectPorts,
+  type FlatXyRoute,
   mergeCollinearPoints,
   moveRouteOffGroupBorders,
-  type RouteCoordinates,
 } from './routeBetweenPorts.ts'
 
 export const JUNCTION_RADIUS = 3
@@ -31,7 +31,7 @@ export interface RoutedArchitectureEdge {
   id: string
   edge: ArchitectureEdge
   label: LabelBlock
-  route: RouteCoordinates
+  route: FlatXyRoute
   crossesServices: boolean
   ports: readonly [ArchitecturePort, ArchitecturePort]
 }
@@ -96,7 +96,7 @@ export function routeEdges(
 }
 
 const toRect = ({ left, top, right, bottom }: ArchitectureBounds): Rect => [left, top, right, bottom]
-const movePort = (port: ArchitecturePort, route: RouteCoordinates, at: number) => ({
+const movePort = (port: ArchitecturePort, route: FlatXyRoute, at: number) => ({
   ...port,
   x: route[at]!,
   y: route[at + 1]!,

@@ -1,7 +1,7 @@
 // Lays out the blocks and routes the edges. Gaps between blocks grow if labels need space, unless that doesn't help or
 // makes the drawing wider than `maxWidth`.
 import type { RenderOptions } from '../../contract/options.ts'
-import { BoxIndex } from '../../layout/boxIndex.ts'
+import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import { shouldRerouteBends } from '../../scene/routeAround.ts'
 import {
   type BlockDrawingSettings,
@@ -133,7 +133,7 @@ function routeAndSpread(
   const canAvoidBlocks = edges.length * blocks.length <= MAX_COMPARISONS
   const obstacles = canAvoidBlocks ? blocks : []
   // If all lines with a bend are rerouted anyway, their initial routes don't have to avoid blocks.
-  const obstacleIndex = new BoxIndex(
+  const obstacleIndex = new SpatialBoxIndex(
     shouldRerouteBends(edges.length, blocks.length) ? [] : obstacles,
     blockOutlineRect,
   )

@@ -1,5 +1,5 @@
 // Draws blocks in the shape of an arrow, which may point in several directions.
-import { polygonOutline } from '../../shapes/shapeOutlines.ts'
+import { polygonOutline } from '../../shapes/shapeSvgElements.ts'
 
 export const ARROW_RIGHT_BIT = 1
 export const ARROW_LEFT_BIT = 2

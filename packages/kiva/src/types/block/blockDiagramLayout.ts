@@ -12,8 +12,8 @@ import {
   createElementStyleResolver,
   type ElementStyleResolver,
   fontStyleBits,
+  removeOverriddenDeclarationsIfMany,
   type SplitStyle,
-  shortenLongDeclarationList,
 } from '../../svg/shapeAndTextStyles.ts'
 import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
@@ -242,7 +242,7 @@ function createBlockStyleResolver({ classes }: BlockModel): (block: BlockDiagram
     const key = names.join('\n')
     let declarations = declarationsByKey.get(key)
     if (!declarations) {
-      declarations = shortenLongDeclarationList(
+      declarations = removeOverriddenDeclarationsIfMany(
         names.flatMap(name => splitDeclarations(classes.get(name)?.styles ?? [])),
       )
       declarationsByKey.set(key, declarations)

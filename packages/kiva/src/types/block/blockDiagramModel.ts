@@ -168,8 +168,8 @@ export class BlockModel {
     }
   }
 
-  private setCssClass(ids: string, className: string): void {
-    for (const id of ids.split(',')) {
+  private setCssClass(commaSeparatedIds: string, className: string): void {
+    for (const id of commaSeparatedIds.split(',')) {
       const record = this.named(id.trim())
       record.classes ??= []
       record.classes.push(className)

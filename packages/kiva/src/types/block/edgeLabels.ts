@@ -5,7 +5,7 @@ import {
   placeLabelsAndMakeSpace,
   shiftPointsByAddedSpace,
 } from '../../scene/placeLabelsAndMakeSpace.ts'
-import type { FoundRoute } from '../../scene/routeAround.ts'
+import type { RoutingResult } from '../../scene/routeAround.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import {
   type BlockLayout,
@@ -19,7 +19,7 @@ import type { BlockConnection, ConnectedBlockPair, EdgeRouteCoordinates } from '
 const LABEL_GAP = 4
 const END_MARGIN = 8
 
-export interface RoutedEdge extends Pick<FoundRoute, 'route' | 'crossesBoxes'> {
+export interface RoutedEdge extends Pick<RoutingResult, 'route' | 'crossesBoxes'> {
   connection: BlockConnection
   /** Centre of the label. */
   lx: number
@@ -46,7 +46,7 @@ const labelCovers = (x: number, y: number, label: LabelBlock, other: EdgeObstacl
 /** Puts the label in the middle of the longest segment, or next to the loop. */
 export function createRoutedEdge(
   connection: BlockConnection,
-  { route, crossesBoxes }: Pick<FoundRoute, 'route' | 'crossesBoxes'>,
+  { route, crossesBoxes }: Pick<RoutingResult, 'route' | 'crossesBoxes'>,
 ): RoutedEdge {
   return { connection, crossesBoxes, ...initialLabelPosition(connection, route) }
 }

@@ -1,12 +1,15 @@
 // Splits block diagrams into tokens. Line breaks have no meaning, except after the few values that extend to the end of
 // their line.
-import { AccessibilityTextLexer, type AccessibilityTextMode } from '../../reading/accessibilityTextLexer.ts'
+import {
+  AccessibilityTextLexer,
+  type AccessibilityTextLexerMode,
+} from '../../reading/accessibilityTextLexer.ts'
 import { isDigitChar, isWhiteSpaceChar, isWordChar } from '../../reading/characters.ts'
-import { type AccessibilityTextTokenKind, skipSpace } from '../../reading/textScanning.ts'
+import { type AccessibilityTextTokenKind, skipWhiteSpace } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** Error messages contain these names. */
-export type BlockToken =
+export type BlockDiagramToken =
   | '$end'
   | 'INVALID'
   | 'BLOCK_DIAGRAM_KEY'
@@ -58,7 +61,7 @@ type Mode =
   | 'styleText'
 
 /** The first matching pattern is used. */
-const KEYWORDS: readonly (readonly [pattern: RegExp, kind: BlockToken, mode?: Mode])[] = [
+const KEYWORDS: readonly (readonly [pattern: RegExp, kind: BlockDiagramToken, mode?: Mode])[] = [
   [/block-beta(?!\w)/y, 'BLOCK_DIAGRAM_KEY'],
   [/block:/y, 'id-block'],
   [/block(?!\w)/y, 'BLOCK_DIAGRAM_KEY'],
@@ -80,7 +83,7 @@ const KEYWORDS_BY_LETTER = new Map(
 )
 
 /** The text of these tokens is only the number, such as "3" for "columns 3". */
-const COUNT_PATTERNS: readonly (readonly [pattern: RegExp, kind: BlockToken])[] = [
+const COUNT_PATTERNS: readonly (readonly [pattern: RegExp, kind: BlockDiagramToken])[] = [
   [/columns\s+(\d+|auto(?!\w))/y, 'COLUMNS'],
   [/space:(\d+)/y, 'SPACE_BLOCK'],
   [/space(?!\w)/y, 'SPACE_BLOCK'],
@@ -97,8 +100,8 @@ const ID = /[^\s()\-:<=>[{}]+/y
 const ID_LIST = /\w+(?:,\s*\w+)*/y
 const ARROW_DIRECTION = /(,\s*)?(\s*(?:right|left|x|y|up|down)\s*)/y
 
-class BlockLexer extends AccessibilityTextLexer<BlockToken, Mode> {
-  protected readonly rules: Record<Mode | AccessibilityTextMode, () => boolean> = {
+class BlockLexer extends AccessibilityTextLexer<BlockDiagramToken, Mode> {
+  protected readonly rules: Record<Mode | AccessibilityTextLexerMode, () => boolean> = {
     ...this.accessibilityTextRules,
     main: () => this.readStatement(),
     string: () => this.tryLeaveMode('"') || this.takeTokenUntil('STR', /"/g),
@@ -117,7 +120,7 @@ class BlockLexer extends AccessibilityTextLexer<BlockToken, Mode> {
     styleText: () => this.takeTokenUntilLineEnd('STYLE_DEFINITION_DATA'),
   }
 
-  protected readonly endTokens: Partial<Record<Mode | AccessibilityTextMode, BlockToken>> = {
+  protected readonly endTokens: Partial<Record<Mode | AccessibilityTextLexerMode, BlockDiagramToken>> = {
     ...this.accessibilityTextEndTokens,
     main: 'EOF',
     string: 'STR',
@@ -126,7 +129,7 @@ class BlockLexer extends AccessibilityTextLexer<BlockToken, Mode> {
     styleText: 'STYLE_DEFINITION_DATA',
   }
 
-  private takeMatch(pattern: RegExp, kind: BlockToken, mode?: Mode | 'leave'): boolean {
+  private takeMatch(pattern: RegExp, kind: BlockDiagramToken, mode?: Mode | 'leave'): boolean {
     const end = this.endOfMatch(pattern)
     return end >= 0 && this.takeToken(kind, end, mode)
   }
@@ -137,7 +140,7 @@ class BlockLexer extends AccessibilityTextLexer<BlockToken, Mode> {
   }
 
   /** Takes a token and replaces the current mode, instead of nesting the new one in it. */
-  private takeAndSwitch(pattern: RegExp, kind: BlockToken, mode: Mode): boolean {
+  private takeAndSwitch(pattern: RegExp, kind: BlockDiagramToken, mode: Mode): boolean {
     if (!this.takeMatch(pattern, kind)) return false
     this.mode = mode
     return true
@@ -150,7 +153,7 @@ class BlockLexer extends AccessibilityTextLexer<BlockToken, Mode> {
 
   private readStatement(): boolean {
     const { text, position, currentChar } = this
-    if (isWhiteSpaceChar(currentChar)) return this.skipCharacters(skipSpace(text, position) - position)
+    if (isWhiteSpaceChar(currentChar)) return this.skipCharacters(skipWhiteSpace(text, position) - position)
     if (isWordChar(text.charCodeAt(position))) return this.readKeyword() || this.takeMatch(ID, 'NODE_ID')
     if (currentChar === '"') return this.enterString()
     if (this.startsWith('<[')) return this.takeToken('BLOCK_ARROW_START', position + 2, 'arrowLabel')
@@ -198,7 +201,7 @@ class BlockLexer extends AccessibilityTextLexer<BlockToken, Mode> {
     if (this.currentChar === ')') {
       this.addToken('BLOCK_ARROW_END', this.position, ']>')
       this.skipCharacters(0, 'leave')
-      return this.skipCharacters(skipSpace(this.text, this.position + 1) - this.position, 'leave')
+      return this.skipCharacters(skipWhiteSpace(this.text, this.position + 1) - this.position, 'leave')
     }
     ARROW_DIRECTION.lastIndex = this.position
     const found = ARROW_DIRECTION.exec(this.text)
@@ -215,6 +218,6 @@ class BlockLexer extends AccessibilityTextLexer<BlockToken, Mode> {
   }
 }
 
-export function lexBlock(text: string): TokenList<BlockToken> {
-  return new BlockLexer(text, 'main').tokenize()
+export function lexBlock(diagramText: string): TokenList<BlockDiagramToken> {
+  return new BlockLexer(diagramText, 'main').tokenize()
 }

@@ -2,7 +2,7 @@
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import type { BlockDeclaration, BlockDiagramStatement } from './blockDiagramElements.ts'
 import { BlockModel } from './blockDiagramModel.ts'
-import { type BlockToken, lexBlock } from './lexBlockDiagram.ts'
+import { type BlockDiagramToken, lexBlock } from './lexBlockDiagram.ts'
 import {
   edgeStrToEdgeData,
   edgeStrToEdgeStartData,
@@ -22,18 +22,18 @@ interface OpenComposite {
 
 export function parseBlock(diagramText: string, title?: string): BlockModel {
   const model = new BlockModel(title)
-  const cursor = new TokenCursor<BlockToken>('block', diagramText, lexBlock(diagramText))
+  const cursor = new TokenCursor<BlockDiagramToken>('block', diagramText, lexBlock(diagramText))
   model.setHierarchy(new BlockReader(cursor, model).read())
   return model
 }
 
 class BlockReader {
-  private readonly cursor: TokenCursor<BlockToken>
+  private readonly cursor: TokenCursor<BlockDiagramToken>
   private readonly model: BlockModel
   private statements: BlockDiagramStatement[] = []
   private readonly openComposites: OpenComposite[] = []
 
-  constructor(cursor: TokenCursor<BlockToken>, model: BlockModel) {
+  constructor(cursor: TokenCursor<BlockDiagramToken>, model: BlockModel) {
     this.cursor = cursor
     this.model = model
   }

@@ -1,6 +1,6 @@
 // Draws a block diagram: composites at the back, then edges, blocks and edge labels.
-import type { DiagramConfig, Drawing, IconResolver, RenderOptions } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
+import type { DiagramConfig, IconResolver, RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { classListSuffix, decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import {
   createGroupBackgroundRegions,
@@ -10,8 +10,8 @@ import {
 import { type EdgeDrawingOptions, type LabelledLink, writeEdges } from '../../scene/edges.ts'
 import { createPlacedGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { outlineOfLabel, placeTitle } from '../../scene/placeTitle.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { labelOutlinePoints, placeTitle } from '../../scene/placeTitle.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
 import { writeTextWithHalo } from '../../svg/edgeAndTitleContrast.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
@@ -41,7 +41,7 @@ export function renderBlockDiagram(
   model: BlockModel,
   config: DiagramConfig,
   options: RenderOptions,
-): Drawing {
+): SvgDrawing {
   return narrowestDrawing(options, false, ({ compact }) => drawBlock(model, config, options, compact))
 }
 
@@ -50,7 +50,7 @@ function drawBlock(
   config: DiagramConfig,
   options: RenderOptions,
   compact: boolean,
-): Drawing {
+): SvgDrawing {
   const settings = blockSettings(config, options, compact)
   const { measurer, fontSize, smallSize, padding, titleWidth } = settings
   const { icons } = options
@@ -106,7 +106,7 @@ function writeComposites(
     return { x, y, w, h, parent: indexOf.get(parent!) ?? -1 }
   })
   const lines = edges.flatMap(({ routed, label, link }) =>
-    label.width > 0 ? [routed.route, outlineOfLabel(link.labelX, link.labelY, label)] : [routed.route],
+    label.width > 0 ? [routed.route, labelOutlinePoints(link.labelX, link.labelY, label)] : [routed.route],
   )
   const writeGroup = createPlacedGroupWriter(boxes, backgrounds, icons)
   let [clusters, titles] = ['', '']

@@ -1,6 +1,6 @@
 // Routes all edges of a diagram. An edge that would run behind a block, through a group or on top of another edge is
 // rerouted.
-import { BoxIndex } from '../../layout/boxIndex.ts'
+
 import { MIN_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
 import {
   BOX_TO_BEND_DISTANCE,
@@ -9,7 +9,8 @@ import {
   PARALLEL_LINE_SPACING,
   type Rect,
 } from '../../layout/routes.ts'
-import { type FoundRoute, routeAround } from '../../scene/routeAround.ts'
+import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
+import { type RoutingResult, routeAround } from '../../scene/routeAround.ts'
 import { type BlockItem, type BlockLayout, blockOutlineRect } from './blockDiagramLayout.ts'
 import { loopArc, outlineXAt, outlineYAt } from './outlineIntersections.ts'
 import { type BlockConnection, type EdgeRouteCoordinates, routeBlockEdge } from './routeEdges.ts'
@@ -30,12 +31,12 @@ export function routeAllEdges(
   edges: readonly BlockConnection[],
   { blocks, headings }: BlockLayout,
   labelSize: number,
-  obstacles: BoxIndex<BlockItem>,
+  obstacles: SpatialBoxIndex<BlockItem>,
   gap: number,
   compact: boolean,
   isSketch: boolean,
   sketch: EdgeRouteGetters | undefined,
-): { results: readonly FoundRoute[]; narrowGaps: NarrowGap[]; sketch?: EdgeRouteGetters } {
+): { results: readonly RoutingResult[]; narrowGaps: NarrowGap[]; sketch?: EdgeRouteGetters } {
   let count = 0
   const idOf = memoizePerBox((_: BlockItem) => count++)
   const portsOf = memoizePerBox((item: BlockItem) =>
@@ -91,7 +92,7 @@ export function routeAllEdges(
   })
   if (!isSketch) return { results, narrowGaps: [] }
   const reroutedResults = results.filter(({ isRerouted }) => isRerouted)
-  const boxes = new BoxIndex([...blocks, ...groups], blockOutlineRect)
+  const boxes = new SpatialBoxIndex([...blocks, ...groups], blockOutlineRect)
   const narrowGaps = [...narrowLoopGaps, ...findNarrowGaps(reroutedResults, boxes)]
   if (blocks.length < MIN_BOXES_FOR_SHARED_CORRIDORS) return { results, narrowGaps }
   const trackedRoutes = rerouted.map(({ isRerouted, route }, index) => {
@@ -237,7 +238,7 @@ interface Segment {
 }
 
 /** Returns the gaps in which lines are too close to the boxes on both sides, or to each other. */
-function findNarrowGaps(results: readonly FoundRoute[], boxes: BoxIndex<BlockItem>): NarrowGap[] {
+function findNarrowGaps(results: readonly RoutingResult[], boxes: SpatialBoxIndex<BlockItem>): NarrowGap[] {
   return [true, false].flatMap(isHorizontal => {
     const [along, across] = isHorizontal ? [0, 1] : [1, 0]
     const segments: Segment[] = []
@@ -258,7 +259,7 @@ function findNarrowGapAt(
   index: number,
   isHorizontal: boolean,
   segments: readonly Segment[],
-  boxes: BoxIndex<BlockItem>,
+  boxes: SpatialBoxIndex<BlockItem>,
 ): NarrowGap[] {
   const { position, low, high } = segments[index]!
   const room = 2 * BOX_TO_BEND_DISTANCE

@@ -1,8 +1,8 @@
 // Creates the initial route of an edge: a straight line if two blocks face each other, parallel lines if several edges
 // connect them, otherwise a route around one corner.
 import type { TextMeasurer } from '../../contract/options.ts'
-import type { BoxIndex } from '../../layout/boxIndex.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import type { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import type { EdgePath } from '../../svg/edgePath.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
@@ -79,7 +79,7 @@ export function createBlockConnections(
 export function routeBlockEdge(
   { start, end, pair, pairIndex }: BlockConnection,
   labelSize: number,
-  obstacles: BoxIndex<BlockItem>,
+  obstacles: SpatialBoxIndex<BlockItem>,
 ): EdgeRouteCoordinates {
   if (start === end) return []
   const preferredDistance = pair.labelCount > 0 ? Math.round(1.5 * labelSize) + 2 : PARALLEL_DISTANCE
@@ -162,7 +162,7 @@ function routeOutwards(start: BlockItem, end: BlockItem): EdgeRouteCoordinates {
 function routeAroundCorner(
   start: BlockItem,
   end: BlockItem,
-  obstacles: BoxIndex<BlockItem>,
+  obstacles: SpatialBoxIndex<BlockItem>,
 ): EdgeRouteCoordinates {
   const sideX = end.x > start.x ? 1 : -1
   const sideY = end.y > start.y ? 1 : -1
@@ -194,7 +194,7 @@ function countCrossedBlocks(
   route: EdgeRouteCoordinates,
   start: BlockItem,
   end: BlockItem,
-  obstacles: BoxIndex<BlockItem>,
+  obstacles: SpatialBoxIndex<BlockItem>,
   limit = Number.POSITIVE_INFINITY,
 ): number {
   const crossesBlock = (at: number, block: BlockItem) =>

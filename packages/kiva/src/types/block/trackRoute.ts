@@ -1,7 +1,8 @@
 // Updates existing routes after the gaps between blocks have grown, so that the routes don't have to be searched again.
 // Each segment stays between the same blocks and borders.
-import type { BoxIndex } from '../../layout/boxIndex.ts'
+
 import { removeCollinearPoints } from '../../layout/routes.ts'
+import type { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import type { BlockItem } from './blockDiagramLayout.ts'
 
 /** For each rerouted edge, a function that returns its current route. */
@@ -18,7 +19,7 @@ export function trackRoute(
   route: readonly number[],
   start: BlockItem,
   end: BlockItem,
-  boxes: BoxIndex<BlockItem>,
+  boxes: SpatialBoxIndex<BlockItem>,
 ): () => readonly number[] {
   const simplified = removeCollinearPoints(route.map(value => Math.round(value * 100) / 100))
   const last = simplified.length - 4
@@ -74,7 +75,7 @@ const SEARCH_DISTANCE = 40
 function trackBetweenSides(
   segment: readonly number[],
   axis: Axis,
-  boxes: BoxIndex<BlockItem>,
+  boxes: SpatialBoxIndex<BlockItem>,
   searchDistance = SEARCH_DISTANCE,
 ): GetPosition {
   const at = segment[axis]!

@@ -2,17 +2,17 @@
 import {
   type C4Attribute,
   type C4Boundary,
+  type C4ElementAttributeName,
   type C4NamedAttribute,
   type C4Rel,
+  type C4RelationAttributeName,
   type C4Shape,
-  type ElementAttributeName,
   elementAttributeNames,
-  type RelationAttributeName,
   relationAttributeNames,
 } from './c4ModelTypes.ts'
 
 type ElementOrBoundary = C4Shape | C4Boundary
-type TextFields = Partial<Record<ElementAttributeName | RelationAttributeName, string>>
+type TextFields = Partial<Record<C4ElementAttributeName | C4RelationAttributeName, string>>
 
 const isRelation = (record: ElementOrBoundary | C4Rel): record is C4Rel => 'from' in record
 
@@ -45,12 +45,12 @@ export function applyNamedAttribute(
 /** Sets a field, unless the statement has no attribute at this position. */
 export function setIfPresent(
   record: ElementOrBoundary,
-  field: ElementAttributeName,
+  field: C4ElementAttributeName,
   attribute: C4Attribute | undefined,
 ): void
 export function setIfPresent(
   record: C4Rel,
-  field: RelationAttributeName,
+  field: C4RelationAttributeName,
   attribute: C4Attribute | undefined,
 ): void
 export function setIfPresent(

@@ -8,7 +8,7 @@ import {
 } from './attributes.ts'
 import type { C4Attribute, C4Boundary, C4Rel, C4Shape } from './c4ModelTypes.ts'
 
-type Attributes = readonly C4Attribute[]
+type PositionalAttributes = readonly C4Attribute[]
 
 export class C4Model {
   readonly type = 'c4'
@@ -43,14 +43,14 @@ export class C4Model {
     this.accDescr = accessibilityDescription.replace(/\n\s+/g, '\n')
   }
 
-  addPersonOrSystem(kind: string, attributes: Attributes): void {
+  addPersonOrSystem(kind: string, attributes: PositionalAttributes): void {
     const [alias, label, descr, ...spriteTagsAndLink] = attributes
     const shape = this.findOrCreateShape(kind, alias, label)
     setC4Attribute(shape, 'descr', descr)
     this.finishShape(shape, spriteTagsAndLink)
   }
 
-  addContainer(kind: string, attributes: Attributes): void {
+  addContainer(kind: string, attributes: PositionalAttributes): void {
     const [alias, label, techn, descr, ...spriteTagsAndLink] = attributes
     const shape = this.findOrCreateShape(kind, alias, label)
     setC4Attribute(shape, 'techn', techn)
@@ -58,22 +58,22 @@ export class C4Model {
     this.finishShape(shape, spriteTagsAndLink)
   }
 
-  addComponent(kind: string, attributes: Attributes): void {
+  addComponent(kind: string, attributes: PositionalAttributes): void {
     this.addContainer(kind, attributes)
   }
 
-  addPersonOrSystemBoundary(attributes: Attributes, defaultType = 'system'): void {
+  addPersonOrSystemBoundary(attributes: PositionalAttributes, defaultType = 'system'): void {
     const boundary = this.boundary(attributes, defaultType)
     setIfPresent(boundary, 'tags', attributes[3])
     setIfPresent(boundary, 'link', attributes[4])
     this.open(boundary)
   }
 
-  addContainerBoundary(attributes: Attributes): void {
+  addContainerBoundary(attributes: PositionalAttributes): void {
     this.addPersonOrSystemBoundary(attributes, 'container')
   }
 
-  addDeploymentNode(nodeType: string, attributes: Attributes): void {
+  addDeploymentNode(nodeType: string, attributes: PositionalAttributes): void {
     const node = this.boundary(attributes, 'node')
     const [, , , descr, ...spriteTagsAndLink] = attributes
     setC4Attribute(node, 'descr', descr)
@@ -90,11 +90,11 @@ export class C4Model {
    * Adds a relation, or updates an existing one with the same ends, direction and label. Making an existing relation
    * bidirectional is also an update.
    */
-  addRel(type: string, attributes: Attributes): void {
+  addRel(relationType: string, attributes: PositionalAttributes): void {
     const [from, to, label, techn, descr, sprite, tags, link] = attributes
     if (from === undefined || to === undefined || label === undefined) return
-    const rel = this.findOrCreateRelation(type, from, to, label)
-    rel.type = type
+    const rel = this.findOrCreateRelation(relationType, from, to, label)
+    rel.type = relationType
     setC4Label(rel, label)
     setC4Attribute(rel, 'techn', techn)
     setC4Attribute(rel, 'descr', descr)
@@ -103,21 +103,21 @@ export class C4Model {
     setIfPresent(rel, 'link', link)
   }
 
-  updateElStyle([alias, ...values]: Attributes): void {
-    const item = typeof alias === 'string' ? this.getC4Shape(alias) : undefined
+  updateElStyle([elementAlias, ...styleValues]: PositionalAttributes): void {
+    const item = typeof elementAlias === 'string' ? this.getC4Shape(elementAlias) : undefined
     if (!item) return
     const fields = [
       ...(['bgColor', 'fontColor', 'borderColor', 'shadowing', 'shape'] as const),
       ...(['sprite', 'techn', 'legendText', 'legendSprite'] as const),
     ]
     fields.forEach((field, index) => {
-      setIfPresent(item, field, values[index])
+      setIfPresent(item, field, styleValues[index])
     })
   }
 
-  updateRelStyle([from, to, textColor, lineColor, offsetX, offsetY]: Attributes): void {
-    if (typeof from !== 'string' || typeof to !== 'string') return
-    for (const rel of this.relIndex.get(from)?.get(to) ?? []) {
+  updateRelStyle([fromAlias, toAlias, textColor, lineColor, offsetX, offsetY]: PositionalAttributes): void {
+    if (typeof fromAlias !== 'string' || typeof toAlias !== 'string') return
+    for (const rel of this.relIndex.get(fromAlias)?.get(toAlias) ?? []) {
       setIfPresent(rel, 'textColor', textColor)
       setIfPresent(rel, 'lineColor', lineColor)
       setOffset(rel, 'offsetX', offsetX)
@@ -129,11 +129,11 @@ export class C4Model {
    * The first attribute is the number of elements in a row, the second the number of boundaries. Keys, as in
    * `$key="value"`, are ignored.
    */
-  updateLayoutConfig([shapes, boundaries]: Attributes): void {
+  updateLayoutConfig([shapesPerRow, boundariesPerRow]: PositionalAttributes): void {
     const toInteger = (attribute: C4Attribute = '') =>
       parseLeadingInteger(typeof attribute === 'string' ? attribute : attribute.value)
-    if (toInteger(shapes) >= 1) this.shapeInRow = toInteger(shapes)
-    if (toInteger(boundaries) >= 1) this.boundaryInRow = toInteger(boundaries)
+    if (toInteger(shapesPerRow) >= 1) this.shapeInRow = toInteger(shapesPerRow)
+    if (toInteger(boundariesPerRow) >= 1) this.boundaryInRow = toInteger(boundariesPerRow)
   }
 
   /** Returns the element or boundary with this alias. If both exist, returns the element. */
@@ -152,12 +152,12 @@ export class C4Model {
     return shape
   }
 
-  private finishShape(shape: C4Shape, spriteTagsAndLink: Attributes): void {
+  private finishShape(shape: C4Shape, spriteTagsAndLink: PositionalAttributes): void {
     setSpriteTagsAndLink(shape, spriteTagsAndLink)
     shape.parent = this.current
   }
 
-  private boundary([existingOrNewAlias, label, type]: Attributes, defaultType: string): C4Boundary {
+  private boundary([existingOrNewAlias, label, type]: PositionalAttributes, defaultType: string): C4Boundary {
     const make = (): C4Boundary => ({ alias: '', label: '' })
     const boundary = element(this.boundaries, this.boundaryIndex, make, existingOrNewAlias, label)
     setIfPresent(boundary, 'type', type ?? defaultType)
@@ -227,7 +227,7 @@ function element<Item extends C4Shape | C4Boundary>(
   return item
 }
 
-function setSpriteTagsAndLink(item: C4Shape | C4Boundary, [sprite, tags, link]: Attributes): void {
+function setSpriteTagsAndLink(item: C4Shape | C4Boundary, [sprite, tags, link]: PositionalAttributes): void {
   setIfPresent(item, 'sprite', sprite)
   setIfPresent(item, 'tags', tags)
   setIfPresent(item, 'link', link)

@@ -10,7 +10,7 @@ export interface C4NamedAttribute {
 export type C4Attribute = string | C4NamedAttribute
 
 /** The fields of elements and boundaries that a `C4NamedAttribute` can set. */
-interface ElementAttributes {
+interface C4ElementAttributes {
   label: string
   type?: string
   descr?: string
@@ -38,13 +38,13 @@ interface AliasedRecord {
 }
 
 /** A person, system, container or component. */
-export interface C4Shape extends AliasedRecord, ElementAttributes {
+export interface C4Shape extends AliasedRecord, C4ElementAttributes {
   /** Such as "external_system_db". */
   kind: string
   parent: C4Boundary
 }
 
-export interface C4Boundary extends AliasedRecord, ElementAttributes {
+export interface C4Boundary extends AliasedRecord, C4ElementAttributes {
   /** Undefined only for the root, which contains the complete diagram. */
   parent?: C4Boundary
   /** Only for deployment nodes: "node", "nodeL" or "nodeR". */
@@ -89,7 +89,7 @@ export const elementAttributeNames = [
   'shape',
   'legendText',
   'legendSprite',
-] as const satisfies readonly (keyof ElementAttributes)[]
+] as const satisfies readonly (keyof C4ElementAttributes)[]
 
 export const relationAttributeNames = [
   'label',
@@ -102,5 +102,5 @@ export const relationAttributeNames = [
   'lineColor',
 ] as const satisfies readonly (keyof C4Rel)[]
 
-export type ElementAttributeName = (typeof elementAttributeNames)[number]
-export type RelationAttributeName = (typeof relationAttributeNames)[number]
+export type C4ElementAttributeName = (typeof elementAttributeNames)[number]
+export type C4RelationAttributeName = (typeof relationAttributeNames)[number]

@@ -12,11 +12,11 @@ import { c4OutlineHit } from './intersectionFractions.ts'
 import { layoutC4Boundaries } from './layoutC4.ts'
 import { c4ShapeForm, c4ShapeSize } from './measureC4Elements.ts'
 import { C4ObstacleIndex } from './obstacles.ts'
+import { C4EdgeTracks } from './occupiedRoutes.ts'
 import { parseC4 } from './parseC4.ts'
 import { routeRelations } from './relations.ts'
 import { drawC4 } from './renderC4.ts'
 import { c4RelationEnds, c4RelationPath, channelCandidates } from './routeRelation.ts'
-import { C4EdgeTracks } from './trackAvailability.ts'
 
 const sizes = { measurer: fallbackMeasurer, fontSize: 16, smallSize: 13 }
 const options = { measurer: fallbackMeasurer }

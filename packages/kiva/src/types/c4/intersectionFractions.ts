@@ -1,7 +1,7 @@
 // Calculates where lines meet boxes and the outlines inside them.
 import { cylinderLidRadius } from '../../shapes/shapeGeometry.ts'
 import type { C4Box } from './boxes.ts'
-import { cylinderCapWidth, PERSON_HEAD_HEIGHT } from './measureC4Elements.ts'
+import { horizontalCylinderCapWidth, PERSON_HEAD_HEIGHT } from './measureC4Elements.ts'
 
 /**
  * Returns where a line enters a box, as a fraction from 0 (start of the line) to 1 (end). Returns Infinity if it misses
@@ -82,7 +82,7 @@ export function c4OutlineHit(box: C4Box, startX: number, startY: number, endX: n
     )
   }
   if (form === 'h-cyl') {
-    const cap = cylinderCapWidth(h)
+    const cap = horizontalCylinderCapWidth(h)
     return Math.min(
       boxHit(x + cap, y, x + w - cap, y + h),
       ellipseHit(x + cap, y + h / 2, cap, h / 2, line),

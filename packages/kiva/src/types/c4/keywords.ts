@@ -67,12 +67,12 @@ const UPDATES = {
 type ValueOf<Table> = Table[keyof Table]
 type HeaderToken = ValueOf<typeof HEADERS>
 type ElementToken = ValueOf<typeof ELEMENTS>
-export type MacroToken =
+export type C4MacroToken =
   ElementToken | ValueOf<typeof BOUNDARIES> | ValueOf<typeof RELATIONS> | ValueOf<typeof UPDATES>
 
 export type C4Token =
   | HeaderToken
-  | MacroToken
+  | C4MacroToken
   | AccessibilityTextTokenKind
   | `direction_${'tb' | 'bt' | 'rl' | 'lr'}`
   | 'title'
@@ -92,7 +92,7 @@ export type C4Token =
 const MACROS = { ...ELEMENTS, ...BOUNDARIES, ...RELATIONS, ...UPDATES }
 
 /** Keywords are case-sensitive. */
-export const c4Keywords: ReadonlyMap<string, HeaderToken | MacroToken> = new Map(
+export const c4Keywords: ReadonlyMap<string, HeaderToken | C4MacroToken> = new Map(
   Object.entries({ ...HEADERS, ...MACROS }),
 )
 
@@ -100,7 +100,7 @@ const headerTokens: ReadonlySet<string> = new Set(Object.values(HEADERS))
 const macroTokens: ReadonlySet<string> = new Set(Object.values(MACROS))
 
 export const isC4HeaderToken = (token: C4Token): token is HeaderToken => headerTokens.has(token)
-export const isC4MacroToken = (token: C4Token): token is MacroToken => macroTokens.has(token)
+export const isC4MacroToken = (token: C4Token): token is C4MacroToken => macroTokens.has(token)
 
 /** The kind of each element in the model. For instance, the kind of "SYSTEM_EXT_DB" is "external_system_db". */
 export const c4ElementKindByToken: ReadonlyMap<string, string> = new Map(

@@ -3,7 +3,7 @@
 
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
-import { maxLinesPassingOnePoint, PARALLEL_LINE_SPACING } from '../../layout/routes.ts'
+import { maxParallelLinesInRow, PARALLEL_LINE_SPACING } from '../../layout/routes.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { C4BoundaryBox, C4Box, C4Layout } from './boxes.ts'
 import type { C4Model } from './c4Model.ts'
@@ -142,7 +142,7 @@ function extraBoundaryGap(model: C4Model, order: readonly C4BoundaryBox[]): numb
   })
   return (
     PARALLEL_LINE_SPACING *
-    Math.max(0, Math.ceil(maxLinesPassingOnePoint(ends, indexByShape.size) / 2) - RELATIONS_PER_GAP)
+    Math.max(0, Math.ceil(maxParallelLinesInRow(ends, indexByShape.size) / 2) - RELATIONS_PER_GAP)
   )
 }
 

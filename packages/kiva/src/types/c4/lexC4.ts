@@ -1,6 +1,9 @@
-import { AccessibilityTextLexer, type AccessibilityTextMode } from '../../reading/accessibilityTextLexer.ts'
+import {
+  AccessibilityTextLexer,
+  type AccessibilityTextLexerMode,
+} from '../../reading/accessibilityTextLexer.ts'
 import { isSpaceChar, isWordChar } from '../../reading/characters.ts'
-import { createDirectionFinder, skipSpace } from '../../reading/textScanning.ts'
+import { createDirectionFinder, skipWhiteSpace } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 import { type C4Token, c4Keywords, isC4MacroToken } from './keywords.ts'
 
@@ -22,7 +25,7 @@ class C4Lexer extends AccessibilityTextLexer<C4Token, Mode> {
     quoted: 'STR',
   } as const
 
-  protected readonly rules: Record<Mode | AccessibilityTextMode, () => boolean> = {
+  protected readonly rules: Record<Mode | AccessibilityTextLexerMode, () => boolean> = {
     ...this.accessibilityTextRules,
     initial: () => this.readStatementStart(),
     afterMacro: () => this.readArgumentStart(),
@@ -57,7 +60,7 @@ class C4Lexer extends AccessibilityTextLexer<C4Token, Mode> {
   private readTitle(): boolean {
     const { text, position } = this
     if (this.endOfMatch(/title[^\S\n\r]*(?:\n|$)/y) >= 0)
-      return this.skipCharacters(skipSpace(text, position + 5) - position)
+      return this.skipCharacters(skipWhiteSpace(text, position + 5) - position)
     return this.takeToLineEnd('title')
   }
 

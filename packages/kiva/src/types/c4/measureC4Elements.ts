@@ -41,7 +41,7 @@ export function c4ShapeForm({ shape = '', sprite = '', tags = '', kind }: C4Shap
 }
 
 /** Returns the width of the round ends of a horizontal cylinder. */
-export const cylinderCapWidth = (cylinderHeight: number) => Math.min(12, cylinderHeight / 4)
+export const horizontalCylinderCapWidth = (cylinderHeight: number) => Math.min(12, cylinderHeight / 4)
 
 export function c4ShapeSize(
   shape: C4Shape,
@@ -68,7 +68,7 @@ export function c4ShapeSize(
 
 /** Returns the centre of each label, relative to the centre of the element. */
 export function elementLabelCenters({ form, labels, textH, w, h }: C4ElementBox): { x: number; y: number }[] {
-  const x = form === 'h-cyl' ? -cylinderCapWidth(h) / 2 : 0
+  const x = form === 'h-cyl' ? -horizontalCylinderCapWidth(h) / 2 : 0
   let y = -textH / 2
   if (form === 'person') y += PERSON_HEAD_HEIGHT / 2
   else if (form === 'cyl') y += cylinderLidRadius(w) / 2

@@ -1,5 +1,5 @@
 // Finds the elements in the way of relations.
-import { BoxIndex } from '../../layout/boxIndex.ts'
+import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import type { C4Box } from './boxes.ts'
 import { segmentBoxHit } from './intersectionFractions.ts'
 
@@ -18,12 +18,12 @@ const ROUNDING_TOLERANCE = 1e-6
  */
 export class C4ObstacleIndex implements C4RouteObstacles {
   readonly boxes: readonly C4Box[]
-  private readonly boxIndex: BoxIndex<C4Box>
+  private readonly boxIndex: SpatialBoxIndex<C4Box>
   private lastBlocker: C4Box | undefined
 
   constructor(boxes: readonly C4Box[]) {
     this.boxes = boxes
-    this.boxIndex = new BoxIndex(boxes, ({ x, y, w, h }) => [x, y, x + w, y + h])
+    this.boxIndex = new SpatialBoxIndex(boxes, ({ x, y, w, h }) => [x, y, x + w, y + h])
   }
 
   routeClearOfShapes(candidateRoute: readonly number[], fromBox: C4Box, toBox: C4Box): boolean {

@@ -2,11 +2,11 @@ import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { C4Model } from './c4Model.ts'
 import type { C4Attribute } from './c4ModelTypes.ts'
 import {
+  type C4MacroToken,
   type C4Token,
   c4ElementKindByToken,
   isC4HeaderToken,
   isC4MacroToken,
-  type MacroToken,
 } from './keywords.ts'
 import { lexC4 } from './lexC4.ts'
 
@@ -76,7 +76,7 @@ function readText(cursor: Cursor, model: C4Model): boolean {
 }
 
 /** Returns whether the statement opened a boundary. */
-function readMacro(cursor: Cursor, model: C4Model, kind: MacroToken): boolean {
+function readMacro(cursor: Cursor, model: C4Model, kind: C4MacroToken): boolean {
   cursor.take()
   const attributes = readAttributes(cursor)
   if (!openBoundary(model, kind, attributes)) {
@@ -107,7 +107,7 @@ function readAttributes(cursor: Cursor): C4Attribute[] {
   return attributes
 }
 
-function openBoundary(model: C4Model, kind: MacroToken, attributes: C4Attribute[]): boolean {
+function openBoundary(model: C4Model, kind: C4MacroToken, attributes: C4Attribute[]): boolean {
   const withType = (type: string) => [...attributes.slice(0, 2), type, ...attributes.slice(2)]
   if (kind === 'BOUNDARY') model.addPersonOrSystemBoundary(attributes)
   else if (kind === 'ENTERPRISE_BOUNDARY') model.addPersonOrSystemBoundary(withType('ENTERPRISE'))
@@ -120,7 +120,7 @@ function openBoundary(model: C4Model, kind: MacroToken, attributes: C4Attribute[
   return true
 }
 
-function applyStatement(model: C4Model, kind: MacroToken, attributes: C4Attribute[]): void {
+function applyStatement(model: C4Model, kind: C4MacroToken, attributes: C4Attribute[]): void {
   const element = c4ElementKindByToken.get(kind)
   if (element?.includes('container')) model.addContainer(element, attributes)
   else if (element?.includes('component')) model.addComponent(element, attributes)

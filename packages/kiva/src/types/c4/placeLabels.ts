@@ -12,11 +12,11 @@ import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { C4BoundaryBox, C4Layout } from './boxes.ts'
 import type { C4Model } from './c4Model.ts'
 import type { C4Rel } from './c4ModelTypes.ts'
+import { arrowheadInsets, type C4Route, createRouteWithCorners, selfLoopRoute } from './edgeRoute.ts'
 import { polylineHitsBox } from './intersectionFractions.ts'
 import { TITLE_SIDE_MARGIN, TITLE_TOP_MARGIN } from './layoutC4.ts'
 import type { C4TextSettings } from './measureC4Elements.ts'
 import type { RoutedC4Relation } from './relations.ts'
-import { arrowheadInsets, type C4Route, createBentRoute, loopRoute } from './route.ts'
 
 type Rect = readonly [x0: number, y0: number, x1: number, y1: number]
 
@@ -160,8 +160,8 @@ function moveRelation(relation: RoutedC4Relation, cuts: readonly AddedSpace[]): 
   const [, middle] = shiftPointsByAddedSpace(cuts, [route.x0, route.y0])
   relation.route =
     route.points.length > 0
-      ? createBentRoute(shiftPointsByAddedSpace(cuts, route.points), insets)
-      : loopRoute(from, insets, middle)
+      ? createRouteWithCorners(shiftPointsByAddedSpace(cuts, route.points), insets)
+      : selfLoopRoute(from, insets, middle)
 }
 
 /**

@@ -12,23 +12,23 @@ import {
 } from './boxes.ts'
 import type { C4Model } from './c4Model.ts'
 import type { C4Rel } from './c4ModelTypes.ts'
+import {
+  arrowheadInsets,
+  type C4Route,
+  createRouteWithCorners,
+  findSelfLoopY,
+  MAX_SELF_LOOP_LABEL_WIDTH,
+  outlineCoordinateFromChannel,
+  selfLoopRect,
+  selfLoopRoute,
+} from './edgeRoute.ts'
 import { boxContains } from './intersectionFractions.ts'
 import { minElementsForSharedTracks } from './layoutC4.ts'
 import type { C4TextSettings } from './measureC4Elements.ts'
 import { C4ObstacleIndex, type C4RouteObstacles } from './obstacles.ts'
+import { C4EdgeTracks } from './occupiedRoutes.ts'
 import { measureRelationLabel } from './placeLabels.ts'
-import {
-  arrowheadInsets,
-  type C4Route,
-  createBentRoute,
-  findSelfLoopY,
-  loopRoute,
-  MAX_LOOP_LABEL_WIDTH,
-  outlineCoordinateFromChannel,
-  selfLoopArea,
-} from './route.ts'
 import { c4RelationPath } from './routeRelation.ts'
-import { C4EdgeTracks } from './trackAvailability.ts'
 
 export interface RoutedC4Relation {
   rel: C4Rel
@@ -117,7 +117,7 @@ function rerouteBlockedRelations(
     ...elements.map(toObstacle),
     ...ends.flatMap(([from, to], index) =>
       from === to && ids.has(from)
-        ? [{ id: ids.get(from)!, area: selfLoopArea(from, loopLabel(relations[index]!, sizes)) }]
+        ? [{ id: ids.get(from)!, area: selfLoopRect(from, loopLabel(relations[index]!, sizes)) }]
         : [],
     ),
   ]
@@ -150,7 +150,7 @@ function rerouteBlockedRelations(
     relation.crossesBoxes = crossesBoxes
     if (!isRerouted) return
     const points = moveToOutlines(route, ...ends[index]!)
-    relation.route = createBentRoute(points, arrowheadInsets(relation.startArrow, relation.endArrow))
+    relation.route = createRouteWithCorners(points, arrowheadInsets(relation.startArrow, relation.endArrow))
   })
   return rerouted.filter(({ isShared, crossesBoxes }) => isShared || crossesBoxes).length
 }
@@ -228,12 +228,12 @@ function moveLoops(
     const { startArrow, endArrow } = relation
     if (from !== to) return
     const middle = findSelfLoopY(from, loopLabel(relation, sizes), routes)
-    relation.route = loopRoute(from, arrowheadInsets(startArrow, endArrow), middle)
+    relation.route = selfLoopRoute(from, arrowheadInsets(startArrow, endArrow), middle)
   })
 }
 
 const loopLabel = ({ rel }: RoutedC4Relation, sizes: C4TextSettings | undefined) =>
-  sizes ? measureRelationLabel(rel.label, rel, sizes, MAX_LOOP_LABEL_WIDTH) : { w: 0, h: 0 }
+  sizes ? measureRelationLabel(rel.label, rel, sizes, MAX_SELF_LOOP_LABEL_WIDTH) : { w: 0, h: 0 }
 
 function endsOf(
   { from, to, fromAttr, toAttr }: C4Rel,

@@ -1,9 +1,9 @@
 // Draws C4 diagrams. A drawing that is wider than `maxWidth` is drawn again with smaller gaps.
-import type { Drawing, RenderOptions } from '../../contract/options.ts'
+import type { RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
 import { wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { type FilledRegion, writeCasings } from '../../svg/edgeAndTitleContrast.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
@@ -18,17 +18,17 @@ import { type RoutedC4Relation, type RouteSearchStrategy, routeRelations } from 
 import {
   type C4SvgContext,
   c4ColorStyle,
-  relationDataId,
-  writeBoundary,
-  writeElementLabelsWithHalo,
-  writeElementSvg,
-  writeRelation,
-  writeRelationLabel,
-} from './writeC4.ts'
+  escapedRelationId,
+  renderC4Boundary,
+  renderC4Element,
+  renderC4Relation,
+  renderC4RelationLabel,
+  renderElementLabelsWithHalo,
+} from './renderC4Parts.ts'
 
 const COLUMN_GAPS = [36, 60, 84, 108]
 
-export function renderC4(model: C4Model, options: RenderOptions): Drawing {
+export function renderC4(model: C4Model, options: RenderOptions): SvgDrawing {
   const { drawing } = drawC4(model, options)
   const { maxWidth = 0 } = options
   if (!(maxWidth > 0 && maxWidth < drawing.width)) return drawing
@@ -42,7 +42,7 @@ export function renderC4(model: C4Model, options: RenderOptions): Drawing {
 }
 
 interface C4Drawing {
-  drawing: Drawing
+  drawing: SvgDrawing
   /** Number of relations that cross an element or run on top of each other. */
   squeezed: number
 }
@@ -76,7 +76,7 @@ export function drawC4(
     ? placeTitlesAndLabels(model, layout, relations, sizes, !compact)
     : { titles: order.map(() => TITLE_ON_THE_LEFT), labels: measureLabels(model, relations, sizes, !compact) }
 
-  const writeContext: C4SvgContext = {
+  const svgContext: C4SvgContext = {
     options,
     smallSize: sizes.smallSize,
     links: [],
@@ -85,24 +85,24 @@ export function drawC4(
   const filled = filledRegions(layout)
   let [casings, lines, relationsOnTop, labelTexts] = ['', '', '', '']
   relations.forEach((relation, index) => {
-    const id = relationDataId(relation.rel)
-    const { edge, casing } = writeRelation(relation, id, filled)
+    const id = escapedRelationId(relation.rel)
+    const { edge, casing } = renderC4Relation(relation, id, filled)
     if (relation.crossesBoxes) relationsOnTop += writeCasings(casing) + edge
     else {
       casings += casing
       lines += edge
     }
     const label = labels[index]
-    if (label) labelTexts += writeRelationLabel(label, relation.rel, id, writeContext)
+    if (label) labelTexts += renderC4RelationLabel(label, relation.rel, id, svgContext)
   })
   let [clusters, crossedTitles, nodes] = ['', '', '']
   order.forEach((box, index) => {
     if (box.boundary.parent) {
-      const { cluster, title } = writeBoundary(box, titles[index]!, writeContext)
+      const { cluster, title } = renderC4Boundary(box, titles[index]!, svgContext)
       clusters += cluster
       crossedTitles += title
     }
-    for (const node of box.nodes) nodes += writeElementSvg(node, writeContext)
+    for (const node of box.nodes) nodes += renderC4Element(node, svgContext)
   })
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, compact ? contentWidthBudget(options) : 4000)
@@ -113,7 +113,7 @@ export function drawC4(
   const isCrossed = ({ x, y, w, h }: C4ElementBox) =>
     crossingRelations.some(({ route }) => polylineCrossesBox(route.points, x, y, x + w, y + h))
   const crossedTexts = order.flatMap(({ nodes }) =>
-    nodes.filter(isCrossed).map(node => writeElementLabelsWithHalo(node, writeContext)),
+    nodes.filter(isCrossed).map(node => renderElementLabelsWithHalo(node, svgContext)),
   )
   const content = [
     `${heading}<g transform="${formatSvgNumbers`translate(${x},${y})`}">`,
@@ -128,7 +128,7 @@ export function drawC4(
     '</g>',
   ]
   const svg = writeSvgRoot('c4', size.width, size.height, fontSize, options, model, ...content)
-  return { drawing: { svg, ...size, links: writeContext.links }, squeezed }
+  return { drawing: { svg, ...size, links: svgContext.links }, squeezed }
 }
 
 function filledRegions({ order }: C4Layout): FilledRegion[] {

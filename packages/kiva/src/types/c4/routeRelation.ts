@@ -9,22 +9,22 @@ import {
   perpendicularAxis,
   sizeAlongAxis,
 } from './boxes.ts'
-import { boxContains, c4OutlineHit, polylineHitsBox } from './intersectionFractions.ts'
-import type { C4RouteObstacles } from './obstacles.ts'
 import {
   type ArrowheadInsets,
+  type C4RelationPort,
   type C4Route,
-  loopRoute,
+  firstRouteSegment,
   MAX_HORIZONTAL_EDGE_LABEL_WIDTH,
   MAX_VERTICAL_EDGE_LABEL_WIDTH,
   orthogonalPath,
   outlineCoordinateFromChannel,
-  type RelationPort,
   routeThroughChannel,
-  segmentFromPortToChannel,
+  selfLoopRoute,
   straightRoute,
-} from './route.ts'
-import { type C4EdgeTracks, POSITION_SEARCH_STEPS } from './trackAvailability.ts'
+} from './edgeRoute.ts'
+import { boxContains, c4OutlineHit, polylineHitsBox } from './intersectionFractions.ts'
+import type { C4RouteObstacles } from './obstacles.ts'
+import { type C4EdgeTracks, POSITION_OFFSETS_IN_STEPS } from './occupiedRoutes.ts'
 
 type Line = [sx: number, sy: number, ex: number, ey: number]
 
@@ -39,7 +39,7 @@ const CROSSING_COST = 1_000_000
 export function channelCandidates(firstBoxEnd: number, secondBoxStart: number): number[] {
   const middle = (firstBoxEnd + secondBoxStart) / 2
   const step = Math.max(MIN_CHANNEL_STEP, (secondBoxStart - firstBoxEnd) / 4)
-  return POSITION_SEARCH_STEPS.map(probe => middle + probe * step).filter(
+  return POSITION_OFFSETS_IN_STEPS.map(probe => middle + probe * step).filter(
     at => at >= firstBoxEnd + CHANNEL_MARGIN && at <= secondBoxStart - CHANNEL_MARGIN,
   )
 }
@@ -108,7 +108,7 @@ function portPositions(tracks: C4EdgeTracks, box: C4Box, axis: Axis, isFar: bool
 }
 
 /** Creates a port for a route whose middle segment runs at the coordinate `channel`. */
-const createPort = (at: number, box: C4Box, axis: Axis, channel: number): RelationPort => ({
+const createPort = (at: number, box: C4Box, axis: Axis, channel: number): C4RelationPort => ({
   at,
   outlinePosition: outlineCoordinateFromChannel(box, axis, channel, at),
 })
@@ -132,7 +132,9 @@ export function routeC4Relation(
   tracks: C4EdgeTracks,
   insets: ArrowheadInsets,
 ): C4Route | undefined {
-  let best: { cost: number; points: number[]; axis: Axis; ports: [RelationPort, RelationPort] } | undefined
+  let best:
+    | { cost: number; points: number[]; axis: Axis; ports: [C4RelationPort, C4RelationPort] }
+    | undefined
   const tryAxis = (axis: Axis) => {
     const forward = centerAlongAxis(b, axis) > centerAlongAxis(a, axis)
     const [first, second] = forward ? [a, b] : [b, a]
@@ -147,7 +149,7 @@ export function routeC4Relation(
       // Check the first segment separately: an element next to the box usually blocks it for all positions of the
       // middle segment.
       const openChannels = channels.filter(channel =>
-        obstacles.routeClearOfShapes(segmentFromPortToChannel(axis, channel, portA), a, b),
+        obstacles.routeClearOfShapes(firstRouteSegment(axis, channel, portA), a, b),
       )
       for (const portB of portsB) {
         /** The length is the same for all positions of the middle segment. */
@@ -187,7 +189,7 @@ export function c4RelationPath(
   tracks: C4EdgeTracks,
   insets: ArrowheadInsets,
 ): C4Route {
-  if (a === b) return loopRoute(a, insets)
+  if (a === b) return selfLoopRoute(a, insets)
   const line = c4RelationEnds(a, b, offset)
   const [sx, sy, ex, ey] = line
   const isAligned = sx === ex || sy === ey
@@ -210,7 +212,7 @@ const DETOUR_LEAN = 30
 
 interface Detour {
   points: number[]
-  ports: [RelationPort, RelationPort]
+  ports: [C4RelationPort, C4RelationPort]
   /** How many positions for the middle segment were tried before one was free, or `MAX_DETOURS` if none was free. */
   step: number
 }

@@ -1,10 +1,10 @@
 // The model of a class diagram. All maps keep the order of the text, which is also the order in the drawing.
 import { KivaError } from '../../contract/error.ts'
-import { sanitizeUrl } from '../../drawing/links.ts'
+import { sanitizeUrl } from '../../drawing/allowedUrls.ts'
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
-import { shortenLongDeclarationList } from '../../svg/shapeAndTextStyles.ts'
+import { removeOverriddenDeclarationsIfMany } from '../../svg/shapeAndTextStyles.ts'
 import { ClassMember } from './member.ts'
 
 export const CLASS_RELATION_LINE_TYPES = { LINE: 0, DOTTED_LINE: 1 } as const
@@ -118,8 +118,8 @@ export class ClassDiagramModel extends BaseDiagramModel {
 
   // ---- Classes. Names are passed with their generic type, as in "List~int~".
 
-  addClass(fullName: string): void {
-    const { name, type } = splitClassName(fullName)
+  addClass(fullClassName: string): void {
+    const { name, type } = splitClassName(fullClassName)
     if (this.classes.has(name)) return
     const record: UmlClass = {
       id: name,
@@ -135,26 +135,26 @@ export class ClassDiagramModel extends BaseDiagramModel {
     this.tag(record, 'default')
   }
 
-  private findClass(fullName: string): UmlClass | undefined {
-    return this.classes.get(splitClassName(fullName).name)
+  private findClass(fullClassName: string): UmlClass | undefined {
+    return this.classes.get(splitClassName(fullClassName).name)
   }
 
-  private ensure(fullName: string): UmlClass {
-    this.addClass(fullName)
-    return this.findClass(fullName)!
+  private ensure(fullClassName: string): UmlClass {
+    this.addClass(fullClassName)
+    return this.findClass(fullClassName)!
   }
 
-  setClassLabel(fullName: string, label: string): void {
-    this.ensure(fullName).label = label
+  setClassLabel(fullClassName: string, label: string): void {
+    this.ensure(fullClassName).label = label
   }
 
-  addAnnotation(fullName: string, text: string): void {
-    this.ensure(fullName).annotations.push(text)
+  addAnnotation(fullClassName: string, text: string): void {
+    this.ensure(fullClassName).annotations.push(text)
   }
 
-  addMember(fullName: string, text: string): void {
-    const record = this.ensure(fullName)
-    const member = text.trim()
+  addMember(fullClassName: string, memberText: string): void {
+    const record = this.ensure(fullClassName)
+    const member = memberText.trim()
     if (member.startsWith('<<') && member.endsWith('>>')) record.annotations.push(member.slice(2, -2))
     else if (member.indexOf(')') > 0) {
       const method = new ClassMember(member, 'method')
@@ -192,17 +192,17 @@ export class ClassDiagramModel extends BaseDiagramModel {
     return id
   }
 
-  addNote(text: string, className?: string): string {
+  addNote(text: string, fullClassName?: string): string {
     const index = this.notes.size
     const id = `note${index}`
-    this.notes.set(id, { id, ...(className !== undefined && { class: className }), text, index })
+    this.notes.set(id, { id, ...(fullClassName !== undefined && { class: fullClassName }), text, index })
     return id
   }
 
-  // ---- Styles and links. `names` is a comma-separated list. Names of unknown classes are ignored.
+  // ---- Styles and links. `commaSeparatedClassNames` is a comma-separated list. Names of unknown classes are ignored.
 
-  private findClasses(names: string): UmlClass[] {
-    return names.split(',').flatMap(name => this.findClass(name) ?? [])
+  private findClasses(commaSeparatedClassNames: string): UmlClass[] {
+    return commaSeparatedClassNames.split(',').flatMap(name => this.findClass(name) ?? [])
   }
 
   private tag(record: UmlClass, addedCssClass: string): void {
@@ -211,9 +211,9 @@ export class ClassDiagramModel extends BaseDiagramModel {
     else this.withCssClass.set(addedCssClass, new Set([record]))
   }
 
-  setCssClass(names: string, cssClass: string): void {
+  setCssClass(commaSeparatedClassNames: string, cssClass: string): void {
     const cssClassNames = cssClass.split(' ')
-    for (const record of this.findClasses(names)) {
+    for (const record of this.findClasses(commaSeparatedClassNames)) {
       record.cssClasses = this.internString(`${record.cssClasses} ${cssClass}`)
       for (const name of cssClassNames) this.tag(record, name)
     }
@@ -224,7 +224,9 @@ export class ClassDiagramModel extends BaseDiagramModel {
    * class later are styled when they are drawn.
    */
   defineClass(cssClassNames: readonly string[], cssDeclarations: readonly string[]): void {
-    const declarations = shortenLongDeclarationList(cssDeclarations.flatMap(style => style.split(',')))
+    const declarations = removeOverriddenDeclarationsIfMany(
+      cssDeclarations.flatMap(style => style.split(',')),
+    )
     for (const name of cssClassNames) {
       const styleClass = this.styleClasses.get(name) ?? { id: name, styles: [] }
       this.styleClasses.set(name, styleClass)
@@ -235,7 +237,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
       for (const record of this.withCssClass.get(name) ?? []) {
         let extendedStyles = extended.get(record.styles)
         if (!extendedStyles) {
-          extendedStyles = shortenLongDeclarationList([...record.styles, ...declarations])
+          extendedStyles = removeOverriddenDeclarationsIfMany([...record.styles, ...declarations])
           extended.set(record.styles, extendedStyles)
         }
         record.styles = extendedStyles
@@ -243,28 +245,28 @@ export class ClassDiagramModel extends BaseDiagramModel {
     }
   }
 
-  setCssStyle(name: string, styles: readonly string[]): void {
-    const record = this.classes.get(name)
+  setCssStyle(className: string, cssDeclarations: readonly string[]): void {
+    const record = this.classes.get(className)
     if (record)
-      record.styles = shortenLongDeclarationList([
+      record.styles = removeOverriddenDeclarationsIfMany([
         ...record.styles,
-        ...styles.flatMap(style => style.split(',')),
+        ...cssDeclarations.flatMap(style => style.split(',')),
       ])
   }
 
-  setTooltip(names: string, tooltip: string | undefined): void {
+  setTooltip(commaSeparatedClassNames: string, tooltip: string | undefined): void {
     if (tooltip === undefined) return
-    for (const record of this.findClasses(names)) record.tooltip = tooltip
+    for (const record of this.findClasses(commaSeparatedClassNames)) record.tooltip = tooltip
   }
 
-  setLink(names: string, url: string, target = '_blank'): void {
+  setLink(commaSeparatedClassNames: string, url: string, target = '_blank'): void {
     const address = decodeEntities(url).trim()
-    for (const record of this.findClasses(names)) {
+    for (const record of this.findClasses(commaSeparatedClassNames)) {
       if (address) record.link = sanitizeUrl(address)
       else delete record.link
       record.linkTarget = target
     }
-    this.setClickEvent(names)
+    this.setClickEvent(commaSeparatedClassNames)
   }
 
   /** Makes classes look clickable. Their callbacks are never called. */

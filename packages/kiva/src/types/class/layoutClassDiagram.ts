@@ -6,8 +6,8 @@ import { readConfigSection, readConfigSize, readConfigValue } from '../../readin
 import type { NarrowLayoutOptions } from '../../render/narrowestDrawing.ts'
 import { createSceneLink, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
+import { type ClassGraphEdge, classToGraph } from './classDiagramGraph.ts'
 import type { ClassDiagramModel } from './classDiagramModel.ts'
-import { type ClassGraphEdge, classToGraph } from './classGraph.ts'
 import {
   type ClassBoxMetrics,
   type ClassDiagramTextSettings,

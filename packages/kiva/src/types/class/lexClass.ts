@@ -1,11 +1,14 @@
 // Splits class diagrams into tokens.
-import { AccessibilityTextLexer, type AccessibilityTextMode } from '../../reading/accessibilityTextLexer.ts'
+import {
+  AccessibilityTextLexer,
+  type AccessibilityTextLexerMode,
+} from '../../reading/accessibilityTextLexer.ts'
 import { isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { isUnicodeLetter } from '../../reading/isUnicodeLetter.ts'
 import {
   type AccessibilityTextTokenKind,
   createDirectionFinder,
-  skipSpace,
+  skipWhiteSpace,
 } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
@@ -141,7 +144,7 @@ class ClassLexer extends AccessibilityTextLexer<ClassDiagramToken, Mode> {
     namespaceBody: 'EOF_IN_STRUCT',
   } as const
 
-  protected readonly rules: Record<Mode | AccessibilityTextMode, () => boolean> = {
+  protected readonly rules: Record<Mode | AccessibilityTextLexerMode, () => boolean> = {
     ...this.accessibilityTextRules,
     initial: () => this.takeInitialToken(),
     string: () => this.tryLeaveMode('"') || this.takeTokenUntil('STR', /"/g),
@@ -245,7 +248,7 @@ class ClassLexer extends AccessibilityTextLexer<ClassDiagramToken, Mode> {
     if (this.takeAccessibilityText() || this.takeOneOf(INITIAL_KEYWORDS)) return true
     const { currentChar, position } = this
     if (this.startsWith('call') && isSpaceChar(this.text.charCodeAt(position + 4)))
-      return this.skipCharacters(skipSpace(this.text, position + 4) - position, 'callbackName')
+      return this.skipCharacters(skipWhiteSpace(this.text, position + 4) - position, 'callbackName')
     if (this.startsWithWord('class')) return this.takeToken('CLASS', position + 5, 'classHeader')
     if (this.takeEdgeState() || this.takeNamespaceKeyword()) return true
     if (currentChar === ',') return this.takeToken('COMMA', position + 1)
@@ -255,7 +258,7 @@ class ClassLexer extends AccessibilityTextLexer<ClassDiagramToken, Mode> {
 
   private takeCallbackName(): boolean {
     if (this.currentChar !== '(') return this.takeTokenUntil('CALLBACK_NAME', /\(/g)
-    const next = skipSpace(this.text, this.position + 1)
+    const next = skipWhiteSpace(this.text, this.position + 1)
     if (this.text[next] === ')') return this.skipCharacters(next + 1 - this.position, 'leave')
     this.skipCharacters(1, 'leave')
     return this.skipCharacters(0, 'callbackArgs')

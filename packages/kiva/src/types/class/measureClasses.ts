@@ -16,8 +16,8 @@ import {
 import { genericTypeText } from '../../text/genericTypeText.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { hasMathRun, type LabelBlock } from '../../text/measuredLabel.ts'
+import type { ClassGraph, ClassGraphNode } from './classDiagramGraph.ts'
 import type { ClassDiagramModel, UmlClass } from './classDiagramModel.ts'
-import type { ClassGraph, ClassGraphNode } from './classGraph.ts'
 import type { ClassMember } from './member.ts'
 
 export interface MemberLine {

@@ -234,7 +234,7 @@ class ClassParser {
     while (open.length > 0) {
       const hasLineBreak = cursor.kind === 'NEWLINE'
       if (hasLineBreak) {
-        const hasMoreItems = NAMESPACE_ITEM_TOKENS.has(cursor.peek())
+        const hasMoreItems = NAMESPACE_ITEM_TOKENS.has(cursor.peekKind())
         cursor.take()
         if (hasMoreItems) return
       }

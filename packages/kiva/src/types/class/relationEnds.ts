@@ -1,7 +1,8 @@
 // Places the ends of relations on the sides of their boxes, and the cardinalities next to them.
-import { BoxIndex } from '../../layout/boxIndex.ts'
-import type { LayoutLink, NodeSide } from '../../layout/cluster/clusterLayoutTypes.ts'
+
+import type { ClockwiseSideIndex, LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
+import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import { clampToRange } from '../../reading/config.ts'
 import {
   type LinkEndAtNode,
@@ -112,7 +113,7 @@ function spreadSideEnds(
 
 // ---- Cardinalities
 
-const OUTWARD_DIRECTIONS: Record<NodeSide, readonly [x: number, y: number]> = {
+const OUTWARD_DIRECTIONS: Record<ClockwiseSideIndex, readonly [x: number, y: number]> = {
   0: [0, -1],
   1: [1, 0],
   2: [0, 1],
@@ -222,7 +223,7 @@ function placeCardinality(
   node: number,
   x: number,
   y: number,
-  side: NodeSide,
+  side: ClockwiseSideIndex,
   after: boolean,
 ): CardinalityLabel[] {
   if (text.width === 0) return []
@@ -288,7 +289,7 @@ export function moveCardinalitiesOffLines(
   lines: readonly RoutedLine[],
 ): void {
   const extents = lines.flatMap(({ route }, index) => routeExtents(route).map(extent => ({ index, extent })))
-  const extentIndex = new BoxIndex(extents, ({ extent }) => extent)
+  const extentIndex = new SpatialBoxIndex(extents, ({ extent }) => extent)
   const polylines = new Map<number, readonly number[]>()
   const polylineOf = (index: number) => {
     const line = polylines.get(index) ?? parsePathData(lines[index]!.getPath())

@@ -1,5 +1,5 @@
 // Draws the markers at the ends of relations.
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { writeMarker } from '../../svg/edges.ts'
 
 const INSET_BY_MARKER = new Map([

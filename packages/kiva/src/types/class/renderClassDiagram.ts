@@ -1,5 +1,5 @@
 // Draws a class diagram: lays it out, arranges it in rows if it is too wide, and writes its layers.
-import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, DiagramHyperlink, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { translateLayout } from '../../layout/cluster/layoutGeometry.ts'
 import { type NarrowLayoutOptions, narrowestDrawing } from '../../render/narrowestDrawing.ts'
@@ -8,7 +8,7 @@ import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
 import { SELF_LOOP_REACH } from '../../scene/scene.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { textHaloAttrs } from '../../svg/edgeAndTitleContrast.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
@@ -36,7 +36,7 @@ export function renderClassDiagram(
   model: ClassDiagramModel,
   config: DiagramConfig,
   options: RenderOptions,
-): Drawing {
+): SvgDrawing {
   const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
   return narrowestDrawing(options, isHorizontal, form => drawClassDiagram(model, config, options, form))
 }
@@ -46,7 +46,7 @@ function drawClassDiagram(
   config: DiagramConfig,
   options: RenderOptions,
   form: NarrowLayoutOptions,
-): Drawing {
+): SvgDrawing {
   const scene = layoutClassDiagram(model, config, options, form)
   const { nodes, edges, fonts } = scene
   const cardinalities = placeRelationEndsAndCardinalities(scene)

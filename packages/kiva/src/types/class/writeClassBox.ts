@@ -1,8 +1,8 @@
 // Writes the boxes of a class diagram: classes, notes, and the interfaces at lollipop ends.
 import type { DiagramHyperlink, RenderOptions } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
-import { wrapLink } from '../../drawing/links.ts'
-import { foldedNote, formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { wrapLink } from '../../drawing/allowedUrls.ts'
+import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escapeXml.ts'
+import { foldedNote, formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { contrastInk, inkFillAttr, innerLineStrokeAttrs } from '../../svg/shapeAndTextStyles.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'

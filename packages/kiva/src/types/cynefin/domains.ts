@@ -1,9 +1,9 @@
 // Lays out and writes the content of the domains: the name, the descriptions, and the items.
 import type { IconResolver } from '../../contract/options.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { BOLD_BIT, ITALIC_BIT } from '../../drawing/styleBits.ts'
 import type { Rect } from '../../layout/routes.ts'
-import { rectElement } from '../../shapes/shapeOutlines.ts'
+import { rectElement } from '../../shapes/shapeSvgElements.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'

@@ -82,7 +82,7 @@ function arrangeDomains(
 const WIDTH_GROWTH = 0.3
 
 /** Moves the four outer domains away from the middle. */
-export function stretchCynefinLayout(layout: CynefinLayout, distance: number): CynefinLayout {
+export function spreadOuterDomains(layout: CynefinLayout, distance: number): CynefinLayout {
   const { blocks, left, top, cx, cy } = layout
   return arrangeDomains(
     blocks.slice(0, OUTER_DOMAINS.length),

@@ -1,10 +1,10 @@
 // Draws the Cynefin framework: four domains around a fifth, their items, and the transitions between them.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { readConfigNumberInRange, readConfigSection } from '../../reading/config.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import {
   boundaryCurveText,
@@ -13,14 +13,14 @@ import {
   ellipsePathText,
   formatFirstPoint,
   formatLastPoint,
-  HORIZONTAL_BOUNDARY_JITTER,
+  HORIZONTAL_BOUNDARY_OPTIONS,
   jitteredBoundary,
   randomSeedFromText,
   reversedCurveText,
-  VERTICAL_BOUNDARY_JITTER,
-} from './boundaryPathData.ts'
+  VERTICAL_BOUNDARY_OPTIONS,
+} from './boundarySvgPaths.ts'
 import { CONFUSION_DOMAIN, type CynefinDomain, OUTER_DOMAINS, writeDomainBlock } from './domains.ts'
-import { type CynefinLayout, layoutCynefin, stretchCynefinLayout } from './layoutCynefin.ts'
+import { type CynefinLayout, layoutCynefin, spreadOuterDomains } from './layoutCynefin.ts'
 import type { CynefinModel } from './parseCynefin.ts'
 import { placeTransitions, writeTransitions } from './transitions.ts'
 
@@ -32,7 +32,11 @@ const MAX_STRETCH_STEPS = 4
 const MAX_OVERLAPPING_LABELS = 3
 const MAX_SEED = 1e15
 
-export function renderCynefin(model: CynefinModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderCynefin(
+  model: CynefinModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = settings
   const heading = layoutBoldLabel(model.title, measurer, fontSize, 4000)
@@ -46,7 +50,7 @@ export function renderCynefin(model: CynefinModel, config: DiagramConfig, option
   const width = Math.ceil(inner + 2 * padding)
   const height = Math.ceil(framework.bottom + padding)
   const content = [
-    writeDiagramTitleSvg(heading, padding + inner / 2, padding + heading.height / 2),
+    renderDiagramTitle(heading, padding + inner / 2, padding + heading.height / 2),
     writeRegions(framework, config, options.idPrefix),
     ...framework.blocks.map(block => writeDomainBlock(block, settings, options.icons)),
     writeTransitions(transitions, settings, options.icons),
@@ -69,7 +73,7 @@ function stretchForLabels(
   for (let step = 0; step < MAX_STRETCH_STEPS; step++) {
     const { overlappingLabelCount } = layout.transitions
     if (overlappingLabelCount === 0 || overlappingLabelCount > MAX_OVERLAPPING_LABELS) break
-    const stretched = stretchCynefinLayout(layout.framework, STRETCH_DISTANCE)
+    const stretched = spreadOuterDomains(layout.framework, STRETCH_DISTANCE)
     layout = { framework: stretched, transitions: placeTransitions(transitions, stretched, settings) }
   }
   return layout
@@ -85,15 +89,15 @@ function writeRegions(
   const seed =
     readConfigNumberInRange(section, 'seed', 0, -MAX_SEED, MAX_SEED) || randomSeedFromText(idPrefix)
   const upper = jitteredBoundary(top, cy, cx, seed, amplitude, {
-    ...VERTICAL_BOUNDARY_JITTER,
+    ...VERTICAL_BOUNDARY_OPTIONS,
     pinned: 'end',
   })
   const west = jitteredBoundary(left, cx, cy, seed + 100, amplitude, {
-    ...HORIZONTAL_BOUNDARY_JITTER,
+    ...HORIZONTAL_BOUNDARY_OPTIONS,
     pinned: 'end',
   })
   const east = jitteredBoundary(cx, right, cy, seed + 200, amplitude, {
-    ...HORIZONTAL_BOUNDARY_JITTER,
+    ...HORIZONTAL_BOUNDARY_OPTIONS,
     pinned: 'start',
   })
   const cliff = cliffPoints(cx, cy, bottom, 0.03 * (right - left))

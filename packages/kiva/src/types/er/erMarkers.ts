@@ -1,5 +1,5 @@
 // Draws crow's feet, bars and circles, which show the cardinalities of a relationship.
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 
 const CIRCLE = ' r="3.5" fill="var(--_bg)"'
 

@@ -1,7 +1,7 @@
 // The model of an entity relationship diagram. All maps keep the order of the text.
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
-import { shortenLongDeclarationList } from '../../svg/shapeAndTextStyles.ts'
+import { removeOverriddenDeclarationsIfMany } from '../../svg/shapeAndTextStyles.ts'
 import type { Cardinality, ErRelationshipType } from './lexEr.ts'
 
 export interface ErAttribute {
@@ -50,7 +50,7 @@ interface ErSubgraph {
 }
 
 /** The name of a member, or the direction of the group. */
-export type ErSubgraphItem = string | { dir: string }
+export type ErMemberNameOrDirection = string | { dir: string }
 
 export class ErModel extends BaseDiagramModel {
   private readonly internString = createStringPool()
@@ -97,10 +97,11 @@ export class ErModel extends BaseDiagramModel {
 
   addCssStyles(ids: readonly string[], styles: readonly string[] | undefined): void {
     if (!styles) return
-    const declarations = shortenLongDeclarationList(styles)
+    const declarations = removeOverriddenDeclarationsIfMany(styles)
     for (const id of ids)
       for (const styled of [this.entities.get(id), this.subgraphLookup.get(id)])
-        if (styled) styled.cssStyles = shortenLongDeclarationList([...styled.cssStyles, ...declarations])
+        if (styled)
+          styled.cssStyles = removeOverriddenDeclarationsIfMany([...styled.cssStyles, ...declarations])
   }
 
   addClass(cssClassNames: readonly string[], cssDeclarations: readonly string[]): void {
@@ -115,8 +116,8 @@ export class ErModel extends BaseDiagramModel {
   }
 
   /** Removes duplicates first, because a statement may repeat the same name thousands of times. */
-  setClass(ids: readonly string[], classNames: readonly string[]): void {
-    const classes = [...new Set(classNames)]
+  setClass(ids: readonly string[], addedCssClasses: readonly string[]): void {
+    const classes = [...new Set(addedCssClasses)]
     const suffix = classes.map(name => ` ${name}`).join('')
     for (const id of new Set(ids)) {
       const entity = this.entities.get(id)
@@ -127,8 +128,8 @@ export class ErModel extends BaseDiagramModel {
   }
 
   /** Adds a group. Names that already belong to another group stay in that group. */
-  addSubGraph(idText: string, members: readonly ErSubgraphItem[], title: string): string {
-    const id = idText.trim()
+  addSubGraph(untrimmedId: string, members: readonly ErMemberNameOrDirection[], title: string): string {
+    const id = untrimmedId.trim()
     const seen = new Set<string>()
     const nodes: string[] = []
     let dir: string | undefined

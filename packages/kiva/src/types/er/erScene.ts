@@ -8,7 +8,7 @@ import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
 import { type ErGraphEdge, erToGraph } from './erGraph.ts'
 import type { ErModel } from './erModel.ts'
-import { createCellLabelCache, type EntityBox, measureErBox, type SelfLoopSpace } from './measureEntities.ts'
+import { createCellLabelGetter, type EntityBox, measureErBox, type SelfLoopSpace } from './measureEntities.ts'
 
 export interface ErSceneEdge extends GraphSceneLink {
   edge: ErGraphEdge
@@ -32,7 +32,7 @@ const MARKER_GAP = 14
 export function createErScene(model: ErModel, options: RenderOptions, topDown: boolean): ErScene {
   const settings = resolveDrawingSettings(options)
   const { smallSize } = settings
-  const cellLabel = createCellLabelCache(settings.measurer)
+  const cellLabel = createCellLabelGetter(settings.measurer)
   const graph = erToGraph(model)
   const indexOf = new Map(graph.nodes.map(({ id }, index) => [id, index]))
   const parents = graph.nodes.map(({ parentId }) => indexOf.get(parentId ?? '') ?? -1)

@@ -1,11 +1,11 @@
 // Splits entity relationship diagrams into tokens.
-import { isDigitChar, isSpaceChar, isWordChar, lowerCaseForKeywords } from '../../reading/characters.ts'
+import { isDigitChar, isSpaceChar, isWordChar, lowerCaseKeepingOffsets } from '../../reading/characters.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
 import {
   type AccessibilityTextTokenKind,
   createDirectionFinder,
   parseAccDescr,
-  skipSpace,
+  skipWhiteSpace,
 } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
@@ -113,7 +113,7 @@ export function lexEr(text: string): TokenList<ErToken> {
 
 class ErLexer extends ModeLexer<ErToken, Mode> {
   /** Keywords are searched in lower case, because users may write them in any case. */
-  private readonly lowerCaseText = lowerCaseForKeywords(this.text)
+  private readonly lowerCaseText = lowerCaseKeepingOffsets(this.text)
   private readonly findDirection = createDirectionFinder(this.lowerCaseText, ['tb', 'bt', 'rl', 'lr'])
   private readonly endOfGenericType = createGenericTypeFinder(this.text)
 
@@ -156,7 +156,7 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
 
   private takeWord(): boolean {
     const { position } = this
-    if (this.startsWithWord('end')) return this.takeToken('END', skipSpace(this.text, position + 3))
+    if (this.startsWithWord('end')) return this.takeToken('END', skipWhiteSpace(this.text, position + 3))
     if (this.startsWithWord('style')) return this.takeToken('STYLE', position + 5, 'style')
     if (this.startsWithWord('classdef')) return this.takeToken('CLASSDEF', position + 8, 'style')
     if (this.takeListedToken(KEYWORDS_BY_CHAR, word => this.startsWithWord(word))) return true
@@ -180,7 +180,7 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
     if (decimal >= 0) return this.takeToken('DECIMAL_NUM', decimal)
     if (this.currentChar === '1') {
       const next = text.charCodeAt(position + 1)
-      const isBeforeWord = isSpaceChar(next) && /[\w"']/.test(text[skipSpace(text, position + 1)] ?? '')
+      const isBeforeWord = isSpaceChar(next) && /[\w"']/.test(text[skipWhiteSpace(text, position + 1)] ?? '')
       if (isBeforeWord || this.endOfMatch(/1[.-]{2}/y) >= 0) return this.takeToken('ONLY_ONE', position + 1)
       if (!isWordChar(next)) return this.takeToken('ENTITY_ONE', position + 1)
     }
@@ -189,7 +189,7 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
 
   private takeBlockToken(): boolean {
     const { text, position, currentChar } = this
-    const start = skipSpace(text, position)
+    const start = skipWhiteSpace(text, position)
     if (start > position) return this.skipCharacters(start - position)
     if (['pk', 'fk', 'uk'].some(key => this.startsWithWord(key)))
       return this.takeToken('ATTRIBUTE_KEY', position + 2)

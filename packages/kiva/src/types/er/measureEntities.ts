@@ -70,7 +70,7 @@ type GetCellLabel = (
   bits: number,
 ) => LabelBlock
 
-export function createCellLabelCache(measurer: TextMeasurer): GetCellLabel {
+export function createCellLabelGetter(measurer: TextMeasurer): GetCellLabel {
   const cache = new Map<string, LabelBlock>()
   return (text, markdown, size, maxWidth, bits) => {
     if (!text) return EMPTY_LABEL

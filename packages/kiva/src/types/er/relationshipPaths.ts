@@ -1,6 +1,6 @@
 // Creates the lines of relationships. Each end has a straight segment for the marker.
 import { routeBetweenOutlines } from '../../scene/linkEnds.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import type { ErScene, ErSceneEdge } from './erScene.ts'
 import { SELF_LOOP_REACH } from './measureEntities.ts'

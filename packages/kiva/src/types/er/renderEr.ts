@@ -1,5 +1,5 @@
 // Draws an entity relationship diagram: measures it, lays it out, and writes its layers.
-import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, DiagramHyperlink, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { readConfigSection, readConfigSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
@@ -28,13 +28,13 @@ const MAX_EDGES_FOR_SECOND_LAYOUT = 60
 const MARKER_SPACE = 20
 const MAX_END_GAP = 18
 
-export function renderEr(model: ErModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderEr(model: ErModel, config: DiagramConfig, options: RenderOptions): SvgDrawing {
   const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
   const draw = ({ topDown }: { topDown: boolean }) => drawEr(model, config, options, topDown)
   return narrowestDrawing(options, isHorizontal, draw, { mayCompact: false })
 }
 
-function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, topDown: boolean): Drawing {
+function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, topDown: boolean): SvgDrawing {
   const { fontSize, smallSize } = resolveDrawingSettings(options)
   const scene = layoutEr(model, config, options, topDown)
   const { nodes, edges } = scene

@@ -1,8 +1,8 @@
 // Writes an entity: its name, and the table of its attributes.
 import type { DiagramHyperlink, RenderOptions } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
-import { wrapInternalLink } from '../../drawing/links.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { wrapInternalLink } from '../../drawing/allowedUrls.ts'
+import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import {
   hasFillDeclaration,
   inkFillAttr,

@@ -1,37 +1,37 @@
 // Draws an event model from left to right. Each swimlane is a horizontal band. It contains frames, which are the steps
 // of the model.
-import type { Drawing, RenderOptions } from '../../contract/options.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import type { RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { BOLD_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
+import { createRoundCornerRoute } from '../../layout/createRoundCornerRoute.ts'
 import { MIN_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
-import { polylineToRoundedRoute } from '../../layout/polylineToRoundedRoute.ts'
 import {
   createBoxPorts,
   createWallsAround,
-  maxLinesPassingOnePoint,
+  maxParallelLinesInRow,
   memoizePerBox,
   PARALLEL_LINE_SPACING,
   type Rect,
 } from '../../layout/routes.ts'
 import { wrapLayerInSvgGroup } from '../../scene/layers.ts'
 import { routeAround } from '../../scene/routeAround.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeTextWithHalo } from '../../svg/edgeAndTitleContrast.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { markerLength } from '../../svg/edges.ts'
 import { sampleBezierCurve } from '../../svg/polyline.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { EmBox, EmLane, EmRelation, EventModelingModel } from './eventModel.ts'
 import {
-  ANNOTATION_GAP,
   BOX_PADDING_X,
   BOX_PADDING_Y,
   createAnnotations,
   eventBoxAttrs,
+  GAP_ABOVE_ANNOTATION,
   GAP_BELOW_BOX_NAME,
   GAP_BELOW_TITLE,
   splitLinesByCharCount,
@@ -93,7 +93,7 @@ interface TextSizes {
   dataLine: number
 }
 
-export function drawEventModeling(model: EventModelingModel, options: RenderOptions): Drawing {
+export function drawEventModeling(model: EventModelingModel, options: RenderOptions): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = settings
   const data = Math.round(0.75 * fontSize)
@@ -147,7 +147,7 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
     const lines = splitLinesByCharCount(annotation.text, MAX_ANNOTATION_CHARS)
     const w = maxLineWidth(lines, line => measurer.width(line, sizes.lane, 0), name.width) + 2 * BOX_PADDING_X
     const h = 2 * BOX_PADDING_Y + name.height + lines.length * annotationLineHeight
-    const y = bottom + (lanes || annotations ? ANNOTATION_GAP : 0)
+    const y = bottom + (lanes || annotations ? GAP_ABOVE_ANNOTATION : 0)
     annotations += writeAnnotation(
       annotation,
       { x: padding, y, w, h },
@@ -161,7 +161,7 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
   }
   const width = Math.ceil(contentWidth + 2 * padding)
   const height = Math.ceil(bottom + padding)
-  const title = writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2)
+  const title = renderDiagramTitle(heading, width / 2, padding + heading.height / 2)
   return {
     svg: writeSvgRoot(
       'eventmodeling',
@@ -193,7 +193,7 @@ function extraLaneHeight(
   if (boxes.length < MIN_BOXES_FOR_SHARED_CORRIDORS) return 0
   const idOf = (box: EmBox) => frames.get(box)!.id
   const ends = relations.map(({ source, target }) => ({ from: idOf(source), to: idOf(target) }))
-  const arrows = (UNEVEN_DISTRIBUTION_FACTOR * maxLinesPassingOnePoint(ends, boxes.length)) / lanes.length
+  const arrows = (UNEVEN_DISTRIBUTION_FACTOR * maxParallelLinesInRow(ends, boxes.length)) / lanes.length
   return PARALLEL_LINE_SPACING * Math.max(0, Math.ceil(arrows - ARROWS_PER_GAP))
 }
 
@@ -305,7 +305,7 @@ function writeArrows(
     const { route, isRerouted, crossesBoxes } = routedLines[index]!
     const layer = crossesBoxes ? 'passing' : 'arrows'
     if (isRerouted) {
-      const { d, ex, ey, edx, edy } = buildEdgePath(polylineToRoundedRoute(route), undefined, 0, ARROW_LENGTH)
+      const { d, ex, ey, edx, edy } = buildEdgePath(createRoundCornerRoute(route), undefined, 0, ARROW_LENGTH)
       svgByLayer[layer] += writeArrow(relation, d, [ex, ey], [edx, edy])
     } else svgByLayer[layer] += writeArrow(relation, arrowPath(line), tip, direction)
   })

@@ -1,23 +1,23 @@
 // Draws an event model from top to bottom. Each frame, a step of the model, has the name of its swimlane above it.
 // Arrows that skip frames run along the right side.
-import type { Drawing, RenderOptions } from '../../contract/options.ts'
-import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
+import type { RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { decodeAndEscape, escapeXml } from '../../drawing/escapeXml.ts'
 import { BOLD_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength } from '../../svg/edges.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { rewrapLabel, wrapTextByChars } from '../../text/fitTextToWidth.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import type { EmBox, EmRelation, EventModelingModel } from './eventModel.ts'
 import {
-  ANNOTATION_GAP,
   BOX_PADDING_X,
   BOX_PADDING_Y,
   createAnnotations,
   eventBoxAttrs,
+  GAP_ABOVE_ANNOTATION,
   GAP_BELOW_BOX_NAME,
   GAP_BELOW_TITLE,
   plainTextLines,
@@ -47,7 +47,7 @@ interface Frame {
   laneWidth: number
 }
 
-export function drawEventModelingVertical(model: EventModelingModel, options: RenderOptions): Drawing {
+export function drawEventModelingVertical(model: EventModelingModel, options: RenderOptions): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, smallSize: size, padding } = settings
   const availableWidth = Math.max(MIN_WIDTH, (options.maxWidth ?? 320) - 2 * padding)
@@ -93,13 +93,13 @@ export function drawEventModelingVertical(model: EventModelingModel, options: Re
       body.lineHeight,
     )
     bottom = y + h
-    y = bottom + ANNOTATION_GAP
+    y = bottom + GAP_ABOVE_ANNOTATION
     contentWidth = Math.max(contentWidth, w)
   }
   const width = Math.ceil(contentWidth + 2 * padding)
   const height = Math.ceil(bottom + padding)
   const content =
-    writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2) + arrows.join('') + boxesSvg
+    renderDiagramTitle(heading, width / 2, padding + heading.height / 2) + arrows.join('') + boxesSvg
   return {
     svg: writeSvgRoot('eventmodeling', width, height, fontSize, options, model, content),
     width,

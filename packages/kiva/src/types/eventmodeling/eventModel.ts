@@ -81,9 +81,9 @@ export interface EventModelStatements {
   specifications: EmSpecification[]
 }
 
-export function buildEventModel(statements: EventModelStatements, text: string): EventModelingModel {
+export function buildEventModel(statements: EventModelStatements, diagramText: string): EventModelingModel {
   const { texts, entities, frames, data, notes, specifications } = statements
-  assertUniqueIds(frames, text)
+  assertUniqueIds(frames, diagramText)
   const lanes = new LaneList()
   const boxes: EmBox[] = []
   const relations: EmRelation[] = []
@@ -106,11 +106,11 @@ export function buildEventModel(statements: EventModelStatements, text: string):
   }
 }
 
-function assertUniqueIds(frames: readonly ParsedEventModelFrame[], text: string): void {
+function assertUniqueIds(frames: readonly ParsedEventModelFrame[], diagramText: string): void {
   const seen = new Set<string>()
   for (const { id, start } of frames) {
     if (seen.has(id)) {
-      const { line } = locateSourcePosition(text, start)
+      const { line } = locateSourcePosition(diagramText, start)
       const message = `Duplicate event modeling frame ID "${id}" on line ${line}`
       throw new KivaError(message, 'semantic', { type: 'eventmodeling', line })
     }

@@ -1,14 +1,14 @@
 // The tokens of event models. Line breaks between them have no meaning.
 import { isBlankChar, isWordChar } from '../../reading/characters.ts'
-import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
+import { IGNORED_TOKENS } from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
   guardedTitleToken,
   keywordToken,
 } from '../../reading/sharedTokenDefinitions.ts'
-import { skipSpace } from '../../reading/textScanning.ts'
-import { endOfMatch, type TokenDef, type TokenMatcher } from '../../reading/tokenize.ts'
+import { skipWhiteSpace } from '../../reading/textScanning.ts'
+import { endOfMatch, type TokenDef, type TokenEndFinder } from '../../reading/tokenize.ts'
 
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
 const EM_ID: TokenDef = {
@@ -40,7 +40,7 @@ const SYMBOLS = ['->>', '[[', ']]', '`', '.']
  */
 function createTextStatementToken(def: TokenDef, name: string): TokenDef {
   const pattern = def.pattern instanceof RegExp ? new RegExp(def.pattern.source, 'y') : undefined
-  const scanner = (): TokenMatcher => {
+  const scanner = (): TokenEndFinder => {
     const match = def.scanner?.() ?? ((text, at) => (pattern ? endOfMatch(pattern, text, at) : -1))
     return (text, at, previous) => {
       let before = at
@@ -85,8 +85,8 @@ export const EVENT_MODELING_TOKENS: readonly TokenDef[] = [
     first: '{"\'',
   },
   { name: 'EM_DATA_BLOCK', match: endOfDataBlock, first: '{' },
-  { name: 'EM_WS', match: skipSpace, first: '\t\n\v\f\r \u00a0', hidden: true },
+  { name: 'EM_WS', match: skipWhiteSpace, first: '\t\n\v\f\r \u00a0', hidden: true },
   { name: 'EM_ML_COMMENT', match: endOfComment, first: '/', hidden: true },
   { name: 'EM_SL_COMMENT', pattern: /\/\/[^\n\r]*/, first: '/', hidden: true },
-  ...HIDDEN_TOKENS,
+  ...IGNORED_TOKENS,
 ]

@@ -1,9 +1,9 @@
 // Writes the parts that the horizontal and vertical drawings have in common: lines of data, backgrounds of boxes,
 // arrows, and the notes and specifications below the frames.
 import { seriesColor } from '../../drawing/colors.ts'
-import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
+import { decodeAndEscape, escapeXml } from '../../drawing/escapeXml.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -15,7 +15,7 @@ export const BOX_PADDING_Y = 10
 /** Distance between the name of a box and its data. */
 export const GAP_BELOW_BOX_NAME = 6
 export const GAP_BELOW_TITLE = 12
-export const ANNOTATION_GAP = 8
+export const GAP_ABOVE_ANNOTATION = 8
 
 const ROUNDED_STYLE = ' style="rx:var(--_r)"'
 const HEADING_ATTRS = ' font-weight="var(--_hw)"'
@@ -26,14 +26,15 @@ const COLOR_SLOT_BY_KIND = new Map<EventModelEntityKind, number>([
   ['processor', 6],
 ])
 
-export function splitLinesByCharCount(text: string, maxChars: number): string[] {
+export function splitLinesByCharCount(text: string, maxCharsPerLine: number): string[] {
   return decodeEntities(text)
     .split('\n')
     .flatMap(line => {
       const chars = [...line]
-      if (chars.length <= maxChars) return line
+      if (chars.length <= maxCharsPerLine) return line
       const pieces: string[] = []
-      for (let at = 0; at < chars.length; at += maxChars) pieces.push(chars.slice(at, at + maxChars).join(''))
+      for (let at = 0; at < chars.length; at += maxCharsPerLine)
+        pieces.push(chars.slice(at, at + maxCharsPerLine).join(''))
       return pieces
     })
 }

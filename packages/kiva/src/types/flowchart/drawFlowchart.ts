@@ -1,6 +1,6 @@
 // Draws one variant of a flowchart, such as the compact one: measures it, lays it out, and writes its layers.
-import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import type { DiagramConfig, DiagramHyperlink, RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import type { LayoutOptions } from '../../layout/layered/layeredLayoutTypes.ts'
@@ -31,7 +31,7 @@ export function drawFlowchart(
   options: RenderOptions,
   strategy: LayoutStrategy | undefined,
   form: NarrowLayoutOptions,
-): Drawing {
+): SvgDrawing {
   const { compact, topDown } = form
   const ownSection = strategy && readConfigValue(config, strategy.type)
   const section = isPlainObject(ownSection) ? ownSection : readConfigSection(config, 'flowchart')

@@ -1,6 +1,6 @@
 // Determines the appearance and the paths of edges in flow diagrams.
 import type { RenderOptions } from '../../contract/options.ts'
-import type { LayoutLink, NodeSide } from '../../layout/cluster/clusterLayoutTypes.ts'
+import type { ClockwiseSideIndex, LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
 import type { GroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
 import { routeLoopAndPlaceLabel, writeEdges } from '../../scene/edges.ts'
@@ -93,7 +93,12 @@ export function createFlowchartPaths(
  * Returns the direction in which the edge first bends along the side of the node: 0 for left or up, 1 for no bend, 2
  * for right or down.
  */
-function bendDirection(route: readonly number[], end: number, step: 3 | -3, side: NodeSide | -1): number {
+function bendDirection(
+  route: readonly number[],
+  end: number,
+  step: 3 | -3,
+  side: ClockwiseSideIndex | -1,
+): number {
   const along = side & 1
   for (let at = end + step; at >= 0 && at < route.length; at += step) {
     const distance = route[at + along]! - route[end + along]!

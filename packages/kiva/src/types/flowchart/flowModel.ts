@@ -1,6 +1,6 @@
 // The model of a flow diagram: everything that flowcharts, swimlanes and agent flows have in common.
 import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
-import { decodeAndSanitizeUrl } from '../../drawing/links.ts'
+import { decodeAndSanitizeUrl } from '../../drawing/allowedUrls.ts'
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import { type LabelType, normalizeLabelType } from '../../reading/labelType.ts'
 
@@ -98,8 +98,8 @@ export interface FlowModelOptions {
 
 const MAX_LINK_LENGTH = 10
 
-export function stripDoubleQuotes(text: string): string {
-  const trimmed = text.trim()
+export function stripDoubleQuotes(maybeQuotedText: string): string {
+  const trimmed = maybeQuotedText.trim()
   return trimmed.length > 1 && trimmed.startsWith('"') && trimmed.endsWith('"')
     ? trimmed.slice(1, -1)
     : trimmed
@@ -160,11 +160,11 @@ export abstract class FlowModel extends BaseDiagramModel {
 
   // ---- Links
 
-  addLink(starts: readonly string[], ends: readonly string[], spec: LinkSpec): void {
+  addLink(startIds: readonly string[], endIds: readonly string[], spec: LinkSpec): void {
     const id = spec.id?.replace('@', '')
-    starts.forEach((start, s) => {
-      ends.forEach((end, e) => {
-        this.addSingleLink(start, end, spec, s === starts.length - 1 && e === 0 ? id : undefined)
+    startIds.forEach((start, s) => {
+      endIds.forEach((end, e) => {
+        this.addSingleLink(start, end, spec, s === startIds.length - 1 && e === 0 ? id : undefined)
       })
     })
   }
@@ -196,12 +196,12 @@ export abstract class FlowModel extends BaseDiagramModel {
     if (!this.edgeById.has(edge.id)) this.edgeById.set(edge.id, edge)
   }
 
-  private edgeAt(index: string): FlowEdge {
-    const edge = this.edges[Number(index)]
+  private edgeAt(indexText: string): FlowEdge {
+    const edge = this.edges[Number(indexText)]
     if (edge) return edge
     const range = `Valid indices for linkStyle are between 0 and ${this.edges.length - 1}.`
     const help = '(Help: Ensure that the index is within the range of existing edges.)'
-    throw this.createFlowError(`The index ${index} for linkStyle is out of bounds. ${range} ${help}`)
+    throw this.createFlowError(`The index ${indexText} for linkStyle is out of bounds. ${range} ${help}`)
   }
 
   updateLink(linkIndices: readonly string[], styles: string[]): void {
@@ -223,8 +223,8 @@ export abstract class FlowModel extends BaseDiagramModel {
 
   // ---- Classes, tooltips and clicks
 
-  addClass(classNames: string, styles: readonly string[]): void {
-    const entries = styles
+  addClass(commaSeparatedCssClasses: string, cssDeclarations: readonly string[]): void {
+    const entries = cssDeclarations
       .join(',')
       .replace(/\\,/g, '\0')
       .split(',')
@@ -232,7 +232,7 @@ export abstract class FlowModel extends BaseDiagramModel {
     const textEntries = entries
       .filter(entry => entry.includes('color'))
       .map(entry => entry.replace('fill', 'bgFill'))
-    for (const id of new Set(classNames.split(','))) {
+    for (const id of new Set(commaSeparatedCssClasses.split(','))) {
       const existing = this.classes.get(id)
       // Create new lists instead of changing the existing ones, because thousands of classes may share them.
       const [styles, textStyles] = existing
@@ -242,26 +242,26 @@ export abstract class FlowModel extends BaseDiagramModel {
     }
   }
 
-  setClass(ids: string, className: string): void {
-    for (const id of ids.split(','))
+  setClass(commaSeparatedIds: string, addedCssClass: string): void {
+    for (const id of commaSeparatedIds.split(','))
       for (const owner of [this.nodes.get(id), this.edgeById.get(id), this.subgraphLookup.get(id)])
-        owner?.classes.push(className)
+        owner?.classes.push(addedCssClass)
   }
 
-  setTooltip(ids: string, tooltip: string): void {
-    for (const id of ids.split(',')) this.tooltips.set(id, tooltip)
+  setTooltip(commaSeparatedIds: string, tooltip: string): void {
+    for (const id of commaSeparatedIds.split(',')) this.tooltips.set(id, tooltip)
   }
 
-  setLink(ids: string, url: string, target?: string): void {
+  setLink(commaSeparatedIds: string, url: string, target?: string): void {
     const trimmed = url.trim()
     const link = trimmed ? decodeAndSanitizeUrl(trimmed) : undefined
-    for (const id of ids.split(',')) {
+    for (const id of commaSeparatedIds.split(',')) {
       const node = this.nodes.get(id)
       if (!node) continue
       node.link = link
       node.linkTarget = target
     }
-    this.setClass(ids, 'clickable')
+    this.setClass(commaSeparatedIds, 'clickable')
   }
 
   /** Makes the elements look clickable. Their callbacks are never called. */

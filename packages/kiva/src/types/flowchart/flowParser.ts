@@ -137,14 +137,14 @@ export abstract class FlowParser<Model extends FlowModel> {
   // ---- Implemented by each language
 
   /** Parses a statement that only exists in this language. Returns false if there is none. */
-  protected abstract parseOwnStatement(): boolean
+  protected abstract tryParseOwnStatement(): boolean
   /** Called at an "end". Returns false if no group is open. */
-  protected abstract closeGroup(): boolean
+  protected abstract tryCloseGroup(): boolean
   protected abstract hasOpenGroup(): boolean
   /** `first` is the index of the vertex's first token. */
   protected abstract addVertex(vertex: ParsedVertex, first: number): void
   protected abstract addMetadataBlock(id: string, data: MetadataBlock): void
-  protected abstract addLink(starts: string[], ends: string[], spec: LinkSpec, first: number): void
+  protected abstract addLink(startIds: string[], endIds: string[], spec: LinkSpec, first: number): void
   protected abstract destructLink(linkToParse: string, partBeforeLabel?: string): FlowEdgeAttributes
   protected onAccessibilityText(_text: string): void {}
 
@@ -156,8 +156,8 @@ export abstract class FlowParser<Model extends FlowModel> {
     return this.tokenKind === kind
   }
 
-  protected skipTokens(...kindsToSkip: FlowToken[]): void {
-    while (kindsToSkip.includes(this.tokenKind)) this.cursor.take()
+  protected skipWhileTokenIs(...kinds: FlowToken[]): void {
+    while (kinds.includes(this.tokenKind)) this.cursor.take()
   }
 
   protected takeTokensAsText(allowedKinds: ReadonlySet<FlowToken>, expected?: string): string {
@@ -183,10 +183,10 @@ export abstract class FlowParser<Model extends FlowModel> {
   // ---- Document
 
   parseDocument(): void {
-    this.skipTokens('SPACE', 'NEWLINE', 'COMMENT')
+    this.skipWhileTokenIs('SPACE', 'NEWLINE', 'COMMENT')
     this.cursor.expect('GRAPH', this.expected.header)
     this.parseHeader()
-    while (this.tokenKind !== '$end' && this.parseStatement());
+    while (this.tokenKind !== '$end' && this.tryParseStatement());
     if (this.hasOpenGroup()) this.cursor.fail("'end'")
     if (this.tokenKind !== '$end') this.cursor.fail(this.expected.statement)
   }
@@ -198,7 +198,7 @@ export abstract class FlowParser<Model extends FlowModel> {
     }
     const direction = this.cursor.expect('DIR', "'DIR', 'NODIR'")
     if (this.tokenKind === 'SPACE') {
-      this.skipTokens('SPACE')
+      this.skipWhileTokenIs('SPACE')
       this.cursor.expect('NEWLINE', "'NEWLINE', 'SPACE'")
     } else {
       if (this.tokenKind === 'EOF') this.cursor.fail(this.expected.afterDirection)
@@ -208,11 +208,11 @@ export abstract class FlowParser<Model extends FlowModel> {
   }
 
   /** Parses one statement. Returns false at an "end" outside of groups. */
-  protected parseStatement(): boolean {
+  protected tryParseStatement(): boolean {
     const { cursor, model } = this
     switch (this.tokenKind) {
       case 'end':
-        return this.closeGroup()
+        return this.tryCloseGroup()
       case 'SEMI':
       case 'NEWLINE':
       case 'SPACE':
@@ -260,7 +260,7 @@ export abstract class FlowParser<Model extends FlowModel> {
         this.parseStyleStatement()
         return true
     }
-    if (this.parseOwnStatement()) return true
+    if (this.tryParseOwnStatement()) return true
     if (!ID_TOKENS.has(this.tokenKind)) cursor.fail(this.expected.statement)
     const ids = this.parseVertexChain()
     this.items?.push(ids)
@@ -338,14 +338,14 @@ export abstract class FlowParser<Model extends FlowModel> {
         this.pendingMetadata = data
         return group
       }
-      this.skipTokens('SPACE')
+      this.skipWhileTokenIs('SPACE')
       if (!this.isAtToken('AMP')) {
         if (data) cursor.fail("'AMP'")
         return group
       }
       cursor.take()
       this.expectSpace()
-      this.skipTokens('SPACE')
+      this.skipWhileTokenIs('SPACE')
       const next = this.parseVertex()
       if (data) this.addMetadataBlock(group.at(-1)!, data)
       group.push(next)
@@ -488,18 +488,18 @@ export abstract class FlowParser<Model extends FlowModel> {
     this.expectStatementEnd()
   }
 
-  protected parseClickLink(ids: string, url: string): void {
+  protected parseClickLink(commaSeparatedIds: string, url: string): void {
     const { cursor, model } = this
     if (!cursor.accept('SPACE')) {
-      model.setLink(ids, url)
+      model.setLink(commaSeparatedIds, url)
       return
     }
     if (this.tokenKind === 'LINK_TARGET') {
-      model.setLink(ids, url, cursor.take())
+      model.setLink(commaSeparatedIds, url, cursor.take())
       return
     }
     const tooltip = cursor.expect('STR', "'STR', 'LINK_TARGET'")
-    model.setLink(ids, url, cursor.accept('SPACE') ? cursor.expect('LINK_TARGET') : undefined)
-    model.setTooltip(ids, tooltip)
+    model.setLink(commaSeparatedIds, url, cursor.accept('SPACE') ? cursor.expect('LINK_TARGET') : undefined)
+    model.setTooltip(commaSeparatedIds, tooltip)
   }
 }

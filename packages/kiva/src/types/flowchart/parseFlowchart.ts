@@ -2,7 +2,7 @@
 import type { ParseLimits } from '../../contract/diagramDefinition.ts'
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
-import { type EditsByStep, mapOffsetThroughEdits, replaceAndRecord } from '../../reading/edits.ts'
+import { type EditLog, mapOffsetThroughEdits, replaceAndRecord } from '../../reading/edits.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { FlowchartModel } from './flowchartModel.ts'
 import type { FlowToken } from './flowLexer.ts'
@@ -20,7 +20,7 @@ export function parseFlowchart(
   const inheritDir = readConfigValue(readConfigSection(config, 'flowchart'), 'inheritDir') === true
   const model = new FlowchartModel({ inheritDir, maxEdges })
   if (title) model.title = title
-  const edits: EditsByStep = []
+  const edits: EditLog = []
   // Remove spaces after the closing brace of node data. Record these edits, so that errors can refer to the original
   // text.
   const normalizedText = replaceAndRecord(text, /\}(\s*)\n/g, edits, () => '}\n')
@@ -54,7 +54,7 @@ class FlowchartParser extends FlowParser<FlowchartModel> {
     return this.openSubgraphs.length > 0
   }
 
-  protected parseOwnStatement(): boolean {
+  protected tryParseOwnStatement(): boolean {
     const { cursor } = this
     if (!cursor.accept('subgraph')) return false
     const header: OpenSubgraph = { outerItems: this.items }
@@ -70,7 +70,7 @@ class FlowchartParser extends FlowParser<FlowchartModel> {
     return true
   }
 
-  protected closeGroup(): boolean {
+  protected tryCloseGroup(): boolean {
     const closed = this.openSubgraphs.pop()
     if (!closed) return false
     this.cursor.take()
@@ -88,8 +88,8 @@ class FlowchartParser extends FlowParser<FlowchartModel> {
     this.model.addVertex(id, undefined, undefined, undefined, text)
   }
 
-  protected addLink(starts: string[], ends: string[], spec: LinkSpec): void {
-    this.model.addLink(starts, ends, spec)
+  protected addLink(startIds: string[], endIds: string[], spec: LinkSpec): void {
+    this.model.addLink(startIds, endIds, spec)
   }
 
   protected destructLink(linkToParse: string, partBeforeLabel?: string) {

@@ -1,6 +1,6 @@
 // Draws a flowchart. If it is wider than the available space, draws it again: first more compact, then from top to
 // bottom.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { drawFlowchart } from './drawFlowchart.ts'
 import type { FlowchartModel } from './flowchartModel.ts'
@@ -11,7 +11,7 @@ export function renderFlowchart(
   config: DiagramConfig,
   options: RenderOptions,
   strategy?: LayoutStrategy,
-): Drawing {
+): SvgDrawing {
   const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
   return narrowestDrawing(options, isHorizontal, form =>
     drawFlowchart(model, config, options, strategy, form),

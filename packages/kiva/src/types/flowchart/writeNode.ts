@@ -1,10 +1,10 @@
 // Writes a node of a flowchart: its outline or picture, its label, and its link.
 import type { DiagramHyperlink, RenderOptions } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
-import { decodeAndSanitizeUrl, imageHref, wrapInternalLink, wrapLink } from '../../drawing/links.ts'
+import { decodeAndSanitizeUrl, imageHref, wrapInternalLink, wrapLink } from '../../drawing/allowedUrls.ts'
+import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escapeXml.ts'
 import { assertWithinOutputLimit } from '../../drawing/renderContext.ts'
 import { type GroupBackgroundRegions, styleOnBackground } from '../../scene/diagramBackgrounds.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
 import {
   inkFillAttr,

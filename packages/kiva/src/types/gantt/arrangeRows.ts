@@ -2,12 +2,12 @@
 import { createIntervalLaneAllocator } from './createLaneAllocator.ts'
 import type { ScheduledTask } from './ganttSchedule.ts'
 
-export interface DatedTask extends ScheduledTask {
+export interface TaskWithDates extends ScheduledTask {
   startTime: Date
   endTime: Date
 }
 
-export const hasDates = (task: ScheduledTask): task is DatedTask =>
+export const hasDates = (task: ScheduledTask): task is TaskWithDates =>
   task.startTime !== undefined && task.endTime !== undefined
 
 export interface GanttRowAssignment {
@@ -19,7 +19,7 @@ export interface GanttRowAssignment {
 }
 
 /** Returns the horizontal range that a task occupies in its row, including its name. */
-export type GetTaskHorizontalRange = (task: DatedTask) => readonly [from: number, to: number]
+export type GetTaskHorizontalRange = (task: TaskWithDates) => readonly [from: number, to: number]
 
 /**
  * Assigns all tasks except vertical markers to rows. If `spanOf` is set, tasks that don't overlap share a row.

@@ -1,10 +1,10 @@
 // Determines which days of a chart are days off, on which nobody works.
-import { addDays, DAY_MS, localTimeAsUtcMs, WEEKDAY_NAMES } from './dates/calendar.ts'
+import { addDays, DAY_MS, localTimeAsUtcMs, WEEKDAY_NAMES_FROM_SUNDAY } from './dates/calendar.ts'
 import { formatDate } from './dates/formatDate.ts'
 import type { GanttModel } from './ganttModel.ts'
 
-/** Whether the day `daysLater` days after a certain date is a day off. */
-export type IsDayOff = (daysLater: number) => boolean
+/** Whether the day `daysFromStart` days after a certain date is a day off. */
+export type IsDayOff = (daysFromStart: number) => boolean
 
 /** Matches formats without the name of a weekday. Their dates don't have to be compared with excluded weekdays. */
 const FORMAT_WITHOUT_WEEKDAY = /^[YMDHhmsSZXx\-/.:, T]*$/
@@ -18,13 +18,13 @@ export function createDayOffChecker(
   spend: (units: number) => void,
 ): (from: Date) => IsDayOff {
   const firstOfWeekend = weekend === 'friday' ? 5 : 6
-  const weekdaysOff = WEEKDAY_NAMES.map(
+  const weekdaysOff = WEEKDAY_NAMES_FROM_SUNDAY.map(
     (name, day) =>
       excludes.has(name.toLowerCase()) ||
       (excludes.has('weekends') && (day === firstOfWeekend || day === (firstOfWeekend + 1) % 7)),
   )
   const format = dateFormat.trim()
-  const weekdayNames = new Set(['weekends', ...WEEKDAY_NAMES.map(name => name.toLowerCase())])
+  const weekdayNames = new Set(['weekends', ...WEEKDAY_NAMES_FROM_SUNDAY.map(name => name.toLowerCase())])
   const hasDates =
     includes.size > 0 ||
     !FORMAT_WITHOUT_WEEKDAY.test(format) ||
@@ -32,7 +32,7 @@ export function createDayOffChecker(
   if (!hasDates) {
     return from => {
       const weekday = from.getDay()
-      return daysLater => weekdaysOff[(weekday + daysLater) % 7]!
+      return daysFromStart => weekdaysOff[(weekday + daysFromStart) % 7]!
     }
   }
 
@@ -43,13 +43,13 @@ export function createDayOffChecker(
     const firstDay = Math.floor(localTimeAsUtcMs(from) / DAY_MS)
     const weekday = from.getDay()
     const formatDay = createFormatter?.(from)
-    return daysLater => {
+    return daysFromStart => {
       spend(cost)
-      const text = formatDay?.(daysLater)
-      if (included.has(firstDay + daysLater) || (text !== undefined && includes.has(text))) return false
+      const text = formatDay?.(daysFromStart)
+      if (included.has(firstDay + daysFromStart) || (text !== undefined && includes.has(text))) return false
       return (
-        weekdaysOff[(weekday + daysLater) % 7]! ||
-        excluded.has(firstDay + daysLater) ||
+        weekdaysOff[(weekday + daysFromStart) % 7]! ||
+        excluded.has(firstDay + daysFromStart) ||
         (text !== undefined && excludes.has(text))
       )
     }
@@ -71,16 +71,16 @@ function daysSince1970(entries: ReadonlySet<string>): Set<number> {
  * Returns a function that formats the days after a date. Tasks that start at the same time of day share the cached
  * results.
  */
-function createDayFormatter(format: string): (from: Date) => (daysLater: number) => string | undefined {
+function createDayFormatter(format: string): (from: Date) => (daysFromStart: number) => string | undefined {
   const textsByTimeOfDay = new Map<number, Map<number, string | undefined>>()
   return from => {
     const start = localTimeAsUtcMs(from)
     const first = Math.floor(start / DAY_MS)
     const texts = textsByTimeOfDay.get(start - first * DAY_MS) ?? new Map<number, string | undefined>()
     textsByTimeOfDay.set(start - first * DAY_MS, texts)
-    return daysLater => {
-      const day = first + daysLater
-      if (!texts.has(day)) texts.set(day, formatDate(addDays(from, daysLater), format))
+    return daysFromStart => {
+      const day = first + daysFromStart
+      if (!texts.has(day)) texts.set(day, formatDate(addDays(from, daysFromStart), format))
       return texts.get(day)
     }
   }

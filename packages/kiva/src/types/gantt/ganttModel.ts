@@ -1,7 +1,7 @@
 // The model of a gantt chart. It contains dates only as text, because their meaning may depend on the day on which the
 // chart is drawn.
 
-import { decodeAndSanitizeUrl } from '../../drawing/links.ts'
+import { decodeAndSanitizeUrl } from '../../drawing/allowedUrls.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 import { throwGanttError } from './throwGanttError.ts'
 
@@ -103,6 +103,6 @@ export class GanttModel implements DiagramTexts {
 const isTaskFlag = (field: string) => (TASK_FLAGS as readonly string[]).includes(field)
 
 /** Adds the entries of an "includes" or "excludes" statement. */
-export function mergeDateEntries(dateEntries: Set<string>, commaSeparatedDates: string): void {
-  for (const entry of commaSeparatedDates.toLowerCase().split(/[\s,]+/)) if (entry) dateEntries.add(entry)
+export function mergeDateEntries(entriesToExtend: Set<string>, commaSeparatedDates: string): void {
+  for (const entry of commaSeparatedDates.toLowerCase().split(/[\s,]+/)) if (entry) entriesToExtend.add(entry)
 }

@@ -4,7 +4,7 @@ import { createDayOffChecker, type IsDayOff } from './createDayOffChecker.ts'
 import {
   addDays,
   addToDate,
-  daysBetween,
+  fullDaysBetween,
   isValidDate,
   nextDay,
   resolveNow,
@@ -70,7 +70,7 @@ export class GanttSchedule {
   private compileTasks(): void {
     const cyclicSteps = runInDependencyOrder(
       2 * this.tasks.length,
-      step => this.dateDependencies(step),
+      step => this.requiredDateIndexes(step),
       step => this.tryCalculateDate(step),
     )
     // Tasks in a cycle may also refer to tasks outside of it, which can be enough to calculate their dates.
@@ -81,7 +81,7 @@ export class GanttSchedule {
     }
   }
 
-  private dateDependencies(dateIndex: number): number[] {
+  private requiredDateIndexes(dateIndex: number): number[] {
     const at = dateIndex >> 1
     const { start, end } = this.tasks[at]!.raw
     if (dateIndex % 2 === 1)
@@ -109,27 +109,33 @@ export class GanttSchedule {
 
   // ---- Parsing dates
 
-  private getStartDate(text: string): Date | undefined {
+  private getStartDate(startExpression: string): Date | undefined {
     const { dateFormat } = this
-    if (/^x$/i.test(dateFormat) && /^\d+$/.test(text))
-      return this.checked(new Date(Number(text) * (dateFormat === 'x' ? 1 : 1000)), text)
-    const references = this.references('after', text)
+    if (/^x$/i.test(dateFormat) && /^\d+$/.test(startExpression))
+      return this.checked(
+        new Date(Number(startExpression) * (dateFormat === 'x' ? 1 : 1000)),
+        startExpression,
+      )
+    const references = this.references('after', startExpression)
     if (references) {
       const ends = references.map(index => this.tasks[index]!.endTime)
       return this.selectDate(ends, (end, latest) => end > latest)
     }
-    return this.parse(text, dateFormat) ?? this.checked(parseIsoLikeDate(text), text)
+    return (
+      this.parse(startExpression, dateFormat) ??
+      this.checked(parseIsoLikeDate(startExpression), startExpression)
+    )
   }
 
-  private getEndDate(start: Date, text: string): Date | undefined {
-    const references = this.references('until', text)
+  private getEndDate(start: Date, endExpression: string): Date | undefined {
+    const references = this.references('until', endExpression)
     if (references) {
       const starts = references.map(index => this.tasks[index]!.startTime)
       return this.selectDate(starts, (start, earliest) => start < earliest)
     }
-    const date = this.parse(text, this.dateFormat)
+    const date = this.parse(endExpression, this.dateFormat)
     if (date) return this.model.inclusiveEndDates ? nextDay(date) : date
-    const [, amount, unit] = DURATION.exec(text) ?? []
+    const [, amount, unit] = DURATION.exec(endExpression) ?? []
     if (amount === undefined) return start
     const end = addToDate(start, Number(amount), unit!)
     return isValidDate(end) ? end : start
@@ -175,10 +181,10 @@ export class GanttSchedule {
   // ---- Days off
 
   /** Makes the task one day longer for each day off it contains, not counting the task's first day. */
-  private checkTaskDates(task: ScheduledTask): void {
-    const { startTime, endTime } = task
+  private checkTaskDates(taskToExtend: ScheduledTask): void {
+    const { startTime, endTime } = taskToExtend
     const isDayOff = this.createDayOffCheck(startTime!)
-    const days = daysBetween(startTime!, endTime!)
+    const days = fullDaysBetween(startTime!, endTime!)
     let added = 0
     let addedToBar: number | undefined
     let isCurrentDayOff = false
@@ -192,8 +198,8 @@ export class GanttSchedule {
         )
     }
     if (addedToBar === undefined) return
-    task.endTime = addDays(endTime!, added)
-    task.renderEndTime = addDays(endTime!, addedToBar)
+    taskToExtend.endTime = addDays(endTime!, added)
+    taskToExtend.renderEndTime = addDays(endTime!, addedToBar)
   }
 
   private spend(computationBudgetUnits: number): void {

@@ -4,7 +4,7 @@ import { clampWidthToMax } from '../../drawing/widths.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { widestLabelWidth } from '../../svg/legend.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
-import type { DatedTask } from './arrangeRows.ts'
+import type { TaskWithDates } from './arrangeRows.ts'
 import { formatAxisDate } from './axis/formatAxisDate.ts'
 import type { GanttModel } from './ganttModel.ts'
 import type { GanttSettings } from './settings.ts'
@@ -36,7 +36,7 @@ export interface GanttPlotArea extends GanttTimeScale {
 
 export function layoutScale(
   model: GanttModel,
-  datedTasks: readonly DatedTask[],
+  datedTasks: readonly TaskWithDates[],
   sectionLabels: ReadonlyMap<string, LabelBlock>,
   titleHeight: number,
   settings: GanttSettings,

@@ -97,7 +97,7 @@ class GanttParser {
     if (isCall) {
       cursor.take()
       if (!cursor.accept('callbackargs')) otherTokens.push('callbackargs')
-      if (cursor.peek(0) === 'href') url = cursor.take()
+      if (cursor.peekKind(0) === 'href') url = cursor.take()
       else otherTokens.push('href')
     } else {
       url = cursor.take()

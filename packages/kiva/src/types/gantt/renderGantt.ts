@@ -1,9 +1,9 @@
 // Draws a gantt chart. The length of its time scale depends on the available width, so the chart never has to be drawn
 // again to fit.
-import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import type { DiagramConfig, DiagramHyperlink, RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { wrapInSvgGroup, writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, wrapInSvgGroup, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { arrangeRows, type GetTaskHorizontalRange, hasDates } from './arrangeRows.ts'
 import { resolveNow } from './dates/calendar.ts'
@@ -22,7 +22,7 @@ const TITLE_GAP = 16
  */
 const LABEL_OVERLAP = 8
 
-export function renderGantt(model: GanttModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderGantt(model: GanttModel, config: DiagramConfig, options: RenderOptions): SvgDrawing {
   const baseSettings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = baseSettings
   const settings = readGanttSettings(config, baseSettings)
@@ -31,8 +31,8 @@ export function renderGantt(model: GanttModel, config: DiagramConfig, options: R
   const datedTasks = schedule.tasks.filter(hasDates)
   const title = layoutBoldLabel(model.title, measurer, fontSize, 4000)
   const links: DiagramHyperlink[] = []
-  const createDrawing = (width: number, height: number, content: string): Drawing => {
-    const heading = writeDiagramTitleSvg(title, width / 2, padding + title.height / 2)
+  const createDrawing = (width: number, height: number, content: string): SvgDrawing => {
+    const heading = renderDiagramTitle(title, width / 2, padding + title.height / 2)
     const svg = writeSvgRoot('gantt', width, height, fontSize, options, model, heading + content)
     return { svg, width, height, links }
   }

@@ -1,13 +1,13 @@
 // Writes the time axis: ticks with their labels, vertical markers, days off, and the line for the current time.
 import type { TextMeasurer } from '../../contract/options.ts'
-import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
-import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeOutlines.ts'
+import { decodeAndEscape, escapeXml } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { DatedTask } from './arrangeRows.ts'
+import type { TaskWithDates } from './arrangeRows.ts'
 import { autoTickInterval, tickIntervalDates } from './axis/tickTimes.ts'
 import { createIntervalLaneAllocator } from './createLaneAllocator.ts'
-import { addDays, addToDate, daysBetween, startOfDay } from './dates/calendar.ts'
+import { addDays, addToDate, fullDaysBetween, startOfDay } from './dates/calendar.ts'
 import type { GanttModel } from './ganttModel.ts'
 import type { GanttSchedule } from './ganttSchedule.ts'
 import type { GanttPlotArea } from './layoutScale.ts'
@@ -72,7 +72,7 @@ export function writeTicks(
  * overlap.
  */
 export function writeMarkers(
-  markers: readonly DatedTask[],
+  markers: readonly TaskWithDates[],
   frame: GanttPlotArea,
   { fontSize, axisBand }: GanttSettings,
   measurer: TextMeasurer,
@@ -118,7 +118,7 @@ export function writeDaysOff(
   const startOfDayAt = (day: number) => startOfDay(addDays(first, day)).getTime()
   let shades = ''
   let runStart: number | undefined
-  const last = daysBetween(first, new Date(end))
+  const last = fullDaysBetween(first, new Date(end))
   for (let day = 0; day <= last + 1; day++) {
     if (day <= last && isDayOff(day)) runStart ??= day
     else if (runStart !== undefined) {

@@ -1,7 +1,7 @@
 // Writes the backgrounds of the sections, and their names on the left.
 import type { IconResolver, TextMeasurer } from '../../contract/options.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'

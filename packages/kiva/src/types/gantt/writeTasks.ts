@@ -1,8 +1,8 @@
 // Writes the bars of the tasks, with their names inside or next to them.
 import type { DiagramHyperlink, RenderOptions, TextMeasurer } from '../../contract/options.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
-import { wrapLink } from '../../drawing/links.ts'
-import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeOutlines.ts'
+import { wrapLink } from '../../drawing/allowedUrls.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { writeTextWithHalo } from '../../svg/edgeAndTitleContrast.ts'
 import { layoutLabel, sliceLabelLine } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'

@@ -76,14 +76,14 @@ export class GitRepository {
     this.addCommit({ id: id || this.generateCommitId(), message, type: kind, tags })
   }
 
-  private branch(name: string, order = 0): void {
-    if (this.branches.has(name))
+  private branch(newBranchName: string, laneOrder = 0): void {
+    if (this.branches.has(newBranchName))
       throwGitGraphError(
-        `Trying to create an existing branch. (Help: Either use a new name if you want create a new branch or try using "checkout ${name}")`,
+        `Trying to create an existing branch. (Help: Either use a new name if you want create a new branch or try using "checkout ${newBranchName}")`,
       )
-    this.branches.set(name, this.head?.id ?? null)
-    this.orderByBranch.set(name, order)
-    this.currentBranch = name
+    this.branches.set(newBranchName, this.head?.id ?? null)
+    this.orderByBranch.set(newBranchName, laneOrder)
+    this.currentBranch = newBranchName
   }
 
   private checkout(name: string): void {

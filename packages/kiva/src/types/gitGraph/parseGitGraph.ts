@@ -3,7 +3,7 @@ import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import {
   type DiagramTexts,
-  HIDDEN_TOKENS,
+  IGNORED_TOKENS,
   readStatements,
   skipLineBreaks,
 } from '../../reading/diagramTexts.ts'
@@ -62,7 +62,7 @@ const TOKENS: readonly TokenDef[] = [
   { name: 'INT', pattern: /0|[1-9]\d*(?!\.)/, first: '0123456789' },
   STRING,
   NEWLINE,
-  ...HIDDEN_TOKENS,
+  ...IGNORED_TOKENS,
   REFERENCE,
 ]
 

@@ -11,7 +11,7 @@ export const COMMIT_DOT_RADIUS = 7
 /** Distance between a dot and its tags. */
 export const DOT_TO_TAG_GAP = 6
 /** Maximum length of the bend with which a line changes to another lane. */
-export const MAX_LANE_CHANGE_LENGTH = 36
+export const MAX_LANE_CHANGE_CURVE_LENGTH = 36
 const COMMIT_STEP = 44
 const LANE_STEP = 44
 const MIN_GAP = 8
@@ -91,7 +91,7 @@ export function placeCommits(
       Math.max(
         COMMIT_STEP,
         halfLength + size.halfLength + MIN_GAP,
-        clearance && halfLength + MAX_LANE_CHANGE_LENGTH + clearance,
+        clearance && halfLength + MAX_LANE_CHANGE_CURVE_LENGTH + clearance,
       )
     let along = previous ? positionAfter(previous) : 0
     if (settings.parallelCommits) {

@@ -1,10 +1,10 @@
 // Draws a git graph: a lane for each branch, a dot for each commit, and the lines between the commits.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { seriesInkAttr } from '../../drawing/renderContext.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { layoutTitledDrawing, wrapInSvgGroup, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
@@ -20,7 +20,11 @@ const TITLE_GAP = 16
 /** How far lanes extend before the first commit and after the last one. */
 const LANE_OVERHANG = 20
 
-export function renderGitGraph(model: GitGraphModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderGitGraph(
+  model: GitGraphModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
   const { direction } = model
   return narrowestDrawing(
     options,
@@ -35,7 +39,7 @@ function drawGitGraph(
   config: DiagramConfig,
   options: RenderOptions,
   direction: GitGraphDirection,
-): Drawing {
+): SvgDrawing {
   const { measurer, fontSize, padding } = resolveDrawingSettings(options)
   const settings = readGitGraphSettings(config, fontSize)
   const { lanes, commits, last } = placeCommits(model, direction, settings, measurer)

@@ -1,7 +1,7 @@
 // Writes the lines between commits. They are straight within a lane, and have a bend where they change to another lane.
 import { seriesColor } from '../../drawing/colors.ts'
 import { CommitType } from './gitRepository.ts'
-import { type BranchLane, MAX_LANE_CHANGE_LENGTH, type PlacedCommit } from './placeCommits.ts'
+import { type BranchLane, MAX_LANE_CHANGE_CURVE_LENGTH, type PlacedCommit } from './placeCommits.ts'
 
 /** Formats a point for an SVG path. */
 type FormatPoint = (along: number, across: number) => string
@@ -50,21 +50,21 @@ function laneChangePath(
   }
   if (to <= from) return curveAcross(from, to, source.across, target.across)
   if (!isMerge && !hasCommitBetween(target, from, to)) {
-    const end = from + Math.min(MAX_LANE_CHANGE_LENGTH, to - from)
+    const end = from + Math.min(MAX_LANE_CHANGE_CURVE_LENGTH, to - from)
     return `${curveAcross(from, end, source.across, target.across)}L${formatPoint(to, target.across)}`
   }
 
   const positionBeforeTags = to - commit.clearance
   const entry = parent.lane < commit.lane && positionBeforeTags > from ? positionBeforeTags : to
   let track = source.across
-  let radius = Math.min(MAX_LANE_CHANGE_LENGTH, entry - from)
+  let radius = Math.min(MAX_LANE_CHANGE_CURVE_LENGTH, entry - from)
   let path = ''
   // Other commits are in the way, on the parent's lane or on the commit's lane. Run next to the commit's lane instead,
   // where there is always space.
   if (!isMerge || hasCommitBetween(source, from, to)) {
     const isBelow = source.across > target.across
     track = isBelow ? target.across + target.extentAfter + 4 : target.across - target.extentBefore - 4
-    radius = Math.min(MAX_LANE_CHANGE_LENGTH, (entry - from) / 2)
+    radius = Math.min(MAX_LANE_CHANGE_CURVE_LENGTH, (entry - from) / 2)
     path = curveAcross(from, from + radius, source.across, track)
   }
   path += `L${formatPoint(entry - radius, track)}${curveAcross(entry - radius, entry, track, target.across)}`

@@ -1,7 +1,7 @@
 // Parses info diagrams, which only consist of the word "info" and optional titles.
 import {
   type DiagramTexts,
-  HIDDEN_TOKENS,
+  IGNORED_TOKENS,
   readStatements,
   skipLineBreaks,
 } from '../../reading/diagramTexts.ts'
@@ -20,12 +20,12 @@ const INFO_TOKENS = [
   ACC_TITLE,
   TITLE,
   NEWLINE,
-  ...HIDDEN_TOKENS,
+  ...IGNORED_TOKENS,
 ]
 const [SHOW_INFO, INFO] = [0, 1]
 
-export function parseInfo(text: string, frontMatterTitle?: string): InfoDiagramModel {
-  const parser = new TokenParser(tokenize(text, INFO_TOKENS, 'info'), INFO_TOKENS, 'info')
+export function parseInfo(diagramText: string, frontMatterTitle?: string): InfoDiagramModel {
+  const parser = new TokenParser(tokenize(diagramText, INFO_TOKENS, 'info'), INFO_TOKENS, 'info')
   skipLineBreaks(parser)
   parser.expect(INFO)
   skipLineBreaks(parser)

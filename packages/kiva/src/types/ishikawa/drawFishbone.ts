@@ -1,11 +1,11 @@
 // Draws an Ishikawa diagram as a fishbone. The head on the right is the problem. Categories of causes meet the spine in
 // pairs, one from above and one from below.
-import type { Drawing, RenderOptions } from '../../contract/options.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import type { RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeMarker } from '../../svg/edges.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { IshikawaModel, IshikawaNode } from './ishikawaModel.ts'
@@ -22,7 +22,7 @@ const PAIR_GAP = 26
 const TAIL_LENGTH = 28
 export const GAP_BELOW_TITLE = 12
 
-export function drawFishbone({ title, root }: IshikawaModel, options: RenderOptions): Drawing {
+export function drawFishbone({ title, root }: IshikawaModel, options: RenderOptions): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = settings
   const heading = layoutBoldLabel(title, measurer, fontSize, 4000)
@@ -36,7 +36,7 @@ export function drawFishbone({ title, root }: IshikawaModel, options: RenderOpti
   const dx = padding + (contentWidth - drawnWidth) / 2 - bounds.left
   const dy = padding + titleHeight - bounds.top
   const content =
-    writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2) +
+    renderDiagramTitle(heading, width / 2, padding + heading.height / 2) +
     (root ? `<g transform="${formatSvgNumbers`translate(${dx},${dy})`}">${body}</g>` : '')
   return {
     svg: writeSvgRoot('ishikawa', width, height, fontSize, options, {}, content),

@@ -1,11 +1,11 @@
 // Draws an Ishikawa diagram as an indented list, for narrow screens.
-import type { Drawing, RenderOptions } from '../../contract/options.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import type { RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { rewrapLabel } from '../../text/fitTextToWidth.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -17,7 +17,7 @@ const MIN_WIDTH = 140
 const MIN_LABEL_WIDTH = 60
 const BOX_ATTRS = ' fill="var(--_s)" stroke="var(--_b)"'
 
-export function drawIshikawaVertical({ title, root }: IshikawaModel, options: RenderOptions): Drawing {
+export function drawIshikawaVertical({ title, root }: IshikawaModel, options: RenderOptions): SvgDrawing {
   const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
   const availableWidth = Math.max(MIN_WIDTH, (options.maxWidth ?? 320) - 2 * padding)
   const heading = layoutBoldLabel(title, measurer, fontSize, contentWidthBudget(options))
@@ -64,7 +64,7 @@ export function drawIshikawaVertical({ title, root }: IshikawaModel, options: Re
   }
   const width = Math.ceil(contentWidth + 2 * padding)
   const height = Math.ceil(Math.max(padding + heading.height, y - ROW_GAP) + padding)
-  const content = writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2) + edges + nodes
+  const content = renderDiagramTitle(heading, width / 2, padding + heading.height / 2) + edges + nodes
   return {
     svg: writeSvgRoot('ishikawa', width, height, fontSize, options, {}, content),
     width,

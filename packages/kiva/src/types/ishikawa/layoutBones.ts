@@ -8,7 +8,7 @@ import type { IshikawaNode } from './ishikawaModel.ts'
 
 /** How far a slanted bone moves to the left for each pixel that it moves away from the spine. */
 export const FISHBONE_SLOPE = 0.5
-export const BONE_TO_LABEL_GAP = 5
+export const FISHBONE_LABEL_GAP = 5
 const MAX_CATEGORY_TEXT_WIDTH = 180
 const MAX_CAUSE_TEXT_WIDTH = 200
 const FIRST_CAUSE_DISTANCE = 14
@@ -77,10 +77,10 @@ export function layoutIshikawaBones(
     if (isHorizontalBone(bone)) {
       bone.at = parent?.at ?? 0
       bone.textEnd =
-        bone.at - (bone.kids > 0 ? (bone.kids + 1) * BRANCH_STEP : LEAF_LENGTH) - BONE_TO_LABEL_GAP
+        bone.at - (bone.kids > 0 ? (bone.kids + 1) * BRANCH_STEP : LEAF_LENGTH) - FISHBONE_LABEL_GAP
     } else {
       bone.at = parent!.at - (parent!.kids - bone.slot) * BRANCH_STEP
-      bone.textEnd = bone.at - BONE_TO_LABEL_GAP
+      bone.textEnd = bone.at - FISHBONE_LABEL_GAP
     }
     reach = Math.max(reach, bone.label.width - bone.textEnd)
   }

@@ -2,7 +2,7 @@
 import {
   type BlankTokenKind,
   blankTokenAt,
-  EXPECTED_LINE_END_TOKENS,
+  EXPECTED_LINE_END,
   readHeaderLine,
   skipEmptyLines,
 } from '../../reading/indentedLines.ts'
@@ -48,7 +48,7 @@ export function parseIshikawa(text: string, frontMatterTitle?: string): Ishikawa
     const indentation = isIndented ? tokens.take().length : 0
     model.addNode(
       indentation,
-      tokens.expect('TEXT', isIndented ? `${EXPECTED_LINE_END_TOKENS}, 'TEXT'` : EXPECTED_STATEMENT).trim(),
+      tokens.expect('TEXT', isIndented ? `${EXPECTED_LINE_END}, 'TEXT'` : EXPECTED_STATEMENT).trim(),
     )
   }
 }

@@ -1,10 +1,10 @@
 // Writes a category of a fishbone: its bone with an arrow to the spine, its causes and its box.
-import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { decodeAndEscape, withCornerRadius } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import {
-  BONE_TO_LABEL_GAP,
+  FISHBONE_LABEL_GAP,
   FISHBONE_SLOPE,
   type FishboneCategoryLayout,
   isHorizontalBone,
@@ -38,7 +38,7 @@ export function writeCategory(
     const y = side * bone.rise
     const end = x(bone.textEnd, bone.rise)
     if (isHorizontalBone(bone))
-      bonesPath += formatSvgNumbers`M${x(bone.at, bone.rise)},${y}H${end + BONE_TO_LABEL_GAP}`
+      bonesPath += formatSvgNumbers`M${x(bone.at, bone.rise)},${y}H${end + FISHBONE_LABEL_GAP}`
     else {
       const from = bones[bone.parent]!.rise
       bonesPath += formatSvgNumbers`M${x(bone.at, from)},${side * from}L${x(bone.at, bone.rise)},${y}`

@@ -1,19 +1,19 @@
 // Draws a user journey from left to right: the tasks in boxes, and below them a chart of their scores.
-import type { Drawing, RenderOptions } from '../../contract/options.ts'
+import type { RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { clampToRange } from '../../reading/config.ts'
-import { formatSvgNumbers, rectElement, unfilledPathElement } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers, rectElement, unfilledPathElement } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { widestLabelWidth } from '../../svg/legend.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutWrappedLabel } from '../../text/fitTextToWidth.ts'
 import { layoutLiteralLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { drawJourneyFace, JOURNEY_FACE_RADIUS } from './drawJourneyFace.ts'
-import { layoutActorLegend, writeActorLegendSvg } from './legend.ts'
+import { layoutActorLegend, renderActorLegend } from './legend.ts'
 import { type JourneyModel, type JourneyTask, journeyActors } from './parseJourney.ts'
 
 const COLUMN_WIDTH = 124
@@ -37,7 +37,7 @@ interface SectionRun {
   label?: LabelBlock
 }
 
-export function drawJourney(model: JourneyModel, options: RenderOptions): Drawing {
+export function drawJourney(model: JourneyModel, options: RenderOptions): SvgDrawing {
   const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
   const scaleFontSize = Math.round(0.75 * fontSize)
   const rowHeight = Math.round(1.5 * smallSize)
@@ -63,9 +63,9 @@ export function drawJourney(model: JourneyModel, options: RenderOptions): Drawin
   const left = padding + (contentWidth - chartWidth) / 2 + SCALE_WIDTH
   const headerTop = padding + (title.height > 0 ? title.height + TITLE_GAP : 0)
   const width = Math.ceil(contentWidth + 2 * padding)
-  const createDrawing = (bottom: number, content: string): Drawing => {
+  const createDrawing = (bottom: number, content: string): SvgDrawing => {
     const height = Math.ceil(Math.max(bottom, padding) + padding)
-    const heading = writeDiagramTitleSvg(title, padding + contentWidth / 2, padding + title.height / 2)
+    const heading = renderDiagramTitle(title, padding + contentWidth / 2, padding + title.height / 2)
     const svg = writeSvgRoot('journey', width, height, fontSize, options, model, heading + content)
     return { svg, width, height, links: [] }
   }
@@ -143,7 +143,7 @@ export function drawJourney(model: JourneyModel, options: RenderOptions): Drawin
       : '',
     faces,
     ...groups,
-    writeActorLegendSvg(legend, left + (rowWidth - legend.width) / 2, legendTop, smallSize),
+    renderActorLegend(legend, left + (rowWidth - legend.width) / 2, legendTop, smallSize),
   ]
   return createDrawing(people.length > 0 ? legendTop + legend.height : chartBottom, content.join(''))
 }

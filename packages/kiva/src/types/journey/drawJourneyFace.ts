@@ -1,5 +1,5 @@
 // Draws the score of a task as a face.
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 
 export const JOURNEY_FACE_RADIUS = 11
 

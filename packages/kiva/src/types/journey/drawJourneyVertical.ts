@@ -1,10 +1,10 @@
 // Draws a user journey from top to bottom, with a card for each task. Used on narrow screens.
-import type { Drawing, RenderOptions } from '../../contract/options.ts'
+import type { RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
-import { formatSvgNumbers, rectElement, unfilledPathElement } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers, rectElement, unfilledPathElement } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutWrappedLabel } from '../../text/fitTextToWidth.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { clampJourneyScore } from './drawJourney.ts'
@@ -19,7 +19,7 @@ const FACE_AREA_WIDTH = 72
 const MIN_LABEL_HEIGHT = 42
 const ROW_GAP = 4
 
-export function drawJourneyVertical(model: JourneyModel, options: RenderOptions): Drawing {
+export function drawJourneyVertical(model: JourneyModel, options: RenderOptions): SvgDrawing {
   const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
   const columnWidth = Math.max(140, (options.maxWidth ?? 320) - 2 * padding)
   const colorOf = new Map(journeyActors(model.tasks).map((name, slot) => [name, seriesColor(slot)]))
@@ -101,7 +101,7 @@ export function drawJourneyVertical(model: JourneyModel, options: RenderOptions)
   const bottom = Math.max(padding + title.height, model.tasks.length > 0 ? y - CARD_GAP : y)
   const width = Math.ceil(contentWidth + 2 * padding)
   const height = Math.ceil(bottom + padding)
-  const heading = writeDiagramTitleSvg(title, width / 2, padding + title.height / 2)
+  const heading = renderDiagramTitle(title, width / 2, padding + title.height / 2)
   const svg = writeSvgRoot('journey', width, height, fontSize, options, model, heading + cards.join(''))
   return { svg, width, height, links: [] }
 }

@@ -1,8 +1,8 @@
 // Lays out and writes the legend of a user journey: a dot and a name for each person, in several rows if necessary.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { layoutWrappedLabel } from '../../text/fitTextToWidth.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -43,7 +43,7 @@ export function layoutActorLegend(
   return legend
 }
 
-export function writeActorLegendSvg({ items }: Legend, left: number, top: number, fontSize: number): string {
+export function renderActorLegend({ items }: Legend, left: number, top: number, fontSize: number): string {
   if (items.length === 0) return ''
   const rows = items.map(({ name, label, x, top: itemTop, height }, slot) => {
     const centerY = top + itemTop + height / 2

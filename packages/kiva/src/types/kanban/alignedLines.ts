@@ -1,9 +1,9 @@
 // Lays out and writes text that is never wider than its card. Unlike the lines of other labels, its lines are left- or
 // right-aligned.
 import type { IconResolver, TextMeasurer } from '../../contract/options.ts'
-import { escapeXml } from '../../drawing/escape.ts'
+import { escapeXml } from '../../drawing/escapeXml.ts'
 import { addFontAttrs, SUBSCRIPT_BIT, SUPERSCRIPT_BIT, UNDERLINE_BIT } from '../../drawing/styleBits.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { rewrapLabel } from '../../text/fitTextToWidth.ts'
 import { layoutLabel, lineCenterY, sliceLabelLine } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'

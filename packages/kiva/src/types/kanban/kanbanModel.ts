@@ -3,7 +3,7 @@ import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
 import { configValueToText, isPlainObject, readConfigValue } from '../../reading/config.ts'
 import { parseYaml } from '../../reading/yaml.ts'
 import { mindmapNodeType } from '../mindmap/mindmapNodeTypes.ts'
-import type { IndentedTreeModel, NodeIconAndClass } from '../mindmap/parseIndentedTree.ts'
+import type { IndentedTreeModel, NodeIconAndCssClass } from '../mindmap/parseIndentedTree.ts'
 
 export interface KanbanItem {
   id: string
@@ -57,7 +57,7 @@ export class KanbanModel implements IndentedTreeModel {
     if (level < this.sectionLevel) this.misplaced = item
   }
 
-  decorateNode({ icon, class: cssClasses }: NodeIconAndClass): void {
+  decorateNode({ icon, class: cssClasses }: NodeIconAndCssClass): void {
     if (this.last && icon) this.last.icon = icon
     if (this.last && cssClasses) this.last.cssClasses = cssClasses
   }

@@ -1,10 +1,10 @@
 // Draws a kanban board. Its columns are next to each other, in several rows if they don't fit into one.
-import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
+import type { DiagramConfig, DiagramHyperlink, RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escapeXml.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { writeIconSvg } from '../../text/writeLabel.ts'
@@ -25,7 +25,7 @@ const TITLE_GAP = 16
 /** Height of the empty area below the heading of a column without cards. */
 const MIN_CARDS_HEIGHT = 8
 
-export function renderKanban(model: KanbanModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderKanban(model: KanbanModel, config: DiagramConfig, options: RenderOptions): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = settings
   const board = measureBoard(model, config, options, settings)
@@ -63,7 +63,7 @@ export function renderKanban(model: KanbanModel, config: DiagramConfig, options:
     })
     return writeColumn(column, transform, row.height, board, options, cards.join(''))
   })
-  const content = writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2) + columnsSvg.join('')
+  const content = renderDiagramTitle(heading, width / 2, padding + heading.height / 2) + columnsSvg.join('')
   return {
     svg: writeSvgRoot('kanban', width, height, fontSize, options, {}, content),
     width,

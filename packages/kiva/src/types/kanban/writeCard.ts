@@ -1,10 +1,10 @@
 // Writes a card of a kanban board, with its ticket, the assigned person and its priority.
 import type { DiagramConfig, DiagramHyperlink, RenderOptions } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
-import { linkHref, sanitizeUrl, wrapLink } from '../../drawing/links.ts'
+import { linkHref, sanitizeUrl, wrapLink } from '../../drawing/allowedUrls.ts'
+import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escapeXml.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeIconSvg } from '../../text/writeLabel.ts'
 import { writeAlignedLines } from './alignedLines.ts'

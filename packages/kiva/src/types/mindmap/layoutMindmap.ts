@@ -1,5 +1,5 @@
 // Places the nodes of a mind map, either around the root or as a list, and creates the lines between them.
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { shapeInset } from '../../shapes/shapes.ts'
 import { MINDMAP_LIST_INDENT, type MindmapBox } from './measureMindmap.ts'
 

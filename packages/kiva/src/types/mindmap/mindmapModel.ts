@@ -1,7 +1,7 @@
 // The model of a mind map: a tree of nodes.
 import { KivaError } from '../../contract/error.ts'
 import { type MindmapNodeType, mindmapNodeType } from './mindmapNodeTypes.ts'
-import type { IndentedTreeModel, NodeIconAndClass } from './parseIndentedTree.ts'
+import type { IndentedTreeModel, NodeIconAndCssClass } from './parseIndentedTree.ts'
 
 export interface MindmapNode {
   /** Index in `nodes`. */
@@ -61,9 +61,9 @@ export class MindmapModel implements IndentedTreeModel {
     this.nodes.push(node)
   }
 
-  decorateNode(decoration: NodeIconAndClass): void {
+  decorateNode(lastNodeDecoration: NodeIconAndCssClass): void {
     const node = this.nodes.at(-1)
-    if (node && decoration.icon) node.icon = decoration.icon
-    if (node && decoration.class) node.class = decoration.class
+    if (node && lastNodeDecoration.icon) node.icon = lastNodeDecoration.icon
+    if (node && lastNodeDecoration.class) node.class = lastNodeDecoration.class
   }
 }

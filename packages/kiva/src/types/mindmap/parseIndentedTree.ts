@@ -1,11 +1,11 @@
 // Parses mind maps and kanban boards, which have the same syntax. Each line is a node, and its indentation determines
 // its parent. Icons and classes are on separate lines below their node.
-import { EXPECTED_LINE_END_TOKENS, readHeaderLine, skipEmptyLines } from '../../reading/indentedLines.ts'
+import { EXPECTED_LINE_END, readHeaderLine, skipEmptyLines } from '../../reading/indentedLines.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { type IndentedTreeHeader, IndentedTreeLexer, type IndentedTreeToken } from './lexIndentedTree.ts'
 import type { MindmapNodeType } from './mindmapNodeTypes.ts'
 
-export interface NodeIconAndClass {
+export interface NodeIconAndCssClass {
   icon?: string
   class?: string
 }
@@ -15,7 +15,7 @@ export interface IndentedTreeModel {
   /** `data` is YAML. It only exists in kanban boards. */
   addNode(indentation: number, id: string, label: string, type: MindmapNodeType, data?: string): void
   /** Adds an icon or a class to the last node. */
-  decorateNode(decoration: NodeIconAndClass): void
+  decorateNode(lastNodeDecoration: NodeIconAndCssClass): void
   getType(open: string, close: string): MindmapNodeType
 }
 
@@ -35,7 +35,7 @@ export function parseIndentedTree(text: string, model: IndentedTreeModel, isKanb
   let expected = `'SPACELINE', ${hasLineBreak ? '' : "'NL', "}'SPACELIST', ${EXPECTED_NODE_START}`
   if (tokens.kind === 'EOF') tokens.fail(expected)
   for (;;) {
-    if (skipEmptyLines(tokens)) expected = `${EXPECTED_LINE_END_TOKENS}, 'SPACELIST', ${EXPECTED_NODE_START}`
+    if (skipEmptyLines(tokens)) expected = `${EXPECTED_LINE_END}, 'SPACELIST', ${EXPECTED_NODE_START}`
     if (tokens.kind === '$end') return
     readLine(tokens, model, isKanban, expected)
   }
@@ -44,7 +44,7 @@ export function parseIndentedTree(text: string, model: IndentedTreeModel, isKanb
 const isLineEnd = ({ kind }: Cursor) => kind === 'SPACELINE' || kind === 'NL' || kind === 'EOF'
 
 function expectLineEnd(tokens: Cursor, otherExpected = ''): void {
-  if (!isLineEnd(tokens)) tokens.fail(EXPECTED_LINE_END_TOKENS + otherExpected)
+  if (!isLineEnd(tokens)) tokens.fail(EXPECTED_LINE_END + otherExpected)
 }
 
 function readLine(tokens: Cursor, model: IndentedTreeModel, isKanban: boolean, expected: string): void {
@@ -56,7 +56,7 @@ function readLine(tokens: Cursor, model: IndentedTreeModel, isKanban: boolean, e
   else if (tokens.kind === 'NODE_ID' || tokens.kind === 'NODE_DSTART') {
     readNode(tokens, model, isKanban, indentation)
     return
-  } else tokens.fail(isIndented ? `${EXPECTED_LINE_END_TOKENS}, ${EXPECTED_NODE_START}` : expected)
+  } else tokens.fail(isIndented ? `${EXPECTED_LINE_END}, ${EXPECTED_NODE_START}` : expected)
   expectLineEnd(tokens)
 }
 

@@ -1,9 +1,9 @@
 // Draws a mind map around its root, or as an indented list if there isn't enough space.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
@@ -14,7 +14,11 @@ import { writeNode } from './writeNode.ts'
 
 const TITLE_GAP = 16
 
-export function renderMindmap(model: MindmapModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderMindmap(
+  model: MindmapModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
   return narrowestDrawing(options, true, ({ topDown }) => drawMindmap(model, config, options, topDown), {
     mayCompact: false,
   })
@@ -25,7 +29,7 @@ function drawMindmap(
   config: DiagramConfig,
   options: RenderOptions,
   compact: boolean,
-): Drawing {
+): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = settings
   const boxes = measureMindmap(model, config, options, settings, compact)

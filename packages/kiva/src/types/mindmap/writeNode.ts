@@ -1,7 +1,7 @@
 // Writes a node of a mind map.
 import type { IconResolver } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers, rectOutline } from '../../shapes/shapeOutlines.ts'
+import { classListSuffix, decodeAndEscape } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers, rectOutline } from '../../shapes/shapeSvgElements.ts'
 import { drawShape } from '../../shapes/shapes.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { lineCenterY, sliceLabelLine } from '../../text/layoutLabel.ts'

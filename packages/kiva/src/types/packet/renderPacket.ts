@@ -1,12 +1,12 @@
 // Draws a packet as rows of boxes, with the numbers of bits above them.
-import type { DiagramConfig, Drawing, RenderOptions, TextMeasurer } from '../../contract/options.ts'
-import { escapeXml } from '../../drawing/escape.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing, TextMeasurer } from '../../contract/options.ts'
+import { escapeXml } from '../../drawing/escapeXml.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { fitTextToWidth, wrapTextByChars } from '../../text/fitTextToWidth.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
@@ -18,7 +18,7 @@ const TITLE_GAP = 12
 /** Total free space to the left and right of a label in its box. */
 const LABEL_MARGINS = 6
 
-export function renderPacket(model: PacketModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderPacket(model: PacketModel, config: DiagramConfig, options: RenderOptions): SvgDrawing {
   return narrowestDrawing(options, true, ({ topDown }) => drawPacket(model, config, options, topDown), {
     mayCompact: false,
   })
@@ -38,7 +38,7 @@ function drawPacket(
   config: DiagramConfig,
   options: RenderOptions,
   isNarrow: boolean,
-): Drawing {
+): SvgDrawing {
   const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
   const bitFontSize = Math.round(0.625 * fontSize)
   const section = readConfigSection(config, 'packet')
@@ -102,7 +102,7 @@ function drawPacket(
   const content =
     (fields && `<g class="kiva-packet-fields" font-size="${smallSize}" text-anchor="middle">${fields}</g>`) +
     (numbers && `<g class="kiva-packet-bits" font-size="${bitFontSize}" fill="var(--_m)">${numbers}</g>`) +
-    writeDiagramTitleSvg(title, width / 2, height - padding - title.height / 2)
+    renderDiagramTitle(title, width / 2, height - padding - title.height / 2)
   return {
     svg: writeSvgRoot('packet', width, height, fontSize, options, model, content),
     width,

@@ -1,5 +1,5 @@
 // Draws a pie or ring chart, with percentages and a legend.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { readConfigNumberInRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
@@ -7,12 +7,12 @@ import { fitByShrinking } from '../../render/fitByShrinking.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import {
   layoutLegendRows,
+  renderLegendItem,
+  renderLegendSwatch,
   SWATCH_COLUMN_WIDTH,
   widestLabelWidth,
-  writeLegendItem,
-  writeLegendSwatchSvg,
 } from '../../svg/legend.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { layoutSlices, OUTSIDE_LABEL_MARGIN } from './layoutSlices.ts'
@@ -25,7 +25,7 @@ const SIDE_LEGEND_GAP = 32
 const LEGEND_GAP = 20
 const TITLE_GAP = 16
 
-export function renderPie(model: PieModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderPie(model: PieModel, config: DiagramConfig, options: RenderOptions): SvgDrawing {
   return fitByShrinking(options, DIAMETER, MIN_DIAMETER, (diameter, compact) =>
     drawPie(model, config, options, diameter / 2, compact),
   )
@@ -48,7 +48,7 @@ function drawPie(
   options: RenderOptions,
   radius: number,
   compact: boolean,
-): Drawing {
+): SvgDrawing {
   const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
   const section = readConfigSection(config, 'pie')
   const legendPosition = chooseLegendPosition(section, compact)
@@ -101,12 +101,12 @@ function drawPie(
 
   const legend = rows.map(({ id, label }, index) => {
     const centerY = legendY + middles[index]!
-    const swatch = writeLegendSwatchSvg(legendX, centerY, ` fill="${seriesColor(index)}"`)
-    return writeLegendItem(id, swatch, label, legendX, centerY)
+    const swatch = renderLegendSwatch(legendX, centerY, ` fill="${seriesColor(index)}"`)
+    return renderLegendItem(id, swatch, label, legendX, centerY)
   })
   const translation = `translate(${formatNumber(centreX)},${formatNumber(centreY)})`
   const content =
-    writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2) +
+    renderDiagramTitle(heading, width / 2, padding + heading.height / 2) +
     writeSlices([...sections.keys()], slices, pie, translation, smallSize) +
     (legend.length > 0 ? `<g class="kiva-legend" font-size="${smallSize}">${legend.join('')}</g>` : '')
   return {

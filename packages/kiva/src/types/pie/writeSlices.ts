@@ -1,6 +1,6 @@
 // Writes the slices of a pie and their percentages.
 import { seriesColor } from '../../drawing/colors.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { seriesInkAttr } from '../../drawing/renderContext.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import type { PieRadii, PieSlice } from './layoutSlices.ts'

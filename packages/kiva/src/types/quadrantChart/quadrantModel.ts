@@ -102,9 +102,9 @@ export class QuadrantModel extends BaseDiagramModel {
 const HEX_CODE = /^#?(?:[\da-f]{3}|[\da-f]{6})$/i
 
 /** The entries have the form "name: value". If a name occurs twice, the last value is used. */
-export function parseQuadrantStyles(entries: readonly string[]): QuadrantPointStyle {
+export function parseQuadrantStyles(pointStyleEntries: readonly string[]): QuadrantPointStyle {
   const style: QuadrantPointStyle = {}
-  for (const entry of entries) {
+  for (const entry of pointStyleEntries) {
     const [name = '', value = 'undefined'] = entry.split(':').map(part => part.trim())
     const check = (pattern: RegExp, kind: string) => {
       if (!pattern.test(value)) throw quadrantStyleError(name, value, kind)

@@ -1,5 +1,5 @@
 // Draws a quadrant chart: four quadrants with their texts, the texts of the axes, and points with their names.
-import type { DiagramConfig, Drawing, RenderOptions, TextMeasurer } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing, TextMeasurer } from '../../contract/options.ts'
 import { boxAroundCenter, totalOverlapArea } from '../../layout/boxes.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
@@ -18,7 +18,11 @@ const MIN_TEXT_WIDTH = 40
 /** How far the text of a quadrant moves down in each step, until it doesn't overlap any point. */
 const TEXT_STEP = 4
 
-export function renderQuadrant(model: QuadrantModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderQuadrant(
+  model: QuadrantModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
   const baseSettings = resolveDrawingSettings(options)
   const { measurer, fontSize } = baseSettings
   const settings = readQuadrantSettings(config, options, baseSettings)

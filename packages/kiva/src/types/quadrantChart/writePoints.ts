@@ -1,7 +1,7 @@
 // Writes the points of a quadrant chart and their names.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
+import { classListSuffix, decodeAndEscape } from '../../drawing/escapeXml.ts'
 import type { BoundingBox } from '../../layout/boxes.ts'
 import { splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { rewrapLabel } from '../../text/fitTextToWidth.ts'

@@ -1,7 +1,7 @@
 // Parses radar charts. Axes, curves and options may be in any order.
 
 import { createNumberScanner } from '../../reading/createNumberScanner.ts'
-import { HIDDEN_TOKENS, readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
+import { IGNORED_TOKENS, readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -11,7 +11,7 @@ import {
   STRING,
   unquoteString,
 } from '../../reading/sharedTokenDefinitions.ts'
-import { type TokenDef, type TokenMatcher, tokenize } from '../../reading/tokenize.ts'
+import { type TokenDef, type TokenEndFinder, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 import { buildRadarModel, type ParsedRadarCurve, type RadarModel, type RadarOptions } from './radarModel.ts'
 
@@ -28,7 +28,7 @@ const optionToken = (word: string): TokenDef => ({ name: word, pattern: word, lo
  */
 function valueToken(name: string, words: readonly [string, string], optionKind: number): TokenDef {
   const restOfWord = new RegExp(REST_OF_WORD.source, 'y')
-  const match: TokenMatcher = (text, position, previous) => {
+  const match: TokenEndFinder = (text, position, previous) => {
     const word = words.find(each => text.startsWith(each, position))
     if (word === undefined) return -1
     restOfWord.lastIndex = position + word.length
@@ -54,7 +54,7 @@ const RADAR_TOKENS: readonly TokenDef[] = [
   STRING,
   ID,
   NEWLINE,
-  ...HIDDEN_TOKENS,
+  ...IGNORED_TOKENS,
 ]
 
 export function parseRadar(text: string, frontMatterTitle?: string): RadarModel {

@@ -1,6 +1,6 @@
 // Writes the rings and curves of a radar chart.
 import { seriesColor } from '../../drawing/colors.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import type { RadarModel, RadarOptions } from './radarModel.ts'
 

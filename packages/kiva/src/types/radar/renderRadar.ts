@@ -1,17 +1,17 @@
 // Draws a radar chart: rings, axes with their labels, curves and a legend.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { readConfigNumber, readConfigSection } from '../../reading/config.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import {
   layoutLegendRows,
+  renderLegendItem,
+  renderLegendSwatch,
   SWATCH_COLUMN_WIDTH,
   widestLabelWidth,
-  writeLegendItem,
-  writeLegendSwatchSvg,
 } from '../../svg/legend.ts'
 import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
@@ -26,7 +26,7 @@ const SIDE_LEGEND_GAP = 24
 const LEGEND_GAP = 12
 const TITLE_GAP = 8
 
-export function renderRadar(model: RadarModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderRadar(model: RadarModel, config: DiagramConfig, options: RenderOptions): SvgDrawing {
   const section = readConfigSection(config, 'radar')
   const width = readConfigNumber(section, 'width', 320, 1, 4000)
   const height = readConfigNumber(section, 'height', 320, 1, 4000)
@@ -50,7 +50,7 @@ function drawRadar(
   boxWidth: number,
   boxHeight: number,
   compact: boolean,
-): Drawing {
+): SvgDrawing {
   const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
   const { axes, curves } = model
   const margin = (side: string) => readConfigNumber(section, `margin${side}`, 16, 0, 2000)
@@ -141,12 +141,8 @@ function writeLegend(
     .map(({ name }, index) => {
       const middle = top + middles[index]!
       const color = seriesColor(index)
-      const swatch = writeLegendSwatchSvg(
-        left,
-        middle,
-        ` fill="${color}" fill-opacity="0.4" stroke="${color}"`,
-      )
-      return writeLegendItem(name, swatch, labels[index]!, left, middle)
+      const swatch = renderLegendSwatch(left, middle, ` fill="${color}" fill-opacity="0.4" stroke="${color}"`)
+      return renderLegendItem(name, swatch, labels[index]!, left, middle)
     })
     .join('')
 }

@@ -2,19 +2,19 @@
 // must end with a ";".
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { parseRule, type RuleSyntax } from './parseRule.ts'
+import { type GrammarRuleSyntax, parseGrammarRule } from './parseGrammarRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
   createOptionalExpression,
+  createRepetitionExpression,
   createSequenceExpression,
   createTerminalExpression,
   type RailroadExpression,
-  repetitionExpression,
 } from './railroadModel.ts'
 import {
   ASCII_LETTERS,
-  createHeaderToken,
+  createDiagramHeaderToken,
   createLiteralToken,
   createTitleAndDescriptionTokens,
   createTokenKindLookup,
@@ -55,7 +55,7 @@ const COMMENT: TokenDef = {
 const DIGITS = '0123456789'
 
 export const ABNF_TOKENS: readonly TokenDef[] = [
-  createHeaderToken('railroad-abnf-beta', RULENAME),
+  createDiagramHeaderToken('railroad-abnf-beta', RULENAME),
   createLiteralToken('='),
   createLiteralToken(';', [COMMENT]),
   ...['/', '(', ')', '[', ']'].map(sign => createLiteralToken(sign)),
@@ -76,7 +76,7 @@ const createBracket = (closer: string, $type: 'AbnfGroup' | 'AbnfOptionalGroup')
   group: (element: AbnfAlternation): AbnfPrimary => ({ $type, element }),
 })
 
-const SYNTAX: RuleSyntax<AbnfElement, AbnfAlternation, AbnfPrimary> = {
+const SYNTAX: GrammarRuleSyntax<AbnfElement, AbnfAlternation, AbnfPrimary> = {
   nameKind: kindOf('ABNF_RULENAME'),
   definitionKinds: [kindOf('=')],
   endKind: kindOf(';'),
@@ -101,7 +101,7 @@ const SYNTAX: RuleSyntax<AbnfElement, AbnfAlternation, AbnfPrimary> = {
   },
 }
 
-export const parseAbnfRule = (parser: TokenParser) => parseRule(parser, SYNTAX)
+export const parseAbnfRule = (parser: TokenParser) => parseGrammarRule(parser, SYNTAX)
 
 export function abnfToExpression(
   node: AbnfNode,
@@ -131,5 +131,7 @@ function repeatElement(element: RailroadExpression, repeat: string): RailroadExp
   const [minText = '', maxText = minText] = repeat.split('*')
   const min = Number(minText)
   const max = maxText ? Number(maxText) : Infinity
-  return min === 0 && max === 1 ? createOptionalExpression(element) : repetitionExpression(element, min, max)
+  return min === 0 && max === 1
+    ? createOptionalExpression(element)
+    : createRepetitionExpression(element, min, max)
 }

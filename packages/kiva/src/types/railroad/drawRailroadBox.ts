@@ -1,6 +1,6 @@
 // Draws the boxes of a grammar rule and the track that connects them.
-import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { decodeAndEscape, escapeXml } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import {
   gapBetweenStackedRows,
   placeAlternatives,

@@ -5,15 +5,15 @@ import {
   createChoiceExpression,
   createNonterminalExpression,
   createOptionalExpression,
+  createRepetitionExpression,
   createSequenceExpression,
-  createSpecialExpression,
+  createSpecialSequenceExpression,
   createTerminalExpression,
   type RailroadExpression,
-  repetitionExpression,
 } from './railroadModel.ts'
 import {
   createBlockCommentToken,
-  createHeaderToken,
+  createDiagramHeaderToken,
   createIdentifierToken,
   createLiteralToken,
   createStringToken,
@@ -51,7 +51,7 @@ type ExpressionCall = SequenceCall | ChoiceCall | SingleArgumentCall
 
 const ID = createIdentifierToken('RR_ID')
 export const RAILROAD_DSL_TOKENS: readonly TokenDef[] = [
-  createHeaderToken('railroad-beta', ID),
+  createDiagramHeaderToken('railroad-beta', ID),
   ...['nonterminal', 'zeroOrMore', 'oneOrMore', 'sequence'].map(word => createLiteralToken(word, [ID])),
   ...['optional', 'terminal', 'special', 'choice'].map(word => createLiteralToken(word, [ID])),
   ...['=', ';', '(', ',', ')'].map(sign => createLiteralToken(sign)),
@@ -140,7 +140,7 @@ export function railroadDslToExpression(
     case 'RailroadNonTerminalExpr':
       return createNonterminalExpression(node.name)
     case 'RailroadSpecialExpr':
-      return createSpecialExpression(node.text)
+      return createSpecialSequenceExpression(node.text)
     case 'RailroadSequenceExpr':
       return createSequenceExpression(parts)
     case 'RailroadChoiceExpr':
@@ -148,8 +148,8 @@ export function railroadDslToExpression(
     case 'RailroadOptionalExpr':
       return createOptionalExpression(parts[0]!)
     case 'RailroadOneOrMoreExpr':
-      return repetitionExpression(parts[0]!, 1)
+      return createRepetitionExpression(parts[0]!, 1)
     case 'RailroadZeroOrMoreExpr':
-      return repetitionExpression(parts[0]!, 0)
+      return createRepetitionExpression(parts[0]!, 0)
   }
 }

@@ -1,20 +1,20 @@
 // Tokens and parser for grammars in EBNF. Supports the symbols of the ISO standard and those of regular expressions.
-import type { TokenDef, TokenMatcher } from '../../reading/tokenize.ts'
+import type { TokenDef, TokenEndFinder } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { parseRule, type RuleSyntax } from './parseRule.ts'
+import { type GrammarRuleSyntax, parseGrammarRule } from './parseGrammarRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
   createOptionalExpression,
+  createRepetitionExpression,
   createSequenceExpression,
-  createSpecialExpression,
+  createSpecialSequenceExpression,
   createTerminalExpression,
   type RailroadExpression,
-  repetitionExpression,
 } from './railroadModel.ts'
 import {
   createBlockCommentToken,
-  createHeaderToken,
+  createDiagramHeaderToken,
   createIdentifierToken,
   createLiteralToken,
   createStringToken,
@@ -66,7 +66,7 @@ const SPECIAL_SEQUENCE: TokenDef = {
 const YAML = IGNORED_RAILROAD_TOKENS[0]!
 
 export const EBNF_TOKENS: readonly TokenDef[] = [
-  createHeaderToken('railroad-ebnf-beta', ID),
+  createDiagramHeaderToken('railroad-ebnf-beta', ID),
   ...['::=', '=', ';', '|', ','].map(sign => createLiteralToken(sign)),
   createLiteralToken('(', [ISO_COMMENT]),
   ...[')', '[', ']', '{', '}'].map(sign => createLiteralToken(sign)),
@@ -97,7 +97,7 @@ const LAST_CHAR_OF_PRIMARY = new Map([
  * Whether the character at `position` is a postfix, as in "a? b?". Otherwise, a "?" could open a special sequence such
  * as "? any character ?".
  */
-const isPostfix: (...args: Parameters<TokenMatcher>) => boolean = (text, position, previous) =>
+const isPostfix: (...args: Parameters<TokenEndFinder>) => boolean = (text, position, previous) =>
   LAST_CHAR_OF_PRIMARY.get(previous)?.test(text[position - 1]!) ?? false
 
 /**
@@ -122,7 +122,7 @@ const createBracket = (closer: string, $type: 'EbnfGroup' | 'EbnfOptional' | 'Eb
   group: (element: EbnfChoice): EbnfPrimary => ({ $type, element }),
 })
 
-const SYNTAX: RuleSyntax<EbnfTerm, EbnfChoice, EbnfPrimary> = {
+const SYNTAX: GrammarRuleSyntax<EbnfTerm, EbnfChoice, EbnfPrimary> = {
   nameKind: kindOf('EBNF_ID'),
   definitionKinds: [kindOf('::='), kindOf('=')],
   endKind: kindOf(';'),
@@ -155,7 +155,7 @@ const SYNTAX: RuleSyntax<EbnfTerm, EbnfChoice, EbnfPrimary> = {
   },
 }
 
-export const parseEbnfRule = (parser: TokenParser) => parseRule(parser, SYNTAX)
+export const parseEbnfRule = (parser: TokenParser) => parseGrammarRule(parser, SYNTAX)
 
 export function ebnfToExpression(
   node: EbnfNode,
@@ -173,13 +173,13 @@ export function ebnfToExpression(
     case 'EbnfNonTerminal':
       return createNonterminalExpression(node.name)
     case 'EbnfSpecial':
-      return createSpecialExpression(node.text)
+      return createSpecialSequenceExpression(node.text)
     case 'EbnfGroup':
       return childExpressions[0]!
     case 'EbnfOptional':
       return createOptionalExpression(childExpressions[0]!)
     case 'EbnfRepetition':
-      return repetitionExpression(childExpressions[0]!, 0)
+      return createRepetitionExpression(childExpressions[0]!, 0)
   }
 }
 
@@ -194,8 +194,8 @@ function applyPostfixes(
   let exceptionCount = 0
   for (const { $type } of postfixes) {
     if ($type === 'EbnfOptionalPostfix') result = createOptionalExpression(result)
-    else if ($type === 'EbnfZeroOrMorePostfix') result = repetitionExpression(result, 0)
-    else if ($type === 'EbnfOneOrMorePostfix') result = repetitionExpression(result, 1)
+    else if ($type === 'EbnfZeroOrMorePostfix') result = createRepetitionExpression(result, 0)
+    else if ($type === 'EbnfOneOrMorePostfix') result = createRepetitionExpression(result, 1)
     else result = createSequenceExpression([result, createTerminalExpression('-'), parts[++exceptionCount]!])
   }
   return result

@@ -1,7 +1,7 @@
 // Calculates the size of each box in a grammar rule, from the innermost to the outermost. The track enters a box at its
 // left edge, and leaves it at its right edge at the same height.
 import { ITALIC_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
-import { railroadDisplayText, repeatLabel } from './displayText.ts'
+import { railroadDisplayText, repeatLabel } from './railroadLabels.ts'
 import type { RailroadExpression } from './railroadModel.ts'
 import { type RailroadMetrics, roundUpToEven } from './railroadSizes.ts'
 import { expressionChildren, walkExpressionTree } from './walkExpressionTree.ts'

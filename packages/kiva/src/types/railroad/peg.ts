@@ -2,19 +2,19 @@
 import { ENTITY_MARKER_OPEN } from '../../reading/entityReferences.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { parseRule, type RuleSyntax } from './parseRule.ts'
+import { type GrammarRuleSyntax, parseGrammarRule } from './parseGrammarRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
   createOptionalExpression,
+  createRepetitionExpression,
   createSequenceExpression,
-  createSpecialExpression,
+  createSpecialSequenceExpression,
   createTerminalExpression,
   type RailroadExpression,
-  repetitionExpression,
 } from './railroadModel.ts'
 import {
-  createHeaderToken,
+  createDiagramHeaderToken,
   createIdentifierToken,
   createLiteralToken,
   createStringToken,
@@ -68,7 +68,7 @@ const COMMENT: TokenDef = {
 }
 
 export const PEG_TOKENS: readonly TokenDef[] = [
-  createHeaderToken('railroad-peg-beta', ID),
+  createDiagramHeaderToken('railroad-peg-beta', ID),
   ...['<-', ';', '/', '&', '!', '?', '*', '+', '(', ')', '.'].map(sign => createLiteralToken(sign)),
   ...createTitleAndDescriptionTokens(),
   ID,
@@ -80,7 +80,7 @@ export const PEG_TOKENS: readonly TokenDef[] = [
 const kindOf = createTokenKindLookup(PEG_TOKENS)
 const SUFFIXES = new Set(['?', '*', '+'].map(kindOf))
 
-const SYNTAX: RuleSyntax<PegPrefix, PegOrderedChoice, PegPrimary> = {
+const SYNTAX: GrammarRuleSyntax<PegPrefix, PegOrderedChoice, PegPrimary> = {
   nameKind: kindOf('PEG_ID'),
   definitionKinds: [kindOf('<-')],
   endKind: kindOf(';'),
@@ -106,7 +106,7 @@ const SYNTAX: RuleSyntax<PegPrefix, PegOrderedChoice, PegPrimary> = {
   },
 }
 
-export const parsePegRule = (parser: TokenParser) => parseRule(parser, SYNTAX)
+export const parsePegRule = (parser: TokenParser) => parseGrammarRule(parser, SYNTAX)
 
 export function pegToExpression(
   node: PegNode,
@@ -119,19 +119,19 @@ export function pegToExpression(
       return createSequenceExpression(childExpressions)
     case 'PegPrefix':
       return node.operator
-        ? createSpecialExpression(node.operator + summarizeExpression(childExpressions[0]!))
+        ? createSpecialSequenceExpression(node.operator + summarizeExpression(childExpressions[0]!))
         : childExpressions[0]!
     case 'PegSuffix':
       if (node.operator === '?') return createOptionalExpression(childExpressions[0]!)
       return node.operator
-        ? repetitionExpression(childExpressions[0]!, node.operator === '+' ? 1 : 0)
+        ? createRepetitionExpression(childExpressions[0]!, node.operator === '+' ? 1 : 0)
         : childExpressions[0]!
     case 'PegLiteral':
       return createTerminalExpression(node.value)
     case 'PegIdentifier':
       return createNonterminalExpression(node.name)
     case 'PegAny':
-      return createSpecialExpression(node.dot)
+      return createSpecialSequenceExpression(node.dot)
     case 'PegGroup':
       return childExpressions[0]!
   }

@@ -32,13 +32,16 @@ export const createNonterminalExpression = (name: string): RailroadExpression =>
   type: 'nonterminal',
   name,
 })
-export const createSpecialExpression = (text: string): RailroadExpression => ({ type: 'special', text })
+export const createSpecialSequenceExpression = (text: string): RailroadExpression => ({
+  type: 'special',
+  text,
+})
 export const createOptionalExpression = (element: RailroadExpression): RailroadExpression => ({
   type: 'optional',
   element,
 })
 
-export function repetitionExpression(
+export function createRepetitionExpression(
   element: RailroadExpression,
   min: number,
   max = Infinity,

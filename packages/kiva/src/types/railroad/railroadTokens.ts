@@ -28,14 +28,14 @@ export function createIdentifierToken(name: string): TokenDef {
 
 export const createStringToken = (name: string): TokenDef => ({ ...STRING, name })
 
-export const createLiteralToken = (text: string, longer: readonly TokenDef[] = []): TokenDef => ({
+export const createLiteralToken = (text: string, longerTokens: readonly TokenDef[] = []): TokenDef => ({
   name: text,
   pattern: text,
-  longer,
+  longer: longerTokens,
 })
 
-export const createHeaderToken = (header: string, nameToken: TokenDef): TokenDef => ({
-  ...keywordToken(header),
+export const createDiagramHeaderToken = (headerKeyword: string, nameToken: TokenDef): TokenDef => ({
+  ...keywordToken(headerKeyword),
   longer: [nameToken],
 })
 

@@ -1,16 +1,16 @@
 // Draws a grammar. Each rule is a track from a start mark to an end mark, with the name of the rule above.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
-import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { decodeAndEscape, escapeXml } from '../../drawing/escapeXml.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
-import { railroadDisplayText } from './displayText.ts'
 import { addTrackLine, drawRailroadBox, type RailroadRuleSvg } from './drawRailroadBox.ts'
 import { layoutRailroadExpression, type RailroadBox } from './layoutRailroadExpression.ts'
+import { railroadDisplayText } from './railroadLabels.ts'
 import type { RailroadModel } from './railroadModel.ts'
 import { type RailroadStyle, readRailroadStyle } from './railroadSizes.ts'
 
@@ -21,7 +21,11 @@ const GAP_BELOW_NAME = 6
 const GAP_BETWEEN_RULES = 18
 
 /** If the drawing is too wide, sequences are split into several rows. */
-export function renderRailroad(model: RailroadModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderRailroad(
+  model: RailroadModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
   return narrowestDrawing(options, false, ({ compact }) => drawRailroad(model, config, options, compact))
 }
 
@@ -30,7 +34,7 @@ function drawRailroad(
   config: DiagramConfig,
   options: RenderOptions,
   compact: boolean,
-): Drawing {
+): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = settings
   const style = readRailroadStyle(config, settings, compact)
@@ -67,7 +71,7 @@ function drawRailroad(
   const height = Math.ceil(bottom + padding)
   const groupAttrs = formatSvgNumbers`transform="translate(0.5,0.5)" font-size="${metrics.size}" text-anchor="middle"`
   const content =
-    writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2) +
+    renderDiagramTitle(heading, width / 2, padding + heading.height / 2) +
     (rules && `<g class="kiva-rules" ${groupAttrs}>${rules}</g>`)
   return {
     svg: writeSvgRoot('railroad', width, height, fontSize, options, model, content),

@@ -1,6 +1,6 @@
 import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
-import { parseRequirement } from './parseRequirement.ts'
-import { renderRequirement } from './renderRequirement.ts'
+import { parseRequirement } from './parseRequirementDiagram.ts'
+import { renderRequirement } from './renderRequirementDiagram.ts'
 import type { RequirementModel } from './requirementModel.ts'
 
 export const requirementDiagram: DiagramDefinition<RequirementModel> = {

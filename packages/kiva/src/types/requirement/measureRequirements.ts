@@ -34,7 +34,7 @@ const NO_WRAP_WIDTH = 4000
 /** Returns the label of a fixed word, such as "Risk". All boxes share these labels. */
 type GetKeywordLabel = (word: string, size: number, bits?: number) => LabelBlock
 
-export function createKeywordLabelCache(measurer: TextMeasurer): GetKeywordLabel {
+export function createKeywordLabelGetter(measurer: TextMeasurer): GetKeywordLabel {
   const cache = new Map<string, LabelBlock>()
   return (word, size, bits = 0) => {
     const key = `${word} ${size} ${bits}`

@@ -8,7 +8,7 @@ import { cpuTime } from '../../testing/cpuTime.ts'
 import { findLooseEnds, findOverlaps, type LineEnd, type PlacedBox } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
-import { lexRequirement } from './lexRequirement.ts'
+import { lexRequirement } from './lexRequirementDiagram.ts'
 import { restyleLabel } from './measureRequirements.ts'
 import { RequirementModel } from './requirementModel.ts'
 

@@ -92,7 +92,7 @@ export class RequirementModel extends BaseDiagramModel {
     if (!record) {
       record = { name, type, requirementId, text, risk, verifyMethod, cssStyles: [], classes: [] }
       this.requirements.set(name, record)
-      this.assignClass(record, 'default')
+      this.addCssClass(record, 'default')
     }
     this.newId = this.newText = this.newRisk = this.newVerifyMethod = ''
     return record
@@ -111,7 +111,7 @@ export class RequirementModel extends BaseDiagramModel {
     if (!record) {
       record = { name, type: this.newElementType, docRef: this.newDocRef, cssStyles: [], classes: [] }
       this.elements.set(name, record)
-      this.assignClass(record, 'default')
+      this.addCssClass(record, 'default')
     }
     this.newElementType = this.newDocRef = ''
     return record
@@ -128,41 +128,41 @@ export class RequirementModel extends BaseDiagramModel {
   // ---- Styles. They only affect requirements and elements that are already defined.
 
   /** Adds CSS declarations to requirements and elements. Stops at the first unknown name. */
-  setCssStyle(names: readonly string[], declarations: readonly string[]): void {
-    for (const name of names) {
+  setCssStyle(nodeNames: readonly string[], cssDeclarations: readonly string[]): void {
+    for (const name of nodeNames) {
       const node = this.node(name)
       if (!node) return
-      this.copy(node.cssStyles, splitDeclarations(declarations))
+      this.copy(node.cssStyles, splitDeclarations(cssDeclarations))
     }
   }
 
-  setClass(names: readonly string[], classNames: readonly string[]): void {
-    for (const node of names.flatMap(name => this.node(name) ?? []))
-      for (const className of classNames) {
+  setClass(nodeNames: readonly string[], cssClassNames: readonly string[]): void {
+    for (const node of nodeNames.flatMap(name => this.node(name) ?? []))
+      for (const className of cssClassNames) {
         if (++this.assignedClassCount > MAX_COPIES) throw tooManyStylesError()
-        this.assignClass(node, className)
+        this.addCssClass(node, className)
         const styleClass = this.classes.get(className)
         if (styleClass) this.copy(node.cssStyles, styleClass.styles)
       }
   }
 
-  private assignClass(node: StyledRecord, className: string): void {
+  private addCssClass(node: StyledRecord, className: string): void {
     node.classes.push(className)
     const records = this.recordsByClass.get(className)
     if (records) records.add(node)
     else this.recordsByClass.set(className, new Set([node]))
   }
 
-  defineClass(classNames: readonly string[], declarations: readonly string[]): void {
-    for (const id of classNames) {
+  defineClass(cssClassNames: readonly string[], cssDeclarations: readonly string[]): void {
+    for (const id of cssClassNames) {
       const styleClass = this.classes.get(id) ?? { id, styles: [], textStyles: [] }
       this.classes.set(id, styleClass)
-      for (const declaration of declarations) {
+      for (const declaration of cssDeclarations) {
         if (declaration.includes('color')) styleClass.textStyles.push(declaration.replace('fill', 'bgFill'))
         styleClass.styles.push(declaration)
       }
       for (const node of this.recordsByClass.get(id) ?? [])
-        this.copy(node.cssStyles, splitDeclarations(declarations))
+        this.copy(node.cssStyles, splitDeclarations(cssDeclarations))
     }
   }
 

@@ -1,7 +1,7 @@
 // Writes the box of a requirement or element: its type, its name, and a table with its fields.
 import type { IconResolver } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
-import { formatSvgNumbers, rectOutline } from '../../shapes/shapeOutlines.ts'
+import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers, rectOutline } from '../../shapes/shapeSvgElements.ts'
 import { inkFillAttr, innerLineStrokeAttrs } from '../../svg/shapeAndTextStyles.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'

@@ -1,6 +1,6 @@
 // Removes blank lines, and spaces at the beginning and end of lines, from comma-separated values.
 import { isSpaceChar } from '../../reading/characters.ts'
-import type { EditsByStep, TextEdit } from '../../reading/edits.ts'
+import type { EditLog, TextEdit } from '../../reading/edits.ts'
 
 const isLineBreak = (char: string | undefined) => char === '\n' || char === '\r'
 
@@ -8,7 +8,7 @@ const isLineBreak = (char: string | undefined) => char === '\n' || char === '\r'
  * Removes blank lines and surrounding spaces. Keeps spaces inside quotes, and spaces before a comma at the beginning of
  * a line, because they are part of a field.
  */
-export function normalizeCsvText(text: string, edits?: EditsByStep): string {
+export function normalizeCsvText(text: string, editLog?: EditLog): string {
   const changes: TextEdit[] = []
   const end = text.trimEnd().length
   let position = end - text.slice(0, end).trimStart().length
@@ -43,6 +43,6 @@ export function normalizeCsvText(text: string, edits?: EditsByStep): string {
   }
   result += text.slice(copiedUntil, end)
   if (end < text.length) changes.push([end, text.length, 0])
-  edits?.push(changes)
+  editLog?.push(changes)
   return result
 }

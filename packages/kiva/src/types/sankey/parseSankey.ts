@@ -1,6 +1,6 @@
 // Parses a Sankey diagram. Each row contains a source, a target and a value.
-import { CONTROL_CHARS } from '../../drawing/escape.ts'
-import { type EditsByStep, mapOffsetThroughEdits } from '../../reading/edits.ts'
+import { CONTROL_CHARS } from '../../drawing/escapeXml.ts'
+import { type EditLog, mapOffsetThroughEdits } from '../../reading/edits.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
 import { grammarError } from '../../reading/positions.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
@@ -12,7 +12,7 @@ import { SankeyModel } from './sankeyModel.ts'
 const NUMBER_WITH_SEPARATORS = /^\s*[+-]?\d{1,3}(?:,\d{3})+(?!\d)/
 
 export function parseSankey(text: string, frontMatterTitle?: string): SankeyModel {
-  const edits: EditsByStep = []
+  const edits: EditLog = []
   const tokenList = lexSankey(normalizeCsvText(text, edits))
   const toSourceOffset = (start: number) => mapOffsetThroughEdits(edits[0]!, start)
   const cursor = new TokenCursor<SankeyToken>('sankey', text, tokenList, {
@@ -32,21 +32,22 @@ export function parseSankey(text: string, frontMatterTitle?: string): SankeyMode
     return field
   }
   const readName = () => {
-    const { start } = cursor
+    const { tokenStart } = cursor
     const name = readField().trim().replaceAll('""', '"')
-    if (decodeEntities(name).search(CONTROL_CHARS) >= 0) fail(start, 'Invalid XML character in node name')
+    if (decodeEntities(name).search(CONTROL_CHARS) >= 0)
+      fail(tokenStart, 'Invalid XML character in node name')
     cursor.expect('COMMA', "'COMMA', 'NEWLINE', 'EOF'")
     return name
   }
   const readRow = () => {
     const source = readName()
     const target = readName()
-    const { start } = cursor
+    const { tokenStart } = cursor
     const valueText = readField()
     const value = Number.parseFloat(
       NUMBER_WITH_SEPARATORS.test(valueText) ? valueText.replaceAll(',', '') : valueText,
     )
-    if (!Number.isFinite(value)) fail(start, 'Expecting a number')
+    if (!Number.isFinite(value)) fail(tokenStart, 'Expecting a number')
     const from = model.findOrCreateNode(source)
     model.addLink(from, model.findOrCreateNode(target), value)
   }

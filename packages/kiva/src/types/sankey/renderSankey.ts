@@ -1,8 +1,8 @@
 // Draws a Sankey diagram: nodes in columns, connected by bands. The thickness of a band represents the amount of the
 // flow.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { escapeXml } from '../../drawing/escape.ts'
+import { escapeXml } from '../../drawing/escapeXml.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
@@ -28,7 +28,7 @@ const MIN_WIDTH = 160
 const WIDTH_FACTORS = [1.5, 2.25]
 const TITLE_GAP = 12
 
-export function renderSankey(model: SankeyModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderSankey(model: SankeyModel, config: DiagramConfig, options: RenderOptions): SvgDrawing {
   const settings = readSankeySettings(config)
   const placeAtWidth = (width: number) => placeSankey(model, settings, options, width)
   const write = (placement: SankeyPlacement) => writeSankey(model, settings, options, placement)
@@ -114,7 +114,7 @@ function writeSankey(
   settings: SankeySettings,
   options: RenderOptions,
   { layout, labels, labelFontSize, nodeWidth, bounds, overlapCount }: SankeyPlacement,
-): Drawing {
+): SvgDrawing {
   const { measurer, fontSize, padding } = resolveDrawingSettings(options)
   const names = labels.map(({ name }) => escapeXml(name))
   const nodeRects = labels.map(({ node }, index) => {

@@ -1,7 +1,7 @@
 // Writes the bands between the nodes as SVG.
 import type { RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { escapeXml } from '../../drawing/escape.ts'
+import { escapeXml } from '../../drawing/escapeXml.ts'
 import { fillColorOf } from '../../svg/shapeAndTextStyles.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import type { SankeyFlow, SankeyFlowNode } from './layoutSankey.ts'

@@ -1,7 +1,7 @@
 import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import type { SequenceModel } from './model.ts'
-import { parseSequence } from './reading/parseSequence.ts'
-import { renderSequence } from './renderSequence.ts'
+import { parseSequence } from './reading/parseSequenceDiagram.ts'
+import { renderSequence } from './renderSequenceDiagram.ts'
 
 export const sequenceDiagram: DiagramDefinition<SequenceModel> = {
   type: 'sequence',

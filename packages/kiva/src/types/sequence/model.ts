@@ -17,7 +17,7 @@ import type {
 import { sequenceSemanticError } from './throwSemanticError.ts'
 
 type SignalOptions = Partial<Pick<SequenceMessage, 'from' | 'to' | 'activate' | 'centralConnection'>>
-type Declaration = Extract<SequenceStatement, { draw?: unknown }>
+type ParticipantStatement = Extract<SequenceStatement, { draw?: unknown }>
 
 interface WrapSettings {
   wrap?: boolean
@@ -79,7 +79,7 @@ export class SequenceModel {
         this.addActor(statement)
         break
       case 'createParticipant':
-        this.addCreatedParticipant(statement)
+        this.addParticipantCreatedByMessage(statement)
         break
       case 'destroyParticipant':
         this.lastDestroyed = statement.actor
@@ -90,7 +90,7 @@ export class SequenceModel {
         this.addSignal(statement.signalType, statement.msg, statement)
         break
       case 'markParticipant':
-        this.addActivationChange(statement.actor, statement.signalType)
+        this.addLifelineEvent(statement.actor, statement.signalType)
         break
       case 'blockBorder':
         this.addSignal(statement.signalType, statement.text)
@@ -114,7 +114,7 @@ export class SequenceModel {
 
   // ---- Participants
 
-  private addActor({ actor: id, draw, description, config }: Declaration): void {
+  private addActor({ actor: id, draw, description, config }: ParticipantStatement): void {
     const settings = config === undefined ? {} : parseParticipantConfig(id, config)
     const kind = readConfigValue(settings, 'type')
     const alias = readConfigValue(settings, 'alias')
@@ -151,7 +151,7 @@ export class SequenceModel {
     this.prevActor = id
   }
 
-  private addCreatedParticipant(statement: Declaration): void {
+  private addParticipantCreatedByMessage(statement: ParticipantStatement): void {
     const { actor } = statement
     if (this.actors.has(actor))
       sequenceSemanticError(
@@ -192,7 +192,7 @@ export class SequenceModel {
 
   // ---- Messages, notes and blocks
 
-  private addActivationChange(participantId: string, messageType: number): void {
+  private addLifelineEvent(participantId: string, messageType: number): void {
     const openActivations = this.active.get(participantId) ?? 0
     if (messageType === MessageType.activeStart) this.active.set(participantId, openActivations + 1)
     if (messageType === MessageType.activeEnd) {

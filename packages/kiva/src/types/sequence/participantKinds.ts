@@ -16,6 +16,6 @@ export const PARTICIPANT_KINDS: ReadonlySet<string> = new Set([
   'queue',
 ])
 
-export function participantKindOf(declaredType: string): string {
-  return PARTICIPANT_KINDS.has(declaredType) ? declaredType : 'participant'
+export function participantKindOf(declaredKind: string): string {
+  return PARTICIPANT_KINDS.has(declaredKind) ? declaredKind : 'participant'
 }

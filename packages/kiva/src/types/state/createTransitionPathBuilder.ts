@@ -3,8 +3,8 @@
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
 import { routeBetweenOutlines } from '../../scene/linkEnds.ts'
-import { loopLabelDistance } from '../../scene/scene.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { nodeToLoopLabelDistance } from '../../scene/scene.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
 import { type PositionedTransition, type StateDiagramScene, selfLoopReach } from './layoutStateDiagram.ts'
@@ -133,7 +133,7 @@ function buildLoopPath(
 
   const labelMiddle = loopLabelOffset + label.height / 2
   const [labelX, labelY] = isLeftOrRight
-    ? pointAt(loopLabelDistance(loops) + link.labelW / 2, labelMiddle - loopLabelsLength / 2)
+    ? pointAt(nodeToLoopLabelDistance(loops) + link.labelW / 2, labelMiddle - loopLabelsLength / 2)
     : pointAt(0.75 * selfLoopReach(loops - 1) + 4 + labelMiddle, 0)
   Object.assign(link, { labelX, labelY })
   return {

@@ -14,16 +14,16 @@ import {
   createStateBox,
   measureState,
   newGroupLayoutNode,
+  ROUNDED_CORNERS_LENGTH_PX,
   type StateBox,
   type StateDiagramTextSettings,
-  TWO_ROUNDED_CORNERS_PX,
 } from './measureStates.ts'
 import {
   containsState,
-  planStateLayout,
-  type StateLayoutPlan,
+  planStateDiagramLayout,
+  type StateDiagramPlan,
   type StateNoteSideFlags,
-} from './planStateLayout.ts'
+} from './planStateDiagramLayout.ts'
 import { separateTransitionEnds } from './separateTransitionEnds.ts'
 import type { StateDiagramModel } from './stateDiagramModel.ts'
 import type { StateGraphEdge } from './stateGraph.ts'
@@ -65,7 +65,7 @@ export function layoutStateDiagram(
   const textSettings = { measurer, fontSize, smallSize, wrappingWidth }
   const direction = topDown ? 'TB' : normalizeDirection(model.direction)
 
-  const plan = planStateLayout(model.graph, direction, alignCrossedComposites)
+  const plan = planStateDiagramLayout(model.graph, direction, alignCrossedComposites)
   const { hasVerticalFlow, noteSides, hasPerpendicularCrossing } = plan
   const resolveStyle = createElementStyleResolver()
   const items = plan.nodes.map((node, index) => {
@@ -104,7 +104,7 @@ export function layoutStateDiagram(
 }
 
 function createTransitions(
-  plan: StateLayoutPlan,
+  plan: StateDiagramPlan,
   items: StateBox[],
   textSettings: StateDiagramTextSettings,
 ): PositionedTransition[] {
@@ -130,7 +130,7 @@ function createTransitions(
  * hidden group, because their size isn't known yet. States with notes are wrapped together with their notes.
  */
 function reserveSpaceForLoopsAndNotes(
-  plan: StateLayoutPlan,
+  plan: StateDiagramPlan,
   items: StateBox[],
   transitions: readonly PositionedTransition[],
 ): void {
@@ -174,7 +174,7 @@ function reserveSpaceForLoopsAndNotes(
     // In the hidden group, transitions end at the other two sides of the state. `span` has to match the length of these
     // sides, because the layout spreads the ends over it.
     if (noteSides[index] && box.span > 0 && !box.isGroup)
-      box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - TWO_ROUNDED_CORNERS_PX)
+      box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - ROUNDED_CORNERS_LENGTH_PX)
     noteParents[index] = isBetweenNotes ? outerGroup : box.parent
   })
   noteTargets.forEach((target, index) => {

@@ -4,7 +4,7 @@ import { isSpaceChar } from '../../reading/characters.ts'
 import {
   type AccessibilityTextTokenKind,
   createDirectionFinder,
-  skipSpace,
+  skipWhiteSpace,
 } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
@@ -136,9 +136,9 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
     },
     noteBody: () => this.takeNoteText(),
     floatingNote: () => {
-      const word = skipSpace(this.text, this.position)
+      const word = skipWhiteSpace(this.text, this.position)
       if (this.lowerCaseText.startsWith('as', word))
-        return this.takeToken('AS', skipSpace(this.text, word + 2)) && this.replaceMode('floatingAlias')
+        return this.takeToken('AS', skipWhiteSpace(this.text, word + 2)) && this.replaceMode('floatingAlias')
       return (this.currentChar === '"' && this.skipCharacters(1)) || this.takeTokenUntil('NOTE_TEXT', /"/g)
     },
     floatingAlias: () => this.takeAliasUntil(/\n/g),
@@ -158,7 +158,7 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
   private endOfKeyword(word: string, at = this.position): number {
     const end = at + word.length
     return this.lowerCaseText.startsWith(word, at) && isSpaceChar(this.text.charCodeAt(end))
-      ? skipSpace(this.text, end)
+      ? skipWhiteSpace(this.text, end)
       : -1
   }
 
@@ -246,7 +246,7 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
     if (this.takeDirection()) return true
     if (currentChar === '\n') return this.takeToken('NL', this.endOfMatch(/\n+/y))
     if (isSpaceChar(text.charCodeAt(position)))
-      return this.skipCharacters(skipSpace(text, position) - position)
+      return this.skipCharacters(skipWhiteSpace(text, position) - position)
     if (this.skipComment() || this.takeKeyword('scale', 'scale') || this.takeKeyword('style', 'styleTargets'))
       return true
     if (this.enterStateStatement()) return true
@@ -278,7 +278,7 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
     const { text, position, currentChar } = this
     if (this.skipBlanks() || this.skipComment() || this.takeStereotype()) return true
     if (currentChar === '"') return this.skipCharacters(1, 'stateQuote')
-    const alias = this.endOfKeyword('as', currentChar === '\n' ? skipSpace(text, position) : position)
+    const alias = this.endOfKeyword('as', currentChar === '\n' ? skipWhiteSpace(text, position) : position)
     if (alias >= 0) return this.takeToken('AS', alias, 'stateAlias')
     if (currentChar === '\n') return this.skipCharacters(1, 'leave')
     if (currentChar === '{') return this.takeToken('STRUCT_START', position + 1) && this.replaceMode('block')
@@ -311,7 +311,7 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
   private takeScale(): boolean {
     const digits = this.endOfMatch(/\d+/y)
     if (digits >= 0) return this.takeToken('WIDTH', digits)
-    const word = skipSpace(this.text, this.position)
+    const word = skipWhiteSpace(this.text, this.position)
     if (word === this.position) return false
     this.skipCharacters(word - this.position)
     return this.startsWithKeyword('width') && this.skipCharacters(5, 'leave')

@@ -1,7 +1,7 @@
 // Draws a state diagram: computes the layout, then writes each layer as SVG.
-import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
-import { decodeAndSanitizeUrl, wrapLink } from '../../drawing/links.ts'
+import type { DiagramConfig, DiagramHyperlink, RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { decodeAndSanitizeUrl, wrapLink } from '../../drawing/allowedUrls.ts'
+import { classListSuffix, decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { createHidingBoxFinder } from '../../scene/createHidingBoxFinder.ts'
 import {
@@ -15,7 +15,7 @@ import {
 } from '../../scene/diagramBackgrounds.ts'
 import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
 import { type DrawingLayers, layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import type { EdgePath } from '../../svg/edgePath.ts'
 import { writeMarker } from '../../svg/edges.ts'
@@ -29,7 +29,7 @@ import {
 } from './layoutStateDiagram.ts'
 import type { StateBox, StateBoxKind } from './measureStates.ts'
 import type { StateDiagramModel } from './stateDiagramModel.ts'
-import { borderCrossingXsByY, drawRegionDividers, writeComposite } from './writeComposites.ts'
+import { crossingsByRow, drawRegionDividers, writeComposite } from './writeComposites.ts'
 import { writeStateSvg } from './writeStates.ts'
 
 /** Shapes that are filled with the colour of lines. This colour has to be visible on the background. */
@@ -57,7 +57,7 @@ export function renderStateDiagram(
   model: StateDiagramModel,
   config: DiagramConfig,
   options: RenderOptions,
-): Drawing {
+): SvgDrawing {
   const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
   const draw = ({ topDown }: { topDown: boolean }) => drawStateDiagram(model, config, options, topDown)
   return narrowestDrawing(options, isHorizontal, draw, { mayCompact: false })
@@ -106,7 +106,7 @@ function drawStateDiagram(
   config: DiagramConfig,
   options: RenderOptions,
   topDown: boolean,
-): Drawing {
+): SvgDrawing {
   const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
   let scene = layoutStateDiagram(model, config, options, topDown)
   let pathOf = createTransitionPathBuilder(scene)
@@ -146,7 +146,7 @@ function writeStatesAndNotes(
   const { icons } = options
   const { items, width, height } = scene
   const boxes = items.map(({ box }) => box)
-  const crossings = borderCrossingXsByY(scene)
+  const crossings = crossingsByRow(scene)
   const { outermost, within: childrenOf } = groupByParent(items)
   const inset = padding / 2
   let dividers = drawRegionDividers(outermost, [inset, inset, width - inset, height - inset])

@@ -2,11 +2,11 @@
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import {
-  coordinateAfterFirstBend,
   type LinkEndAtNode,
   linkEndPositionAlongSide,
   linkEndsBySide,
   moveLinkEnd,
+  turnPositionAlongSide,
 } from '../../scene/linkEnds.ts'
 import { isForkOrJoin, type StateBox, type StateBoxKind } from './measureStates.ts'
 
@@ -42,7 +42,7 @@ export function separateTransitionEnds(
     if (kind === 'choice' && ends.every(({ at }) => (at === 0) === (ends[0]!.at === 0))) continue
     const gap = Math.min(MAX_END_GAP, (sideLength - SIDE_MARGIN) / (ends.length - 1))
     const sorted = ends
-      .map(end => ({ end, from: coordinateAfterFirstBend(end) }))
+      .map(end => ({ end, from: turnPositionAlongSide(end) }))
       .sort((a, b) => a.from - b.from)
     sorted.forEach(({ end }, index) => {
       moveLinkEnd(end, middle + (index - (ends.length - 1) / 2) * gap, items)
@@ -63,7 +63,7 @@ function separateEndsOnBar(
   const sorted = ends.map(end => {
     const { link, at, side } = end
     const along = side & 1
-    const from = coordinateAfterFirstBend(end)
+    const from = turnPositionAlongSide(end)
     const neighbour = link.route[at + (at === 0 ? 3 : -3) + along]!
     const own = clampToRange(neighbour, middle - halfLength, middle + halfLength)
     link.route[at + along] = own

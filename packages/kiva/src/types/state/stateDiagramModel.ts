@@ -4,7 +4,7 @@ import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import {
   docDirection,
   isDirectionStatement,
-  resolveStartAndEndStates,
+  replaceStartAndEndMarkers,
   type StateDiagramStatement,
   type StateDocument,
   type StateNote,
@@ -65,7 +65,7 @@ export class StateDiagramModel extends BaseDiagramModel {
   }
 
   translate(): void {
-    resolveStartAndEndStates(this.rootDoc, () => this.getDividerId())
+    replaceStartAndEndMarkers(this.rootDoc, () => this.getDividerId())
   }
 
   extract(sourceOfStates: StateDocument | StateStatement): void {
@@ -135,13 +135,13 @@ export class StateDiagramModel extends BaseDiagramModel {
     this.states.get(id)?.descriptions.push(text.startsWith(':') ? text.slice(1).trim() : text)
   }
 
-  addRelation(first: StateStatement, second: StateStatement, relationTitle = ''): void {
-    this.addStateStatement(first)
-    this.addStateStatement(second)
-    this.relations.push({ id1: first.id.trim(), id2: second.id.trim(), relationTitle })
+  addRelation(from: StateStatement, to: StateStatement, transitionTitle = ''): void {
+    this.addStateStatement(from)
+    this.addStateStatement(to)
+    this.relations.push({ id1: from.id.trim(), id2: to.id.trim(), relationTitle: transitionTitle })
   }
 
-  // ---- Styles and links. The parameters `ids` and `commaSeparatedIds` can contain several ids, separated by commas.
+  // ---- Styles and links. The parameters `commaSeparatedIds` and `commaSeparatedIds` can contain several ids, separated by commas.
 
   /** Returns the states with the given ids, and creates those that don't exist yet. */
   named(commaSeparatedIds: string): StateRecord[] {
@@ -163,8 +163,8 @@ export class StateDiagramModel extends BaseDiagramModel {
     }
   }
 
-  setCssClass(ids: string, className: string): void {
-    for (const record of this.named(ids)) record.classes.push(className)
+  setCssClass(commaSeparatedIds: string, addedCssClass: string): void {
+    for (const record of this.named(commaSeparatedIds)) record.classes.push(addedCssClass)
   }
 
   addLink(id: string, url: string, tooltip: string): void {
@@ -197,7 +197,7 @@ export class StateDiagramModel extends BaseDiagramModel {
     else this.rootDoc.unshift({ stmt: 'dir', value })
   }
 
-  trimColon(text: string): string {
-    return text.replace(/^:/, '').trim()
+  trimColon(labelWithLeadingColon: string): string {
+    return labelWithLeadingColon.replace(/^:/, '').trim()
   }
 }

@@ -10,7 +10,7 @@ export interface StateNote {
 
 export interface StateStatement {
   stmt: 'state'
-  /** "[*]" for a start or end state, until `resolveStartAndEndStates` replaces it. */
+  /** "[*]" for a start or end state, until `replaceStartAndEndMarkers` replaces it. */
   id: string
   /** Absent if the statement only adds a note to the state. */
   type?: StateType
@@ -54,12 +54,12 @@ export function docDirection(document: StateDocument): string {
  * Also splits composite states into regions at their dividers. The top level keeps its statements: its regions are only
  * used for these ids.
  */
-export function resolveStartAndEndStates(rootDoc: StateDocument, createDividerId: () => string): void {
+export function replaceStartAndEndMarkers(rootDoc: StateDocument, createRegionId: () => string): void {
   const stack: [scope: string, entry: StateDocument[number], isStart: boolean][] = []
   const pushStatements = (scope: string, document: StateDocument) => {
     for (let at = document.length - 1; at >= 0; at--) stack.push([scope, document[at]!, true])
   }
-  pushStatements('root', splitAtDividers(rootDoc, createDividerId))
+  pushStatements('root', splitAtDividers(rootDoc, createRegionId))
   for (let next = stack.pop(); next; next = stack.pop()) {
     const [scope, entry, isStart] = next
     if (typeof entry === 'string') continue
@@ -70,13 +70,13 @@ export function resolveStartAndEndStates(rootDoc: StateDocument, createDividerId
       entry.start = isStart
     } else entry.id = entry.id.trim()
     if (!entry.doc) continue
-    entry.doc = splitAtDividers(entry.doc, createDividerId)
+    entry.doc = splitAtDividers(entry.doc, createRegionId)
     pushStatements(entry.id, entry.doc)
   }
 }
 
 /** Returns a region for each part between the dividers, or the document itself if it contains no divider. */
-function splitAtDividers(document: StateDocument, newDividerId: () => string): StateDocument {
+function splitAtDividers(document: StateDocument, createRegionId: () => string): StateDocument {
   const regions: StateStatement[] = []
   let regionContent: StateDocument = []
   for (const entry of document) {
@@ -87,6 +87,6 @@ function splitAtDividers(document: StateDocument, newDividerId: () => string): S
   }
   if (regions.length === 0) return document
   if (regionContent.length > 0)
-    regions.push({ stmt: 'state', id: newDividerId(), type: 'divider', doc: regionContent })
+    regions.push({ stmt: 'state', id: createRegionId(), type: 'divider', doc: regionContent })
   return regions
 }

@@ -1,10 +1,10 @@
 // Writes composite states: their boxes and titles, and the lines between their regions.
 import type { IconResolver } from '../../contract/options.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import type { LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/layoutGeometry.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { writeClusterTitle } from '../../svg/edgeAndTitleContrast.ts'
 import {
   backgroundForText,
@@ -24,9 +24,7 @@ const MIN_TITLE_GAP = 6
  * Returns the points where transitions cross the borders of composite states: for each rounded y coordinate, the x
  * coordinates of the crossings.
  */
-export function borderCrossingXsByY({
-  transitions,
-}: StateDiagramScene): ReadonlyMap<number, readonly number[]> {
+export function crossingsByRow({ transitions }: StateDiagramScene): ReadonlyMap<number, readonly number[]> {
   const rows = new Map<number, number[]>()
   for (const { link } of transitions) indexPointsByRow(rows, link.route.slice(3, -3))
   return rows

@@ -7,7 +7,7 @@ export interface SwimlaneCoordinates {
   along: number
 }
 
-interface SwimlaneMeasurements {
+interface SwimlaneLayout {
   /** Height of the title bars, or their width if lanes are rows. It is the same for all lanes. */
   titleDepth: number
   /** Length of the lanes, including their titles. */
@@ -24,7 +24,7 @@ interface SwimlaneMeasurements {
 /** Whether edges run up or to the left, towards the titles of the lanes. */
 export const isFlowUpOrLeft = ({ direction }: SwimlaneGraph) => direction === 'BT' || direction === 'RL'
 
-export class LaneFrame implements SwimlaneMeasurements {
+export class LaneFrame implements SwimlaneLayout {
   readonly titleDepth: number
   readonly length: number
   readonly laneStarts: readonly number[]
@@ -35,7 +35,7 @@ export class LaneFrame implements SwimlaneMeasurements {
 
   constructor(
     graph: SwimlaneGraph,
-    { titleDepth, length, laneStarts, paddings, itemPositions }: SwimlaneMeasurements,
+    { titleDepth, length, laneStarts, paddings, itemPositions }: SwimlaneLayout,
   ) {
     this.graph = graph
     this.isMirrored = isFlowUpOrLeft(graph)

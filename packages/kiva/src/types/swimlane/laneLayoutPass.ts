@@ -6,7 +6,7 @@ import type { LayoutOptions } from '../../layout/layered/layeredLayoutTypes.ts'
 import {
   BOX_TO_BEND_DISTANCE,
   type LineEndBoxes,
-  maxLinesPassingOnePoint,
+  maxParallelLinesInRow,
   PARALLEL_LINE_SPACING,
 } from '../../layout/routes.ts'
 import { isFlowUpOrLeft, LaneFrame } from './laneFrame.ts'
@@ -414,7 +414,7 @@ function computeRankGaps(
     lines.forEach((ends, rank) => {
       widen(
         rank,
-        2 * BOX_TO_BEND_DISTANCE + PARALLEL_LINE_SPACING * maxLinesPassingOnePoint(ends, items.length),
+        2 * BOX_TO_BEND_DISTANCE + PARALLEL_LINE_SPACING * maxParallelLinesInRow(ends, items.length),
       )
     })
   }

@@ -1,6 +1,6 @@
 // Finds separate routes for edges between lanes: lines with one or two bends that avoid nodes, labels and other edges.
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
-import { polylineToRoundedRoute } from '../../layout/polylineToRoundedRoute.ts'
+import { createRoundCornerRoute } from '../../layout/createRoundCornerRoute.ts'
 import type { LaneFrame, SwimlaneCoordinates } from './laneFrame.ts'
 import type { SwimlaneEdge, SwimlaneGraph } from './swimlaneGraph.ts'
 
@@ -194,7 +194,7 @@ class LaneRouter {
       link.labelY = y
       this.labelPositions[edge.link] = { across: labelPosition[0], along: labelPosition[1] }
     }
-    link.route = polylineToRoundedRoute(points.flat())
+    link.route = createRoundCornerRoute(points.flat())
     for (let at = 0; at < link.route.length; at += 3) {
       const [x, y] = this.frame.toScreenPosition(link.route[at]!, link.route[at + 1]!)
       link.route[at] = x

@@ -6,7 +6,7 @@ import { type LanePassResult, laneLayoutPass } from './laneLayoutPass.ts'
 import { LANE_SEARCH_WORK_LIMIT } from './laneRouter.ts'
 import { addBorderCrossingPoints, findGroupsWithTooLittleSpace } from './nestedGroups.ts'
 import { rerouteAllEdges, rerouteHiddenEdges } from './rerouteHiddenEdges.ts'
-import { separateEnteringAndLeavingEdges } from './separateEnteringAndLeavingEdges.ts'
+import { separateEdgeEnds } from './separateEdgeEnds.ts'
 import { createSwimlaneGraph, LANE_PADDING_PX, type SwimlaneGraph } from './swimlaneGraph.ts'
 
 const LANE_RELAYOUT_PASSES = 3
@@ -44,7 +44,7 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
   const { width, height, work } = result
   if (work <= LANE_SEARCH_WORK_LIMIT) rerouteHiddenEdges(graph, width, height, options)
   else if (work <= LANE_REROUTE_WORK_LIMIT) rerouteAllEdges(graph, width, height)
-  separateEnteringAndLeavingEdges(graph)
+  separateEdgeEnds(graph)
   addBorderCrossingPoints(graph)
   return { width, height }
 }

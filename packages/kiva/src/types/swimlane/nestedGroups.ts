@@ -1,8 +1,9 @@
 // Groups inside lanes: places them around their members, and routes the edges that end at them.
-import { createBoxIndex } from '../../layout/boxIndex.ts'
+
 import type { LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
 import type { Rect } from '../../layout/routes.ts'
+import { createSpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
@@ -65,7 +66,7 @@ export function findGroupsWithTooLittleSpace({
     else if (box.parent >= 0) membersByGroup.set(box.parent, [{ box, area: rectAroundCenter(box) }])
   }
   for (const [parent, boxes] of membersByGroup) {
-    const boxIndex = createBoxIndex(boxes)
+    const boxIndex = createSpatialBoxIndex(boxes)
     if (boxes.some(({ box, area }) => box.isGroup && box.w > 0 && boxIndex.boxesTouching(...area).length > 1))
       add(parent)
   }

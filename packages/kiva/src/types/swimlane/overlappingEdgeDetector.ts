@@ -67,7 +67,7 @@ export class OverlappingEdgeDetector {
    * the last check has already done that.
    */
   overlapsAddedLine(line: DrawnLine): boolean {
-    const near = this.findNearbySegments(line)
+    const near = this.findNearbySegmentIndexes(line)
     const isOverlapping = this.overlapsNearbySegment(line, near)
     for (const segment of near) {
       this.nearFrom[segment] = 1
@@ -76,10 +76,10 @@ export class OverlappingEdgeDetector {
     return isOverlapping
   }
 
-  private overlapsNearbySegment(line: DrawnLine, nearbySegments: readonly number[]): boolean {
+  private overlapsNearbySegment(line: DrawnLine, nearbySegmentIndexes: readonly number[]): boolean {
     let overlapLength = 0
     let previous = -1
-    for (const segment of nearbySegments) {
+    for (const segment of nearbySegmentIndexes) {
       const other = this.lines[segment]!
       const { points } = other
       const at = this.segmentStarts[segment]!
@@ -124,14 +124,14 @@ export class OverlappingEdgeDetector {
    * Returns the segments that are close to the line, in ascending order. Lines that may share a part of their route
    * with it are left out.
    */
-  private findNearbySegments(line: DrawnLine): number[] {
+  private findNearbySegmentIndexes(line: DrawnLine): number[] {
     const near: number[] = []
-    this.addNearbySegments(line, this.changedSegments, near)
-    if (line.hasChanged) this.addNearbySegments(line, this.unchangedSegments, near)
+    this.collectNearbySegments(line, this.changedSegments, near)
+    if (line.hasChanged) this.collectNearbySegments(line, this.unchangedSegments, near)
     return near.sort((a, b) => a - b)
   }
 
-  private addNearbySegments(line: DrawnLine, segmentGrid: SpatialGrid, nearbySegments: number[]): void {
+  private collectNearbySegments(line: DrawnLine, segmentGrid: SpatialGrid, segmentIndexes: number[]): void {
     const { lines, segmentStarts, nearFrom, nearUntil } = this
     for (let at = 0; at + 3 < line.points.length; at += 2) {
       const x = line.points[at]!
@@ -143,7 +143,7 @@ export class OverlappingEdgeDetector {
       const top = Math.min(y, y + dy) - MAX_OVERLAP_DISTANCE
       const right = Math.max(x, x + dx) + MAX_OVERLAP_DISTANCE
       const bottom = Math.max(y, y + dy) + MAX_OVERLAP_DISTANCE
-      for (const segment of segmentGrid.itemsNear(left, top, right, bottom)) {
+      for (const segment of segmentGrid.itemIdsNear(left, top, right, bottom)) {
         const other = lines[segment]!
         if (canShareRoute(other, line)) continue
         const { points } = other
@@ -163,7 +163,7 @@ export class OverlappingEdgeDetector {
         const enter = Math.max(0, middle - reach)
         const leave = Math.min(1, middle + reach)
         if (enter > leave) continue
-        if (nearFrom[segment]! > nearUntil[segment]!) nearbySegments.push(segment)
+        if (nearFrom[segment]! > nearUntil[segment]!) segmentIndexes.push(segment)
         nearFrom[segment] = Math.min(nearFrom[segment]!, enter)
         nearUntil[segment] = Math.max(nearUntil[segment]!, leave)
       }

@@ -1,11 +1,11 @@
 // Reroutes hidden edges after all nodes have been placed. An edge behind a node, or on top of another edge, would seem
 // to connect the wrong nodes.
-import { type BoxIndex, createBoxIndex } from '../../layout/boxIndex.ts'
+
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { indexPointsByRow, nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
+import { createRoundCornerRoute } from '../../layout/createRoundCornerRoute.ts'
 import { findRoutes, MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
 import type { LayoutOptions } from '../../layout/layered/layeredLayoutTypes.ts'
-import { polylineToRoundedRoute } from '../../layout/polylineToRoundedRoute.ts'
 import {
   type BoxPort,
   createBoxPorts,
@@ -13,6 +13,7 @@ import {
   memoizePerBox,
   type Rect,
 } from '../../layout/routes.ts'
+import { createSpatialBoxIndex, type SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import { middleOfLongestSegment, placeLabels } from '../../scene/placeLabels.ts'
@@ -75,7 +76,7 @@ class EdgeRerouter {
   private readonly bounds: Rect
   private readonly shouldSpread: boolean
   private readonly boxes: readonly { id: number; area: Rect }[]
-  private readonly boxIndex: BoxIndex<{ id: number; area: Rect }>
+  private readonly boxIndex: SpatialBoxIndex<{ id: number; area: Rect }>
   private readonly edges: readonly RoutedEdge[]
   private readonly portsOf: (id: number) => readonly BoxPort[]
 
@@ -85,7 +86,7 @@ class EdgeRerouter {
     this.bounds = bounds
     this.shouldSpread = shouldSpread
     this.boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: rectAroundCenter(node) }]))
-    this.boxIndex = createBoxIndex(
+    this.boxIndex = createSpatialBoxIndex(
       nodes.flatMap((node, id) => (this.isLane(id) ? [] : [{ id, area: rectAroundCenter(node) }])),
     )
     this.edges = links.flatMap((link): RoutedEdge[] => {
@@ -172,8 +173,11 @@ class EdgeRerouter {
         known: edge.newRoute,
       })),
       {
-        boxes: createBoxIndex([...this.boxes, ...createWallsAround(this.bounds).map(area => ({ area }))]),
-        groups: createBoxIndex(
+        boxes: createSpatialBoxIndex([
+          ...this.boxes,
+          ...createWallsAround(this.bounds).map(area => ({ area })),
+        ]),
+        groups: createSpatialBoxIndex(
           nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [{ area: rectAroundCenter(node) }] : [])),
         ),
         titles: unchanged.flatMap(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) =>
@@ -187,7 +191,7 @@ class EdgeRerouter {
       const foundRoute = routes[index]?.points
       if (!foundRoute || (edge.newRoute && hasSameNumbers(edge.newRoute, foundRoute))) return
       edge.newRoute = foundRoute
-      edge.link.route = polylineToRoundedRoute(foundRoute)
+      edge.link.route = createRoundCornerRoute(foundRoute)
     })
   }
 

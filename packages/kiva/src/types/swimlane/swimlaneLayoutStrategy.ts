@@ -1,6 +1,6 @@
 // Turns a flowchart into a swimlane diagram: its outermost groups become lanes that cross the whole drawing.
 import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { contrastInk } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { FlowGraph } from '../flowchart/flowGraph.ts'

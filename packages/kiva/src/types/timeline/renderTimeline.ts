@@ -1,9 +1,9 @@
 // Draws a timeline: periods on one side of the axis, and their events on the other.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { type MeasuredTimeline, measureTimeline, TIMELINE_BOX_GAP } from './measureTimeline.ts'
 import type { TimelineModel } from './parseTimeline.ts'
 import {
@@ -18,7 +18,11 @@ const TITLE_GAP = 16
 const EVENT_GAP = 8
 const ARROWHEAD_LENGTH = 7
 
-export function renderTimeline(model: TimelineModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderTimeline(
+  model: TimelineModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
   return narrowestDrawing(
     options,
     model.direction === 'LR',
@@ -37,7 +41,7 @@ function drawTimeline(
   config: DiagramConfig,
   options: RenderOptions,
   isVertical: boolean,
-): Drawing {
+): SvgDrawing {
   const { fontSize, padding } = resolveDrawingSettings(options)
   const timeline = measureTimeline(model, config, options, isVertical)
   const { title, bodyWidth } = timeline
@@ -47,7 +51,7 @@ function drawTimeline(
   const { content, bottom } = (isVertical ? drawVertical : drawHorizontal)(timeline, left, top)
   const width = Math.ceil(innerWidth + 2 * padding)
   const height = Math.ceil(Math.max(bottom + padding, 2 * padding))
-  const heading = writeDiagramTitleSvg(title, width / 2, padding + title.height / 2)
+  const heading = renderDiagramTitle(title, width / 2, padding + title.height / 2)
   const svg = writeSvgRoot('timeline', width, height, fontSize, options, model, heading + content)
   return { svg, width, height, links: [] }
 }

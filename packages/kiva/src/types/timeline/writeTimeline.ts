@@ -1,6 +1,6 @@
 // Writes the elements of horizontal and vertical timelines.
-import { decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeOutlines.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { MeasuredTimelinePeriod, MeasuredTimelineSection, TimelineBox } from './measureTimeline.ts'
@@ -70,7 +70,7 @@ export function writePeriod(
 }
 
 /** Writes the axis with an arrowhead at its end, which points to the right or down. */
-export function timelineAxisToSvg(line: string, endX: number, endY: number, isVertical: boolean): string {
-  const axis = pathElement(line, ` class="kiva-axis" fill="none" stroke="${LINE_COLOR}"`)
+export function timelineAxisToSvg(pathData: string, endX: number, endY: number, isVertical: boolean): string {
+  const axis = pathElement(pathData, ` class="kiva-axis" fill="none" stroke="${LINE_COLOR}"`)
   return axis + writeMarker('arrow_point', endX, endY, isVertical ? 0 : 1, isVertical ? 1 : 0, LINE_COLOR)
 }

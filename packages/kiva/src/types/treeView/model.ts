@@ -15,7 +15,7 @@ export interface TreeViewNode {
 }
 
 /** Optional properties that follow the name of an entry. */
-export type TreeViewNodeOptions = Pick<TreeViewNode, 'icon' | 'cssClass' | 'description'>
+export type TreeViewAnnotations = Pick<TreeViewNode, 'icon' | 'cssClass' | 'description'>
 
 export class TreeViewModel {
   readonly type = 'treeView'
@@ -34,12 +34,12 @@ export class TreeViewModel {
   /**
    * Adds an entry as a child of the closest entry above it that is less indented. Names that end with "/" are folders.
    */
-  addNode(level: number, nameInText: string, annotations: TreeViewNodeOptions): void {
-    const isDirectory = nameInText.endsWith('/')
+  addNode(level: number, unquotedName: string, annotations: TreeViewAnnotations): void {
+    const isDirectory = unquotedName.endsWith('/')
     const node: TreeViewNode = {
       id: this.count++,
       level,
-      name: isDirectory && nameInText !== '/' ? nameInText.slice(0, -1) : nameInText,
+      name: isDirectory && unquotedName !== '/' ? unquotedName.slice(0, -1) : unquotedName,
       nodeType: isDirectory ? 'directory' : 'file',
       ...annotations,
       children: [],

@@ -13,7 +13,7 @@ import {
 } from '../../reading/sharedTokenDefinitions.ts'
 import { endOfMatch, type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
-import { TreeViewModel, type TreeViewNodeOptions } from './model.ts'
+import { type TreeViewAnnotations, TreeViewModel } from './model.ts'
 import { normalizeBoxDrawing } from './normalizeBoxDrawing.ts'
 
 const HEADER_PATTERN = /treeView-beta(?=[\t ]*(?:%%|[\r\n]|$))/y
@@ -102,8 +102,8 @@ function readTexts(parser: TokenParser): DiagramTexts {
   }
 }
 
-function readAnnotations(parser: TokenParser): TreeViewNodeOptions {
-  const annotations: TreeViewNodeOptions = {}
+function readAnnotations(parser: TokenParser): TreeViewAnnotations {
+  const annotations: TreeViewAnnotations = {}
   for (;;) {
     if (parser.kind === CLASS) annotations.cssClass = parser.take().trim().slice(3).trim()
     else if (parser.kind === ICON) annotations.icon = parser.take().trim().slice('icon('.length, -1) || 'none'

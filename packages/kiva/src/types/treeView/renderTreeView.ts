@@ -1,10 +1,10 @@
 // Draws a tree of files: one row for each entry, and lines from each folder to its contents.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { layoutTreeView, type TreeViewLayout, type TreeViewRow } from './layoutTreeView.ts'
@@ -16,7 +16,11 @@ const TITLE_GAP = 12
 const GUIDE_X = 7
 const GUIDE_CORNER = 4
 
-export function renderTreeView(model: TreeViewModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderTreeView(
+  model: TreeViewModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
   return narrowestDrawing(options, false, ({ compact }) => drawTreeView(model, config, options, compact))
 }
 
@@ -25,7 +29,7 @@ function drawTreeView(
   config: DiagramConfig,
   options: RenderOptions,
   compact: boolean,
-): Drawing {
+): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = settings
   const tree = layoutTreeView(model, config, options, settings, compact)
@@ -44,7 +48,7 @@ function drawTreeView(
   const guides = rows.filter(row => row.children.length > 0).map(row => writeGuideLines(row, tree, left, top))
   const guideAttrs = `fill="none" stroke="var(--_b)" stroke-width="${formatNumber(spacing.lineThickness)}"`
   const content = [
-    writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2),
+    renderDiagramTitle(heading, width / 2, padding + heading.height / 2),
     guides.length > 0 && `<g class="kiva-tree-guides" ${guideAttrs}>${guides.join('')}</g>`,
     ...rows.map(row => writeTreeRow(row, tree, { left, top, width }, fontSize, options)),
   ]

@@ -1,7 +1,7 @@
 // Writes a row of a tree view as SVG.
 import type { RenderOptions } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { writeIconSvg, writeTextBlock } from '../../text/writeLabel.ts'
 import type { TreeViewLayout, TreeViewRow } from './layoutTreeView.ts'
 import { withBuiltInIconFallback } from './treeViewIcon.ts'

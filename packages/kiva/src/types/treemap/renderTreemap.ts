@@ -1,5 +1,5 @@
 // Draws a treemap with its title.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { clampWidthToMax, contentWidthBudget } from '../../drawing/widths.ts'
 import { clampToRange, readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import {
@@ -9,7 +9,7 @@ import {
   styleOnBackground,
 } from '../../scene/diagramBackgrounds.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import {
   createElementStyleResolver,
   hasVisibleFill,
@@ -28,7 +28,11 @@ const TITLE_GAP = 8
 /** If the average area of a leaf is at most this many square pixels, the gaps have their minimum size. */
 const DENSE_LEAF_AREA = 800
 
-export function renderTreemap(model: TreemapModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderTreemap(
+  model: TreemapModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
   const { measurer, fontSize, smallSize } = resolveDrawingSettings(options)
   const section = readConfigSection(config, 'treemap')
   const padding = options.padding ?? readConfigNumber(section, 'diagramPadding', 8, 0, 2000)
@@ -78,7 +82,7 @@ export function renderTreemap(model: TreemapModel, config: DiagramConfig, option
       addBackground(backgrounds, rectAroundCenter(box), ownStyle.shape)
   }
   const content =
-    writeDiagramTitleSvg(title, width / 2, padding + title.height / 2) +
+    renderDiagramTitle(title, width / 2, padding + title.height / 2) +
     (sections && `<g class="kiva-sections" font-size="${smallSize}">${sections}</g>`) +
     (leaves && `<g class="kiva-leaves" text-anchor="middle" fill="var(--_bg)">${leaves}</g>`)
   return {

@@ -1,7 +1,7 @@
 // Writes the sections and leaves of a treemap as SVG, with as much of their names as fits.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
+import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escapeXml.ts'
 import { seriesInkAttr } from '../../drawing/renderContext.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'

@@ -9,8 +9,9 @@ import {
   mergeElementDeclaration,
   toActor,
   toUseCase,
-} from './mergedElement.ts'
+} from './mergeElementDeclarations.ts'
 import { UsecaseModel, type UsecaseRelationship } from './model.ts'
+import type { TextSpan } from './usecaseErrorPositions.ts'
 import {
   conflictError,
   type DeclaredElement,
@@ -18,8 +19,7 @@ import {
   formatLabelForError,
   metadataTargets,
   usecaseSemanticError,
-} from './semanticErrors.ts'
-import type { TextSpan } from './usecaseErrorPositions.ts'
+} from './usecaseSemanticErrors.ts'
 import type {
   MetadataDeclaration,
   MetadataProperty,

@@ -1,18 +1,23 @@
 // Draws the nodes of a use case diagram: actors, use cases, notes and JSON tables.
 import type { IconResolver } from '../../contract/options.ts'
-import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
-import { foldedNote, formatSvgNumbers, rectOutline, unfilledPathElement } from '../../shapes/shapeOutlines.ts'
+import { decodeAndEscape, withCornerRadius } from '../../drawing/escapeXml.ts'
+import {
+  foldedNote,
+  formatSvgNumbers,
+  rectOutline,
+  unfilledPathElement,
+} from '../../shapes/shapeSvgElements.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { inkFillAttr, innerLineStrokeAttrs, styleWithoutFill } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
+import { usecaseActorFigure } from './actorFigureSvg.ts'
 import {
   ACTOR_FIGURE_HEIGHT,
   ACTOR_FIGURE_HEIGHT_WITH_GAP,
   stereotypeFontSize,
   type UsecaseBox,
 } from './measureUsecase.ts'
-import { usecaseActorFigure } from './usecaseActorFigure.ts'
-import { customClassListSuffix } from './writeBoundary.ts'
+import { customCssClasses } from './writeBoundary.ts'
 
 const BODY_ATTRS = ' fill="var(--_s)" stroke="var(--_b)"'
 const MUTED_FILL = ' fill="var(--_m)"'
@@ -31,7 +36,7 @@ export function drawUsecaseNode(
   if (kind === 'actor') content = writeActor(measured, settings, icons)
   else if (kind === 'table') content = writeTable(measured, settings, icons)
   else content = writeOutline(measured) + writeTexts(measured, settings, icons)
-  const attrs = `class="kiva-node kiva-${name}${customClassListSuffix(measured)}" data-id="${decodeAndEscape(node.id)}"`
+  const attrs = `class="kiva-node kiva-${name}${customCssClasses(measured)}" data-id="${decodeAndEscape(node.id)}"`
   return `<g ${attrs} transform="${formatSvgNumbers`translate(${box.x},${box.y})`}">${content}</g>`
 }
 

@@ -2,7 +2,7 @@
 import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { SELF_LOOP_REACH } from '../../scene/scene.ts'
 import { BOTTOM_SIDE, RIGHT_SIDE } from '../../shapes/shapeGeometry.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import type { PositionedRelationship, PositionedUsecaseDiagram } from './layoutUsecase.ts'

@@ -1,6 +1,6 @@
 // Draws a use case diagram: computes the layout, then writes each layer as SVG.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
-import { classListSuffix } from '../../drawing/escape.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { classListSuffix } from '../../drawing/escapeXml.ts'
 import { indexPointsByRow } from '../../layout/cluster/layoutGeometry.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { createGroupBackgroundRegions, styleOnBackground } from '../../scene/diagramBackgrounds.ts'
@@ -18,7 +18,11 @@ import { spreadUsecasePorts } from './spreadUsecasePorts.ts'
 import type { UsecaseDrawingEdge } from './usecaseDrawing.ts'
 import { writeBoundary } from './writeBoundary.ts'
 
-export function renderUsecase(model: UsecaseModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderUsecase(
+  model: UsecaseModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
   const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
   const draw = ({ topDown }: { topDown: boolean }) => drawUsecase(model, config, options, topDown)
   return narrowestDrawing(options, isHorizontal, draw, { mayCompact: false })
@@ -29,7 +33,7 @@ function drawUsecase(
   config: DiagramConfig,
   options: RenderOptions,
   topDown: boolean,
-): Drawing {
+): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { icons } = options
   const scene = layoutUsecase(model, config, options, topDown)

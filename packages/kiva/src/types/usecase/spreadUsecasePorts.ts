@@ -1,6 +1,6 @@
 // Calculates where relationships end at actors and use cases, so that they touch the visible outline.
 
-import type { NodeSide } from '../../layout/cluster/clusterLayoutTypes.ts'
+import type { ClockwiseSideIndex } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { MIN_CROWDED_LINK_COUNT } from '../../layout/cluster/layoutClusters.ts'
 import { type LinkEndAtNode, linkEndsBySide } from '../../scene/linkEnds.ts'
 import { isLeftOrRightSide } from '../../shapes/shapeGeometry.ts'
@@ -14,7 +14,7 @@ const MAX_PORT_DISTANCE = 14
 const FIGURE_PORT_DISTANCE = 23
 
 /** Returns the length of the part of a side where lines can end. */
-export function usecasePortSpan({ kind, w, h }: UsecaseBox, side: NodeSide): number {
+export function usecasePortSpan({ kind, w, h }: UsecaseBox, side: ClockwiseSideIndex): number {
   const isVerticalSide = isLeftOrRightSide(side)
   if (kind === 'actor') return isVerticalSide ? 30 : 24
   const length = isVerticalSide ? h : w
@@ -24,7 +24,7 @@ export function usecasePortSpan({ kind, w, h }: UsecaseBox, side: NodeSide): num
 /** Returns a point on the outline. `offset` is its distance from the middle of the side. */
 export function usecasePortPoint(
   { kind, w, h, box }: UsecaseBox,
-  side: NodeSide,
+  side: ClockwiseSideIndex,
   offset: number,
 ): { x: number; y: number } {
   const isVerticalSide = isLeftOrRightSide(side)

@@ -135,19 +135,19 @@ export class UsecaseSyntaxParser {
     return { text: this.textOfSpan(span), type, span }
   }
 
-  /** Appends the names of the classes to `classes`, and their positions to `spans`. */
-  protected parseClassList(classes: string[], spans: TextSpan[]): void {
+  /** Appends the names of the classes to `classes`, and their positions to `targetSpans`. */
+  protected parseClassList(targetClasses: string[], targetSpans: TextSpan[]): void {
     if (this.tokenType !== 'CLASS_SEPARATOR') return
     this.consumeToken()
     for (const token of this.parseIdentifierList()) {
-      classes.push(this.textOfSpan(this.tokenSpan(token)))
-      spans.push(this.tokenSpan(token))
+      targetClasses.push(this.textOfSpan(this.tokenSpan(token)))
+      targetSpans.push(this.tokenSpan(token))
     }
   }
 
-  protected parseIdentifierList(expectNext = () => this.consumeExpectedToken('IDENTIFIER')): number[] {
+  protected parseIdentifierList(consumeIdentifier = () => this.consumeExpectedToken('IDENTIFIER')): number[] {
     const tokens: number[] = []
-    do tokens.push(expectNext())
+    do tokens.push(consumeIdentifier())
     while (this.consumeTokenIf('COMMA'))
     return tokens
   }
@@ -253,7 +253,7 @@ export class UsecaseSyntaxParser {
     return node
   }
 
-  protected parseUsecaseNodeRef(canBeRect: boolean): NodeRef {
+  protected parseUsecaseNodeRef(isRectangleAllowed: boolean): NodeRef {
     if (!NODE_NAME_TOKENS.has(this.tokenType)) this.throwExpectedOneOf([...NODE_NAME_TOKENS])
     const span = this.spanWithoutQuotes()
     const common = { span, classes: [], classSpans: [], explicit: false, nodeSpan: span }
@@ -266,7 +266,7 @@ export class UsecaseSyntaxParser {
     const id = this.textOfSpan(span)
     // Don't use `this.tokenType` here. TypeScript would assume that it still has the value that was checked above.
     const opening = this.peekTokenType(0)
-    const isRect = canBeRect && opening === 'LBRACKET'
+    const isRect = isRectangleAllowed && opening === 'LBRACKET'
     if (!isRect && opening !== 'LPAREN')
       return { ...common, id, label: { text: id, type: 'text', span }, generated: false }
     this.consumeToken()
@@ -303,7 +303,7 @@ export class UsecaseSyntaxParser {
       : tokenType === 'MARKERLESS_SOLID' && length === 2
     const closers = tokenType === 'MARKERLESS_SOLID' ? ARROWS_AFTER_LABEL : PLAIN_LINE_AFTER_LABEL
     if (!canHaveLabel || !this.hasLabelBefore(closers))
-      return { type: 'association', arrowType, minlen: this.minRankDistance(arrow) }
+      return { type: 'association', arrowType, minlen: this.minRanksBetweenEnds(arrow) }
     const label = this.parseUsecaseLabel()
     const closing =
       closers === PLAIN_LINE_AFTER_LABEL
@@ -312,7 +312,9 @@ export class UsecaseSyntaxParser {
     const closedArrowType =
       closers === PLAIN_LINE_AFTER_LABEL ? arrowType : ARROW_TYPES.get(this.tokens.types[closing]!)!
     const minlen =
-      tokenType === 'BACKWARD_CIRCLE' || tokenType === 'BACKWARD_CROSS' ? 1 : this.minRankDistance(closing)
+      tokenType === 'BACKWARD_CIRCLE' || tokenType === 'BACKWARD_CROSS'
+        ? 1
+        : this.minRanksBetweenEnds(closing)
     return { type: 'association', arrowType: closedArrowType, minlen, label }
   }
 
@@ -324,7 +326,7 @@ export class UsecaseSyntaxParser {
   }
 
   /** Returns the minimum number of ranks between both ends. More dashes in the arrow mean a longer line. */
-  private minRankDistance(arrowTokenIndex: number): number {
+  private minRanksBetweenEnds(arrowTokenIndex: number): number {
     const dashes = this.textOfSpan(this.tokenSpan(arrowTokenIndex)).replaceAll(/[^-]/g, '').length
     return Math.max(dashes - 1, 1)
   }

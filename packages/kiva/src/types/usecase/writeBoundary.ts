@@ -1,6 +1,6 @@
 // Draws the system boundaries of a use case diagram. Their titles avoid lines that enter from above.
 import type { IconResolver } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
+import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escapeXml.ts'
 import { titleBlockedByEdge } from '../../layout/cluster/layoutGeometry.ts'
 import { clampToRange } from '../../reading/config.ts'
 import {
@@ -8,7 +8,7 @@ import {
   type GroupBackgroundRegions,
   rectAroundCenter,
 } from '../../scene/diagramBackgrounds.ts'
-import { rectElement } from '../../shapes/shapeOutlines.ts'
+import { rectElement } from '../../shapes/shapeSvgElements.ts'
 import { writeClusterTitle } from '../../svg/edgeAndTitleContrast.ts'
 import { backgroundForText, hasFillDeclaration, inkFillAttr } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -17,7 +17,7 @@ import type { UsecaseBox } from './measureUsecase.ts'
 const TITLE_TOP = 8
 const TITLE_MARGIN = 6
 
-export const customClassListSuffix = ({ node }: UsecaseBox) =>
+export const customCssClasses = ({ node }: UsecaseBox) =>
   classListSuffix(node.cssClasses.slice('default '.length))
 
 /**
@@ -41,7 +41,7 @@ export function writeBoundary(
   const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, 'var(--_m)')}${style.text}`
   const dataId = decodeAndEscape(node.id)
   const wrapInGroup = (content: string) =>
-    `<g class="kiva-cluster kiva-boundary${customClassListSuffix(boundary)}" data-id="${dataId}">${content}</g>`
+    `<g class="kiva-cluster kiva-boundary${customCssClasses(boundary)}" data-id="${dataId}">${content}</g>`
 
   if (node.boundaryType === 'package') {
     const [tabW, tabH] = [Math.min(label.width + 20, w), label.height + 12]

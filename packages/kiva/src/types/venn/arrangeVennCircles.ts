@@ -21,7 +21,7 @@ export interface CircleDistanceLimits {
  * Requires an area that all of these circles cover or, if `isShared` is false, a gap between them that none of them
  * covers.
  */
-export interface CommonAreaConstraint {
+export interface OverlapConstraint {
   circles: VennCircle[]
   isShared: boolean
 }
@@ -55,7 +55,7 @@ const PAIR_FAULT_COST = 10
 export function arrangeVennCircles(
   circles: VennCircle[],
   pairs: readonly CircleDistanceLimits[],
-  overlaps: readonly CommonAreaConstraint[],
+  overlaps: readonly OverlapConstraint[],
   radius: number,
 ): void {
   let fewestFaults = countFaults(pairs, overlaps, radius)
@@ -122,7 +122,7 @@ const relaxConstraint = (pair: CircleDistanceLimits): CircleDistanceLimits => ({
 
 function countFaults(
   pairs: readonly CircleDistanceLimits[],
-  overlaps: readonly CommonAreaConstraint[],
+  overlaps: readonly OverlapConstraint[],
   radius: number,
 ): number {
   const tolerance = TOLERANCE * radius
@@ -186,7 +186,7 @@ interface MovingCircle {
 function moveUntilSatisfied(
   circles: readonly VennCircle[],
   pairs: readonly CircleDistanceLimits[],
-  overlaps: readonly CommonAreaConstraint[],
+  overlaps: readonly OverlapConstraint[],
   radius: number,
   sizedRounds: number,
 ): void {

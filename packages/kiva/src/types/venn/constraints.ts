@@ -1,7 +1,7 @@
 // Derives constraints from the text of a venn diagram: which sets overlap, and which are inside others.
-import type { CircleDistanceLimits, CommonAreaConstraint } from './arrangeVennCircles.ts'
+import type { CircleDistanceLimits, OverlapConstraint } from './arrangeVennCircles.ts'
 import type { VennCircle } from './layoutVennCircles.ts'
-import { setKey, type VennSetOrUnion } from './vennModel.ts'
+import { setKey, type VennRegion } from './vennModel.ts'
 
 /**
  * If two circles overlap, at least this share of the smaller radius is inside the other circle, and as much is outside.
@@ -84,11 +84,11 @@ function overlapEnclosingCircles(
 export function createOverlapConstraints(
   circles: readonly VennCircle[],
   pairs: readonly CircleDistanceLimits[],
-  subsets: readonly VennSetOrUnion[],
-  unsized: ReadonlySet<VennSetOrUnion>,
-): CommonAreaConstraint[] {
+  subsets: readonly VennRegion[],
+  unsized: ReadonlySet<VennRegion>,
+): OverlapConstraint[] {
   const byId = new Map(circles.map(circle => [circle.id, circle]))
-  const overlaps: CommonAreaConstraint[] = []
+  const overlaps: OverlapConstraint[] = []
   const sizedUnions = new Set<string>()
   for (const subset of subsets) {
     const subsetCircles = Array.from(new Set(subset.sets), id => byId.get(id)!)

@@ -1,5 +1,5 @@
 // Precomputed arrangements of up to five circles of equal size. Searching for equally good ones would take much longer.
-import type { CircleDistanceLimits, CommonAreaConstraint } from './arrangeVennCircles.ts'
+import type { CircleDistanceLimits, OverlapConstraint } from './arrangeVennCircles.ts'
 import { isOneCircleInsideOther } from './constraints.ts'
 import type { Circle, VennCircle } from './layoutVennCircles.ts'
 
@@ -166,7 +166,7 @@ interface KnownArrangement {
 export function findKnownArrangement(
   circles: readonly VennCircle[],
   pairs: readonly CircleDistanceLimits[],
-  overlaps: readonly CommonAreaConstraint[],
+  overlaps: readonly OverlapConstraint[],
 ): KnownArrangement | undefined {
   if (circles.length > SET_BITS.length || pairs.some(isOneCircleInsideOther)) return undefined
   const requestedUnions = unionsAsBits(circles, pairs, overlaps)
@@ -198,7 +198,7 @@ export function findKnownArrangement(
 function unionsAsBits(
   circles: readonly VennCircle[],
   pairs: readonly CircleDistanceLimits[],
-  overlaps: readonly CommonAreaConstraint[],
+  overlaps: readonly OverlapConstraint[],
 ): number[] {
   const bitsOf = (members: readonly VennCircle[]) =>
     members.reduce((bits, circle) => bits | SET_BITS[circles.indexOf(circle)]!, 0)

@@ -1,7 +1,7 @@
 // Finds a position for the name of a set that is mostly covered by others. The name is next to the circle, because
 // inside it would seem to belong to the common area.
 import { boxAroundCenter } from '../../layout/boxes.ts'
-import { distanceToCentre, type VennLabelPosition } from './labelSpots.ts'
+import { distanceToCentre, type VennLabelSpot } from './labelSpots.ts'
 import type { VennCircle } from './layoutVennCircles.ts'
 
 const ANGLES = 32
@@ -17,8 +17,8 @@ export function findSpotNextToCircle(
   { x, y, r }: VennCircle,
   others: readonly VennCircle[],
   { w, h }: { w: number; h: number },
-): VennLabelPosition | undefined {
-  let best: VennLabelPosition | undefined
+): VennLabelSpot | undefined {
+  let best: VennLabelSpot | undefined
   for (let step = 0; step < ANGLES; step++) {
     const angle = (step * 2 * Math.PI) / ANGLES
     const [right, down] = [Math.cos(angle), Math.sin(angle)]

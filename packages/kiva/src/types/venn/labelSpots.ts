@@ -1,7 +1,7 @@
 // Finds the position for a label that is deepest inside some circles, and outside of others.
 import type { Circle } from './layoutVennCircles.ts'
 
-export interface VennLabelPosition {
+export interface VennLabelSpot {
   x: number
   y: number
   /** Distance to the nearest edge of a circle. Negative if the position is on the wrong side of an edge. */
@@ -86,14 +86,14 @@ export function forEachGridPointInCircle({ x, y, r }: Circle, visit: (x: number,
  * Returns the position with the largest margin. If there are several, returns the one closest to the middle of the
  * circles.
  */
-export function vennLabelSpot(inside: readonly Circle[], outside: readonly Circle[]): VennLabelPosition {
+export function vennLabelSpot(inside: readonly Circle[], outside: readonly Circle[]): VennLabelSpot {
   const [first] = inside
   if (first && inside.length === 1 && outside.length === 0) return { x: first.x, y: first.y, margin: first.r }
   const cx = inside.reduce((sum, { x }) => sum + x, 0) / inside.length
   const cy = inside.reduce((sum, { y }) => sum + y, 0) / inside.length
   const smallest = findSmallestCircle(inside)
   const tolerance = smallest.r * 1e-9
-  const best: VennLabelPosition = { x: cx, y: cy, margin: vennPointMargin(inside, outside, cx, cy) }
+  const best: VennLabelSpot = { x: cx, y: cy, margin: vennPointMargin(inside, outside, cx, cy) }
   let bestDistance = 0
   /** Margin of the last position that was checked, or an upper limit for it. */
   let margin = 0

@@ -2,7 +2,7 @@
 import { arrangeVennCircles, type CircleDistanceLimits } from './arrangeVennCircles.ts'
 import { createDistanceConstraints, createOverlapConstraints, isOneCircleInsideOther } from './constraints.ts'
 import { vennLabelSpot } from './labelSpots.ts'
-import type { VennSetOrUnion } from './vennModel.ts'
+import type { VennRegion } from './vennModel.ts'
 
 export interface Circle {
   x: number
@@ -35,8 +35,8 @@ const MAX_ARRANGED_CIRCLES = 8
 
 /** `unsized` contains the subsets for which the text specifies no size. */
 export function layoutVennCircles(
-  subsets: readonly VennSetOrUnion[],
-  unsized: ReadonlySet<VennSetOrUnion> = new Set(),
+  subsets: readonly VennRegion[],
+  unsized: ReadonlySet<VennRegion> = new Set(),
 ): VennCircle[] {
   const sizes = new Map<string, number>()
   for (const { sets } of subsets) for (const id of sets) sizes.set(id, DEFAULT_SIZE)
@@ -115,10 +115,10 @@ function pairIndex(count: number, i: number, j: number): number {
  * Computes the distance between every two sets that are in the same union. For all other pairs, it is `UNSPECIFIED`.
  */
 function computePreferredDistances(
-  subsets: readonly VennSetOrUnion[],
+  subsets: readonly VennRegion[],
   circles: readonly VennCircle[],
   sizes: readonly number[],
-  unsized: ReadonlySet<VennSetOrUnion>,
+  unsized: ReadonlySet<VennRegion>,
 ): Float64Array {
   const count = circles.length
   const distances = new Float64Array((count * (count - 1)) / 2).fill(UNSPECIFIED)
@@ -170,14 +170,14 @@ function computePreferredDistances(
 }
 
 /** Returns the distance between the centres of two circles whose common area has the given size. */
-export function circleDistanceForOverlap(r1: number, r2: number, overlapSize: number): number {
+export function circleDistanceForOverlap(r1: number, r2: number, area: number): number {
   let low = Math.abs(r1 - r2)
   let high = r1 + r2
-  if (!(overlapSize > 0)) return high
-  if (overlapSize >= Math.PI * Math.min(r1, r2) ** 2) return low
+  if (!(area > 0)) return high
+  if (area >= Math.PI * Math.min(r1, r2) ** 2) return low
   for (let step = 0; step < 48; step++) {
     const middle = (low + high) / 2
-    if (overlapArea(r1, r2, middle) > overlapSize) low = middle
+    if (overlapArea(r1, r2, middle) > area) low = middle
     else high = middle
   }
   return (low + high) / 2
@@ -217,7 +217,7 @@ function placeThreeCircles(circles: VennCircle[], distances: [number, number, nu
  * Orders four circles so that those with a union are next to each other in the ring. Opposite circles have no area that
  * only these two share.
  */
-function orderForRing(circles: VennCircle[], subsets: readonly VennSetOrUnion[]): VennCircle[] {
+function orderForRing(circles: VennCircle[], subsets: readonly VennRegion[]): VennCircle[] {
   if (circles.length !== 4) return circles
   const [a, b, c, d] = circles as [VennCircle, VennCircle, VennCircle, VennCircle]
   const pairs = subsets.filter(({ sets }) => sets.length === 2)

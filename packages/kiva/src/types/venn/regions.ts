@@ -7,7 +7,7 @@ import {
   distanceToCentre,
   findSmallestCircle,
   isTooCrowdedForLabel,
-  type VennLabelPosition,
+  type VennLabelSpot,
   vennLabelSpot,
 } from './labelSpots.ts'
 import type { VennCircle } from './layoutVennCircles.ts'
@@ -29,7 +29,7 @@ export interface LabelledVennRegion {
   outside: VennCircle[]
   lines: LabelLine[]
   style: SplitStyle
-  spot: VennLabelPosition
+  spot: VennLabelSpot
   /** Whether the labels lie across other circles, because there is too little free space for them. */
   hasLabelsAcrossCircles: boolean
 }

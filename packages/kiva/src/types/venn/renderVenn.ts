@@ -1,7 +1,7 @@
 // Draws a venn diagram. Labels are placed where their areas have the most space.
-import type { Drawing, RenderOptions } from '../../contract/options.ts'
+import type { RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { contrastInk, isFillSolid, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
@@ -21,7 +21,7 @@ const WRAP_FACTOR = 1.8
 const MIN_WRAP_WIDTH = 72
 const TITLE_GAP = 12
 
-export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
+export function renderVenn(model: VennModel, options: RenderOptions): SvgDrawing {
   const { measurer, fontSize, padding } = resolveDrawingSettings(options)
   const circles = layoutVennCircles(model.subsets, model.unsized)
   const resolveStyle = createVennStyleResolver(model)

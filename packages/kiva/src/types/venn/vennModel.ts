@@ -2,7 +2,7 @@
 import { KivaError } from '../../contract/error.ts'
 
 /** A set, or the common area of several sets. */
-export interface VennSetOrUnion {
+export interface VennRegion {
   /** Ids of the sets, sorted. */
   sets: string[]
   size: number
@@ -23,9 +23,9 @@ interface VennStyle {
 export class VennModel {
   readonly type = 'venn'
   title?: string
-  subsets: VennSetOrUnion[] = []
+  subsets: VennRegion[] = []
   /** Subsets for which the text specifies no size. */
-  unsized = new Set<VennSetOrUnion>()
+  unsized = new Set<VennRegion>()
   textNodes: VennText[] = []
   styles: VennStyle[] = []
   known = new Set<string>()
@@ -43,23 +43,27 @@ export class VennModel {
   /**
    * Without `size`, a single set gets the size 10, a union of two sets a quarter of that, and a union of three a ninth.
    */
-  addSubsetData(ids: readonly string[], label: string | undefined, size?: number): void {
-    const sets = sortedSetNames(ids)
+  addSubsetData(setIds: readonly string[], label: string | undefined, size?: number): void {
+    const sets = sortedSetNames(setIds)
     this.current = sets
     if (sets.length === 1) this.known.add(sets[0]!)
-    const subset = { sets, size: size ?? 10 / ids.length ** 2, ...(label && { label: stripQuotes(label) }) }
+    const subset = {
+      sets,
+      size: size ?? 10 / setIds.length ** 2,
+      ...(label && { label: stripQuotes(label) }),
+    }
     this.subsets.push(subset)
     if (size === undefined) this.unsized.add(subset)
   }
 
-  addTextData(sets: readonly string[], noteId: string, noteText: string | undefined): void {
-    const text = { sets: sortedSetNames(sets), id: stripQuotes(noteId) }
+  addTextData(setIds: readonly string[], noteId: string, noteText: string | undefined): void {
+    const text = { sets: sortedSetNames(setIds), id: stripQuotes(noteId) }
     this.textNodes.push({ ...text, ...(noteText && { label: stripQuotes(noteText) }) })
   }
 
-  addStyleData(targets: readonly string[], pairs: readonly (readonly [string, string])[]): void {
-    const styles = new Map(pairs.map(([property, value]) => [property, stripQuotes(value)]))
-    this.styles.push({ targets: sortedSetNames(targets), styles })
+  addStyleData(targetIds: readonly string[], cssDeclarations: readonly (readonly [string, string])[]): void {
+    const styles = new Map(cssDeclarations.map(([property, value]) => [property, stripQuotes(value)]))
+    this.styles.push({ targets: sortedSetNames(targetIds), styles })
   }
 
   validateUnionIdentifiers(ids: readonly string[]): void {
@@ -84,6 +88,6 @@ function sortedSetNames(ids: readonly string[]): string[] {
 }
 
 /** Returns a key for the common area of these sets. It is unique for any characters in their names. */
-export function setKey(setNamesToJoin: readonly string[]): string {
-  return setNamesToJoin.length === 1 ? setNamesToJoin[0]! : JSON.stringify(setNamesToJoin)
+export function setKey(idsOfSets: readonly string[]): string {
+  return idsOfSets.length === 1 ? idsOfSets[0]! : JSON.stringify(idsOfSets)
 }

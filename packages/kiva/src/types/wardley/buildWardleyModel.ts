@@ -13,12 +13,12 @@ import {
 } from './model.ts'
 import type {
   EvolutionStage,
-  NamedMapCoordinates,
+  WardleyElementStatement,
   WardleyLinkStatement,
   WardleyMapCoordinates,
   WardleyPipelineStatement,
   WardleyStatements,
-} from './statements.ts'
+} from './wardleyStatements.ts'
 
 export function buildWardleyModel(map: WardleyStatements): WardleyModel {
   const { texts, size, stages } = map
@@ -79,7 +79,7 @@ function wardleyPosition([visibility, evolution]: WardleyMapCoordinates, subject
   return { x, y: wardleyPercent(visibility, `${subject} visibility`) }
 }
 
-function toNamedPoint({ name, at }: NamedMapCoordinates, kind: string): NamedMapPoint {
+function toNamedPoint({ name, at }: WardleyElementStatement, kind: string): NamedMapPoint {
   return { name, ...wardleyPosition(at, `${kind} "${name}"`) }
 }
 

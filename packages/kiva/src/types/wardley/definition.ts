@@ -1,7 +1,7 @@
 import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { buildWardleyModel } from './buildWardleyModel.ts'
 import type { WardleyModel } from './model.ts'
-import { parseWardleyGrammar } from './parseWardleyGrammar.ts'
+import { parseWardleyGrammar } from './parseWardleyMap.ts'
 import { renderWardley } from './renderWardley.ts'
 
 export const wardleyDiagram: DiagramDefinition<WardleyModel> = {

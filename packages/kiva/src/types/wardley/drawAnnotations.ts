@@ -1,8 +1,8 @@
 // Draws numbered annotations and their list, notes, and the arrows of accelerators and deaccelerators.
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { clampToRange } from '../../reading/config.ts'
-import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { textHaloAttrs } from '../../svg/edgeAndTitleContrast.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
 import type { NamedMapPoint, WardleyModel } from './model.ts'
@@ -24,7 +24,7 @@ export function annotationNumbersToSvg({ annotations }: WardleyModel, canvas: Wa
     const label = canvas.layoutText(String(number), smallSize, 4000, BOLD_BIT)
     const radius = Math.max(10, label.width / 2 + 4)
     const circles = coordinates.map(point => {
-      const { x, y } = canvas.toCanvasPoint(point)
+      const { x, y } = canvas.toPixels(point)
       canvas.extendDrawingBounds(x - radius, y - radius, x + radius, y + radius)
       canvas.occupiedAreas.add(x, y, 2 * radius, 2 * radius)
       const text = canvas.centredTextToSvg(label, x, y, ` font-size="${smallSize}"${BOLD_ATTRS}`)
@@ -48,7 +48,7 @@ export function drawAnnotationList(
     .map(({ number, text }) => canvas.layoutText(`${number}. ${text}`, labelSize, limit))
   const boxWidth = entries.reduce((max, entry) => Math.max(max, entry.width), 0) + 20
   const boxHeight = entries.reduce((sum, entry) => sum + entry.height, 0) + 14
-  const configuredPosition = annotationsBox && canvas.toCanvasPoint(annotationsBox)
+  const configuredPosition = annotationsBox && canvas.toPixels(annotationsBox)
   const left = configuredPosition ? clampToRange(configuredPosition.x, 0, Math.max(0, width - boxWidth)) : 0
   const top = configuredPosition
     ? clampToRange(configuredPosition.y, 0, Math.max(0, height - boxHeight))
@@ -67,11 +67,11 @@ export function drawAnnotationList(
 /**
  * Draws the notes, and reserves their areas, so that names of components don't cover them. Links can still cross notes.
  */
-export function mapNotesToSvg({ notes }: WardleyModel, canvas: WardleyMapCanvas): string {
+export function wardleyNotesToSvg({ notes }: WardleyModel, canvas: WardleyMapCanvas): string {
   const { width, labelSize } = canvas
   const font = ` font-size="${labelSize}"${BOLD_ATTRS}`
   const elements = notes.map(note => {
-    const { x, y } = canvas.toCanvasPoint(note)
+    const { x, y } = canvas.toPixels(note)
     const label = canvas.layoutText(note.text, labelSize, Math.min(360, 0.6 * width), BOLD_BIT)
     canvas.reserveTextArea(label, x, y)
     const halo = canvas.leftAlignedTextToSvg(label, x, y, textHaloAttrs('var(--_bg)') + font)
@@ -85,7 +85,7 @@ export function drawAccelerator(
   kind: 'accelerator' | 'deaccelerator',
   canvas: WardleyMapCanvas,
 ): string {
-  const { x, y } = canvas.toCanvasPoint(accelerator)
+  const { x, y } = canvas.toPixels(accelerator)
   const isForward = kind === 'accelerator'
   const [tail, tip] = isForward ? [x, x + ARROW_LENGTH] : [x + ARROW_LENGTH, x]
   const base = isForward ? tip - ARROW_HEAD_LENGTH : tip + ARROW_HEAD_LENGTH

@@ -1,12 +1,12 @@
 // Draws the links between components, and arrows to the positions that components will evolve to.
-import { decodeAndEscape } from '../../drawing/escape.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import { findCurveControlPoint } from './findCurveControlPoint.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
 import type { MapPoint, WardleyLink, WardleyModel } from './model.ts'
-import { centreToOutlineDistance, type PlacedWardleyNode, WARDLEY_NODE_RADIUS } from './placeNodes.ts'
+import { centreToOutlineDistance, type PlacedWardleyNode, WARDLEY_NODE_RADIUS } from './placeWardleyNodes.ts'
 
 const ARROW_LENGTH = markerLength('arrow_point')
 const TREND_GAP = 8
@@ -177,7 +177,7 @@ export function drawTrends(
   const elements = trends.map(({ nodeId, targetX, targetY }) => {
     const node = nodes.get(nodeId)
     if (!node) return ''
-    const target = canvas.toCanvasPoint({ x: targetX, y: targetY })
+    const target = canvas.toPixels({ x: targetX, y: targetY })
     canvas.extendDrawingBounds(
       target.x - WARDLEY_NODE_RADIUS,
       target.y - WARDLEY_NODE_RADIUS,

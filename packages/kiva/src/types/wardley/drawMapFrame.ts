@@ -1,7 +1,7 @@
 // Draws the axes of a Wardley map, with the stages of evolution below them.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { clampToRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
 import type { WardleyModel } from './model.ts'

@@ -1,6 +1,6 @@
 // Draws the components, anchors and pipelines of a Wardley map.
-import { decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers, polygonOutline, rectElement } from '../../shapes/shapeOutlines.ts'
+import { decodeAndEscape } from '../../drawing/escapeXml.ts'
+import { formatSvgNumbers, polygonOutline, rectElement } from '../../shapes/shapeSvgElements.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
 import type { WardleyModel } from './model.ts'
 import {
@@ -10,7 +10,7 @@ import {
   type PlacedWardleyNode,
   SOURCING_STRATEGY_CIRCLE_RADIUS,
   WARDLEY_NODE_RADIUS,
-} from './placeNodes.ts'
+} from './placeWardleyNodes.ts'
 import { nodeNameToSvg } from './writeNodeName.ts'
 
 const PIPELINE_MARGIN = 15

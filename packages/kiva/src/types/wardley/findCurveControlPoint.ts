@@ -2,7 +2,7 @@
 // seem to end there.
 import { clampToRange } from '../../reading/config.ts'
 import type { MapPoint } from './model.ts'
-import { nodeRadius, type PlacedWardleyNode, WARDLEY_NODE_RADIUS } from './placeNodes.ts'
+import { nodeRadius, type PlacedWardleyNode, WARDLEY_NODE_RADIUS } from './placeWardleyNodes.ts'
 
 /** How far the curve is from the straight link, in pixels. Flat curves are tried first. */
 const CURVE_HEIGHTS = [12, 20, 30, 42, 56, 72, 90]

@@ -1,12 +1,12 @@
 // The canvas that a Wardley map is drawn on. Converts coordinates, writes texts, and tracks occupied areas and the
 // bounds of the drawing.
 import type { IconResolver, RenderOptions } from '../../contract/options.ts'
-import { escapeXml } from '../../drawing/escape.ts'
+import { escapeXml } from '../../drawing/escapeXml.ts'
 import { addFontAttrs, commonStyleBits, fontAttrs } from '../../drawing/styleBits.ts'
 import type { Rect } from '../../layout/routes.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import { OccupiedTextAreas } from '../../scene/placeTitle.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
@@ -51,7 +51,7 @@ export class WardleyMapCanvas {
   }
 
   /** Converts the percentages of a point to pixels. */
-  toCanvasPoint({ x, y }: MapPoint): MapPoint {
+  toPixels({ x, y }: MapPoint): MapPoint {
     return { x: (x / 100) * this.width, y: this.height - (y / 100) * this.height }
   }
 
@@ -69,7 +69,7 @@ export class WardleyMapCanvas {
   }
 
   /** Whether a text that starts at `left` would cover no other text or symbol. */
-  isFreeForText(label: LabelBlock, left: number, baseline: number): boolean {
+  isTextAreaFree(label: LabelBlock, left: number, baseline: number): boolean {
     const [x, y, w, h] = leftAlignedTextArea(label, left, baseline)
     return this.occupiedAreas.isAreaFree(x, y, w, h)
   }
@@ -84,8 +84,8 @@ export class WardleyMapCanvas {
     this.occupiedAreas.add(x, y, w + 2 * MAP_TEXT_MARGIN, h)
   }
 
-  layoutText(text: string, size: number, maxWidth = this.defaultMaxTextWidth, style = 0): LabelBlock {
-    return layoutLabel(text, false, this.settings.measurer, size, maxWidth, style)
+  layoutText(text: string, size: number, maxWidth = this.defaultMaxTextWidth, styleBits = 0): LabelBlock {
+    return layoutLabel(text, false, this.settings.measurer, size, maxWidth, styleBits)
   }
 
   private get defaultMaxTextWidth(): number {

@@ -1,24 +1,24 @@
 // Draws a Wardley map. Components are further right the more they have evolved, and further up the more visible they
 // are to users.
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { clampToRange, readConfigNumberInRange, readConfigSection } from '../../reading/config.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
-import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import {
   annotationNumbersToSvg,
   drawAccelerator,
   drawAnnotationList,
-  mapNotesToSvg,
+  wardleyNotesToSvg,
 } from './drawAnnotations.ts'
 import { drawLinks, drawTrends } from './drawLinks.ts'
 import { drawMapFrame } from './drawMapFrame.ts'
 import { drawPipelines, wardleyNodeToSvg } from './drawNodes.ts'
 import { WardleyMapCanvas } from './mapCanvas.ts'
 import type { WardleyModel } from './model.ts'
-import { placeWardleyNodes } from './placeNodes.ts'
+import { placeWardleyNodes } from './placeWardleyNodes.ts'
 import { markNodeAreasAsOccupied } from './writeNodeName.ts'
 
 /** The part of the configured width and height that is reserved for axes and captions. */
@@ -26,7 +26,11 @@ const MARGIN = 96
 const MIN_WIDTH = 160
 const TITLE_GAP = 12
 
-export function renderWardley(model: WardleyModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderWardley(
+  model: WardleyModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
   const section = readConfigSection(config, 'wardley-beta')
   const sizeOf = (key: 'width' | 'height', fallback: number) => {
     const configuredSize = model.size?.[key] ?? readConfigNumberInRange(section, key, fallback, 1, 1_000_000)
@@ -46,7 +50,7 @@ function drawWardley(
   mapWidth: number,
   mapHeight: number,
   compact: boolean,
-): Drawing {
+): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = settings
   const canvas = new WardleyMapCanvas(mapWidth, mapHeight, compact, settings, options)
@@ -55,7 +59,7 @@ function drawWardley(
   const pipelines = drawPipelines(model, nodes, canvas)
   markNodeAreasAsOccupied(nodes.values(), canvas)
   const marks = annotationNumbersToSvg(model, canvas)
-  const notes = mapNotesToSvg(model, canvas)
+  const notes = wardleyNotesToSvg(model, canvas)
   const all = [...nodes.values()]
   const links = drawLinks(model, nodes, canvas)
   const trends = drawTrends(model, nodes, canvas)
@@ -86,7 +90,7 @@ function drawWardley(
   const height = Math.ceil(bottom - top + titleHeight + 2 * padding)
   const [dx, dy] = [padding - left, padding + titleHeight - top]
   const content =
-    writeDiagramTitleSvg(heading, dx + mapWidth / 2, padding + heading.height / 2) +
+    renderDiagramTitle(heading, dx + mapWidth / 2, padding + heading.height / 2) +
     `<g transform="${formatSvgNumbers`translate(${dx},${dy})`}">${body}</g>`
   return {
     svg: writeSvgRoot('wardley', width, height, fontSize, options, model, content),

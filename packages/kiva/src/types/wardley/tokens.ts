@@ -1,6 +1,6 @@
 // Tokens of Wardley maps. Their order matters: keywords take precedence over names, so a name that starts with a
 // keyword has to be quoted.
-import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
+import { IGNORED_TOKENS } from '../../reading/diagramTexts.ts'
 import { ACC_DESCR, ACC_TITLE, NEWLINE, STRING, TITLE, YAML } from '../../reading/sharedTokenDefinitions.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 
@@ -57,11 +57,11 @@ export const WARDLEY_TOKENS: readonly TokenDef[] = [
   STRING,
   ID,
   NEWLINE,
-  ...HIDDEN_TOKENS,
+  ...IGNORED_TOKENS,
 ]
 
 const kindByName = new Map(WARDLEY_TOKENS.map(({ name }, kind) => [name, kind]))
 
-export function wardleyTokenToNumber(token: WardleyToken): number {
-  return (kindByName.get(token) ?? kindByName.get(keywordTokenName(token)))!
+export function wardleyTokenKind(tokenName: WardleyToken): number {
+  return (kindByName.get(tokenName) ?? kindByName.get(keywordTokenName(tokenName)))!
 }

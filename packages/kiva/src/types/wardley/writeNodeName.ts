@@ -5,7 +5,7 @@ import { textHaloAttrs } from '../../svg/edgeAndTitleContrast.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { MAP_TEXT_MARGIN, type WardleyMapCanvas } from './mapCanvas.ts'
 import type { MapPoint, WardleyNode } from './model.ts'
-import { inertiaBarX, nodeRadius, PIPELINE_BOX_HEIGHT, type PlacedWardleyNode } from './placeNodes.ts'
+import { inertiaBarX, nodeRadius, PIPELINE_BOX_HEIGHT, type PlacedWardleyNode } from './placeWardleyNodes.ts'
 
 /** Width at which long names are wrapped, as a multiple of the font size. */
 const WRAP_WIDTH_EM = 8
@@ -154,7 +154,7 @@ function findNamePosition(
     ]
     let readable: NamePosition | undefined
     for (const [left, baseline] of positions) {
-      if (!canvas.isFreeForText(label, left, baseline)) continue
+      if (!canvas.isTextAreaFree(label, left, baseline)) continue
       const isCrossed = canvas.isTextCrossedByLine(label, left, baseline)
       if (!isCrossed) return { label, left, baseline, isCrossed }
       readable ??= { label, left, baseline, isCrossed }
@@ -163,7 +163,7 @@ function findNamePosition(
     for (const down of [labelSize, 2 * labelSize])
       for (const left of [behind, before])
         for (const baseline of [below + down, above - rows - down])
-          if (canvas.isFreeForText(label, left, baseline))
+          if (canvas.isTextAreaFree(label, left, baseline))
             return { label, left, baseline, isCrossed: canvas.isTextCrossedByLine(label, left, baseline) }
   }
   return { label: name, left: x + gap, baseline: y - gap, isCrossed: true }

@@ -1,7 +1,7 @@
 // Splits the text of a chart into tokens. The meaning of a symbol or word depends on the current statement and list.
 import { isSpaceChar } from '../../reading/characters.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
-import { type AccessibilityTextTokenKind, parseAccDescr, skipSpace } from '../../reading/textScanning.ts'
+import { type AccessibilityTextTokenKind, parseAccDescr, skipWhiteSpace } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 const SYMBOL_TOKENS = {
@@ -106,7 +106,7 @@ class XyLexer extends ModeLexer<XyChartToken, Mode> {
     const digitsEnd = this.endOfMatch(DIGITS)
     if (digitsEnd >= 0) return this.takeToken('NUM', digitsEnd)
     if (isSpaceChar(currentChar.charCodeAt(0)))
-      return this.skipCharacters(skipSpace(text, position) - position)
+      return this.skipCharacters(skipWhiteSpace(text, position) - position)
     return (
       Object.hasOwn(SYMBOL_TOKENS, currentChar) &&
       this.takeToken(SYMBOL_TOKENS[currentChar as keyof typeof SYMBOL_TOKENS], position + 1)

@@ -1,12 +1,12 @@
 // Draws a chart of lines and bars, with its axes, grid and legend.
 
 import { KivaError } from '../../contract/error.ts'
-import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { clampToRange } from '../../reading/config.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { SWATCH_SIZE, writeLegendItem, writeLegendSwatchSvg } from '../../svg/legend.ts'
-import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { renderLegendItem, renderLegendSwatch, SWATCH_SIZE } from '../../svg/legend.ts'
+import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { type ChartSeriesSvg, drawBars, drawLine } from './drawSeries.ts'
@@ -16,7 +16,11 @@ import { toAxisFraction } from './scales.ts'
 import { readXyChartSettings, type XyChartSettings } from './settings.ts'
 import { writeAxisLabel } from './writeAxisLabel.ts'
 
-export function renderXyChart(model: XyChartModel, config: DiagramConfig, options: RenderOptions): Drawing {
+export function renderXyChart(
+  model: XyChartModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
   if (model.plots.length === 0) {
     const message = 'No Plot to render, please provide a plot with some data'
     throw new KivaError(message, 'semantic', { type: 'xychart' })
@@ -39,7 +43,7 @@ export function renderXyChart(model: XyChartModel, config: DiagramConfig, option
 
   const grid = gridPath(layout, settings)
   const content = [
-    writeDiagramTitleSvg(title, width / 2, padding + title.height / 2),
+    renderDiagramTitle(title, width / 2, padding + title.height / 2),
     grid && `<path class="kiva-grid" d="${grid}" stroke="var(--_a)"/>`,
     `<g class="kiva-plot">${join(bars, 'shapes')}${join(lines, 'shapes')}</g>`,
     writeAxisLines(layout, settings, barCount > 0),
@@ -139,9 +143,9 @@ function writeLegend({ plot, legend, legendX }: XyChartLayout, height: number): 
     const stroke = `M${formatNumber(legendX)},${formatNumber(middle)}h${SWATCH_SIZE}`
     const swatch =
       row.plot.type === 'bar'
-        ? writeLegendSwatchSvg(legendX, middle, ` fill="${color}"`)
+        ? renderLegendSwatch(legendX, middle, ` fill="${color}"`)
         : `<path d="${stroke}" stroke="${color}" stroke-width="2" stroke-linecap="round"/>`
-    rows += writeLegendItem(row.plot.title, swatch, row.label, legendX, middle)
+    rows += renderLegendItem(row.plot.title, swatch, row.label, legendX, middle)
     top += row.height
   }
   return rows

@@ -1,4 +1,4 @@
-import { escapeXml } from '../../drawing/escape.ts'
+import { escapeXml } from '../../drawing/escapeXml.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { isPlainRun } from '../../text/parseInlineMarkup.ts'

@@ -13,7 +13,7 @@ import { AppText } from '@/ui/text/AppText'
 import { type Palette, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { HubWorkerStore } from './hubWorkerStore'
 
-interface WorkerAgentsContextValue {
+interface ProjectWorkLinesContextValue {
   lines: HubWorkerStore
   open: (line: HubWorkLine) => void
 }
@@ -22,7 +22,7 @@ interface WorkerAgentsContextValue {
  * Null outside the chat with a hub's coordinator. The value doesn't change with the lines, so that only the affected
  * messages re-render.
  */
-export const ProjectWorkLinesContext = createContext<WorkerAgentsContextValue | null>(null)
+export const ProjectWorkLinesContext = createContext<ProjectWorkLinesContextValue | null>(null)
 
 interface ProjectWorkLinesProps {
   messageId: string
@@ -40,7 +40,7 @@ function MessageWorkerLines({
   gutter,
   lines: store,
   open,
-}: ProjectWorkLinesProps & WorkerAgentsContextValue) {
+}: ProjectWorkLinesProps & ProjectWorkLinesContextValue) {
   const t = useT()
   const styles = useStyles()
   const [expanded, setExpanded] = useState(false)
@@ -96,7 +96,7 @@ const UNKNOWN_STATE_STYLE: StateStyle = { icon: 'chat', tone: 'inkSecondary' }
 const stateStyle = (state: string) =>
   Object.hasOwn(STATE_STYLES, state) ? STATE_STYLES[state as HubWorkState] : UNKNOWN_STATE_STYLE
 
-function WorkerLine({ line, open }: { line: HubWorkLine; open: WorkerAgentsContextValue['open'] }) {
+function WorkerLine({ line, open }: { line: HubWorkLine; open: ProjectWorkLinesContextValue['open'] }) {
   const t = useT()
   const colors = useColors()
   const { label, icon, tone } = stateStyle(line.state)

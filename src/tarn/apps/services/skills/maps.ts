@@ -1,5 +1,9 @@
 // Skills for maps and ride hailing.
-import { connectorProblemsSection, type ServiceSkillText, SKILL_RESULTS_SECTION } from './skillText'
+import {
+  connectorTroubleshootingSection,
+  PRESENTING_RESULTS_SECTION,
+  type ServiceSkillText,
+} from './skillText'
 
 export const MAP_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
   amap: {
@@ -31,9 +35,9 @@ export const MAP_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
 - 路况、营业时间和票价会变，说明这是查询时的结果。
 - 用户的住址和行程是隐私：只在这次查询里使用，不写进文件，也不发给别的服务。
 
-${SKILL_RESULTS_SECTION}
+${PRESENTING_RESULTS_SECTION}
 
-${connectorProblemsSection('高德地图')}`,
+${connectorTroubleshootingSection('高德地图')}`,
   },
 
   baidu_maps: {
@@ -62,9 +66,9 @@ ${connectorProblemsSection('高德地图')}`,
 - 用时按当前路况估算，出发前请用户再看一眼。
 - 用户的位置和行程只用于这次查询，不保存，不转发。
 
-${SKILL_RESULTS_SECTION}
+${PRESENTING_RESULTS_SECTION}
 
-${connectorProblemsSection('百度地图')}`,
+${connectorTroubleshootingSection('百度地图')}`,
   },
 
   tencent_maps: {
@@ -94,9 +98,9 @@ ${connectorProblemsSection('百度地图')}`,
 - 同名地点很多，区县对不上时先确认再规划。
 - 用户的位置和行程只用于这次查询，不保存，不转发。
 
-${SKILL_RESULTS_SECTION}
+${PRESENTING_RESULTS_SECTION}
 
-${connectorProblemsSection('腾讯地图')}`,
+${connectorTroubleshootingSection('腾讯地图')}`,
   },
 
   didi: {
@@ -129,8 +133,8 @@ ${connectorProblemsSection('腾讯地图')}`,
 - 司机电话和车牌只告诉用户本人，不写进文件。
 - 涉及安全的事（事故、纠纷、人身危险），请用户直接在滴滴 App 里使用安全功能或报警。
 
-${SKILL_RESULTS_SECTION}
+${PRESENTING_RESULTS_SECTION}
 
-${connectorProblemsSection('滴滴出行')}`,
+${connectorTroubleshootingSection('滴滴出行')}`,
   },
 }

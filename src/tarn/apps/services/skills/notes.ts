@@ -1,5 +1,5 @@
 // Skills for notes, knowledge bases and cloud drives.
-import { type ServiceSkillText, SKILL_RESULTS_SECTION } from './skillText'
+import { PRESENTING_RESULTS_SECTION, type ServiceSkillText } from './skillText'
 
 export const NOTE_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
   wps_note: {
@@ -28,7 +28,7 @@ export const NOTE_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
 - 删除、合并和批量移动之前，列出受影响的笔记，得到明确同意。
 - 笔记常有私人内容：只读和任务有关的，不转发。
 
-${SKILL_RESULTS_SECTION}`,
+${PRESENTING_RESULTS_SECTION}`,
   },
 
   yuque: {
@@ -56,7 +56,7 @@ ${SKILL_RESULTS_SECTION}`,
 - 团队文档的删除、移动和公开范围，必须单独确认。
 - 提示没有权限时，说明缺少哪种权限，由用户决定要不要换 Token。
 
-${SKILL_RESULTS_SECTION}`,
+${PRESENTING_RESULTS_SECTION}`,
   },
 
   baidu_netdisk: {
@@ -87,7 +87,7 @@ ${SKILL_RESULTS_SECTION}`,
 - 下载来的程序和脚本不要直接运行。
 - 不要打印或转发授权凭证。
 
-${SKILL_RESULTS_SECTION}`,
+${PRESENTING_RESULTS_SECTION}`,
   },
 
   quark_drive: {
@@ -117,6 +117,6 @@ ${SKILL_RESULTS_SECTION}`,
 - 下载来的程序和脚本不要直接运行。
 - 不要打印或转发授权凭证。
 
-${SKILL_RESULTS_SECTION}`,
+${PRESENTING_RESULTS_SECTION}`,
   },
 }

@@ -1,5 +1,5 @@
 // Determines the order of the vertices in their ranks before crossings are minimized.
-import { type CompactIntLists, groupByOwner, sortByKey } from '../compactLists.ts'
+import { type CompactIntLists, groupIndicesByOwner, sortByKey } from '../compactLists.ts'
 import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 
 /**
@@ -14,7 +14,7 @@ export function initialOrder(
   below: CompactIntLists,
   lowerEnds: Int32Array,
 ): Pick<LayerGraph, 'layerStart' | 'order' | 'pos' | 'fixed'> {
-  const { start: layerStart, items: byRank } = groupByOwner(maxRank + 1, ranks)
+  const { start: layerStart, items: byRank } = groupIndicesByOwner(maxRank + 1, ranks)
   const order = orderByDepthFirstSearch(byRank, ranks, layerStart, below, lowerEnds)
   const fixed = new Uint8Array(maxRank + 1)
   const sortRank = (rank: number, by: Float64Array) =>

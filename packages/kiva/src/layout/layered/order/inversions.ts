@@ -1,20 +1,20 @@
 // Counts pairs of numbers that are in descending order, without comparing every pair. [3, 1, 2] has two such pairs.
 
-/** Creates the working memory that `countInversions` needs for keys below `range`. */
-export function createInversionCountingTree(range: number): Int32Array {
-  return new Int32Array(2 * leafCount(range))
+/** Creates the working memory that `countInversions` needs for keys below `keyRange`. */
+export function createInversionCountingTree(keyRange: number): Int32Array {
+  return new Int32Array(2 * leafCount(keyRange))
 }
 
 /**
  * Counts the pairs in descending order among the first `count` keys, which are integers from 0 up to, but not
- * including, `range`. Equal keys don't count. `tree` is the working memory.
+ * including, `keyRange`. Equal keys don't count. `tree` is the working memory.
  */
-export function countInversions(keys: Int32Array, count: number, range: number, tree: Int32Array): number {
+export function countInversions(keys: Int32Array, count: number, keyRange: number, tree: Int32Array): number {
   // Most ranks have no crossings below them. Their keys never descend, so there is nothing to count.
   let rising = 1
   while (rising < count && keys[rising]! >= keys[rising - 1]!) rising++
   if (rising >= count) return 0
-  const leaves = leafCount(range)
+  const leaves = leafCount(keyRange)
   tree.fill(0, 0, 2 * leaves)
   let inversions = 0
   for (let at = 0; at < count; at++) {
@@ -29,8 +29,8 @@ export function countInversions(keys: Int32Array, count: number, range: number, 
   return inversions
 }
 
-function leafCount(range: number): number {
+function leafCount(keyRange: number): number {
   let leaves = 1
-  while (leaves < range) leaves *= 2
+  while (leaves < keyRange) leaves *= 2
   return leaves
 }

@@ -7,7 +7,7 @@ import {
 } from '../../../testing/layerGraph.ts'
 import { randomFrom, seeds } from '../../../testing/random.ts'
 import { type LayerGraph, newGraphNode } from '../layeredLayoutTypes.ts'
-import { CrossingCounter } from './crossingCounter.ts'
+import { EdgeCrossingCounter } from './edgeCrossingCounter.ts'
 import { minimizeCrossings } from './minimizeCrossings.ts'
 
 function improve(graph: LayerGraph, pins: readonly (-1 | 0 | 1)[] = []) {
@@ -238,7 +238,7 @@ it.each(seeds(60))(
     const segments = spec.segments.map(([upper, lower]) => [upper, lower, offset(), offset()] as const)
     const graph = createLayerGraph({ ...spec, segments })
     const declared = crossingsByPairs(graph)
-    expect(new CrossingCounter(graph).countCrossings()).toBe(declared)
+    expect(new EdgeCrossingCounter(graph).countCrossings()).toBe(declared)
     const [final, counted] = improve(graph)
     expect(counted).toBe(declared)
     expect(final).toBeLessThanOrEqual(declared)

@@ -1,7 +1,7 @@
 // Finds an order of the vertices within their ranks in which few edges cross.
 
 import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
-import { maxVerticesPerRank } from './crossingCounter.ts'
+import { maxVerticesPerRank } from './edgeCrossingCounter.ts'
 import { MAX_SMALL_GRAPH_VERTICES, VertexOrderOptimizer } from './vertexOrderOptimizer.ts'
 
 /** Writes the new order into the graph. Returns the number of crossings in the new order and in the original one. */
@@ -12,7 +12,7 @@ export function minimizeCrossings(
   if (maxVerticesPerRank(graph) < 2) return [0, 0]
   const ranks = new VertexOrderOptimizer(graph, vertices)
   const declared = ranks.countCrossings()
-  const grouped = ranks.moveGroupMembersTogether() ? ranks.countCrossings() : declared
+  const grouped = ranks.tryMoveGroupMembersTogether() ? ranks.countCrossings() : declared
   if (grouped === 0) return [0, declared]
 
   const start = graph.order.slice()
@@ -26,10 +26,11 @@ export function minimizeCrossings(
   }
   ranks.setVertexOrder(best.order)
   let crossings = graph.GRP ? ranks.countCrossings() : best.crossings
-  if (best.inversions > 0 && ranks.canMirrorOrder()) {
-    ranks.mirrorOrder()
-    const mirrored = ranks.countCrossings()
-    if (mirrored <= crossings && ranks.countOrderInversions() < best.inversions) crossings = mirrored
+  if (best.inversions > 0 && ranks.canReverseVertexOrder()) {
+    ranks.reverseVertexOrder()
+    const reversedCrossings = ranks.countCrossings()
+    if (reversedCrossings <= crossings && ranks.countOrderInversions() < best.inversions)
+      crossings = reversedCrossings
     else ranks.setVertexOrder(best.order)
   }
   return [crossings, declared]

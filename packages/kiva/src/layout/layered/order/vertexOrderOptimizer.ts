@@ -2,7 +2,7 @@
 
 import { sortByKey } from '../compactLists.ts'
 import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
-import { CrossingCounter, maxVerticesPerRank } from './crossingCounter.ts'
+import { EdgeCrossingCounter, maxVerticesPerRank } from './edgeCrossingCounter.ts'
 import { GroupAwareVertexSorter } from './groupAwareVertexSorter.ts'
 import { countInversions, createInversionCountingTree } from './inversions.ts'
 import { type EdgeSegmentsToAdjacentRank, swapNeighbours } from './swapNeighbours.ts'
@@ -27,7 +27,7 @@ interface PassResult {
 /** Changes and measures the order of a graph. Always keeps `pos` in line with `order`. */
 export class VertexOrderOptimizer {
   private readonly graph: LayerGraph
-  private readonly counter: CrossingCounter
+  private readonly counter: EdgeCrossingCounter
   private readonly groups: GroupAwareVertexSorter | undefined
   private readonly pins: Int8Array
   private readonly above: EdgeSegmentsToAdjacentRank
@@ -38,7 +38,7 @@ export class VertexOrderOptimizer {
 
   constructor(graph: LayerGraph, vertices: readonly LayoutVertex[]) {
     this.graph = graph
-    this.counter = new CrossingCounter(graph)
+    this.counter = new EdgeCrossingCounter(graph)
     this.groups =
       graph.GRP && new GroupAwareVertexSorter(graph, graph.GRP, graph.groupParent ?? new Int32Array(0))
     this.pins = new Int8Array(graph.n)
@@ -94,7 +94,7 @@ export class VertexOrderOptimizer {
   }
 
   /** Moves the members of each group next to each other. Returns false if there are no groups. */
-  moveGroupMembersTogether(): boolean {
+  tryMoveGroupMembersTogether(): boolean {
     if (!this.groups) return false
     const { maxRank, fixed, pos } = this.graph
     this.keys.set(pos)
@@ -108,13 +108,13 @@ export class VertexOrderOptimizer {
    * Reorders all ranks again and again, until that no longer reduces the crossings, and returns the best order. Pass 0
    * begins with a sweep downward, pass 1 with a sweep upward.
    */
-  reduceCrossings(pass: number, initialCrossings: number): PassResult {
+  reduceCrossings(passIndex: number, initialCrossings: number): PassResult {
     const { n, order } = this.graph
     const best = order.slice()
     let crossings = initialCrossings
     let idleSweeps = 0
     for (let sweep = 0; sweep < MAX_SWEEPS; sweep++) {
-      this.sweepRanks(sweep, (sweep + pass) % 2 === 0)
+      this.sweepRanks(sweep, (sweep + passIndex) % 2 === 0)
       const count = this.countCrossings()
       if (count < crossings) {
         crossings = count
@@ -199,12 +199,12 @@ export class VertexOrderOptimizer {
    * Whether the order can be mirrored. A mirrored order usually has the same number of crossings, and may be closer to
    * what the user wrote.
    */
-  canMirrorOrder(): boolean {
+  canReverseVertexOrder(): boolean {
     const { n, maxRank, fixed } = this.graph
     return n <= MAX_SMALL_GRAPH_VERTICES && !fixed[0] && !fixed[maxRank] && this.pins.every(pin => pin === 0)
   }
 
-  mirrorOrder(): void {
+  reverseVertexOrder(): void {
     const { order, maxRank, layerStart } = this.graph
     for (let rank = 0; rank <= maxRank; rank++) {
       order.subarray(layerStart[rank], layerStart[rank + 1]).reverse()

@@ -3,7 +3,7 @@
 
 import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
 import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from '../layeredLayoutTypes.ts'
-import type { MovableEdgeEndCounts } from './portGaps.ts'
+import type { MovableEndCountsByVertex } from './portGaps.ts'
 
 /**
  * One end of a long edge, with whose `x` the edge's vertices can be aligned. `weight` is the number of ends on the same
@@ -17,7 +17,7 @@ interface Candidate {
 export function alignChainsToPorts(
   graph: LayerGraph,
   xs: Float64Array,
-  counts: MovableEdgeEndCounts,
+  counts: MovableEndCountsByVertex,
   options: LayoutOptions,
   passRanks: Uint8Array | undefined,
 ): void {

@@ -65,7 +65,7 @@ export function segmentsOnSide(
   return list
 }
 
-interface PortGaps {
+interface GapsBetweenPorts {
   /** The segments whose ends can be moved, from left to right, and the gap before each of these ends. */
   free: Int32Array
   gaps: Float64Array
@@ -77,7 +77,7 @@ interface PortGaps {
  * Returns the gaps between the movable ends on one side of a vertex. If room is short, tails move together first,
  * because heads need room for their arrowheads.
  */
-export function portGaps(side: EdgeSegmentsOnVertexSide, vertex: number, maxWidth: number): PortGaps {
+export function portGaps(side: EdgeSegmentsOnVertexSide, vertex: number, maxWidth: number): GapsBetweenPorts {
   const { ends } = side
   const free = segmentsOnSide(side, vertex).filter(segment => ends[segment] !== 0)
   const gaps = new Float64Array(free.length)
@@ -124,7 +124,7 @@ export function spreadPortOffsets(
 }
 
 /** Number of movable ends on the upper and on the lower side of each vertex. */
-export interface MovableEdgeEndCounts {
+export interface MovableEndCountsByVertex {
   arriving: Int32Array
   leaving: Int32Array
 }
@@ -132,7 +132,7 @@ export interface MovableEdgeEndCounts {
 export function countFreeEnds(
   { n, EF, ET }: LayerGraph,
   { upperEnds, lowerEnds }: MovableEdgeEnds,
-): MovableEdgeEndCounts {
+): MovableEndCountsByVertex {
   const arriving = new Int32Array(n)
   const leaving = new Int32Array(n)
   for (let segment = 0; segment < EF.length; segment++) {

@@ -5,8 +5,8 @@ import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../edgeSegm
 import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 import {
   type EdgeSegmentsOnVertexSide,
-  type MovableEdgeEndCounts,
   type MovableEdgeEnds,
+  type MovableEndCountsByVertex,
   portGaps,
   segmentsOnSide,
   upperAndLowerSidePorts,
@@ -38,7 +38,7 @@ export function refinePortOffsets(
   vertices: readonly LayoutVertex[],
   xs: Float64Array,
   ends: MovableEdgeEnds,
-  counts: MovableEdgeEndCounts,
+  counts: MovableEndCountsByVertex,
   passRanks: Uint8Array | undefined,
 ): void {
   const [upper, lower] = upperAndLowerSidePorts(graph, ends)

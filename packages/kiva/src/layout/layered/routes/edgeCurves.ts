@@ -6,14 +6,14 @@ const NEAR_DISTANCE_WIDE = 8
 const NEAR_DISTANCE = 4
 
 /** The points of a curve from top to bottom, as `[x, y, x, y, …]`. Each coordinate only increases or only decreases. */
-export type CurvePoints = Float64Array
+export type FlatXyPoints = Float64Array
 
 /**
  * Returns a function that checks whether two runs come too close. Curves are cached, because each run of a gap may be
  * compared with many others.
  */
 export function createCurveProximityCheck(runs: EdgeRuns, height: number): (a: number, b: number) => boolean {
-  const curves = new Map<number, CurvePoints>()
+  const curves = new Map<number, FlatXyPoints>()
   const curveOf = (run: number) => {
     const cached = curves.get(run)
     if (cached) return cached
@@ -34,7 +34,7 @@ export function computeCurvedEdgePoints(
   toX: number,
   top: number,
   height: number,
-): CurvePoints {
+): FlatXyPoints {
   const depthAt = createCurveDepth(toX - fromX, height)
   const curve = new Float64Array(2 * CURVE_PIECES + 2)
   for (let at = 0; at <= CURVE_PIECES; at++) {
@@ -50,7 +50,7 @@ export function computeStraightEdgePoints(
   toX: number,
   top: number,
   height: number,
-): CurvePoints {
+): FlatXyPoints {
   return Float64Array.from({ length: 2 * CURVE_PIECES + 2 }, (_, at) => {
     const part = (at >> 1) / CURVE_PIECES
     return at % 2 === 0 ? fromX + (toX - fromX) * part : top + height * part
@@ -72,12 +72,9 @@ function createCurveDepth(distance: number, height: number): (t: number) => numb
   }
 }
 
-/** Returns how far below its start a curve is, at least, after the fraction `sidewaysProgress` of its width. */
-export function minEdgeCurveDepth(sidewaysProgress: number, width: number, height: number): number {
-  return createCurveDepth(
-    width,
-    heightWithoutMarkers(height),
-  )(0.5 - Math.sin(Math.asin(1 - 2 * sidewaysProgress) / 3))
+/** Returns how far below its start a curve is, at least, after the fraction `xRatio` of its width. */
+export function minEdgeCurveY(xRatio: number, width: number, height: number): number {
+  return createCurveDepth(width, heightWithoutMarkers(height))(0.5 - Math.sin(Math.asin(1 - 2 * xRatio) / 3))
 }
 
 /**
@@ -85,8 +82,8 @@ export function minEdgeCurveDepth(sidewaysProgress: number, width: number, heigh
  * `minLength`.
  */
 export function isCurveNear(
-  curve: CurvePoints,
-  other: CurvePoints,
+  curve: FlatXyPoints,
+  other: FlatXyPoints,
   maxDistance: number,
   minLength = 0,
 ): boolean {
@@ -112,7 +109,7 @@ export function isCurveNear(
   return false
 }
 
-function distanceToPiece(line: CurvePoints, piece: number, x: number, y: number): number {
+function distanceToPiece(line: FlatXyPoints, piece: number, x: number, y: number): number {
   const dx = line[piece + 2]! - line[piece]!
   const dy = line[piece + 3]! - line[piece + 1]!
   const along = ((x - line[piece]!) * dx + (y - line[piece + 1]!) * dy) / (dx * dx + dy * dy || 1)

@@ -1,9 +1,9 @@
 // Detects edges that run so close to each other, over such a length, that they look like one line.
 import type { LayoutEdge } from '../layeredLayoutTypes.ts'
 import {
-  type CurvePoints,
   computeCurvedEdgePoints,
   computeStraightEdgePoints,
+  type FlatXyPoints,
   isCurveNear,
 } from './edgeCurves.ts'
 
@@ -44,7 +44,7 @@ export function hasMergedEdges(
   )
 }
 
-function areMerged(a: CurvePoints, b: CurvePoints): boolean {
+function areMerged(a: FlatXyPoints, b: FlatXyPoints): boolean {
   const last = a.length - 1
   if (a[1]! > b[last]! || b[1]! > a[last]!) return false
   const shared =
@@ -64,8 +64,8 @@ function diagonalStretches(
   tailRoom: number,
   headRoom: number,
   computePoints: typeof computeCurvedEdgePoints,
-): CurvePoints[] {
-  const slants: CurvePoints[] = []
+): FlatXyPoints[] {
+  const slants: FlatXyPoints[] = []
   for (let at = 0; at + 4 <= points.length; at += 2) {
     const [x, nextX] = [points[at]!, points[at + 2]!]
     if (Math.abs(nextX - x) <= MERGED_DISTANCE) continue

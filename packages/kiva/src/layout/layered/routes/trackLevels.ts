@@ -8,11 +8,11 @@ import {
   forEachNearbyPair,
   leftXOfEdgeRun,
   rightXOfEdgeRun,
-} from './edgeRunRelations.ts'
+} from './compareRunsBetweenRanks.ts'
 import type { EdgeRuns } from './edgeRunsBetweenRanks.ts'
 
 /** Maximum number of runs that are compared pair by pair. */
-export const MAX_PAIRWISE_COMPARED_RUNS = 400
+export const MAX_PAIRWISE_COMPARED_EDGE_RUNS = 400
 
 /**
  * Sets `track` and `levels` of the runs, and returns how many levels are needed. For curves, each group of touching
@@ -24,7 +24,9 @@ export function assignTrackLevels(runs: EdgeRuns, runIndices: readonly number[],
     (a, b) => width(b) - width(a) || leftXOfEdgeRun(runs, a) - leftXOfEdgeRun(runs, b) || a - b,
   )
   const clusters =
-    sorted.length <= MAX_PAIRWISE_COMPARED_RUNS ? assignPairwise(runs, sorted) : assignFirstFree(runs, sorted)
+    sorted.length <= MAX_PAIRWISE_COMPARED_EDGE_RUNS
+      ? assignPairwise(runs, sorted)
+      : assignFirstFree(runs, sorted)
   let highest = -1
   for (const cluster of clusters) {
     let low = Number.POSITIVE_INFINITY

@@ -2,9 +2,9 @@
 import type { SegmentsByEdge } from '../buildLayerGraph.ts'
 import type { LayerGraph, LayoutEdge, LayoutVertex } from '../layeredLayoutTypes.ts'
 import type { RankVerticalBounds } from '../rankGaps.ts'
-import { minEdgeCurveDepth } from './edgeCurves.ts'
+import { minEdgeCurveY } from './edgeCurves.ts'
 import type { EdgeRuns, GapsBelowRanks } from './edgeRunsBetweenRanks.ts'
-import { trackY } from './tracks.ts'
+import { trackY } from './edgeTracksBetweenRanks.ts'
 
 /** A graph whose vertices have their positions. */
 export interface PositionedGraph {
@@ -122,7 +122,7 @@ function hitsNeighbour(
     const part = (Math.abs(other.x - x) - other.w / 2 - BOX_CLEARANCE) / distance
     if (part >= 1) return false
     const reach = other.h / 2 + (toY > y ? other.y - y : y - other.y) - h / 2 + BOX_CLEARANCE
-    const depth = straight ? part * height : minEdgeCurveDepth(Math.max(0, part), distance, height)
+    const depth = straight ? part * height : minEdgeCurveY(Math.max(0, part), distance, height)
     if (reach > BOX_CLEARANCE && depth < reach) return true
   }
   return false

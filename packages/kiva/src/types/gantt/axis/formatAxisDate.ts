@@ -1,14 +1,14 @@
 // Formats the labels of the time axis, with formats such as "%d %b".
 import {
-  daysBetween,
+  fullDaysBetween,
   isoWeekNumber,
   MONTH_NAMES,
   padWithZeros,
   startOfDay,
   thursdayOfSameWeek,
-  WEEKDAY_NAMES,
+  WEEKDAY_NAMES_FROM_SUNDAY,
 } from '../dates/calendar.ts'
-import { timeInterval, weeksBetween } from './timeInterval.ts'
+import { fullWeeksBetween, timeInterval } from './timeInterval.ts'
 
 type Pad = '' | ' ' | '0'
 
@@ -24,7 +24,7 @@ export function weekOfYear(date: Date, firstWeekday: number): number {
   floor(lastWeekOfPreviousYear)
   const weekOfDate = new Date(date)
   floor(weekOfDate)
-  return weeksBetween(lastWeekOfPreviousYear, weekOfDate)
+  return fullWeeksBetween(lastWeekOfPreviousYear, weekOfDate)
 }
 
 function startOfYear(date: Date): Date {
@@ -54,7 +54,7 @@ const NUMBER_DIRECTIVES: Record<string, readonly [width: number, of: (date: Date
   G: [4, date => thursdayOfSameWeek(date).getFullYear() % 10_000],
   H: [2, date => date.getHours()],
   I: [2, date => date.getHours() % 12 || 12],
-  j: [3, date => 1 + daysBetween(startOfYear(date), date)],
+  j: [3, date => 1 + fullDaysBetween(startOfYear(date), date)],
   L: [3, date => date.getMilliseconds()],
   m: [2, date => date.getMonth() + 1],
   M: [2, date => date.getMinutes()],
@@ -72,8 +72,8 @@ const NUMBER_DIRECTIVES: Record<string, readonly [width: number, of: (date: Date
 }
 
 const TEXT_DIRECTIVES: Record<string, ((date: Date) => string) | undefined> = {
-  a: date => WEEKDAY_NAMES[date.getDay()]!.slice(0, 3),
-  A: date => WEEKDAY_NAMES[date.getDay()]!,
+  a: date => WEEKDAY_NAMES_FROM_SUNDAY[date.getDay()]!.slice(0, 3),
+  A: date => WEEKDAY_NAMES_FROM_SUNDAY[date.getDay()]!,
   b: date => MONTH_NAMES[date.getMonth()]!.slice(0, 3),
   B: date => MONTH_NAMES[date.getMonth()]!,
   c: date => formatAxisDate('%x, %X', date),

@@ -1,5 +1,5 @@
 // Determines which times are marked on the axis.
-import { DAY_MS, MINUTE_MS, WEEK_MS, WEEKDAY_NAMES } from '../dates/calendar.ts'
+import { DAY_MS, MINUTE_MS, WEEK_MS, WEEKDAY_NAMES_FROM_SUNDAY } from '../dates/calendar.ts'
 import { listTicks, type TimeUnit, timeInterval } from './timeInterval.ts'
 
 const HOUR_MS = 60 * MINUTE_MS
@@ -65,7 +65,7 @@ export function tickIntervalDates(
   const match = INTERVAL_SETTING.exec(setting)
   if (!match) return undefined
   const step = Number(match[1])
-  const firstWeekday = WEEKDAY_NAMES.findIndex(name => name.toLowerCase() === weekday)
+  const firstWeekday = WEEKDAY_NAMES_FROM_SUNDAY.findIndex(name => name.toLowerCase() === weekday)
   const interval = timeInterval(match[2] as TimeUnit, step, Math.max(0, firstWeekday))
   if ((stop - start) / (Math.min(step, interval.cycle) * interval.ms) > maxCount) return undefined
   return listTicks(interval, start, stop, maxCount)

@@ -1,5 +1,5 @@
 // Intervals between the ticks of the time axis. Both `floor` and `offset` modify the date that is passed to them.
-import { DAY_MS, daysBetween, isValidDate, MINUTE_MS, WEEK_MS } from '../dates/calendar.ts'
+import { DAY_MS, fullDaysBetween, isValidDate, MINUTE_MS, WEEK_MS } from '../dates/calendar.ts'
 
 export type TimeUnit = 'millisecond' | 'second' | 'minute' | 'hour' | 'day' | 'week' | 'month' | 'year'
 
@@ -136,15 +136,15 @@ function multiWeekInterval(base: TimeInterval, step: number): TimeInterval {
     ...base,
     floor(date) {
       base.floor(date)
-      const weeksIntoStep = weeksBetween(reference, date) % step
+      const weeksIntoStep = fullWeeksBetween(reference, date) % step
       date.setDate(date.getDate() - 7 * (weeksIntoStep < 0 ? weeksIntoStep + step : weeksIntoStep))
     },
     offset: (date, count) => base.offset(date, count * step),
   }
 }
 
-export function weeksBetween(from: Date, to: Date): number {
-  return Math.floor(daysBetween(from, to) / 7)
+export function fullWeeksBetween(from: Date, to: Date): number {
+  return Math.floor(fullDaysBetween(from, to) / 7)
 }
 
 /** Returns undefined if there are more than `maxCount` ticks. */

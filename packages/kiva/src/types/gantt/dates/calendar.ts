@@ -5,7 +5,7 @@ export const MONTH_NAMES = [
   ...(['January', 'February', 'March', 'April', 'May', 'June', 'July'] as const),
   ...(['August', 'September', 'October', 'November', 'December'] as const),
 ]
-export const WEEKDAY_NAMES = [
+export const WEEKDAY_NAMES_FROM_SUNDAY = [
   ...(['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const),
 ]
 
@@ -55,7 +55,7 @@ export function localTimeAsUtcMs(date: Date): number {
 }
 
 /** Returns the number of full days between two dates, in local time. */
-export function daysBetween(from: Date, to: Date): number {
+export function fullDaysBetween(from: Date, to: Date): number {
   return Math.floor((localTimeAsUtcMs(to) - localTimeAsUtcMs(from)) / DAY_MS)
 }
 
@@ -95,7 +95,7 @@ export function isoWeekNumber(date: Date): number {
   const thursday = thursdayOfSameWeek(date)
   const startOfYear = startOfDay(thursday)
   startOfYear.setMonth(0, 1)
-  return Math.floor(daysBetween(startOfYear, thursday) / 7) + 1
+  return Math.floor(fullDaysBetween(startOfYear, thursday) / 7) + 1
 }
 
 /** Returns the configured time in milliseconds, or the current time if it is undefined or invalid. */

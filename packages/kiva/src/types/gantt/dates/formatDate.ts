@@ -6,7 +6,7 @@ import {
   padWithZeros,
   thursdayOfSameWeek,
   timezoneOffsetText,
-  WEEKDAY_NAMES,
+  WEEKDAY_NAMES_FROM_SUNDAY,
 } from './calendar.ts'
 
 const DEFAULT_FORMAT = 'YYYY-MM-DDTHH:mm:ssZ'
@@ -97,7 +97,7 @@ function formatFirstPassToken(date: Date, token: string): string {
 
 function formatSecondPassToken(date: Date, token: string): string {
   const month = MONTH_NAMES[date.getMonth()]!
-  const weekday = WEEKDAY_NAMES[date.getDay()]!
+  const weekday = WEEKDAY_NAMES_FROM_SUNDAY[date.getDay()]!
   switch (token) {
     case 'YYYY':
       return padWithZeros(date.getFullYear(), 4)

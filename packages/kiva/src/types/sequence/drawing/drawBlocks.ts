@@ -1,11 +1,11 @@
 // Draws notes, the frames of blocks, and coloured rectangles.
-import { withCornerRadius } from '../../../drawing/escape.ts'
-import { formatSvgNumbers, rectElement } from '../../../shapes/shapeOutlines.ts'
+import { withCornerRadius } from '../../../drawing/escapeXml.ts'
+import { formatSvgNumbers, rectElement } from '../../../shapes/shapeSvgElements.ts'
 import { faintStrokeAttrs, splitStyle } from '../../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../../text/writeLabel.ts'
-import { BLOCK_TAB_TO_TITLE_GAP } from '../layout/placeHorizontally.ts'
-import { type BlockFrame, expandHorizontalBounds, type MessageRow } from '../layout/sequenceDiagramScene.ts'
-import { BLOCK_TAB_HEIGHT } from '../layout/sequenceDiagramSettings.ts'
+import { type BlockFrame, expandBoundsToInclude, type MessageRow } from '../layout/sequenceDiagramScene.ts'
+import { BLOCK_KIND_LABEL_HEIGHT } from '../layout/sequenceDiagramSettings.ts'
+import { BLOCK_TITLE_LEFT_GAP } from '../layout/sequenceXCoordinates.ts'
 import { NotePlacement, type SequenceMessage } from '../sequenceModelTypes.ts'
 import { findColoredSegments, readableInkBetween, type SequenceDrawingContext } from './drawingContext.ts'
 import { activationEdgeX } from './drawMessages.ts'
@@ -36,7 +36,7 @@ export function drawNote(
     ? activationEdgeX(column, column.activations.length, direction) - column.x
     : 0
   const x = row.x + shift
-  expandHorizontalBounds(scene.bounds, x, x + row.w)
+  expandBoundsToInclude(scene.bounds, x, x + row.w)
   const attrs = ' class="kiva-label" stroke="none" fill="var(--_fg)"'
   const text = writeLabelText(row.label, x + row.w / 2, top + height / 2, attrs, icons)
   layers.notes += `<g class="kiva-note" data-id="i${id}">${rectElement(x, top, row.w, height, CORNER_ATTRS)}${text}</g>`
@@ -86,19 +86,19 @@ export function drawBlockFrame(context: SequenceDrawingContext, frame: BlockFram
   const sections = dividerY.map((y, index) => {
     const label = dividerLabels[index]!
     const line = `<path d="${formatSvgNumbers`M${x0},${y}H${x1}`}"${DASH_ATTR}/>`
-    const x = x0 + BLOCK_TAB_TO_TITLE_GAP + label.width / 2
+    const x = x0 + BLOCK_TITLE_LEFT_GAP + label.width / 2
     return line + writeMaskedLabel(context, label, x, y + 2 + label.height / 2, true)
   })
-  const tab = rectElement(x0, top, tabW, BLOCK_TAB_HEIGHT, ` fill="var(--_s)"${CORNER_ATTRS}`)
-  const position = formatSvgNumbers`x="${x0 + tabW / 2}" y="${top + BLOCK_TAB_HEIGHT / 2 + 0.35 * smallSize}"`
+  const tab = rectElement(x0, top, tabW, BLOCK_KIND_LABEL_HEIGHT, ` fill="var(--_s)"${CORNER_ATTRS}`)
+  const position = formatSvgNumbers`x="${x0 + tabW / 2}" y="${top + BLOCK_KIND_LABEL_HEIGHT / 2 + 0.35 * smallSize}"`
   const textAttrs = `text-anchor="middle" font-size="${smallSize}" font-weight="var(--_hw)" fill="var(--_m)" stroke="none"`
   const name = `<text class="kiva-frame-kind" ${position} ${textAttrs}>${kind}</text>`
-  const titleX = x0 + tabW + BLOCK_TAB_TO_TITLE_GAP + title.width / 2
+  const titleX = x0 + tabW + BLOCK_TITLE_LEFT_GAP + title.width / 2
   const heading = writeMaskedLabel(
     context,
     title,
     titleX,
-    top + Math.max(BLOCK_TAB_HEIGHT, title.height) / 2,
+    top + Math.max(BLOCK_KIND_LABEL_HEIGHT, title.height) / 2,
     true,
   )
   const border = faintStrokeAttrs(readableInkBetween(context, x0, x1))

@@ -1,8 +1,8 @@
 // Draws arrowheads, numbers and dots on messages.
-import { escapeXml } from '../../../drawing/escape.ts'
-import { formatSvgNumbers, rectElement } from '../../../shapes/shapeOutlines.ts'
+import { escapeXml } from '../../../drawing/escapeXml.ts'
+import { formatSvgNumbers, rectElement } from '../../../shapes/shapeSvgElements.ts'
 import { writeMarker } from '../../../svg/edges.ts'
-import type { MessageNumberBadge } from '../layout/sequenceDiagramScene.ts'
+import type { SequenceNumberBadge } from '../layout/sequenceDiagramScene.ts'
 import { NUMBER_BADGE_SIZE } from '../layout/sequenceDiagramSettings.ts'
 import { HeadKind } from '../sequenceMessageTypes.ts'
 
@@ -45,7 +45,7 @@ export function drawArrowHead(
 }
 
 export function drawNumberBadge(
-  { text, w }: MessageNumberBadge,
+  { text, w }: SequenceNumberBadge,
   x: number,
   y: number,
   fontSize: number,
@@ -64,6 +64,6 @@ export function drawNumberBadge(
 
 export const CENTRAL_CONNECTION_DOT_RADIUS = 4
 
-export function drawCentralDot(x: number, y: number, fill: string): string {
-  return `<circle class="kiva-central" ${formatSvgNumbers`cx="${x}" cy="${y}" r="${CENTRAL_CONNECTION_DOT_RADIUS}"`} fill="${fill}" stroke="none"/>`
+export function drawCentralDot(lifelineX: number, y: number, fill: string): string {
+  return `<circle class="kiva-central" ${formatSvgNumbers`cx="${lifelineX}" cy="${y}" r="${CENTRAL_CONNECTION_DOT_RADIUS}"`} fill="${fill}" stroke="none"/>`
 }

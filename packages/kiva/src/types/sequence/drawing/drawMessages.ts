@@ -1,8 +1,8 @@
 // Draws messages between two participants, and messages from a participant to itself.
-import { formatSvgNumbers } from '../../../shapes/shapeOutlines.ts'
+import { formatSvgNumbers } from '../../../shapes/shapeSvgElements.ts'
 import type { LabelBlock } from '../../../text/measuredLabel.ts'
 import {
-  expandHorizontalBounds,
+  expandBoundsToInclude,
   type MessageRow,
   type ParticipantColumn,
 } from '../layout/sequenceDiagramScene.ts'
@@ -183,7 +183,7 @@ export function drawMessage(
   let x = (left + right) / 2
   if (settings.messageAlignment < 0) x = left + inset
   if (settings.messageAlignment > 0) x = right - inset
-  expandHorizontalBounds(bounds, x - width / 2, x + width / 2)
+  expandBoundsToInclude(bounds, x - width / 2, x + width / 2)
   writeMessageLabel(context, row.label, messageIndex, x, y - LABEL_TO_LINE_GAP - height / 2)
 }
 
@@ -222,6 +222,6 @@ export function drawSelfMessage(
         : formatSvgNumbers`M${x1},${y}H${loopRight - r}A${r},${r} 0 0 1 ${loopRight},${y + r}V${returnY - r}A${r},${r} 0 0 1 ${loopRight - r},${returnY}H${x2}`,
   )
   const labelStart = loopRight + SELF_MESSAGE_LABEL_GAP
-  expandHorizontalBounds(bounds, column.x, labelStart + row.label.width)
+  expandBoundsToInclude(bounds, column.x, labelStart + row.label.width)
   writeMessageLabel(context, row.label, messageIndex, labelStart + row.label.width / 2, (y + returnY) / 2)
 }

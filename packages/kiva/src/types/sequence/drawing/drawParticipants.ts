@@ -1,11 +1,11 @@
 // Draws participants with their lifelines and activations, and the boxes around participants.
-import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../../drawing/escape.ts'
+import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../../drawing/escapeXml.ts'
 import {
   formatSvgNumbers,
   pathElement,
   rectElement,
   unfilledPathElement,
-} from '../../../shapes/shapeOutlines.ts'
+} from '../../../shapes/shapeSvgElements.ts'
 import { faintStrokeAttrs } from '../../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../../text/writeLabel.ts'
 import {
@@ -15,7 +15,7 @@ import {
 } from '../layout/measureParticipantColumns.ts'
 import {
   type BoxSpan,
-  expandHorizontalBounds,
+  expandBoundsToInclude,
   type ParticipantColumn,
   spanExtent,
 } from '../layout/sequenceDiagramScene.ts'
@@ -166,7 +166,7 @@ export function drawActivation(
   end: number,
 ): void {
   const left = x - ACTIVATION_WIDTH / 2 + NESTED_ACTIVATION_OFFSET * depth
-  expandHorizontalBounds(scene.bounds, left, left + ACTIVATION_WIDTH)
+  expandBoundsToInclude(scene.bounds, left, left + ACTIVATION_WIDTH)
   const attrs = ` class="kiva-activation" data-id="${decodeAndEscape(id)}" rx="2"`
   layers.activations.push(rectElement(left, start, ACTIVATION_WIDTH, end - start, attrs))
 }

@@ -2,7 +2,7 @@
 import { contrastInk, splitStyle } from '../../../svg/shapeAndTextStyles.ts'
 import {
   type BlockFrame,
-  countValuesUpTo,
+  countValuesAtMost,
   type SequenceDiagramScene,
   spanExtent,
 } from '../layout/sequenceDiagramScene.ts'
@@ -90,7 +90,7 @@ function enclosingFill(
 ): string {
   const background = openFrames.at(-1)?.background
   if (background !== undefined) return background
-  const span = scene.spans[countValuesUpTo(boxLeftEdges, left) - 1]
+  const span = scene.spans[countValuesAtMost(boxLeftEdges, left) - 1]
   return span && right <= spanExtent(scene, span)[1] ? span.box.fill : ''
 }
 
@@ -114,7 +114,7 @@ export function findColoredSegments(
   const segments: ColoredSegment[] = []
   if (openFrames.at(-1)?.background !== undefined) return segments
   for (
-    let index = countValuesUpTo(boxLeftEdges, right) - 1;
+    let index = countValuesAtMost(boxLeftEdges, right) - 1;
     index >= 0 && segments.length < maxCount;
     index--
   ) {

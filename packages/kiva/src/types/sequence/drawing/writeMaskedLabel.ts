@@ -1,8 +1,8 @@
 // Writes labels of messages and frames so that they are readable in front of lifelines and coloured boxes.
-import { rectElement } from '../../../shapes/shapeOutlines.ts'
+import { rectElement } from '../../../shapes/shapeSvgElements.ts'
 import type { LabelBlock } from '../../../text/measuredLabel.ts'
 import { writeLabelText } from '../../../text/writeLabel.ts'
-import { countValuesUpTo } from '../layout/sequenceDiagramScene.ts'
+import { countValuesAtMost } from '../layout/sequenceDiagramScene.ts'
 import { crossesColoredBoxEdge, readableInkBetween, type SequenceDrawingContext } from './drawingContext.ts'
 
 /** Margin of the background around a label. Without it, a lifeline could touch the text. */
@@ -20,7 +20,7 @@ export function writeMaskedLabel(
   const { width, height } = label
   if (width === 0) return ''
   const [left, right] = [x - width / 2, x + width / 2]
-  const nextLifelineX = context.lifelineXs[countValuesUpTo(context.lifelineXs, left - LABEL_MARGIN)]
+  const nextLifelineX = context.lifelineXs[countValuesAtMost(context.lifelineXs, left - LABEL_MARGIN)]
   const needsBackground =
     (nextLifelineX !== undefined && nextLifelineX < right + LABEL_MARGIN) ||
     crossesColoredBoxEdge(context, left, right)

@@ -1,7 +1,7 @@
 // Compact drawings only: distributes unused width among the columns whose messages had to wrap.
 import { layoutUnwrappedMessage } from './layoutTexts.ts'
-import { placeHorizontally } from './placeHorizontally.ts'
 import type { MessageRow, SequenceDiagramScene } from './sequenceDiagramScene.ts'
+import { placeHorizontally } from './sequenceXCoordinates.ts'
 
 /**
  * How the unused width was distributed: in equal parts ("even"), or by how much the messages need ("weighted").

@@ -8,10 +8,10 @@ import { measureParticipantColumns } from './measureParticipantColumns.ts'
 import { measureBadges } from './numbering.ts'
 import {
   type BoxSpan,
-  type MessageNumberBadge,
   type MessageRow,
   type ParticipantColumn,
   type SequenceDiagramScene,
+  type SequenceNumberBadge,
   setColumnPositionsFromGaps,
 } from './sequenceDiagramScene.ts'
 import {
@@ -125,7 +125,7 @@ function measureArrow(
   a: number,
   b: number,
   columns: readonly ParticipantColumn[],
-  badge: MessageNumberBadge | undefined,
+  badge: SequenceNumberBadge | undefined,
   frameSpace: number,
   settings: SequenceDiagramSettings,
   requireDistance: RequireDistance,

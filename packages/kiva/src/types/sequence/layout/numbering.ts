@@ -1,7 +1,7 @@
 // Numbers the messages of a sequence diagram.
 import { isArrowMessage } from '../sequenceMessageTypes.ts'
 import type { SequenceMessage } from '../sequenceModelTypes.ts'
-import type { MessageNumberBadge } from './sequenceDiagramScene.ts'
+import type { SequenceNumberBadge } from './sequenceDiagramScene.ts'
 import { NUMBER_BADGE_SIZE, type SequenceDiagramSettings } from './sequenceDiagramSettings.ts'
 
 /**
@@ -29,7 +29,7 @@ export function numberMessages(
 export function measureBadges(
   messages: readonly SequenceMessage[],
   { measurer, smallSize, showSequenceNumbers }: SequenceDiagramSettings,
-): (MessageNumberBadge | undefined)[] {
+): (SequenceNumberBadge | undefined)[] {
   return numberMessages(messages, showSequenceNumbers).map(number => {
     if (number === undefined) return undefined
     const text = String(number)

@@ -68,7 +68,7 @@ export interface BlockFrame {
 }
 
 /** The number that is shown on a message. */
-export interface MessageNumberBadge {
+export interface SequenceNumberBadge {
   text: string
   w: number
 }
@@ -85,7 +85,7 @@ export interface SequenceDiagramScene {
   columnOf: ReadonlyMap<string, number>
   /** One entry for each message. Undefined for messages that don't have their own row. */
   rows: readonly (MessageRow | undefined)[]
-  badges: readonly (MessageNumberBadge | undefined)[]
+  badges: readonly (SequenceNumberBadge | undefined)[]
   spans: BoxSpan[]
   /** Distances between the lifelines of adjacent columns. */
   gaps: number[]
@@ -95,7 +95,7 @@ export interface SequenceDiagramScene {
   bounds: HorizontalBounds
 }
 
-export function expandHorizontalBounds(bounds: HorizontalBounds, left: number, right: number): void {
+export function expandBoundsToInclude(bounds: HorizontalBounds, left: number, right: number): void {
   bounds.minX = Math.min(bounds.minX, left)
   bounds.maxX = Math.max(bounds.maxX, right)
 }
@@ -116,12 +116,12 @@ export function spanExtent(
   return [from.x - from.w / 2 - margin, to.x + to.w / 2 + margin]
 }
 
-/** Returns how many entries of a sorted list are at most `value`. */
-export function countValuesUpTo(sortedValues: readonly number[], value: number): number {
+/** Returns how many entries of a sorted list are at most `maxValue`. */
+export function countValuesAtMost(sortedValues: readonly number[], maxValue: number): number {
   let [low, high] = [0, sortedValues.length]
   while (low < high) {
     const middle = (low + high) >> 1
-    if (sortedValues[middle]! <= value) low = middle + 1
+    if (sortedValues[middle]! <= maxValue) low = middle + 1
     else high = middle
   }
   return low

@@ -2,8 +2,8 @@
 import { isColorKeyword, parseColor } from '../../../drawing/colors.ts'
 import type { BoxData, MessageText } from '../sequenceModelTypes.ts'
 
-export function parseMessage(messageSource: string): MessageText {
-  const text = messageSource.trim()
+export function parseMessage(rawLabel: string): MessageText {
+  const text = rawLabel.trim()
   const [prefix, negation] = /^:?(no)?wrap:/.exec(text) ?? []
   if (prefix === undefined) return { text }
   return { text: text.slice(prefix.length).trim(), wrap: negation === undefined }

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { KivaError, parse } from '../../../index.ts'
 import { randomFrom, seeds } from '../../../testing/random.ts'
 import type { SequenceModel } from '../model.ts'
-import { lexSequence } from './lexSequence.ts'
+import { lexSequence } from './lexSequenceDiagram.ts'
 import { parseBoxData } from './parseSequenceLabels.ts'
 
 const modelOf = (...lines: string[]) =>

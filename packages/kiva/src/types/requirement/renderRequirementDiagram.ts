@@ -1,0 +1,168 @@
+// Draws a requirement diagram: measures the boxes, lays them out, and writes the SVG layer by layer.
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
+import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
+import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
+import { routeBetweenOutlines, spreadLinkEnds } from '../../scene/linkEnds.ts'
+import {
+  createSceneLink,
+  type GraphSceneLink,
+  loopLabelPosition,
+  placeUnderTitle,
+  SELF_LOOP_REACH,
+} from '../../scene/scene.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
+import { writeSvgRoot } from '../../svg/root.ts'
+import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
+import { createKeywordLabelGetter, measureRequirement, type RequirementBox } from './measureRequirements.ts'
+import { type RequirementEdge, requirementToGraph } from './requirementGraph.ts'
+import type { RequirementModel } from './requirementModel.ts'
+import { writeRequirementSvg } from './writeRequirement.ts'
+
+interface RequirementSceneEdge extends GraphSceneLink {
+  edge: RequirementEdge
+}
+
+interface RequirementScene {
+  nodes: RequirementBox[]
+  edges: RequirementSceneEdge[]
+  direction: 'TB' | 'BT' | 'LR' | 'RL'
+}
+
+const SPACING = { nodeSep: 40, edgeSep: 16, rankSep: 56, portSep: 20, levels: true }
+const MAX_END_GAP = 28
+const RING_RADIUS = 6
+
+export function renderRequirement(
+  model: RequirementModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
+  const draw = ({ topDown }: { topDown: boolean }) => drawRequirement(model, config, options, topDown)
+  return narrowestDrawing(options, isHorizontalDirection(normalizeDirection(model.direction)), draw, {
+    mayCompact: false,
+  })
+}
+
+function drawRequirement(
+  model: RequirementModel,
+  _config: DiagramConfig,
+  options: RenderOptions,
+  topDown: boolean,
+): SvgDrawing {
+  const { fontSize, smallSize } = resolveDrawingSettings(options)
+  const scene = measureRequirementScene(model, options, topDown)
+  const { nodes, edges, direction } = scene
+  const boxes = nodes.map(({ box }) => box)
+  const links = edges.map(({ link }) => link)
+  const size = layoutClusters(boxes, links, direction, SPACING)
+  const title = placeUnderTitle(scene, size, model.title, options)
+  spreadLinkEnds(nodes, links, MAX_END_GAP)
+
+  const styleOf = (relationship: RequirementSceneEdge) => edgeStyleOf(relationship, scene)
+  const { edges: edgesSvg, labels } = writeEdges(
+    edges,
+    styleOf,
+    createGroupBackgroundRegions(),
+    options.icons,
+  )
+  const layers = {
+    edges: edgesSvg,
+    marks: wrapLayerInSvgGroup('edge-labels', labels, ` font-size="${smallSize}" fill="var(--_m)"`),
+    nodes: nodes.map(each => writeRequirementSvg(each, options.icons)).join(''),
+  }
+  const { width, height } = title
+  const content = [title.svg, ...layersToSvg(layers, smallSize)]
+  return {
+    svg: writeSvgRoot('requirement', width, height, fontSize, options, model, ...content),
+    width,
+    height,
+    links: [],
+  }
+}
+
+export function measureRequirementScene(
+  model: RequirementModel,
+  options: RenderOptions,
+  topDown: boolean,
+): RequirementScene {
+  const settings = resolveDrawingSettings(options)
+  const graph = requirementToGraph(model)
+  const direction = topDown ? 'TB' : normalizeDirection(graph.direction)
+  const getKeywordLabel = createKeywordLabelGetter(settings.measurer)
+  const resolveStyle = createElementStyleResolver()
+  const nodes = graph.nodes.map(node =>
+    measureRequirement(node, resolveStyle(node.cssStyles, [], node.cssClasses), settings, getKeywordLabel),
+  )
+  const indexOf = new Map<string | undefined, number>()
+  nodes.forEach(({ node, box }, index) => {
+    box.seq = index
+    // If a requirement and an element have the same name, relationships refer to the requirement.
+    if (!indexOf.has(node.id)) indexOf.set(node.id, index)
+  })
+  const edges = graph.edges.flatMap(edge => {
+    const [start, end] = [indexOf.get(edge.start), indexOf.get(edge.end)]
+    if (start === undefined || end === undefined) return []
+    const label = getKeywordLabel(`«${edge.type}»`, settings.smallSize)
+    return [Object.assign(createSceneLink({ nodes, direction }, start, end, label), { edge })]
+  })
+  return { nodes, edges, direction }
+}
+
+// ---- Relationships
+
+function relationshipPath(relationship: RequirementSceneEdge, scene: RequirementScene): EdgePath {
+  const { edge, link, loopIndex } = relationship
+  const trim = edge.contains ? 2 * RING_RADIUS : 0
+  if (loopIndex < 0) return buildEdgePath(routeBetweenOutlines(link, scene.nodes), undefined, trim, 0)
+  const node = scene.nodes[link.src]!
+  const { w, h, box } = node
+  const isBelow = isHorizontalDirection(scene.direction)
+  const loopPoint = (distance: number, offset: number): [x: number, y: number] =>
+    isBelow ? [box.x + offset, box.y + h / 2 + distance] : [box.x + w / 2 + distance, box.y + offset]
+  const halfFootWidth = Math.min((isBelow ? w : h) / 2 - 4, 12 + 6 * loopIndex)
+  const reach = (SELF_LOOP_REACH + 8 * loopIndex) / 0.75
+  const [labelX, labelY] = loopPoint(...loopLabelPosition(node, relationship, isBelow))
+  Object.assign(link, { labelX, labelY })
+
+  const [sx, sy] = loopPoint(0, -halfFootWidth)
+  const [x0, y0] = loopPoint(trim, -halfFootWidth)
+  const [x1, y1] = loopPoint(reach, -halfFootWidth)
+  const [x2, y2] = loopPoint(reach, halfFootWidth)
+  const [ex, ey] = loopPoint(0, halfFootWidth)
+  const [dx, dy] = isBelow ? [0, -1] : [-1, 0]
+  const d = formatSvgNumbers`M${x0},${y0}C${x1},${y1} ${x2},${y2} ${ex},${ey}`
+  return { d, sx, sy, sdx: dx, sdy: dy, ex, ey, edx: dx, edy: dy }
+}
+
+/** A "contains" relationship has a ring with a plus sign at its source. All others have an arrow at their target. */
+function edgeStyleOf(relationship: RequirementSceneEdge, scene: RequirementScene): EdgeDrawingOptions {
+  const { id, contains } = relationship.edge
+  return {
+    id,
+    path: relationshipPath(relationship, scene),
+    classNames: contains ? 'kiva-relationship-contains' : 'kiva-relationship-arrow',
+    lineAttrs: contains ? '' : ' stroke-dasharray="5 4"',
+    writeMarkers: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }) =>
+      contains ? writeContainmentMarker(sx, sy, sdx, sdy) : writeArrowhead(ex, ey, edx, edy),
+  }
+}
+
+function writeContainmentMarker(x: number, y: number, dx: number, dy: number): string {
+  const [cx, cy] = [x - RING_RADIUS * dx, y - RING_RADIUS * dy]
+  const [ax, ay] = [RING_RADIUS * dx, RING_RADIUS * dy]
+  const plus = formatSvgNumbers`M${cx - ax},${cy - ay}L${cx + ax},${cy + ay}M${cx + ay},${cy - ax}L${cx - ay},${cy + ax}`
+  return `<circle class="kiva-marker" ${formatSvgNumbers`cx="${cx}" cy="${cy}"`} r="${RING_RADIUS}"/><path class="kiva-marker" d="${plus}"/>`
+}
+
+function writeArrowhead(x: number, y: number, dx: number, dy: number): string {
+  const [baseX, baseY] = [x - 9 * dx, y - 9 * dy]
+  const [halfWidthX, halfWidthY] = [-4.5 * dy, 4.5 * dx]
+  const d = formatSvgNumbers`M${baseX + halfWidthX},${baseY + halfWidthY}L${x},${y}L${baseX - halfWidthX},${baseY - halfWidthY}`
+  return `<path class="kiva-marker" d="${d}" stroke-linejoin="round"/>`
+}

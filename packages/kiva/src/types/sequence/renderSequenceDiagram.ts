@@ -1,0 +1,160 @@
+// Draws a sequence diagram: measures it, places everything from left to right, and then writes the rows from top to
+// bottom.
+import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { contentWidthBudget } from '../../drawing/widths.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
+import { wrapInSvgGroup, writeSvgRoot } from '../../svg/root.ts'
+import { layoutBoldLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import { createDrawingContext, type SequenceDrawingContext } from './drawing/drawingContext.ts'
+import {
+  drawLifeline,
+  drawParticipant,
+  drawParticipantBox,
+  redrawLifelinesOn,
+} from './drawing/drawParticipants.ts'
+import { type ColumnGapDistribution, distributeExtraWidth } from './layout/distributeExtraWidth.ts'
+import { rewrapSequenceLabel } from './layout/layoutTexts.ts'
+import { measureScene } from './layout/measureScene.ts'
+import { expandBoundsToInclude, type SequenceDiagramScene } from './layout/sequenceDiagramScene.ts'
+import { placeHorizontally } from './layout/sequenceXCoordinates.ts'
+import { closeActivation, layoutMessageRow } from './layoutMessageRow.ts'
+import type { SequenceModel } from './model.ts'
+
+const SPACE_BEFORE_ROWS = 6
+const SPACE_AFTER_ROWS = 20
+const TITLE_GAP = 12
+
+export function renderSequence(
+  model: SequenceModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): SvgDrawing {
+  return narrowestDrawing(options, false, ({ compact }) => drawSequence(model, config, options, compact))
+}
+
+/**
+ * `overshoot` is how much too wide the previous attempt was, or 0 for the first one. `allowWeighted` allows more space
+ * for long messages than for short ones.
+ */
+function drawSequence(
+  model: SequenceModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  compact: boolean,
+  overshoot = 0,
+  allowWeighted = true,
+): SvgDrawing {
+  const scene = measureScene(model, config, options, compact)
+  const { settings } = scene
+  placeHorizontally(scene)
+  const totalWidth = () => Math.ceil(scene.bounds.maxX - scene.bounds.minX + 2 * settings.padding)
+  const maxWidth = Math.floor(options.maxWidth ?? Number.POSITIVE_INFINITY)
+  let distribution: ColumnGapDistribution
+  if (compact) distribution = distributeExtraWidth(scene, maxWidth - totalWidth() - overshoot, allowWeighted)
+
+  const context = createDrawingContext(scene, options.icons)
+  const { layers, bottom } = drawRows(context)
+  const title = placeTitle(model.title, scene, options)
+  const width = totalWidth()
+  if (distribution && width > maxWidth) {
+    const excess = overshoot > 0 ? Number.POSITIVE_INFINITY : width - maxWidth
+    return drawSequence(
+      model,
+      config,
+      options,
+      compact,
+      distribution === 'weighted' ? overshoot : excess,
+      false,
+    )
+  }
+  const { padding, fontSize } = settings
+  const height = Math.ceil(bottom - title.top + 2 * padding)
+  const transform = formatSvgNumbers`translate(${padding - scene.bounds.minX},${padding - title.top})`
+  const attrs = ' class="kiva-title" font-weight="var(--_tw)"'
+  const heading = writeLabelText(
+    title.label,
+    title.x,
+    title.top + title.label.height / 2,
+    attrs,
+    options.icons,
+  )
+  const content = `<g transform="${transform}">${heading}${layers}</g>`
+  const svg = writeSvgRoot('sequence', width, height, fontSize, options, model, content)
+  return { svg, width, height, links: [] }
+}
+
+function drawRows(context: SequenceDrawingContext): { layers: string; bottom: number } {
+  const { scene } = context
+  const { columns, spans, settings } = scene
+  const { boxMargin, mirrorActors, textSize, hasMonospaceMessages } = settings
+  const titleHeight = maxHeight(spans.map(({ title }) => title.height))
+  const boxTop = spans.length > 0 ? boxMargin + (titleHeight > 0 ? titleHeight + 4 : 0) : 0
+  const headHeight = maxHeight(columns.map(({ createAt, h }) => (createAt < 0 ? h : 0)))
+  const lifeStart = boxTop + headHeight
+  for (const column of columns) {
+    column.top = lifeStart - column.h
+    column.lifeStart = lifeStart
+  }
+
+  let y = lifeStart + SPACE_BEFORE_ROWS
+  for (let messageIndex = 0; messageIndex < scene.messages.length; messageIndex++)
+    y = layoutMessageRow(context, messageIndex, y)
+  y += SPACE_AFTER_ROWS
+  for (const column of columns) while (column.activations.length > 0) closeActivation(context, column, y)
+
+  const columnsWithFooter = mirrorActors ? columns.filter(({ lifeEnd }) => lifeEnd < 0) : []
+  const footerBottom = y + maxHeight(columnsWithFooter.map(({ h }) => h))
+  const bottom = footerBottom + (spans.length > 0 ? boxMargin : 0)
+  const footers = columnsWithFooter.map(column => drawParticipant(context, column, y, true))
+  const heads = columns.map(column => drawParticipant(context, column, column.top, false))
+
+  const { rects, activations, frames, edges, destroys, edgeLabels, notes } = context.layers
+  const size = ` font-size="${textSize}"`
+  const family = hasMonospaceMessages ? ' font-family="var(--_fm)"' : ''
+  const border = ' stroke="var(--_b)"'
+  const line = ' fill="none" stroke="var(--_l)"'
+  const layers = [
+    wrapInSvgGroup('boxes', size, spans.map(span => drawParticipantBox(context, span, bottom)).join('')),
+    wrapInSvgGroup('rects', ' fill="var(--_a)"', rects.reverse().join('')),
+    wrapInSvgGroup(
+      'lifelines',
+      ` fill="none"${border}`,
+      columns.map(column => drawLifeline(context, column, y)).join('') +
+        context.coloredBlocks
+          .reverse()
+          .map(block => redrawLifelinesOn(block, columns))
+          .join(''),
+    ),
+    wrapInSvgGroup('activations', ` fill="var(--_s)"${border}`, activations.reverse().join('')),
+    wrapInSvgGroup('frames', size + border, frames),
+    wrapInSvgGroup('edges', `${line} stroke-linecap="round"`, edges),
+    wrapInSvgGroup('destroys', `${line} stroke-width="1.5" stroke-linecap="round"`, destroys),
+    wrapInSvgGroup('edge-labels', size + family, edgeLabels),
+    wrapInSvgGroup('notes', `${size} fill="var(--_a)"${border}`, notes),
+    wrapInSvgGroup('nodes', '', [...footers, ...heads].join('')),
+  ]
+  return { layers: layers.join(''), bottom }
+}
+
+function maxHeight(heights: readonly number[]): number {
+  return heights.reduce((max, height) => Math.max(max, height), 0)
+}
+
+/** Places the title above the drawing, horizontally centred. */
+function placeTitle(
+  text: string | undefined,
+  { settings, bounds }: SequenceDiagramScene,
+  options: RenderOptions,
+): { label: LabelBlock; x: number; top: number } {
+  const { measurer, fontSize, compact } = settings
+  const availableWidth = compact ? contentWidthBudget(options) : Number.POSITIVE_INFINITY
+  const fullLabel = layoutBoldLabel(text, measurer, fontSize, availableWidth)
+  const label = compact ? rewrapSequenceLabel(fullLabel, measurer, availableWidth) : fullLabel
+  if (bounds.minX > bounds.maxX) expandBoundsToInclude(bounds, 0, Math.max(label.width, 40))
+  const x = (bounds.minX + bounds.maxX) / 2
+  if (label.width > 0) expandBoundsToInclude(bounds, x - label.width / 2, x + label.width / 2)
+  return { label, x, top: label.width > 0 ? -(label.height + TITLE_GAP) : 0 }
+}

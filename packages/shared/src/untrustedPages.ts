@@ -1,0 +1,322 @@
+// Restricts untrusted web pages, such as those that agents create, wherever they are shown. A content security policy
+// isn't enough: it doesn't stop a page from sending data to other hosts through WebRTC or resource hints.
+
+/** Public hosts of script libraries. */
+export const PAGE_APP_LIBRARY_HOSTS = [
+  'https://cdn.jsdelivr.net',
+  'https://cdnjs.cloudflare.com',
+  'https://unpkg.com',
+] as const
+export const FONT_STYLES_ORIGIN = 'https://fonts.googleapis.com'
+export const FONT_FILES_ORIGIN = 'https://fonts.gstatic.com'
+/** All hosts from which an untrusted page may load something. */
+export const ALLOWED_RESOURCE_ORIGINS = [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES_ORIGIN, FONT_FILES_ORIGIN]
+
+/**
+ * Returns the response headers for an untrusted page. They limit its connections to its own server and, with
+ * `libraries`, the hosts in `ALLOWED_RESOURCE_ORIGINS`. In browsers that ignore the first header, `PAGE_GUARD_SCRIPT` blocks as many
+ * connections as it can.
+ */
+export function untrustedPageHeaders({ libraries = false } = {}): Record<string, string> {
+  const hosts = libraries ? ALLOWED_RESOURCE_ORIGINS.map(host => ` "${host}"`) : []
+  // Redirects have to be allowed, because library hosts redirect to the latest version, and servers on the computer
+  // redirect after a form is submitted.
+  const redirects = libraries ? ';redirects=allow' : ''
+  return {
+    'connection-allowlist': `(response-origin${hosts.join('')})${redirects}`,
+    'x-dns-prefetch-control': 'off',
+  }
+}
+
+/**
+ * Allows dialogs only after a tap, because an open dialog blocks the complete app. Blocks dialogs that ask before the
+ * page is left, and the `print` command, because they would bypass this limit.
+ */
+const DIALOG_GUARD = `{
+  const { apply } = Reflect
+  const { dispatchEvent, Event } = window
+  const { stopImmediatePropagation } = Event.prototype
+  const leaves = event => {
+    if (!event.isTrusted) return
+    apply(stopImmediatePropagation, event, [])
+    // Whoever saves something then still does. This one has no dialog.
+    apply(dispatchEvent, window, [new Event('beforeunload')])
+  }
+  // A promise of the page's own finds the real event in window.event, and would ask with it after all.
+  delete window.BeforeUnloadEvent?.prototype.returnValue
+  addEventListener('beforeunload', leaves, { capture: true, passive: true })
+  const { execCommand } = Document.prototype
+  const { toLowerCase } = String.prototype
+  Document.prototype.execCommand = function (name, ...more) {
+    const command = apply(toLowerCase, name, [])
+    return command !== 'print' && apply(execCommand, this, [command, ...more])
+  }
+  const { userActivation } = navigator
+  const isUsed =
+    userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
+  // A tap allows the next few, however late: a timer has to end first, or a file to be found. So does each yes.
+  let left = 0
+  const renew = () => {
+    if (isUsed?.()) left = 30
+  }
+  addEventListener('click', renew, true)
+  // What is clicked away at once, right after another one, counts most: that is how somebody wants to get out. Whoever
+  // reads a question answers it, and after a while of quiet it may be the fourth timer. To print takes its time anyway.
+  const now = performance.now.bind(performance)
+  let quietSince = 0
+  // A text that is an object could ask again while it is read, and each of those would be let through before the first.
+  // It could also take its time, as if the user did: so it is read before the dialog.
+  let isAsking = false
+  const read = text => (text === undefined ? text : \`\${text}\`)
+  for (const name of ['alert', 'confirm', 'prompt', 'print']) {
+    const show = window[name]
+    window[name] = (...texts) => {
+      if (!isAsking) renew()
+      if (isAsking || left <= 0) return name === 'confirm' ? false : null
+      isAsking = true
+      try {
+        const text = read(texts[0])
+        const preset = read(texts[1])
+        const shownAt = now()
+        const answer = texts.length > 0 ? show(text, preset) : show()
+        if (answer || answer === '') left = 30
+        else if (shownAt - quietSince < 5000) left -= name === 'print' || now() - shownAt < 1500 ? 10 : 1
+        return answer
+      } finally {
+        isAsking = false
+        quietSince = now()
+      }
+    }
+  }
+}`
+
+/**
+ * Script that runs before all scripts of an untrusted page. Removes WebRTC, which could send data to other hosts, and
+ * restricts dialogs. Also removes frames with their own HTML, because the page could use them to restore WebRTC. Saves
+ * the built-in functions that it needs, because the page can replace them.
+ */
+export const PAGE_GUARD_SCRIPT = `(() => {
+  'use strict' // Or the page could find what calls it, and take that away.
+  const { apply } = Reflect
+  const { attachShadow, remove, hasAttribute, insertAdjacentHTML } = Element.prototype
+  const { observe } = MutationObserver.prototype
+  const { startsWith } = String.prototype
+  const { get: addressOf } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'src')
+  for (const name of Object.getOwnPropertyNames(window)) if (/^(?:webkit|moz)?RTC/.test(name)) delete window[name]
+  const isHarmless = frame => {
+    try {
+      return !apply(hasAttribute, frame, ['srcdoc']) && !apply(startsWith, apply(addressOf, frame, []), ['javascript:'])
+    } catch {
+      return false // It is no iframe, and has an address of another kind.
+    }
+  }
+  const watch = (root, { querySelectorAll }) => {
+    const clear = () => {
+      const frames = apply(querySelectorAll, root, ['iframe, frame, object, embed'])
+      for (let at = 0; frames[at]; at++) if (!isHarmless(frames[at])) apply(remove, frames[at], [])
+    }
+    const what = { childList: true, subtree: true, attributeFilter: ['src', 'srcdoc'] }
+    apply(observe, new MutationObserver(clear), [root, what])
+  }
+  watch(document, Document.prototype)
+  Element.prototype.attachShadow = function (how) {
+    const root = apply(attachShadow, this, [{ ...how, clonable: false }])
+    watch(root, DocumentFragment.prototype)
+    return root
+  }
+  for (const owner of [Element.prototype, ShadowRoot.prototype, Document, Document.prototype])
+    for (const name of Object.getOwnPropertyNames(owner)) if (/Unsafe$/.test(name)) delete owner[name]
+  // A browser's own would take away whatever listens here, and leave no place to write to.
+  Document.prototype.open = function () {
+    if (!this.currentScript) this.body?.replaceChildren()
+    return this
+  }
+  Document.prototype.write = Document.prototype.writeln = function (...texts) {
+    const here = this.currentScript
+    apply(insertAdjacentHTML, here ?? this.body, [here ? 'beforebegin' : 'beforeend', texts.join('')])
+  }
+  ${DIALOG_GUARD}
+})()`
+
+/**
+ * Replaces the storage that pages in a sandbox don't have, because scripts that access it would fail. Keeps the data
+ * until the page is closed.
+ */
+const STORAGE_POLYFILL = `{
+  Object.defineProperty(document, 'cookie', { value: '', writable: true })
+  delete Navigator.prototype.serviceWorker
+  class Memory {
+    getItem(key) { return Object.hasOwn(this, key) ? this[key] : null }
+    setItem(key, text) { this[key] = text }
+    removeItem(key) { delete this[key] }
+    clear() { for (const key of Object.keys(this)) delete this[key] }
+    key(place) { return Object.keys(this)[place] ?? null }
+    get length() { return Object.keys(this).length }
+  }
+  const set = (held, key, value) => Reflect.set(held, key, String(value))
+  for (const name of ['localStorage', 'sessionStorage'])
+    Object.defineProperty(window, name, { value: new Proxy(new Memory(), { set }) })
+}`
+
+/**
+ * The guard for a page in the frame that `wrapInSandboxedFrame` creates. It doesn't run in the outer page, because it would
+ * remove this frame.
+ */
+export const FRAMED_PAGE_GUARD_SCRIPT = `self === top || ${PAGE_GUARD_SCRIPT}`
+
+/**
+ * Attributes that could create or hide a frame before the guard can remove it. An additional character in their names
+ * disables them.
+ */
+const FRAME_ATTRIBUTES = /srcdoc|shadowrootmode/gi
+
+/**
+ * Matches the start of library URLs without "https:", such as "//unpkg.com/". They only work in a page that was itself
+ * loaded over https.
+ */
+const PROTOCOL_RELATIVE_HOSTS = new RegExp(
+  `["'(=](?=(?:${ALLOWED_RESOURCE_ORIGINS.map(host => host.replace('https:', '')).join('|')})/)`,
+  'gi',
+)
+
+/** Finds the link that was clicked, unless the click was on a checkbox or radio button inside the link. */
+const CLICKED_LINK = `event.composedPath().find(({ localName, control, type }) =>
+  localName === 'a' || (localName && /^(?:checkbox|radio)$/.test(control?.type ?? type)))`
+
+/**
+ * Stops links and forms that would leave the page. If the browser stopped them, it would replace the page with an
+ * error, and everything that the user entered would be lost.
+ */
+const NAVIGATION_GUARD = `{
+  const here = () => location.href.split('#')[0]
+  // As far as the grant for this page. All else of the computer's is the app.
+  const top = here().split('/', 6).join('/')
+  const isAway = address => {
+    try {
+      const { protocol, href } = new URL(address, document.baseURI)
+      return protocol !== 'javascript:' && !href.startsWith(top) && href.split('#')[0] !== here()
+    } catch {
+      return true // Nothing lies beside a text.
+    }
+  }
+  const keepFromLink = event => {
+    if (event.type !== 'click') return
+    const link = ${CLICKED_LINK}
+    const address = link?.getAttribute('href') ?? link?.getAttribute('xlink:href')
+    if (typeof address === 'string' && isAway(address)) event.preventDefault()
+  }
+  addEventListener('click', keepFromLink)
+  // A file that the page has no place for would be opened by the browser.
+  for (const type of ['dragover', 'drop'])
+    addEventListener(type, event => {
+      const { types = [] } = event.dataTransfer ?? {}
+      // A picture that is dragged within the page has a file, too.
+      const isFile = types.includes('Files') && !types.includes('text/html')
+      if (isFile && event.composedPath()[0].type !== 'file') event.preventDefault()
+    })
+  // Menus keep taps to themselves, and their links lead away all the same.
+  for (const name of ['stopPropagation', 'stopImmediatePropagation']) {
+    const stop = Event.prototype[name]
+    Event.prototype[name] = function () {
+      stop.call(this)
+      // A router may go on with it, unless it finds it prevented. A script's own click is over before it could wait.
+      if (this.isTrusted) queueMicrotask(() => keepFromLink(this))
+      else keepFromLink(this)
+    }
+  }
+  // No other window is opened for it, and the page goes on. To keep the form itself back would leave dialogs open.
+  const keepFromForm = form => {
+    const [address] = (form.getAttribute('action') ?? '').split('#')
+    if (isAway(address)) form.setAttribute('target', '_blank')
+  }
+  addEventListener('submit', event => keepFromForm(event.target), true)
+  const { submit } = HTMLFormElement.prototype
+  HTMLFormElement.prototype.submit = function () {
+    keepFromForm(this)
+    submit.call(this)
+  }
+}`
+
+/** Adds the guard in front of a page. The HTML may begin with anything. */
+export function addPageGuard(untrustedHtml: string, extraScript = NAVIGATION_GUARD): string {
+  // Repeat the doctype, because it doesn't count after the guard. Without a doctype, browsers use the layout rules of
+  // very old pages.
+  const doctype = /<!doctype/i.test(untrustedHtml.slice(0, 1000)) ? '<!doctype html>' : ''
+  const text = untrustedHtml.replace(FRAME_ATTRIBUTES, '$&_').replace(PROTOCOL_RELATIVE_HOSTS, '$&https:')
+  // The braces keep the names in this script from colliding with those in the page's own scripts.
+  return `${doctype}<script>${PAGE_GUARD_SCRIPT}\n${STORAGE_POLYFILL}\n{${extraScript}}</script>${text}`
+}
+
+/** Like `addPageGuard`, but for a page without a URL of its own. Its links can only lead to places within the page. */
+export const addSrcdocPageGuard = (untrustedHtml: string) => addPageGuard(untrustedHtml, SRCDOC_NAVIGATION)
+
+const SRCDOC_NAVIGATION = `${NAVIGATION_GUARD}
+// Any other address is refused, and the script would end there.
+for (const name of ['pushState', 'replaceState']) {
+  const write = history[name]
+  history[name] = (state, title, url) => {
+    write.call(history, state, title, String(url ?? location.hash).replace(/^[^#]*/, 'about:srcdoc'))
+    // A picture opened over a view is left by the history's own way. An iPhone's web view has none.
+    if (name === 'pushState' && history.length > 1) views.push([])
+  }
+}
+addEventListener('popstate', () => views.at(-1)?.length || views.pop())
+// The way back from a link isn't in the history, where the page's own button would look for it.
+const views = []
+const { go } = history
+const { scrollTo } = window
+history.back = () => history.go(-1)
+history.go = by => {
+  const [to, from, top] = (by === -1 && views.at(-1)) || []
+  if (to !== location.hash) return go.call(history, by)
+  views.pop()
+  // Where the user was in a long list, once the page has drawn it again.
+  addEventListener('hashchange', () => requestAnimationFrame(() => scrollTo(0, top)), { once: true })
+  location.replace('about:srcdoc#' + from.slice(1))
+}
+addEventListener('click', event => {
+  const link = ${CLICKED_LINK}
+  if (!link?.hasAttribute('href') || event.defaultPrevented) return
+  event.preventDefault()
+  const [start, id] = link.getAttribute('href').split('#')
+  if (start !== '' || id === undefined) return
+  // Many an app shows another of its views then. Back leads out of it all the same.
+  const from = [location.hash, window.scrollY]
+  location.replace('about:srcdoc#' + id)
+  if (location.hash !== from[0]) views.push([location.hash, ...from])
+  document.getElementById(decodeURIComponent(id))?.scrollIntoView()
+})`
+
+/**
+ * Puts the page into a sandboxed frame of an outer page, because the phone's web view isn't a frame itself. The sandbox
+ * separates the page from the frames inside it, so that it can't use them to restore what `PAGE_GUARD_SCRIPT` removed. The
+ * policy of the outer page keeps it from opening another site. Without the `base` element, a script that opens "#tab"
+ * would open an empty page.
+ */
+export function wrapInSandboxedFrame(untrustedHtml: string, title: string): string {
+  const quoted = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
+  return `<!doctype html><html><head><base href="about:srcdoc">
+<meta http-equiv="Content-Security-Policy" content="frame-src 'none'">
+<meta name="referrer" content="no-referrer"><meta name="viewport" content="width=device-width,initial-scale=1">
+<style>html,body,iframe{display:block;width:100%;height:100%;margin:0;border:0;background:#fff}</style></head><body>
+<iframe sandbox="allow-scripts allow-forms allow-modals" title="${quoted(title)}" srcdoc="${quoted(addSrcdocPageGuard(untrustedHtml))}"></iframe>
+<script>${RESTORE_FRAME}(document.querySelector('iframe'))</script></body></html>`
+}
+
+/**
+ * Browsers replace a page that tries to open another site with an error, sometimes long after they report the attempt.
+ * This script therefore restores the page in a new frame, which no pending error can reach, unless the page leaves
+ * again without a tap. In Safari the page never disappears, and restoring it would delete what the user entered. Load
+ * events are no alternative, because Safari also sends them for links within the page.
+ */
+const RESTORE_FRAME = `(frame => {
+  let returnedAt = -Infinity
+  document.addEventListener('securitypolicyviolation', () => {
+    if (navigator.vendor.startsWith('Apple')) return
+    if (performance.now() - returnedAt < 2000 && !navigator.userActivation?.isActive) return
+    returnedAt = performance.now()
+    const left = frame
+    frame = left.cloneNode()
+    left.replaceWith(frame)
+  })
+})`

@@ -1,0 +1,48 @@
+// Stores the form for a new connector as a draft until the connector is added. Secrets are never stored, only held in
+// memory while the page is open.
+import { splitMcpConnectorUrlApiKey } from '@tarn/shared/mcpConnectors'
+import { useState } from 'react'
+import { useFormDraft } from '@/features/sessions/formDrafts'
+import { oneOf, optional, record, text } from '@/tarn/shapes/shapes'
+import { type CustomConnectorForm, EMPTY_CUSTOM_CONNECTOR } from './customConnectorValidation'
+
+type Secrets = Pick<CustomConnectorForm, 'apiKey' | 'clientSecret'>
+
+const connectorDraftShape = record({
+  url: optional(text),
+  name: optional(text),
+  auth: optional(oneOf('auto', 'key', 'ownApp')),
+  clientId: optional(text),
+})
+
+/** Whether the URL contains a password or an API key. Some servers expect their API key in the URL. */
+function hasSecretInUrl(url: string): boolean {
+  try {
+    return new URL(url).password !== '' || splitMcpConnectorUrlApiKey(url).apiKey !== null
+  } catch {
+    return false
+  }
+}
+
+export function useCustomConnectorForm() {
+  const draft = useFormDraft<Omit<CustomConnectorForm, keyof Secrets>>(
+    'new connector',
+    connectorDraftShape,
+    EMPTY_CUSTOM_CONNECTOR,
+  )
+  const [secrets, setSecrets] = useState<Secrets & { url?: string }>({ apiKey: '', clientSecret: '' })
+  const form: CustomConnectorForm = { ...draft.form, ...secrets }
+  return {
+    form,
+    change(changes: Partial<CustomConnectorForm>) {
+      const { apiKey, clientSecret, url, ...nonSecretFields } = { ...form, ...changes }
+      const isSecret = hasSecretInUrl(url)
+      setSecrets({ apiKey, clientSecret, ...(isSecret && { url }) })
+      draft.change({ ...nonSecretFields, url: isSecret ? '' : url })
+    },
+    clearForm() {
+      setSecrets({ apiKey: '', clientSecret: '' })
+      draft.removeSent(draft.form)
+    },
+  }
+}

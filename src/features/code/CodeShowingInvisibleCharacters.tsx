@@ -1,0 +1,56 @@
+// Code in which invisible characters, and characters that reverse the text direction, are marked. The marks are never
+// copied: browsers don't select them, and on phones such a line can't be selected.
+import { useState } from 'react'
+import { Platform, type TextStyle } from 'react-native'
+import { type CodeSegment, markInvisibleCharactersInCode } from '@/i18n/invisibleCharacters'
+import { renderTextInChunks, ShowMoreTextLink } from '@/ui/text/renderTextInChunks'
+import { Text } from '@/ui/text/Text'
+import { themedStyles } from '@/ui/theme/theme'
+
+export const canSelectCodeLine = (line: string): boolean =>
+  Platform.OS === 'web' || markInvisibleCharactersInCode(line) === null
+
+export function CodeShowingInvisibleCharacters({ text }: { text: string }) {
+  const parts = markInvisibleCharactersInCode(text)
+  return parts ? <CodeSegments parts={parts} /> : renderTextInChunks(text)
+}
+
+/**
+ * Number of parts to render before "Show more". Code is split at its invisible characters, and legitimate code never
+ * has this many.
+ */
+const PARTS_PER_STEP = 400
+
+function CodeSegments({ parts }: { parts: readonly CodeSegment[] }) {
+  const [maxParts, setMaxParts] = useState(PARTS_PER_STEP)
+  return (
+    <>
+      {parts.slice(0, maxParts).map((part, i) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: parts have no id
+        <CodeSegmentText key={i} {...part} />
+      ))}
+      {parts.length > maxParts && <ShowMoreTextLink onPress={() => setMaxParts(maxParts + PARTS_PER_STEP)} />}
+    </>
+  )
+}
+
+function CodeSegmentText({ text, mark }: CodeSegment) {
+  const styles = useStyles()
+  if (!mark) return renderTextInChunks(text)
+  return (
+    <>
+      <Text style={styles.mark}>{mark}</Text>
+      {Platform.OS === 'web' && <Text style={HIDDEN_CHARACTER_STYLE}>{text}</Text>}
+    </>
+  )
+}
+
+/**
+ * Style of the original character, which stays in the text so that it is copied. It takes no space and can't reverse
+ * the text around it.
+ */
+const HIDDEN_CHARACTER_STYLE = { unicodeBidi: 'isolate', fontSize: 0 } as TextStyle
+
+const useStyles = themedStyles(colors => ({
+  mark: { userSelect: 'none', color: colors.danger, fontWeight: '700' },
+}))

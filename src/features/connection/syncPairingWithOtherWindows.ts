@@ -1,0 +1,38 @@
+// Browser windows share one pairing. If another window changes it, this window reloads, so that it shows nothing from
+// the old computer.
+import { currentBrowserWindow } from '@/platform/currentBrowserWindow'
+import type { Stop } from '@/tarn/clock'
+import { currentPairingScope, pairingScope } from '@/tarn/pairing/pairingStorageScope'
+import type { ComputerConnection } from './connection'
+
+export function syncPairingWithOtherWindows(connection: ComputerConnection, stopConnection: Stop): Stop {
+  const { value, subscribe, services } = connection
+
+  const syncPairing = () => {
+    const { computer, working, needsSignOutRetry } = value()
+    const stored = services.pairingStore.readDesktop()
+    if (!computer) {
+      // This window isn't paired, but a pairing is stored: another window has paired. A record that remains from a
+      // sign-out doesn't count.
+      if (stored && !working && !needsSignOutRetry) currentBrowserWindow.resetWindow()
+    } else if (stored && pairingScope(stored) === currentPairingScope()) {
+      connection.reloadWorkspaceSelection()
+    } else {
+      stopConnection()
+      // Delete the data of the old computer, and reject data that this window was still about to store for it.
+      if (stored?.fingerprint !== computer.id) services.forgetComputer(computer.id)
+      currentBrowserWindow.resetWindow()
+    }
+  }
+
+  const stops = [
+    services.pairingStore.isPairingPerWindow ? () => {} : currentBrowserWindow.onStorageChange(syncPairing),
+    subscribe(() => {
+      const { removed, hasEverOpened } = value()
+      if (removed && hasEverOpened) currentBrowserWindow.resetWindow()
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

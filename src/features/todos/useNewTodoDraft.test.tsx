@@ -1,0 +1,44 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test } from 'vitest'
+import { ConnectionContext, type ConnectionStore } from '@/features/connection/useConnection'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
+import { bindPairingScope } from '@/tarn/pairing/pairingStorageScope'
+import { useNewTodoDraft } from './useNewTodoDraft'
+
+let newTodo: ReturnType<typeof useNewTodoDraft>
+
+function NewTodoField() {
+  newTodo = useNewTodoDraft()
+  return null
+}
+
+const connection = { subscribe: () => () => {}, value: () => ({ computer: { id: 'desk' } }) }
+const field = (
+  <ConnectionContext value={connection as unknown as ConnectionStore}>
+    <NewTodoField />
+  </ConnectionContext>
+)
+
+test("a new to-do stays queued when the screen closes, and returns to the text field if it isn't sent", async () => {
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+  bindPairingScope(JSON.stringify(['desk', 'phone']))
+  const root = createRoot(document.createElement('div'))
+  await act(async () => root.render(field))
+  await act(async () => newTodo.write(' Buy oil '))
+  await act(async () => newTodo.add())
+  const pendingTexts = () => outgoingMessageManager.outbox.messages.ofCurrentPairing().map(({ text }) => text)
+  expect([newTodo.entry, pendingTexts()]).toEqual(['', ['Buy oil']])
+  await act(async () => newTodo.write('and wicks'))
+  await act(async () => root.render(null))
+  outgoingMessageManager.outbox.cancelOutgoing(
+    outgoingMessageManager.outbox.messages.ofCurrentPairing()[0]?.id ?? '',
+  )
+  await act(async () => root.render(field))
+  // They are two separate to-dos. The text field shows one after the other.
+  expect([newTodo.entry, pendingTexts()]).toEqual(['and wicks', []])
+  await act(async () => newTodo.add())
+  expect([newTodo.entry, pendingTexts()]).toEqual(['Buy oil', ['and wicks']])
+  await act(async () => root.unmount())
+})

@@ -1,0 +1,10 @@
+// Web pages can't read the photo library.
+import type { photoLibraryApi as phone } from './photoLibraryApi'
+
+export type { LibraryPhoto } from './photoLibraryApi'
+
+export const photoLibraryApi: typeof phone = {
+  requestAccess: async () => false,
+  newest: async () => [],
+  original: async uri => ({ uri, width: 0, height: 0 }),
+}

@@ -1,0 +1,12 @@
+// The color scheme of the phone itself: light or dark.
+import { Appearance } from 'react-native'
+
+export const systemColorSchemeApi = {
+  get: (): string | null | undefined => Appearance.getColorScheme(),
+  onChange(listener: () => void): () => void {
+    const listening = Appearance.addChangeListener(listener)
+    return () => listening.remove()
+  },
+  /** Also applies to everything that the system draws in the app, such as keyboards, menus and dialogs. */
+  force: (scheme: 'light' | 'dark' | 'auto'): void => Appearance.setColorScheme(scheme),
+}

@@ -1,9 +1,0 @@
-// Haptic feedback.
-import * as Haptics from 'expo-haptics'
-
-export const vibration = {
-  light: () => Haptics.impactAsync(Haptics.ImpactFeedbackStyle.Light),
-  selection: () => Haptics.selectionAsync(),
-  success: () => Haptics.notificationAsync(Haptics.NotificationFeedbackType.Success),
-  warning: () => Haptics.notificationAsync(Haptics.NotificationFeedbackType.Warning),
-}

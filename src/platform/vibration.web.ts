@@ -1,2 +1,0 @@
-// Browsers have no haptic feedback.
-export const vibration: typeof import('./vibration').vibration | null = null

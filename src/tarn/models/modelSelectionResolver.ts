@@ -1,0 +1,253 @@
+// Determines which agent, account and model a chat uses. Defaults fill in whatever the user didn't pick.
+import { PROVIDER_LABELS, providerOf } from '../agentProviders'
+import type { TarnLive } from '../live/liveDesktopState'
+import type { DesktopProject, ModelSelection, ProviderStatus, Thread } from '../live/projectAndThreadRecords'
+import { isTarnManagedAccountId, resolveMobileModelSelection } from './managedAccountModels'
+import { accountForModel, confirmedModelIds, filterEnabledModels } from './modelLists'
+import type { ProviderModelCache } from './providerModelCache'
+import { isProviderBeingChecked, isProviderReady } from './providerReadiness'
+
+/** The user's pick, with the phone's ids. Every field is optional. */
+export interface ModelPick {
+  harness?: unknown
+  model?: unknown
+  /** Values of the model's settings, by setting id. */
+  modelSettings?: Readonly<Record<string, string>> | null
+  /** Blank and "default" don't pick an account. */
+  providerAccountId?: unknown
+}
+
+/** One Claude or Codex account on the computer. */
+export interface ProviderAccount {
+  id: string
+  /** The harness that it belongs to. */
+  provider: AccountHarness
+  label: string
+  isDefault?: true
+}
+
+/** Only these agents let the user choose between accounts. */
+type AccountHarness = 'claude' | 'codex'
+
+export interface ProviderAccountChoices {
+  accounts: ProviderAccount[]
+  selectedAccounts: Partial<Record<AccountHarness, string>>
+}
+
+/** Every agent replaces this id with its own default model. */
+const DEFAULT_MODEL = 'default'
+const FALLBACK_SELECTION: ModelSelection = { provider: 'claudeAgent', model: DEFAULT_MODEL }
+
+type Project = DesktopProject | null | undefined
+type Live = Pick<TarnLive, 'threads' | 'providerStatuses'>
+
+export class ModelSelectionResolver {
+  private readonly live: Live
+  private readonly models: Pick<ProviderModelCache, 'snapshot'>
+
+  constructor(live: Live, models: Pick<ProviderModelCache, 'snapshot'>) {
+    this.live = live
+    this.models = models
+  }
+
+  // ---- Accounts
+
+  accountLanes(project: Project): ProviderAccountChoices {
+    const accounts = (this.live.providerStatuses ?? []).flatMap(toProviderAccounts)
+    const selectedAccounts: ProviderAccountChoices['selectedAccounts'] = {}
+    for (const { id, provider, isDefault } of accounts) {
+      if (isDefault || !selectedAccounts[provider]) selectedAccounts[provider] = id
+    }
+    const preset = project?.defaultModelSelection
+    const harness = preset && accountHarness(preset.provider)
+    if (harness && accounts.some(({ id }) => id === preset.instanceId)) {
+      selectedAccounts[harness] = preset.instanceId
+    }
+    return { accounts, selectedAccounts }
+  }
+
+  selectedAccountFor(provider: string, project: Project): string | undefined {
+    const harness = accountHarness(provider)
+    return harness && this.accountLanes(project).selectedAccounts[harness]
+  }
+
+  // ---- The last selection
+
+  newestSelection(): ModelSelection {
+    return this.firstUsableSelection([])
+  }
+
+  /**
+   * Returns the first selection in `preferredSelections` whose agent can be used, or else the selection of the latest chat. The
+   * model "default" is replaced with the one that the phone shows for it.
+   */
+  private firstUsableSelection(
+    preferredSelections: readonly (ModelSelection | null | undefined)[],
+  ): ModelSelection {
+    const newest = latestThreadIn(this.live.threads.values())?.modelSelection
+    const candidates = [...preferredSelections, newest, FALLBACK_SELECTION].filter(
+      selection => selection != null,
+    )
+    const statuses = this.live.providerStatuses ?? []
+    const ready = statuses.filter(isProviderReady).map(({ provider }) => provider)
+    const usable = [...ready, ...statuses.filter(isProviderBeingChecked).map(({ provider }) => provider)]
+    const defaultSelections = ready.map((provider): ModelSelection => ({ provider, model: DEFAULT_MODEL }))
+    const bestSelection =
+      [...candidates, ...defaultSelections].find(({ provider }) => usable.includes(provider)) ??
+      candidates[0] ??
+      FALLBACK_SELECTION
+    const enabledIds = this.enabledModelIdsFor(bestSelection.provider, bestSelection.instanceId)
+    if (bestSelection.model !== DEFAULT_MODEL || !enabledIds?.[0] || enabledIds.includes(bestSelection.model))
+      return bestSelection
+    const lists = this.models.snapshot()?.byInstance
+    const preset = lists?.get(bestSelection.instanceId ?? bestSelection.provider)?.defaultModel
+    return { ...bestSelection, model: enabledIds.find(model => model === preset) ?? enabledIds[0] }
+  }
+
+  latestThread(projectId: string): Thread | undefined {
+    return latestThreadIn([...this.live.threads.values()].filter(thread => thread.projectId === projectId))
+  }
+
+  // ---- The selection that a command sends
+
+  selectionFor(userPick: ModelPick, project: Project): ModelSelection {
+    return this.resolveManagedModelSelection(this.rawSelectionFor(userPick, project))
+  }
+
+  rawSelectionFor(userPick: ModelPick, project: Project): ModelSelection {
+    const { harness, model, modelSettings } = userPick
+    const preset = project?.defaultModelSelection
+    if (typeof harness !== 'string' || typeof model !== 'string') {
+      const latest = project && this.latestThread(project.id)?.modelSelection
+      const base = this.firstUsableSelection([preset, latest])
+      const account =
+        pickedAccountId(userPick) ?? base.instanceId ?? this.selectedAccountFor(base.provider, project)
+      return account ? { ...base, instanceId: account } : base
+    }
+    const provider = providerOf(harness)
+    const presetAccount = preset?.provider === provider ? preset.instanceId : undefined
+    const selected = presetAccount ?? this.selectedAccountFor(provider, project)
+    const account = pickedAccountId(userPick) ?? this.accountForModel(model, provider, selected)
+    const chosen = { provider, ...(account && { instanceId: account }), model, ...optionsOf(modelSettings) }
+    return mergeModelSelection(preset, chosen)
+  }
+
+  /**
+   * Returns the same selection, unless a managed account runs another model instead. While the models of the account
+   * aren't known, the selection stays the same.
+   */
+  resolveManagedModelSelection(requestedSelection: ModelSelection): ModelSelection {
+    const { provider, instanceId, model } = requestedSelection
+    if (!isTarnManagedAccountId(instanceId)) return requestedSelection
+    const served = resolveMobileModelSelection({
+      model,
+      provider,
+      accountId: instanceId,
+      enabledModelIds: confirmedModelIds(this.models.snapshot()?.byInstance.get(instanceId)),
+    })
+    return served === model ? requestedSelection : { ...requestedSelection, model: served }
+  }
+
+  /** Whether the computer's models must be loaded first, to find out which account offers the picked model. */
+  needsModelsToFindAccount(userPick: ModelPick): boolean {
+    const { harness, model } = userPick
+    if (typeof harness !== 'string' || !model || pickedAccountId(userPick) || this.models.snapshot())
+      return false
+    const { providerStatuses: statuses } = this.live
+    return !statuses || statuses.filter(({ provider }) => provider === providerOf(harness)).length > 1
+  }
+
+  accountForModel(
+    model: string,
+    provider: string,
+    selectedAccountId: string | undefined,
+  ): string | undefined {
+    const lists = [...(this.models.snapshot()?.byInstance.values() ?? [])]
+    const providerLists = lists.filter(list => list.provider === provider)
+    return accountForModel(
+      model,
+      selectedAccountId,
+      new Map(providerLists.map(list => [list.instanceId, confirmedModelIds(list)])),
+    )
+  }
+
+  /**
+   * Ids of the enabled models of an account, or undefined if they aren't known. Another account's models can't be used
+   * instead, because they may not run on this one.
+   */
+  enabledModelIdsFor(provider: string, instanceId?: string): string[] | undefined {
+    const lists = this.models.snapshot()
+    const models =
+      (instanceId ? lists?.byInstance.get(instanceId)?.models : lists?.byProvider.get(provider)) ?? []
+    return models.length > 0 ? filterEnabledModels(models).map(({ slug }) => slug) : undefined
+  }
+}
+
+/** Leaves out `options` if there are no settings, because empty options would clear those on the computer. */
+export function optionsOf(modelSettings: ModelPick['modelSettings']): Pick<ModelSelection, 'options'> {
+  const entries = Object.entries(modelSettings ?? {})
+  if (entries.length === 0) return {}
+  return { options: Object.fromEntries(entries.map(([id, value]) => [id, optionValue(value)])) }
+}
+
+/**
+ * Returns the chosen selection. If the model is the same as before, keeps the previous account, and all fields that the
+ * phone doesn't know.
+ */
+export function mergeModelSelection(
+  previous: ModelSelection | null | undefined,
+  chosen: ModelSelection,
+): ModelSelection {
+  if (previous?.provider !== chosen.provider || previous.model !== chosen.model) return chosen
+  const { options: _, ...rest } = previous
+  return { ...rest, ...chosen }
+}
+
+function optionValue(value: string): string | boolean {
+  return value === 'true' || (value === 'false' ? false : value)
+}
+
+export function pickedAccountId({ providerAccountId }: ModelPick): string | undefined {
+  const id = typeof providerAccountId === 'string' ? providerAccountId.trim() : ''
+  return id && id !== 'default' ? id : undefined
+}
+
+function accountHarness(provider: string): AccountHarness | undefined {
+  if (provider === 'claudeAgent') return 'claude'
+  return provider === 'codex' ? 'codex' : undefined
+}
+
+function toProviderAccounts(status: ProviderStatus): ProviderAccount[] {
+  const { provider, instanceId, displayName, authLabel } = status
+  const harness = accountHarness(provider)
+  if (!harness || !isProviderReady(status)) return []
+  const isDefault = instanceId === provider
+  const label = displayName || authLabel || (isDefault ? PROVIDER_LABELS.get(provider) : null) || instanceId
+  return [
+    {
+      id: instanceId,
+      provider: harness,
+      label: label === 'Tarn Claude' ? 'Tarn' : label,
+      ...(isDefault && { isDefault }),
+    },
+  ]
+}
+
+/** Returns the thread that was updated last. If several threads have the same time, returns the first of them. */
+function latestThreadIn(threads: Iterable<Thread>): Thread | undefined {
+  let latest: Thread | undefined
+  let latestAt = Number.NEGATIVE_INFINITY
+  for (const thread of threads) {
+    // Archived chats only count if there are no others, because the user has put them away.
+    const at = thread.archivedAt ? 0 : Date.parse(thread.updatedAt) || 0
+    if (at <= latestAt) continue
+    latest = thread
+    latestAt = at
+  }
+  return latest
+}
+
+/** The reverse of `optionsOf`: converts the options of a selection to settings for the phone's pickers. */
+export function modelSettingsFromOptions(options: ModelSelection['options']): Record<string, string> {
+  return Object.fromEntries(Object.entries(options ?? {}).map(([id, value]) => [id, String(value)]))
+}

@@ -1,4 +1,0 @@
-// Only browsers need these styles. On phones, there is no web page around the app.
-export function ApplyBrowserStyles() {
-  return null
-}
