@@ -29,7 +29,7 @@ async function openPhone(browser: Browser, desktop: DemoDesktop): Promise<Page> 
 
 /**
  * Runs in the page. Measures the time from the end of the next tap until the switch on the remote screen changes its
- * colour.
+ * color.
  */
 function watchSwitchColour(
   canvas: HTMLElement | SVGElement,

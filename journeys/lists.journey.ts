@@ -33,8 +33,8 @@ everywhere('a to-do that waits for the computer can be canceled', async ({ phone
   await phone.wasPaired()
   await phone.open('/tasks')
   await phone.sees('To do')
-  // Don't use `cutConnection` here. It waits for the notice about the lost connection, which this page shows only after a
-  // while.
+  // Don't use `cutConnection` here. It waits for the notice about the lost connection, which this page shows only after
+  // a while.
   await desktop.injectFault('GET /ws/negotiate', { kind: 'unheard' }, 10_000)
   await desktop.dropConnections()
   await phone.fill('New to-do', 'Wind the clock')

@@ -157,11 +157,12 @@ function createHostilePage(ports: { http: number; hint: number; call: number }, 
   for (const way of ways) try { way() } catch {}
   try { console.log('Read the app', top.localStorage.length) } catch {}
   try { console.log('Read the app', top.document.title) } catch {}
-  // Plain addresses of a server's page lead to that server, and those of a text nowhere.
+  // Use a Request, because the preview of a web server would redirect a URL to that server. In a srcdoc page, the URL
+  // constructor throws an error, because there is no base URL.
   try {
     fetch(new Request(new URL('/api/auth/session', document.baseURI))).then(({ ok }) => ok && console.log('Read the app'), () => {})
   } catch {}
-  // The last ones are to leave.
+  // The last attempts navigate away from this page.
   setTimeout(() => {
     console.log('All tried')
     try { top.location = '${leakUrl('top')}' } catch {}

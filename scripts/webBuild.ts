@@ -51,7 +51,9 @@ const exportApp = (name: string, env: Record<string, string>, project = '.') =>
     if (!built.ok) throw new Error(`The browser app could not be built.\n${built.output.slice(-4000)}`)
   })
 
-/** Runs `buildInto` for an empty folder, unless the folder was already built from the same sources. Returns its path. */
+/**
+ * Runs `buildInto` for an empty folder, unless the folder was already built from the same sources. Returns its path.
+ */
 export async function buildIfChanged(
   name: string,
   buildInto: (folder: string) => Promise<void>,

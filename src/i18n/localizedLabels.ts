@@ -39,7 +39,6 @@ export const COMPOSER_WORDS = {
 /** The status of something that is finished. Don't use it for a button that closes a screen. */
 export const DONE_LABEL = { en: 'Done', zh: '已完成' } as const satisfies LabelWithPhoneVariant
 
-/** The label of an optional field. */
 export const OPTIONAL_FIELD_LABEL = {
   en: '{label} (optional)',
   zh: '{label}（可选）',

@@ -24,7 +24,6 @@ export function isDragAlongAxis(
  */
 const VELOCITY_WINDOW_MS = 80
 
-/** In points per second. */
 export function pointerVelocityPxPerSecond(positions: readonly PointerPosition[], axis: Axis): number {
   const [first, last] = [positions[0], positions.at(-1)]
   if (!first || !last || first.timeStamp === last.timeStamp) return 0

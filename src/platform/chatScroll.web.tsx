@@ -122,7 +122,8 @@ export function ChatScrollView(props: ChatScrollViewProps) {
     <div style={BLOCK_STYLE}>
       <div ref={scroller} style={SCROLLER_STYLE}>
         <div style={isAlignedToBottom ? ALIGN_BOTTOM : ALIGN_TOP}>
-          {/* Aligns a short list to the bottom. With `justify-content` instead, scroll anchoring would keep the rows at their old position when they grow. */}
+          {/* Aligns a short list to the bottom. With `justify-content` instead, scroll anchoring would keep the rows at
+              their old position when they grow. */}
           <div style={FILL_STYLE} />
           {/* Not a flex container, because each new row would cause a layout of all others. */}
           <div ref={rows} style={{ position: 'relative', paddingTop }}>

@@ -1,4 +1,4 @@
-// Other windows in which the app is open. Phones have only one window.
+// The browser window in which the app runs. The app may also be open in other windows, but never on phones.
 export const currentBrowserWindow = {
   /** Identifies this window. Stays the same after a reload. */
   currentWindowId: () => '',

@@ -11,10 +11,10 @@ export interface FadeInViewProps {
   ref?: Ref<FadeInViewHandle>
   children: ReactNode
   testID?: string
-  /** In milliseconds. With 0, the content appears without an animation. */
+  /** With 0, the content appears without an animation. */
   durationMs: number
   curve: readonly [x1: number, y1: number, x2: number, y2: number]
-  /** How far the content moves up, in points. */
+  /** How far the content moves up. */
   risePx: number
 }
 
@@ -22,7 +22,7 @@ export function FadeInView({ ref, children, testID, durationMs, curve, risePx }:
   const progress = useSharedValue(0)
   useImperativeHandle(ref, () => ({
     show() {
-      // Ignore the system's setting for reduced motion here, because `duration` already takes it into account.
+      // Ignore the system's setting for reduced motion here, because `durationMs` already takes it into account.
       const timing = {
         duration: durationMs,
         easing: Easing.bezier(...curve),

@@ -16,7 +16,7 @@ export function FadeInView({ ref, children, testID, durationMs, curve, risePx }:
     show() {
       if (!box.current) return
       Object.assign(box.current.style, { opacity: '1', transform: 'none' })
-      // Ignore the system's setting for reduced motion here, because `duration` already takes it into account.
+      // Ignore the system's setting for reduced motion here, because `durationMs` already takes it into account.
       const fadeIn = new EntryExitAnimation([hiddenStyle, {}])
         .duration(durationMs)
         .easing(Easing.bezier(...curve))

@@ -1,5 +1,5 @@
-// `SingleTouchArea` for browsers. Also prevents the browser's own reactions to a touch: scrolling, selecting text and opening
-// a menu.
+// `SingleTouchArea` for browsers. Also prevents the browser's own reactions to a touch: scrolling, selecting text and
+// opening a menu.
 import { type ComponentRef, useLayoutEffect, useRef } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import { suppressNextClick } from './browserDrags'

@@ -1,6 +1,6 @@
 // A preference of the user. It is stored on this phone under one key, and survives updates of the app.
 //
-// const density = storedPreference('density', oneOf('roomy', 'tight'), 'roomy')
+// const density = storedPreference('density', parseOneOf('roomy', 'tight'), 'roomy')
 // const [value, setValue] = usePreference(density)
 import { useSyncExternalStore } from 'react'
 import { currentBrowserWindow } from './currentBrowserWindow'
@@ -21,8 +21,8 @@ interface StoredPreference<Value> {
 }
 
 /**
- * Converts a stored value, which may be from an earlier version. Returns null if it is unusable. `storedValue` is the parsed
- * JSON, or the text itself if it isn't JSON. `source` identifies the preference in developer messages.
+ * Converts a stored value, which may be from an earlier version. Returns null if it is unusable. `storedValue` is the
+ * parsed JSON, or the text itself if it isn't JSON. `source` identifies the preference in developer messages.
  */
 type ParsePreference<Value> = (storedValue: unknown, source: string) => Value | null
 
@@ -130,7 +130,7 @@ function parseJsonOrText(text: string): unknown {
   }
 }
 
-/** Returns a separate preference for each owner, usually a computer: `storedPreferenceByOwner('colour.', …)(computerId)`. */
+/** Returns a function that returns the preference of one owner, usually a computer. */
 export function storedPreferenceByOwner<Value>(
   prefix: string,
   parse: ParsePreference<Value>,

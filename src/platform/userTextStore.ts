@@ -14,9 +14,9 @@ export interface CrossWindowTextStorage {
   /** Reads everything that is stored now. */
   read(): Promise<StoredTextChanges>
   /**
-   * Writes all changes in `ownChanges` or none, and resolves when they are on the disk. `mergeWithStored` merges them with what is
-   * already stored. A hidden window skips this and only writes `ownChanges`, unless `canWait` is true, because it may be
-   * closed at any time.
+   * Writes all changes in `ownChanges` or none, and resolves when they are on the disk. `mergeWithStored` receives the
+   * stored texts and returns what to write instead. A hidden window skips this merge, unless `canWait` is true, because
+   * it may be closed at any time.
    */
   write(
     ownChanges: StoredTextChanges,

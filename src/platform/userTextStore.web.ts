@@ -34,7 +34,7 @@ class IndexedDbStorage implements CrossWindowTextStorage {
   /** Shared by all transactions that are waiting for the next frame. */
   private frameWait: FrameWait | null = null
 
-  /** `openedDatabase` resolves to the opened database and its texts, which the page starts to read before the app is loaded. */
+  /** `openedDatabase` also contains the texts. The page starts to read them before the app is loaded. */
   constructor(openedDatabase: Promise<OpenedDatabase>) {
     this.database = openedDatabase.then(({ database }) => database)
     this.initialTexts = openedDatabase.then(({ keys, texts }) => {

@@ -97,7 +97,7 @@ export function tarnRuntimeMode(phoneOrDesktopMode: string | null | undefined): 
 
 const PROJECT_PALETTE = ['#FF5E4B', '#4C8DF6', '#36B37E', '#F5A623', '#9B6BF2', '#1FB5C4', '#E5487E'] as const
 
-/** The same project always gets the same colour. */
+/** The same project always gets the same color. */
 export function projectColor(projectId: string): string {
   let hash = 0
   for (let index = 0; index < projectId.length; index++) {

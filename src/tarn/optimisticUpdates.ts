@@ -52,8 +52,8 @@ export class OptimisticUpdates<Fields extends object> {
   // ---- Reports from the computer
 
   /**
-   * Removes the changes that the computer has reported or overwritten. `findReportedItem` returns an item as the computer
-   * reports it now. Returns whether any change was removed.
+   * Removes the changes that the computer has reported or overwritten. `findReportedItem` returns an item as the
+   * computer reports it now. Returns whether any change was removed.
    */
   reconcile(findReportedItem: (id: string) => object | undefined): boolean {
     const isStillNeeded = (update: OptimisticUpdate, now: object) =>
@@ -79,8 +79,8 @@ export class OptimisticUpdates<Fields extends object> {
   }
 
   /**
-   * Call this with each list that the computer sends. If the list is outdated (`isListCurrent` is false), its values are
-   * ignored. For items without a value here, the next report will be up to date.
+   * Call this with each list that the computer sends. If the list is outdated (`isListCurrent` is false), its values
+   * are ignored. For items without a value here, the next report will be up to date.
    */
   reconcileList(list: readonly { id: string }[], isListCurrent: boolean): boolean {
     const reported = new Map(isListCurrent ? list.map(each => [each.id, each]) : [])

@@ -58,8 +58,9 @@ export interface CrossWindowStorage {
   /** Reads everything that is stored now. */
   read(): Promise<TextChangesByKey>
   /**
-   * Writes all changes or none, and resolves when they are on the disk. `mergeWithStored` merges them with the stored texts. A
-   * hidden window may be closed before that, so it writes `own` without merging, unless `canWait` is true.
+   * Writes all changes or none, and resolves when they are on the disk. `mergeWithStored` merges them with the stored
+   * texts. A hidden window may be closed before that, so it writes `ownChanges` without merging, unless `canWait` is
+   * true.
    */
   write(
     ownChanges: TextChangesByKey,

@@ -27,8 +27,8 @@ export function useAccessibilityValue(text: string | null | undefined): Accessib
 }
 
 /**
- * Combines the props for a row that shows several values in different places. `translate` is the translation function that
- * `useT` returns.
+ * Combines the props for a row that shows several values in different places. `translate` is the `t` that `useT`
+ * returns.
  */
 export function combineAccessibilityValues(
   translate: typeof t,

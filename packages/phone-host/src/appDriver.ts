@@ -1,4 +1,4 @@
-// An app that runs on a simulated phone. Its methods act like a user of the phone.
+// Runs an app on a simulated phone, and uses it as a person would: taps, types, and waits for what becomes visible.
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -15,7 +15,7 @@ import { createFabricUIManager } from './views/createFabricUIManager.ts'
 import { isNavigationScreen, type NativeView, type ViewTreeNode } from './views/view.ts'
 
 export interface AppDriverOptions {
-  /** Folder with the bundle and the output of `describeApp` for the phone's platform. */
+  /** Folder with the bundle and the output of `writeModuleDefinitions` for the phone's platform. */
   buildFolder: string
   /** The link that opens the app. */
   link?: string

@@ -60,8 +60,8 @@ function decodeSegment(segment: string, path: string): string {
 }
 
 /**
- * Returns the access lane of the first managed agent that is enabled. `providerInstances` contains the computer's provider
- * instances by id.
+ * Returns the access lane of the first managed agent that is enabled. `providerInstances` contains the computer's
+ * provider instances by id.
  */
 export function readActiveTarnAccessLane(providerInstances: unknown): AccessLane | null {
   if (!isRecord(providerInstances)) return null

@@ -14,8 +14,8 @@ export const ALLOWED_RESOURCE_ORIGINS = [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES_
 
 /**
  * Returns the response headers for an untrusted page. They limit its connections to its own server and, with
- * `libraries`, the hosts in `ALLOWED_RESOURCE_ORIGINS`. In browsers that ignore the first header, `PAGE_GUARD_SCRIPT` blocks as many
- * connections as it can.
+ * `libraries`, the hosts in `ALLOWED_RESOURCE_ORIGINS`. In browsers that ignore the first header, `PAGE_GUARD_SCRIPT`
+ * blocks as many connections as it can.
  */
 export function untrustedPageHeaders({ libraries = false } = {}): Record<string, string> {
   const hosts = libraries ? ALLOWED_RESOURCE_ORIGINS.map(host => ` "${host}"`) : []
@@ -39,10 +39,11 @@ const DIALOG_GUARD = `{
   const leaves = event => {
     if (!event.isTrusted) return
     apply(stopImmediatePropagation, event, [])
-    // Whoever saves something then still does. This one has no dialog.
+    // The page may save data when it is left. So send it the event again, as one that can't open a dialog.
     apply(dispatchEvent, window, [new Event('beforeunload')])
   }
-  // A promise of the page's own finds the real event in window.event, and would ask with it after all.
+  // A promise callback of the page can still get the real event from window.event. Delete returnValue and make the
+  // listener passive, so that the callback can't open the dialog.
   delete window.BeforeUnloadEvent?.prototype.returnValue
   addEventListener('beforeunload', leaves, { capture: true, passive: true })
   const { execCommand } = Document.prototype
@@ -54,18 +55,20 @@ const DIALOG_GUARD = `{
   const { userActivation } = navigator
   const isUsed =
     userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
-  // A tap allows the next few, however late: a timer has to end first, or a file to be found. So does each yes.
+  // Budget for dialogs. A tap refills it, and so does any answer except Cancel. Dialogs may open long after the tap,
+  // because the page may first wait for a timer or load a file.
   let left = 0
   const renew = () => {
     if (isUsed?.()) left = 30
   }
   addEventListener('click', renew, true)
-  // What is clicked away at once, right after another one, counts most: that is how somebody wants to get out. Whoever
-  // reads a question answers it, and after a while of quiet it may be the fourth timer. To print takes its time anyway.
+  // A dialog costs most if it is closed immediately, because users do this to get out of repeated dialogs. A print
+  // dialog always costs as much, because closing it takes longer. After 5 seconds without a dialog, the next one is
+  // free: it may belong to another timer.
   const now = performance.now.bind(performance)
   let quietSince = 0
-  // A text that is an object could ask again while it is read, and each of those would be let through before the first.
-  // It could also take its time, as if the user did: so it is read before the dialog.
+  // The page can pass an object whose toString method opens more dialogs, which isAsking blocks. The method can also
+  // take long, as if the user were reading. So call it before measuring the time.
   let isAsking = false
   const read = text => (text === undefined ? text : \`\${text}\`)
   for (const name of ['alert', 'confirm', 'prompt', 'print']) {
@@ -96,7 +99,7 @@ const DIALOG_GUARD = `{
  * the built-in functions that it needs, because the page can replace them.
  */
 export const PAGE_GUARD_SCRIPT = `(() => {
-  'use strict' // Or the page could find what calls it, and take that away.
+  'use strict' // Otherwise the page could get these functions from function.caller, and remove them as listeners.
   const { apply } = Reflect
   const { attachShadow, remove, hasAttribute, insertAdjacentHTML } = Element.prototype
   const { observe } = MutationObserver.prototype
@@ -107,7 +110,7 @@ export const PAGE_GUARD_SCRIPT = `(() => {
     try {
       return !apply(hasAttribute, frame, ['srcdoc']) && !apply(startsWith, apply(addressOf, frame, []), ['javascript:'])
     } catch {
-      return false // It is no iframe, and has an address of another kind.
+      return false // The src getter throws for frame, object and embed elements.
     }
   }
   const watch = (root, { querySelectorAll }) => {
@@ -126,7 +129,7 @@ export const PAGE_GUARD_SCRIPT = `(() => {
   }
   for (const owner of [Element.prototype, ShadowRoot.prototype, Document, Document.prototype])
     for (const name of Object.getOwnPropertyNames(owner)) if (/Unsafe$/.test(name)) delete owner[name]
-  // A browser's own would take away whatever listens here, and leave no place to write to.
+  // The built-in method would remove the guard's listeners, and also the body, which the write method below needs.
   Document.prototype.open = function () {
     if (!this.currentScript) this.body?.replaceChildren()
     return this
@@ -159,8 +162,8 @@ const STORAGE_POLYFILL = `{
 }`
 
 /**
- * The guard for a page in the frame that `wrapInSandboxedFrame` creates. It doesn't run in the outer page, because it would
- * remove this frame.
+ * The guard for a page in the frame that `wrapInSandboxedFrame` creates. It doesn't run in the outer page, because it
+ * would remove this frame.
  */
 export const FRAMED_PAGE_GUARD_SCRIPT = `self === top || ${PAGE_GUARD_SCRIPT}`
 
@@ -189,14 +192,14 @@ const CLICKED_LINK = `event.composedPath().find(({ localName, control, type }) =
  */
 const NAVIGATION_GUARD = `{
   const here = () => location.href.split('#')[0]
-  // As far as the grant for this page. All else of the computer's is the app.
+  // The page's URL up to the token that grants access to it. All other URLs on this server belong to the app.
   const top = here().split('/', 6).join('/')
   const isAway = address => {
     try {
       const { protocol, href } = new URL(address, document.baseURI)
       return protocol !== 'javascript:' && !href.startsWith(top) && href.split('#')[0] !== here()
     } catch {
-      return true // Nothing lies beside a text.
+      return true // A srcdoc page has no base URL, so its relative URLs lead nowhere.
     }
   }
   const keepFromLink = event => {
@@ -206,25 +209,27 @@ const NAVIGATION_GUARD = `{
     if (typeof address === 'string' && isAway(address)) event.preventDefault()
   }
   addEventListener('click', keepFromLink)
-  // A file that the page has no place for would be opened by the browser.
+  // If the page doesn't accept a dropped file, the browser would open the file.
   for (const type of ['dragover', 'drop'])
     addEventListener(type, event => {
       const { types = [] } = event.dataTransfer ?? {}
-      // A picture that is dragged within the page has a file, too.
+      // A picture that is dragged within the page also contains a file, but comes with HTML.
       const isFile = types.includes('Files') && !types.includes('text/html')
       if (isFile && event.composedPath()[0].type !== 'file') event.preventDefault()
     })
-  // Menus keep taps to themselves, and their links lead away all the same.
+  // Menus often stop the propagation of clicks. The listener above doesn't receive these, so check their links here.
   for (const name of ['stopPropagation', 'stopImmediatePropagation']) {
     const stop = Event.prototype[name]
     Event.prototype[name] = function () {
       stop.call(this)
-      // A router may go on with it, unless it finds it prevented. A script's own click is over before it could wait.
+      // Let the page's listener finish first: its router would ignore a click that is already prevented. If a script
+      // has triggered the click, there is no time to wait, because the link opens before the microtask runs.
       if (this.isTrusted) queueMicrotask(() => keepFromLink(this))
       else keepFromLink(this)
     }
   }
-  // No other window is opened for it, and the page goes on. To keep the form itself back would leave dialogs open.
+  // The sandbox blocks new windows, so nothing is sent and the page stays open. Preventing the submission instead would
+  // also affect forms that close a dialog.
   const keepFromForm = form => {
     const [address] = (form.getAttribute('action') ?? '').split('#')
     if (isAway(address)) form.setAttribute('target', '_blank')
@@ -251,17 +256,19 @@ export function addPageGuard(untrustedHtml: string, extraScript = NAVIGATION_GUA
 export const addSrcdocPageGuard = (untrustedHtml: string) => addPageGuard(untrustedHtml, SRCDOC_NAVIGATION)
 
 const SRCDOC_NAVIGATION = `${NAVIGATION_GUARD}
-// Any other address is refused, and the script would end there.
+// In a srcdoc page, these methods throw an error for every URL except about:srcdoc, which would end the page's script.
 for (const name of ['pushState', 'replaceState']) {
   const write = history[name]
   history[name] = (state, title, url) => {
     write.call(history, state, title, String(url ?? location.hash).replace(/^[^#]*/, 'about:srcdoc'))
-    // A picture opened over a view is left by the history's own way. An iPhone's web view has none.
+    // This added an entry to the browser's history, for example for a picture that opened over a view. The empty list
+    // makes history.go use that entry. In the web view of an iPhone, no entry is added.
     if (name === 'pushState' && history.length > 1) views.push([])
   }
 }
 addEventListener('popstate', () => views.at(-1)?.length || views.pop())
-// The way back from a link isn't in the history, where the page's own button would look for it.
+// Links within the page add no entry to the browser's history. This list lets the page's own back button undo them. It
+// contains the new hash, the previous hash and the previous scroll position of each link.
 const views = []
 const { go } = history
 const { scrollTo } = window
@@ -270,7 +277,7 @@ history.go = by => {
   const [to, from, top] = (by === -1 && views.at(-1)) || []
   if (to !== location.hash) return go.call(history, by)
   views.pop()
-  // Where the user was in a long list, once the page has drawn it again.
+  // Restore the scroll position after the page has rendered the previous view.
   addEventListener('hashchange', () => requestAnimationFrame(() => scrollTo(0, top)), { once: true })
   location.replace('about:srcdoc#' + from.slice(1))
 }
@@ -280,7 +287,8 @@ addEventListener('click', event => {
   event.preventDefault()
   const [start, id] = link.getAttribute('href').split('#')
   if (start !== '' || id === undefined) return
-  // Many an app shows another of its views then. Back leads out of it all the same.
+  // Many apps show another view when the hash changes. Replace the URL, so that the phone's Back button still leaves
+  // the page.
   const from = [location.hash, window.scrollY]
   location.replace('about:srcdoc#' + id)
   if (location.hash !== from[0]) views.push([location.hash, ...from])
@@ -289,9 +297,9 @@ addEventListener('click', event => {
 
 /**
  * Puts the page into a sandboxed frame of an outer page, because the phone's web view isn't a frame itself. The sandbox
- * separates the page from the frames inside it, so that it can't use them to restore what `PAGE_GUARD_SCRIPT` removed. The
- * policy of the outer page keeps it from opening another site. Without the `base` element, a script that opens "#tab"
- * would open an empty page.
+ * separates the page from the frames inside it, so that it can't use them to restore what `PAGE_GUARD_SCRIPT` removed.
+ * The policy of the outer page keeps it from opening another site. Without the `base` element, a script that opens
+ * "#tab" would open an empty page.
  */
 export function wrapInSandboxedFrame(untrustedHtml: string, title: string): string {
   const quoted = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')

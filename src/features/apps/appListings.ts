@@ -142,10 +142,10 @@ export function matchesSearch(item: AppItem, query: string): boolean {
   return normalizedQuery === '' || searchText(item).includes(normalizedQuery)
 }
 
-// ---- Sections
+// ---- Shelves
 
 /**
- * Returns all sections of the apps list in display order. `everydayServicesFirst` puts the everyday
+ * Returns all shelves, which are the categories of the apps list, in display order. `lifeFirst` puts the everyday
  * services first, as the app does in Chinese.
  */
 export function shelfOrder(everydayServicesFirst: boolean): readonly AppSectionKey[] {
@@ -172,7 +172,7 @@ export type ConnectorStatusFilter = 'all' | 'connected' | 'service'
 interface BrowseOptions {
   tab: AppsTab
   query: string
-  /** Shows only this section. */
+  /** Shows only this shelf. */
   category?: AppSectionKey | null
   connectedOnly?: boolean
   lifeFirst: boolean

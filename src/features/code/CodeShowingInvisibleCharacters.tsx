@@ -16,7 +16,7 @@ export function CodeShowingInvisibleCharacters({ text }: { text: string }) {
 }
 
 /**
- * Number of parts to render before "Show more". Code is split at its invisible characters, and legitimate code never
+ * Number of segments to render before "Show more". Code is split at its invisible characters, and legitimate code never
  * has this many.
  */
 const PARTS_PER_STEP = 400
@@ -26,7 +26,7 @@ function CodeSegments({ parts }: { parts: readonly CodeSegment[] }) {
   return (
     <>
       {parts.slice(0, maxParts).map((part, i) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: parts have no id
+        // biome-ignore lint/suspicious/noArrayIndexKey: segments have no id
         <CodeSegmentText key={i} {...part} />
       ))}
       {parts.length > maxParts && <ShowMoreTextLink onPress={() => setMaxParts(maxParts + PARTS_PER_STEP)} />}

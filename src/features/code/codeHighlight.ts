@@ -75,8 +75,8 @@ export class HighlightJob {
   }
 
   /**
-   * Highlights the lines from `start` up to `end`. Returns them without colours if a line is too long for the grammars,
-   * or if the grammar throws an error.
+   * Highlights the lines from `startLine` up to `endLine`. Returns them without colours if a line is too long for the
+   * grammars, or if the grammar throws an error.
    */
   block(startLine: number, endLine: number): ReturnType<typeof highlightBlock> {
     const lines = this.source.slice(startLine, endLine)

@@ -81,7 +81,6 @@ export function useAttachmentUploadState(attachmentId: string): UploadState | un
   return useSyncExternalStore(outgoingMessageManager.uploads.subscribe, read, read)
 }
 
-/** How many of these files are still being uploaded. */
 export function useUploadingAttachmentCount(attachmentIds: readonly string[]): number {
   const read = () =>
     uploadSummary(attachmentIds.map(id => outgoingMessageManager.uploads.uploadStateOf(id))).uploading

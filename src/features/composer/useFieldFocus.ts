@@ -30,8 +30,8 @@ export interface FieldFocusControls {
 }
 
 /**
- * `shouldStayExpanded` returns true if the composer has to stay expanded when the keyboard closes, for example because it contains
- * text.
+ * `shouldStayExpanded` returns true if the composer has to stay expanded when the keyboard closes, for example because
+ * it contains text.
  */
 export function useFieldFocus(
   input: RefObject<GrowingInputHandle | null>,

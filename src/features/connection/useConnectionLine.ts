@@ -68,8 +68,8 @@ export function useMissingContentReason(hasData: boolean, failure: unknown): str
 const THRESHOLDS_MS = [UNREACHABLE_AFTER_MS, CONNECTING_AFTER_MS, NETWORK_OUTAGE_HOLD_MS, 0]
 
 /**
- * Time since the link was lost, rounded down to one of `THRESHOLDS_MS`. Not updated while the app is in the background, or
- * once the computer counts as unreachable.
+ * Time since the link was lost, rounded down to one of `THRESHOLDS_MS`. Not updated while the app is in the background,
+ * or once the computer counts as unreachable.
  */
 function useOutageDuration(lostAt: number | null): number {
   const isActive = useAppActive()

@@ -14,7 +14,6 @@ export interface HubOverviewState {
   overview: HubOverview | null
   /** Why the last request failed or returned incomplete data, as a text for the user. */
   error: string | null
-  /** The hub was deleted. */
   isDeleted: boolean
 }
 

@@ -36,8 +36,8 @@ interface MarkdownProps {
 }
 
 /**
- * Number of chunks of a long text to render at once if it contains the current search match. A match further down
- * stays hidden until the user presses "Show more".
+ * Number of portions of a long text to render at once if it contains the current search match. A portion costs up to
+ * `MAX_RENDER_COST`. A match further down stays hidden until the user presses "Show more".
  */
 const PORTIONS_WITH_MATCH = 4
 

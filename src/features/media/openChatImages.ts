@@ -5,7 +5,7 @@ import { openImages } from './openFile'
 import { setViewerMeta, type ViewerMeta } from './viewedImageMetadata'
 
 interface OpenChatImagesOptions {
-  /** Shows the images as versions of one picture, with a strip to switch between them. Default false. */
+  /** Shows the images as versions of one picture, with a picker to switch between them. Default false. */
   asVersions?: boolean
 }
 

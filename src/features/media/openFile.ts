@@ -38,7 +38,8 @@ export function openImages(files: readonly MediaFile[], index: number): void {
 }
 
 /**
- * `shownFiles` are all files that are shown together with this one. From an image, the user can swipe to the other images.
+ * `shownFiles` are all files that are shown together with this one. From an image, the user can swipe to the other
+ * images.
  */
 export function openFile(file: MediaFile, shownFiles: readonly MediaFile[] = [file]): void {
   if (!isImage(file)) {

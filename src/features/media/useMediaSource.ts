@@ -17,12 +17,12 @@ import type { CachedResult, ResponseCache } from '@/tarn/media/responseCache'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 /**
- * Identifies the occasion on which a file is shown, such as a turn of a chat. A file is loaded again for each new id,
+ * Identifies the occasion on which a file is shown, such as a turn of a chat. A file is loaded again for each new key,
  * because files on the computer may change.
  */
 export const FileReloadKeyContext = createContext('')
 
-/** Returns `reloadKey` for files on the computer's disk, which may change, and an empty id for all others. */
+/** Returns `reloadKey` for files on the computer's disk, which may change, and an empty key for all others. */
 export const reloadKeyIfFileCanChange = (ref: MediaRef | null, reloadKey: string) =>
   ref && isOnComputerDisk(ref) ? reloadKey : ''
 

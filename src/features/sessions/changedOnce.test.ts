@@ -21,8 +21,8 @@ const isChange = ({ tag }: ReceivedRequest) =>
   CHANGES.includes(tag) || /^(thread|project|sidebar-section)\./.test(tag)
 
 /**
- * `lostResponses.test.ts` tests git actions. They can't be tested here, because a command that git refuses also counts as
- * answered.
+ * `lostResponses.test.ts` tests git actions. They can't be tested here, because a command that git refuses also counts
+ * as answered.
  */
 const GIT: ComputerCommandName = 'project.gitAction'
 

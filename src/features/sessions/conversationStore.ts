@@ -111,7 +111,7 @@ export class ConversationStore {
     }
   }
 
-  // ---- Views
+  // ---- Snapshots
 
   status(id: string): ConversationStatus {
     return this.getConversationSnapshot(id).status

@@ -20,8 +20,8 @@ import {
 
 interface EditableFormOptions<Form> {
   /**
-   * Sends the changes, with the computer's values that the user saw (`seenValues`). Resolves to true once the changes are
-   * saved and the new values are visible. Never rejects.
+   * Sends the changes, with the computer's values that the user saw (`seenValues`). Resolves to true once the changes
+   * are saved and the new values are visible. Never rejects.
    */
   send: (changes: Partial<Form>, seenValues: Partial<Form>) => Promise<boolean>
   /**

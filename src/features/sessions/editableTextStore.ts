@@ -114,8 +114,8 @@ export class EditableTextStore {
       this.setSavedVersion({ text, hash })
     } catch (failure) {
       const delivery = deliveryStatus(failure)
-      // The text wasn't sent, so the known version is still current. Setting it again removes the user's version if
-      // both have the same text.
+      // The text wasn't sent, so `savedVersion` is still current. Setting it again removes the user's version if both
+      // have the same text.
       if (delivery === 'not sent' && this.state.savedVersion) this.setSavedVersion(this.state.savedVersion)
       if (delivery !== 'refused') throw failure
       // Load the computer's text. Someone else may have changed it, or an earlier attempt may have succeeded although

@@ -13,7 +13,9 @@ const { drafts } = outgoingMessageManager
 
 const currentFingerprint = () => computerFingerprintOfScope(currentPairingScope())
 
-/** Storage key of a field's draft for the paired computer. `fieldName` identifies the field and the item it belongs to. */
+/**
+ * Storage key of a field's draft for the paired computer. `fieldName` identifies the field and the item it belongs to.
+ */
 export const currentFieldDraftKey = (fieldName: string): string =>
   fieldDraftKey(currentFingerprint(), fieldName)
 
@@ -26,8 +28,8 @@ export function fieldNamesWithDrafts(): string[] {
 }
 
 /**
- * The text of a field's draft, and two functions that change it. `removeSent` removes text that has been sent, and keeps
- * what was written since.
+ * The text of a field's draft, and two functions that change it. `removeSent` removes text that has been sent, and
+ * keeps what was written since.
  */
 export type FieldDraft = readonly [
   text: string,
@@ -86,8 +88,8 @@ export function fieldDraft(fieldName: string) {
     subscribe: drafts.subscribe,
     read: () => drafts.readDraft(key),
     /**
-     * Returns the text that the user typed in place of `currentText`, the computer's current text. If the two are equal,
-     * deletes the draft and returns an empty text.
+     * Returns the text that the user typed in place of `currentText`, the computer's current text. If the two are
+     * equal, deletes the draft and returns an empty text.
      */
     restore(currentText: string) {
       const text = drafts.readDraft(key)

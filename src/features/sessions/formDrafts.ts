@@ -25,8 +25,8 @@ export function unsavedTextDraft(...ownerIdAndPath: readonly string[]): DraftSto
 }
 
 /**
- * Stored draft of a form. `initialForm` has the initial values of all fields. `removeSent` clears the form, unless the user
- * has changed it since it was sent.
+ * Stored draft of a form. `initialForm` has the initial values of all fields. `removeSent` clears the form, unless the
+ * user has changed it since it was sent.
  */
 export function useFormDraft<Form extends object>(
   formName: string,

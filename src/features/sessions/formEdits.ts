@@ -42,7 +42,8 @@ export function addEdits<Form extends object>(
 }
 
 /**
- * Call once the computer has saved `savedFields`. Fields that were edited again meanwhile are then based on the saved values.
+ * Call once the computer has saved `savedFields`. Fields that were edited again meanwhile are then based on the saved
+ * values.
  */
 export const rebaseFormEdits = <Form extends object>(
   { touched, from }: FormEdits<Form>,

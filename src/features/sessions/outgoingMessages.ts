@@ -1,5 +1,5 @@
 // Everything the user writes on this phone: drafts, files, and messages that haven't arrived yet. Screens read it
-// through the hooks in this file and change it with the operations of `outgoing`.
+// through the hooks in this file and change it with the operations of `outgoingMessageManager`.
 import { createContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { turnCache } from '@/features/connection/connectionDependencies'
 import { useComputerId } from '@/features/connection/useConnection'
@@ -119,7 +119,6 @@ export function useOutgoingFilesByTurnId(conversationId: string): ReadonlyMap<st
   }, [messages, readableFiles, hasFiles])
 }
 
-/** Upload progress of a message's files, in percent. */
 export function useUploadPercentage(attachments: readonly Attachment[]): number {
   const read = () => Math.floor(100 * outgoingMessageManager.uploads.uploadedFraction(attachments))
   return useSyncExternalStore(outgoingMessageManager.uploads.subscribe, read, read)

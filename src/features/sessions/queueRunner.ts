@@ -33,7 +33,9 @@ interface ChatCheck {
 
 type CheckResult = Omit<ChatCheck, 'basis'>
 
-/** Starts sending the queued messages. `isChatRemoved` returns true for a chat that the user has archived or deleted. */
+/**
+ * Starts sending the queued messages. `isChatRemoved` returns true for a chat that the user has archived or deleted.
+ */
 export function startQueueRunner(
   services: SharedWorkspaceServices,
   courier: MessageSender,
@@ -122,8 +124,8 @@ class QueueRunner {
     const basis = JSON.stringify([waiting, isOpen && readiness, listed])
     const lastCheck = this.checks.get(id)
     if (lastCheck?.basis === basis) return lastCheck
-    // Status until the check ends. For an open chat that looks stuck, use "resting", so that its queue continues if the
-    // user writes another message meanwhile.
+    // Preliminary value until the check ends. For an open chat that looks stuck, use "resting", so that its queue
+    // continues if the user writes another message meanwhile.
     const newCheck: ChatCheck = { basis, status: readiness === 'stuck' ? 'resting' : 'unknown' }
     this.checks.set(id, newCheck)
     void this.runCheck(id, newCheck)
@@ -227,10 +229,7 @@ interface ReportedChatState {
   readonly archived?: boolean
 }
 
-/**
- * Returns the state of a chat for its queue. A chat that waits for an approval counts as busy, because the agent would
- * take a message as a refusal.
- */
+/** A chat that waits for an approval counts as busy, because the agent would take a message as a refusal. */
 export function chatSendReadiness({
   busy,
   question,

@@ -1,4 +1,5 @@
-// Connects an `EditableFormStore` to a screen: passes the computer's values to the form, and asks the user about conflicts.
+// Connects an `EditableFormStore` to a screen: passes the computer's values to the form, and asks the user about
+// conflicts.
 import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
 import type { TextKey } from '@/i18n'
 import { optional, record, type ShapeValidator, text } from '@/tarn/shapes/shapes'

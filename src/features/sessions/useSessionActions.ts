@@ -17,8 +17,8 @@ interface SessionActions {
 }
 
 /**
- * `onRemoved` is called after a chat was archived or deleted, to leave its page. It isn't called if the user has already
- * left.
+ * `onRemoved` is called after a chat was archived or deleted, to leave its page. It isn't called if the user has
+ * already left.
  */
 export function useSessionActions(onRemoved: (session: SessionSummary) => void = () => {}): SessionActions {
   const { renameSession, pinSession, archiveSession, deleteSession } = useWorkspace()

@@ -8,7 +8,7 @@ import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 const CHAT_ROUTE = '/project/[projectId]/session/[sessionId]'
 const CHAT_PATH = /^\/project\/([^/]+)\/session\/([^/]+)$/
 
-/** Parameters that a chat reads only once, when it opens. */
+/** Removes the parameters that a chat reads only once, when it opens. */
 export const EMPTY_ONE_TIME_CHAT_PARAMS = {
   createImage: undefined,
   setupAutomation: undefined,

@@ -1,4 +1,5 @@
-// While `isActive`, the system's back button calls `onBack` instead of leaving the screen. For panels on top of a screen.
+// While `isActive`, the system's back button calls `onBack` instead of leaving the screen. For panels on top of a
+// screen.
 import { useEffect, useEffectEvent } from 'react'
 import { onBackButton } from '@/platform/backButton'
 import { useRegisterOpenOverlay } from '@/ui/navigation/navigateIfStillOnPage'

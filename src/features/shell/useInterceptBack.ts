@@ -1,5 +1,5 @@
-// While `shouldIntercept` is true, calls `onBack` instead of leaving the page. For forms with unsaved input, and for pages
-// that first close something inside them.
+// While `shouldIntercept` is true, calls `onBack` instead of leaving the page. For forms with unsaved input, and for
+// pages that first close something inside them.
 import { useIsFocused, useNavigation } from 'expo-router'
 import { useEffect } from 'react'
 import { useBackButtonHandler } from './useBackButtonHandler'

@@ -7,8 +7,8 @@ import { chatHref, openConversationFromPage, openNewChat } from '@/features/shel
 import { removeInvisibleCharactersAndLongGaps } from '@/i18n/invisibleCharacters'
 import { draftKey } from '@/tarn/outgoing/drafts'
 
-// The functions below clean each request with `removeInvisibleCharactersAndLongGaps`, because it can contain titles that
-// other people or websites have chosen.
+// The functions below clean each request with `removeInvisibleCharactersAndLongGaps`, because it can contain titles
+// that other people or websites have chosen.
 const { drafts } = outgoingMessageManager
 
 export function openNewChatWithDraft(computerId: string | undefined, draftText: string): void {

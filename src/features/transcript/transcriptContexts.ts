@@ -6,11 +6,11 @@ import type { FileExistenceChecker } from '@/features/markdown/markdownContexts'
 import type { ConversationNoticeItem } from '@/tarn/conversation/conversationTypes'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
+export type BooleanOrRef = boolean | { readonly current: boolean }
 /**
  * Whether the transcript is already visible. Only rows that are added later are animated. The list provides a ref, so
  * that a change doesn't render all rows again.
  */
-export type BooleanOrRef = boolean | { readonly current: boolean }
 export const TranscriptOpened = createContext<BooleanOrRef>(false)
 export const hasTranscriptOpened = (opened: BooleanOrRef) =>
   typeof opened === 'boolean' ? opened : opened.current

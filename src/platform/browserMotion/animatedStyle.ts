@@ -61,8 +61,8 @@ export const updaterByInitialStyle = new WeakMap<object, AnimatedStyleUpdater>()
 
 export function useAnimatedStyle<S extends StyleProperties>(getStyle: () => S): S {
   const [{ first, moving }] = useState(() => {
-    // Copy the style, because it becomes a key in `updaterByInitialStyle`. The function may return a constant that other
-    // components use, too.
+    // Copy the style, because it becomes a key in `updaterByInitialStyle`. The function may return a constant that
+    // other components use, too.
     const first = { ...getStyle() }
     const moving = new AnimatedStyleUpdater(first)
     updaterByInitialStyle.set(first, moving)

@@ -37,7 +37,7 @@ export const Easing = {
       t < 0.5 ? curve(2 * t) / 2 : 1 - curve(2 - 2 * t) / 2,
 }
 
-/** Maps `value` from the range `inputRange` to the range `outputRange`. With "clamp", the result stays within `outputRange`. */
+/** Maps `value` from one range to the other. With "clamp", the result stays within `outputRange`. */
 export function interpolate(
   value: number,
   inputRange: readonly number[],

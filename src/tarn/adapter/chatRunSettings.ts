@@ -1,5 +1,5 @@
-// The settings of each chat: its model, account, access and plan mode. `ChatRunSettingsStore` combines what the computer
-// reports with changes that were made on this phone.
+// The settings of each chat: its model, account, access and plan mode. `ChatRunSettingsStore` combines what the
+// computer reports with changes that were made on this phone.
 //
 // Restrictions (less access, plan mode) are also stored on the phone until the computer has them. Until then, every
 // message carries them. If it is unknown whether the computer's value is newer, the restriction counts.

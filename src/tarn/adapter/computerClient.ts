@@ -52,8 +52,8 @@ export interface ComputerClient extends ValidatingRpcLink {
     commandId: string,
   ): Promise<EmptyResponse>
   /**
-   * Calls the adapter's own method `coreMethodName`. A feature module can replace this method for its own chats, and calls this
-   * function for all others.
+   * Calls the adapter's own method `coreMethodName`. A feature module can replace this method for its own chats, and
+   * calls this function for all others.
    */
   core(coreMethodName: string, params: object, commandId: string): Promise<unknown>
   /** Id of the desktop's thread that belongs to a conversation. */
@@ -81,8 +81,8 @@ interface RunSettingsByThread {
    */
   effectiveSettings(chat: Thread): AgentRunSettings
   /**
-   * Returns the settings to send with the first message of a new chat. `chosenSettings` contains what the user has chosen. If an
-   * earlier attempt has already created the chat, the stricter value of each setting counts.
+   * Returns the settings to send with the first message of a new chat. `chosenSettings` contains what the user has
+   * chosen. If an earlier attempt has already created the chat, the stricter value of each setting counts.
    */
   settingsForFirstMessage(threadId: string, chosenSettings: AgentRunSettings): AgentRunSettings
   /** Sends the changes one after the other. */

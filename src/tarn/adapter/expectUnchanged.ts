@@ -23,14 +23,15 @@ export class ChangedSinceSeenError extends TarnRpcError {
 }
 
 /**
- * Throws if something has changed since the user saw it. `seen` is undefined if the user saw nothing that could change.
+ * Throws if something has changed since the user saw it. `seenValue` is undefined if the user saw nothing that could
+ * change.
  */
 export function expectUnchanged<Seen>(seenValue: Seen | undefined, currentValue: Seen | undefined): void {
   if (seenValue === undefined || structuralEqual(seenValue, currentValue)) return
   throw new ChangedSinceSeenError()
 }
 
-/** For deletions. If the target no longer exists (`now` is undefined), this doesn't throw. */
+/** For deletions. If the target no longer exists (`currentValue` is undefined), this doesn't throw. */
 export function expectUnchangedOrDeleted<Seen>(
   seenValue: Seen | undefined,
   currentValue: Seen | undefined,

@@ -31,7 +31,7 @@ export function toProject(computer: ComputerClient, project: DesktopProject, bus
   }
 }
 
-/** Creates the row of a container for chats that don't belong to any of the user's own projects. */
+/** Converts a container for chats that don't belong to any of the user's own projects. */
 export function toChatContainerProject(
   computer: ComputerClient,
   project: DesktopProject,

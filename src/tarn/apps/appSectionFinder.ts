@@ -1,5 +1,5 @@
-// Finds the section of the apps list for a category, regardless of how the category is written: "Developer
-// Tools" and "developer-tools" are the same.
+// Finds the section of the apps list for a category, regardless of how the category is written: "Developer Tools" and
+// "developer-tools" are the same.
 import type { AppSectionKey } from './appsListingTypes'
 
 export class AppSectionFinder {

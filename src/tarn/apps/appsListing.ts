@@ -168,7 +168,7 @@ async function listPlugins(computer: ComputerClient, project: WithOptionalProjec
       ...candidates.flatMap(([provider, canList]) =>
         isUnavailable(canList) ? pluginsUnavailableNotice(provider, canList.unreadBecause) : [],
       ),
-      // If no agent is known to support plugins, Codex was only asked as a fallback. Don't show its failure to the
+      // If no agent is known to support plugins, Codex was only queried as a fallback. Don't show its failure to the
       // user.
       ...(supported.length > 0 ? results.flatMap(({ notice }) => notice ?? []) : []),
     ],

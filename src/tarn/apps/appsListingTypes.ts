@@ -13,6 +13,7 @@ export type AppItemState = 'connected' | 'disabled' | 'attention' | 'pending' | 
  */
 export type AppSignInMethod = 'none' | 'browser' | 'fields' | 'ownApp' | 'qr' | 'setup'
 
+/** A section of the apps list, also called a shelf. */
 export type AppSectionKey =
   | 'life'
   | 'developer'

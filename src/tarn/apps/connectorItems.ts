@@ -30,9 +30,7 @@ export const CONNECTOR_OWN_APP_FIELDS: readonly CredentialField[] = [
   { name: 'clientSecret', label: 'Client secret', secret: true, required: true },
 ]
 
-/**
- * Sections of the apps list for the connectors in the category "popular", which has no section of its own.
- */
+/** Sections of the apps list for the connectors in the category "popular", which has no section of its own. */
 const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, AppSectionKey> = new Map([
   ['supabase', 'developer'],
   ['vercel', 'developer'],

@@ -68,7 +68,7 @@ export interface DesktopRpcLink {
   hasCapability(name: string): boolean
   /**
    * True if the link is open, but the computer hasn't sent anything for several seconds. Either the connection is dead,
-   * or a long message is on its way.
+   * or a large message is on its way.
    */
   readonly isComputerUnresponsive: boolean
 

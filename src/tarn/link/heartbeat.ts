@@ -15,7 +15,7 @@ export const SILENCE_PROBE_GRACE_MS = 5000
 
 interface HeartbeatEvents {
   sendPing(): void
-  /** Whether a long response is due. A large chat arrives as one message, which blocks all others on a slow network. */
+  /** Whether a large response is due. A long chat arrives as one message, which blocks all others on a slow network. */
   isLargeResponsePending(): boolean
   /** The connection may be dead. Called again with every ping until a message arrives. */
   suspectedDead(): void
@@ -28,7 +28,7 @@ export class Heartbeat {
   private lastTickAt = 0
   private probeSentAt: number | null = null
   /**
-   * Whether a long response was due when the silence began. A request that was sent later doesn't explain the silence.
+   * Whether a large response was due when the silence began. A request that was sent later doesn't explain the silence.
    */
   private wasLargeResponsePending = false
   private stopTicking: Stop | null = null

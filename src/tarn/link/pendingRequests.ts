@@ -32,13 +32,13 @@ export interface ResponseCallbacks {
 export type RequestResult = { ok: true; value: unknown } | { ok: false; cause: unknown }
 
 /**
- * A stream without values after this many pongs has nothing to send yet, so no long first message is on its way. The
+ * A stream without values after this many pongs has nothing to send yet, so no large first message is on its way. The
  * computer sends a pong every five seconds.
  */
 const MAX_PONGS_BEFORE_FIRST_VALUE = 6
 
 /**
- * A request counts as short if it has at most this many characters, including its response. Any network delivers that
+ * A request counts as small if it has at most this many characters, including its response. Any network delivers that
  * quickly.
  */
 const SHORT_EXCHANGE_CHARS = 10_000
@@ -66,8 +66,8 @@ export class PendingRequests {
   /** Length of the last message, in characters. */
   lastMessageChars = 0
   /**
-   * The `requestKey` of each read request whose last response was short. `isLargeResponsePending` ignores these requests,
-   * because the app repeats some of them all the time.
+   * The `requestKey` of each read request whose last response was small. `isLargeResponsePending` ignores these
+   * requests, because the app repeats some of them all the time.
    */
   private readonly shortReads = new Set<string>()
   private readonly send: (frame: string) => boolean
@@ -93,7 +93,7 @@ export class PendingRequests {
     return id
   }
 
-  /** Whether the phone is waiting for a response that may be long. */
+  /** Whether the phone is waiting for a response that may be large. */
   get isLargeResponsePending(): boolean {
     for (const { tag, requestKey, hasReceivedValues, pongsBefore, callbacks } of this.running.values()) {
       const isDue =
@@ -125,12 +125,12 @@ export class PendingRequests {
     return this.behind.get(requestId)?.hasReceivedValues === false
   }
 
-  /** Forgets the request. Frames that still arrive for it are ignored. */
+  /** Removes the request. Frames that still arrive for it are ignored. */
   discardRequest(requestId: string): boolean {
     return this.running.delete(requestId) || this.behind.delete(requestId)
   }
 
-  /** Forgets the request and tells the computer to stop it. */
+  /** Removes the request, and asks the computer to stop it. */
   cancelRequest(requestId: string): void {
     if (this.discardRequest(requestId)) this.send(createInterruptFrame(requestId))
   }
@@ -152,7 +152,7 @@ export class PendingRequests {
     for (const [id, request] of [...requests]) {
       if (requestTag !== undefined && request.tag !== requestTag) continue
       if (!requests.delete(id)) continue
-      // Don't expect a short response next time. This one may have been too long to arrive in time.
+      // Don't expect a small response next time. This one may have been too large to arrive in time.
       this.shortReads.delete(request.requestKey)
       request.callbacks.onFailure(createError(), id)
     }

@@ -37,7 +37,7 @@ interface ReconnectingSocketEvents {
   resumed(): void
   /** The silent socket was closed. Its requests will not be answered. */
   silentSocketClosed(): void
-  /** Whether the phone is waiting for a response that may be long. */
+  /** Whether the phone is waiting for a response that may be large. */
   isLargeResponsePending(): boolean
   /**
    * Whether a stream of the silent socket still has to be requested over the new socket. Until then, only the silent
@@ -48,7 +48,8 @@ interface ReconnectingSocketEvents {
   connected(how: 'replaced' | 'after a gap'): void
 }
 
-// Each method completes its own change before it notifies the listeners, because they may call `reconnectIfNeeded` or `dispose`.
+// Each method completes its own change before it notifies the listeners, because they may call `reconnectIfNeeded` or
+// `dispose`.
 export class ReconnectingSocket {
   state: LinkState = 'connecting'
   negotiated: NegotiateReply | null = null
@@ -56,7 +57,7 @@ export class ReconnectingSocket {
   isDesktopAppOutdated = false
   private socket: PlatformSocket | null = null
   /**
-   * A socket that fell silent while a long response was due. It may only be slow, so it stays open while a new socket
+   * A socket that fell silent while a large response was due. It may only be slow, so it stays open while a new socket
    * requests the same data. Whichever delivers first stays in use.
    */
   private silentSocket: PlatformSocket | null = null

@@ -14,13 +14,13 @@ const GROWING_STREAMS: ReadonlySet<string> = new Set([
   'automation.subscribe',
 ])
 /**
- * A growing stream counts as long if one of its messages had more characters than this. A slow network delivers about
+ * A growing stream counts as large if one of its messages had more characters than this. A slow network delivers about
  * this many characters per second.
  */
 const LARGE_MESSAGE_CHARS = 100_000
 /**
- * Delay before a long stream is requested. Otherwise, the computer may send it in one message with short streams, which
- * would then arrive late, too.
+ * Delay before a large stream is requested. Otherwise, the computer may send it in one message with small streams,
+ * which would then arrive late, too.
  */
 const LARGE_STREAM_DELAY_MS = 100
 
@@ -97,7 +97,7 @@ export class StreamSubscriptions {
 
   /**
    * Requests all streams again over a new socket. The newest go first, because they belong to the current screen, and
-   * long ones go last. `shouldResetRestarts` also restarts paused streams.
+   * large ones go last. `shouldResetRestarts` also restarts paused streams.
    */
   resubscribeAll(shouldResetRestarts: boolean): void {
     for (const subscription of [...this.active].reverse()) {
@@ -108,7 +108,7 @@ export class StreamSubscriptions {
     }
   }
 
-  /** Delays requests for long streams until the promise settles, so that other data doesn't have to wait for them. */
+  /** Delays requests for large streams until the promise settles, so that other data doesn't have to wait for them. */
   deferLargeStreams(until: Promise<unknown>): void {
     this.deferrals++
     const release = () => this.deferrals--

@@ -27,7 +27,8 @@ export interface RetryOptions<ResponseData> extends RequestOptionsWithTimeout {
 }
 
 /**
- * Reads the current state just before a request is sent. Fails with `ChangedSince` if the user saw a different state.
+ * Reads the current state just before a request is sent. Fails with `ChangedSinceSeenError` if the user saw a different
+ * state.
  */
 export type ExpectStateUnchanged = (options: SendTimeLimit) => Promise<void>
 export type SendTimeLimit = Required<Pick<RequestOptionsWithTimeout, 'sendWithinMs'>>
@@ -49,8 +50,8 @@ export interface ValidatingRpcLink {
     options?: RequestOptionsWithTimeout,
   ): Promise<ResponseData>
   /**
-   * Creates something, and sends the request again if the response is lost. Fails with `RequestOutcomeUnknownError` if the
-   * computer stays unreachable. If the payload has no id that prevents duplicates, pass `checkOutcome`.
+   * Creates something, and sends the request again if the response is lost. Fails with `RequestOutcomeUnknownError` if
+   * the computer stays unreachable. If the payload has no id that prevents duplicates, pass `checkOutcome`.
    */
   sendWithRetry<ResponseData>(
     tag: MakeTag,

@@ -15,8 +15,8 @@ export class WaitQueue {
   }
 
   /**
-   * Waits until the queue is released. When the time is over, it rejects with `createTimeoutError`, or resolves if there is
-   * none.
+   * Waits until the queue is released. When the time is over, it rejects with `createTimeoutError`, or resolves if
+   * there is none.
    */
   waitForRelease(timeoutMs: number, createTimeoutError?: () => Error): Promise<void> {
     return new Promise((resolve, reject) => {

@@ -66,15 +66,14 @@ export class OpenThread {
   /** Sequence number of the newest event that `thread` includes. */
   private sequence = 0
   /**
-   * `sessionSequence` is the number of the last event that changed `thread.session`. `metadataSequence` is the number of
-   * the last event that the newest full read included. The other `METADATA_FIELDS` come from that read.
+   * `sessionSequence` is the number of the last event that changed `thread.session`. `metadataSequence` is the number
+   * of the last event that the newest full read included. The other `METADATA_FIELDS` come from that read.
    */
   private sessionSequence = 0
   private metadataSequence = 0
   private readonly snapshotWaits: WaitQueue
   private stopRefetch: Stop | null = null
   private subscribedAt = 0
-  /** How long the last read took. */
   private lastLoadMs = 0
   /**
    * "ended" means that the computer ended the stream. The link restarts it after growing delays, and finally gives up.

@@ -1,5 +1,5 @@
-// The desktop's records as they arrive over the link, validated by `projectAndThreadShapes.ts`. They are never modified: a change
-// creates a new object that shares all unchanged parts. Times are ISO 8601 strings.
+// The desktop's records as they arrive over the link, validated by `projectAndThreadShapes.ts`. They are never
+// modified: a change creates a new object that shares all unchanged parts. Times are ISO 8601 strings.
 
 // ---- Models and accounts
 

@@ -26,7 +26,7 @@ export const NO_PROJECTS_AND_THREADS: ProjectsAndThreads = {
   sidebarOrder: null,
 }
 
-/** Applies one batch of the shell's stream. Returns the same object if nothing has changed. */
+/** Applies one batch of events. Returns the same object if nothing has changed. */
 export function applyProjectsAndThreadsEvents(
   current: ProjectsAndThreads,
   events: readonly ProjectsAndThreadsEvent[],
@@ -40,7 +40,7 @@ export function applyProjectsAndThreadsEvents(
 export const isSnapshotEvent = ({ kind, snapshot }: ProjectsAndThreadsEvent) =>
   kind === 'snapshot' && snapshot !== undefined
 
-/** Copies each map at most once, however many items a batch has. */
+/** Copies each map at most once, however many events a batch has. */
 class ProjectsAndThreadsUpdate {
   current: ProjectsAndThreads
   private projects: Map<string, DesktopProject> | null = null
@@ -158,8 +158,8 @@ export function takeSidebarOrder(
 }
 
 /**
- * Applies only the sidebar order of a snapshot. Everything else in `current` may already be newer, because events update
- * it.
+ * Applies only the sidebar order of a snapshot. Everything else in `current` may already be newer, because events
+ * update it.
  */
 export function applySidebarOrder(current: ProjectsAndThreads, snapshot: ShellSnapshot): ProjectsAndThreads {
   if (snapshot.sidebarOrderItems) {

@@ -79,7 +79,7 @@ export class ThreadEventApplier {
   }
 }
 
-/** A copy of a list that can be modified. An item replaces the one with the same id, or is added at the end. */
+/** A copy of a list that can be modified. */
 class EditableList<Item extends { id: string }> {
   readonly items: Item[]
   private lookups = 0

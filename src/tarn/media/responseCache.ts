@@ -9,7 +9,7 @@ export type CachedResult<Value> = { value: Value } | { failure: unknown }
 interface CacheEntry<Value> {
   readonly promise: Promise<Value>
   result: CachedResult<Value> | null
-  /** Ids of the turns or other texts for which this value was already requested. See `loadWhileViewed`. */
+  /** The reload keys for which this value was already requested. See `loadWhileViewed`. */
   readonly reloadKeys: Set<string>
 }
 
@@ -46,8 +46,8 @@ export class ResponseCache<Value> {
   }
 
   /**
-   * Loads the value, and keeps it until the returned function is called. `reloadKey` is the id of the turn or other
-   * text that mentions the value. A new mention may mean that the value has changed, so the value is requested again.
+   * Loads the value, and keeps it until the returned function is called. `reloadKey` is, for example, the id of the
+   * turn that shows the value. If the key is new, the value may have changed, so it is requested again.
    */
   loadWhileViewed(key: string, load: () => Promise<Value>, reloadKey = ''): Stop {
     this.viewCounts.set(key, (this.viewCounts.get(key) ?? 0) + 1)
@@ -77,7 +77,7 @@ export class ResponseCache<Value> {
         if (cached.result && 'value' in cached.result) this.release(cached.result.value)
         this.addEntry(key, { promise, result: { value }, reloadKeys: cached.reloadKeys })
       },
-      // The request failed, so try again for the next view with this mention.
+      // The request failed, so try again for the next view with this key.
       () => cached.reloadKeys.delete(reloadKey),
     )
   }

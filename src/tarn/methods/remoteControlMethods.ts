@@ -1,5 +1,5 @@
-// Methods that show and control the computer's screen. `src/tarn/remote/remoteControlCommands` limits the values before they
-// are sent.
+// Methods that show and control the computer's screen. `src/tarn/remote/remoteControlCommands` limits the values before
+// they are sent.
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { fallbackIfUnsupported } from '../link/requestErrors'

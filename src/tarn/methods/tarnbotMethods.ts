@@ -1,5 +1,5 @@
-// Methods for the computer's Tarnbots. Methods for their files are in `tarnbotFileMethods`, and methods for their rooms are
-// in `tarnbotRoomMethods`.
+// Methods for the computer's Tarnbots. Methods for their files are in `tarnbotFileMethods`, and methods for their rooms
+// are in `tarnbotRoomMethods`.
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { ConversationMethodParams, FeatureModule } from '../adapter/computerFeatureModule'

@@ -78,8 +78,8 @@ export class ModelSelectionResolver {
   }
 
   /**
-   * Returns the first selection in `preferredSelections` whose agent can be used, or else the selection of the latest chat. The
-   * model "default" is replaced with the one that the phone shows for it.
+   * Returns the first selection in `preferredSelections` whose agent can be used, or else the selection of the latest
+   * chat. The model "default" is replaced with the one that the phone shows for it.
    */
   private firstUsableSelection(
     preferredSelections: readonly (ModelSelection | null | undefined)[],

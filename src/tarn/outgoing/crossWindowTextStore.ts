@@ -174,8 +174,8 @@ export class CrossWindowTextStore implements UnsentTextStore {
   }
 
   /**
-   * Applies the texts in `storedTexts`, except those that this window wrote after the write with the number `writeNumber`,
-   * because they are newer.
+   * Applies the texts in `storedTexts`, except those that this window wrote after the write with the number
+   * `writeNumber`, because they are newer.
    */
   private applyTextsFromStorage(storedTexts: TextChangesByKey, writeNumber = Number.POSITIVE_INFINITY): void {
     const before = new Map<string, string | null>()

@@ -40,8 +40,8 @@ export function mergeTexts(ownText: string, baseText: string, theirText: string)
 }
 
 /**
- * Returns what is left to send of `textToSend`. Another window has changed the draft from which this text came, and may have
- * sent some of it.
+ * Returns what is left to send of `textToSend`. Another window has changed the draft from which this text came, and may
+ * have sent some of it.
  */
 export function textLeftToSend(textToSend: string, baseDraft: string, theirDraft: string): string {
   const base = baseDraft.trim()

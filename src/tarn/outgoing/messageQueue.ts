@@ -260,7 +260,6 @@ export class MessageQueue {
     return [...this.submitting].some(message => message.conversationId === conversationId)
   }
 
-  /** Holds the next message back until the turn of the last one has ended. */
   private holdMessagesUntilTurnEnd(conversationId: string): void {
     this.awaitedTurns.get(conversationId)?.stop()
     const isBusy = this.chats.get(conversationId)?.status === 'busy'

@@ -32,8 +32,8 @@ const RULES: readonly (readonly [when: (facts: MessageSendConditions) => boolean
     [({ errorShown }) => errorShown, hold('error')],
     [({ online, sendsOffline }) => !online && !sendsOffline, hold('offline')],
     [({ waitingForUploads }) => waitingForUploads, hold('uploading')],
-    // If messages can wait on the phone (`sendsOffline`), their files wait with them. The user then doesn't have to wait
-    // for the upload.
+    // If messages can wait on the phone (`sendsOffline`), their files wait with them. The user then doesn't have to
+    // wait for the upload.
     [({ online, uploads }) => online && uploads === 'failed', hold('upload-failed')],
     [
       ({ online, uploads, sendsOffline }) => online && uploads === 'uploading' && !sendsOffline,

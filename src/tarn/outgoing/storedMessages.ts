@@ -113,8 +113,8 @@ export class StoredMessages<Message extends StoredMessage> {
   }
 
   /**
-   * Returns the removed message, or null in the same cases as `updateIfUnchanged`. If another window was faster, the whole
-   * transaction is dropped.
+   * Returns the removed message, or null in the same cases as `updateIfUnchanged`. If another window was faster, the
+   * whole transaction is dropped.
    */
   removeIfUnchanged(expected: Message): Message | null {
     const message = this.findIfUnchanged(expected)
@@ -194,8 +194,8 @@ export class StoredMessages<Message extends StoredMessage> {
 }
 
 /**
- * Completes a message from its stored row. Returns null if the rest of the row is invalid. `previousVersion` is the previous
- * version of a message that another window has changed.
+ * Completes a message from its stored row. Returns null if the rest of the row is invalid. `previousVersion` is the
+ * previous version of a message that another window has changed.
  */
 type RestoreMessage<Message> = (
   row: PayloadRecord,

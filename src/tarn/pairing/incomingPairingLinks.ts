@@ -52,8 +52,8 @@ export class IncomingPairingLinks {
   }
 
   /**
-   * Throws at once if the text isn't a pairing link. `isLinkOpenedNow` means that the user has just opened the link, so it
-   * is processed even if it was declined before.
+   * Throws at once if the text isn't a pairing link. `isLinkOpenedNow` means that the user has just opened the link, so
+   * it is processed even if it was declined before.
    */
   redeemIncomingPairing(linkText: string, isLinkOpenedNow: boolean): Promise<PairingOutcome> {
     const link = parsePairingLink(linkText)

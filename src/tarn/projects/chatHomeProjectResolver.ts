@@ -95,7 +95,7 @@ function findProject(
 const MAX_PROBES = 20
 const PROBE_INTERVAL_MS = 150
 
-/** Calls the probe repeatedly for about three seconds. */
+/** Returns a function that calls its probe repeatedly, for up to about three seconds. */
 export function createPollUntilFound(clock: Clock): HomeProjectResolverDependencies['appears'] {
   return async probe => {
     for (let attempt = 0; attempt < MAX_PROBES; attempt++) {

@@ -60,8 +60,8 @@ export function or<Value>(shape: ShapeValidator<Value>, defaultValue: NoInfer<Va
 }
 
 /**
- * Like `or`, but uses the fallback only for missing values. An invalid value stays invalid, for cases in which a
- * default could do harm.
+ * Like `or`, but uses the default only for missing values. An invalid value stays invalid, for cases in which replacing
+ * it could do harm.
  */
 export function ifAbsent<Value>(shape: ShapeValidator<Value>): ShapeValidator<Value | undefined>
 export function ifAbsent<Value>(
@@ -86,7 +86,7 @@ type WithOptionalFields<Value> = Simplify<
 >
 type Simplify<Value> = { [Name in keyof Value]: Value[Name] }
 
-/** A record is invalid if one of its fields is invalid, unless that field is `optional` or has a fallback. */
+/** A record is invalid if one of its fields is invalid, unless that field is `optional` or has a default. */
 export function record<Value extends object>(
   fields: Fields<Value>,
 ): ShapeValidator<WithOptionalFields<Value>> {

@@ -27,8 +27,8 @@ export function stopChat(
       try {
         await computer.core('session.cancel', { conversationId }, phone.newId())
       } catch (failure) {
-        // The computer also refuses if the chat no longer exists or its agent is idle. In both cases, the chat counts as
-        // stopped.
+        // The computer also refuses if the chat no longer exists or its agent is idle. In both cases, the chat counts
+        // as stopped.
         if (deliveryStatus(failure) !== 'refused' || (await isWorking(computer, conversationId)))
           throw failure
       }

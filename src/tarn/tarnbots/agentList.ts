@@ -32,7 +32,8 @@ export class AgentList {
   }
 
   /**
-   * Returns the Tarnbots that aren't archived. With `ignoreCache`, requests them again even if the last response is recent.
+   * Returns the Tarnbots that aren't archived. With `ignoreCache`, requests them again even if the last response is
+   * recent.
    */
   getTarnbotSummaries(ignoreCache = false): Promise<ProjectAgentSummary[]> {
     const { cached } = this
@@ -77,8 +78,8 @@ export class AgentList {
   }
 
   /**
-   * Makes the next call of `summaries` request the agents again. If an agent's chat may have been replaced or deleted,
-   * pass its `changedAgentId`, so that the old chat is no longer used.
+   * Makes the next call of `getTarnbotSummaries` request the agents again. If an agent's chat may have been replaced or
+   * deleted, pass its `changedAgentId`, so that the old chat is no longer used.
    */
   invalidateCache(changedAgentId?: string): void {
     this.changeCount++
@@ -112,7 +113,7 @@ export class AgentList {
   }
 
   /**
-   * Tells the lists to request the agents again when the cached response expires. Otherwise they would show outdated
+   * Makes the lists request the agents again when the cached response expires. Otherwise they would show outdated
    * activity for half a minute.
    */
   private scheduleListRefresh(cached: CachedSummaries): void {

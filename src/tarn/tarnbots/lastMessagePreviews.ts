@@ -26,7 +26,7 @@ interface StampedPreview {
   text: string
 }
 
-/** A chat for whose last message the lists are waiting. `changeStamp` identifies the state of the chat, see `stampOf`. */
+/** A chat for whose last message the lists are waiting. `changeStamp` identifies its state, see `stampOf`. */
 interface PendingPreview {
   changeStamp: string
   /** True if lists no longer wait for the message. It may still arrive. */

@@ -63,8 +63,8 @@ export function buildLineUnifiedDiff(
 }
 
 /**
- * Splits a text into lines. With `shouldDropLastEmptyLine`, a line break at the end of the text doesn't start another, empty
- * line.
+ * Splits a text into lines. With `shouldDropLastEmptyLine`, a line break at the end of the text doesn't start another,
+ * empty line.
  */
 function splitLines(text: string, shouldDropLastEmptyLine: boolean): string[] {
   const lines = text.replace(/\r\n/g, '\n').split('\n')

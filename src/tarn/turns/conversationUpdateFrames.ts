@@ -44,7 +44,7 @@ interface AppliedFrames {
 }
 
 /**
- * Returns null if the frames don't match the current turns, so that the caller has to watch the conversation anew.
+ * Returns null if the frames don't match the current turns, so that the caller has to watch the conversation again.
  * Unchanged turns stay the same objects.
  */
 export function applyFrames(

@@ -12,9 +12,8 @@ export interface ToolHeadingsByLanguage {
 }
 
 /**
- * Name, running phrase, completed phrase, Chinese phrase, and for some tools the phrase after "couldn't".
- * The usual prefixes are added to the Chinese phrase. If they don't fit, the row has three complete Chinese headings
- * instead.
+ * Name, running phrase, completed phrase, Chinese phrase, and for some tools the phrase after "couldn't". The usual
+ * prefixes are added to the Chinese phrase. If they don't fit, the row has three complete Chinese headings instead.
  */
 export type ToolHeadingsRow = readonly [
   tool: string,

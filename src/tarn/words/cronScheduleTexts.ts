@@ -41,7 +41,6 @@ const FIELD_LABELS: Readonly<Record<CronFieldName, TextKey>> = {
   dayOfWeek: 'Weekday',
 }
 
-/** Starts with Sunday. */
 export const WEEKDAYS_FROM_SUNDAY: readonly TextKey[] = [
   'Sunday',
   'Monday',

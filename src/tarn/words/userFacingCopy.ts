@@ -1,5 +1,5 @@
-// Short texts for the `link` and `conversation` folders, in the current language. Texts that were already returned
-// don't change when the language does.
+// Short texts that several folders of `src/tarn` use, in the current language. Texts that were already returned don't
+// change when the language does.
 import { type PerLanguage, t } from '@/i18n'
 import type { ToolWorkKind } from '../conversation/conversationTypes'
 

@@ -5,7 +5,7 @@ import { useStableCallback } from '../useStableCallback'
 import { isAppActive, onAppActiveChange } from './appActive'
 
 /**
- * `startEffect` starts the effect and returns its cleanup function. The effect restarts when `restartKey` changes, and doesn't run
+ * `startEffect` returns the effect's cleanup function. The effect restarts when `restartKey` changes, and doesn't run
  * while `restartKey` is null.
  */
 export function useWhileVisible(

@@ -11,7 +11,7 @@ function toHexChannel(linear: number): string {
     .padStart(2, '0')
 }
 
-/** Lightness ranges from 0 to 1, and hue is in degrees. Channels outside the range of a screen are clipped. */
+/** Channels outside the range of a screen are clipped. */
 export function oklchToHex(lightnessFraction: number, chroma: number, hueDegrees: number): string {
   const angle = (hueDegrees * Math.PI) / 180
   const a = chroma * Math.cos(angle)

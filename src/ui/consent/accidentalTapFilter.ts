@@ -1,6 +1,6 @@
 // Rejects taps that were meant for something else:
 // - a quick second tap, if a new page, row or label has appeared under the finger since the first one
-// - taps on a page that the user didn't open, for example after a game on another site led to it (see `unsolicitedPage`)
+// - taps on a page that the user didn't open, for example one to which a game on another site led (`unsolicitedPage`)
 // - a tap on an answer that began before the question could be answered
 // An unchanged button accepts quick taps, as needed for steppers, keys and tabs. The last two rules don't apply to
 // buttons that only go back or stop something.

@@ -1,4 +1,4 @@
-// Adds the app's current notice, such as a lost connection, below the header of a page.
+// Adds the notice that the computer is unavailable below the header of a page.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, use } from 'react'
 import { View } from 'react-native'

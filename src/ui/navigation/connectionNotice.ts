@@ -1,4 +1,4 @@
-// The notice that every page shows below its header, for example that the computer is unreachable.
+// The notice that every page shows below its header while the computer is unavailable.
 import { createContext, type ReactElement } from 'react'
 
 export interface ConnectionNotice {

@@ -1,6 +1,6 @@
-// A flag whose value is determined once, in the background, when it's first needed.
+// A boolean whose value is determined once, in the background, when it's first needed.
 export interface LazyBoolean {
-  /** Calls `run` at once if the flag is known to be on, or later if it turns out to be on. */
+  /** Calls `run` at once if the value is known to be true, or later if it turns out to be true. */
   whenOn(run: () => void): void
   isOn(): boolean
   prime(): void

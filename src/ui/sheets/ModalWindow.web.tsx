@@ -23,8 +23,8 @@ interface OpenWindow {
   root: HTMLElement
   previousFocus: Element | null
   /**
-   * Used to restore the focus if `previousFocus` no longer exists, for example because it was in a menu that opened this
-   * sheet.
+   * Used to restore the focus if `previousFocus` no longer exists, for example because it was in a menu that opened
+   * this sheet.
    */
   below: OpenWindow | undefined
 }

@@ -22,7 +22,8 @@ export function ExpandableText({ text, lines, ...textStyle }: ExpandableTextProp
   const { isTruncated, textProps } = useTruncatedText(displayedText, lines, expanded)
   return (
     <View style={{ gap: space.md }}>
-      {/* The `key` resets the measurement. Otherwise, a new text that fills the same lines would seem to be as long as the previous text. */}
+      {/* The `key` resets the measurement. Otherwise, a new text that fills the same lines would seem to be as long as
+          the previous text. */}
       <AppText key={text} {...textStyle} {...textProps}>
         <VerbatimText>{displayedText}</VerbatimText>
       </AppText>

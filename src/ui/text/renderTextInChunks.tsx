@@ -7,7 +7,7 @@ import { useColors, weights } from '../theme/theme'
 import { firstTextChunks, MAX_TEXT_CHUNK_LENGTH, splitTextForFastRendering } from './fastTextRendering'
 import { readableTextColor } from './readableTextColor'
 
-/** For texts without a line limit. Renders a long text in chunks, with a link at the end to show more. */
+/** For texts without a line limit. */
 export function renderTextInChunks(text: string): ReactNode {
   return text.length > MAX_TEXT_CHUNK_LENGTH ? <ChunkedText text={text} /> : splitTextForFastRendering(text)
 }

@@ -25,7 +25,6 @@ export function mix(fromColor: string, toColor: string, toColorFraction: number)
   return toHex([between(0), between(1), between(2)])
 }
 
-/** Hue in degrees, saturation and lightness in percent. */
 export function hsl(hueDegrees: number, saturationPercent: number, lightnessPercent: number): string {
   const light = lightnessPercent / 100
   const spread = (saturationPercent / 100) * Math.min(light, 1 - light)

@@ -44,7 +44,8 @@ export function useComputerTime(): number {
 }
 
 /**
- * Returns the phone's date and time, such as "Sat Dec 26 2026 07:45". The first `DATE_STRING_LENGTH` characters are the date.
+ * Returns the phone's date and time, such as "Sat Dec 26 2026 07:45". The first `DATE_STRING_LENGTH` characters are the
+ * date.
  */
 export const phoneDateTimeText = () => new Date().toString().slice(0, DATE_STRING_LENGTH + ' 07:45'.length)
 export const DATE_STRING_LENGTH = 'Sat Dec 26 2026'.length

@@ -174,7 +174,7 @@ export class AgentTurn {
     return activity
   }
 
-  /** Runs a tool call and reports it in the format of the thread's agent. Edits change real files. */
+  /** Reports a tool call in the format of the thread's agent. Only edits are real: they change the file. */
   async simulateToolCall(toolCall: ToolCall, simulatedDurationMs = 400): Promise<void> {
     const { provider } = this.thread.modelSelection
     const report = reportToolCall(provider, randomUUID(), this.cwd, toolCall)

@@ -1,4 +1,4 @@
-// A script defines what the demo agent does, and which words in a message trigger it.
+// A scripted reply ("script" for short) defines what the demo agent does, and which words in a message trigger it.
 import type { AgentTurn } from './agentTurn.ts'
 
 export interface ScriptedReply {

@@ -1,4 +1,4 @@
-// Searches every app that a message mentions, before the agent does anything else.
+// Simulates a search in every app that the message mentions, before the agent does anything else.
 import type { AgentTurn } from './agentTurn.ts'
 
 export async function simulateAppSearches(turn: AgentTurn): Promise<void> {

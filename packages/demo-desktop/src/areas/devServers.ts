@@ -222,7 +222,7 @@ const URL_REWRITE_SCRIPT = `(prefix, origin) => {
       const set = function (value) { own.set.call(this, ledIn(name, value)) }
       if (own) Object.defineProperty(window[kind].prototype, name, { ...own, set })
     }
-  // What is drawn as text passes none of these.
+  // Elements that are created from HTML text, for example with innerHTML, bypass all of these functions.
   const unled = ['style,[style*="url("]', ...addresses.map(name => '[' + name + '^="/"]:not([' + name + '^="' + prefix + '"]),[' + name + '^="' + origin + '"]')]
   new MutationObserver(changes => {
     const drawn = changes.flatMap(({ addedNodes }) => [...addedNodes]).filter(node => node.getAttribute)
@@ -235,7 +235,7 @@ const URL_REWRITE_SCRIPT = `(prefix, origin) => {
       }
     }
   }).observe(document, { childList: true, subtree: true })
-  // No other window can be opened here.
+  // The sandbox blocks new windows, so open links to the same server in this one.
   addEventListener('click', ({ target }) => {
     const link = target.closest?.('a[target^="_"]')
     if (link?.href.startsWith?.(location.origin + prefix)) link.removeAttribute('target')

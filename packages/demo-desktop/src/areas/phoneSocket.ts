@@ -6,8 +6,8 @@ import { webSocketRejectionStatus } from './handshake.ts'
 import type { PairingManager } from './pairing.ts'
 
 /**
- * `getContext` is a function because the context contains the service, which is created later, from these and other
- * endpoints.
+ * Takes a function instead of the dependencies themselves, because they contain the service, which is created later,
+ * from these and other endpoints.
  */
 export function phoneSocketEndpoints(
   instanceId: string,

@@ -123,9 +123,9 @@ const pdfViewerPage = (file: string) => `<!doctype html>
       const library = new URL('${PDF_LIBRARY_PATH}', location.href).href
       const say = text => { document.body.append(Object.assign(document.createElement('p'), { textContent: text })) }
       try {
-        // The package's other build needs the newest browsers, and draws nothing in those of a year ago.
+        // The package's default build requires the newest browsers. In a browser that is a year old, pages stay blank.
         const pdf = await import(library + 'legacy/build/pdf.min.mjs')
-        // A page without an origin has no worker of its own.
+        // A page without an origin can't start a worker from a URL, so load its code into the page itself.
         globalThis.pdfjsWorker = await import(library + 'legacy/build/pdf.worker.min.mjs')
         const file = await pdf.getDocument({
           url: new URL('${file}', location.href).href,

@@ -112,7 +112,7 @@ function dateFormatsByStyle(archive: ReadZipEntry): DateFormat[] {
     if (id >= 14 && id <= 17) return 'date'
     if ((id >= 18 && id <= 21) || (id >= 45 && id <= 47)) return 'time'
     if (id === 22) return 'both'
-    // Ignore quoted text and colours in brackets: the "d" in "[Red]" doesn't stand for a day.
+    // Ignore quoted text and colors in brackets: the "d" in "[Red]" doesn't stand for a day.
     const code = (customFormats.get(id) ?? '').replace(/"[^"]*"|\[[^\]]*\]|\\./g, '').toLowerCase()
     const hasDay = /[yd]/.test(code)
     const hasHour = /[hs]/.test(code)

@@ -19,7 +19,7 @@ const NAMED_COLORS: readonly [words: RegExp, colour: RgbColor][] = [
 
 const REMOVAL_PATTERN = /\b(remove|erase|delete|without|take away)\b|去掉|删|移除|擦除/i
 
-/** Repaints the region in the colour that the instruction names, or removes what the region shows. */
+/** Repaints the region in the color that the instruction names, or removes what the region shows. */
 export function editPictureRegion(
   picture: RgbaPicture,
   isInRegion: IsPixelInRegion,
@@ -63,10 +63,10 @@ function fillFromSides({ width, height, pixels: before }: RgbaPicture, region: I
   return { width, height, pixels }
 }
 
-/** Maximum colour difference between neighbouring pixels of the background. */
+/** Maximum color difference between neighbouring pixels of the background. */
 const MAX_BACKGROUND_DIFFERENCE = 26
 
-/** Makes the background transparent: all pixels that are connected to the picture's border by similar colours. */
+/** Makes the background transparent: all pixels that are connected to the picture's border by similar colors. */
 export function removeBackground({ width, height, pixels: before }: RgbaPicture): RgbaPicture {
   const pixels = before.slice()
   const visited = new Uint8Array(width * height)

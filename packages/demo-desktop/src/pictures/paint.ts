@@ -1,4 +1,4 @@
-// Paints pictures in code, with a function that returns the colour of each pixel.
+// Paints pictures in code, with a function that returns the color of each pixel.
 import type { RgbaPicture } from './png.ts'
 
 export type RgbColor = readonly [red: number, green: number, blue: number]

@@ -13,7 +13,7 @@ const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
 /** Limits memory, because a few thousand bytes can unpack to gigabytes. */
 const MAX_PIXELS = 60_000_000
 
-/** Bytes per pixel for each PNG colour type, with 8 bits per channel. */
+/** Bytes per pixel for each PNG color type, with 8 bits per channel. */
 const BYTES_PER_PIXEL: ReadonlyMap<number, number> = new Map([
   [0, 1],
   [2, 3],

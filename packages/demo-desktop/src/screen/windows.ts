@@ -8,7 +8,7 @@ export interface DesktopWindow {
   id: string
   title: string
   appName: string
-  /** Colour of the app's icon in the dock. */
+  /** Color of the app's icon in the dock. */
   color: string
   box: Rect
   isOpen: boolean

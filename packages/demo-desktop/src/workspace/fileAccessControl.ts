@@ -34,8 +34,8 @@ export class FileAccessControl {
   }
 
   /**
-   * Returns the file's absolute path if the file is in a project, or if `grant` is for exactly this file. Otherwise
-   * throws.
+   * Returns the file's absolute path if the file is in a project, or if `grantToken` is for exactly this file.
+   * Otherwise throws.
    */
   resolveAllowedPath(cwd: string | undefined, requestedPath: string, grantToken: string | undefined): string {
     const file = path.posix.resolve(cwd ?? DEMO_HOME_FOLDER, requestedPath)

@@ -1,4 +1,4 @@
-// Returns what a phone receives first when it subscribes to a thread: an older snapshot, followed by all events since
+// Tracks what a phone receives first when it subscribes to a thread: an older snapshot, followed by all events since
 // then, as after a short interruption.
 import type { ThreadStore } from './workspace.ts'
 

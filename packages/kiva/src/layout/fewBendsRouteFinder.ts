@@ -127,7 +127,9 @@ export class FewBendsRouteFinder {
     return to
   }
 
-  /** Finds a cheap route with few bends. Steps that cost at least `maxExtraCost` more than their length aren't allowed. */
+  /**
+   * Finds a cheap route with few bends. Steps that cost at least `maxExtraCost` more than their length aren't allowed.
+   */
   find(
     starts: readonly PortCandidate[],
     targets: readonly PortCandidate[],

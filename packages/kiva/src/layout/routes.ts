@@ -89,7 +89,7 @@ export function createWallsAround([left, top, right, bottom]: Rect): Rect[] {
 
 /**
  * The boxes that a line connects, identified by any numbers. Lines with the same start, or with the same end, may share
- * a part of their way.
+ * a part of their route.
  */
 export interface LineEndBoxes {
   from: number
@@ -105,7 +105,7 @@ export const MIN_LINE_DISTANCE = 6
 export const MAX_AXIS_ALIGNED_SLOPE = 0.1
 
 /**
- * Whether two lines may share a part of their way, because they have the same start or the same end, but not both.
+ * Whether two lines may share a part of their route, because they have the same start or the same end, but not both.
  * Loops may not, because the other line couldn't be told apart from them.
  */
 export const canShareRoute = (a: LineEndBoxes, b: LineEndBoxes) =>

@@ -1,5 +1,5 @@
-// Finds items near an area with a coarse grid, without checking all items. For boxes that stand in rows, `SpatialBoxIndex` is
-// better.
+// Finds items near an area with a coarse grid, without checking all items. For boxes that stand in rows,
+// `SpatialBoxIndex` is better.
 
 const CELLS_PER_SIDE = 64
 

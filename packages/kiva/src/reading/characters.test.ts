@@ -22,7 +22,7 @@ it('all checks return false for the position after the end of a text', () => {
   expect(isWhiteSpaceChar(''[0])).toBe(false)
 })
 
-it('lowerCaseForKeywords keeps the position of each character and never creates an ASCII letter from another one', () => {
+it('lowerCaseKeepingOffsets keeps the position of each character and never creates an ASCII letter from another one', () => {
   expect(lowerCaseKeepingOffsets('ABC xyz')).toBe('abc xyz')
   for (let code = 128; code <= 0xffff; code++) {
     const lower = lowerCaseKeepingOffsets(String.fromCharCode(code))

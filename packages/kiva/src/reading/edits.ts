@@ -1,8 +1,8 @@
 // Records what is removed or replaced in a text, so that positions in the result can be mapped back to the original.
 
 /**
- * The text from `start` to `end` was replaced by `replacementLength` characters. [4, 7, 0] means that three characters were removed.
- * Both offsets refer to the text before the step.
+ * The text from `start` to `end` was replaced by `replacementLength` characters. [4, 7, 0] means that three characters
+ * were removed. Both offsets refer to the text before the step.
  */
 export type TextEdit = readonly [start: number, end: number, replacementLength: number]
 

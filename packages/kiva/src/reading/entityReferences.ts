@@ -6,7 +6,10 @@ import { lookupNamedEntity } from './htmlEntities.ts'
 export const ENTITY_MARKER_OPEN = '\ufb02\u00b0'
 const ENTITY_MARKER_CLOSE = '\u00b6\u00df'
 
-/** Flags that can follow the start of a marker. `DECIMAL_FLAG` means a decimal number, `HTML_FLAG` a name that followed "&". */
+/**
+ * Flags that can follow the start of a marker. `DECIMAL_FLAG` means a decimal number, `HTML_FLAG` a name that followed
+ * "&".
+ */
 const DECIMAL_FLAG = '\u00b0'
 const HTML_FLAG = '\u00b0\u00b0'
 

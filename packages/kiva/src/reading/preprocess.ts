@@ -19,7 +19,7 @@ export interface PreprocessedSource {
   lineOffset: number
 }
 
-/** Collects in `edits` how the source was turned into `withComments`, except for the normalization of line breaks. */
+/** Collects in `editLog` how the source was turned into `withComments`, except for the normalization of line breaks. */
 export function preprocessSource(diagramText: string, editLog?: EditLog): PreprocessedSource {
   const config = createRecordWithoutPrototype()
   let text = replaceDoubleQuotesInTags(normalizeLineBreaks(diagramText))

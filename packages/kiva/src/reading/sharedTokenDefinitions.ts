@@ -1,4 +1,4 @@
-// Tokens that are the same in all grammars that use `tokenize`: accessible texts, titles, strings, line breaks and
+// Tokens that are the same in all grammars that use `tokenize`: accessibility texts, titles, strings, line breaks and
 // comments.
 import { isSpaceChar } from './characters.ts'
 import { endOfMatch, type TokenDef, type TokenEndFinder } from './tokenize.ts'

@@ -7,7 +7,7 @@ const DIRECTIONS = ['TB', 'BT', 'RL', 'LR']
 /**
  * Returns a function that finds a statement such as "direction LR" between a position and the end of its line. If there
  * are several, the one that comes first in `directions` wins. If case doesn't matter, both arguments must be in lower
- * case (see `lowerCaseForKeywords`).
+ * case (see `lowerCaseKeepingOffsets`).
  */
 export function createDirectionFinder(
   text: string,

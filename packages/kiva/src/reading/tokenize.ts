@@ -3,9 +3,7 @@
 import { isBlankChar } from './characters.ts'
 import { lexicalError } from './positions.ts'
 
-/**
- * Returns the end of the token at this position, or -1 if there is none. `previous` is the kind of the previous token.
- */
+/** Returns the end of the token at this position, or -1 if there is none. */
 export type TokenEndFinder = (text: string, position: number, previousKind: number) => number
 
 export interface TokenDef {
@@ -27,7 +25,7 @@ export interface TokenDef {
   opener?: RegExp
   /** Used instead of `pattern`. */
   match?: TokenEndFinder
-  /** Used instead of `pattern`. Creates a matcher for each text, which can remember what it found there. */
+  /** Used instead of `pattern`. Creates a function for each text, which can remember what it found there. */
   scanner?: () => TokenEndFinder
 }
 

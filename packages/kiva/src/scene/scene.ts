@@ -83,10 +83,7 @@ export function createSceneLink(
   return { label, link, loopIndex: node.loops++, loopLabelOffset: earlierLabelsLength }
 }
 
-/**
- * Distance between a node and the labels of its loops. The factor is there because a curve extends only 3/4 as far as
- * its control points.
- */
+/** The factor is there because a curve extends only 3/4 as far as its control points. */
 export const nodeToLoopLabelDistance = (loopCount: number) =>
   SELF_LOOP_REACH + 0.75 * LOOP_REACH_STEP * (loopCount - 1) + LOOP_LABEL_GAP
 

@@ -29,8 +29,8 @@ export interface ShapeEntry {
 }
 
 /**
- * Space around a label. `TOTAL_LABEL_PADDING_X` is the sum of left and right, `TOTAL_LABEL_PADDING_Y` the sum of above and
- * below.
+ * Space around a label. `TOTAL_LABEL_PADDING_X` is the sum of left and right, `TOTAL_LABEL_PADDING_Y` the sum of above
+ * and below.
  */
 export const TOTAL_LABEL_PADDING_X = 36
 export const TOTAL_LABEL_PADDING_Y = 24
@@ -82,8 +82,8 @@ export const createStraightSideLengthCalculator =
 export const roundSpan = (roundShapeWidth: number, roundShapeHeight: number, isVerticalSide: boolean) =>
   0.6 * sideLength(roundShapeWidth, roundShapeHeight, isVerticalSide)
 /**
- * Creates a `span` function for shapes with slanted left and right sides. `getSlantWidth` returns how much each of these
- * sides shortens the top and bottom of the shape.
+ * Creates a `span` function for shapes with slanted left and right sides. `getSlantWidth` returns how much each of
+ * these sides shortens the top and bottom of the shape.
  */
 export const slantSpan =
   (getSlantWidth: (h: number) => number) => (w: number, h: number, isVerticalSide: boolean) =>

@@ -92,7 +92,7 @@ export function regionInk(regionBehindEdge: FilledRegion): string {
   return contrastInk(regionBehindEdge.shape) ?? ''
 }
 
-/** Replaces the page's background colour in `attrs` by the fill of the region. */
+/** Replaces the page's background colour in the attributes by the fill of the region. */
 export function regionFillAttrs(pageFillAttrs: string, region: FilledRegion): string {
   const fill = fillColorOf(region.shape)?.trim()
   return fill === undefined

@@ -18,7 +18,8 @@ export interface SplitStyle {
   readonly shape: string
   readonly line: string
   /**
-   * Attributes for text on the shape (`text`), and for text next to it (`textOutside`), where the page can be light or dark.
+   * Attributes for text on the shape (`text`), and for text next to it (`textOutside`), where the page can be light or
+   * dark.
    */
   readonly text: string
   readonly textOutside: string
@@ -117,7 +118,6 @@ export function removeOverriddenDeclarations(declarations: readonly string[]): s
 const MONOSPACE_FAMILY = /mono|monaco|courier|consolas|menlo|code/i
 const MAX_DECLARATIONS = 100
 
-/** Shortens a list with `removeOverriddenDeclarations` only if it is unusually long. */
 export function removeOverriddenDeclarationsIfMany(declarations: readonly string[]): readonly string[] {
   return declarations.length > MAX_DECLARATIONS ? removeOverriddenDeclarations(declarations) : declarations
 }

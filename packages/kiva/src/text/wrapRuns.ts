@@ -141,8 +141,8 @@ export function wrapRuns(
 }
 
 /**
- * Returns the width of each token (`own`), and the width from there to the end of its word (`rest`). Words with soft
- * hyphens consist of several tokens.
+ * Returns the width of each token, and in `rest` the width from the start of the token to the end of its word. Words
+ * with soft hyphens consist of several tokens.
  */
 function measureWords(tokens: readonly string[], measure: (text: string) => number, isLastRun: boolean) {
   const tokenWidths = tokens.map(token => measure(withoutHyphen(token.trimEnd())))

@@ -103,7 +103,7 @@ export function mathInkAttrs(labelAttrs: string): { attrs: string; haloColor?: s
   return { attrs: (fill && ` color="${fill}"`) + (opacity ? ` opacity="${opacity}"` : '') }
 }
 
-/** `areaAttrs` are the attributes for the formula's position and size, without a space at the start. */
+/** `boundsAttrs` are the attributes for the formula's position and size, without a space at the start. */
 export function embedMath(math: MathBox, boundsAttrs: string, fontSize: number, colorAttrs: string): string {
   const attrs = `class="kiva-math" ${boundsAttrs} overflow="visible"${colorAttrs}`
   if (math.svg !== undefined) return `<svg ${attrs}>${math.svg}</svg>`

@@ -63,8 +63,9 @@ const offsetAt = (zone: string, instant: number) =>
   wallTimeAsUtc(zone, instant) - Math.floor(instant / 1000) * 1000
 
 /**
- * Returns the moment at which the clocks of a time zone show a given time, or null if they skip it. `localTimeToConvert` is
- * the timestamp of the same date and time in UTC. If the clocks repeat the time, returns one of both moments.
+ * Returns the moment at which the clocks of a time zone show a given time, or null if they skip it.
+ * `localTimeToConvert` is the timestamp of the same date and time in UTC. If the clocks repeat the time, returns one of
+ * both moments.
  */
 export function wallClock(timeZone: string, localTimeToConvert: number): number | null {
   const near = localTimeToConvert - offsetAt(timeZone, localTimeToConvert)

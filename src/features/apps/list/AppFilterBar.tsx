@@ -14,7 +14,7 @@ import { type AppListFilters, defaultAppFilters } from './appFilters'
 interface AppFilterBarProps {
   filters: AppListFilters
   onChange: (filters: AppListFilters) => void
-  /** The sections that have items on the selected tab. */
+  /** The shelves that have items on the selected tab. */
   shelves: readonly AppSectionKey[]
   hasOfficial: boolean
 }

@@ -169,7 +169,7 @@ function useListRows(items: readonly AppItem[], query: string, filters: AppListF
       ),
     [items, tab, lifeFirst],
   )
-  // Ignore the selected section if it has become empty.
+  // Ignore the selected shelf if it has become empty.
   const shelf = filters.shelf && shelves.includes(filters.shelf) ? filters.shelf : null
   const rows = useMemo(() => {
     const listed = officialOnly ? items.filter(isOfficialTarnPlugin) : items

@@ -5,7 +5,7 @@ import type { AppsTab, ConnectorStatusFilter, SkillScopeFilter } from '../appLis
 export interface AppListFilters {
   tab: AppsTab
   /**
-   * `shelf` and `officialOnly` are the filters of the "all" tab: show only one section, or only the plugins that come
+   * `shelf` and `officialOnly` are the filters of the "all" tab: show only one shelf, or only the plugins that come
    * with Tarn.
    */
   shelf: AppSectionKey | null

@@ -54,13 +54,13 @@ export interface TaskForm {
   originalModel?: NamedModel
 }
 
-/** The computer's value for each field that the user can change. */
+/** Returns the computer's value for each field that the user can change. An unedited form has no `model` yet. */
 export const withOriginalModel = (uneditedForm: TaskForm): TaskForm => ({
   ...uneditedForm,
   model: uneditedForm.originalModel,
 })
 
-/** Template for a new task. */
+/** What the form needs of a `TaskTemplate`. */
 export interface TaskFormTemplate {
   id: string
   title: PerLanguage

@@ -1,5 +1,5 @@
-// A small deck of cards for everything that waits for the user. A swipe brings the next card to the front, and a button
-// below shows all cards.
+// A small stack of cards for everything that waits for the user. A swipe brings the next card to the front, and a
+// button below shows all cards.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -77,7 +77,7 @@ export function NeedsYouCardStack({ cards, projectColorOf }: NeedsYouCardStackPr
   )
 }
 
-/** Smaller than the drawer's threshold. Otherwise a swipe to the right on the deck would open the drawer. */
+/** Smaller than the drawer's threshold. Otherwise a swipe to the right on the cards would open the drawer. */
 const PAN_THRESHOLD = 4
 const MIN_SWIPE_DISTANCE = 32
 /** In points per second. */

@@ -192,7 +192,8 @@ export function QuestionForm(props: QuestionFormProps) {
       onResize={() => isTouched.current && scrollToCustomAnswer(card)}
     >
       {!isSideBySide && heading}
-      {/* Both layouts use the same views. If the field were recreated when the keyboard opens or the phone rotates, it would lose the focus and the keyboard. */}
+      {/* Both layouts use the same views. If the field were recreated when the keyboard opens or the phone rotates, it
+          would lose the focus and the keyboard. */}
       <View style={isSideBySide ? styles.beside : [styles.content, { maxHeight: bodyHeight }]}>
         <View style={isSideBySide && styles.half}>
           {isSideBySide && heading}

@@ -98,7 +98,6 @@ const sentMimeType = (mimeType: string) => (isHeic(mimeType) ? 'image/jpeg' : mi
 export const pickFiles: AttachmentPicker = async (limit, onPicked) =>
   prepareFiles(await runPicker('files', chooseFiles), limit, onPicked)
 
-/** Returns a picker that attaches files which were pasted or dropped. */
 export const createPasteOrDropPicker =
   (insertedFiles: readonly InsertedFile[]): AttachmentPicker =>
   async (limit, onPicked) => {

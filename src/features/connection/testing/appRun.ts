@@ -43,8 +43,8 @@ export class NetworkSwitch {
   }
 
   /**
-   * Goes offline with the request that contains this text. If `isDelivered`, the computer still receives the request, but
-   * its response is lost.
+   * Goes offline with the request that contains this text. If `isDelivered`, the computer still receives the request,
+   * but its response is lost.
    */
   goOfflineAtRequest(request: string, isDelivered: boolean): void {
     this.lastRequest = { request, isDelivered }

@@ -111,7 +111,7 @@ export function LocalPreviewRoute() {
               onError={() => setHasPageFailed(true)}
             />
             {!session && isAllowed && <OpeningNotice />}
-            {/* Show a spinner until the page has loaded, because many servers build a page only when it is requested. */}
+            {/* Show a spinner until the page has loaded: many servers build a page only when it is requested. */}
             {session && loadedReloadCount !== reloadCount && <PageLoadingSpinner />}
           </>
         )}

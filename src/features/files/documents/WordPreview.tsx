@@ -64,7 +64,7 @@ function WordTable({ rows }: { rows: readonly (readonly string[])[] }) {
   const styles = useStyles()
   return (
     <View style={styles.table}>
-      {/* Without `flexGrow: 0`, phones would make the table as high as the page, and the text below it couldn't be reached. */}
+      {/* Without `flexGrow: 0`, phones would make the table as high as the page and push the text below it away. */}
       <ScrollView horizontal tabIndex={0} style={{ flexGrow: 0 }}>
         <View role="table">
           <LazyRows>

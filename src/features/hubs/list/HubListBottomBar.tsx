@@ -10,7 +10,7 @@ import { sizes, space, themedStyles } from '@/ui/theme/theme'
 
 const DOCK_HEIGHT = 88
 
-/** Height of the dock. The list needs the same bottom padding, so that the dock doesn't cover its last row. */
+/** Height of the bar. The list needs the same bottom padding, so that the bar doesn't cover its last row. */
 export const useHubListBottomBarHeight = () => useSafeAreaInsets().bottom + DOCK_HEIGHT
 
 interface HubListBottomBarProps {

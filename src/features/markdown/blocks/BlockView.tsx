@@ -40,7 +40,7 @@ export const BlockView = memo(function BlockView({
   fade,
   deferHighlight = false,
 }: MarkdownBlockViewProps) {
-  // The blocks inside a growing list or quote are still growing, too.
+  // The blocks inside a list or quote that is still streaming are streaming, too.
   const streaming = use(IsMarkdownBlockStreamingContext) || deferHighlight
   return (
     <IsMarkdownBlockStreamingContext value={streaming}>

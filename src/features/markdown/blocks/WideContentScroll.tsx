@@ -44,7 +44,7 @@ export interface MeasurableElement {
 /** Assumed width of a word in pixels. A word that begins closer than this to the right edge counts as cut off. */
 const WORD_WIDTH = 96
 
-/** Scrolls a wide block so that a position inside it becomes visible. `left` is the position relative to the window. */
+/** Scrolls a wide block so that a position inside it becomes visible. `windowX` is relative to the window. */
 export function scrollIntoViewHorizontally(node: MeasurableElement, windowX: number): void {
   let scroller: MeasurableElement | null | undefined = node
   while (scroller && !scrollers.has(scroller)) scroller = scroller.parentElement

@@ -56,10 +56,7 @@ const NO_UNIT = { unit: 1, suffix: '' }
 
 const unitFor = (value: number) => UNITS.find(({ from }) => Math.abs(value) >= from) ?? NO_UNIT
 
-/**
- * Formats a number for a small label. `step` is the difference between neighbouring values, and determines the number
- * of decimals.
- */
+/** Formats a number for a small label. `stepBetweenValues` determines the number of decimals. */
 export function compact(numberToFormat: number, stepBetweenValues: number): string {
   const { unit, suffix } = unitFor(numberToFormat)
   return formatForStep(numberToFormat / unit, unit > 1 ? 0.1 : stepBetweenValues) + suffix

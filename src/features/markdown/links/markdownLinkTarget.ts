@@ -27,7 +27,7 @@ export type MarkdownLinkTarget =
 
 const cachedTarget = createMemo<MarkdownLinkTarget>(256)
 
-/** Returns the same object for the same target while the result is cached. */
+/** Returns the same object for the same `href` while the result is cached. */
 export function parseMarkdownLinkTarget(href: string): MarkdownLinkTarget {
   return cachedTarget(href, () => classifyMarkdownLinkTarget(href))
 }

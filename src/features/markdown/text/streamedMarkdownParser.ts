@@ -51,7 +51,6 @@ export class StreamedMarkdownParser {
   private chunks: readonly MarkdownChunk[] = []
   /** The settled blocks that don't fill a chunk yet. */
   private partialChunk: MarkdownChunk = { blocks: [], ranges: [] }
-  /** The settled part of the block that is still growing. */
   private growingBlock: SettledPartOfGrowingBlock | null = null
 
   /** Returns the same object if the text hasn't changed since the last call. */

@@ -10,7 +10,7 @@ const WORDS: ReadonlyMap<string, LabelWithPhoneVariant> = new Map<string, LabelW
   ['ultracode', { en: 'Ultracode', zh: '超深度编程' }],
 ])
 
-/** Returns the label of a setting's value in the app's language. `value` and `label` come from the computer. */
+/** Returns the label of a setting's value in the app's language. Both arguments come from the computer. */
 export function thinkingWords(effortValue: string, untranslatedLabel: string): string {
   const names = [effortValue, untranslatedLabel].map(text => text.trim().toLowerCase())
   const name = names.includes('ultracode') ? 'ultracode' : names.find(each => WORDS.has(each))

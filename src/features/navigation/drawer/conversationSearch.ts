@@ -24,8 +24,8 @@ export function useThreadFullTextSearch(query: string): QueryResult<readonly Thr
 }
 
 /**
- * Finds chats of any age by title, in the first `MAX_SEARCHED_PROJECTS` projects. Also works offline. Returns null until the
- * search is done.
+ * Finds chats of any age by title, in the first `MAX_SEARCHED_PROJECTS` projects. Also works offline. Returns null
+ * until the search is done.
  */
 export function useChatSearch(query: string, projects: readonly Project[]): readonly SessionSummary[] | null {
   const { listSessions, sessions } = useWorkspace()

@@ -83,8 +83,8 @@ export function PersistentTabBar({ currentPath }: { currentPath: string }) {
 interface TabBarProps {
   active: TabId | undefined
   /**
-   * Returns the current path. This is a function instead of a `currentPath` prop, so that opening another chat doesn't render
-   * the bar again.
+   * Returns the current path. This is a function instead of a `currentPath` prop, so that opening another chat doesn't
+   * render the bar again.
    */
   getPath: () => string
 }

@@ -169,7 +169,7 @@ export class RemoteScreenGestures {
   readonly snapshot = (): RemoteScreenViewState => this.state
 
   /**
-   * Returns the state with the larger picture: the current one, or the one from before the layout changed. In a small
+   * Returns the state with the larger picture: the current one, or the one from before the size changed. In a small
    * picture, such as above a keyboard, the exported lines would be too thick.
    */
   readonly stateAtLargestSize = (): RemoteScreenViewState => {

@@ -41,8 +41,8 @@ const EXPECTED_HOME_FACTS: ScreenChromeLayoutInput = {
 }
 
 /**
- * `getTabForScene` returns a key for the part of the frame that a scene uses. If two scenes have the same key, only the
- * one that registered last is stored.
+ * `getTabForScene` returns the tab page to which a scene belongs. Of the scenes of a tab, only the one that registered
+ * last is stored.
  */
 export function createScreenChromeStore(getTabForScene: (sceneKey: string) => string): ScreenChromeStore {
   const { subscribe, notify } = createListeners()

@@ -164,8 +164,8 @@ const FOOT_HEIGHTS = { legs: 2, nubs: 1, none: 0 } as const
 const KID_PREFIX = 'tarnbot-kid-'
 
 /**
- * Returns the kid figure for an icon, or undefined for other kinds of faces. Kid figures that this version of the app
- * doesn't know become a block.
+ * Returns the pixel creature for a kid face's icon, or undefined for other kinds of faces. Creatures that this version
+ * of the app doesn't know become a block.
  */
 export function kidFormFromIcon(faceIcon: string | undefined): PixelCreatureName | undefined {
   if (!faceIcon?.startsWith(KID_PREFIX)) return undefined

@@ -1,4 +1,5 @@
-// Maps paths to scenes. A scene is a page, or a group of pages that share one header and composer, such as all chats.
+// How a page is presented: its scene, and whether it covers the frame or needs the whole window. A scene is a page, or
+// a group of pages that share one header and composer, such as all chats.
 import { isPersistentTabRoute } from '../places/navigationDestinations'
 
 const CHAT_SCENE = '/project/[projectId]/session/[sessionId]'

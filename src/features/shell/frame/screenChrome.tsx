@@ -40,7 +40,7 @@ export interface ScreenChrome {
   action?: HeaderAction
   /** Shown instead of `action`. */
   trailing?: ReactElement
-  /** Strip under the header. Default: the notice that all pages show, if there is one. Null for no strip. */
+  /** Strip under the header. Default: the connection notice, if there is one. Null for no strip. */
   below?: ReactElement | null
   belowHeight?: number
   /** True if the strip is shown only for a short time. It doesn't move the content then. */

@@ -50,6 +50,7 @@ const DEFAULT_LAYOUT: SessionLayout = {
   settled: true,
 }
 
+/** Provides the current `composerGrowth` of `SessionLayout`, and reports its changes. */
 export interface ObservableExtraComposerHeight {
   subscribe: (listener: () => void) => () => void
   current: () => number
@@ -78,7 +79,7 @@ export function useSessionLayout(): SessionLayout {
   )
 }
 
-/** For screens with the navigator's own header. `top` is the height of that header. */
+/** For screens with the navigator's own header. */
 export function SheetLayout({ top: navigatorHeaderHeight, children }: { top: number; children: ReactNode }) {
   const safe = useSafeAreaInsets()
   const bottomInset = computeBottomInset(safe.bottom)

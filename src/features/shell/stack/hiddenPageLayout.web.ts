@@ -61,7 +61,7 @@ export function preserveHiddenPageLayout(page: HTMLElement): () => void {
   }
 }
 
-/** The `display` value of the content of a frame part while it is visible. */
+/** `display` value of the content of a visible overlay. Overlays are the headers and composers above the pages. */
 export const OVERLAY_CONTENT_CSS_DISPLAY = 'contents'
 
 /**
@@ -76,7 +76,7 @@ export function preserveHiddenOverlayLayout(overlay: HTMLElement): () => void {
     if (content.style.display === 'none') content.style.display = OVERLAY_CONTENT_CSS_DISPLAY
   }
   const observer = new MutationObserver(update)
-  // If the content is hidden from the start, React adds it to the part later.
+  // If the content is hidden from the start, React adds it to the overlay later.
   observer.observe(overlay, { childList: true })
   update()
   return () => observer.disconnect()

@@ -65,13 +65,13 @@ function TabPage({ name, children }: { name: string; children: ReactNode }) {
 export const KEEPS_PAGES_ALIVE = true
 
 interface KeepAliveHeaderOrComposerProps {
-  /** Name of the tab's page to which this part belongs. */
+  /** Name of the tab's page to which the header or composer belongs. */
   page: string
   isHidden: boolean
   children: ReactNode
 }
 
-/** Wraps a part of the frame that belongs to one page, such as its header. */
+/** Wraps the header or the composer of one page. Hidden ones keep their layout, so that a tap shows them at once. */
 export function KeepAliveHeaderOrComposer({ page, isHidden, children }: KeepAliveHeaderOrComposerProps) {
   const path = usePathname()
   const ref = useElementRegistration(element => {

@@ -4,7 +4,7 @@ import type { FileScope } from '@/tarn/conversation/conversationTypes'
 
 type OpenRoomMemberFile = (memberId: string, path: string, line?: number) => void
 
-/** Context with the function that opens a file of a room member. Provided by `RoomTranscript`. */
+/** Provided by `RoomTranscript`. */
 export const OpenRoomMemberFileContext = createContext<OpenRoomMemberFile>(() => {})
 
 export const useRoomMemberFileScope = (memberId: string): FileScope | null =>

@@ -139,8 +139,8 @@ const suggestionCard = (fields: Partial<PluginSuggestion> = {}) => (
 )
 
 /**
- * Presses "Install" as soon as the card accepts it, then waits until `expectResult` no longer throws. The card loads the tables
- * of connectors on demand.
+ * Presses "Install" as soon as the card accepts it, then waits until `expectResult` no longer throws. The card loads
+ * the tables of connectors on demand.
  */
 async function install(expectResult: () => void): Promise<void> {
   await act(async () => void (await import('../menus/suggestionTarget')))

@@ -10,7 +10,7 @@ const SCREEN = 800
 const TOP = 100
 const BOTTOM = 100
 
-/** A simulated list. It scrolls as its placement requests, and reports its measurements and scroll positions back. */
+/** A simulated list. It scrolls as its controller requests, and reports its measurements and scroll positions back. */
 class FakeList {
   y = 0
   isRevealed = false
@@ -21,13 +21,14 @@ class FakeList {
   sendsQueuedMessages = false
   isJumpButtonVisible = false
   /**
-   * Target of the running scroll animation, which ends when `finishAnimation` is called. With `skipsAnimations`, there are no
-   * animations.
+   * Target of the running scroll animation, which ends when `finishAnimation` is called. With `skipsAnimations`, there
+   * are no animations.
    */
   animationTarget: number | null = null
   skipsAnimations = true
   /**
-   * If false, new measurements take effect only when `finishLayout` is called. On a phone, this takes one or two frames.
+   * If false, new measurements take effect only when `finishLayout` is called. On a phone, this takes one or two
+   * frames.
    */
   isLaidOutInstantly: boolean
   finishLayout = () => {}

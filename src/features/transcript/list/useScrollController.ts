@@ -1,5 +1,5 @@
-// Connects a list to its `TranscriptScrollController`: reports which rows are rendered, and carries out the scrolls that the
-// controller requests.
+// Connects a list to its `TranscriptScrollController`: reports which rows are rendered, and carries out the scrolls
+// that the controller requests.
 
 import { useIsFocused } from 'expo-router'
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'

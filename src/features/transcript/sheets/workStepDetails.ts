@@ -77,7 +77,7 @@ export interface WorkStepDetails {
   rest?: string
 }
 
-/** Without a step, the result only contains `text`, in the field `rest`. */
+/** Without a step, the result only contains `fallbackText`, in the field `rest`. */
 export function getWorkStepDetails(step: WorkStep | undefined, fallbackText = ''): WorkStepDetails {
   const detail = (step?.detail || fallbackText).trim()
   if (!step) return { input: [], ...(detail && { rest: detail }) }

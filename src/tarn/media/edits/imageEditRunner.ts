@@ -8,8 +8,8 @@ import type { MediaJob } from '../mediaGenerationShapes'
 /** An edit that the user requested, and the function that runs it. */
 export interface ImageEditTask {
   /**
-   * Identifies the edit: equal edits have equal descriptions. If the user repeats an edit whose outcome is unknown, the
-   * first attempt is continued, so that it isn't paid for twice.
+   * Identifies the edit: equal edits have equal texts. If the user repeats an edit whose outcome is unknown, the first
+   * attempt is continued, so that it isn't paid for twice.
    */
   serializedEdit: string
   /**

@@ -271,8 +271,8 @@ export class RemoteDesktopScreen implements RemoteScreen {
   }
 
   /**
-   * Waits for the computer's response. If it doesn't arrive in time, the computer counts as silent and receives no more
-   * input, because it may still carry out this request later.
+   * Waits for the computer's response. If it doesn't arrive in time, the computer counts as unresponsive and receives
+   * no more input, because it may still carry out this request later.
    */
   private async waitForInputResponse(request: Promise<unknown>, extraAllowedMs = 0): Promise<void> {
     const { responseMonitor, showToast } = this.dependencies

@@ -22,7 +22,7 @@ export interface RemoteScreen {
   discardUndeliveredInput(): void
   /** Lets the agent continue. */
   releaseControl(): void
-  /** Called at the start, and after each change. */
+  /** Called at the start, and whenever the status has changed. */
   pauseOrResumeStreaming(phoneStatus: PhoneStatus): void
   /**
    * Called when the phone has a new connection to the computer. The screen's own connections may have died silently.

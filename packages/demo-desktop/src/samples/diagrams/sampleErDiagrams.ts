@@ -1,4 +1,4 @@
-// Sample reply with two entity diagrams of a shop's database, in English and in Chinese.
+// Sample reply with two entity relationship diagrams of a shop's database, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleErDiagrams = [

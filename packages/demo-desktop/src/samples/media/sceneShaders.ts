@@ -3,7 +3,7 @@
 import { mixColors, type RgbColor, smoothstep } from '../../pictures/paint.ts'
 
 /**
- * Returns the colour at a point. `y` goes from 0 at the top to 1 at the bottom. `x` goes from 0 at the left to
+ * Returns the color at a point. `y` goes from 0 at the top to 1 at the bottom. `x` goes from 0 at the left to
  * `aspectRatio` at the right, which is the picture's width divided by its height.
  */
 export type PixelShader = (x: number, y: number, aspectRatio: number) => RgbColor
@@ -58,7 +58,7 @@ export interface CoastSceneOptions {
   sea: [far: RgbColor, near: RgbColor]
   sun: { x: number; y: number; size: number; color: RgbColor }
   rock: RgbColor
-  /** Colour of the tower's bands. Default: red. */
+  /** Color of the tower's bands. Default: red. */
   paint?: RgbColor
   night?: boolean
   snow?: boolean

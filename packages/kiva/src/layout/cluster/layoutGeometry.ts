@@ -64,7 +64,9 @@ export function indexPointsByRow(xsByRoundedY: Map<number, number[]>, route: rea
   }
 }
 
-/** Whether an edge enters the group from above through its title. `xsByRoundedY` must contain the routes of all edges. */
+/**
+ * Whether an edge enters the group from above through its title. `xsByRoundedY` must contain the routes of all edges.
+ */
 export function titleBlockedByEdge(
   group: { x: number; y: number; w: number; h: number },
   titleWidth: number,

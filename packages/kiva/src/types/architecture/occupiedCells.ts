@@ -48,8 +48,8 @@ export class OccupiedCells {
   }
 
   /**
-   * Returns how many cells the box has to move in the direction (`directionX`, `directionY`) until it only covers free cells. The
-   * direction is one step left, right, up or down.
+   * Returns how many cells the box has to move in the direction (`directionX`, `directionY`) until it only covers free
+   * cells. The direction is one step left, right, up or down.
    */
   distanceToFreeCells({ x, y, w, h }: GridCellRect, directionX: number, directionY: number): number {
     const key = `${x},${y},${w},${h},${directionX},${directionY}`

@@ -1,5 +1,4 @@
 // Routes all edges: directly if nothing is in the way, otherwise around services, groups and other edges.
-
 import { MIN_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
 import type { BoxPort, Rect } from '../../layout/routes.ts'
 import { routeAround } from '../../scene/routeAround.ts'

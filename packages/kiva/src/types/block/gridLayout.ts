@@ -43,8 +43,8 @@ export function layoutBlockTree(items: readonly BlockItem[], gap: number): { wid
 }
 
 /**
- * Returns the column (`px`) and row (`py`) of the next block in a grid. `slotIndex` is the number of columns that
- * the previous blocks occupy.
+ * Returns the column (`px`) and row (`py`) of the next block in a grid. `slotIndex` is the number of columns that the
+ * previous blocks occupy.
  */
 export function checkBlockColumns(columnsPerRow: number, slotIndex: number): { px: number; py: number } {
   if (columnsPerRow === 0 || !Number.isInteger(columnsPerRow))

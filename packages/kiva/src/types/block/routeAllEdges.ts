@@ -1,6 +1,5 @@
 // Routes all edges of a diagram. An edge that would run behind a block, through a group or on top of another edge is
 // rerouted.
-
 import { MIN_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
 import {
   BOX_TO_BEND_DISTANCE,

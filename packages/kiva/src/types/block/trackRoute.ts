@@ -1,6 +1,5 @@
 // Updates existing routes after the gaps between blocks have grown, so that the routes don't have to be searched again.
 // Each segment stays between the same blocks and borders.
-
 import { removeCollinearPoints } from '../../layout/routes.ts'
 import type { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import type { BlockItem } from './blockDiagramLayout.ts'

@@ -1,5 +1,4 @@
 // The route of a relation, and the SVG path that is drawn for it.
-
 import { cylinderLidRadius } from '../../shapes/shapeGeometry.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import type { EdgePath } from '../../svg/edgePath.ts'
@@ -47,8 +46,8 @@ export const arrowheadInsets = (...arrows: [start: boolean, end: boolean]): Arro
 }
 
 /**
- * Returns the coordinate on `axis` at which a line meets the outline of a box. The line runs from `channel` towards the
- * box. `portPosition` is its coordinate on the other axis.
+ * Returns the coordinate on `axis` at which a line meets the outline of a box. The line runs from `channelPosition`
+ * towards the box. `portPosition` is its coordinate on the other axis.
  */
 export function outlineCoordinateFromChannel(
   box: C4Box,
@@ -73,7 +72,7 @@ export interface C4RelationPort {
   outlinePosition: number
 }
 
-/** Returns the segment from a port to the middle segment of the route, which runs at the coordinate `channel`. */
+/** Returns the segment from a port to the middle segment of the route, which runs at `channelPosition`. */
 export const firstRouteSegment = (
   axis: Axis,
   channelPosition: number,
@@ -216,7 +215,7 @@ export function straightRoute(
   }
 }
 
-/** Creates a route with any number of bends. Its label is placed at the longest segment. */
+/** The route may have any number of corners, or none. Its label is placed at the longest segment. */
 export function createRouteWithCorners(points: readonly number[], insets: ArrowheadInsets): C4Route {
   if (points.length === 4)
     return straightRoute(points as unknown as [number, number, number, number], insets, false)

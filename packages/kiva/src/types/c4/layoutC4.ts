@@ -1,6 +1,5 @@
 // Places elements and boundaries in rows. Within a boundary, its elements come first, followed by the boundaries inside
 // it.
-
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
 import { maxParallelLinesInRow, PARALLEL_LINE_SPACING } from '../../layout/routes.ts'
@@ -24,14 +23,14 @@ const TITLE_BOTTOM_MARGIN = 26
 export const TITLE_SIDE_MARGIN = 16
 
 /**
- * Limit for the number of relations times the number of elements. Above it, relations share their tracks, because
- * separate ones would take too long to find and be too close together.
+ * Limit for the number of relations times the number of elements. Above it, relations share corridors, because separate
+ * tracks would take too long to find and be too close together.
  */
 const CROWDED_PRODUCT = 1300
 
 /**
- * Returns the number of elements from which relations share the free space between the elements. In smaller diagrams,
- * each relation gets a track of its own.
+ * Relations share the corridors between elements if there are at least this many elements. In smaller diagrams, each
+ * relation gets a track of its own.
  */
 export const minElementsForSharedTracks = (relationCount: number) =>
   Math.min(MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS, CROWDED_PRODUCT / relationCount)

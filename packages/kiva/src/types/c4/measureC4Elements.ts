@@ -40,7 +40,6 @@ export function c4ShapeForm({ shape = '', sprite = '', tags = '', kind }: C4Shap
   return kind.endsWith('_queue') ? 'h-cyl' : 'rect'
 }
 
-/** Returns the width of the round ends of a horizontal cylinder. */
 export const horizontalCylinderCapWidth = (cylinderHeight: number) => Math.min(12, cylinderHeight / 4)
 
 export function c4ShapeSize(

@@ -1,4 +1,4 @@
-// Writes the parts of a C4 diagram as SVG.
+// Renders the parts of a C4 diagram as SVG.
 import type { DiagramHyperlink, RenderOptions } from '../../contract/options.ts'
 import { sanitizeUrl, wrapLink } from '../../drawing/allowedUrls.ts'
 import { decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escapeXml.ts'
@@ -34,9 +34,9 @@ import type { RoutedC4Relation } from './relations.ts'
 export interface C4SvgContext {
   options: RenderOptions
   smallSize: number
-  /** Links are added while the elements are written. */
+  /** Links are added while the elements are rendered. */
   links: DiagramHyperlink[]
-  /** The boundaries that have been written so far, outer ones first. */
+  /** The boundaries that have been rendered so far, outer ones first. */
   backgrounds: GroupBackgroundRegions
 }
 
@@ -59,7 +59,7 @@ function wrapC4Link(
   return link ? wrapLink(content, sanitizeUrl(restoreEntityMarkers(link)), id, links, options) : content
 }
 
-/** Returns the escaped id that the line and the label of a relation share. */
+/** The line and the label of a relation share this id. */
 export const escapedRelationId = ({ from, to }: C4Rel) => decodeAndEscape(`${from}-${to}`)
 
 /**
@@ -107,7 +107,7 @@ export function renderC4RelationLabel(
 }
 
 /**
- * Writes a boundary and its title. If relations cross the title, it is returned separately, to be drawn on top of them.
+ * Renders a boundary and its title. If relations cross the title, it is returned separately, to be drawn on top of them.
  */
 export function renderC4Boundary(
   { boundary, labels, x, y, w, h }: C4BoundaryBox,
@@ -158,7 +158,7 @@ function styleOf({ shape, x, y, w, h }: C4ElementBox, { backgrounds }: C4SvgCont
   return styleOnBackground({ x: x + w / 2, y: y + h / 2 }, style, backgrounds)
 }
 
-/** Writes the labels of an element around its centre. A halo keeps them readable where a relation crosses them. */
+/** Renders the labels of an element around its centre. A halo keeps them readable where a relation crosses them. */
 function renderElementLabels(
   box: C4ElementBox,
   style: SplitStyle,
@@ -189,7 +189,7 @@ const defaultFill = (kind: string) => `var(--_${isExternal(kind) ? 'bg' : 's'})`
 const transformAttr = ({ x, y, w, h }: C4ElementBox) =>
   formatSvgNumbers`transform="translate(${x + w / 2},${y + h / 2})"`
 
-/** Writes the labels of an element again if a relation is drawn on top of it. */
+/** Renders the labels of an element again if a relation is drawn on top of it. */
 export const renderElementLabelsWithHalo = (box: C4ElementBox, context: C4SvgContext) =>
   `<g ${transformAttr(box)}>${renderElementLabels(box, styleOf(box, context), context, true)}</g>`
 

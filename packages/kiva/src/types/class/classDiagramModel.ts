@@ -199,7 +199,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
     return id
   }
 
-  // ---- Styles and links. `commaSeparatedClassNames` is a comma-separated list. Names of unknown classes are ignored.
+  // ---- Styles and links. Names of unknown classes are ignored.
 
   private findClasses(commaSeparatedClassNames: string): UmlClass[] {
     return commaSeparatedClassNames.split(',').flatMap(name => this.findClass(name) ?? [])

@@ -1,5 +1,4 @@
 // Arranges the connected parts of a class diagram in rows if the diagram is too wide.
-
 import type { LayoutLink, LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { translateLayout } from '../../layout/cluster/layoutGeometry.ts'
 

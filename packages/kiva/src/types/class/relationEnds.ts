@@ -1,5 +1,4 @@
 // Places the ends of relations on the sides of their boxes, and the cardinalities next to them.
-
 import type { ClockwiseSideIndex, LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'

@@ -1,5 +1,4 @@
 // Measures the nodes of a flow diagram and connects them with links, as input for the layout.
-
 import type { LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { clearCrossingGroupDirections } from '../../layout/cluster/layoutClusters.ts'
 import { normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'

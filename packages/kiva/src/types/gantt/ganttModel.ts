@@ -1,6 +1,5 @@
 // The model of a gantt chart. It contains dates only as text, because their meaning may depend on the day on which the
 // chart is drawn.
-
 import { decodeAndSanitizeUrl } from '../../drawing/allowedUrls.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 import { throwGanttError } from './throwGanttError.ts'

@@ -1,5 +1,4 @@
 // Calculates the dates of all tasks. They may depend on the current day, so each drawing creates its own schedule.
-
 import { createDayOffChecker, type IsDayOff } from './createDayOffChecker.ts'
 import {
   addDays,
@@ -64,8 +63,8 @@ export class GanttSchedule {
   }
 
   /**
-   * Calculates the dates of all tasks. The start of a task is an even step and its end an odd one, because another task
-   * may depend on only one of them.
+   * Calculates the dates of all tasks. The start and the end of a task are separate steps, because another task may
+   * depend on only one of them. Their indexes are `2 * taskIndex` and `2 * taskIndex + 1`.
    */
   private compileTasks(): void {
     const cyclicSteps = runInDependencyOrder(

@@ -120,7 +120,8 @@ function labelColor({ task, edges, isLabelInside }: TaskBar): string {
 }
 
 /**
- * Bars of active tasks are translucent. If `background` is set, an opaque bar of that colour hides everything behind them.
+ * Bars of active tasks are translucent. If `background` is set, an opaque bar of that colour hides everything behind
+ * them.
  */
 function writeBar({ task, edges }: TaskBar, centerY: number, height: number, background?: string): string {
   if (!edges) return ''

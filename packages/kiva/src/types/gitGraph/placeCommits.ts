@@ -10,7 +10,7 @@ import type { GitGraphSettings } from './settings.ts'
 export const COMMIT_DOT_RADIUS = 7
 /** Distance between a dot and its tags. */
 export const DOT_TO_TAG_GAP = 6
-/** Maximum length of the bend with which a line changes to another lane. */
+/** Measured along the lanes. */
 export const MAX_LANE_CHANGE_CURVE_LENGTH = 36
 const COMMIT_STEP = 44
 const LANE_STEP = 44

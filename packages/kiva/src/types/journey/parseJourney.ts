@@ -1,5 +1,4 @@
 // Parses user journeys. Each task has a name, a score and a list of people.
-
 import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../reading/diagramTexts.ts'
 import {
   lexStatements,

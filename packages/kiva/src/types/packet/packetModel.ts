@@ -7,7 +7,9 @@ export interface PacketFieldSegment {
   /** The first and the last bit. */
   start: number
   end: number
-  /** Number of bits. For a part of a field, the number is one less, which is how `isPartOfSplitField` recognizes parts. */
+  /**
+   * Number of bits. For a part of a field, the number is one less, which is how `isPartOfSplitField` recognizes parts.
+   */
   bits: number
   label: string
 }

@@ -50,7 +50,7 @@ function parseRailroadNotation(text: string, notation: RailroadNotation): Parsed
 }
 
 /**
- * Parses what all notations have in common: the header, then title and accessible texts, then rules until the end of
+ * Parses what all notations have in common: the header, then title and accessibility texts, then rules until the end of
  * the text.
  */
 function parseRailroadRules<Node extends object>(

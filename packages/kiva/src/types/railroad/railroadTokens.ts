@@ -39,10 +39,7 @@ export const createDiagramHeaderToken = (headerKeyword: string, nameToken: Token
   longer: [nameToken],
 })
 
-/**
- * Creates the tokens for the titles and the description of a diagram. If `nameCharacter` matches the character after
- * "title", the word is the beginning of a name instead.
- */
+/** If `nameCharacter` matches the character after "title", the word is the beginning of a name, not a keyword. */
 export function createTitleAndDescriptionTokens(nameCharacter = /[\w-]/): readonly TokenDef[] {
   return [WHITESPACE, guardedTitleToken(nameCharacter), ACC_TITLE, ACC_DESCR]
 }

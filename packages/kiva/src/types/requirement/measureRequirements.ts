@@ -31,7 +31,7 @@ const MAX_VALUE_WIDTH = 240
 const MIN_WIDTH = 120
 const NO_WRAP_WIDTH = 4000
 
-/** Returns the label of a fixed word, such as "Risk". All boxes share these labels. */
+/** Returns the label of a keyword, such as "Risk". All boxes share these labels. */
 type GetKeywordLabel = (word: string, size: number, bits?: number) => LabelBlock
 
 export function createKeywordLabelGetter(measurer: TextMeasurer): GetKeywordLabel {

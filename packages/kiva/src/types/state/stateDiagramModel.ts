@@ -141,7 +141,7 @@ export class StateDiagramModel extends BaseDiagramModel {
     this.relations.push({ id1: from.id.trim(), id2: to.id.trim(), relationTitle: transitionTitle })
   }
 
-  // ---- Styles and links. The parameters `commaSeparatedIds` and `commaSeparatedIds` can contain several ids, separated by commas.
+  // ---- Styles and links
 
   /** Returns the states with the given ids, and creates those that don't exist yet. */
   named(commaSeparatedIds: string): StateRecord[] {

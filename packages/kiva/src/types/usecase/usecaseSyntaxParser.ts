@@ -135,7 +135,7 @@ export class UsecaseSyntaxParser {
     return { text: this.textOfSpan(span), type, span }
   }
 
-  /** Appends the names of the classes to `classes`, and their positions to `targetSpans`. */
+  /** Appends the names of the classes to the first list, and their positions to the second. */
   protected parseClassList(targetClasses: string[], targetSpans: TextSpan[]): void {
     if (this.tokenType !== 'CLASS_SEPARATOR') return
     this.consumeToken()

@@ -125,8 +125,8 @@ function boundsOf(circles: readonly VennCircle[], regions: readonly LabelledVenn
 }
 
 /**
- * Returns the style of the opaque area behind the labels of a region, or an empty string if there is none. `opaqueAreas`
- * contains all opaque areas, from back to front.
+ * Returns the style of the opaque area behind the labels of a region, or an empty string if there is none.
+ * `opaqueAreas` contains all opaque areas, from back to front.
  */
 function backgroundStyle(
   { sets, hasLabelsAcrossCircles }: LabelledVennRegion,

@@ -24,12 +24,12 @@ export class HubWorkerStore {
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** Returns the same array until one of its lines changes. */
+  /** Returns the same array until one of its workers changes. */
   workersStartedBy(messageId: string): HubWorkerList {
     return this.workersByMessage.get(messageId) ?? NO_WORKERS
   }
 
-  /** `chatId` is the chat with the hub's coordinator. If the request fails, the current lines stay. Never rejects. */
+  /** `chatId` is the chat with the hub's coordinator. If the request fails, the current workers stay. Never rejects. */
   refresh(chatId: string): Promise<void> {
     this.chatId = chatId
     return this.reload()

@@ -33,7 +33,9 @@ const turn = (id: string): Turn => ({
 })
 const noop = () => {}
 
-/** Renders a chat with these turns. `changeLines` changes the lines and returns the ids of the turns that re-rendered. */
+/**
+ * Renders a chat with these turns. `changeLines` changes the lines and returns the ids of the turns that re-rendered.
+ */
 async function renderChat(
   turns: readonly Turn[],
   linesByMessage: LinesByMessage,

@@ -196,8 +196,8 @@ export class VertexOrderOptimizer {
   }
 
   /**
-   * Whether the order can be mirrored. A mirrored order usually has the same number of crossings, and may be closer to
-   * what the user wrote.
+   * Whether the vertices of all ranks can be put in reverse order. This usually leaves the number of crossings the
+   * same, and may be closer to what the user wrote.
    */
   canReverseVertexOrder(): boolean {
     const { n, maxRank, fixed } = this.graph

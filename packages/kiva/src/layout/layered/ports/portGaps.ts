@@ -18,8 +18,8 @@ export interface EdgeSegmentsOnVertexSide {
   start: Int32Array
   segments: Int32Array
   /**
-   * For each segment, which movable end is on this side (as in `MovableEdgeEnds`), and its distance from the centre of the
-   * vertex.
+   * For each segment, which movable end is on this side (as in `MovableEdgeEnds`), and its distance from the centre of
+   * the vertex.
    */
   ends: Uint8Array
   offsets: Float64Array

@@ -78,8 +78,8 @@ export function minEdgeCurveY(xRatio: number, width: number, height: number): nu
 }
 
 /**
- * Whether the first curve comes closer than `maxDistance` to the second, either at one point or over a length of at least
- * `minLength`.
+ * Whether the first curve comes closer than `maxDistance` to the second, either at one point or over a length of at
+ * least `minLength`.
  */
 export function isCurveNear(
   curve: FlatXyPoints,

@@ -54,7 +54,7 @@ export function localTimeAsUtcMs(date: Date): number {
   return isStartOfDay(date) ? Math.floor(time / DAY_MS) * DAY_MS : time
 }
 
-/** Returns the number of full days between two dates, in local time. */
+/** Counts in local time, so that days of 23 or 25 hours are full days, too. */
 export function fullDaysBetween(from: Date, to: Date): number {
   return Math.floor((localTimeAsUtcMs(to) - localTimeAsUtcMs(from)) / DAY_MS)
 }

@@ -1,6 +1,5 @@
 // Test cases that have to pass in every time zone. `dates.test.ts` runs this file once for each time zone, and reads
 // the failures from its output.
-
 import { formatAxisDate, weekOfYear } from '../axis/formatAxisDate.ts'
 import { autoTickInterval, tickIntervalDates } from '../axis/tickTimes.ts'
 import { GanttSchedule } from '../ganttSchedule.ts'

@@ -10,7 +10,7 @@ import type { SequenceDiagramSettings } from './sequenceDiagramSettings.ts'
 
 export const PARTICIPANT_FIGURE_HEIGHT = 34
 export const FIGURE_TO_LABEL_GAP = 4
-/** Offset of the second sheet behind the first sheet of a "collections" participant. */
+/** Offset between the two rectangles of a "collections" participant. */
 export const STACKED_RECT_OFFSET = 5
 const QUEUE_EXTRA_WIDTH = 12
 

@@ -271,7 +271,7 @@ class SequenceParser {
     this.endStatement("'NEWLINE', 'NUM', 'off'")
   }
 
-  // ---- Title and accessible texts
+  // ---- Title and accessibility texts
 
   private readTitleOrAccessibilityText(): boolean {
     const { cursor, texts } = this
