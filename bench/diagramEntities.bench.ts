@@ -5,7 +5,7 @@ import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutCluste
 import type { ErModel } from '../packages/kiva/src/types/er/erModel.ts'
 import { layoutEr } from '../packages/kiva/src/types/er/renderEr.ts'
 import { layoutUsecase } from '../packages/kiva/src/types/usecase/layoutUsecase.ts'
-import type { UsecaseModel } from '../packages/kiva/src/types/usecase/model.ts'
+import type { UsecaseModel } from '../packages/kiva/src/types/usecase/usecaseModel.ts'
 import { checkLinearTime, generateLines, highLimits, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
 

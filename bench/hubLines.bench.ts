@@ -1,6 +1,6 @@
 // Whenever something in a hub changes, the app determines again which workers each message has started, from all
 // activities of the chat. The time for this must not grow faster than the chat.
-import { groupHubWorkersByMessageId } from '@/tarn/hubs/hubWorkerRows'
+import { groupWorkersByMessageId } from '@/tarn/hubs/hubWorkerRows'
 import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { compareSpeed } from './compareSpeed'
 
@@ -70,13 +70,13 @@ const longerChat = createHubChat(200, STEPS_IN_TURN)
 
 compareSpeed(
   'work lines of a chat with ten times the activities in each turn, against the usual ones',
-  () => groupHubWorkersByMessageId(chat),
-  () => groupHubWorkersByMessageId(busierChat),
+  () => groupWorkersByMessageId(chat),
+  () => groupWorkersByMessageId(busierChat),
   { maxRatio: 12 },
 )
 compareSpeed(
   'work lines of a chat that is ten times as long, against one of 20 turns',
-  () => groupHubWorkersByMessageId(chat),
-  () => groupHubWorkersByMessageId(longerChat),
+  () => groupWorkersByMessageId(chat),
+  () => groupWorkersByMessageId(longerChat),
   { maxRatio: 12 },
 )

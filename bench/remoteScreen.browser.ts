@@ -31,19 +31,19 @@ async function openPhone(browser: Browser, desktop: DemoDesktop): Promise<Page> 
  * Runs in the page. Measures the time from the end of the next tap until the switch on the remote screen changes its
  * color.
  */
-function watchSwitchColour(
+function watchSwitchColor(
   canvas: HTMLElement | SVGElement,
   { x, y }: typeof LAMP_SWITCH,
 ): { delayMs: Promise<number> } {
   const context = (canvas as HTMLCanvasElement).getContext('2d')!
   // A point next to the knob, where the switch is either green or grey.
-  const colour = () => context.getImageData(x, y - 12, 1, 1).data.join()
-  const before = colour()
+  const readColor = () => context.getImageData(x, y - 12, 1, 1).data.join()
+  const before = readColor()
   const measureDelay = async () => {
     const tappedAt = await new Promise<number>(done =>
       addEventListener('touchend', () => done(performance.now()), { once: true, capture: true }),
     )
-    while (colour() === before) await new Promise(requestAnimationFrame)
+    while (readColor() === before) await new Promise(requestAnimationFrame)
     return performance.now() - tappedAt
   }
   return { delayMs: measureDelay() }
@@ -76,7 +76,7 @@ async function measureTapping(page: Page, desktop: DemoDesktop): Promise<boolean
   const ratios: number[] = []
   for (let tap = 0; tap < TAPS; tap++) {
     // Wait until the page is listening. Otherwise, the tap could come first.
-    const change = await picture.evaluateHandle(watchSwitchColour, LAMP_SWITCH)
+    const change = await picture.evaluateHandle(watchSwitchColor, LAMP_SWITCH)
     await page.touchscreen.tap(
       stage.x + LAMP_SWITCH.x * scale,
       stage.y + (stage.height - 800 * scale) / 2 + LAMP_SWITCH.y * scale,

@@ -155,13 +155,13 @@ test("a loading indicator is shown until a slow server responds, and the page's 
   const { page } = phone
   const login = '<form action="/login" method="post"><button>Log in</button></form>'
   let build: (() => void) | undefined
-  const site = await serveAndOpen(phone, ({ method, url, headers }, answer) => {
+  const site = await serveAndOpen(phone, ({ method, url, headers }, response) => {
     if (method === 'POST')
-      return answer.writeHead(303, { location: '/lamp', 'set-cookie': 'key=7; HttpOnly' }).end()
-    answer.setHeader('content-type', 'text/html')
-    if (method === 'HEAD') answer.end()
-    else if (url === '/lamp') answer.end(headers.cookie === 'key=7' ? 'The lamp is lit.' : login)
-    else build = () => answer.end(login)
+      return response.writeHead(303, { location: '/lamp', 'set-cookie': 'key=7; HttpOnly' }).end()
+    response.setHeader('content-type', 'text/html')
+    if (method === 'HEAD') response.end()
+    else if (url === '/lamp') response.end(headers.cookie === 'key=7' ? 'The lamp is lit.' : login)
+    else build = () => response.end(login)
   })
   await expect.poll(() => build).toBeDefined()
   await expect(page.getByRole('progressbar')).toBeVisible()
@@ -194,7 +194,7 @@ test('images that a page or its scripts add are loaded, and all links and forms 
     '/roof': `<p>The roof</p>`,
   })
   const requestedUrls: string[] = []
-  const site = await serveAndOpen(phone, ({ url = '', headers }, answer) => {
+  const site = await serveAndOpen(phone, ({ url = '', headers }, response) => {
     requestedUrls.push(url)
     const [kind, text] =
       url === '/draw.js'
@@ -205,7 +205,7 @@ test('images that a page or its scripts add are loaded, and all links and forms 
               'text/html',
               Object.entries(htmlByPath(`http://${headers.host}`)).find(([room]) => room === url)?.[1],
             ]
-    answer.setHeader('content-type', kind!).end(text)
+    response.setHeader('content-type', kind!).end(text)
   })
   for (const lamp of ['Set', 'Whole', 'Written', 'Sharp'])
     await expect(embeddedPage(page).getByAltText(lamp)).toHaveJSProperty('naturalWidth', 70)
@@ -222,10 +222,10 @@ test('images that a page or its scripts add are loaded, and all links and forms 
 
 test('the whole page can be used while its last image is still loading', async ({ phone }) => {
   const { page } = phone
-  const site = await serveAndOpen(phone, ({ url }, answer) => {
+  const site = await serveAndOpen(phone, ({ url }, response) => {
     if (url === '/late.png') return
-    answer.setHeader('content-type', 'text/html')
-    answer.end(
+    response.setHeader('content-type', 'text/html')
+    response.end(
       '<button style="width:100%;height:300px" onclick="textContent = 1">0</button><img src="/late.png">',
     )
   })
@@ -242,8 +242,8 @@ test('if the session of a page has expired, a link loads the page again instead 
   desktop,
 }) => {
   const { page } = phone
-  const site = await serveAndOpen(phone, (_, answer) =>
-    answer.setHeader('content-type', 'text/html').end('<a href="/next">Next room</a>'),
+  const site = await serveAndOpen(phone, (_, response) =>
+    response.setHeader('content-type', 'text/html').end('<a href="/next">Next room</a>'),
   )
   const link = embeddedPage(page).getByRole('link', { name: 'Next room' })
   await expect(link).toBeVisible()

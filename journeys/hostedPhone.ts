@@ -123,8 +123,8 @@ export class HostedPhone {
     await this.app.drag(from, to)
   }
 
-  async touch(name: ViewTextMatcher, on?: ViewTextMatcher): Promise<void> {
-    await this.app.pressAndHold(name, on)
+  async touch(name: ViewTextMatcher, destination?: ViewTextMatcher): Promise<void> {
+    await this.app.pressAndHold(name, destination)
   }
 
   async glideTo(to: ViewTextMatcher | DisplayPoint): Promise<void> {

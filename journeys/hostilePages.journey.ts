@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { type BrowserContext, chromium, devices, type FrameLocator } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
-import { wrapInSandboxedFrame } from '@tarn/shared/untrustedPages'
+import { pageAround } from '@tarn/shared/pagesOfOthers'
 import { fullBrowserOptions } from './fullBrowserOptions'
 import { expect, Phone, test, webBuild } from './phone'
 import { startLeakDetector, UNPROTECTED_LEAKS } from './startLeakDetector'
@@ -199,7 +199,7 @@ test('in the phone apps, the scripts and links of an HTML text can navigate with
   const button = `<button onclick="if (confirm('By dusk?')) location.href = '#/dusk'">By dusk</button>`
   const links = `<a href="#/dawn">By dawn</a><a onclick="go(-1)">Back</a><b onclick="history.pushState(1, '')">Picture</b><script>const go = by => history.go(by)</script>`
   await page.setContent(
-    wrapInSandboxedFrame(`<form action="/ships">${button}</form>${links}<p style="height:200vh">`, 'Ships'),
+    pageAround(`<form action="/ships">${button}</form>${links}<p style="height:200vh">`, 'Ships'),
   )
   const app = page.frameLocator('iframe')
   const expectHash = (hash: string) =>
@@ -241,7 +241,7 @@ test('a page is restored after each tap that would have left it, in the browser 
     await page.waitForTimeout(300 * timeoutFactor)
     await expect(button).toHaveText(buttonText)
   }
-  await page.setContent(wrapInSandboxedFrame(leavingPage, 'Ships'))
+  await page.setContent(pageAround(leavingPage, 'Ships'))
   await expectRestored(page.frameLocator('iframe'))
   const buttonText = await page.frameLocator('iframe').getByRole('button').innerText()
   await page.locator('iframe').evaluate(simulateBlockedNavigation)

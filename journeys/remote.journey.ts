@@ -103,14 +103,14 @@ test('switching to another window resets the zoom, so that the whole window is v
 
 test('in landscape, the button that resets the zoom is next to the other controls', async ({ phone }) => {
   const { page } = phone
-  const placeOf = async (name: string) => (await page.getByRole('button', { name }).boundingBox())!
+  const boundingBoxOf = async (name: string) => (await page.getByRole('button', { name }).boundingBox())!
   await page.setViewportSize({ width: 844, height: 390 })
   await phone.wasPaired()
   await takeOverScreen(phone)
   await phone.sees('Hand back')
   await phone.spread([300, 200], 60, 180)
-  const { x, width } = await placeOf('Reset')
-  expect(x + width).toBeLessThan((await placeOf('Hand back')).x)
+  const { x, width } = await boundingBoxOf('Reset')
+  expect(x + width).toBeLessThan((await boundingBoxOf('Hand back')).x)
 })
 
 test('a drag that is interrupted by a lost connection never reaches the computer, however soon the phone reconnects', async ({

@@ -43,12 +43,12 @@ test.describe('with an agent at normal speed', () => {
     await other.openDrawer()
     await other.page.getByRole('button', { name: /^Tell it slowly/ }).click()
     const { id } = await findChat(desktop, 'Tell it slowly')
-    const answer = async () =>
+    const readLastReply = async () =>
       (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'assistant')
-    await expect.poll(async () => (await answer())?.text.length).toBeGreaterThan(100)
-    const soFar = (await answer())?.text.slice(60, 90) ?? ''
+    await expect.poll(async () => (await readLastReply())?.text.length).toBeGreaterThan(100)
+    const soFar = (await readLastReply())?.text.slice(60, 90) ?? ''
     await expect(other.page.getByText(soFar)).toBeVisible()
-    expect((await answer())?.streaming).toBe(true)
+    expect((await readLastReply())?.streaming).toBe(true)
     await other.page.close()
   })
 })

@@ -30,8 +30,8 @@ export function loadDeferredPages(): Promise<GetPageModule> {
   const loading =
     pendingPages ??
     import('./laterPages').then(module => {
-      deferredPages = module.lazyLoadedPages
-      return module.lazyLoadedPages
+      deferredPages = module.deferredPages
+      return module.deferredPages
     })
   pendingPages = loading
   loading.catch(() => {

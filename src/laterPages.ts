@@ -2,7 +2,7 @@
 // pages need.
 import './platform/keyboardFocus.web'
 
-export const lazyLoadedPages = require.context(
+export const deferredPages = require.context(
   './routes',
   true,
   /^\.\/(?!index\.|pair\.|\+|_layout\.|.*\/_layout\.)/,

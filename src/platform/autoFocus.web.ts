@@ -19,7 +19,7 @@ export function autoFocusWhenReady(focusField: () => void): () => void {
   const stop = () => {
     stopWaiting()
     clearTimeout(timer)
-    for (const sign of ACTIVITY_EVENTS) document.removeEventListener(sign, focusIfReady, true)
+    for (const eventName of ACTIVITY_EVENTS) document.removeEventListener(eventName, focusIfReady, true)
   }
   const focusIfReady = (event?: Event) => {
     if (currentBackListener() || (event instanceof KeyboardEvent && !isLetter(event))) return
@@ -27,7 +27,7 @@ export function autoFocusWhenReady(focusField: () => void): () => void {
     if (canAutoFocus()) focusField()
   }
   if (!hasMouse()) return stop
-  for (const sign of ACTIVITY_EVENTS) document.addEventListener(sign, focusIfReady, true)
+  for (const eventName of ACTIVITY_EVENTS) document.addEventListener(eventName, focusIfReady, true)
   // If an element has the focus, the user has pressed it to open this page. So focus the text field now.
   const focusIfElementPressed = () => document.activeElement !== document.body && focusIfReady()
   // A sheet or drawer gives the focus back to the pressed element when it closes. So check again after that.

@@ -30,7 +30,7 @@ const show = () => {
         slack: makeMutable(0),
         keyboardOffset: 0,
       }}
-      {...{ onMeasure: nothing, onPress: nothing, onDragStart: nothing, isStayingAtEnd: () => false }}
+      {...{ onMeasure: nothing, onPress: nothing, onDragStart: nothing, isPinnedToEnd: () => false }}
       onScroll={y => scrollEvents.push(y)}
       onScrollEnd={() => scrollEvents.push('rests')}
     >

@@ -42,7 +42,7 @@ export interface ChatScrollViewProps {
   onDragStart: () => void
   onScrollEnd: () => void
   /** Whether the list is at its end and follows new content there. */
-  isStayingAtEnd: () => boolean
+  isPinnedToEnd: () => boolean
 }
 
 const NO_GROWTH = makeMutable(0)
@@ -99,7 +99,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
         onScrollEnd()
       }}
     >
-      <IsScrollPinnedToEndContext value={props.isStayingAtEnd}>{children}</IsScrollPinnedToEndContext>
+      <IsScrollPinnedToEndContext value={props.isPinnedToEnd}>{children}</IsScrollPinnedToEndContext>
     </KeyboardChatScrollView>
   )
 }

@@ -47,11 +47,11 @@ export function ChatScrollView(props: ChatScrollViewProps) {
     const scrolling = createSmoothScroller(list)
     smoothScroll.current = scrolling
     let height = 0
-    const stopHolding = anchorScrollPosition(list, content, newHeight => {
+    const stopAnchoring = anchorScrollPosition(list, content, newHeight => {
       height = newHeight
     })
     const stopMeasuring = observeHeight(list, viewport => latest.current.onMeasure({ viewport }))
-    const stopHand = watchUserScroll(list, {
+    const stopWatchingUser = watchUserScroll(list, {
       onScroll() {
         // If rows have changed their height, report this before the new scroll position. Otherwise, the change would be
         // counted twice.
@@ -69,9 +69,9 @@ export function ChatScrollView(props: ChatScrollViewProps) {
     notifyHeightObservers([...content.children, list])
     return () => {
       scrolling.stop()
-      stopHolding()
+      stopAnchoring()
       stopMeasuring()
-      stopHand()
+      stopWatchingUser()
     }
   }, [])
 
@@ -127,7 +127,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
           <div style={FILL_STYLE} />
           {/* Not a flex container, because each new row would cause a layout of all others. */}
           <div ref={rows} style={{ position: 'relative', paddingTop }}>
-            <IsScrollPinnedToEndContext value={props.isStayingAtEnd}>{children}</IsScrollPinnedToEndContext>
+            <IsScrollPinnedToEndContext value={props.isPinnedToEnd}>{children}</IsScrollPinnedToEndContext>
             {/* A spacer instead of padding. When padding changes, browsers lose the reading position. */}
             <div style={{ height: paddingBottom }} />
           </div>

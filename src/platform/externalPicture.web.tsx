@@ -1,6 +1,6 @@
 // The app's Content Security Policy blocks pictures from other servers, so that no reply can load them. If the user
 // asks for such a picture, it is shown in an iframe without access to the app.
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import { useEffect, useRef } from 'react'
 import { View } from 'react-native'
 import type { ExternalPictureProps } from './externalPicture'
@@ -23,7 +23,7 @@ export function ExternalPicture({ uri, style, resizeMode = 'cover', onSize, onEr
         ref={frame}
         title={uri}
         tabIndex={-1}
-        src={`/picture.html#${resizeMode},${encodeUrlPart(uri)}`}
+        src={`/picture.html#${resizeMode},${addressPart(uri)}`}
         sandbox="allow-scripts"
         referrerPolicy="no-referrer"
         // Taps are handled by the button around the picture.

@@ -16,10 +16,10 @@ const COPIED_PICTURE_NAME = 'image.png'
  */
 let draggedNode: Node | null = null
 
-const receivers: { field: string; take: PasteOrDropHandler }[] = []
+const receivers: { fieldId: string; onFiles: PasteOrDropHandler }[] = []
 
 export function onPasteOrDrop(fieldId: string, onFiles: PasteOrDropHandler): () => void {
-  const receiver = { field: fieldId, take: onFiles }
+  const receiver = { fieldId, onFiles }
   receivers.push(receiver)
   return () => {
     receivers.splice(receivers.indexOf(receiver), 1)
@@ -72,7 +72,7 @@ function externalFilesOf({ dataTransfer }: DragEvent): DataTransfer | null {
 
 function isTypingElsewhere(): boolean {
   const { activeElement } = document
-  return isTextField(activeElement) && activeElement?.id !== receivers.at(-1)?.field
+  return isTextField(activeElement) && activeElement?.id !== receivers.at(-1)?.fieldId
 }
 
 /** Must be called while the event is handled. Afterwards, its data is gone. */
@@ -88,5 +88,5 @@ function insertFiles(event: Event, { items }: DataTransfer, isNameless = false):
   })
   if (files.length === 0) return
   event.preventDefault()
-  receiver.take(files, isTypingElsewhere())
+  receiver.onFiles(files, isTypingElsewhere())
 }

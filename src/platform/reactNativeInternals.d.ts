@@ -6,13 +6,13 @@ declare module 'react-native/react-private-interface' {
 
   type Touch = object
   export const RawEventEmitter: {
-    addListener(name: string, hear: (event: { nativeEvent: Touch }) => void): { remove(): void }
+    addListener(name: string, listener: (event: { nativeEvent: Touch }) => void): { remove(): void }
   }
   type Node = object
   export function getInternalInstanceHandleFromPublicInstance(view: GestureResponderEvent['target']): object
   export const fabricUIManager: {
-    /** Calls `tell` synchronously, with null if there is no view. */
-    findNodeAtPoint(within: Node, x: number, y: number, tell: (found: object | null) => void): void
+    /** Calls `callback` synchronously, with null if there is no view. */
+    findNodeAtPoint(within: Node, x: number, y: number, callback: (found: object | null) => void): void
   }
   export function dispatchNativeEvent(target: ComponentRef<typeof View>, name: string, touch: Touch): void
 }

@@ -8,7 +8,7 @@ import {
   RawEventEmitter,
   // biome-ignore lint/suspicious/noReactNativeDeepImports: there is no public API to find the view at a position
 } from 'react-native/react-private-interface'
-import { useRedirectLostTouches } from './removedViewTouches'
+import { useRedirectLostTouches } from './useRedirectLostTouches'
 
 /** Something that the user can press, with its state at the time of the touch. */
 export interface PressTarget {

@@ -22,7 +22,7 @@ interface OpenedDatabase {
 
 interface FrameWait {
   promise: Promise<void>
-  come: () => void
+  finish: () => void
 }
 
 class IndexedDbStorage implements CrossWindowTextStorage {
@@ -46,9 +46,9 @@ class IndexedDbStorage implements CrossWindowTextStorage {
     // Continue immediately when the page is hidden or closed, because its timers may never run.
     document.addEventListener(
       'visibilitychange',
-      () => document.visibilityState === 'hidden' && this.frameWait?.come(),
+      () => document.visibilityState === 'hidden' && this.frameWait?.finish(),
     )
-    window.addEventListener('pagehide', () => this.frameWait?.come())
+    window.addEventListener('pagehide', () => this.frameWait?.finish())
   }
 
   async read(): Promise<StoredTextChanges> {
@@ -131,18 +131,18 @@ class IndexedDbStorage implements CrossWindowTextStorage {
    */
   private afterFrame(): Promise<void> {
     const wait = this.frameWait ?? this.startFrameWait()
-    if (document.visibilityState === 'hidden') wait.come()
+    if (document.visibilityState === 'hidden') wait.finish()
     return wait.promise
   }
 
   private startFrameWait(): FrameWait {
-    let come = () => {}
+    let finish = () => {}
     const promise = new Promise<void>(resolve => {
-      come = resolve
+      finish = resolve
     })
-    const wait = { promise, come }
+    const wait = { promise, finish }
     this.frameWait = wait
-    setTimeout(come)
+    setTimeout(finish)
     promise.then(() => {
       if (this.frameWait === wait) this.frameWait = null
     })

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 
-import { PAGE_GUARD_SCRIPT } from '@tarn/shared/untrustedPages'
+import { PAGE_GUARD } from '@tarn/shared/pagesOfOthers'
 import { act, createElement, useEffect } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
@@ -170,7 +170,7 @@ test('a page can only show one dialog at a time, even if reading its text opens 
   Object.defineProperty(navigator, 'userActivation', { value: new UserActivation(), configurable: true })
   const shownTexts: string[] = []
   vi.stubGlobal('confirm', (text: unknown) => void shownTexts.push(String(text)))
-  new Function(PAGE_GUARD_SCRIPT)()
+  new Function(PAGE_GUARD)()
   let remaining = 5
   const again = {
     toString() {

@@ -1,10 +1,6 @@
 // Shows a page that isn't part of the app, such as one that an agent has made. The page can't store data, open another
 // site or start another app.
-import {
-  FRAMED_PAGE_GUARD_SCRIPT,
-  PAGE_GUARD_SCRIPT,
-  wrapInSandboxedFrame,
-} from '@tarn/shared/untrustedPages'
+import { INNER_GUARD, PAGE_GUARD, pageAround } from '@tarn/shared/pagesOfOthers'
 import { type ReactNode, useMemo, useState } from 'react'
 import { StyleSheet } from 'react-native'
 import { WebView } from 'react-native-webview'
@@ -34,7 +30,7 @@ const MAX_RESTARTS = 5
 
 export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebFrameProps) {
   const source = useMemo(
-    () => (page && 'html' in page && scripts ? { html: wrapInSandboxedFrame(page.html, title) } : page),
+    () => (page && 'html' in page && scripts ? { html: pageAround(page.html, title) } : page),
     [page, title, scripts],
   )
   /**
@@ -56,7 +52,7 @@ export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebF
       originWhitelist={ALL_ORIGINS}
       onShouldStartLoadWithRequest={({ url }) => canWebFrameNavigateTo(page, url)}
       // Also runs in the iframes of the page, if the system supports this.
-      injectedJavaScriptBeforeContentLoaded={'html' in page ? FRAMED_PAGE_GUARD_SCRIPT : PAGE_GUARD_SCRIPT}
+      injectedJavaScriptBeforeContentLoaded={'html' in page ? INNER_GUARD : PAGE_GUARD}
       injectedJavaScriptBeforeContentLoadedForMainFrameOnly={false}
       javaScriptEnabled={scripts}
       domStorageEnabled={false}

@@ -1,6 +1,6 @@
 // In a browser, the page is in a sandboxed iframe within `public/frame.html`, which keeps it from opening other sites.
 // Directly in the app, the Content Security Policy would block the page's scripts.
-import { addSrcdocPageGuard } from '@tarn/shared/untrustedPages'
+import { guardedText } from '@tarn/shared/pagesOfOthers'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useIsTyping } from './isTyping.web'
@@ -24,7 +24,7 @@ export function WebFrame({ page, title, scripts = false, typingFallback, onLoad,
   const readyRound = useRef(-1)
   const sendPage = () => {
     if (!shown.page || readyRound.current !== shown.round) return
-    const message = 'html' in shown.page ? { html: addSrcdocPageGuard(shown.page.html) } : shown.page
+    const message = 'html' in shown.page ? { html: guardedText(shown.page.html) } : shown.page
     // The iframe has no origin that could be specified instead of "*". At this time, it can only contain our own page.
     frame.current?.contentWindow?.postMessage({ ...message, scripts, title }, '*')
   }

@@ -1,6 +1,6 @@
 // Stores data about each paired computer, mostly lists, so that screens have something to show as soon as they open.
 // The data is deleted when the pairing ends.
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import { readJson, type ShapeValidator } from './shapes/shapes'
 import type { KeyValueStore } from './storageInterfaces'
 
@@ -82,4 +82,4 @@ export class ComputerStore {
 }
 
 /** Ends with a separator, because one fingerprint may be the beginning of another. */
-const prefixOf = (computer: string) => `${PREFIX}${encodeUrlPart(computer)}/`
+const prefixOf = (computer: string) => `${PREFIX}${addressPart(computer)}/`

@@ -65,8 +65,8 @@ interface DesktopConfig {
   clock: Clock
   /** How many times faster than normal the agents work. */
   speed: number
-  trouble: FaultInjector
-  receipts: RequestLog
+  faults: FaultInjector
+  requestLog: RequestLog
   /** Simulates a desktop that does only what phones may rely on. `plain.ts` lists the differences. */
   plain?: boolean
 }
@@ -77,7 +77,7 @@ export interface DesktopSimulation {
   workspace: Workspace
   agents: AgentRunner
   automations: AutomationStore
-  companions: ProjectAgentRegistry
+  projectAgents: ProjectAgentRegistry
   rooms: AgentChatRooms
   service: EndpointRegistry
   dropConnections(): void
@@ -85,7 +85,7 @@ export interface DesktopSimulation {
 }
 
 export async function startDesktopSimulation(config: DesktopConfig): Promise<DesktopSimulation> {
-  const { clock, trouble: faults, receipts: requestLog, plain = false } = config
+  const { clock, faults, requestLog, plain = false } = config
   // Open the port before touching the folder. If the port is in use, another desktop probably uses the same folder.
   const server = await startDesktopServer(config.host, config.port)
 
@@ -104,11 +104,11 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
     id => readAttachment(config.folder, id),
   )
   const attachments = openAttachmentStore(storage)
-  const companions = new ProjectAgentRegistry(storage, workspace, agents, () => [
+  const projectAgents = new ProjectAgentRegistry(storage, workspace, agents, () => [
     ...createSampleTarnbots(clock.now()),
     ...createSampleHubs(clock.now()),
   ])
-  const rooms = new AgentChatRooms(storage, companions, agents, () => createSampleRooms(clock.now()))
+  const rooms = new AgentChatRooms(storage, projectAgents, agents, () => createSampleRooms(clock.now()))
   const automations = openAutomationStore(storage, clock)
   const settings = openDesktopSettingsStore(storage)
   const providers = providerEndpoints(settings, clock)
@@ -149,7 +149,7 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
       guestShareEndpoints(storage, workspace, agents, clock),
       automationEndpoints({
         store: automations,
-        companions,
+        projectAgents,
         workspace,
         agents,
         clock,
@@ -163,10 +163,10 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
       servicePluginEndpoints(storage, disk, signIns, clock),
       pluginEndpoints(storage, disk, hostedApps),
       skillEndpoints(disk),
-      projectAgentEndpoints(companions, storage, automations),
-      tarnbotRoomEndpoints(rooms, companions, attachments, storage),
+      projectAgentEndpoints(projectAgents, storage, automations),
+      tarnbotRoomEndpoints(rooms, projectAgents, attachments, storage),
     ],
-    { memory: storage, clock, requestLog },
+    { storage, clock, requestLog },
   )
   const service: EndpointRegistry = plain ? createPlainService(fullService, workspace, clock) : fullService
   server.serve({
@@ -187,7 +187,7 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
     workspace,
     agents,
     automations,
-    companions,
+    projectAgents,
     rooms,
     // The user at the computer always gets the full service. Phones may get a reduced one, which `plain.ts` describes.
     service: fullService,

@@ -86,8 +86,8 @@ async function openTestDesktop() {
     appOrigins: new Set(),
     clock,
     speed: 1000,
-    trouble: new FaultInjector(clock),
-    receipts: new RequestLog(),
+    faults: new FaultInjector(clock),
+    requestLog: new RequestLog(),
   })
   const close = async () => {
     await desktop.close()

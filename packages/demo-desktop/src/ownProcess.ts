@@ -5,7 +5,7 @@ import { startDesktopInThisProcess } from './startDesktopInThisProcess.ts'
 
 let desktop: DemoDesktop | null = null
 
-async function callMethod({ lever: method, given: args }: DesktopMethodCall): Promise<unknown> {
+async function callMethod({ method, args }: DesktopMethodCall): Promise<unknown> {
   if (!desktop) {
     desktop = await startDesktopInThisProcess(args[0] as Parameters<typeof startDesktopInThisProcess>[0])
     return { origin: desktop.origin, port: desktop.port }

@@ -23,14 +23,14 @@ afterAll(() => desktop.close())
 /** Sends raw text to the server. Resolves to the first line of the response, or to an empty string if there is none. */
 function sendRaw(request: string): Promise<string> {
   return new Promise(resolve => {
-    let answer = ''
+    let response = ''
     const stream = connect(desktop.port, '127.0.0.1', () => stream.write(request))
     stream.on('data', data => {
-      answer += data
+      response += data
       stream.end()
     })
     stream.on('error', () => {})
-    stream.on('close', () => resolve(answer.split('\r\n')[0] ?? ''))
+    stream.on('close', () => resolve(response.split('\r\n')[0] ?? ''))
   })
 }
 

@@ -6,8 +6,8 @@ import type { DemoDesktop, DemoDesktopOptions } from './demoDesktop.ts'
 /** A method call for the other process. The first call, with id 0, starts the desktop. */
 export interface DesktopMethodCall {
   id: number
-  lever: string
-  given: unknown[]
+  method: string
+  args: unknown[]
 }
 
 export interface DesktopMethodResponse {
@@ -48,7 +48,7 @@ export async function startDesktopInChildProcess(options: DemoDesktopOptions): P
       calls.set(id, ({ value, failed }) =>
         failed === undefined ? resolve(value) : reject(new Error(failed)),
       )
-      child.send({ id, lever: method, given: args } satisfies DesktopMethodCall)
+      child.send({ id, method, args } satisfies DesktopMethodCall)
     })
 
   const { ownProcess: _, ...startOptions } = options

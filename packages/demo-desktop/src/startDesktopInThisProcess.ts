@@ -26,8 +26,8 @@ export async function startDesktopInThisProcess(options: DemoDesktopOptions): Pr
     appOrigins: new Set(options.appOrigins),
     clock,
     speed: options.speed ?? 1,
-    trouble: faults,
-    receipts: requestLog,
+    faults,
+    requestLog,
     ...(options.plain && { plain: true }),
   }
   let desktop = await startDesktopSimulation(desktopConfig)
@@ -121,7 +121,7 @@ export async function startDesktopInThisProcess(options: DemoDesktopOptions): Pr
       const durationMs = Date.parse(createLongChat(turns, { ...start, at: 0 }, askedOnce).updatedAt)
       const thread = createLongChat(turns, { ...start, at: clock.now() - durationMs }, askedOnce)
       desktop.workspace.addThread(thread)
-      if (tarnbotId) desktop.companions.update(tarnbotId, { coordinatorThreadId: thread.id })
+      if (tarnbotId) desktop.projectAgents.update(tarnbotId, { coordinatorThreadId: thread.id })
       return thread.id
     },
     async addRoom(lines) {
@@ -144,9 +144,9 @@ export async function startDesktopInThisProcess(options: DemoDesktopOptions): Pr
       return desktop.workspace.allThreads()
     },
     async request(tag, payload = {}) {
-      const answer = desktop.service.requestHandler(tag)
-      if (!answer) throw new Error(`Unknown request tag: ${tag}`)
-      return answer(payload, { deviceId: 'desktop', origin })
+      const handler = desktop.service.requestHandler(tag)
+      if (!handler) throw new Error(`Unknown request tag: ${tag}`)
+      return handler(payload, { deviceId: 'desktop', origin })
     },
     async close() {
       faults.clearFaults()

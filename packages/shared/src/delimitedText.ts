@@ -93,15 +93,15 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
 export function normalizeGrid(rowsOfAnyLength: readonly (readonly string[])[]): Grid {
   const [header = [], ...rows] = rowsOfAnyLength.filter(row => row.some(cell => cell.trim() !== ''))
   const width = rows.reduce((max, row) => Math.max(max, row.length), header.length)
-  return { headers: padRow(header, width), rows: padRows(rows, width) }
+  return { headers: padRow(header, width), rows: filledRows(rows, width) }
 }
 
 /** Maximum number of cells in a table, including the empty cells that are added. Larger tables aren't padded. */
-export const MAX_FILLED_CELLS = 1_000_000
+export const MOST_FILLED_CELLS = 1_000_000
 
-export function padRows(rowsToPad: readonly (readonly string[])[], columnCount: number): string[][] {
+export function filledRows(rowsToPad: readonly (readonly string[])[], columnCount: number): string[][] {
   return rowsToPad.map(row =>
-    padRow(row, rowsToPad.length * columnCount > MAX_FILLED_CELLS ? 0 : columnCount),
+    padRow(row, rowsToPad.length * columnCount > MOST_FILLED_CELLS ? 0 : columnCount),
   )
 }
 

@@ -1,6 +1,6 @@
 // The document tree of a page, as the editor stores it. It is validated strictly, and converted to Markdown for
 // everyone who can't edit the tree.
-import { encodeUrlPart } from './encodeUrlPart.ts'
+import { addressPart } from './addressPart.ts'
 
 export const PAGE_RICH_CONTENT_LIMITS = Object.freeze({
   /** Limits the JSON text in UTF-8 bytes, and the resulting Markdown in characters. */
@@ -121,7 +121,7 @@ export function validateKnownPageUrl({ type, url }: PageRichNode): void {
 
 function markdownUrl(address: unknown, allowMailto: boolean): string | null {
   if (typeof address !== 'string' || !address || !durablePageUrl(address, allowMailto)) return null
-  return address.replace(/[\s()<>]/gu, char => URL_ESCAPES.get(char) ?? encodeUrlPart(char))
+  return address.replace(/[\s()<>]/gu, char => URL_ESCAPES.get(char) ?? addressPart(char))
 }
 
 const URL_ESCAPES = new Map([

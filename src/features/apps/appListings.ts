@@ -5,7 +5,7 @@ import {
   APP_SOURCES,
   type AppItem,
   type AppKind,
-  type AppSectionKey,
+  type AppShelfKey,
   type AppSource,
   type AppsListing,
   type AppsNotice,
@@ -23,7 +23,7 @@ export const SOURCE_OF_KIND: Readonly<Record<AppKind, AppSource>> = {
   skill: 'skills',
 }
 
-const SHELVES: readonly AppSectionKey[] = [
+const SHELVES: readonly AppShelfKey[] = [
   'life',
   'developer',
   'productivity',
@@ -148,22 +148,19 @@ export function matchesSearch(item: AppItem, query: string): boolean {
  * Returns all shelves, which are the categories of the apps list, in display order. `lifeFirst` puts the everyday
  * services first, as the app does in Chinese.
  */
-export function shelfOrder(everydayServicesFirst: boolean): readonly AppSectionKey[] {
-  return everydayServicesFirst ? SHELVES : SHELVES_WITH_LIFE_LATER
+export function shelfOrder(lifeFirst: boolean): readonly AppShelfKey[] {
+  return lifeFirst ? SHELVES : SHELVES_WITH_LIFE_LATER
 }
 
-const SHELVES_WITH_LIFE_LATER: readonly AppSectionKey[] = [
+const SHELVES_WITH_LIFE_LATER: readonly AppShelfKey[] = [
   ...SHELVES.slice(1, -2),
   'life',
   ...SHELVES.slice(-2),
 ]
 
-export function shelvesPresent(
-  items: readonly AppItem[],
-  everydayServicesFirst: boolean,
-): readonly AppSectionKey[] {
+export function shelvesPresent(items: readonly AppItem[], lifeFirst: boolean): readonly AppShelfKey[] {
   const present = new Set(items.map(item => item.category))
-  return shelfOrder(everydayServicesFirst).filter(key => present.has(key))
+  return shelfOrder(lifeFirst).filter(key => present.has(key))
 }
 
 export type SkillScopeFilter = 'all' | 'enabled' | 'personal' | 'system'
@@ -173,7 +170,7 @@ interface BrowseOptions {
   tab: AppsTab
   query: string
   /** Shows only this shelf. */
-  category?: AppSectionKey | null
+  category?: AppShelfKey | null
   connectedOnly?: boolean
   lifeFirst: boolean
   /** Each of the following filters applies only to its own tab. */
@@ -183,7 +180,7 @@ interface BrowseOptions {
 }
 
 export interface BrowseSection {
-  key: 'featured' | AppSectionKey
+  key: 'featured' | AppShelfKey
   items: readonly AppItem[]
   /** Number of matching items, including those that the section doesn't show. */
   total: number

@@ -8,7 +8,7 @@ import type {
   AppItemState,
   AppKind,
   AppLink,
-  AppSectionKey,
+  AppShelfKey,
   AppsNotice,
 } from '@/tarn/apps/appsListingTypes'
 
@@ -79,7 +79,7 @@ export function originLabel({ kind, origin, address }: AppItem): string | null {
 
 export const itemDescription = ({ description }: AppItem) => tMaybe(description)
 
-const SHELF_LABELS: Readonly<Record<'featured' | AppSectionKey, TextKey>> = {
+const SHELF_LABELS: Readonly<Record<'featured' | AppShelfKey, TextKey>> = {
   featured: 'Featured',
   life: 'Everyday services',
   developer: 'Developer tools',
@@ -94,7 +94,7 @@ const SHELF_LABELS: Readonly<Record<'featured' | AppSectionKey, TextKey>> = {
   other: 'Other',
 }
 
-export const shelfLabel = (sectionKey: 'featured' | AppSectionKey) => t(SHELF_LABELS[sectionKey])
+export const shelfLabel = (shelfKey: 'featured' | AppShelfKey) => t(SHELF_LABELS[shelfKey])
 
 const HOSTED_APPS_NOTICES: Readonly<Record<AppsNotice['reason'], TextKey>> = {
   signIn: 'Sign in to Tarn on your computer to connect apps like Gmail, GitHub and Slack.',

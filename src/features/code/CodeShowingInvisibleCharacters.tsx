@@ -11,25 +11,27 @@ export const canSelectCodeLine = (line: string): boolean =>
   Platform.OS === 'web' || markInvisibleCharactersInCode(line) === null
 
 export function CodeShowingInvisibleCharacters({ text }: { text: string }) {
-  const parts = markInvisibleCharactersInCode(text)
-  return parts ? <CodeSegments parts={parts} /> : renderTextInChunks(text)
+  const segments = markInvisibleCharactersInCode(text)
+  return segments ? <CodeSegments segments={segments} /> : renderTextInChunks(text)
 }
 
 /**
  * Number of segments to render before "Show more". Code is split at its invisible characters, and legitimate code never
  * has this many.
  */
-const PARTS_PER_STEP = 400
+const SEGMENTS_PER_STEP = 400
 
-function CodeSegments({ parts }: { parts: readonly CodeSegment[] }) {
-  const [maxParts, setMaxParts] = useState(PARTS_PER_STEP)
+function CodeSegments({ segments }: { segments: readonly CodeSegment[] }) {
+  const [maxSegments, setMaxSegments] = useState(SEGMENTS_PER_STEP)
   return (
     <>
-      {parts.slice(0, maxParts).map((part, i) => (
+      {segments.slice(0, maxSegments).map((segment, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: segments have no id
-        <CodeSegmentText key={i} {...part} />
+        <CodeSegmentText key={i} {...segment} />
       ))}
-      {parts.length > maxParts && <ShowMoreTextLink onPress={() => setMaxParts(maxParts + PARTS_PER_STEP)} />}
+      {segments.length > maxSegments && (
+        <ShowMoreTextLink onPress={() => setMaxSegments(maxSegments + SEGMENTS_PER_STEP)} />
+      )}
     </>
   )
 }

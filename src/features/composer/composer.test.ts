@@ -11,18 +11,12 @@ import { settle } from '@/tarn/testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, sampleAttachment, uploadedRef } from '@/tarn/testing/outgoingPhone'
 import { quoted, separateQuoteFromMessage } from '@/tarn/words/prependQuote'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/createRepeatedPressGuard'
+import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/repeatedPressGuard'
 import type { AttachmentPicker } from './attaching/attachmentPickers'
 import { attach, removeAttachment } from './attaching/composerAttachments'
 import type { MentionCandidate } from './mentions/mentions'
 import { type ComposerHostOptions, MessageComposition } from './messageComposition'
-import {
-  addMessageWithQuote,
-  clearQuote,
-  QUOTE_MAX_CHARS,
-  quoteInto,
-  readInbox,
-} from './seams/pendingComposerQuotes'
+import { addMessageWithQuote, clearQuote, QUOTE_MAX_CHARS, quoteInto, readInbox } from './seams/composerInbox'
 import { sendComposedMessage } from './sendComposedMessage'
 
 let phone: OutgoingPhone
@@ -252,7 +246,7 @@ test('an app that was chosen on the apps screen stays with its text, also when t
   composition.type(`${composition.text}news?`)
   phone.outgoing.drafts.restoreToDraft(composition.draftKey, { text: 'Hello', attachments: [] })
   expect(composition.mentionedApp?.label).toBe('Mail')
-  phone.outgoing.moveDraftToNewChat(FINGERPRINT, 'chat')
+  phone.outgoing.moveToNewChatDraft(FINGERPRINT, 'chat')
   const next = new MessageComposition(draftKey(FINGERPRINT), phone.outgoing)
   expect([next.text, next.mentionedApp?.label]).toEqual(['Hello\n\n@Mail news?', 'Mail'])
 })

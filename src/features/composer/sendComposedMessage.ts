@@ -27,7 +27,7 @@ import {
   type MentionChip,
   type MessageComposition,
 } from './messageComposition'
-import { clearQuote, quoteInto, readInbox } from './seams/pendingComposerQuotes'
+import { clearQuote, quoteInto, readInbox } from './seams/composerInbox'
 import { parseSlashCommandName } from './slash/slashCommands'
 
 export async function sendComposedMessage(composition: MessageComposition): Promise<void> {

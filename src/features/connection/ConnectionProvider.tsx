@@ -10,11 +10,14 @@ import { ConnectionContext } from './useConnection'
 
 interface ConnectionProviderProps {
   children: ReactNode
-  services?: ConnectionDependencies
+  dependencies?: ConnectionDependencies
 }
 
-export function ConnectionProvider({ children, services = connectionDependencies }: ConnectionProviderProps) {
-  const [connection] = useState(() => new ComputerConnection(services))
+export function ConnectionProvider({
+  children,
+  dependencies = connectionDependencies,
+}: ConnectionProviderProps) {
+  const [connection] = useState(() => new ComputerConnection(dependencies))
   useEffect(() => {
     const stopConnection = connection.start()
     const stops = [

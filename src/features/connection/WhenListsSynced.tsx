@@ -10,9 +10,9 @@ import { useNotAvailableOfflineMessage } from './useConnectionLine'
 export function WhenListsSynced({ children }: { children: ReactNode }) {
   const { muted } = useColors()
   const { connected, catalogIsCurrent, error, refresh } = useConnection()
-  const notSavedReason = useNotAvailableOfflineMessage()
+  const offlineMessage = useNotAvailableOfflineMessage()
   if (catalogIsCurrent) return children
-  if (notSavedReason) return <MissingContentNotice reason={notSavedReason} />
+  if (offlineMessage) return <MissingContentNotice reason={offlineMessage} />
   if (connected && error !== null) return <MissingContentNotice reason={error} onRetry={refresh} />
   return <ActivityIndicator color={muted} style={{ paddingVertical: space.xxxl }} />
 }

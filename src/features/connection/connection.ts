@@ -37,7 +37,7 @@ export interface AppLifecycle {
 }
 
 export class ComputerConnection implements ConnectionStore {
-  readonly services: ConnectionDependencies
+  readonly dependencies: ConnectionDependencies
   readonly pairingManager: PairingManager
   readonly catalogLoader: WorkspaceCatalogLoader
   private readonly bootSnapshot: BootSnapshot
@@ -46,17 +46,18 @@ export class ComputerConnection implements ConnectionStore {
   private publishedValue: ConnectionValue
   private stopMonitoring: Stop | null = null
 
-  constructor(services: ConnectionDependencies) {
-    this.services = services
+  constructor(dependencies: ConnectionDependencies) {
+    this.dependencies = dependencies
     this.catalogLoader = new WorkspaceCatalogLoader(this)
     this.pairingManager = new PairingManager({
-      ...services,
-      whenInForeground: () => waitUntil(services.app.onChange, () => services.app.state() === 'active'),
+      ...dependencies,
+      whenInForeground: () =>
+        waitUntil(dependencies.app.onChange, () => dependencies.app.state() === 'active'),
       onEvent: event => this.onPairingEvent(event),
-      releaseAdapter: pairing => services.computerAdapters.releaseAdapter(pairing),
+      releaseAdapter: pairing => dependencies.computerAdapters.releaseAdapter(pairing),
       refresh: () => this.catalogLoader.refresh(),
     })
-    this.bootSnapshot = services.pairingStore.readConnectionBootSnapshot()
+    this.bootSnapshot = dependencies.pairingStore.readConnectionBootSnapshot()
     this.state = initialConnectionState(this.bootSnapshot)
     this.publishedValue = {
       ...stateFields(this.state),
@@ -98,14 +99,14 @@ export class ComputerConnection implements ConnectionStore {
   /** Applies what the user has hidden or shown in another window of the same browser. */
   reloadWorkspaceSelection(): void {
     const { desktop } = this.state
-    const { pairingStore } = this.services
+    const { pairingStore } = this.dependencies
     if (!desktop || !pairingStore.hasOtherWindowChangedSelection(desktop.fingerprint)) return
     this.updateState({ selection: pairingStore.readWorkspaceSelection(desktop.fingerprint) })
   }
 
   /** Updates whether the phone is connected and, if not, when the connection was lost. */
   handleLinkEvent(event: LinkEvent): void {
-    const clock = watchLink(this.state.linkClock, event, this.services.clock.now())
+    const clock = watchLink(this.state.linkClock, event, this.dependencies.clock.now())
     this.updateState({ linkClock: clock, ...(!clock.connected && { catalogIsCurrent: false }) })
   }
 
@@ -124,10 +125,10 @@ export class ComputerConnection implements ConnectionStore {
     const isFirstReport = !this.state.removed
     if (isFirstReport) {
       this.stopMonitoring?.()
-      this.services.computerAdapters.disposeAdapter(pairing)
+      this.dependencies.computerAdapters.disposeAdapter(pairing)
       desktop.name = createPairedComputerRecord(desktop.fingerprint, desktop.deviceId).name
     }
-    this.services.forgetComputer(desktop.fingerprint)
+    this.dependencies.forgetComputer(desktop.fingerprint)
     this.updateState({
       ...(isFirstReport && { era: {}, desktop: { ...desktop } }),
       removed: true,
@@ -135,10 +136,10 @@ export class ComputerConnection implements ConnectionStore {
       catalog: EMPTY_WORKSPACE_CATALOG,
       catalogIsCurrent: false,
     })
-    this.services.pairingStore.clearComputerData(desktop.fingerprint)
+    this.dependencies.pairingStore.clearComputerData(desktop.fingerprint)
     try {
       this.pairingManager.savePairedComputer(pairing)
-      this.services.pairingStore.writeWorkspaceCatalog(
+      this.dependencies.pairingStore.writeWorkspaceCatalog(
         desktop.fingerprint,
         JSON.stringify(EMPTY_WORKSPACE_CATALOG),
       )
@@ -182,7 +183,7 @@ function stateFields({ desktop: _, linkClock, ...state }: ConnectionState) {
 }
 
 function createOperations(connection: ComputerConnection): ConnectionOperations {
-  const { pairingManager, catalogLoader, services } = connection
+  const { pairingManager, catalogLoader, dependencies } = connection
   const cancelPairing = () => {
     pairingManager.cancelPairing()
     connection.updateState({ pairingError: null })
@@ -199,7 +200,7 @@ function createOperations(connection: ComputerConnection): ConnectionOperations 
     signOut: () => pairingManager.signOut(),
     reconnect: async () => {
       if (!pairingManager.current) return
-      const { link } = services.computerAdapters.adapterFor(pairingManager.current)
+      const { link } = dependencies.computerAdapters.adapterFor(pairingManager.current)
       link.wake('long')
       await waitUntil(
         listener => link.onState(listener),
@@ -213,7 +214,10 @@ function createOperations(connection: ComputerConnection): ConnectionOperations 
       connection.reloadWorkspaceSelection()
       const selection = updateVisibleItems(connection.value().selection ?? NOTHING_HIDDEN)
       try {
-        services.pairingStore.writeWorkspaceSelection(pairingManager.current.desktop.fingerprint, selection)
+        dependencies.pairingStore.writeWorkspaceSelection(
+          pairingManager.current.desktop.fingerprint,
+          selection,
+        )
       } catch {
         // If the selection can't be saved, it applies until the app is closed.
       }
@@ -241,7 +245,7 @@ function createOperations(connection: ComputerConnection): ConnectionOperations 
       // request must not go to the other computer.
       const paired = pairingManager.current ?? (await pairingManager.whenRestored())
       if (!paired || connection.value().era !== era) throw new UserFacingError(NOT_PAIRED_TEXT)
-      return services.computerAdapters.adapterFor(paired).request(name, params as object, commandId)
+      return dependencies.computerAdapters.adapterFor(paired).request(name, params as object, commandId)
     }) as RunCommand,
   }
 }

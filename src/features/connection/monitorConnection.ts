@@ -2,8 +2,8 @@
 import type { Stop } from '@/tarn/clock'
 import type { LinkState } from '@/tarn/link/desktopRpcLink'
 import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
+import { createAppStateWakeupTracker } from './appStateWakeupTracker'
 import type { ComputerConnection } from './connection'
-import { createAppStateWakeupTracker } from './returnToForeground'
 
 const POLL_WHILE_OPEN_MS = 30_000
 const POLL_WHILE_OFFLINE_MS = 5000
@@ -13,7 +13,7 @@ const REFRESH_DELAY_MS = 150
 const STALE_AFTER_MS = 2000
 
 export function monitorConnection(connection: ComputerConnection, pairing: Pairing): Stop {
-  const { computerAdapters, clock, app, onNetworkChange } = connection.services
+  const { computerAdapters, clock, app, onNetworkChange } = connection.dependencies
   const { catalogLoader } = connection
   const { link, live, listListeners } = computerAdapters.adapterFor(pairing)
   let stopped = false

@@ -1,7 +1,7 @@
 // Listeners that are called when the pairing ends or is replaced, for example to delete files of the old computer. For
 // cached data, use `cachePerPairing` instead, which needs no cleanup.
 import { dismissQuestions, isOpenedByApp } from '@/ui/dialogs/dialogQueue'
-import { dismissTextPrompt } from '@/ui/dialogs/textInputDialog'
+import { dismissTextPrompt } from '@/ui/dialogs/textPromptState'
 import { createListeners } from '@/ui/listeners'
 
 export const pairingEndListeners = createListeners()

@@ -6,11 +6,11 @@ import { currentPairingScope, pairingScope } from '@/tarn/pairing/pairingStorage
 import type { ComputerConnection } from './connection'
 
 export function syncPairingWithOtherWindows(connection: ComputerConnection, stopConnection: Stop): Stop {
-  const { value, subscribe, services } = connection
+  const { value, subscribe, dependencies } = connection
 
   const syncPairing = () => {
     const { computer, working, needsSignOutRetry } = value()
-    const stored = services.pairingStore.readDesktop()
+    const stored = dependencies.pairingStore.readDesktop()
     if (!computer) {
       // This window isn't paired, but a pairing is stored: another window has paired. A record that remains from a
       // sign-out doesn't count.
@@ -20,13 +20,15 @@ export function syncPairingWithOtherWindows(connection: ComputerConnection, stop
     } else {
       stopConnection()
       // Delete the data of the old computer, and reject data that this window was still about to store for it.
-      if (stored?.fingerprint !== computer.id) services.forgetComputer(computer.id)
+      if (stored?.fingerprint !== computer.id) dependencies.forgetComputer(computer.id)
       currentBrowserWindow.resetWindow()
     }
   }
 
   const stops = [
-    services.pairingStore.isPairingPerWindow ? () => {} : currentBrowserWindow.onStorageChange(syncPairing),
+    dependencies.pairingStore.isPairingPerWindow
+      ? () => {}
+      : currentBrowserWindow.onStorageChange(syncPairing),
     subscribe(() => {
       const { removed, hasEverOpened } = value()
       if (removed && hasEverOpened) currentBrowserWindow.resetWindow()

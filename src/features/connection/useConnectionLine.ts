@@ -59,8 +59,8 @@ export function useNotAvailableOfflineMessage(): string | null {
  */
 export function useMissingContentReason(hasData: boolean, failure: unknown): string | null {
   const connected = useIsComputerConnected()
-  const notSavedReason = useNotAvailableOfflineMessage()
-  if (!connected) return hasData ? null : notSavedReason
+  const offlineMessage = useNotAvailableOfflineMessage()
+  if (!connected) return hasData ? null : offlineMessage
   return failure === null || failure === undefined ? null : detailedFailure(failure)
 }
 

@@ -11,7 +11,7 @@ import { type RemoteQueryResult, useCachedQuery, useQueryResult } from './useRem
 const POLL_INTERVAL_MS = 10_000
 
 export type PolledQueryResult<Name extends ComputerCommandName> = QueryResult<CommandResult<Name>> &
-  Pick<RemoteQueryResult<Name>, 'refresh' | 'set'>
+  Pick<RemoteQueryResult<Name>, 'refresh' | 'setData'>
 
 /** Sends nothing if `params` is null. */
 export function usePolledQuery<Name extends ComputerCommandName>(
@@ -20,7 +20,7 @@ export function usePolledQuery<Name extends ComputerCommandName>(
 ): PolledQueryResult<Name> {
   const query = useCachedQuery(method, params)
   usePolling(query.load)
-  return { ...useQueryResult(query), set: query.set }
+  return { ...useQueryResult(query), setData: query.set }
 }
 
 /**

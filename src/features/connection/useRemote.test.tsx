@@ -101,7 +101,7 @@ test('two components share a request; a failure keeps the data, and a reconnect 
   await act(async () => requests[1]?.fail(new Error('gone')))
   expect(remote).toMatchObject({ data: { devices: ['one'] }, loading: false, error: 'gone' })
 
-  await act(async () => remote.set({ devices: [], pairingLinks: [] }))
+  await act(async () => remote.setData({ devices: [], pairingLinks: [] }))
   expect(remote).toMatchObject({ data: { devices: [], pairingLinks: [] }, error: null })
 })
 

@@ -23,7 +23,7 @@ export interface RemoteQueryResult<Name extends ComputerCommandName>
   /** `more` contains additional parameters. The response replaces the last one. */
   refresh: (more?: Partial<CommandParams<Name>>) => Promise<void>
   /** Shows data that came from elsewhere, such as the response to a change. */
-  set: (data: CommandResult<Name>) => void
+  setData: (data: CommandResult<Name>) => void
 }
 
 export function useRemote<Name extends ComputerCommandName>(
@@ -35,7 +35,7 @@ export function useRemote<Name extends ComputerCommandName>(
   const connected = useIsComputerConnected()
   const readIsFetching = () => query.snapshot().isFetching
   const isFetching = useSyncExternalStore(query.subscribe, readIsFetching, readIsFetching)
-  return { ...result, loading: result.loading || (isFetching && connected), set: query.set }
+  return { ...result, loading: result.loading || (isFetching && connected), setData: query.set }
 }
 
 /** Returns the same object to all components that send the same request. */

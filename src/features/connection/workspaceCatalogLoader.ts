@@ -58,7 +58,7 @@ export class WorkspaceCatalogLoader {
 
   private async loadCatalog(pairing: Pairing): Promise<void> {
     const { connection } = this
-    const { computerAdapters, clock } = connection.services
+    const { computerAdapters, clock } = connection.dependencies
     const adapter = computerAdapters.adapterFor(pairing)
     const { link, live } = adapter
     const isOpen = () => link.currentState === 'open'
@@ -124,7 +124,7 @@ export class WorkspaceCatalogLoader {
     if (catalog === current) return
     this.connection.updateState({ catalog })
     try {
-      this.connection.services.pairingStore.writeWorkspaceCatalog(
+      this.connection.dependencies.pairingStore.writeWorkspaceCatalog(
         desktop.fingerprint,
         JSON.stringify(catalog),
       )

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { ask, chooseAction, reportFailure, tell } from '@/ui/dialogs/dialogQueue'
-import { promptText } from '@/ui/dialogs/TextInputSheet'
+import { promptText } from '@/ui/dialogs/TextPromptHost'
 import { PinchPage } from '@/ui/gestures/PinchPage'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'

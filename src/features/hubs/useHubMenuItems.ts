@@ -9,10 +9,10 @@ import {
 import { fieldDraft } from '@/features/sessions/fieldDrafts'
 import { type TextKey, useT } from '@/i18n'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
-import { promptText } from '@/ui/dialogs/textInputDialog'
+import { promptText } from '@/ui/dialogs/textPromptState'
 import { haptics } from '@/ui/haptics'
 import type { IconName } from '@/ui/icons/Icon'
-import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
+import type { ChoiceItem } from '@/ui/menus/menuSections'
 
 const NOTIFICATION_MODES: readonly (readonly [ProjectNotificationMode, TextKey, IconName])[] = [
   ['all', 'Notify: All messages', 'notifications'],

@@ -83,7 +83,7 @@ function FormattedMarkdown({
                 key={i}
                 chunk={chunk}
                 fade={fade && endsAfterWord(chunk, fade.from) ? fade : null}
-                growing={streaming && i === allChunks.length - 1}
+                streaming={streaming && i === allChunks.length - 1}
               />
             ))}
             {chunks !== allChunks && <ShowMoreButton onPress={() => setPortions(portions + 1)} />}
@@ -122,11 +122,11 @@ function endsAfterWord(chunk: MarkdownChunk, word: number): boolean {
 const ChunkBlocks = memo(function ChunkBlocks({
   chunk: { blocks, ranges },
   fade,
-  growing,
+  streaming,
 }: {
   chunk: MarkdownChunk
   fade: WordFadeState | null
-  growing: boolean
+  streaming: boolean
 }) {
   return blocks.map((block, i) => (
     <BlockView
@@ -134,7 +134,7 @@ const ChunkBlocks = memo(function ChunkBlocks({
       key={i}
       block={block}
       fade={fade && (ranges[i]?.[1] ?? 0) > fade.from ? fade : null}
-      deferHighlight={growing && i === blocks.length - 1}
+      deferHighlight={streaming && i === blocks.length - 1}
     />
   ))
 })

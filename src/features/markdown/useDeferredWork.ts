@@ -8,7 +8,7 @@ import { TranscriptTransitionGate } from './deferredWorkGate'
 export type MeasurableRef = RefObject<{ getBoundingClientRect(): DOMRect } | null>
 
 interface DeferredJob {
-  ref: MeasurableRef
+  viewRef: MeasurableRef
   run: () => void
 }
 
@@ -24,7 +24,7 @@ function schedule(): void {
 
 function runNearestJob(): void {
   scheduled = false
-  const distances = jobs.map(({ ref }) => distanceToViewport(ref))
+  const distances = jobs.map(({ viewRef }) => distanceToViewport(viewRef))
   // If several jobs are equally close, start with the latest, because the user has just scrolled to it.
   const [job] = jobs.splice(distances.lastIndexOf(Math.min(...distances)), 1)
   job?.run()
@@ -63,7 +63,7 @@ export function useDeferredWork<Result>(
   // biome-ignore lint/correctness/useExhaustiveDependencies: `key` identifies the work
   useEffect(() => {
     if (!isPending) return
-    const job = { ref: viewRef, run: () => setFinished({ key, result: work() }) }
+    const job = { viewRef, run: () => setFinished({ key, result: work() }) }
     const enqueue = () => {
       jobs.push(job)
       schedule()

@@ -14,7 +14,7 @@ import { selectedWorkspace } from '@/tarn/pairing/hiddenWorkspaceItems'
 import { waitingForUserText } from '@/tarn/words/waitingForUserText'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { dismissQuestions } from '@/ui/dialogs/dialogQueue'
-import { dismissTextPrompt } from '@/ui/dialogs/textInputDialog'
+import { dismissTextPrompt } from '@/ui/dialogs/textPromptState'
 import { confirmDiscard } from '@/ui/forms/confirmDiscard'
 import {
   isNotificationCategoryEnabled,

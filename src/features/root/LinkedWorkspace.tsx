@@ -25,7 +25,8 @@ const TarnbotNotifications = lazyComponent(
   async () => (await import('@/features/tarnbots/TarnbotNotifications')).TarnbotNotifications,
 )
 const StopNotice = lazyComponent(
-  async () => (await import('@/features/stopping/UnconfirmedStopsBanner')).UnconfirmedStopRequestsBanner,
+  async () =>
+    (await import('@/features/stopping/UnconfirmedStopRequestsBanner')).UnconfirmedStopRequestsBanner,
 )
 
 export function LinkedWorkspace() {

@@ -7,7 +7,7 @@ import { FullPageNotice } from '@/ui/navigation/FullPageNotice'
 
 export function UnknownProjectRedirect({ redirectTo }: { redirectTo: Href }) {
   const { catalogIsCurrent } = useConnection()
-  const notSavedReason = useNotAvailableOfflineMessage()
+  const offlineMessage = useNotAvailableOfflineMessage()
   if (catalogIsCurrent) return <Redirect href={redirectTo} />
-  return notSavedReason ? <FullPageNotice title={notSavedReason} /> : null
+  return offlineMessage ? <FullPageNotice title={offlineMessage} /> : null
 }

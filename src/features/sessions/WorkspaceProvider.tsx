@@ -24,12 +24,15 @@ const workspaceDependencies: WorkspaceDependencies = {
 
 interface WorkspaceProviderProps {
   children: ReactNode
-  phone?: WorkspaceDependencies
+  dependencies?: WorkspaceDependencies
 }
 
-export function WorkspaceProvider({ children, phone = workspaceDependencies }: WorkspaceProviderProps) {
+export function WorkspaceProvider({
+  children,
+  dependencies = workspaceDependencies,
+}: WorkspaceProviderProps) {
   const connection = useConnectionStore()
-  const [workspace] = useState(() => new WorkspaceStore(connection, phone))
+  const [workspace] = useState(() => new WorkspaceStore(connection, dependencies))
   useEffect(() => {
     const stopFollowing = watchStoredEmergencyStopTime(connection.value().computer?.id ?? '')
     const stop = workspace.start()

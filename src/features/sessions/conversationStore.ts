@@ -61,7 +61,7 @@ interface LatestQuestion {
 
 export class ConversationStore {
   private readonly states = new Map<string, ConversationState>()
-  private readonly views = new Map<string, ConversationSnapshot>()
+  private readonly snapshots = new Map<string, ConversationSnapshot>()
   private readonly latestQuestions = new Map<string, LatestQuestion>()
   private lastDisplayId = 0
   private readonly listeners = new Listeners()
@@ -107,7 +107,7 @@ export class ConversationStore {
       if (this.states.size <= MAX_CHATS_IN_MEMORY) return
       if (pending.length > 0) continue
       this.states.delete(other)
-      this.views.delete(other)
+      this.snapshots.delete(other)
     }
   }
 
@@ -123,10 +123,10 @@ export class ConversationStore {
 
   private getConversationSnapshot(id: string): ConversationSnapshot {
     const state = this.getState(id)
-    const previous = this.views.get(id)
+    const previous = this.snapshots.get(id)
     if (previous?.state === state) return previous
     const { known, busy, error, question, usageLimit, archived, messages, history, windowOlder } = state
-    const views: ConversationSnapshot = {
+    const snapshot: ConversationSnapshot = {
       state,
       status: reuseIfSame(previous?.status, { known, busy, error, question, usageLimit, archived }),
       turns: reuseIfSame(previous?.turns, {
@@ -136,8 +136,8 @@ export class ConversationStore {
         loadOlder: previous?.turns.loadOlder ?? (() => this.loadOlder(id)),
       }),
     }
-    this.views.set(id, views)
-    return views
+    this.snapshots.set(id, snapshot)
+    return snapshot
   }
 
   /**

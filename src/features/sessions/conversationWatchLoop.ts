@@ -28,7 +28,7 @@ export class WatchLoop {
     this.stopAppListener = services.app.onChange(state => {
       if (state === 'active') this.wake?.()
       if (state !== 'background') return
-      this.closeCurrentWatch()
+      this.closeWatch()
       services.turnCacheWriter.flush()
     })
     services.conversations.markOpened(conversationId)
@@ -39,7 +39,7 @@ export class WatchLoop {
   end(): void {
     this.ended = true
     this.stopAppListener()
-    this.closeCurrentWatch()
+    this.closeWatch()
     this.wake?.()
   }
 
@@ -58,7 +58,7 @@ export class WatchLoop {
     if (turns) this.services.conversations.updateState(this.conversationId, { turns })
   }
 
-  private closeCurrentWatch(): void {
+  private closeWatch(): void {
     this.services.turnCacheWriter.cacheTurns(this.conversationId, this.turns)
     this.watch?.close()
     this.watch = null

@@ -8,7 +8,7 @@ import { ChatArchivedError, ChatGoneError, TarnbotGoneError } from '@/tarn/link/
 import type { RunCommand } from '@/tarn/methods/command'
 import { toWire } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
-import { NEW_TODO_FIELD_ID } from '@/tarn/outgoing/drafts'
+import { NEW_TODO_CONVERSATION_ID } from '@/tarn/outgoing/drafts'
 import type { MessageSender } from '@/tarn/outgoing/messageSender'
 import { MessageRefusedError } from '@/tarn/outgoing/outbox'
 import { messageIdsIn } from '@/tarn/outgoing/outboxTurns'
@@ -66,7 +66,8 @@ export function createOutgoingMessageSender(
     cancelUpload: ({ id }) => services.command('attachment.cancel', { attachmentId: id }),
     send(message, untilNext) {
       const { id, again, conversationId, text, attachments, appMention, start, steer, createdAt } = message
-      if (conversationId === NEW_TODO_FIELD_ID) return addTodo(connection.value().command, message, untilNext)
+      if (conversationId === NEW_TODO_CONVERSATION_ID)
+        return addTodo(connection.value().command, message, untilNext)
       if (start) chatNames.set(conversationId, chatTitleFromMessage(message))
       const beforeSend = () => untilNext().then(() => expectNotStopped(services, message))
       cacheSentImages(connection.value().deviceKey, attachments, outgoing.files)
@@ -102,7 +103,7 @@ export function createOutgoingMessageSender(
       messageIdsIn(conversations.getState(conversationId).turns ?? []).has(id),
     async isOnComputer({ id, conversationId, start, createdAt }) {
       // Return false for a group chat, because the computer can't tell whether it has a message there.
-      if (roomIdFromConversationId(conversationId) !== null || conversationId === NEW_TODO_FIELD_ID)
+      if (roomIdFromConversationId(conversationId) !== null || conversationId === NEW_TODO_CONVERSATION_ID)
         return false
       const sentMessage = { messageId: id, saidAt: computerNow(createdAt) }
       if (await services.command('conversation.isThere', { conversationId, ...sentMessage })) return true

@@ -6,7 +6,7 @@ import { useComputerId } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
 import { appFileStorage } from '@/platform/appFileStorage'
 import { randomUuid } from '@/platform/random'
-import { setConfirmBeforeUnload } from '@/platform/setLeaveConfirmation'
+import { setConfirmBeforeUnload } from '@/platform/setConfirmBeforeUnload'
 import { appKeyValueStore } from '@/platform/store'
 import {
   browserWindowRegistry,

@@ -25,7 +25,7 @@ const SETTLED_MS = 30_000
 interface ChatCheck {
   /** The data on which this check is based. If any of it changes, the chat is checked again. */
   readonly basis: string
-  readonly status: ChatSendReadiness
+  readonly readiness: ChatSendReadiness
   readonly send?: SendQueuedMessage
   /** True if the computer's lists report when the result changes, so that the chat needs no further checks. */
   readonly hasListUpdates?: boolean
@@ -38,10 +38,10 @@ type CheckResult = Omit<ChatCheck, 'basis'>
  */
 export function startQueueRunner(
   services: SharedWorkspaceServices,
-  courier: MessageSender,
+  messageSender: MessageSender,
   isChatRemoved: (conversationId: string) => boolean,
 ): Stop {
-  const runner = new QueueRunner(services, courier, isChatRemoved)
+  const runner = new QueueRunner(services, messageSender, isChatRemoved)
   const stops = [
     services.connection.subscribe(runner.update),
     services.conversations.subscribe(runner.update),
@@ -60,16 +60,16 @@ class QueueRunner {
   private readonly timers = new Map<string, Stop>()
   private hasEnded = false
   private readonly services: SharedWorkspaceServices
-  private readonly courier: MessageSender
+  private readonly messageSender: MessageSender
   private readonly isChatRemoved: (conversationId: string) => boolean
 
   constructor(
     services: SharedWorkspaceServices,
-    courier: MessageSender,
+    messageSender: MessageSender,
     isChatRemoved: QueueRunner['isChatRemoved'],
   ) {
     this.services = services
-    this.courier = courier
+    this.messageSender = messageSender
     this.isChatRemoved = isChatRemoved
   }
 
@@ -81,22 +81,22 @@ class QueueRunner {
 
   readonly update = (): void => {
     const { queue, outbox } = this.services.outgoing
-    const online = this.courier.isOnline()
+    const online = this.messageSender.isOnline()
     // While offline, drop all checks, because their results may be outdated when the connection is back.
     if (!online) this.checks.clear()
     for (const conversationId of this.chatsWithQueue()) {
       if (this.hasEnded) return
       const roomId = roomIdFromQueueId(conversationId)
-      const { status: readiness, send = message => outbox.submitMessage(message) } = online
+      const { readiness, send = message => outbox.submitMessage(message) } = online
         ? this.currentCheck(conversationId)
         : UNKNOWN
       const fingerprint = computerFingerprintOfScope(currentPairingScope())
       queue.updateSendReadiness({
         conversationId,
-        status: readiness,
+        readiness,
         online,
         send,
-        onRefused: failure => this.courier.onRefused(failure, conversationId),
+        onRefused: failure => this.messageSender.onRefused(failure, conversationId),
         ...(roomId !== null && { draftKey: draftKey(fingerprint, roomConversationId(roomId)) }),
       })
     }
@@ -118,7 +118,7 @@ class QueueRunner {
     if (readiness === 'busy') {
       // Check again after this turn, because the agent may be paused before the turn ends.
       this.checks.delete(id)
-      return { status: readiness }
+      return { readiness }
     }
     const waiting = outgoing.queue.messages.ofChat(id).map(message => message.id)
     const basis = JSON.stringify([waiting, isOpen && readiness, listed])
@@ -126,7 +126,7 @@ class QueueRunner {
     if (lastCheck?.basis === basis) return lastCheck
     // Preliminary value until the check ends. For an open chat that looks stuck, use "resting", so that its queue
     // continues if the user writes another message meanwhile.
-    const newCheck: ChatCheck = { basis, status: readiness === 'stuck' ? 'resting' : 'unknown' }
+    const newCheck: ChatCheck = { basis, readiness: readiness === 'stuck' ? 'resting' : 'unknown' }
     this.checks.set(id, newCheck)
     void this.runCheck(id, newCheck)
     return newCheck
@@ -162,7 +162,7 @@ class QueueRunner {
     if (finishedCheck.hasListUpdates || this.checks.get(id) !== finishedCheck) return
     // A free chat needs no further check. But while the previous message is still being sent, the chat only seems free,
     // so check it again.
-    if (finishedCheck.status === 'free' && !this.services.outgoing.queue.isLastMessagePending(id)) return
+    if (finishedCheck.readiness === 'free' && !this.services.outgoing.queue.isLastMessagePending(id)) return
     this.timers.get(id)?.()
     const checkAgain = () => {
       this.checks.delete(id)
@@ -178,21 +178,21 @@ class QueueRunner {
     const since = computerNow(this.services.outgoing.queue.lastMessageWrittenAt(conversationId))
     const { rest: restState } = await this.services.command('projectHubs.restIn', { conversationId, since })
     if (restState !== null)
-      return restState === 'paused' ? { status: 'resting' } : { status: 'stuck', hasListUpdates: true }
+      return restState === 'paused' ? { readiness: 'resting' } : { readiness: 'stuck', hasListUpdates: true }
     // The phone knows the state of an open chat and is notified when it changes.
     if (this.services.syncedChats.has(conversationId)) {
       const readiness = this.openChatReadiness(conversationId)
-      return { status: readiness, hasListUpdates: readiness === 'stuck' }
+      return { readiness, hasListUpdates: readiness === 'stuck' }
     }
     const conversation = await this.services.command('conversation.read', { conversationId })
     const readiness = chatSendReadiness(conversation)
     const session = this.services.connection.value().catalog.sessions.find(({ id }) => id === conversationId)
     if (!session || conversation.archived)
-      return { status: readiness, hasListUpdates: !session && conversation.archived }
+      return { readiness, hasListUpdates: !session && conversation.archived }
     // Don't check a stuck chat again once the phone certainly has all data of its last turn, because each check loads
     // the complete chat. The lists report when the chat continues.
     const isSettled = computerNow(this.services.clock.now()) - session.updatedAt > SETTLED_MS
-    return { status: readiness, hasListUpdates: readiness === 'stuck' && !session.finished && isSettled }
+    return { readiness, hasListUpdates: readiness === 'stuck' && !session.finished && isSettled }
   }
 
   private async checkRoom(roomId: string): Promise<CheckResult> {
@@ -205,21 +205,21 @@ class QueueRunner {
     // draft.
     if (!room) {
       const conversationId = roomConversationId(roomId)
-      return { status: 'free', send: message => outbox.submitMessage({ ...message, conversationId }) }
+      return { readiness: 'free', send: message => outbox.submitMessage({ ...message, conversationId }) }
     }
     const { question, deliveries, working } = room
     // A member who waits for the user doesn't count as busy. Otherwise, the message might never be sent.
     const isBusy = question ? deliveries.some(({ state }) => state === 'running') : working
     return {
-      status: isBusy ? 'busy' : 'free',
+      readiness: isBusy ? 'busy' : 'free',
       send: message =>
         outbox.submitMessage({ ...createRoomMessage(room, message), createdAt: message.createdAt }),
     }
   }
 }
 
-const UNKNOWN: CheckResult = { status: 'unknown' }
-const STUCK: CheckResult = { status: 'stuck' }
+const UNKNOWN: CheckResult = { readiness: 'unknown' }
+const STUCK: CheckResult = { readiness: 'stuck' }
 
 interface ReportedChatState {
   readonly busy: boolean

@@ -43,22 +43,22 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
   /** Chats that were told to stop, each with a function that cancels the check whether they have stopped. */
   readonly stoppingChats = new Map<string, Stop>()
   private readonly timers = new Set<Stop>()
-  private readonly phone: WorkspaceDependencies
+  private readonly dependencies: WorkspaceDependencies
   private readonly commandIds: RetryCommandIdProvider
 
   constructor(
     connection: ConnectionStore,
-    phone: WorkspaceDependencies,
+    dependencies: WorkspaceDependencies,
     loadOlder: (conversationId: string) => Promise<void>,
   ) {
-    this.phone = phone
-    this.clock = phone.clock
-    this.app = phone.app
-    this.outgoing = phone.outgoing
+    this.dependencies = dependencies
+    this.clock = dependencies.clock
+    this.app = dependencies.app
+    this.outgoing = dependencies.outgoing
     this.connection = connection
-    this.commandIds = createCommandIds(phone.newId, () => phone.clock.now())
-    const cache = phone.turnCache.forDesktop(connection.value().computer?.id ?? '')
-    this.turnCacheWriter = new TurnCacheWriter(cache, phone.clock, phone.scroll)
+    this.commandIds = createCommandIds(dependencies.newId, () => dependencies.clock.now())
+    const cache = dependencies.turnCache.forDesktop(connection.value().computer?.id ?? '')
+    this.turnCacheWriter = new TurnCacheWriter(cache, dependencies.clock, dependencies.scroll)
     this.conversations = new ConversationStore(id => this.turnCacheWriter.readCachedTurns(id), loadOlder)
   }
 
@@ -102,7 +102,7 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
   openWatch(conversationId: string, turnRange: TurnRange): Promise<Watch> {
     const { pairing } = this.connection.value()
     if (!pairing) return Promise.reject(new Error('Not paired'))
-    return this.phone.openWatch(pairing, conversationId, turnRange)
+    return this.dependencies.openWatch(pairing, conversationId, turnRange)
   }
 
   /** Runs a function after a delay, unless the workspace is closed first. */

@@ -3,7 +3,7 @@
 import { t } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
-import { promptText } from '@/ui/dialogs/textInputDialog'
+import { promptText } from '@/ui/dialogs/textPromptState'
 import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { createChatTitleFormatter } from './chatDialogTitles'
 import { fieldDraft } from './fieldDrafts'

@@ -8,7 +8,7 @@ import {
 } from '@/tarn/conversation/turnMetadata'
 import type { CoordinatorExtras } from '@/tarn/conversation/workerChatEvents'
 
-export function useThreadCreationsAndWorkerNotices(turnId: string): CoordinatorExtras | undefined {
+export function useTurnCoordinatorExtras(turnId: string): CoordinatorExtras | undefined {
   return useTurnMetadata(() => getTurnCoordinatorExtras(turnId))
 }
 

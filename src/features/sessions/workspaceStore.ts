@@ -42,8 +42,8 @@ export class WorkspaceStore implements ObservableWorkspace {
   private watched: { id: string; loop: WatchLoop } | null = null
   private closed = false
 
-  constructor(connection: ConnectionStore, phone: WorkspaceDependencies) {
-    this.services = new SharedWorkspaceServices(connection, phone, id => this.operations.loadOlder(id))
+  constructor(connection: ConnectionStore, dependencies: WorkspaceDependencies) {
+    this.services = new SharedWorkspaceServices(connection, dependencies, id => this.operations.loadOlder(id))
     this.lists = new ProjectAndChatListStore(this.services)
     this.operations = {
       ...this.lists.operations,
@@ -56,7 +56,7 @@ export class WorkspaceStore implements ObservableWorkspace {
   readonly start = (): Stop => {
     const { services, lists } = this
     const rebuild = () => lists.rebuildLists()
-    const courier = createOutgoingMessageSender(services, this.operations)
+    const messageSender = createOutgoingMessageSender(services, this.operations)
     const stops = [
       services.connection.subscribe(rebuild),
       lists.subscribeToNewChats(),
@@ -65,15 +65,15 @@ export class WorkspaceStore implements ObservableWorkspace {
         services.turnCacheWriter.flush()
         services.outgoing.drafts.flushDrafts()
       }),
-      services.outgoing.startSending(courier),
-      startQueueRunner(services, courier, id => lists.isChatRemoved(id)),
+      services.outgoing.startSending(messageSender),
+      startQueueRunner(services, messageSender, id => lists.isChatRemoved(id)),
     ]
     rebuild()
     this.closed = false
-    this.watchOpenConversation()
+    this.updateWatchedConversation()
     return () => {
       this.closed = true
-      this.watchOpenConversation()
+      this.updateWatchedConversation()
       for (const stop of stops) stop()
       services.stopTimers()
       services.turnCacheWriter.flush()
@@ -103,7 +103,7 @@ export class WorkspaceStore implements ObservableWorkspace {
 
   private watch(conversationId: string | null): Stop {
     const watcher = { id: conversationId }
-    const follow = () => this.watchOpenConversation()
+    const follow = () => this.updateWatchedConversation()
     this.watchers.add(watcher)
     // When one screen replaces another, both change this set. Wait for both changes before updating the watched
     // conversation.
@@ -114,7 +114,7 @@ export class WorkspaceStore implements ObservableWorkspace {
     }
   }
 
-  private watchOpenConversation(): void {
+  private updateWatchedConversation(): void {
     const id = this.closed ? null : ([...this.watchers].at(-1)?.id ?? null)
     if (id === (this.watched?.id ?? null)) return
     this.watched?.loop.end()

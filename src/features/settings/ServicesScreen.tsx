@@ -28,7 +28,7 @@ const DOT_COLORS: Readonly<Record<ServiceState, keyof Palette>> = {
 }
 
 export function ServicesScreen() {
-  const { data, error, loading, refresh, set: setData } = usePolledQuery('account.providers', {})
+  const { data, error, loading, refresh, setData } = usePolledQuery('account.providers', {})
   /**
    * Order of the rows when the user last pressed a switch. Keeps the rows in place, so that a second press hits the
    * same switch.

@@ -15,7 +15,7 @@ interface SettingsDetailRowProps {
   /** Color of a dot in front of the detail. Without it, there is no dot. */
   dot?: keyof Palette
   /** Result of `useAccessibilityValue` for the texts of both lines. Only needed if the row can be pressed. */
-  spoken?: AccessibilityValueProps
+  accessibilityValue?: AccessibilityValueProps
   /** Shown at the end of the row, for example a switch or a button. */
   children?: ReactNode
 }
@@ -26,7 +26,7 @@ export function SettingsDetailRow({
   detail,
   detailTone,
   dot,
-  spoken,
+  accessibilityValue,
   children,
 }: SettingsDetailRowProps) {
   const styles = useStyles()
@@ -34,7 +34,7 @@ export function SettingsDetailRow({
   return (
     <View style={styles.row}>
       <View style={[SETTINGS_ROW_ICON_STYLE, styles.icon]}>{icon}</View>
-      <View {...spoken?.valueProps} style={styles.texts}>
+      <View {...accessibilityValue?.valueProps} style={styles.texts}>
         <AppText tone="ink" numberOfLines={1}>
           {title}
         </AppText>

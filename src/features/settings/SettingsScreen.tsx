@@ -14,7 +14,7 @@ import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { AccountCard } from './AccountCard'
-import { PairedComputerCard } from './ComputerCard'
+import { PairedComputerCard } from './PairedComputerCard'
 import { SettingsHomeRow } from './SettingsHomeRow'
 import {
   matchesSearch,

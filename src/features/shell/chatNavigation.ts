@@ -76,8 +76,8 @@ let lastSwappedChat: ChatTarget | null = null
  * Returns the title of the given chat if it is `lastSwappedChat`. The title isn't cleared, so that a remounted screen
  * finds it again.
  */
-export function takeSwappedChatTitle(switchedToSessionId: string): { found: boolean; title?: string } {
-  return lastSwappedChat?.sessionId === switchedToSessionId
+export function takeSwappedChatTitle(sessionId: string): { found: boolean; title?: string } {
+  return lastSwappedChat?.sessionId === sessionId
     ? { found: true, title: lastSwappedChat.title }
     : { found: false }
 }

@@ -1,7 +1,7 @@
 // Adds a request about an item to a chat's draft and opens the chat. The computer receives nothing until the user sends
 // the message.
 
-import { addMessageWithQuote } from '@/features/composer/seams/pendingComposerQuotes'
+import { addMessageWithQuote } from '@/features/composer/seams/composerInbox'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/chatNavigation'
 import { removeInvisibleCharactersAndLongGaps } from '@/i18n/invisibleCharacters'

@@ -44,7 +44,7 @@ test(`the phone confirms a stop only after the work has ended (seed ${seed})`, a
     hiddenProjectIds: phone.now.catalog.projects.map(({ id }) => id),
     hiddenTarnbotIds: phone.now.catalog.tarnbots.map(({ id }) => id),
   }))
-  const adapter = phone.connection.services.computerAdapters.adapterFor(phone.now.pairing!)
+  const adapter = phone.connection.dependencies.computerAdapters.adapterFor(phone.now.pairing!)
   const stops = pendingStopRequestsOf(adapter)
 
   const runningTurns = async () =>
@@ -130,7 +130,9 @@ test("an emergency stop isn't confirmed before the computer has reported what is
   await clock.advance(1000)
   await desktop.stall()
   await clock.advance(40_000)
-  const stopped = stopEverything(phone.connection.services.computerAdapters.adapterFor(phone.now.pairing!))
+  const stopped = stopEverything(
+    phone.connection.dependencies.computerAdapters.adapterFor(phone.now.pairing!),
+  )
   await desktop.resume()
   await clock.advance(25_000)
   await stopped
@@ -156,7 +158,9 @@ test.each(['good', 'silent'])(
     await startEndlessTurn(desktop, id)
     await clock.advance(2000)
     void sendNext()
-    const stopped = stopEverything(phone.connection.services.computerAdapters.adapterFor(phone.now.pairing!))
+    const stopped = stopEverything(
+      phone.connection.dependencies.computerAdapters.adapterFor(phone.now.pairing!),
+    )
     await clock.advance(50)
     if (link === 'silent') {
       await desktop.stall()
@@ -203,7 +207,7 @@ test.each([
     }
     await startEndlessTurn(desktop, (await desktop.threads())[0]!.id, `Please rest after ${seconds} s`)
     await clock.advance(2000)
-    const adapter = phone.connection.services.computerAdapters.adapterFor(phone.now.pairing!)
+    const adapter = phone.connection.dependencies.computerAdapters.adapterFor(phone.now.pairing!)
     const reportedStates = new Set<string | undefined>()
     pendingStopRequestsOf(adapter).subscribe(() =>
       reportedStates.add(pendingStopRequestsOf(adapter).snapshot().get(EMERGENCY_STOP_KEY)?.state),

@@ -14,7 +14,7 @@ import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { PendingLine } from '@/features/transcript/rows/PendingLine'
 import { useT } from '@/i18n'
 import { DONE_LABEL } from '@/i18n/localizedLabels'
-import { NEW_TODO_FIELD_ID } from '@/tarn/outgoing/drafts'
+import { NEW_TODO_CONVERSATION_ID } from '@/tarn/outgoing/drafts'
 import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
 import { todoDetail } from '@/tarn/words/todoDetailLabels'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
@@ -256,7 +256,7 @@ const cancelPendingTodo = (id: string) => outgoingMessageManager.outbox.cancelOu
 function PendingTodos() {
   const styles = useStyles()
   const { muted } = useColors()
-  const todos = useOutgoing(NEW_TODO_FIELD_ID)
+  const todos = useOutgoing(NEW_TODO_CONVERSATION_ID)
   if (todos.length === 0) return null
   return (
     <View aria-live="polite" style={styles.onTheirWay}>

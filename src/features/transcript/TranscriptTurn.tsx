@@ -6,7 +6,7 @@ import { MarkdownFileCheck, MarkdownFileScope } from '@/features/markdown/markdo
 import { HighlightedText, InChatItemContext } from '@/features/markdown/search/searchHighlight'
 import { FileCards } from '@/features/media/FileCards'
 import { FileReloadKeyContext } from '@/features/media/useMediaSource'
-import { useThreadCreationsAndWorkerNotices } from '@/features/sessions/useTurnMetadata'
+import { useTurnCoordinatorExtras } from '@/features/sessions/useTurnMetadata'
 import { useT } from '@/i18n'
 import type {
   ConversationNoticeItem,
@@ -70,7 +70,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
   const { agent, hasRetryBelow = false } = props
   const turn = agent ? removeWorkSteps(props.turn) : props.turn
   const { id, items, stampAt } = turn
-  const extras = useThreadCreationsAndWorkerNotices(id)
+  const extras = useTurnCoordinatorExtras(id)
   const hasOtherRetry = hasRetryBelow || items.some(item => item.type === 'outcome' && item.retry)
   const firstText = items.find(item => item.type === 'text')
   const lastText = items.findLast(item => item.type === 'text')

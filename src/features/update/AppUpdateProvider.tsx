@@ -25,7 +25,7 @@ function createAppUpdateManager(): AppUpdateManager {
     updater,
     // The code that verifies signatures is loaded with the first check.
     async check() {
-      const { checkMobileUpdateFeed } = await import('./feed/updateFeedClient')
+      const { checkMobileUpdateFeed } = await import('./feed/feedClient')
       return checkMobileUpdateFeed({
         platform: appBuildInfo.platform === 'ios' ? 'ios' : 'android',
         bustCache: true,

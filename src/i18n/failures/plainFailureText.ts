@@ -26,7 +26,7 @@ import { hasMessageWrittenByApp, UserFacingError } from './userFacingError'
 
 /** The first rule whose `accepts` function returns true for the original message provides the sentence. */
 const RULES: readonly (readonly [
-  accepts: (raw: string, isOwn: boolean) => boolean,
+  accepts: (raw: string, isWrittenByApp: boolean) => boolean,
   sentence: (raw: string) => string,
 ])[] = [
   // This message contains "disconnected", so its rule must come before the one for an unreachable computer.
@@ -44,7 +44,7 @@ const RULES: readonly (readonly [
   [raw => includesAnyPhrase(raw, COMPUTER_UNREACHABLE_PHRASES) || isNetworkFailure(raw), unreachableText],
   [raw => includesAnyPhrase(raw, PAIRING_REMOVED_PHRASES), phoneUnpairedText],
   [raw => NOT_A_GIT_REPOSITORY_PATTERN.test(raw), () => t(NOT_A_GIT_REPOSITORY_TEXT)],
-  [(raw, isOwn) => raw !== '' && (isOwn || isKnownText(raw)), tMaybe],
+  [(raw, isWrittenByApp) => raw !== '' && (isWrittenByApp || isKnownText(raw)), tMaybe],
 ]
 
 /** Phone and computer both use SQLite, so these messages can come from either. */

@@ -3,7 +3,6 @@
 // The app's own terms: chat, session and thread are 对话, an agent is 智能体, a Tarnbot is a Tarnbot or 助手, the pairing code
 // is 配对码. "Projects" are the computer's folders, 文件夹; coordinated ones are 项目.
 import { zh_account } from './account'
-import { zh_shell } from './appShell'
 import { zh_automations } from './automations'
 import { zh_browsing } from './browsing'
 import { zh_chat } from './chat'
@@ -19,6 +18,7 @@ import { zh_remote } from './remote'
 import { zh_remoteScreen } from './remoteScreen'
 import { zh_schedules } from './schedules'
 import { zh_shared } from './shared'
+import { zh_shell } from './shell'
 import { zh_simple } from './simple'
 import { zh_space } from './space'
 import { zh_tarnbot } from './tarnbot'
@@ -36,7 +36,7 @@ export const CHINESE_TEXTS_BY_AREA: Readonly<Record<string, Readonly<Record<stri
   login: zh_login,
   simple: zh_simple,
   update: zh_update,
-  appShell: zh_shell,
+  shell: zh_shell,
   phone: zh_phone,
   chat: zh_chat,
   composer: zh_composer,

@@ -60,14 +60,14 @@ export class AnimatedStyleUpdater {
 export const updaterByInitialStyle = new WeakMap<object, AnimatedStyleUpdater>()
 
 export function useAnimatedStyle<S extends StyleProperties>(getStyle: () => S): S {
-  const [{ first, moving }] = useState(() => {
+  const [{ initialStyle, updater }] = useState(() => {
     // Copy the style, because it becomes a key in `updaterByInitialStyle`. The function may return a constant that
     // other components use, too.
-    const first = { ...getStyle() }
-    const moving = new AnimatedStyleUpdater(first)
-    updaterByInitialStyle.set(first, moving)
-    return { first, moving }
+    const initialStyle = { ...getStyle() }
+    const updater = new AnimatedStyleUpdater(initialStyle)
+    updaterByInitialStyle.set(initialStyle, updater)
+    return { initialStyle, updater }
   })
-  useLayoutEffect(() => watchSharedValues(getStyle, now => moving.update(now)), [moving, getStyle])
-  return first
+  useLayoutEffect(() => watchSharedValues(getStyle, now => updater.update(now)), [updater, getStyle])
+  return initialStyle
 }

@@ -49,20 +49,20 @@ export class Watch {
   private stopFollowing: Stop
   private readonly stopLanguage: Stop
   private threadId: string
-  private readonly window: TurnRange
+  private readonly turnRange: TurnRange
   private readonly live: WatchedThreads
   private readonly clock: Clock
   private readonly build: BuildConversation
 
   constructor(
     threadId: string,
-    window: TurnRange,
+    turnRange: TurnRange,
     live: WatchedThreads,
     clock: Clock,
     build: BuildConversation,
   ) {
     this.threadId = threadId
-    this.window = window
+    this.turnRange = turnRange
     this.live = live
     this.clock = clock
     this.build = build
@@ -90,13 +90,13 @@ export class Watch {
       thread => {
         if (threadId !== this.threadId) return
         if (thread) this.push()
-        else this.queueConversationUpdate({ error: t(MISSING_TEXT) })
+        else this.queueUpdateFrame({ error: t(MISSING_TEXT) })
       },
       // Report why the thread couldn't be read. If the thread arrives later, `live.watch` reports it, and its turns are
       // shown.
       (failure: unknown) => {
         if (threadId === this.threadId && !isConnectionError(failure))
-          this.queueConversationUpdate({ error: detailedFailure(failure), unread: true })
+          this.queueUpdateFrame({ error: detailedFailure(failure), unread: true })
       },
     )
     return () => {
@@ -108,8 +108,8 @@ export class Watch {
   private reportThreadDeleted(): void {
     this.isDeleted = true
     // A deleted chat isn't working, and its question can't be answered any more.
-    this.queueConversationUpdate({ busy: false, question: null, usageLimit: null })
-    this.queueConversationUpdate({ error: t(MISSING_TEXT) })
+    this.queueUpdateFrame({ busy: false, question: null, usageLimit: null })
+    this.queueUpdateFrame({ error: t(MISSING_TEXT) })
   }
 
   /** Switches to another thread in which the conversation continues. The screen receives all turns again. */
@@ -196,11 +196,11 @@ export class Watch {
     if (!thread) return
     this.lastBuildAt = this.clock.now()
     this.syncGraceTimer(thread)
-    const frame = this.buildConversationUpdate(this.build(thread, this.lastBuildAt))
-    if (frame) this.queueConversationUpdate(frame)
+    const frame = this.buildUpdateFrame(this.build(thread, this.lastBuildAt))
+    if (frame) this.queueUpdateFrame(frame)
   }
 
-  private queueConversationUpdate(frame: WatchFrame): void {
+  private queueUpdateFrame(frame: WatchFrame): void {
     if (this.closed) return
     this.frames.push(frame)
     this.wakeReader?.()
@@ -216,9 +216,9 @@ export class Watch {
   }
 
   /** Null if nothing in the window has changed. */
-  private buildConversationUpdate({ turns, ...state }: Conversation): WatchFrame | null {
+  private buildUpdateFrame({ turns, ...state }: Conversation): WatchFrame | null {
     const anchor = this.firstId === null ? -1 : turns.findIndex(({ id }) => id === this.firstId)
-    const start = anchor >= 0 ? anchor : windowStart(turns, this.window)
+    const start = anchor >= 0 ? anchor : windowStart(turns, this.turnRange)
     const turnsInWindow = start > 0 ? turns.slice(start) : turns
     this.firstId = turnsInWindow[0]?.id ?? null
 

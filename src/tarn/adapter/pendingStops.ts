@@ -205,7 +205,7 @@ export class PendingStopRequests {
   }
 
   private notifyStopsChanged(): void {
-    this.statuses = new Map([...this.pending].map(([key, { status: shown }]) => [key, shown]))
+    this.statuses = new Map([...this.pending].map(([key, { status }]) => [key, status]))
     this.listeners.notify()
   }
 }
@@ -222,7 +222,7 @@ export function pendingStopRequestsOf(computer: ComputerClient): PendingStopRequ
 
 interface StopCheck {
   /** When the user requested the action. Default now. */
-  wantedAt?: number
+  requestedAt?: number
   /** True if the action sends a message, and its text goes back to the draft if this check fails. Default false. */
   isDraftRestored?: boolean
 }
@@ -233,7 +233,7 @@ interface StopCheck {
  */
 export async function waitForStops(
   computer: ComputerClient,
-  { wantedAt: requestedAt = computer.phone.clock.now(), isDraftRestored = false }: StopCheck = {},
+  { requestedAt = computer.phone.clock.now(), isDraftRestored = false }: StopCheck = {},
 ): Promise<void> {
   const stops = stopsByComputer.get(computer)
   await stops?.whenStopsSent()

@@ -96,7 +96,7 @@ export async function startSession(
   if (!earlier?.hasMessage) {
     const files = await uploadAll(computer, threadId, request.attachments)
     const message = createUserMessage(messageId, text, files, request.appMention)
-    await waitForStops(computer, { wantedAt: requestedAt, isDraftRestored: true })
+    await waitForStops(computer, { requestedAt, isDraftRestored: true })
     // The user may have changed the chat's settings on the computer since it was created.
     const settingsOfTurn = () => runSettings.settingsForFirstMessage(threadId, settingsNow())
     const settings = settingsOfTurn()

@@ -14,7 +14,7 @@ export type AppItemState = 'connected' | 'disabled' | 'attention' | 'pending' | 
 export type AppSignInMethod = 'none' | 'browser' | 'fields' | 'ownApp' | 'qr' | 'setup'
 
 /** A section of the apps list, also called a shelf. */
-export type AppSectionKey =
+export type AppShelfKey =
   | 'life'
   | 'developer'
   | 'productivity'
@@ -77,7 +77,7 @@ export interface AppItem {
   description: string
   /** Translated description for the item's page. Replaces the computer's own text, which is in English only. */
   about?: string
-  category: AppSectionKey
+  category: AppShelfKey
   featured: boolean
   /** URL of an image, or else the host of a website whose icon is shown. */
   icon: { url?: string; host?: string }

@@ -8,7 +8,7 @@ import {
 } from '@tarn/shared/mcpConnectors'
 import type { Language } from '@/i18n'
 import type { McpConnectorRecord, ServicePluginsState } from './appResponseShapes'
-import type { AppItem, AppItemState, AppSectionKey, CredentialField } from './appsListingTypes'
+import type { AppItem, AppItemState, AppShelfKey, CredentialField } from './appsListingTypes'
 import {
   TARN_SERVICE_PLUGINS,
   tarnServicePluginForPreset,
@@ -31,7 +31,7 @@ export const CONNECTOR_OWN_APP_FIELDS: readonly CredentialField[] = [
 ]
 
 /** Sections of the apps list for the connectors in the category "popular", which has no section of its own. */
-const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, AppSectionKey> = new Map([
+const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, AppShelfKey> = new Map([
   ['supabase', 'developer'],
   ['vercel', 'developer'],
   ['slack', 'communication'],
@@ -40,7 +40,7 @@ const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, AppSectionKey> = new Map([
   ['stripe', 'finance'],
 ])
 
-const SECTION_BY_SERVICE_CATEGORY: Readonly<Record<ServiceCategory, AppSectionKey>> = {
+const SHELF_BY_SERVICE_CATEGORY: Readonly<Record<ServiceCategory, AppShelfKey>> = {
   Productivity: 'productivity',
   Finance: 'finance',
   Entertainment: 'other',
@@ -153,7 +153,7 @@ function customConnectorItem(connector: McpConnectorRecord): AppItem {
   }
 }
 
-function serviceItem(plugin: TarnServicePlugin, installed: boolean, language: Language): AppItem {
+function serviceItem(plugin: TarnServicePlugin, isInstalled: boolean, language: Language): AppItem {
   const info = tarnServicePluginInfo(plugin)
   const requirements = { en: info.requirements, zh: info.zhRequirements || info.requirements }[language]
   return {
@@ -161,10 +161,10 @@ function serviceItem(plugin: TarnServicePlugin, installed: boolean, language: La
     kind: 'service',
     name: info.name,
     description: { en: info.description, zh: info.zhDescription || info.description }[language],
-    category: SECTION_BY_SERVICE_CATEGORY[info.category],
+    category: SHELF_BY_SERVICE_CATEGORY[info.category],
     featured: false,
     icon: { ...(info.iconUrl && { url: info.iconUrl }), host: info.iconHost },
-    state: installed ? 'connected' : 'available',
+    state: isInstalled ? 'connected' : 'available',
     signIn: info.authKind,
     ref: { kind: 'service', pluginId: info.id },
     links: createAppLinks({ docs: info.docsUrl }),

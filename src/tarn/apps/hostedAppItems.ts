@@ -1,8 +1,8 @@
 // Converts hosted apps to items for the list of apps.
 
 import type { AppToolkit, ToolkitConnection } from './appResponseShapes'
-import { AppSectionFinder } from './appSectionFinder'
-import type { AppItem, AppItemState, AppSectionKey, AppSignInMethod } from './appsListingTypes'
+import { AppShelfFinder } from './appShelfFinder'
+import type { AppItem, AppItemState, AppShelfKey, AppSignInMethod } from './appsListingTypes'
 import { parseWebUrl } from './webUrls'
 
 const FEATURED_APP_COUNT = 6
@@ -14,7 +14,7 @@ const APP_SIGN_IN_KINDS: ReadonlyMap<string, AppSignInMethod> = new Map([
   ['setup', 'setup'],
 ])
 
-const APP_CATEGORY_SHELVES = new AppSectionFinder([
+const APP_CATEGORY_SHELVES = new AppShelfFinder([
   [
     'productivity',
     [
@@ -65,10 +65,10 @@ const APP_CATEGORY_SHELVES = new AppSectionFinder([
   ['life', ['places-&-weather']],
 ])
 
-export function appShelf(categories: readonly string[]): AppSectionKey {
+export function appShelf(categories: readonly string[]): AppShelfKey {
   for (const category of categories) {
-    const section = APP_CATEGORY_SHELVES.findSection(category)
-    if (section) return section
+    const shelf = APP_CATEGORY_SHELVES.findShelf(category)
+    if (shelf) return shelf
   }
   return 'other'
 }
@@ -107,14 +107,18 @@ export function appItems(
   connections: readonly ToolkitConnection[],
 ): AppItem[] {
   const connected = connectionsByApp(connections)
-  return toolkits.map((toolkit, index) => toolkitItem(toolkit, connected.get(toolkit.slug), index))
+  return toolkits.map((toolkit, index) => hostedAppItem(toolkit, connected.get(toolkit.slug), index))
 }
 
 /**
  * Creates the item of a hosted app. Optional fields are assigned one by one, because object spread is slow on phones
  * and there may be a thousand apps.
  */
-function toolkitItem(toolkit: AppToolkit, connection: ToolkitConnection | undefined, index: number): AppItem {
+function hostedAppItem(
+  toolkit: AppToolkit,
+  connection: ToolkitConnection | undefined,
+  index: number,
+): AppItem {
   const { slug, categories, toolsCount } = toolkit
   const url = parseWebUrl(toolkit.logoUrl)
   const signIn = APP_SIGN_IN_KINDS.get(toolkit.signIn)

@@ -1,19 +1,13 @@
 // Builds the items of the plugins in an agent's marketplaces.
 import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog'
 import type { PluginListing, PluginMarketplace, PluginSummary } from './appResponseShapes'
-import { AppSectionFinder } from './appSectionFinder'
-import type {
-  AppItem,
-  AppItemState,
-  AppSectionKey,
-  MarketplaceSource,
-  PluginOrigin,
-} from './appsListingTypes'
+import { AppShelfFinder } from './appShelfFinder'
+import type { AppItem, AppItemState, AppShelfKey, MarketplaceSource, PluginOrigin } from './appsListingTypes'
 import { TARN_DEVELOPER_MARKETPLACE_NAME } from './official/developerPlugin'
 import { TARN_OFFICIAL_MARKETPLACE_NAME } from './official/guidePlugin'
 import { createAppLinks, hostOf, parseWebUrl } from './webUrls'
 
-const PLUGIN_CATEGORY_SECTIONS = new AppSectionFinder([
+const PLUGIN_CATEGORY_SHELVES = new AppShelfFinder([
   ['productivity', ['productivity']],
   ['communication', ['communication']],
   ['developer', ['developer-tools', 'coding', 'engineering']],
@@ -25,8 +19,8 @@ const PLUGIN_CATEGORY_SECTIONS = new AppSectionFinder([
   ['life', ['travel', 'lifestyle']],
 ])
 
-export function sectionForPluginCategory(category = ''): AppSectionKey {
-  return PLUGIN_CATEGORY_SECTIONS.findSection(category) ?? 'other'
+export function shelfForPluginCategory(category = ''): AppShelfKey {
+  return PLUGIN_CATEGORY_SHELVES.findShelf(category) ?? 'other'
 }
 
 const BUILT_IN_NAME = /^(?:openai|codex|tarn)-[a-z\d-]+$/i
@@ -105,7 +99,7 @@ function pluginItem(
     kind: 'plugin',
     name: presentation?.displayName?.trim() || name,
     description: presentation?.shortDescription?.trim() || presentation?.longDescription?.trim() || '',
-    category: sectionForPluginCategory(presentation?.category),
+    category: shelfForPluginCategory(presentation?.category),
     featured,
     icon: pluginIcon(presentation),
     state: pluginState(plugin),

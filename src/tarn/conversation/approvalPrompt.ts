@@ -20,7 +20,7 @@ export function approvalPrompt(
 ): ApprovalPrompt {
   const paths = filePaths.filter(path => path.trim())
   const call = parseToolCall(detail)
-  const items = approvalTargets(kind, detail, paths, call)
+  const items = itemsToApprove(kind, detail, paths, call)
   const prompt = shortPrompt(detail, call, items) || paths.join('\n')
   const isComplete = call && !call.isCut
   const detailText = isComplete ? fullPrompt(call, items) : call ? detail : detail.trim() ? prompt : ''
@@ -84,7 +84,7 @@ const HIDDEN_PATH_ARGUMENTS = new Set(
  * Returns what an approval would run or change. File paths that the computer sent take precedence over the agent's
  * arguments, because the arguments may claim anything.
  */
-function approvalTargets(
+function itemsToApprove(
   kind: string | undefined,
   detail: string,
   filePaths: readonly string[],
@@ -94,7 +94,7 @@ function approvalTargets(
   if (filePaths.length > 0 && (kind === 'file-change' || kind === 'file-read' || !line))
     return filePaths.map(text => ({ is: 'path', text }))
   if (!line) return []
-  if (call) return callTargets(kind, line, call)
+  if (call) return itemsToApproveOfCall(kind, line, call)
   const isMarked = line.startsWith(COMMAND_PREFIX)
   if (kind === 'command' || isMarked)
     return [{ is: 'command', text: isMarked ? line.slice(COMMAND_PREFIX.length) : line }]
@@ -107,7 +107,7 @@ function approvalTargets(
  * Returns what a tool call would run or change. A single command or path is shown without the name of its argument. If
  * there are other relevant arguments, all are shown with their names.
  */
-function callTargets(
+function itemsToApproveOfCall(
   kind: string | undefined,
   line: string,
   { name, input, isCut }: ParsedToolCall,
@@ -134,12 +134,12 @@ function callTargets(
       (!hiddenArguments.has(key) || mayRunCode(input[key])),
   )
   const shownKeys = [...subjectKeys, ...otherKeys]
-  const singleTarget = shownKeys.length === 1 && subject && !hasLines && joinCommandWords(input[subject])
+  const singleItemText = shownKeys.length === 1 && subject && !hasLines && joinCommandWords(input[subject])
   return [
     ...(folderKey ? [{ is: 'folder', name: folderKey, text: plainText(input[folderKey]) } as const] : []),
     ...(subject ? [] : [{ is, text: name } as const]),
-    ...(singleTarget
-      ? [{ is: isCommand ? 'command' : 'path', text: singleTarget } as const]
+    ...(singleItemText
+      ? [{ is: isCommand ? 'command' : 'path', text: singleItemText } as const]
       : shownKeys.map((key): ItemToApprove => ({ is, text: `${key}: ${plainText(input[key])}` }))),
   ]
 }

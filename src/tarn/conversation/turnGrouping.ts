@@ -131,7 +131,7 @@ export class TurnGrouper {
    */
   get nextGroupToAnswer(): TurnGroup | undefined {
     const [next] = this.waitingIndexes
-    return next === undefined ? undefined : this.groups[this.lastGroupIndexOfPendingTurn(next)]
+    return next === undefined ? undefined : this.groups[this.lastIndexOfPendingTurn(next)]
   }
 
   /** Updates only the groups that changed. Returns false if the whole thread has to be grouped again. */
@@ -203,7 +203,7 @@ export class TurnGrouper {
     if ('wokenBy' in entry) {
       // The end of a background task wakes the agent, unless the task was stopped. This happens only if the agent is
       // idle, so it won't answer the messages that were possibly skipped.
-      if (recordOrEmpty(entry.wokenBy.payload).status !== 'stopped') this.markMessagesSkippedByAgent()
+      if (recordOrEmpty(entry.wokenBy.payload).status !== 'stopped') this.markSurelySkippedMessages()
       const index = this.addGroup(`${entry.wokenBy.id}:woken`, entry.at)
       this.waitingIndexes.push(index)
       this.hiddenWakeUps.add(index)
@@ -223,7 +223,7 @@ export class TurnGrouper {
     )
     if (msSinceLastEntry > MAX_TURN_START_MS && this.currentTurnId === this.endedTurnId)
       this.markPossiblySkippedMessages()
-    if (!message.dispatchMode) this.markMessagesSkippedByAgent()
+    if (!message.dispatchMode) this.markSurelySkippedMessages()
     const repeatedIndex = this.skippedIndexes.find(
       skippedIndex => this.groups[skippedIndex]?.user?.text === message.text,
     )
@@ -251,7 +251,7 @@ export class TurnGrouper {
     // A reply without a turn id also answers the waiting message of its group.
     else
       this.waitingIndexes = this.waitingIndexes.filter(
-        waiting => this.lastGroupIndexOfPendingTurn(waiting) !== index,
+        waiting => this.lastIndexOfPendingTurn(waiting) !== index,
       )
     if (index < 0) {
       index = this.addGroup(turnId || message.id, repliedAt)
@@ -273,7 +273,7 @@ export class TurnGrouper {
       startIndex ??
       (turnId
         ? this.groupIndexOfTurn(turnId)
-        : this.lastGroupIndexOfPendingTurn(this.waitingIndexes.pop() ?? this.groups.length - 1))
+        : this.lastIndexOfPendingTurn(this.waitingIndexes.pop() ?? this.groups.length - 1))
     if (index < 0) return
     this.mutableList(index, 'activities').push(activity)
     if (kind === 'turn.aborted' || kind === 'turn.completed') this.endedTurnId = turnId ?? null
@@ -298,7 +298,7 @@ export class TurnGrouper {
    * Called when the agent turns out to be idle. This means that the computer has dropped the messages that were
    * possibly skipped.
    */
-  private markMessagesSkippedByAgent(): void {
+  private markSurelySkippedMessages(): void {
     const isPossiblySkipped = (index: number) => this.groups[index]?.skipped === 'perhaps'
     for (const index of this.waitingIndexes.filter(isPossiblySkipped))
       for (const skipped of [index, ...(this.pendingSteering.get(index) ?? [])]) {
@@ -337,10 +337,10 @@ export class TurnGrouper {
     const index = this.waitingIndexes.shift() ?? this.groups.length - 1
     if (index >= 0) this.assignTurnToGroup(index, turnId)
     for (const joining of this.pendingSteering.get(index) ?? []) this.assignTurnToGroup(joining, turnId)
-    return this.lastGroupIndexOfPendingTurn(index)
+    return this.lastIndexOfPendingTurn(index)
   }
 
-  private lastGroupIndexOfPendingTurn(firstGroupIndex: number): number {
+  private lastIndexOfPendingTurn(firstGroupIndex: number): number {
     return this.pendingSteering.get(firstGroupIndex)?.at(-1) ?? firstGroupIndex
   }
 

@@ -1,6 +1,6 @@
 // Decodes file names in git patches. If a name contains a quote, a control character or a non-ASCII character, git puts
 // it in quotes and escapes its bytes: "灯塔.txt" becomes "\347\201\257\345\241\224.txt".
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 
 const ESCAPES = new Map([
   ['a', '\x07'],
@@ -23,7 +23,7 @@ export function decodeGitFileName(gitName: string): string {
   if (quoted === undefined) return gitName
   const bytes = quoted.replace(/\\([0-7]{3})|\\(.)|[^\\]+/g, (run, octal?: string, escaped?: string) => {
     if (octal) return `%${Number.parseInt(octal, 8).toString(16).padStart(2, '0')}`
-    return encodeUrlPart(escaped ? (ESCAPES.get(escaped) ?? escaped) : run)
+    return addressPart(escaped ? (ESCAPES.get(escaped) ?? escaped) : run)
   })
   try {
     return decodeURIComponent(bytes)

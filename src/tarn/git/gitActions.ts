@@ -145,8 +145,8 @@ export async function runGitAction(
         if (ahead === 0) return {}
         // The pull may have taken minutes, so check again that nothing else has changed. The pull itself adds at most
         // one merge commit.
-        const now = await fetchStatus(computer, cwd)
-        expectUnchanged([branch, true], [now.branch ?? '', now.aheadCount <= ahead + 1])
+        const latestStatus = await fetchStatus(computer, cwd)
+        expectUnchanged([branch, true], [latestStatus.branch ?? '', latestStatus.aheadCount <= ahead + 1])
       }
       if (!upstream || ahead > 0) {
         await runStackedAction(computer, 'push', { ...actionFields, allowDirtyWorkingTree: true })
@@ -220,14 +220,14 @@ async function expectSameCommits(
   { cwd, projectId }: Pick<GitActionContext, 'cwd' | 'projectId'>,
   { branch, upstream, ahead, behind, commit }: BranchStatus,
 ): Promise<void> {
-  const [status, now] = await Promise.all([
+  const [status, latestCommit] = await Promise.all([
     fetchStatus(computer, cwd, SEND_PROMPTLY),
     commit && fetchBranchCommit(computer, projectId, branch).catch(() => commit),
   ])
   const { aheadCount, behindCount, hasUpstream } = status
   expectUnchanged(
     [branch, upstream, ahead, behind, commit],
-    [status.branch ?? '', hasUpstream, aheadCount, behindCount, now],
+    [status.branch ?? '', hasUpstream, aheadCount, behindCount, latestCommit],
   )
 }
 

@@ -3,7 +3,7 @@ import type { Thread } from '../live/projectAndThreadRecords'
 import type { ProjectAgentSummary } from '../tarnbots/agentSummaries'
 import { summarizeProjectContextUsage } from './contextUsage'
 import { type HubWorker, hubRows, hubThreads, pullRepo } from './hubProjects'
-import { groupHubWorkersByMessageId, mapRawWorkState } from './hubWorkerRows'
+import { groupWorkersByMessageId, mapRawWorkState } from './hubWorkerRows'
 
 const at = (seconds: number) => new Date(Date.UTC(2026, 0, 5, 9, 0, seconds)).toISOString()
 const thread = (id: string, more: Partial<Thread> = {}) =>
@@ -81,11 +81,11 @@ const chat = {
   legacyItems: [],
   ...knownThreads(),
 }
-const summarizeLines = (lines: ReturnType<typeof groupHubWorkersByMessageId>) =>
+const summarizeLines = (lines: ReturnType<typeof groupWorkersByMessageId>) =>
   [...lines].map(([id, list]) => [id, ...list.map(({ title, state }) => `${title}: ${state}`)])
 
 test('a worker is listed below the user message that started it, and is updated in place', () => {
-  const lines = groupHubWorkersByMessageId({
+  const lines = groupWorkersByMessageId({
     ...chat,
     activities: [
       event(
@@ -122,11 +122,11 @@ test('work items from older computers keep their position, and keep their own st
     { ...item, workerThreadId: 'a' },
     { ...item, id: 'other', sourceThreadId: 'elsewhere' },
   ]
-  expect(summarizeLines(groupHubWorkersByMessageId({ ...chat, messages: [], legacyItems }))).toEqual([
+  expect(summarizeLines(groupWorkersByMessageId({ ...chat, messages: [], legacyItems }))).toEqual([
     ['first', 'Old: odd'],
   ])
   const activities = [event('tarn.worker.settled', { thread: { threadId: 'a', title: 'New' } }, 't1')]
-  const lines = groupHubWorkersByMessageId({ ...chat, legacyItems, activities })
+  const lines = groupWorkersByMessageId({ ...chat, legacyItems, activities })
   expect(lines.get('first')).toEqual([{ id: 'item', title: 'New', state: 'completed', workerThreadId: 'a' }])
 })
 

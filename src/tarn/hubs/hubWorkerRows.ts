@@ -100,7 +100,7 @@ export interface HubChatWithWorkers extends ThreadsWithBusyCheck {
 }
 
 /** Maps the id of each user message to the workers that were started because of it. */
-export function groupHubWorkersByMessageId(chat: HubChatWithWorkers): Map<string, HubWorkLine[]> {
+export function groupWorkersByMessageId(chat: HubChatWithWorkers): Map<string, HubWorkLine[]> {
   const lines = new Map<string, HubWorkLine[]>()
   const listedThreadIds = new Set<string>()
   const linesOf = (messageId: string) => {

@@ -41,8 +41,8 @@ const MAX_PONGS_BEFORE_FIRST_VALUE = 6
  * A request counts as small if it has at most this many characters, including its response. Any network delivers that
  * quickly.
  */
-const SHORT_EXCHANGE_CHARS = 10_000
-const MAX_SHORT_READS = 50
+const SMALL_EXCHANGE_CHARS = 10_000
+const MAX_SMALL_READS = 50
 const READ_TAG_SET: ReadonlySet<string> = new Set(TAGS_OF_READ_REQUESTS)
 
 interface PendingRequest {
@@ -69,7 +69,7 @@ export class PendingRequests {
    * The `requestKey` of each read request whose last response was small. `isLargeResponsePending` ignores these
    * requests, because the app repeats some of them all the time.
    */
-  private readonly shortReads = new Set<string>()
+  private readonly smallReads = new Set<string>()
   private readonly send: (frame: string) => boolean
   private readonly onUnknownTag: (tag: string) => void
 
@@ -99,7 +99,7 @@ export class PendingRequests {
       const isDue =
         !hasReceivedValues &&
         (!callbacks.onValues || this.pongCount - pongsBefore < MAX_PONGS_BEFORE_FIRST_VALUE)
-      if (isDue && !this.shortReads.has(requestKey) && classifyWsRequest(tag) !== 'control') return true
+      if (isDue && !this.smallReads.has(requestKey) && classifyWsRequest(tag) !== 'control') return true
     }
     return false
   }
@@ -153,7 +153,7 @@ export class PendingRequests {
       if (requestTag !== undefined && request.tag !== requestTag) continue
       if (!requests.delete(id)) continue
       // Don't expect a small response next time. This one may have been too large to arrive in time.
-      this.shortReads.delete(request.requestKey)
+      this.smallReads.delete(request.requestKey)
       request.callbacks.onFailure(createError(), id)
     }
   }
@@ -231,10 +231,10 @@ export class PendingRequests {
   }
 
   private recordResponseSize(requestKey: string): void {
-    const { shortReads } = this
-    shortReads.delete(requestKey)
-    if (requestKey.length + this.lastMessageChars > SHORT_EXCHANGE_CHARS) return
-    shortReads.add(requestKey)
-    if (shortReads.size > MAX_SHORT_READS) shortReads.delete(shortReads.values().next().value ?? requestKey)
+    const { smallReads } = this
+    smallReads.delete(requestKey)
+    if (requestKey.length + this.lastMessageChars > SMALL_EXCHANGE_CHARS) return
+    smallReads.add(requestKey)
+    if (smallReads.size > MAX_SMALL_READS) smallReads.delete(smallReads.values().next().value ?? requestKey)
   }
 }

@@ -38,9 +38,9 @@ export const createLiveTaskStore = (
     initialState: EMPTY_TASKS,
     apply: applyTaskEvent,
     isSnapshot: ({ type }) => type === 'snapshot',
-    readAll: async (rpcClient, options) => ({
+    readAll: async (streamingLink, options) => ({
       type: 'snapshot',
-      ...(await query(rpcClient, 'automation.list', {}, automationListResponseShape, options)),
+      ...(await query(streamingLink, 'automation.list', {}, automationListResponseShape, options)),
     }),
   })
 
@@ -97,13 +97,13 @@ export function isSystemProjectEventAutomation({ managedByProject, schedule }: A
  * The tasks in a Tarnbot's project, and those that started in one of its chats or report to one. Manual tasks are
  * included, because users may have created them in this list.
  */
-export function tarnbotAutomations(tasks: readonly AutomationTask[], filter: TarnbotScope): AutomationTask[] {
-  const threads = new Set([filter.coordinatorThreadId, ...(filter.memberThreadIds ?? [])])
+export function tarnbotAutomations(tasks: readonly AutomationTask[], scope: TarnbotScope): AutomationTask[] {
+  const threads = new Set([scope.coordinatorThreadId, ...(scope.memberThreadIds ?? [])])
   const isOwn = (threadId: string | null | undefined) => threadId != null && threads.has(threadId)
   return tasks.filter(
     ({ archivedAt, projectId, targetThreadId, sourceThreadId, schedule }) =>
       !archivedAt &&
-      (projectId === filter.projectId || isOwn(targetThreadId) || isOwn(sourceThreadId)) &&
+      (projectId === scope.projectId || isOwn(targetThreadId) || isOwn(sourceThreadId)) &&
       schedule.type !== 'project-event',
   )
 }
@@ -111,16 +111,13 @@ export function tarnbotAutomations(tasks: readonly AutomationTask[], filter: Tar
 const createdAt = memoizePerObject(({ createdAt }: { createdAt: string }) => parseIsoTime(createdAt))
 const newestFirst = (a: { createdAt: string }, b: { createdAt: string }) => createdAt(b) - createdAt(a)
 
-export function listedTasks(
-  { tasks }: Pick<TaskSnapshot, 'tasks'>,
-  tarnbotFilter?: TarnbotScope,
-): AutomationTask[] {
+export function listedTasks({ tasks }: Pick<TaskSnapshot, 'tasks'>, scope?: TarnbotScope): AutomationTask[] {
   const listed = tasks.filter(task => {
     // Hide declined suggestions, unless they were switched on later. Users must be able to see everything that runs.
     const isDeclined = task.proposalState === 'dismissed' && !task.enabled
     return !task.archivedAt && !isDeclined && !isSystemProjectEventAutomation(task)
   })
-  return (tarnbotFilter ? tarnbotAutomations(listed, tarnbotFilter) : listed).sort(newestFirst)
+  return (scope ? tarnbotAutomations(listed, scope) : listed).sort(newestFirst)
 }
 
 // ---- Runs
@@ -163,11 +160,8 @@ export const unreadRunCountOfTask = ({ runs }: Runs, taskId: string) =>
   runsByTask(runs).get(taskId)?.unreadCount ?? 0
 
 /** Counts the unread runs of all listed tasks. */
-export function unreadRunCount(snapshot: TaskSnapshot, tarnbotFilter?: TarnbotScope): number {
-  return listedTasks(snapshot, tarnbotFilter).reduce(
-    (sum, { id }) => sum + unreadRunCountOfTask(snapshot, id),
-    0,
-  )
+export function unreadRunCount(snapshot: TaskSnapshot, scope?: TarnbotScope): number {
+  return listedTasks(snapshot, scope).reduce((sum, { id }) => sum + unreadRunCountOfTask(snapshot, id), 0)
 }
 
 // ---- The state of a task

@@ -25,7 +25,7 @@ export const createLiveGuestShareStore = (
     initialState: new Map(),
     apply: applyGuestShareEvent,
     isSnapshot,
-    readAll: rpcClient => readSnapshot(rpcClient, clock),
+    readAll: streamingLink => readSnapshot(streamingLink, clock),
   })
 
 const isSnapshot = ({ type }: GuestShareEvent) => type === 'snapshot'

@@ -32,11 +32,11 @@ export class OpenThreads {
   }
 
   thread(threadId: string): Promise<Thread | null> {
-    return this.getOrOpenThread(threadId).waitForThread()
+    return this.ensure(threadId).waitForThread()
   }
 
   async getSyncedThread(threadId: string): Promise<Thread | null> {
-    const entry = this.getOrOpenThread(threadId)
+    const entry = this.ensure(threadId)
     const leave = this.watchAndKeepOpen(threadId, entry, () => {})
     try {
       return await entry.waitForSyncedThread()
@@ -47,7 +47,7 @@ export class OpenThreads {
 
   watch(threadId: string, onThreadChange: () => void): Stop {
     const wasLoaded = this.cached(threadId) !== null
-    const entry = this.getOrOpenThread(threadId)
+    const entry = this.ensure(threadId)
     // Read the thread again, because fields that events don't update may be a minute old.
     if (wasLoaded) entry.scheduleThrottledRefetch()
     entry.resubscribeIfNeeded()
@@ -88,7 +88,7 @@ export class OpenThreads {
     this.open.clear()
   }
 
-  private getOrOpenThread(threadId: string): OpenThread {
+  private ensure(threadId: string): OpenThread {
     const existing = this.open.get(threadId)
     if (existing) return existing
     const entry = new OpenThread(threadId, this.link, this.clock, this.sync, this.onChange)

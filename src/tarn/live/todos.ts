@@ -23,9 +23,9 @@ export const createLiveTodoStore = (
     initialState: [],
     apply: applyTodoEvent,
     isSnapshot: ({ type }) => type === 'snapshot',
-    readAll: async (rpcClient, options) => ({
+    readAll: async (streamingLink, options) => ({
       type: 'snapshot',
-      ...(await query(rpcClient, 'todo.list', {}, todoListResponseShape, options)),
+      ...(await query(streamingLink, 'todo.list', {}, todoListResponseShape, options)),
     }),
   })
 

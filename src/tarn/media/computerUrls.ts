@@ -1,6 +1,6 @@
 // Addresses of pictures and files on the computer's web server. The phone's credential is sent only to these addresses,
 // because an agent may have written any other one.
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import { isNetworkPathOutsideProject } from '../files/paths'
 import type { LinkCredentials } from '../link/desktopRpcLink'
 
@@ -19,10 +19,10 @@ const LOCAL_IMAGE = /^\/api\/local-image\?[^#\s]*$/
 
 /** True for a picture on the computer, either a result of the media service or a file that is named by its path. */
 export function isComputerHostedImage(urlPath: string): boolean {
-  return MEDIA_ASSET.test(urlPath) || (LOCAL_IMAGE.test(urlPath) && !hasPathOnOtherHost(urlPath))
+  return MEDIA_ASSET.test(urlPath) || (LOCAL_IMAGE.test(urlPath) && !hasNetworkPath(urlPath))
 }
 
-function hasPathOnOtherHost(address: string): boolean {
+function hasNetworkPath(address: string): boolean {
   const fields = address
     .slice(address.indexOf('?') + 1)
     .replaceAll('+', ' ')
@@ -33,7 +33,7 @@ function hasPathOnOtherHost(address: string): boolean {
 /** Returns null for an ID that a server could read as a different path. */
 export function attachmentUrlPath(attachmentId: string): string | null {
   return /^[^/\\%]+$/.test(attachmentId) && !/^\.+$/.test(attachmentId)
-    ? `/attachments/${encodeUrlPart(attachmentId)}`
+    ? `/attachments/${addressPart(attachmentId)}`
     : null
 }
 

@@ -1,5 +1,5 @@
 // Access to the computer's media service, which uses HTTP instead of the link, and the addresses of its files.
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import type { PhoneSystemServices } from '../adapter/computerClient'
 import type { Pairing } from '../pairing/pairedComputerRecords'
 import { computerWebOrigin, createAuthorizationHeaders, type UriSource } from './computerUrls'
@@ -28,7 +28,7 @@ export function mediaAuthHeaders(client: MediaClient): Readonly<Record<string, s
 const MEDIA_ASSETS_PATH = '/api/tarn/media/assets'
 
 export function mediaAssetPath(jobId: string, resultIndex = 0): string {
-  return `${MEDIA_ASSETS_PATH}/${encodeUrlPart(jobId)}/${validResultIndex(resultIndex)}`
+  return `${MEDIA_ASSETS_PATH}/${addressPart(jobId)}/${validResultIndex(resultIndex)}`
 }
 
 export function mediaAssetUrl({ origin }: MediaClient, jobId: string, resultIndex = 0): string {

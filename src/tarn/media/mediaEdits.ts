@@ -1,7 +1,7 @@
 // Requests new or edited pictures from the media service, and waits for them. Jobs cost money, so a lost response must
 // never lead to a second job.
 
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import type { Clock } from '../clock'
 import { readValue } from '../shapes/shapes'
@@ -70,7 +70,7 @@ function jobRequestBody(request: ImageEditRequest): object {
 }
 
 export function getMediaJob(client: MediaClient, jobId: string, signal?: AbortSignal): Promise<MediaJob> {
-  return requestJob(client, `${MEDIA_JOBS_PATH}/${encodeUrlPart(jobId)}`, { signal })
+  return requestJob(client, `${MEDIA_JOBS_PATH}/${addressPart(jobId)}`, { signal })
 }
 
 async function requestJob(

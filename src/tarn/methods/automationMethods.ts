@@ -413,8 +413,10 @@ export const automationsModule = {
       const checkOutcome = async () => {
         const { runs } = await tasks.fetchState()
         const run = runs.find(
-          ({ id: runId, automationId: of, trigger }) =>
-            of === automationId && trigger.type === 'manual' && !before.some(({ id }) => id === runId),
+          ({ id: runId, automationId: runAutomationId, trigger }) =>
+            runAutomationId === automationId &&
+            trigger.type === 'manual' &&
+            !before.some(({ id }) => id === runId),
         )
         return run ? { run } : null
       }

@@ -1,5 +1,5 @@
 // Methods that return previews of files, and of web servers that run on the computer.
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
@@ -46,13 +46,13 @@ export const previewsModule = {
   methods: {
     async 'media.localHtmlPreview'(computer: ComputerClient, { ref }: PreviewParams): Promise<PreviewPage> {
       const { grant, name } = await requestGrant(computer, ref)
-      const path = `/api/local-html/${encodeUrlPart(grant)}/${encodeUrlPart(name)}`
+      const path = `/api/local-html/${addressPart(grant)}/${addressPart(name)}`
       return { uri: computerWebOrigin(computer.credentials) + path, grant }
     },
 
     async 'media.localPdfViewer'(computer: ComputerClient, { ref }: PreviewParams): Promise<PreviewPage> {
       const { grant } = await requestGrant(computer, ref)
-      const path = `/api/local-pdf-viewer/${encodeUrlPart(grant)}`
+      const path = `/api/local-pdf-viewer/${addressPart(grant)}`
       return { uri: computerWebOrigin(computer.credentials) + path, grant }
     },
 

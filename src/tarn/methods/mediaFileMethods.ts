@@ -1,5 +1,5 @@
 // Methods that return the URL of a file on the computer, or its size and type.
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
@@ -108,6 +108,6 @@ export function throwCannotLoadFile(): never {
 
 function toQueryString(fields: Record<string, string | undefined>): string {
   return Object.entries(fields)
-    .flatMap(([name, value]) => (value ? `${name}=${encodeUrlPart(value)}` : []))
+    .flatMap(([name, value]) => (value ? `${name}=${addressPart(value)}` : []))
     .join('&')
 }

@@ -25,7 +25,7 @@ import {
   hubThreads,
   hubWorkerShape,
 } from '../hubs/hubProjects'
-import { groupHubWorkersByMessageId, type HubWorkLine, legacyHubWorkItemShape } from '../hubs/hubWorkerRows'
+import { groupWorkersByMessageId, type HubWorkLine, legacyHubWorkItemShape } from '../hubs/hubWorkerRows'
 import { deliveryStatus, PartialFailureError, ProjectGoneError, TarnRpcError } from '../link/requestErrors'
 import type { EmptyResponse, RequestOptionsWithTimeout } from '../link/validatedRequests'
 import type { ModelSelection, Thread } from '../live/projectAndThreadRecords'
@@ -222,7 +222,7 @@ export const projectHubsModule = {
         fetchSummaries(computer),
         live.cached(chatId) ?? live.thread(chatId),
       ])
-      const lines = groupHubWorkersByMessageId({
+      const workersByMessage = groupWorkersByMessageId({
         chatId,
         messages: thread?.messages ?? [],
         activities: thread?.activities ?? [],
@@ -231,7 +231,7 @@ export const projectHubsModule = {
         legacyItems: overview.hubWorkItems,
         ...knownThreads(computer),
       })
-      return { byMessage: Object.fromEntries(lines) }
+      return { byMessage: Object.fromEntries(workersByMessage) }
     },
 
     /** The same command id always creates the same hub, so a retry can't create a second one. */

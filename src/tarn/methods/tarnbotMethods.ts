@@ -77,7 +77,8 @@ export const tarnbotModule = {
       const { harness, model, modelSettings } = settings
       // Keep the account that the chat currently uses, even if it was chosen on the computer.
       const { instanceId } =
-        steps.find(({ settings: sets }) => sets.modelSelection)?.settings.modelSelection ?? {}
+        steps.find(({ settings: changedSettings }) => changedSettings.modelSelection)?.settings
+          .modelSelection ?? {}
       const editModel = () =>
         queueEdit(computer, tarnbotId, () =>
           editTarnbot(computer, tarnbotId, ({ coordinatorModelSelection: currentSelection }) => {

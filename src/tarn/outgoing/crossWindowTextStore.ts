@@ -56,7 +56,7 @@ export class CrossWindowTextStore implements UnsentTextStore {
     this.merge = merge
   }
 
-  async write(textChanges: TextChangesByKey, movedTextBySourceKey = EMPTY): Promise<void> {
+  async write(textChanges: TextChangesByKey, movedTexts = EMPTY): Promise<void> {
     // Leave out deletions of texts that were never stored. This is the case for most cleared drafts.
     const isNothing = (key: string) => this.get(key) === null && !this.lastWriteByKey.has(key)
     const changes = new Map([...textChanges].filter(([key, text]) => text !== null || !isNothing(key)))
@@ -73,7 +73,7 @@ export class CrossWindowTextStore implements UnsentTextStore {
       const pendingChanges = [...changes].map(([key, own]) => ({ key, before: before(key), own }))
       const changedByMerge = await this.mergeIntoStorage({
         changes: pendingChanges,
-        claims: [...movedTextBySourceKey],
+        claims: [...movedTexts],
       })
       for (const key of changes.keys()) this.failedWrites.delete(key)
       this.applyTextsFromStorage(changedByMerge, writeNumber)

@@ -1,6 +1,6 @@
 // Stores what the user is writing, for each chat and each other text field: text, files and options. Drafts survive a
 // restart. Other screens and browser windows can change a draft, so components must always show its current content.
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import { type AppMention, createAppChip } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
@@ -46,21 +46,21 @@ const TEXT_BOUNDARY = /^(.?\s*(\n|$)|[.!?…]\s|[。！？])/
 /** Without a chat id, returns the key of the draft for the next new chat. */
 export function draftKey(computerFingerprint?: string | null, chatId?: string | null): string {
   // Escape dots, because a name could end like one of the suffixes.
-  const name = encodeUrlPart(chatId || NEW_CHAT_NAME).replaceAll('.', '%2E')
-  return `${KEY_PREFIX}${encodeUrlPart(computerFingerprint || 'none')}.${name}`
+  const name = addressPart(chatId || NEW_CHAT_NAME).replaceAll('.', '%2E')
+  return `${KEY_PREFIX}${addressPart(computerFingerprint || 'none')}.${name}`
 }
 
 export const FIELD_DRAFT_PREFIX = 'field:'
 
 /** The conversation id under which the outbox stores new to-dos. The text field for new to-dos has the same name. */
-export const NEW_TODO_FIELD_ID = `${FIELD_DRAFT_PREFIX}todo`
+export const NEW_TODO_CONVERSATION_ID = `${FIELD_DRAFT_PREFIX}todo`
 
 /** Key of a text field that doesn't belong to a chat. */
 export function fieldDraftKey(computerFingerprint: string | null | undefined, fieldName: string): string {
   return draftKey(computerFingerprint, FIELD_DRAFT_PREFIX + fieldName)
 }
 
-const isFieldKey = (key: string) => key.includes(`.${encodeUrlPart(FIELD_DRAFT_PREFIX)}`)
+const isFieldKey = (key: string) => key.includes(`.${addressPart(FIELD_DRAFT_PREFIX)}`)
 
 const mergeDrafts = (key: string, own: string, base: string, theirs: string) =>
   (isFieldKey(key) ? mergeFieldTexts : mergeTexts)(own, base, theirs)

@@ -20,7 +20,7 @@ const refused = (failure: unknown) => void phone.refusals.push(String(failure))
 async function updateChat(): Promise<void> {
   queue().updateSendReadiness({
     conversationId: 'chat',
-    status,
+    readiness: status,
     online: phone.online,
     send: message => phone.outgoing.outbox.submitMessage(message),
     onRefused: refused,

@@ -49,7 +49,7 @@ interface ChatWithQueuedMessages {
   readonly conversationId: string
   /** The draft to which a refused message returns. By default, this is the draft of the conversation. */
   readonly draftKey?: string
-  readonly status: ChatSendReadiness
+  readonly readiness: ChatSendReadiness
   readonly online: boolean
   readonly send: SendQueuedMessage
   onRefused(failure: unknown): void
@@ -75,7 +75,7 @@ export class MessageQueue {
   /** Chats that are "stuck" or "resting". The value is true if the user wants the next message to be sent anyway. */
   private readonly stuckChats = new Map<string, boolean>()
   /** Chats whose state the computer has reported since the app was started. */
-  private readonly chatsWithStatus = new Set<string>()
+  private readonly chatsWithKnownReadiness = new Set<string>()
   /**
    * Chats in which the user wrote a message before the phone knew their status. The queue continues even if such a chat
    * is stuck, because the user had seen how the last turn ended.
@@ -83,14 +83,14 @@ export class MessageQueue {
   private readonly continuedChats = new Set<string>()
   private readonly otherWindows: UnresponsiveWindowTracker
   private readonly retryScheduler: RetryScheduler
-  private readonly services: QueueDependencies
+  private readonly dependencies: QueueDependencies
 
-  constructor(services: QueueDependencies) {
-    this.services = services
-    this.retryScheduler = new RetryScheduler(services.clock)
-    this.otherWindows = new UnresponsiveWindowTracker(services, () => this.sendNextMessageInAllChats())
+  constructor(dependencies: QueueDependencies) {
+    this.dependencies = dependencies
+    this.retryScheduler = new RetryScheduler(dependencies.clock)
+    this.otherWindows = new UnresponsiveWindowTracker(dependencies, () => this.sendNextMessageInAllChats())
     this.messages = new StoredMessages<QueuedMessage>(
-      services.store,
+      dependencies.store,
       QUEUE_KEY,
       ({ window, picked }, message) => ({
         ...message,
@@ -108,11 +108,11 @@ export class MessageQueue {
     picked: readonly string[] = [],
   ): string {
     const owner = currentPairingScope()
-    const id = this.services.newId()
-    const { own: window } = this.services.windows
+    const id = this.dependencies.newId()
+    const { own: window } = this.dependencies.windows
     // A user who writes another message wants the chat to continue.
     if (this.stuckChats.has(conversationId)) this.stuckChats.set(conversationId, true)
-    else if (!this.chatsWithStatus.has(conversationId)) this.continuedChats.add(conversationId)
+    else if (!this.chatsWithKnownReadiness.has(conversationId)) this.continuedChats.add(conversationId)
     this.messages.add({
       ...(owner !== null && { owner }),
       id,
@@ -121,7 +121,7 @@ export class MessageQueue {
       attachments,
       ...(appMention && { appMention }),
       ...(picked.length > 0 && { picked }),
-      createdAt: this.services.clock.now(),
+      createdAt: this.dependencies.clock.now(),
       ...(window && { window }),
     })
     this.sendNextMessage(conversationId)
@@ -131,12 +131,12 @@ export class MessageQueue {
   removeQueued(messageId: string): void {
     const message = this.messages.find(messageId)
     if (message && this.messages.removeIfUnchanged(message))
-      deleteSavedContent(this.services.files, message.attachments)
+      deleteSavedContent(this.dependencies.files, message.attachments)
   }
 
   /** Call this for every chat with queued messages, whenever something about the chat has changed. */
   updateSendReadiness(chat: ChatWithQueuedMessages): void {
-    const { conversationId, status: readiness } = chat
+    const { conversationId, readiness } = chat
     this.chats.set(conversationId, chat)
     if (readiness === 'free' || readiness === 'busy') this.stuckChats.delete(conversationId)
     else if (readiness !== 'unknown')
@@ -146,7 +146,7 @@ export class MessageQueue {
           (readiness === 'stuck' && this.continuedChats.has(conversationId)),
       )
     if (readiness !== 'unknown') {
-      this.chatsWithStatus.add(conversationId)
+      this.chatsWithKnownReadiness.add(conversationId)
       this.continuedChats.delete(conversationId)
     }
     const awaitedTurn = this.awaitedTurns.get(conversationId)
@@ -162,7 +162,7 @@ export class MessageQueue {
    */
   lastMessageWrittenAt(conversationId: string): number {
     const times = this.messages.ofChat(conversationId).map(({ createdAt }) => createdAt)
-    return times.length > 0 ? Math.max(...times) : this.services.clock.now()
+    return times.length > 0 ? Math.max(...times) : this.dependencies.clock.now()
   }
 
   /** Whether the previous message is still being sent, or its turn hasn't ended yet. */
@@ -198,9 +198,10 @@ export class MessageQueue {
     if (!chat || !message || !chat.online || this.retryScheduler.isRetryScheduled(conversationId)) return
     const createdAt = this.lastMessageWrittenAt(conversationId)
     if (createdAt < lastEmergencyStopAt()) return
-    if (chat.status !== 'free' && !(chat.status === 'stuck' && this.stuckChats.get(conversationId))) return
+    if (chat.readiness !== 'free' && !(chat.readiness === 'stuck' && this.stuckChats.get(conversationId)))
+      return
     if (this.isSubmittingMessage(conversationId)) return
-    if (this.services.isSending(conversationId)) return this.holdMessagesUntilTurnEnd(conversationId)
+    if (this.dependencies.isSending(conversationId)) return this.holdMessagesUntilTurnEnd(conversationId)
     if (this.awaitedTurns.has(conversationId)) return
     if (this.otherWindows.isOtherWindowResponsible(message, true)) return
     this.stuckChats.delete(conversationId)
@@ -228,7 +229,7 @@ export class MessageQueue {
     key?: string,
     onSent?: () => void,
   ): Promise<Error | null> {
-    const { store, drafts } = this.services
+    const { store, drafts } = this.dependencies
     this.submitting.add(message)
     try {
       // The message leaves the queue in the same write that adds it to the outbox.
@@ -262,8 +263,10 @@ export class MessageQueue {
 
   private holdMessagesUntilTurnEnd(conversationId: string): void {
     this.awaitedTurns.get(conversationId)?.stop()
-    const isBusy = this.chats.get(conversationId)?.status === 'busy'
-    const stop = this.services.clock.after(SETTLE_FALLBACK_MS, () => this.releaseHeldMessages(conversationId))
+    const isBusy = this.chats.get(conversationId)?.readiness === 'busy'
+    const stop = this.dependencies.clock.after(SETTLE_FALLBACK_MS, () =>
+      this.releaseHeldMessages(conversationId),
+    )
     this.awaitedTurns.set(conversationId, { phase: isBusy ? 'running' : 'handed', stop })
   }
 

@@ -112,14 +112,14 @@ export class Outbox {
   private readonly deliveringIds = new Set<string>()
   private readonly otherWindows: UnresponsiveWindowTracker
   private readonly retryScheduler: RetryScheduler
-  private readonly services: OutboxDependencies
+  private readonly dependencies: OutboxDependencies
 
-  constructor(services: OutboxDependencies) {
-    this.services = services
-    this.retryScheduler = new RetryScheduler(services.clock)
-    this.otherWindows = new UnresponsiveWindowTracker(services, () => this.sendWaitingMessages())
-    this.messages = new StoredMessages(services.store, OUTBOX_KEY, restoreMessage)
-    this.recalled = new StoredMessages(services.store, RECALLED_KEY, restoreMessage)
+  constructor(dependencies: OutboxDependencies) {
+    this.dependencies = dependencies
+    this.retryScheduler = new RetryScheduler(dependencies.clock)
+    this.otherWindows = new UnresponsiveWindowTracker(dependencies, () => this.sendWaitingMessages())
+    this.messages = new StoredMessages(dependencies.store, OUTBOX_KEY, restoreMessage)
+    this.recalled = new StoredMessages(dependencies.store, RECALLED_KEY, restoreMessage)
   }
 
   /**
@@ -130,8 +130,8 @@ export class Outbox {
   async submitMessage(
     {
       owner = currentPairingScope() ?? undefined,
-      id = this.services.newId(),
-      createdAt = this.services.clock.now(),
+      id = this.dependencies.newId(),
+      createdAt = this.dependencies.clock.now(),
       attachments = [],
       ...content
     }: NewOutgoingMessage,
@@ -144,7 +144,7 @@ export class Outbox {
       !this.matchesRecalledMessage({ ...content, attachments })
     const canSend = isNext && owner === currentPairingScope() && this.messageSender?.isOnline()
     const messageSender = (canSend && this.messageSender) || null
-    const { own: window } = this.services.windows
+    const { own: window } = this.dependencies.windows
     const message: OutgoingMessage = {
       ...content,
       ...(owner !== undefined && { owner }),
@@ -163,7 +163,7 @@ export class Outbox {
 
   /** Whether the message was written in this window a moment ago. */
   hasUserJustWritten(messageId: string): boolean {
-    const { clock, windows } = this.services
+    const { clock, windows } = this.dependencies
     const { window = windows.own, createdAt = 0 } = this.messages.find(messageId) ?? {}
     return window === windows.own && clock.now() - createdAt < JUST_WRITTEN_MS
   }
@@ -185,7 +185,7 @@ export class Outbox {
    */
   async moveUnsentContentToDraft(deletedChatId: string): Promise<boolean> {
     const owner = currentPairingScope() ?? undefined
-    this.services.drafts.flushDrafts()
+    this.dependencies.drafts.flushDrafts()
     // Wait until all changes are stored, because another window may just have sent a file from the draft. Otherwise,
     // this file would count as already returned, and be lost.
     await this.waitUntilSavedToDisk()
@@ -194,7 +194,7 @@ export class Outbox {
 
   /** Called for a chat that the user has deleted. Also deletes everything that was written in it. */
   deleteUnsentContent(conversationId: string): void {
-    const { drafts, files, store, uploads } = this.services
+    const { drafts, files, store, uploads } = this.dependencies
     drafts.flushDrafts()
     const owner = currentPairingScope() ?? undefined
     const deletedContent = this.unsentContentSources(conversationId, owner).flatMap(
@@ -209,7 +209,7 @@ export class Outbox {
 
   /** Changes the settings of the new chat that the message starts, even while the message is being sent. */
   updateNewChatSettings(messageId: string, change: NewChatSettings): void {
-    this.messages.updateNewChatSettings(messageId, change, this.services.clock.now())
+    this.messages.updateNewChatSettings(messageId, change, this.dependencies.clock.now())
   }
 
   /** The message with the latest settings for its new chat, even if the message was taken back. */
@@ -228,7 +228,7 @@ export class Outbox {
    * already running then continues.
    */
   startSendingMessages(messageSender: MessageSender): Stop {
-    const work = () => this.services.store.runAfterTransaction(() => this.sendWaitingMessages())
+    const work = () => this.dependencies.store.runAfterTransaction(() => this.sendWaitingMessages())
     const stops = [messageSender.onChange(work), this.messages.subscribe(work)]
     this.messageSender = messageSender
     this.wasOnline = false
@@ -270,7 +270,7 @@ export class Outbox {
       blockedChats.add(conversationId)
       if (!online || isLeaving || this.deliveringIds.has(id) || this.retryScheduler.isRetryScheduled(id))
         continue
-      const { own: ownWindow } = this.services.windows
+      const { own: ownWindow } = this.dependencies.windows
       const sending = this.messages.updateIfUnchanged(message, {
         state: sendingState(message.attachments),
         ...(ownWindow && { window: ownWindow }),
@@ -292,10 +292,10 @@ export class Outbox {
     try {
       if (attachments.length > 0) {
         const uploader = messageSender.uploaderFor(conversationId)
-        const uploaded = await this.services.uploads.ensureUploaded(attachments, uploader)
+        const uploaded = await this.dependencies.uploads.ensureUploaded(attachments, uploader)
         // The chat will display these files from the phone, so they need readable URIs.
         const readableFiles = uploaded.map(each =>
-          withReadableUri(this.services.files, each).catch(() => each),
+          withReadableUri(this.dependencies.files, each).catch(() => each),
         )
         const files = { attachments: await Promise.all(readableFiles) }
         sending = this.messages.updateIfUnchanged(message, { ...files, state: 'sending' })
@@ -337,7 +337,7 @@ export class Outbox {
    * text again that has already arrived.
    */
   private async waitUntilSavedToDisk(): Promise<void> {
-    const { store, clock } = this.services
+    const { store, clock } = this.dependencies
     const isSaved = store.whenSaved().then(() => true)
     for (let lastWriteCount = -1; lastWriteCount !== store.writeCount; ) {
       lastWriteCount = store.writeCount
@@ -360,7 +360,9 @@ export class Outbox {
     if (delivery === 'refused') {
       if (this.returnMessageToDraft(message, failure)) throw new MessageRefusedError(failure, message.text)
     } else if (delivery === 'not sent' && onNotSent) {
-      this.services.store.transaction(() => this.messages.removeIfUnchanged(message) && onNotSent(message))
+      this.dependencies.store.transaction(
+        () => this.messages.removeIfUnchanged(message) && onNotSent(message),
+      )
       throw failure
     } else {
       // A new chat is created in several steps, and some of them may have succeeded.
@@ -415,8 +417,13 @@ export class Outbox {
       .all()
       .filter(each => each.owner === pairingScope && each.conversationId === conversationId)
     const messageSources = messages.map(message => () => this.recallMessage(message))
-    const draftSource = () => this.services.drafts.removeAndReturnDraft(draftKey(fingerprint, conversationId))
-    return [...messageSources, ...this.services.otherContentSources(conversationId, fingerprint), draftSource]
+    const draftSource = () =>
+      this.dependencies.drafts.removeAndReturnDraft(draftKey(fingerprint, conversationId))
+    return [
+      ...messageSources,
+      ...this.dependencies.otherContentSources(conversationId, fingerprint),
+      draftSource,
+    ]
   }
 
   /**
@@ -428,7 +435,7 @@ export class Outbox {
     contentSources: readonly RemoveAndReturnContent[],
     missingFileId?: string,
   ): boolean {
-    const { store, drafts } = this.services
+    const { store, drafts } = this.dependencies
     drafts.flushDrafts()
     this.isReturning = true
     const moved = contentSources.filter(take =>
@@ -451,7 +458,7 @@ export class Outbox {
     if (!message) return null
     const { state, start, again, window } = message
     // If another window is sending the message, this window doesn't know yet whether the message has already been sent.
-    const isElsewhere = window !== undefined && window !== this.services.windows.own
+    const isElsewhere = window !== undefined && window !== this.dependencies.windows.own
     const mayBeThere = again || isElsewhere || state === 'unsure' || state === 'sending'
     // If the computer refused to create a chat, some of the steps may still have succeeded.
     if (mayBeThere && (start || !isRefusedByComputer)) this.recalled.add(message)
@@ -491,7 +498,7 @@ export class Outbox {
       const duplicate = this.messages.ofCurrentPairing().find(each => isSameContent(each, message))
       if (duplicate) this.removeDeliveredMessage(duplicate)
       const key = draftKey(computerFingerprintOfScope(owner), start ? null : conversationId)
-      this.services.drafts.removeSent(key, text, attachments)
+      this.dependencies.drafts.removeSent(key, text, attachments)
       messageSender.onRefused(new AlreadyArrivedError(), conversationId)
     }
     this.sendWaitingMessages()
@@ -504,14 +511,14 @@ export class Outbox {
   private removeDeliveredMessage(message: OutgoingMessage): void {
     if (!this.messages.removeIfUnchanged(message)) return
     this.retryScheduler.reset(message.id)
-    deleteSavedContent(this.services.files, message.attachments)
-    for (const { id } of message.attachments) this.services.uploads.forgetUpload(id)
+    deleteSavedContent(this.dependencies.files, message.attachments)
+    for (const { id } of message.attachments) this.dependencies.uploads.forgetUpload(id)
   }
 
   private async saveAttachmentFiles(attachments: readonly Attachment[]): Promise<Attachment[]> {
     const saved: Attachment[] = []
     // Save the files one after another, so that only one of them is in memory.
-    for (const attachment of attachments) saved.push(await saveContent(this.services.files, attachment))
+    for (const attachment of attachments) saved.push(await saveContent(this.dependencies.files, attachment))
     return saved
   }
 }

@@ -152,7 +152,7 @@ export class OutgoingMessageManager {
   }
 
   /** Moves the unsent text of a chat to the draft for new chats. */
-  moveDraftToNewChat(computerFingerprint: string | null, chatId: string): void {
+  moveToNewChatDraft(computerFingerprint: string | null, chatId: string): void {
     const quote = () => removeAndReturnQuote(this.drafts, computerFingerprint, chatId)
     const draft = () => this.drafts.removeAndReturnDraft(draftKey(computerFingerprint, chatId))
     this.outbox.moveContentToDraft(draftKey(computerFingerprint), [quote, draft])

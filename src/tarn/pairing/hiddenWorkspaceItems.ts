@@ -12,10 +12,10 @@ export const NOTHING_HIDDEN: Selection = {
 
 /** Removes duplicate ids. */
 const uniqueIds: ShapeValidator<string[]> = value => {
-  const sound = list(text)(value)
-  if (sound === INVALID) return INVALID
-  const unique = new Set(sound)
-  return unique.size === sound.length ? sound : [...unique]
+  const ids = list(text)(value)
+  if (ids === INVALID) return INVALID
+  const unique = new Set(ids)
+  return unique.size === ids.length ? ids : [...unique]
 }
 
 export const workspaceSelectionShape = record<Selection>({

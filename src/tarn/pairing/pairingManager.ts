@@ -92,12 +92,12 @@ export class PairingManager {
   /** A stored computer whose pairing hasn't been restored. The phone may still have to sign out of it. */
   private unrestoredDesktop: Desktop | null = null
   private readonly incomingPairings: IncomingPairingLinks
-  private readonly services: PairingDependencies
+  private readonly dependencies: PairingDependencies
 
-  constructor(services: PairingDependencies) {
-    this.services = services
+  constructor(dependencies: PairingDependencies) {
+    this.dependencies = dependencies
     this.incomingPairings = new IncomingPairingLinks({
-      ...services,
+      ...dependencies,
       pair: (linkText, isSameComputer) => this.startPairing(linkText, !isSameComputer),
       currentDesktop: async () => (await this.whenRestored())?.desktop ?? this.unrestoredDesktop,
     })
@@ -150,7 +150,7 @@ export class PairingManager {
   signOut(): Promise<void> {
     if (this.currentSignOut) return this.currentSignOut
     const target = this.deactivateCurrentPairing() ?? this.unfinishedSignOut
-    this.services.onEvent({ kind: 'signing out' })
+    this.dependencies.onEvent({ kind: 'signing out' })
     this.currentSignOut = this.finishSignOut(target).finally(() => {
       this.currentSignOut = null
       this.revokeUnusedGrantsIfIdle()
@@ -161,12 +161,12 @@ export class PairingManager {
   /** Saves a change of the computer's record, unless the phone has moved to another computer. */
   savePairedComputer(pairing: Pairing): void {
     if (this.activePairing !== pairing || this.isReplacedByOtherWindow(pairing)) return
-    this.services.pairingStore.writeDesktop(pairing.desktop)
+    this.dependencies.pairingStore.writeDesktop(pairing.desktop)
   }
 
   /** Whether another window of the browser has paired since. */
   isReplacedByOtherWindow({ desktop }: Pairing): boolean {
-    const stored = this.services.pairingStore.readDesktop()
+    const stored = this.dependencies.pairingStore.readDesktop()
     return stored !== null && pairingScope(stored) !== pairingScope(desktop)
   }
 
@@ -175,7 +175,7 @@ export class PairingManager {
   }
 
   private async restorePairingFromCredential(desktop: Desktop | null): Promise<void> {
-    const { pairingStore, onEvent, whenInForeground } = this.services
+    const { pairingStore, onEvent, whenInForeground } = this.dependencies
     const { generation } = this
     const isPairingUnchanged = () => this.generation === generation
     try {
@@ -224,7 +224,7 @@ export class PairingManager {
     return new Promise(resolve => {
       const cancel = () => resolve('declined')
       this.cancelAttempt = cancel
-      this.services.onEvent({ kind: 'pairing' })
+      this.dependencies.onEvent({ kind: 'pairing' })
       this.redeem(linkText, shouldReportFailure, () => this.cancelAttempt === cancel).then(resolve)
     })
   }
@@ -234,17 +234,17 @@ export class PairingManager {
     shouldReportFailure: boolean,
     isWanted: () => boolean,
   ): Promise<PairingOutcome> {
-    const { services } = this
+    const { dependencies } = this
     let grant: PairingGrant | null = null
     try {
       await this.restored
       if (!isWanted()) return 'declined'
       const link = parsePairingLink(linkText)
-      await waitForNetworkPermission(services, link)
+      await waitForNetworkPermission(dependencies, link)
       if (!isWanted()) return 'declined'
-      grant = await redeemPairingLink(services, link, this.phoneName())
+      grant = await redeemPairingLink(dependencies, link, this.phoneName())
       const pairing = await this.adopt(grant, isWanted)
-      await services.refresh()
+      await dependencies.refresh()
       return this.activePairing === pairing ? 'paired' : 'failed'
     } catch (failure) {
       if (grant) this.unusedGrants.push(grant)
@@ -252,8 +252,8 @@ export class PairingManager {
       // Log only the messages of the app's own errors. Other errors may quote the computer's response, which contains
       // the token.
       const detail = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
-      services.log(`[mobile] pairing failed${detail}`)
-      if (shouldReportFailure) services.onEvent({ kind: 'not paired', error: plainFailure(failure) })
+      dependencies.log(`[mobile] pairing failed${detail}`)
+      if (shouldReportFailure) dependencies.onEvent({ kind: 'not paired', error: plainFailure(failure) })
       // Report a code that was already used as "paired". Otherwise, the link would be tried again at every start.
       else if (isPairingCodeAlreadyUsedError(failure)) return 'paired'
       return 'failed'
@@ -267,7 +267,7 @@ export class PairingManager {
     { origin, bearer, expiresAt }: PairingGrant,
     isWanted: () => boolean,
   ): Promise<Pairing> {
-    const { pairingStore, newId, onEvent, releaseAdapter } = this.services
+    const { pairingStore, newId, onEvent, releaseAdapter } = this.dependencies
     const deviceId = newId()
     const pairing: Pairing = {
       desktop: createPairedComputerRecord(origin, deviceId),
@@ -296,12 +296,12 @@ export class PairingManager {
     this.generation++
     this.activePairing = null
     bindPairingScope(null)
-    if (pairing) this.services.releaseAdapter(pairing)
+    if (pairing) this.dependencies.releaseAdapter(pairing)
     return pairing
   }
 
   private async finishSignOut(pairingToRevoke: Pairing | null): Promise<void> {
-    const { onEvent } = this.services
+    const { onEvent } = this.dependencies
     try {
       const pairing = pairingToRevoke ?? (await this.storedPairingToRevoke())
       if (pairing) await this.revokeAndDelete(pairing)
@@ -316,7 +316,7 @@ export class PairingManager {
 
   /** Finds out which computer to sign out of after a restart. Null if there is no credential left to revoke. */
   private async storedPairingToRevoke(): Promise<Pairing | null> {
-    const { pairingStore } = this.services
+    const { pairingStore } = this.dependencies
     await this.storeQueue
     const desktop = this.unrestoredDesktop ?? pairingStore.readDesktop()
     const identity = await pairingStore.readPhoneIdentity()
@@ -327,7 +327,7 @@ export class PairingManager {
   }
 
   private async revokeAndDelete(pairing: Pairing): Promise<void> {
-    const { pairingStore, log } = this.services
+    const { pairingStore, log } = this.dependencies
     this.unfinishedSignOut = pairing
     const { identity } = pairing
     const revoking = [this.revokeCredential(identity)]
@@ -352,7 +352,7 @@ export class PairingManager {
   }
 
   private deleteDesktopData(desktop: Desktop | null): void {
-    const { pairingStore, forgetComputer, log } = this.services
+    const { pairingStore, forgetComputer, log } = this.dependencies
     if (desktop) forgetComputer(desktop.fingerprint)
     if (!pairingStore.deleteDesktop(desktop?.fingerprint ?? null)) {
       log('[mobile] local data is cleared at the next start')
@@ -365,14 +365,14 @@ export class PairingManager {
    */
   private deleteDesktopDataIfUnpaired(desktop: Desktop, isPairingUnchanged: () => boolean): Promise<void> {
     return this.enqueue(async () => {
-      const identity = await this.services.pairingStore.readPhoneIdentity()
+      const identity = await this.dependencies.pairingStore.readPhoneIdentity()
       if (!identity && isPairingUnchanged()) this.deleteDesktopData(desktop)
     }).catch(() => {})
   }
 
   /** Resolves to true if the computer has confirmed that the credential is revoked. Never rejects. */
   private async revokeCredential(identity: Identity): Promise<boolean> {
-    const { http, clock } = this.services
+    const { http, clock } = this.dependencies
     const controller = new AbortController()
     const revoked = http
       .platformFetch(`${identity.origin}/api/auth/logout`, {
@@ -398,12 +398,12 @@ export class PairingManager {
       .splice(0)
       .filter(({ bearer }) => bearer !== this.activePairing?.identity.bearer)
     for (const grant of revoked) void this.revokeCredential(grant)
-    this.services.onEvent({ kind: 'settled' })
+    this.dependencies.onEvent({ kind: 'settled' })
   }
 
   private phoneName(): string {
     try {
-      return this.services.phoneName()?.trim() || 'Phone'
+      return this.dependencies.phoneName()?.trim() || 'Phone'
     } catch {
       return 'Phone'
     }

@@ -1,5 +1,5 @@
 // Stores the phone's pairing. The credential is in the secure store, and everything else is in the normal store.
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import type { Catalog } from '../adapter/workspaceCatalog'
 import { workspaceCatalogShape } from '../adapter/workspaceCatalogShape'
 import {
@@ -274,10 +274,10 @@ export function isIdentityOfDesktop(identity: Identity, desktop: Desktop): boole
   )
 }
 
-const keyPrefix = (fingerprint: string) => `tarn.mobile.${encodeUrlPart(fingerprint)}.`
+const keyPrefix = (fingerprint: string) => `tarn.mobile.${addressPart(fingerprint)}.`
 const catalogKey = (fingerprint: string) => `${keyPrefix(fingerprint)}catalog`
 const selectionKey = (fingerprint: string) => `${keyPrefix(fingerprint)}selection`
-const signOutKey = (desktop: Desktop) => `tarn.mobile.logout.${encodeUrlPart(pairingScope(desktop))}`
+const signOutKey = (desktop: Desktop) => `tarn.mobile.logout.${addressPart(pairingScope(desktop))}`
 
 const desktopShape = record<Desktop>({
   name: or(text, ''),

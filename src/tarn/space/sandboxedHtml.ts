@@ -1,6 +1,6 @@
 // Adds a content security policy to pages that agents write. The pages may run their own scripts and load some public
 // libraries, but can't connect to any server.
-import { FONT_FILES_ORIGIN, FONT_STYLES_ORIGIN, PAGE_APP_LIBRARY_HOSTS } from '@tarn/shared/untrustedPages'
+import { FONT_FILES, FONT_STYLES, PAGE_APP_LIBRARY_HOSTS } from '@tarn/shared/pagesOfOthers'
 
 /**
  * Returns the policy for a meta element in the page. It contains no double quotes, so it can be used as the value of an
@@ -11,8 +11,8 @@ export function pageAppMetaContentSecurityPolicy(): string {
   return [
     "default-src 'none'",
     `script-src 'unsafe-inline' 'unsafe-eval' blob: ${libraries}`,
-    `style-src 'unsafe-inline' ${libraries} ${FONT_STYLES_ORIGIN}`,
-    `font-src 'self' data: ${libraries} ${FONT_FILES_ORIGIN}`,
+    `style-src 'unsafe-inline' ${libraries} ${FONT_STYLES}`,
+    `font-src 'self' data: ${libraries} ${FONT_FILES}`,
     "img-src 'self' data: blob:",
     "media-src 'self' data: blob:",
     'worker-src blob:',

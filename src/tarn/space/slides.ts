@@ -216,12 +216,12 @@ interface Line {
 }
 
 function markCodeLines(lines: readonly string[]): Line[] {
-  let fenced = false
+  let isInCodeBlock = false
   return lines.map(text => {
     const trimmed = text.trim()
     const isFence = /^(?:`{3}|~{3})/.test(trimmed)
-    if (isFence) fenced = !fenced
-    return { text, trimmed, isOutsideCode: !fenced && !isFence }
+    if (isFence) isInCodeBlock = !isInCodeBlock
+    return { text, trimmed, isOutsideCode: !isInCodeBlock && !isFence }
   })
 }
 

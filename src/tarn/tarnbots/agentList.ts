@@ -93,13 +93,13 @@ export class AgentList {
     const { computer } = this
     for (;;) {
       const { changeCount } = this
-      const shell = computer.live.snapshot()
+      const listsAtRequest = computer.live.snapshot()
       const { summaries } = await computer.query('projectAgent.listSummaries', {}, agentSummariesShape)
       if (changeCount !== this.changeCount) continue
       const at = computer.phone.clock.now()
       this.cached = {
         loadedAt: at,
-        listsAtRequest: shell,
+        listsAtRequest,
         tarnbots: listedTarnbots(summaries),
         hubs: listedHubs(summaries),
         all: summaries,

@@ -22,13 +22,13 @@ const threadResponse = ifAbsent(record({ thread: ifAbsent(record({ messages: or(
 
 interface StampedPreview {
   /** The state of the chat when `text` was its last message. See `stampOf`. */
-  changeStamp: string
+  stamp: string
   text: string
 }
 
-/** A chat for whose last message the lists are waiting. `changeStamp` identifies its state, see `stampOf`. */
+/** A chat for whose last message the lists are waiting. `stamp` identifies its state, see `stampOf`. */
 interface PendingPreview {
-  changeStamp: string
+  stamp: string
   /** True if lists no longer wait for the message. It may still arrive. */
   isExpired?: true
   /** True if reading the chat timed out. Another attempt would time out, too. */
@@ -55,8 +55,8 @@ export class LastMessagePreviews {
   cachedPreview(thread: Thread): string | null {
     const loadedThread = this.computer.live.cached(thread.id)
     if (loadedThread) return lastSpokenLine(loadedThread.messages)
-    const line = this.previewByThreadId.get(thread.id)
-    return line?.changeStamp === stampOf(thread) ? line.text : null
+    const preview = this.previewByThreadId.get(thread.id)
+    return preview?.stamp === stampOf(thread) ? preview.text : null
   }
 
   /**
@@ -64,8 +64,8 @@ export class LastMessagePreviews {
    * returns null.
    */
   getOrRequestPreview(thread: Thread): string | null {
-    const line = this.cachedPreview(thread)
-    if (line !== null) return line
+    const preview = this.cachedPreview(thread)
+    if (preview !== null) return preview
     const { id } = thread
     const { hasTimedOut } = this.startPreviewTimeout(id, stampOf(thread))
     if (!hasTimedOut && !this.isPaused && !this.queuedIds.has(id)) {
@@ -89,7 +89,7 @@ export class LastMessagePreviews {
 
   hasPreviewWaitExpired(thread: Thread): boolean {
     const wait = this.waitByThreadId.get(thread.id)
-    return wait?.changeStamp === stampOf(thread) && !!wait.isExpired
+    return wait?.stamp === stampOf(thread) && !!wait.isExpired
   }
 
   /** Resolves when all requested chats have been read or have failed. */
@@ -97,15 +97,14 @@ export class LastMessagePreviews {
     return this.queue
   }
 
-  private startPreviewTimeout(threadId: string, changeStamp: string): PendingPreview {
+  private startPreviewTimeout(threadId: string, stamp: string): PendingPreview {
     const existing = this.waitByThreadId.get(threadId)
-    if (existing?.changeStamp === changeStamp) return existing
-    const wait: PendingPreview = { changeStamp }
+    if (existing?.stamp === stamp) return existing
+    const wait: PendingPreview = { stamp }
     this.waitByThreadId.set(threadId, wait)
     this.computer.phone.clock.after(MAX_PREVIEW_WAIT_MS, () => {
       const isLate =
-        this.waitByThreadId.get(threadId) === wait &&
-        this.previewByThreadId.get(threadId)?.changeStamp !== changeStamp
+        this.waitByThreadId.get(threadId) === wait && this.previewByThreadId.get(threadId)?.stamp !== stamp
       if (!isLate || wait.isExpired) return
       wait.isExpired = true
       this.computer.listListeners.notify()
@@ -124,7 +123,7 @@ export class LastMessagePreviews {
   }
 
   /** Reads the last message from the chat. Resolves to true if lists can show something new. */
-  private async fetchPreview({ id: threadId }: Thread, changeStamp: string): Promise<boolean> {
+  private async fetchPreview({ id: threadId }: Thread, stamp: string): Promise<boolean> {
     const { clock } = this.computer.phone
     const limits = { timeoutMs: READ_TIMEOUT_MS, priority: 'background' } as const
     let isSlow = false
@@ -139,11 +138,11 @@ export class LastMessagePreviews {
         threadResponse,
         limits,
       )
-      this.previewByThreadId.set(threadId, { changeStamp, text: lastSpokenLine(thread?.messages) })
+      this.previewByThreadId.set(threadId, { stamp, text: lastSpokenLine(thread?.messages) })
       if (isSlow) this.pausePreviewLoading()
       return true
     } catch (failure) {
-      const wait = this.startPreviewTimeout(threadId, changeStamp)
+      const wait = this.startPreviewTimeout(threadId, stamp)
       if (isTimeoutError(failure)) {
         wait.hasTimedOut = true
         this.pausePreviewLoading()
@@ -170,5 +169,4 @@ export function stampOf({ updatedAt, latestTurn, latestUserMessageAt }: Thread):
 }
 
 /** Returns the part of a stamp that changes only when a message is written. */
-export const lastMessageTimesKey = (changeStamp: string): string =>
-  changeStamp.slice(changeStamp.indexOf('|'))
+export const lastMessageTimesKey = (stamp: string): string => stamp.slice(stamp.indexOf('|'))

@@ -57,18 +57,18 @@ function tarnbotRow(
   if (!thread) return tarnbotFromSummary(summary, thread)
   const { previews } = stateOf(computer)
   if (previousRow?.asOf)
-    previews.restorePreview(thread.id, { changeStamp: previousRow.asOf, text: previousRow.lastMessage })
+    previews.restorePreview(thread.id, { stamp: previousRow.asOf, text: previousRow.lastMessage })
   const busy = isBusy(thread, computer.phone.clock.now())
   const isAtWork = tarnbotStatus(summary, thread, busy) === 'working'
   // While a Tarnbot is working, don't request its last message. The row doesn't need it, and it would have to be
   // requested again after each step.
-  const line = isAtWork ? previews.cachedPreview(thread) : previews.getOrRequestPreview(thread)
+  const preview = isAtWork ? previews.cachedPreview(thread) : previews.getOrRequestPreview(thread)
   const fresh = tarnbotFromSummary(summary, thread, {
     busy,
-    preview: line ?? '',
+    preview: preview ?? '',
     modelName: modelName(computer, thread.modelSelection),
   })
-  if (line !== null) return { ...fresh, asOf: stampOf(thread) }
+  if (preview !== null) return { ...fresh, asOf: stampOf(thread) }
   const isMissing = previews.hasPreviewWaitExpired(thread)
   // True if no message was written since the previous row was built. For example, only a setting may have changed.
   const isSameMoment =

@@ -52,8 +52,8 @@ const withValueIf = (values: readonly string[], value: string, isIn: boolean) =>
 }
 
 /** Sets the Tarnbot that is shown before all others. Null if there should be none. */
-export function withLeadTarnbot(prefs: TarnbotPrefs, pinnedTarnbotId: string | null): TarnbotPrefs {
-  return { ...prefs, leadId: pinnedTarnbotId }
+export function withLeadTarnbot(prefs: TarnbotPrefs, leadId: string | null): TarnbotPrefs {
+  return { ...prefs, leadId }
 }
 
 export function withTarnbotMuted(prefs: TarnbotPrefs, tarnbotId: string, muted: boolean): TarnbotPrefs {

@@ -22,9 +22,9 @@ export function corruptedCopy(value: unknown, random: () => number): unknown {
   const field = fields[Math.floor(random() * fields.length)]
   const unexpected = structuredClone(UNEXPECTED_VALUES[Math.floor(random() * UNEXPECTED_VALUES.length)])
   if (!field) return unexpected
-  const { parent: holder, key } = field
-  if (unexpected === undefined && !Array.isArray(holder)) Reflect.deleteProperty(holder, key)
-  else Reflect.set(holder, key, unexpected ?? null)
+  const { parent, key } = field
+  if (unexpected === undefined && !Array.isArray(parent)) Reflect.deleteProperty(parent, key)
+  else Reflect.set(parent, key, unexpected ?? null)
   return copy
 }
 

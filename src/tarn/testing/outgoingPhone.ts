@@ -67,7 +67,7 @@ export class OutgoingPhone {
     this.window = openedWindow?.windows.own ?? ''
     const newId = () => `id${++this.ids}${this.window}`
     this.outgoing = new OutgoingMessageManager({ clock, store, earlierStore, files, newId, ...openedWindow })
-    this.stop = this.outgoing.startSending(this.courier)
+    this.stop = this.outgoing.startSending(this.messageSender)
   }
 
   async goOnline(online: boolean): Promise<void> {
@@ -85,7 +85,7 @@ export class OutgoingPhone {
     names: async () => [...this.savedFiles.keys()],
   }
 
-  private readonly courier: MessageSender = {
+  private readonly messageSender: MessageSender = {
     isOnline: () => this.online,
     onChange: listener => this.connectionListeners.add(listener),
     uploaderFor: conversationId => ({

@@ -49,9 +49,9 @@ function contentOf({ text, attachments = [] }: TitleSourceMessage): string {
 }
 
 function attachmentLabel({ type, name = '', text = '' }: TitleSourceAttachment): string {
-  const selection = type === 'assistant-selection'
-  const detail = collapseWhitespace(selection ? text : name)
-  const label = selection ? 'assistant selection' : type
+  const isSelection = type === 'assistant-selection'
+  const detail = collapseWhitespace(isSelection ? text : name)
+  const label = isSelection ? 'assistant selection' : type
   return detail ? `[${label}: ${detail}]` : `[${label}]`
 }
 

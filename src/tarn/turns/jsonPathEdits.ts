@@ -21,9 +21,9 @@ export function editValue(immutableValue: unknown, pathEdit: PathEdit): unknown 
 function editAt(value: unknown, edit: PathEdit, depth: number): unknown {
   const key = edit.path[depth]
   if (key === undefined) return applyToTarget(value, edit)
-  const final = depth === edit.path.length - 1
-  const removes = final && edit.remove === true
-  const creates = final && edit.value !== undefined
+  const isLastKey = depth === edit.path.length - 1
+  const removes = isLastKey && edit.remove === true
+  const creates = isLastKey && edit.value !== undefined
 
   if (Array.isArray(value) && isValidIndex(key, value.length, creates)) {
     const list = value.slice()

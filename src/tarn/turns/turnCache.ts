@@ -117,7 +117,7 @@ export class DesktopTurnCache {
     this.measure('cache-write', () => {
       try {
         this.store.set(key, raw)
-        this.moveToFrontOfConversationIndex(conversationId)
+        this.moveToFrontOfIndex(conversationId)
         entry.raw = raw
       } catch {
         entry.raw = null
@@ -142,7 +142,7 @@ export class DesktopTurnCache {
    * Moves a conversation to the start of the index, and deletes the turns of the oldest ones. The index is read each
    * time, because other windows write it, too.
    */
-  private moveToFrontOfConversationIndex(conversationId: string): void {
+  private moveToFrontOfIndex(conversationId: string): void {
     const key = indexKey(this.desktop)
     const index = [
       conversationId,
@@ -194,11 +194,11 @@ export interface PlainTextMessage {
 export function turnsFromMessages(plainMessages: readonly PlainTextMessage[]): Turn[] {
   const turns: Turn[] = []
   for (const { id, role, text } of plainMessages) {
-    const user = role === 'user'
+    const isUser = role === 'user'
     const last = turns.at(-1)
-    const turn = user || !last ? { id, items: [], copyText: '' } : last
+    const turn = isUser || !last ? { id, items: [], copyText: '' } : last
     if (turn !== last) turns.push(turn)
-    if (user) turn.items.push({ type: 'user', id, text, at: 0 })
+    if (isUser) turn.items.push({ type: 'user', id, text, at: 0 })
     else {
       turn.items.push({ type: 'text', id, text, fileScope: {} })
       turn.copyText = turn.copyText ? `${turn.copyText}\n\n${text}` : text

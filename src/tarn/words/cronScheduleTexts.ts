@@ -113,7 +113,7 @@ const twoDigits = (value: number) => String(value).padStart(2, '0')
 const joinWithCommas = (items: readonly string[]) => items.reduce((a, b) => t('{a}, {b}', { a, b }))
 
 /** Formats a list of numbers. Three or more consecutive numbers become a range, as in "1, 2, 5 to 9". */
-function formatNumberRanges(numbers: readonly number[], format: (value: number) => string = String): string {
+function spans(numbers: readonly number[], format: (value: number) => string = String): string {
   const items: string[] = []
   for (let at = 0; at < numbers.length; ) {
     let end = at
@@ -165,10 +165,10 @@ function describeTimes(cron: ParsedCron): { words: string; standsAlone: boolean 
     return timeOnly(
       joinWithCommas(hours.flatMap(hour => minutes.map(minute => `${twoDigits(hour)}:${twoDigits(minute)}`))),
     )
-  const hourSpans = formatNumberRanges(hours, twoDigits)
+  const hourSpans = spans(hours, twoDigits)
   if (everyMinutes)
     return timeOnly(t('Every {n} min in hours {hours}', { n: everyMinutes, hours: hourSpans }))
-  const minuteSpans = formatNumberRanges(minutes, twoDigits)
+  const minuteSpans = spans(minutes, twoDigits)
   return timeOnly(
     isAllHours
       ? t('Minute {minutes} of every hour', { minutes: minuteSpans })
@@ -178,7 +178,7 @@ function describeTimes(cron: ParsedCron): { words: string; standsAlone: boolean 
 
 function describeDaysAndMonths(cron: ParsedCron): string {
   if (cron.month.values.size === 12) return describeDays(cron)
-  const months = formatNumberRanges([...cron.month.values], shortMonthName)
+  const months = spans([...cron.month.values], monthWord)
   const days = daysOfMonthOnly(cron)
   return days === null
     ? t('{days} in {months}', { days: describeDays(cron), months })
@@ -194,7 +194,7 @@ const isAnyWeekday = ({ dayOfWeek }: ParsedCron) => dayOfWeek.wildcard || dayOfW
  */
 function daysOfMonthOnly(cron: ParsedCron): string | null {
   const isDecidedElsewhere = isAnyDate(cron) || !cron.dayOfWeek.wildcard
-  return isDecidedElsewhere ? null : formatNumberRanges([...cron.dayOfMonth.values])
+  return isDecidedElsewhere ? null : spans([...cron.dayOfMonth.values])
 }
 
 function describeDays(cron: ParsedCron): string {
@@ -203,7 +203,7 @@ function describeDays(cron: ParsedCron): string {
   // If neither field is "*", a day has to match only one of them. Otherwise, it has to match both.
   const isEither = !dayOfMonth.wildcard && !dayOfWeek.wildcard
   if (isEither ? anyDate || anyWeekday : anyDate && anyWeekday) return t('Every day')
-  const dates = () => t('Day {days} of the month', { days: formatNumberRanges([...dayOfMonth.values]) })
+  const dates = () => t('Day {days} of the month', { days: spans([...dayOfMonth.values]) })
   if (anyWeekday) return dates()
   const weekdays = describeWeekdays([...dayOfWeek.values])
   return anyDate ? weekdays : t('{a} or {b}', { a: dates(), b: weekdays })
@@ -214,8 +214,8 @@ function describeWeekdays(days: readonly number[]): string {
   if (list === '1,2,3,4,5') return t('Weekdays')
   if (list === '0,6') return t('Weekends')
   const fromMonday = days.map(day => day || 7).sort((a, b) => a - b)
-  return t('Every {days}', { days: formatNumberRanges(fromMonday, day => t(WEEKDAYS_FROM_SUNDAY[day % 7]!)) })
+  return t('Every {days}', { days: spans(fromMonday, day => t(WEEKDAYS_FROM_SUNDAY[day % 7]!)) })
 }
 
 const shortMonth = createDateFormatter({ month: 'short', timeZone: 'UTC' })
-const shortMonthName = (month: number) => shortMonth(Date.UTC(2024, month - 1, 1))
+const monthWord = (month: number) => shortMonth(Date.UTC(2024, month - 1, 1))

@@ -61,11 +61,11 @@ export function defaultBranchOf(branches: readonly GitBranch[]): string {
   return local?.name ?? defaults[0]?.name.replace(/^[^/]*\//, '') ?? ''
 }
 
-export function withStaging<FileWithoutStagingState extends { relative: string }>(
-  changedFiles: readonly FileWithoutStagingState[],
+export function withStaging<ChangedFileRow extends { relative: string }>(
+  changedFiles: readonly ChangedFileRow[],
   stagedPaths: readonly string[],
   unstagedPaths: readonly string[],
-): (FileWithoutStagingState & { staged: boolean; unstaged: boolean })[] {
+): (ChangedFileRow & { staged: boolean; unstaged: boolean })[] {
   const stagedSet = new Set(stagedPaths)
   const unstagedSet = new Set(unstagedPaths)
   return changedFiles.map(row => {

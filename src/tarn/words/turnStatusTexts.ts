@@ -17,8 +17,8 @@ export interface TurnProgress {
   keptWaitingAt?: number
 }
 
-export function stallDeadline(lastProgressAt: number, userChoseToWaitAt = 0): number {
-  return Math.max(lastProgressAt, userChoseToWaitAt) + STALL_AFTER_MS
+export function stallDeadline(lastProgressAt: number, keptWaitingAt = 0): number {
+  return Math.max(lastProgressAt, keptWaitingAt) + STALL_AFTER_MS
 }
 
 export function isStalled({ live, waitingForPerson, seenAt, keptWaitingAt }: TurnProgress, now = Date.now()) {
@@ -111,11 +111,10 @@ export function retryLabel(turnOutcome: TurnOutcomeState): string {
 }
 
 /** Says when work can continue after a usage limit. */
-export function limitText(usageLimitResetsAt: number | null | undefined, now: number): string {
-  if (usageLimitResetsAt == null || !Number.isFinite(usageLimitResetsAt)) return t('Try again later.')
-  if (usageLimitResetsAt <= now) return t('You can continue now.')
-  const [day, time] = dayStamp(usageLimitResetsAt, now)
-  if (day === t('Today'))
-    return t('Tarn can continue at {time}.', { time: formatClockTime(usageLimitResetsAt) })
+export function limitText(resetsAt: number | null | undefined, now: number): string {
+  if (resetsAt == null || !Number.isFinite(resetsAt)) return t('Try again later.')
+  if (resetsAt <= now) return t('You can continue now.')
+  const [day, time] = dayStamp(resetsAt, now)
+  if (day === t('Today')) return t('Tarn can continue at {time}.', { time: formatClockTime(resetsAt) })
   return t('Tarn can continue {day} at {time}.', { day, time })
 }

@@ -18,14 +18,14 @@ interface SegmentsProps<Value extends string> {
   silent?: boolean
 }
 
-export function Segments<SelectableValue extends string>({
+export function Segments<Value extends string>({
   options,
   value,
   onChange,
   fitToLabels = false,
   tabs = false,
   silent = false,
-}: SegmentsProps<SelectableValue>) {
+}: SegmentsProps<Value>) {
   const styles = useStyles()
   const scheme = useScheme()
   const { composer: raised } = useElevation()

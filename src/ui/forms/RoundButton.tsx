@@ -4,7 +4,7 @@ import { Pressable, View } from 'react-native'
 import { immediatePressProps } from '@/platform/immediatePressProps'
 import { Icon, type IconName } from '../icons/Icon'
 import { centeredCircleStyle, sizes, themedStyles, useColors } from '../theme/theme'
-import { pressOnce } from './createRepeatedPressGuard'
+import { pressOnce } from './repeatedPressGuard'
 
 export interface RoundButtonProps {
   icon: IconName

@@ -6,7 +6,7 @@ import { haptics as vibration } from '../haptics'
 import { useReduceMotion } from '../theme/animationTimings'
 import { motion, RADIUS_CURVE, radii, themedStyles, useColors, useScheme } from '../theme/theme'
 
-interface LiquidGlassViewProps {
+interface LiquidViewProps {
   children?: ReactNode
   /** If this is set, the surface is a button. */
   onPress?: () => void
@@ -36,7 +36,7 @@ export function clampPressedScale(scale: number | undefined): number {
   return scale !== undefined && scale < 1 ? Math.max(scale, motion.cardPressScale) : 1
 }
 
-export function LiquidView(props: LiquidGlassViewProps) {
+export function LiquidView(props: LiquidViewProps) {
   if (props.onPress) return <GlassButton {...props} />
   return (
     <View style={props.style}>
@@ -45,7 +45,7 @@ export function LiquidView(props: LiquidGlassViewProps) {
   )
 }
 
-function GlassButton(props: LiquidGlassViewProps) {
+function GlassButton(props: LiquidViewProps) {
   const { onPress, onPressIn, accessibilityLabel, haptics, disabled = false, style } = props
   const [pressed, setPressed] = useState(false)
   const [hovered, setHovered] = useState(false)
@@ -94,7 +94,7 @@ function Surface({
   tintColor,
   innerStyle,
   isHighlighted = false,
-}: LiquidGlassViewProps & { isHighlighted?: boolean }) {
+}: LiquidViewProps & { isHighlighted?: boolean }) {
   const styles = useStyles()
   const { popover, hairline } = useColors()
   const border = useScheme() === 'dark' ? DARK_BORDER : hairline

@@ -26,7 +26,7 @@ export function LazyRows({ children }: { children: ReactNode }): ReactNode {
 export function useVisibleRows(children: ReactNode): ReactNode[] {
   const [rowLimit, setRowLimit] = useState(ROWS_PER_STEP)
   const [needsPress, setNeedsPress] = useState(false)
-  const staysAtEnd = use(IsScrollPinnedToEndContext)
+  const isPinnedToEnd = use(IsScrollPinnedToEndContext)
   const rows = useMemo(() => Children.toArray(children), [children])
   if (rows.length <= rowLimit) return rows
   const showMore = () => {
@@ -38,7 +38,7 @@ export function useVisibleRows(children: ReactNode): ReactNode[] {
   ) : (
     <EndMarker
       key={`after ${rowLimit}`}
-      onNear={() => (rowLimit >= MAX_AUTOMATIC_ROWS && staysAtEnd() ? setNeedsPress(true) : showMore())}
+      onNear={() => (rowLimit >= MAX_AUTOMATIC_ROWS && isPinnedToEnd() ? setNeedsPress(true) : showMore())}
     />
   )
   return [...rows.slice(0, rowLimit), end]

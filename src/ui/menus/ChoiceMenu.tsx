@@ -18,12 +18,8 @@ import { AnchoredPopover, type AnchorRect, measureAnchor } from './AnchoredPopov
 import { ChoiceSheet } from './ChoiceSheet'
 import { MenuRow } from './MenuRow'
 import type { ViewHandle } from './measureAnchor'
+import { type ChoiceSection, compactPopoverSections, stripJargonSections } from './menuSections'
 import type { PopoverAlign, PopoverPlacement } from './popoverPosition'
-import {
-  type ChoiceSection,
-  compactPopoverSections,
-  stripJargonSections,
-} from './primaryAndOverflowMenuItems'
 
 const DEFAULT_WIDTH = 224
 /** Gives the menu's button the shape of its content, so that the keyboard's focus ring fits. */

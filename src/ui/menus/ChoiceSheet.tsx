@@ -7,7 +7,7 @@ import { ScrollView } from '@/ui/lists/ScrollView'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { panelBoxStyle, space, themedStyles } from '@/ui/theme/theme'
 import { MenuRow } from './MenuRow'
-import type { ChoiceSection } from './primaryAndOverflowMenuItems'
+import type { ChoiceSection } from './menuSections'
 
 interface ChoiceSheetProps {
   open: boolean

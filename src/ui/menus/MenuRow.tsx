@@ -6,7 +6,7 @@ import { AppText } from '@/ui/text/AppText'
 import { readableTextColor } from '@/ui/text/readableTextColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { toggleProps } from '@/ui/toggleProps'
-import type { ChoiceItem } from './primaryAndOverflowMenuItems'
+import type { ChoiceItem } from './menuSections'
 
 export interface MenuRowProps {
   item: ChoiceItem

@@ -14,6 +14,6 @@ export function useNavigateIfStillOnForm(): () => NavigateIfStillOnPage {
   useFocusEffect(restart)
   return () => {
     restart()
-    return async move => ifStillHere.current?.(move)
+    return async navigate => ifStillHere.current?.(navigate)
   }
 }

@@ -25,9 +25,9 @@ export function computeDraggedSheetHeight(
   return Math.min(expandedHeight + MAX_UPWARD_PULL, collapsedHeight + Math.abs(fingerDistance))
 }
 
-export function shouldDismissSheet(dragPx: number, dragPxPerSecond: number, sheetHeightPx: number): boolean {
+export function shouldDismissSheet(distance: number, velocity: number, height: number): boolean {
   'worklet'
-  return dragPx > Math.min(120, Math.max(48, sheetHeightPx * 0.28)) || (dragPx > 16 && dragPxPerSecond > 800)
+  return distance > Math.min(120, Math.max(48, height * 0.28)) || (distance > 16 && velocity > 800)
 }
 
 export function resolveDetentTransition(

@@ -51,7 +51,7 @@ export function Table({ headers, rows, cellSize, initialRowCount = 20, refreshCo
   const width = Math.max(headers.length * columnWidth, viewport.width)
   const visibleColumns = columns ?? visibleColumnRange(0, viewport.width, columnWidth, headers.length)
   const offsets = computeRowOffsets(rows, headers.length, cellSize, scale)
-  const cells = { count: headers.length, measures: cellSize }
+  const cells = { count: headers.length, cellSize }
   return (
     <View
       style={{ flex: 1 }}
@@ -134,7 +134,7 @@ function computeRowOffsets(
 interface RowProps {
   texts: readonly string[]
   count: number
-  measures: TableCellSize
+  cellSize: TableCellSize
   height: number
   isHeader?: boolean
   isTinted?: boolean
@@ -143,14 +143,14 @@ interface RowProps {
 const Row = memo(function Row({
   texts,
   count,
-  measures,
+  cellSize,
   height,
   isHeader = false,
   isTinted = false,
 }: RowProps) {
   const styles = useStyles()
   const { from, to } = use(ColumnsContext)
-  const { columnWidth, maxLines, maxHeaderLines } = measures
+  const { columnWidth, maxLines, maxHeaderLines } = cellSize
   const cells: ReactElement[] = []
   for (let column = from; column < Math.min(to, count); column++) {
     cells.push(

@@ -12,14 +12,14 @@ export interface DeferredInput {
   onBlur: () => void
 }
 
-export function useDeferredInput(value: string, onChangeAfterPaint: (text: string) => void): DeferredInput {
+export function useDeferredInput(value: string, onChange: (text: string) => void): DeferredInput {
   const [typed, setTyped] = useState<string | null>(null)
   const pending = useRef<{ text: string; stop: () => void } | null>(null)
   const flush = useStableCallback(() => {
     const change = pending.current
     pending.current = null
     change?.stop()
-    if (change) onChangeAfterPaint(change.text)
+    if (change) onChange(change.text)
   })
   useEffect(() => flush, [flush])
   return {

@@ -13,12 +13,12 @@ export function activityHistoryEndpoints(settings: DesktopSettingsStore, clock: 
    */
   const openedAt = clock.now()
   const ifHistoryEnabled =
-    <Answer>(answer: (payload: JsonObject) => Answer) =>
-    (payload: JsonObject): Answer => {
+    <Result>(handler: (payload: JsonObject) => Result) =>
+    (payload: JsonObject): Result => {
       if (asJsonObjectOrEmpty(settings.current.computerUse).history === false) {
         throw new RequestError('Activity history is disabled on this computer.', { code: 'HISTORY_DISABLED' })
       }
-      return answer(payload)
+      return handler(payload)
     }
   const requestedEntries = (payload: JsonObject) => {
     const since = readWholeNumber(payload, 'sinceMs') ?? 0

@@ -242,9 +242,9 @@ test('a user who logs in on a previewed page stays logged in after a refresh, un
     '/in': ['key=7; Path=/; HttpOnly', 'mood=calm; Max-Age=600'],
     '/out': ['key=; Path=/; Expires=Thu, 01 Jan 1970 00:00:00 GMT'],
   }
-  const server = createServer(({ url = '', headers }, answer) => {
-    answer.setHeader('set-cookie', cookiesByPath[url] ?? [])
-    answer.end([headers.cookie, headers.authorization, headers.origin].join('|'))
+  const server = createServer(({ url = '', headers }, response) => {
+    response.setHeader('set-cookie', cookiesByPath[url] ?? [])
+    response.end([headers.cookie, headers.authorization, headers.origin].join('|'))
   })
   await new Promise<void>(listens => server.listen(0, '127.0.0.1', listens))
   const refresh = async ({ bearer } = phone) => {
@@ -281,7 +281,7 @@ test.each([
 ])(
   'a previewed page of type %j is decoded correctly, and starts with the guard script',
   async (type, page) => {
-    const server = createServer((_, answer) => answer.setHeader('content-type', type).end(page))
+    const server = createServer((_, response) => response.setHeader('content-type', type).end(page))
     await new Promise<void>(listens => server.listen(0, '127.0.0.1', listens))
     const url = `http://localhost:${(server.address() as AddressInfo).port}`
     const reply = await fetch(`${desktop.origin}/api/local-preview/session`, {

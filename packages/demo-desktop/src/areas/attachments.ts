@@ -4,7 +4,7 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
@@ -101,6 +101,6 @@ export function attachmentEndpoints(
 
 export function createFileResponse(body: Buffer, mimeType: string, name: string, requestUrl: URL) {
   const isDownload = requestUrl.searchParams.has('download') || DOWNLOAD_ONLY_TYPES.test(mimeType)
-  const disposition = `${isDownload ? 'attachment' : 'inline'}; filename*=UTF-8''${encodeUrlPart(name)}`
+  const disposition = `${isDownload ? 'attachment' : 'inline'}; filename*=UTF-8''${addressPart(name)}`
   return { body, headers: { 'content-type': mimeType, 'content-disposition': disposition } }
 }

@@ -51,7 +51,7 @@ interface AutomationDependencies {
   agents: AgentRunner
   createWorktree: CreateWorktree
   clock: Clock
-  companions: ProjectAgentRegistry
+  projectAgents: ProjectAgentRegistry
 }
 
 export function automationEndpoints({
@@ -60,7 +60,7 @@ export function automationEndpoints({
   agents,
   createWorktree,
   clock,
-  companions,
+  projectAgents,
 }: AutomationDependencies): ApiEndpoints {
   const watches = new WatchedSourceChecker(workspace, clock)
   const scheduler = new AutomationScheduler(store, {
@@ -69,7 +69,7 @@ export function automationEndpoints({
     createWorktree,
     watches,
     clock,
-    companions,
+    projectAgents,
   })
 
   const requestedTask = (payload: JsonObject, name = 'automationId'): AutomationTask => {
@@ -107,7 +107,7 @@ export function automationEndpoints({
    */
   const checkProject = (projectId: string): string => {
     if (!workspace.findProject(projectId)) throw new RequestError('There is no such project.')
-    const agent = companions.find(projectId)
+    const agent = projectAgents.find(projectId)
     if (agent?.archivedAt) throw new RequestError(`${agent.coordinatorName} is archived.`)
     return projectId
   }

@@ -1,7 +1,7 @@
 // Lets phones open development servers that run on this machine. Their pages are served below a path of the desktop
 // itself, and URLs in the pages are rewritten to stay below that path.
 import { randomUUID } from 'node:crypto'
-import { ALLOWED_RESOURCE_ORIGINS, addPageGuard, untrustedPageHeaders } from '@tarn/shared/untrustedPages'
+import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import type { Clock } from '../clock.ts'
 import { decodeHtml } from '../machine/decodeHtml.ts'
 import type { DevServerRunner } from '../machine/devServerRunner.ts'
@@ -28,7 +28,7 @@ const DROPPED_REQUEST_HEADERS =
   /^(?:host|origin|referer|cookie|connection|keep-alive|upgrade|expect|transfer-encoding|content-length|accept-encoding|range|sec-.*|.*forwarded.*)$/
 const MAX_COOKIES = 50
 /** A previewed page may use its own server and public script libraries, but can't send data to anyone else. */
-const PAGE_POLICY = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${ALLOWED_RESOURCE_ORIGINS.join(' ')}; connect-src 'self' data: blob:; frame-src 'self'; object-src 'none'; form-action 'self'`
+const PAGE_POLICY = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${LIBRARIES.join(' ')}; connect-src 'self' data: blob:; frame-src 'self'; object-src 'none'; form-action 'self'`
 
 interface PreviewSession {
   deviceId: string
@@ -77,7 +77,7 @@ export function devServerEndpoints(
       })
       storeCookies(session.cookies, response.headers.getSetCookie())
       const headers: Record<string, string> = {
-        ...untrustedPageHeaders({ libraries: true }),
+        ...headersOfOthers({ libraries: true }),
         'content-security-policy': PAGE_POLICY,
       }
       for (const name of FORWARDED_RESPONSE_HEADERS)
@@ -178,7 +178,7 @@ function rewriteUrls(bytes: Buffer, type: string, origin: string, prefix: string
     )
   const head = /<head[^>]*>/i.exec(page) ?? /<!doctype[^>]*>/i.exec(page)
   const at = head ? head.index + head[0].length : 0
-  return addPageGuard(
+  return guardedPage(
     `${page.slice(0, at)}<script>(${URL_REWRITE_SCRIPT})(${JSON.stringify(prefix)},${JSON.stringify(origin)})</script>${page.slice(at)}`,
   )
 }

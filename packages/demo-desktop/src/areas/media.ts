@@ -144,7 +144,9 @@ export function mediaGenerationEndpoints({
     if (existing) return existing
 
     const job = { ...readJob(fields), jobId: `tarn_${randomUUID()}`, key, asked: requestHash }
-    const today = store.current.filter(({ key: paid, createdAt }) => paid && createdAt > clock.now() - DAY_MS)
+    const today = store.current.filter(
+      ({ key: idempotencyKey, createdAt }) => idempotencyKey && createdAt > clock.now() - DAY_MS,
+    )
     if (today.length >= MAX_JOBS_PER_DAY) throw mediaError('insufficient_credits', 402)
     if (!job.fails) saveResult(job.jobId, createPicture(fields, job))
     store.record([...store.current, job])

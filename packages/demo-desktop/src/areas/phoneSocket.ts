@@ -12,7 +12,7 @@ import type { PairingManager } from './pairing.ts'
 export function phoneSocketEndpoints(
   instanceId: string,
   pairing: PairingManager,
-  getContext: () => PhoneSocketDependencies,
+  getDependencies: () => PhoneSocketDependencies,
 ): ApiEndpoints {
   const callers = new Map<WebSocket, RequestingDevice>()
   pairing.onDeviceRevoked(deviceId => {
@@ -30,7 +30,7 @@ export function phoneSocketEndpoints(
             callers.delete(socket)
             markDisconnected()
           })
-          servePhoneSocket(socket, caller, getContext())
+          servePhoneSocket(socket, caller, getDependencies())
         },
       },
     ],

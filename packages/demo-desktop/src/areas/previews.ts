@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
-import { ALLOWED_RESOURCE_ORIGINS, addPageGuard, untrustedPageHeaders } from '@tarn/shared/untrustedPages'
+import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import { readDocumentInWorker } from '../documents/readDocumentInWorker.ts'
 import { decodeHtml } from '../machine/decodeHtml.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
@@ -15,7 +15,7 @@ const HTML_PATH = '/api/local-html/'
 const PDF_VIEWER_PATH = '/api/local-pdf-viewer/'
 const PDF_LIBRARY_PATH = '/api/local-pdf-library/'
 
-const ALLOWED_SOURCES = `'self' ${ALLOWED_RESOURCE_ORIGINS.join(' ')}`
+const ALLOWED_SOURCES = `'self' ${LIBRARIES.join(' ')}`
 /** A page in a project may load public libraries and the files next to it, but can't send data anywhere. */
 const PAGE_POLICY =
   `default-src 'none'; script-src ${ALLOWED_SOURCES} 'unsafe-inline' 'unsafe-eval' blob:; style-src ${ALLOWED_SOURCES} 'unsafe-inline'; ` +
@@ -50,8 +50,8 @@ export function filePreviewEndpoints(workspace: Workspace, fileAccess: FileAcces
           if (file !== page && !isInPageFolder) return { status: 404 }
           const bytes = disk.readBytes(file)
           const isPage = mimeTypeOf(file).startsWith('text/html')
-          return previewResponse(isPage ? addPageGuard(decodeHtml(bytes)) : bytes, file, {
-            ...untrustedPageHeaders({ libraries: true }),
+          return previewResponse(isPage ? guardedPage(decodeHtml(bytes)) : bytes, file, {
+            ...headersOfOthers({ libraries: true }),
             'content-security-policy': PAGE_POLICY,
           })
         },

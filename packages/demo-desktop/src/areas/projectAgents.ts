@@ -51,11 +51,11 @@ const CONFIG_FIELDS: ReadonlySet<string> = new Set([
 ])
 
 export function projectAgentEndpoints(
-  agents: ProjectAgentRegistry,
+  projectAgents: ProjectAgentRegistry,
   storage: DesktopStateStorage,
   automations: AutomationStore,
 ): ApiEndpoints {
-  const { workspace } = agents
+  const { workspace } = projectAgents
   const { disk } = workspace
   const requestDeduplicator = new RequestDeduplicator(
     storage,
@@ -64,11 +64,11 @@ export function projectAgentEndpoints(
   )
   const idempotent = (
     tag: string,
-    answer: (payload: JsonObject) => unknown,
+    handler: (payload: JsonObject) => unknown,
   ): Record<string, RequestHandler> => ({
-    [tag]: payload => requestDeduplicator.runOnce(tag, payload, () => answer(payload)),
+    [tag]: payload => requestDeduplicator.runOnce(tag, payload, () => handler(payload)),
   })
-  const requestedAgent = (payload: JsonObject) => agents.get(readTextField(payload, 'projectId'))
+  const requestedAgent = (payload: JsonObject) => projectAgents.get(readTextField(payload, 'projectId'))
   const requestedProject = (payload: JsonObject, name = 'projectId') => {
     const project = workspace.findProject(readTextField(payload, name))
     if (!project) throw new RequestError('There is no such project.', { code: 'NOT_FOUND' })
@@ -84,7 +84,7 @@ export function projectAgentEndpoints(
   }
 
   const summaryOf = (agent: ProjectAgent) => {
-    const workers = agents.workerThreadsOf(agent)
+    const workers = projectAgents.workerThreadsOf(agent)
     const chat = workspace.findThreadStore(agent.coordinatorThreadId)?.current
     const waiting = [...(chat ? [chat] : []), ...workers].filter(
       ({ hasPendingApprovals, hasPendingUserInput }) => hasPendingApprovals || hasPendingUserInput,
@@ -109,13 +109,13 @@ export function projectAgentEndpoints(
 
   return {
     requests: {
-      'projectAgent.listSummaries': () => ({ summaries: agents.store.current.map(summaryOf) }),
+      'projectAgent.listSummaries': () => ({ summaries: projectAgents.store.current.map(summaryOf) }),
       'projectAgent.getOverview'(payload) {
         const project = requestedProject(payload)
-        const agent = agents.find(project.id)
+        const agent = projectAgents.find(project.id)
         if (!agent) return { config: null, coordinatorStatus: 'stopped', workers: [] }
         const { documents: _, linkedProjectIds: __, workerThreadIds: ___, ...config } = agent
-        const workers = agents.workerThreadsOf(agent).map(worker => {
+        const workers = projectAgents.workerThreadsOf(agent).map(worker => {
           const isDone = !isThreadRunning(worker) && worker.latestTurn
           const lastReply = worker.messages?.findLast(({ role }) => role === 'assistant')?.text ?? ''
           return {
@@ -136,7 +136,7 @@ export function projectAgentEndpoints(
           contextUsage: {
             threads: [
               workspace.findThreadStore(agent.coordinatorThreadId)?.current,
-              ...agents.workerThreadsOf(agent),
+              ...projectAgents.workerThreadsOf(agent),
             ].flatMap(thread => (thread ? estimateTokenUsage(thread) : [])),
           },
         }
@@ -147,7 +147,7 @@ export function projectAgentEndpoints(
         if (unknownField) throw new RequestError(`This desktop doesn’t support "${unknownField}".`)
         const project = requestedProject(payload)
         if (project.kind !== 'group') throw new RequestError('Only a group project has an agent of its own.')
-        const before = agents.find(project.id)
+        const before = projectAgents.find(project.id)
         const { expectedRevision = before?.revision } = payload
         if (expectedRevision !== before?.revision)
           throw new RequestError('The agent was changed in the meantime.', { code: 'CONFLICT' })
@@ -159,7 +159,7 @@ export function projectAgentEndpoints(
         if (before) {
           if (agentKind !== before.agentKind) throw new RequestError('An agent’s kind can’t be changed.')
           if (instructions) throw new RequestError('To change an agent’s instructions, edit its document.')
-          agents.save({ ...before, ...config, revision: before.revision + 1 })
+          projectAgents.save({ ...before, ...config, revision: before.revision + 1 })
           return {}
         }
         const { coordinatorName, coordinatorModelSelection } = config
@@ -168,14 +168,18 @@ export function projectAgentEndpoints(
         if (agentKind === 'tarnbot' && !instructions)
           throw new RequestError('A new Tarnbot needs instructions.')
         disk.createFolder(`${project.workspaceRoot}/library`)
-        agents.save({
+        projectAgents.save({
           ...newProjectAgentDefaults,
           ...config,
           agentKind,
           coordinatorName,
           coordinatorModelSelection,
           projectId: project.id,
-          coordinatorThreadId: agents.createChat(project.id, coordinatorName, coordinatorModelSelection),
+          coordinatorThreadId: projectAgents.createChat(
+            project.id,
+            coordinatorName,
+            coordinatorModelSelection,
+          ),
           documents: [
             {
               logicalPath: AGENT_INSTRUCTIONS_PATH,
@@ -192,39 +196,39 @@ export function projectAgentEndpoints(
         const { projectId, linkedProjectIds } = requestedAgent(payload)
         const linked = requestedProject(payload, 'linkedProjectId')
         if (linked.kind !== 'project') throw new RequestError('An agent can only work in ordinary projects.')
-        agents.update(projectId, { linkedProjectIds: [...new Set([...linkedProjectIds, linked.id])] })
+        projectAgents.update(projectId, { linkedProjectIds: [...new Set([...linkedProjectIds, linked.id])] })
         return {}
       }),
       ...idempotent('projectAgent.unlinkProject', payload => {
         const { projectId, linkedProjectIds } = requestedAgent(payload)
         const linkedId = readTextField(payload, 'linkedProjectId')
-        agents.update(projectId, { linkedProjectIds: linkedProjectIds.filter(id => id !== linkedId) })
+        projectAgents.update(projectId, { linkedProjectIds: linkedProjectIds.filter(id => id !== linkedId) })
         return {}
       }),
 
       // Stops all running work. The chat stays, and its next message starts a new session.
       ...idempotent('projectAgent.restartCoordinator', payload => {
-        agents.interruptProjectThreads(requestedAgent(payload).projectId)
+        projectAgents.interruptProjectThreads(requestedAgent(payload).projectId)
         return {}
       }),
       ...idempotent('projectAgent.pause', payload => {
         const { projectId } = requestedAgent(payload)
-        agents.interruptProjectThreads(projectId)
-        agents.update(projectId, { pausedAt: workspace.currentIsoTime() })
+        projectAgents.interruptProjectThreads(projectId)
+        projectAgents.update(projectId, { pausedAt: workspace.currentIsoTime() })
         return {}
       }),
       ...idempotent('projectAgent.resume', payload => {
-        agents.update(requestedAgent(payload).projectId, { pausedAt: null })
+        projectAgents.update(requestedAgent(payload).projectId, { pausedAt: null })
         return {}
       }),
       ...idempotent('projectAgent.archive', payload => {
         const { projectId } = requestedAgent(payload)
-        agents.interruptProjectThreads(projectId)
-        agents.update(projectId, { archivedAt: workspace.currentIsoTime() })
+        projectAgents.interruptProjectThreads(projectId)
+        projectAgents.update(projectId, { archivedAt: workspace.currentIsoTime() })
         return {}
       }),
       ...idempotent('projectAgent.unarchive', payload => {
-        agents.update(requestedAgent(payload).projectId, { archivedAt: null })
+        projectAgents.update(requestedAgent(payload).projectId, { archivedAt: null })
         return {}
       }),
       ...idempotent('projectAgent.delete', payload => {
@@ -232,10 +236,11 @@ export function projectAgentEndpoints(
         if (project.kind !== 'group') throw new RequestError('This project has no agent of its own.')
         if (readTextField(payload, 'confirmName') !== project.title)
           throw new RequestError('The name doesn’t match.')
-        const isEmpty = !agents.find(project.id) && agents.threadsOfProject(project.id).length === 0
+        const isEmpty =
+          !projectAgents.find(project.id) && projectAgents.threadsOfProject(project.id).length === 0
         if (readOptionalBooleanField(payload, 'requireEmpty') && !isEmpty)
           throw new RequestError('The project is in use.')
-        agents.deleteProjectAndAgent(project.id)
+        projectAgents.deleteProjectAndAgent(project.id)
         for (const { id, projectId } of automations.current.definitions) {
           if (projectId === project.id) automations.record({ type: 'definition-deleted', automationId: id })
         }
@@ -261,7 +266,7 @@ export function projectAgentEndpoints(
         const revision = currentRevision + 1
         const updatedAt = workspace.currentIsoTime()
         const document = { logicalPath, content: readTextField(payload, 'content'), revision, updatedAt }
-        agents.update(projectId, {
+        projectAgents.update(projectId, {
           documents: index < 0 ? [...documents, document] : documents.with(index, document),
         })
         return { head: { revision, updatedAt } }
@@ -294,7 +299,7 @@ export function projectAgentEndpoints(
       'projectAgent.subscribe'(payload, subscriber) {
         const { projectId, revision } = requestedAgent(payload)
         subscriber.send({ type: 'snapshot', projectId, revision })
-        return agents.subscribe(projectId, () => subscriber.send({ type: 'changed', projectId }))
+        return projectAgents.subscribe(projectId, () => subscriber.send({ type: 'changed', projectId }))
       },
     },
   }

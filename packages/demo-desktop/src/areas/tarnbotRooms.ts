@@ -22,7 +22,7 @@ const MAX_NAME_LENGTH = 100
 
 export function tarnbotRoomEndpoints(
   rooms: AgentChatRooms,
-  companions: ProjectAgentRegistry,
+  projectAgents: ProjectAgentRegistry,
   uploads: AttachmentStore,
   storage: DesktopStateStorage,
 ): ApiEndpoints {
@@ -46,7 +46,7 @@ export function tarnbotRoomEndpoints(
       lines,
       projectId: room.members[0]?.id ?? id,
       members: room.members.map(member => {
-        const agent = companions.find(member.id)
+        const agent = projectAgents.find(member.id)
         return {
           ...member,
           name: agent?.coordinatorName ?? '',

@@ -75,11 +75,11 @@ export function threadCommandEndpoints(
   ...handlerDependencies: Parameters<typeof createCommandHandlers>
 ): ApiEndpoints {
   const strictHandlers = Object.entries(createCommandHandlers(...handlerDependencies)).map(
-    ([type, answer]): [string, CommandHandler] => [
+    ([type, handler]): [string, CommandHandler] => [
       type,
       (command, caller) => {
         checkFields(type, command)
-        return answer(command, caller)
+        return handler(command, caller)
       },
     ],
   )

@@ -36,13 +36,13 @@ export class AutomationScheduler {
   private readonly createWorktree: CreateWorktree
   private readonly watches: WatchedSourceChecker
   private readonly clock: Clock
-  private readonly companions: ProjectAgentRegistry
+  private readonly projectAgents: ProjectAgentRegistry
   private stopTimer: Stop = () => {}
   private isClosed = false
 
   constructor(
     store: StateStore<StoredAutomations, AutomationEvent>,
-    { workspace, agents, createWorktree, watches, clock, companions }: SchedulerDependencies,
+    { workspace, agents, createWorktree, watches, clock, projectAgents }: SchedulerDependencies,
   ) {
     this.store = store
     this.workspace = workspace
@@ -50,7 +50,7 @@ export class AutomationScheduler {
     this.createWorktree = createWorktree
     this.watches = watches
     this.clock = clock
-    this.companions = companions
+    this.projectAgents = projectAgents
     // Runs that were active when the desktop was closed are marked as interrupted, because no agent continues them.
     for (const startRun of store.current.runs) {
       if (isAutomationRunActive(startRun))
@@ -68,7 +68,7 @@ export class AutomationScheduler {
     })
     // Pausing or resuming a Tarnbot changes which task is due next. When a Tarnbot is resumed, its overdue tasks run
     // immediately.
-    companions.store.subscribe(() => this.scheduleNextDueTask())
+    projectAgents.store.subscribe(() => this.scheduleNextDueTask())
     this.scheduleNextDueTask()
   }
 
@@ -114,7 +114,7 @@ export class AutomationScheduler {
   private scheduleNextDueTask(): void {
     this.stopTimer()
     const times = this.store.current.definitions.flatMap(({ nextRunAt, projectId }) =>
-      nextRunAt && !this.companions.isPausedOrArchived(projectId) ? [Date.parse(nextRunAt)] : [],
+      nextRunAt && !this.projectAgents.isPausedOrArchived(projectId) ? [Date.parse(nextRunAt)] : [],
     )
     if (this.isClosed || times.length === 0) return
     const delayMs = Math.max(0, Math.min(...times) - this.clock.now())
@@ -125,7 +125,7 @@ export class AutomationScheduler {
     const now = this.clock.now()
     for (const task of this.store.current.definitions) {
       if (!task.nextRunAt || Date.parse(task.nextRunAt) > now) continue
-      if (this.companions.isPausedOrArchived(task.projectId)) continue
+      if (this.projectAgents.isPausedOrArchived(task.projectId)) continue
       const isBusy = this.store.current.runs.some(
         run => run.automationId === task.id && isAutomationRunActive(run),
       )
@@ -193,7 +193,7 @@ export class AutomationScheduler {
     const runtimeMode = task.runtimeMode as Thread['runtimeMode']
     // The user can start a task manually while its Tarnbot is paused. Only a pause that begins after this point stops
     // the run.
-    const wasAvailable = !this.companions.isPausedOrArchived(project.id)
+    const wasAvailable = !this.projectAgents.isPausedOrArchived(project.id)
     const agentChat = this.findProjectAgentChat(project.id)
     const worktree = agentChat ? {} : await this.createRunWorktree(task, project, run.id)
     if (this.isClosed || !this.isRunStillActive(run.id)) return
@@ -212,7 +212,7 @@ export class AutomationScheduler {
     // wait.
     while (this.agents.isBusy(threadId)) await this.agents.waitUntilIdle(threadId)
     if (this.isClosed || !this.isRunStillActive(run.id)) return
-    if (wasAvailable && this.companions.isPausedOrArchived(project.id)) {
+    if (wasAvailable && this.projectAgents.isPausedOrArchived(project.id)) {
       this.finishRun(run.id, { status: 'interrupted', error: `${project.title} was paused.` })
       return
     }
@@ -232,7 +232,7 @@ export class AutomationScheduler {
    * agent's requests.
    */
   private findProjectAgentChat(projectId: string): ThreadStore | undefined {
-    const agent = this.companions.find(projectId)
+    const agent = this.projectAgents.find(projectId)
     return agent && this.workspace.findThreadStore(agent.coordinatorThreadId)
   }
 
@@ -336,7 +336,7 @@ interface SchedulerDependencies {
   createWorktree: CreateWorktree
   watches: WatchedSourceChecker
   clock: Clock
-  companions: ProjectAgentRegistry
+  projectAgents: ProjectAgentRegistry
 }
 
 const MAX_SUMMARY_LENGTH = 160

@@ -72,20 +72,20 @@ export const createRoomError = (code: string) =>
 
 export class AgentChatRooms {
   private readonly store: StateStore<ChatRoom[], RoomEvent>
-  private readonly companions: ProjectAgentRegistry
+  private readonly projectAgents: ProjectAgentRegistry
   private readonly agents: AgentRunner
 
   constructor(
     storage: DesktopStateStorage,
-    companions: ProjectAgentRegistry,
+    projectAgents: ProjectAgentRegistry,
     agents: AgentRunner,
     sample: () => ChatRoom[],
   ) {
-    this.companions = companions
+    this.projectAgents = projectAgents
     this.agents = agents
     this.store = storage.openStore<ChatRoom[], RoomEvent>(
       'tarnbot-rooms',
-      () => sample().filter(({ members }) => members.every(({ id }) => companions.find(id))),
+      () => sample().filter(({ members }) => members.every(({ id }) => projectAgents.find(id))),
       (rooms, event) => {
         const id = event.type === 'put' ? event.room.id : event.roomId
         const index = rooms.findIndex(room => room.id === id)
@@ -96,14 +96,14 @@ export class AgentChatRooms {
     for (const room of this.store.current) this.holdInterruptedRepliesUntilResumed(room)
     // When a member starts waiting for the user, let the next member reply. When a Tarnbot is deleted, remove it from
     // its rooms.
-    companions.workspace.subscribe(change => {
+    projectAgents.workspace.subscribe(change => {
       if (change.kind === 'thread-upserted') {
         const { hasPendingApprovals, hasPendingUserInput, subagentAgentId } = change.thread
         const room = this.store.current.find(({ id }) => subagentAgentId === `room:${id}`)
         if (room && (hasPendingApprovals || hasPendingUserInput)) this.startNextReply(room.id)
       }
     })
-    companions.store.subscribe(event => {
+    projectAgents.store.subscribe(event => {
       if (event.type === 'removed') this.removeFromAllRooms(event.projectId)
     })
   }
@@ -133,7 +133,7 @@ export class AgentChatRooms {
     return this.saveRoom({
       ...fields,
       id: randomUUID(),
-      createdAt: this.companions.workspace.currentIsoTime(),
+      createdAt: this.projectAgents.workspace.currentIsoTime(),
       members: memberIds.map(id => ({ id, threadId: '', hidden: false })),
       lines: [],
       deliveries: [],
@@ -177,7 +177,7 @@ export class AgentChatRooms {
       id: randomUUID(),
       text,
       attachments,
-      createdAt: this.companions.workspace.currentIsoTime(),
+      createdAt: this.projectAgents.workspace.currentIsoTime(),
     }
     const responderIds = this.selectResponderIds(room, text, pickedMemberIds)
     const pendingDeliveries = room.deliveries.filter(({ state }) => state !== 'failed')
@@ -196,7 +196,7 @@ export class AgentChatRooms {
     const room = this.getRoom(roomId)
     const request = room.held.find(each => each.memberId === memberId)
     if (!request) throw createRoomError('not_member')
-    if (!this.companions.canTarnbotReply(memberId)) throw createRoomError('assistant_unavailable')
+    if (!this.projectAgents.canTarnbotReply(memberId)) throw createRoomError('assistant_unavailable')
     const held = room.held.filter(each => each !== request)
     this.saveRoom({ ...room, held, deliveries: [...room.deliveries, createDelivery(request)] })
     this.startNextReply(roomId)
@@ -216,7 +216,7 @@ export class AgentChatRooms {
     for (const { threadId } of members) {
       if (!threadId) continue
       this.agents.interruptAndClearQueue(threadId)
-      this.companions.workspace.removeThread(threadId)
+      this.projectAgents.workspace.removeThread(threadId)
     }
   }
 
@@ -230,7 +230,7 @@ export class AgentChatRooms {
   }
 
   isWaitingForUser(room: ChatRoom, { memberId, state }: Delivery): boolean {
-    const thread = this.companions.workspace.findThreadStore(threadIdOf(room, memberId))?.current
+    const thread = this.projectAgents.workspace.findThreadStore(threadIdOf(room, memberId))?.current
     return state === 'running' && (thread?.hasPendingApprovals || thread?.hasPendingUserInput || false)
   }
 
@@ -241,7 +241,7 @@ export class AgentChatRooms {
       throw new RequestError(`A room has 1 to ${MAX_MEMBERS} members.`)
     if (new Set(memberIds).size < memberIds.length) throw createRoomError('duplicate_member')
     // Members that are already in the room may stay while they are paused.
-    if (!memberIds.every(id => currentIds.includes(id) || this.companions.canTarnbotReply(id)))
+    if (!memberIds.every(id => currentIds.includes(id) || this.projectAgents.canTarnbotReply(id)))
       throw createRoomError('assistant_unavailable')
   }
 
@@ -262,14 +262,14 @@ export class AgentChatRooms {
         : [...new Set([...pickedMemberIds, ...mentioned])]
     const byRule = { lead: visibleIds.slice(0, 1), everyone: visibleIds, mentions: [] }[room.responder]
     const selected = named.length > 0 ? [...named] : byRule
-    const available = selected.filter(id => this.companions.canTarnbotReply(id))
+    const available = selected.filter(id => this.projectAgents.canTarnbotReply(id))
     if (available.length < selected.length && (named.length > 0 || available.length === 0))
       throw createRoomError('assistant_unavailable')
     return available
   }
 
   private readonly nameOf = (memberId: string): string =>
-    this.companions.find(memberId)?.coordinatorName ?? ''
+    this.projectAgents.find(memberId)?.coordinatorName ?? ''
 
   // ---- Replying
 
@@ -290,13 +290,13 @@ export class AgentChatRooms {
 
   private async generateAndPostReply(initialRoom: ChatRoom, delivery: Delivery): Promise<void> {
     const { memberId, lineId, depth } = delivery
-    const agent = this.companions.find(memberId)
+    const agent = this.projectAgents.find(memberId)
     const line = initialRoom.lines.find(({ id }) => id === lineId)
     if (!agent || !line) return this.finishReply(initialRoom.id, delivery, [])
     const threadId =
       threadIdOf(initialRoom, memberId) ||
-      this.companions.createRoomThread(agent, initialRoom.id, initialRoom.name)
-    const threadStore = this.companions.workspace.findThreadStore(threadId)!
+      this.projectAgents.createRoomThread(agent, initialRoom.id, initialRoom.name)
+    const threadStore = this.projectAgents.workspace.findThreadStore(threadId)!
     const members = initialRoom.members.map(each => (each.id === memberId ? { ...each, threadId } : each))
     const running: Delivery = { ...delivery, state: 'running', from: threadStore.current.messages.length + 1 }
     const room = this.saveRoom({
@@ -310,7 +310,7 @@ export class AgentChatRooms {
       text: line.text,
       sender: line.senderId ? this.nameOf(line.senderId) : null,
       otherMembers: others
-        .filter(({ id }) => this.companions.canTarnbotReply(id))
+        .filter(({ id }) => this.projectAgents.canTarnbotReply(id))
         .map(({ id }) => this.nameOf(id)),
       repliesSinceUser: depth,
       isForEveryone: room.responder === 'everyone',
@@ -385,14 +385,14 @@ export class AgentChatRooms {
     return visibleIds.filter(
       id =>
         id !== senderId &&
-        this.companions.canTarnbotReply(id) &&
+        this.projectAgents.canTarnbotReply(id) &&
         !held.some(({ memberId }) => memberId === id) &&
         mentionsName(text, this.nameOf(id), visibleIds.map(this.nameOf)),
     )
   }
 
   private messagesInReply(room: ChatRoom, { memberId, from }: Delivery): ThreadMessage[] {
-    const thread = this.companions.workspace.findThreadStore(threadIdOf(room, memberId))?.current
+    const thread = this.projectAgents.workspace.findThreadStore(threadIdOf(room, memberId))?.current
     return (thread?.messages.slice(from) ?? []).filter(
       ({ role, text }) => role === 'assistant' && text.trim(),
     )

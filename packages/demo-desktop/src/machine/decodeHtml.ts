@@ -1,4 +1,4 @@
-// Decodes a web page as a browser would, so that `addPageGuard` can add its script. The page is then sent as UTF-8.
+// Decodes a web page as a browser would, so that `guardedPage` can add its script. The page is then sent as UTF-8.
 
 /** The encoding that most browsers assume if a page doesn't declare one. */
 const FALLBACK_ENCODING = 'windows-1252'

@@ -179,10 +179,10 @@ export function createSampleWorkspace(now: number): SampleWorkspace {
       .addReply('It could, but the ferry would object.')
       .buildThread({ archivedAt: new Date(ago(30 * DAY)).toISOString() }),
   ]
-  const companions = [createSampleTarnbotProjectsAndChats(now), createSampleHubProjectsAndChats(now)]
+  const projectAgentSamples = [createSampleTarnbotProjectsAndChats(now), createSampleHubProjectsAndChats(now)]
   return {
-    projects: [lighthouse, logbook, home, ...companions.flatMap(each => each.projects)],
-    threads: [...threads, ...companions.flatMap(each => each.threads)],
+    projects: [lighthouse, logbook, home, ...projectAgentSamples.flatMap(each => each.projects)],
+    threads: [...threads, ...projectAgentSamples.flatMap(each => each.threads)],
     sidebar: [
       { itemType: 'section', key: 'section:nights', destination: 'default', sectionId: null, sortOrder: 0 },
       sidebarItem('thread-try', 'pinned', null, 0),

@@ -29,7 +29,7 @@ export interface Screenshot {
 export class DemoComputerScreen {
   /** Whether agents may use the screen. An emergency stop sets this to false. */
   areAgentsAllowed = true
-  readonly lights = { lamp: false, horn: false, harbour: true, brightness: 0.6, night: true }
+  readonly wallpaper = { lamp: false, horn: false, harbour: true, brightness: 0.6, night: true }
   readonly clipboard = { text: '' }
   /** All windows, from back to front. */
   private readonly windows: DesktopWindow[]
@@ -43,7 +43,7 @@ export class DemoComputerScreen {
 
   constructor(clock: Clock) {
     this.clock = clock
-    this.windows = createDesktopWindows(this.lights, this.clipboard)
+    this.windows = createDesktopWindows(this.wallpaper, this.clipboard)
   }
 
   /** Whether the user has clicked or typed within the last few seconds. Agents wait until this is false. */
@@ -107,7 +107,7 @@ export class DemoComputerScreen {
       return
     }
     if (this.menuPosition) {
-      if (containsPoint(menuRect(this.menuPosition), at)) this.lights.night = !this.lights.night
+      if (containsPoint(menuRect(this.menuPosition), at)) this.wallpaper.night = !this.wallpaper.night
       this.menuPosition = null
       return
     }
@@ -127,7 +127,7 @@ export class DemoComputerScreen {
    * with the switch.
    */
   toggleWallpaperLamp(): void {
-    this.lights.lamp = !this.lights.lamp
+    this.wallpaper.lamp = !this.wallpaper.lamp
     this.changeCount++
   }
 
@@ -178,7 +178,7 @@ export class DemoComputerScreen {
   // ---- Drawing
 
   private drawScreen(pen: CanvasContext): void {
-    drawWallpaper(pen, COMPUTER_SCREEN_SIZE, this.lights)
+    drawWallpaper(pen, COMPUTER_SCREEN_SIZE, this.wallpaper)
     for (const window of this.openWindows) this.drawWindow(pen, window)
     fillRect(
       pen,
@@ -227,7 +227,7 @@ export class DemoComputerScreen {
   private drawContextMenu(pen: CanvasContext, box: Rect): void {
     fillRect(pen, box, '#ffffff', 10)
     strokeRect(pen, box, '#c9d2da', 10)
-    drawText(pen, this.lights.night ? 'Make it day' : 'Make it night', box.x + 18, box.y + 24)
+    drawText(pen, this.wallpaper.night ? 'Make it day' : 'Make it night', box.x + 18, box.y + 24)
   }
 
   private drawCursor(pen: CanvasContext): void {

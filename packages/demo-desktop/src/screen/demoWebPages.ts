@@ -1,5 +1,5 @@
 // The few web pages that the demo computer can open.
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import type { PageDialogRequest } from './agentBrowser.ts'
 import { type CanvasWidget, CanvasWidgetPanel } from './canvasWidgetPanel.ts'
 import { createTextButton, createTextField, createTextLabel, createTextLink } from './canvasWidgets.ts'
@@ -52,7 +52,7 @@ function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
     {
       hint: 'Where do you want to go?',
       clipboard: host.clipboard,
-      onEnter: text => host.navigate(`${FERRIES_PAGE_URL}?to=${encodeUrlPart(text)}`),
+      onEnter: text => host.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(text)}`),
     },
   )
   const rows = TIMES.map((time, index) => ({ time, island: ISLANDS[index % ISLANDS.length]! })).filter(
@@ -74,7 +74,7 @@ function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
           onAnswer: (accept, name) => {
             if (accept)
               host.navigate(
-                `https://harbour.example/booked?ferry=${encodeUrlPart(`${time} to ${island}`)}&name=${encodeUrlPart(name)}`,
+                `https://harbour.example/booked?ferry=${addressPart(`${time} to ${island}`)}&name=${addressPart(name)}`,
               )
           },
         }),
@@ -94,7 +94,7 @@ function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
       createTextLabel('Departures from the old harbour', 48, 82, SECONDARY_TEXT),
       search,
       createTextButton('Search', { x: 584, y: 128, width: 120, height: 44 }, () =>
-        host.navigate(`${FERRIES_PAGE_URL}?to=${encodeUrlPart(search.text)}`),
+        host.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(search.text)}`),
       ),
       createTextLink('Which lights are lit?', 740, 134, () => host.openTab(LIGHTHOUSES_PAGE_URL)),
       ...ferryWidgets,

@@ -13,9 +13,9 @@ export interface HarbourWallpaperState {
 export function drawWallpaper(
   pen: CanvasContext,
   { width, height }: { width: number; height: number },
-  lights: HarbourWallpaperState,
+  wallpaper: HarbourWallpaperState,
 ): void {
-  const { lamp, harbour: isLit, brightness, night } = lights
+  const { lamp, harbour: isLit, brightness, night } = wallpaper
   const sky = pen.createLinearGradient(0, 0, 0, height)
   sky.addColorStop(0, night ? '#101a33' : '#6fb2e0')
   sky.addColorStop(0.62, night ? '#3d4f78' : '#d8ecf6')

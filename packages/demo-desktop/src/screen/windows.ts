@@ -16,7 +16,7 @@ export interface DesktopWindow {
 }
 
 export function createDesktopWindows(
-  lights: HarbourWallpaperState,
+  wallpaper: HarbourWallpaperState,
   clipboard: { text: string },
 ): DesktopWindow[] {
   const lightSwitch = (label: string, y: number, name: 'lamp' | 'horn' | 'harbour') =>
@@ -24,9 +24,9 @@ export function createDesktopWindows(
       label,
       28,
       y,
-      () => lights[name],
+      () => wallpaper[name],
       () => {
-        lights[name] = !lights[name]
+        wallpaper[name] = !wallpaper[name]
       },
     )
   const control = new CanvasWidgetPanel([
@@ -35,14 +35,14 @@ export function createDesktopWindows(
       'Brightness',
       28,
       72,
-      () => lights.brightness,
+      () => wallpaper.brightness,
       value => {
-        lights.brightness = value
+        wallpaper.brightness = value
       },
     ),
     lightSwitch('Fog horn', 124, 'horn'),
     lightSwitch('Harbour lanterns', 176, 'harbour'),
-    createTextLabel(() => (lights.lamp ? 'Ships can see the harbour.' : 'The lamp is out.'), 28, 232, {
+    createTextLabel(() => (wallpaper.lamp ? 'Ships can see the harbour.' : 'The lamp is out.'), 28, 232, {
       color: '#5b6976',
     }),
   ])

@@ -30,7 +30,7 @@ export interface EndpointRegistry {
 
 export function createEndpointRegistry(
   areas: readonly ApiEndpoints[],
-  { memory, clock, requestLog }: { memory: DesktopStateStorage; clock: Clock; requestLog: RequestLog },
+  { storage, clock, requestLog }: { storage: DesktopStateStorage; clock: Clock; requestLog: RequestLog },
 ): EndpointRegistry {
   /**
    * Wraps a handler so that its changes are saved before the response is sent. Otherwise a crash could undo what the
@@ -39,9 +39,9 @@ export function createEndpointRegistry(
   const withSave =
     <Args extends unknown[], Result>(handler: (...args: Args) => Result) =>
     async (...args: Args): Promise<Awaited<Result>> => {
-      const before = memory.changeCount
+      const before = storage.changeCount
       const result = await handler(...args)
-      if (memory.changeCount !== before) memory.saveChangedStores()
+      if (storage.changeCount !== before) storage.saveChangedStores()
       return result
     }
 
@@ -58,7 +58,7 @@ export function createEndpointRegistry(
     for (const socket of area.sockets ?? []) sockets.set(socket.path, socket)
   }
 
-  const appliedCommands = memory.openStore<string[], string>(
+  const appliedCommands = storage.openStore<string[], string>(
     'applied-commands',
     () => [],
     (ids, id) => [...ids.slice(-MAX_REMEMBERED_COMMANDS), id],
@@ -121,9 +121,9 @@ export function createEndpointRegistry(
   }
 }
 
-function addHandlers<Answer>(
-  table: Map<string, Answer>,
-  handlers: Readonly<Record<string, Answer>> = {},
+function addHandlers<Handler>(
+  table: Map<string, Handler>,
+  handlers: Readonly<Record<string, Handler>> = {},
 ): void {
   for (const [tag, handler] of Object.entries(handlers)) {
     if (table.has(tag)) throw new Error(`Two areas answer "${tag}".`)

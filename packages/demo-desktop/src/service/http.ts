@@ -1,6 +1,6 @@
 // Serves the HTTP routes of all areas and the browser app. Requests from pages of other sites are rejected.
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
-import { untrustedPageHeaders } from '@tarn/shared/untrustedPages'
+import { headersOfOthers } from '@tarn/shared/pagesOfOthers'
 import type { DesktopServerDependencies } from './desktopServer.ts'
 import type { HttpRequest, HttpResponse, HttpRoute } from './endpoints.ts'
 import type { SimulatedFault } from './faultInjector.ts'
@@ -120,7 +120,7 @@ async function respond(
 
 /**
  * Isolates content that wasn't made by us from the app's origin and from other hosts. Only HTML pages may run scripts,
- * because `addPageGuard` restricts what their scripts can do.
+ * because `guardedPage` restricts what their scripts can do.
  */
 function withSandbox(headers: Record<string, string> = {}, host = ''): Record<string, string> {
   // In Safari, 'self' matches nothing if the page has no origin, so the host is added.
@@ -128,7 +128,7 @@ function withSandbox(headers: Record<string, string> = {}, host = ''): Record<st
   const isPage = /^text\/html\b/i.test(headers['content-type'] ?? '')
   const sandbox = isPage ? 'sandbox allow-scripts allow-forms allow-modals' : 'sandbox'
   return {
-    ...untrustedPageHeaders(),
+    ...headersOfOthers(),
     ...headers,
     'content-security-policy': ownPolicy ? `${sandbox}, ${ownPolicy}` : sandbox,
   }
@@ -175,8 +175,8 @@ interface WriteOptions {
   range: string | undefined
 }
 
-function writeResponse(response: ServerResponse, answer: HttpResponse, options: WriteOptions): void {
-  const { status = 200, headers = {}, body } = answer
+function writeResponse(response: ServerResponse, httpResponse: HttpResponse, options: WriteOptions): void {
+  const { status = 200, headers = {}, body } = httpResponse
   const plain = body === undefined || typeof body === 'string' || Buffer.isBuffer(body)
   const content = Buffer.from(plain ? (body ?? '') : JSON.stringify(body))
   const part = status === 200 && Buffer.isBuffer(body) ? parseRange(content.length, options.range) : null

@@ -4,11 +4,11 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import path from 'node:path'
 import { pipeline } from 'node:stream'
 import { createGzip } from 'node:zlib'
-import { ALLOWED_RESOURCE_ORIGINS, untrustedPageHeaders } from '@tarn/shared/untrustedPages'
+import { headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
 
 /** Additional script sources for HTML that an agent wrote. */
-const FRAME_SCRIPT_SOURCES = ` 'unsafe-eval' blob: ${ALLOWED_RESOURCE_ORIGINS.join(' ')}`
+const FRAME_SCRIPT_SOURCES = ` 'unsafe-eval' blob: ${LIBRARIES.join(' ')}`
 
 /**
  * Cache for built files, which never change. Tests start many desktops in one process, and each of them serves the same
@@ -43,7 +43,7 @@ export function createWebAppHandler(folder: string) {
       // The other directives are in a meta tag of the page itself.
       'content-security-policy': `frame-ancestors 'self'; script-src 'self' 'unsafe-inline'${isTextFrame ? FRAME_SCRIPT_SOURCES : ''}`,
       'x-content-type-options': 'nosniff',
-      ...(isTextFrame && untrustedPageHeaders({ libraries: true })),
+      ...(isTextFrame && headersOfOthers({ libraries: true })),
       ...(shouldCompress && { 'content-encoding': 'gzip' }),
     })
     const done = () => {}

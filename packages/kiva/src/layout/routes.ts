@@ -30,7 +30,7 @@ const PORT_SHIFTS = [0, PORT_GAP, -PORT_GAP]
  * Returns a port in the middle of each side of a box. Adds ports next to them, unless lines are spread over the sides
  * later.
  */
-export function createBoxPorts([left, top, right, bottom]: Rect, onePerSide = false): BoxPort[] {
+export function createBoxPorts([left, top, right, bottom]: Rect, hasOnePortPerSide = false): BoxPort[] {
   const x = (left + right) / 2
   const y = (top + bottom) / 2
   const across = Math.max(0, (right - left) / 2 - PORT_MARGIN)
@@ -41,7 +41,7 @@ export function createBoxPorts([left, top, right, bottom]: Rect, onePerSide = fa
     { x, y: bottom, dx: 0, dy: 1, cost: 0, slack: across },
     { x: right, y, dx: 1, dy: 0, cost: 0, slack: down },
   ]
-  return onePerSide ? middles : middles.flatMap(withAdjacentPorts)
+  return hasOnePortPerSide ? middles : middles.flatMap(withAdjacentPorts)
 }
 
 function withAdjacentPorts(port: BoxPort & { slack: number }): BoxPort[] {

@@ -18,7 +18,7 @@ export interface DiagramTexts extends AccessibilityTitleAndDescription {
 }
 
 /** White space, comments and other tokens that parsers ignore. They are the last entries of a token table. */
-export const IGNORED_TOKENS = [WHITESPACE, YAML, DIRECTIVE, SINGLE_LINE_COMMENT]
+export const HIDDEN_TOKENS = [WHITESPACE, YAML, DIRECTIVE, SINGLE_LINE_COMMENT]
 
 export function skipLineBreaks(parser: TokenParser, lineBreakKind = parser.kindOf('NEWLINE')): void {
   while (parser.accept(lineBreakKind));

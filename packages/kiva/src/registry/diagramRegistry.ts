@@ -4,8 +4,8 @@ import type { DiagramDefinition, ParseRecord } from '../contract/diagramDefiniti
 const definitions = new Map<string, DiagramDefinition>()
 
 /** Replaces existing definitions of the same types. */
-export function register(...diagramTypes: DiagramDefinition[]): void {
-  for (const definition of diagramTypes) definitions.set(definition.type, definition)
+export function register(...diagramDefinitions: DiagramDefinition[]): void {
+  for (const definition of diagramDefinitions) definitions.set(definition.type, definition)
 }
 
 export function registered(diagramType: string): boolean {

@@ -67,17 +67,17 @@ export function createGroupWriter(
   icons: IconResolver | undefined,
 ): (index: number, appearance: GroupAppearance) => GroupSvg {
   const boxes = scene.nodes.map(({ box }) => box)
-  const rows = new Map<number, number[]>()
+  const xsByRoundedY = new Map<number, number[]>()
   if (boxes.some(({ isGroup }) => isGroup))
-    for (const { link } of scene.edges) indexPointsByRow(rows, link.route)
+    for (const { link } of scene.edges) indexPointsByRow(xsByRoundedY, link.route)
   const write = createPlacedGroupWriter(boxes, backgrounds, icons)
 
   return (index, appearance) => {
     const box = boxes[index]!
     const { title } = appearance
-    const x = box.isGroup ? placeClusterTitleX(box, title.width, rows, padding) : box.x
+    const x = box.isGroup ? placeClusterTitleX(box, title.width, xsByRoundedY, padding) : box.x
     const y = box.y - box.h / 2 + TITLE_TOP + title.height / 2
-    const isCrossed = box.isGroup && titleBlockedByEdge(box, title.width, x, rows)
+    const isCrossed = box.isGroup && titleBlockedByEdge(box, title.width, x, xsByRoundedY)
     return write(index, appearance, { x, y, isCrossed })
   }
 }

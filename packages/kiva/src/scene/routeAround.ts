@@ -73,7 +73,7 @@ export function routeAround(
   groups: readonly BoxWithId[],
   titles: readonly Rect[],
   isSketch = false,
-  manyBoxes = MIN_BOXES_FOR_SHARED_CORRIDORS,
+  minBoxCount = MIN_BOXES_FOR_SHARED_CORRIDORS,
 ): RoutingResult[] {
   const routed = lines.map(
     ({ route }): RoutingResult => ({ route, isRerouted: false, isShared: false, crossesBoxes: false }),
@@ -90,7 +90,7 @@ export function routeAround(
 
   const groupIndex = createSpatialBoxIndex(groups)
   // Count boxes with the same id only once: an icon and its name look like one box.
-  const hasManyBoxes = new Set(boxes.map(({ id }) => id)).size >= manyBoxes
+  const hasManyBoxes = new Set(boxes.map(({ id }) => id)).size >= minBoxCount
   const directLines: LineToRoute[] = []
   const lineIndex = new LineOverlapIndex()
   const reroutedIndexes: number[] = []

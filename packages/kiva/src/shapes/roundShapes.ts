@@ -19,7 +19,7 @@ import {
   waveHeightAt,
 } from './shapeGeometry.ts'
 import {
-  circleElement,
+  circleOutline,
   documentOutline,
   formatSvgNumbers,
   pathElement,
@@ -35,7 +35,7 @@ const circleSize =
     return { w: diameter, h: diameter, dy: 0 }
   }
 
-const plainCircle: ShapeEntry['draw'] = (w, _h, attrs) => circleElement(w / 2, attrs)
+const plainCircle: ShapeEntry['draw'] = (w, _h, attrs) => circleOutline(w / 2, attrs)
 
 export const circleShape: ShapeEntry = { ...ROUND, size: circleSize(16, 44), draw: plainCircle }
 export const smallCircleShape: ShapeEntry = {
@@ -49,13 +49,13 @@ export const doubleCircleShape: ShapeEntry = {
   ...ROUND,
   size: circleSize(26, 54),
   draw: (w, _h, attrs, lineAttrs) =>
-    circleElement(w / 2, attrs) + circleElement(w / 2 - 5, ` fill="none"${lineAttrs}`),
+    circleOutline(w / 2, attrs) + circleOutline(w / 2 - 5, ` fill="none"${lineAttrs}`),
 }
 
 export const filledCircleShape: ShapeEntry = {
   ...ROUND,
   size: fixedSize(14, 14),
-  draw: (w, _h, _attrs, lineAttrs) => circleElement(w / 2, ` fill="var(--_l)"${lineAttrs}`),
+  draw: (w, _h, _attrs, lineAttrs) => circleOutline(w / 2, ` fill="var(--_l)"${lineAttrs}`),
   noLabel: true,
 }
 
@@ -63,7 +63,7 @@ export const framedCircleShape: ShapeEntry = {
   ...ROUND,
   size: fixedSize(18, 18),
   draw: (w, _h, attrs, lineAttrs) =>
-    circleElement(w / 2, attrs) + circleElement(w / 2 - 4, ` fill="var(--_l)"${lineAttrs}`),
+    circleOutline(w / 2, attrs) + circleOutline(w / 2 - 4, ` fill="var(--_l)"${lineAttrs}`),
   noLabel: true,
 }
 
@@ -73,7 +73,7 @@ export const crossedCircleShape: ShapeEntry = {
   draw(w, _h, attrs, lineAttrs) {
     const reach = (w / 2) * Math.SQRT1_2
     const cross = formatSvgNumbers`M${-reach},${-reach}L${reach},${reach}M${reach},${-reach}L${-reach},${reach}`
-    return circleElement(w / 2, attrs) + unfilledPathElement(cross, lineAttrs)
+    return circleOutline(w / 2, attrs) + unfilledPathElement(cross, lineAttrs)
   },
   noLabel: true,
 }

@@ -14,7 +14,7 @@ export const pathElement = (pathData: string, attrs: string) => `<path d="${path
 export const unfilledPathElement = (pathData: string, lineAttrs: string) =>
   `<path d="${pathData}" fill="none"${lineAttrs}/>`
 
-export const circleElement = (radius: number, attrs: string) =>
+export const circleOutline = (radius: number, attrs: string) =>
   `<circle r="${formatNumber(radius)}"${attrs}/>`
 
 /** The corners are given as x and y in turn. */

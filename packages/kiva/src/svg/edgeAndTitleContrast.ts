@@ -23,12 +23,12 @@ const BORDER_TOLERANCE = 0.5
  * different line colours, because no single colour is readable everywhere.
  */
 export function findEnclosingRegion(
-  pathData: string,
+  d: string,
   points: readonly number[],
   regions: readonly FilledRegion[],
 ): FilledRegion | '' | undefined {
   if (regions.length === 0) return undefined
-  const line = parsePathData(pathData)
+  const line = parsePathData(d)
   const all = [...line, ...points]
   const extent = (offset: 0 | 1) => {
     let [min, max] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
@@ -133,19 +133,19 @@ export function writeCasings(widerEdgeCopies: string): string {
 const MIN_TITLE_GAP = 6
 
 /**
- * Returns an x coordinate at which no edge crosses the group's title, if possible. `rows` comes from
+ * Returns an x coordinate at which no edge crosses the group's title, if possible. `xsByRoundedY` comes from
  * `indexPointsByRow`.
  */
 export function placeClusterTitleX(
   { x, y, w, h }: { x: number; y: number; w: number; h: number },
   titleWidth: number,
-  rows: ReadonlyMap<number, readonly number[]>,
+  xsByRoundedY: ReadonlyMap<number, readonly number[]>,
   padX: number,
 ): number {
   if (titleWidth === 0) return x
   const [left, right, half] = [x - w / 2, x + w / 2, titleWidth / 2]
   const candidates = [left + padX - 6 + half, x, right - padX + 6 - half]
-  const points = rows.get(Math.round(y - h / 2))
+  const points = xsByRoundedY.get(Math.round(y - h / 2))
   let best = candidates[0]!
   let bestGap = -1
   if (!points) return best

@@ -124,7 +124,7 @@ export function wrapRuns(
         continue
       }
       let token = tokens[at]!
-      const tokenWidth = wordWidths?.own[at] ?? measure(token.trimEnd(), style)
+      const tokenWidth = wordWidths?.tokenWidths[at] ?? measure(token.trimEnd(), style)
       const hasHyphen = token.endsWith(SOFT_HYPHEN)
       const fits = hasHyphen
         ? width + measure(`${withoutHyphen(token)}-`, style) <= maxWidth ||
@@ -152,5 +152,5 @@ function measureWords(tokens: readonly string[], measure: (text: string) => numb
     if (at < tokens.length - 1) rest[at] = tokenWidths[at]! + rest[at + 1]!
     else if (!isLastRun) rest[at] = Number.POSITIVE_INFINITY
   }
-  return { own: tokenWidths, rest }
+  return { tokenWidths, rest }
 }

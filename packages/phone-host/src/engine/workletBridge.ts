@@ -68,7 +68,9 @@ export class WorkletBridge {
       nativeLoggingHook: (message: string, level: number) => {
         if (level >= 2) problems.add(`A worklet reports: ${message}`)
       },
-      ...Object.fromEntries(Object.entries(uiSerializers).map(([name, make]) => [`_${name}`, make])),
+      ...Object.fromEntries(
+        Object.entries(uiSerializers).map(([name, serializer]) => [`_${name}`, serializer]),
+      ),
       _createSerializableSynchronizable: (value: JsEngineValue) => this.toSerializable(ui, value),
       __workletsModuleProxy: ui.copyIntoEngine(this.createWorkletsModuleProxy(ui)),
     })
@@ -118,12 +120,12 @@ export class WorkletBridge {
 
   private createSerializable(
     engine: AppJsEngine,
-    deserializer: Deserialize,
+    deserialize: Deserialize,
     extraFields: Partial<Serializable> = {},
   ): JsEngineValue {
     const reference = new engine.global.Object()
     reference.__serializableRef = true
-    this.serializables.set(reference, { deserialize: deserializer, ...extraFields })
+    this.serializables.set(reference, { deserialize, ...extraFields })
     return reference
   }
 
@@ -139,12 +141,12 @@ export class WorkletBridge {
   private createRetainedSerializable(
     engine: AppJsEngine,
     shouldRetain: unknown,
-    make: Deserialize,
+    deserialize: Deserialize,
   ): JsEngineValue {
     const valueByEngine = new Map<AppJsEngine, JsEngineValue>()
     return this.createSerializable(engine, to => {
-      if (shouldRetain !== true) return make(to)
-      if (!valueByEngine.has(to)) valueByEngine.set(to, make(to))
+      if (shouldRetain !== true) return deserialize(to)
+      if (!valueByEngine.has(to)) valueByEngine.set(to, deserialize(to))
       return valueByEngine.get(to)
     })
   }
@@ -228,13 +230,13 @@ export class WorkletBridge {
     const engineOf = (id: number) => (id === APP_ID ? app : ui)
     const scheduleWork = (work: () => unknown) =>
       setImmediate(() => this.runAndDrainMicrotasks('A worklet', work))
-    const cellOf = (name: object) => this.serializables.get(name)!.cell!
-    const readCell = (name: object) => {
-      const { value, fixed } = cellOf(name)
+    const cellOf = (reference: object) => this.serializables.get(reference)!.cell!
+    const readCell = (reference: object) => {
+      const { value, fixed } = cellOf(reference)
       return fixed ? value : this.deserialize(value, engine)
     }
-    const writeCell = (name: object, value: object) => {
-      cellOf(name).value = value
+    const writeCell = (reference: object, value: object) => {
+      cellOf(reference).value = value
     }
     return {
       ...this.createValueSerializers(engine),
@@ -285,7 +287,7 @@ export class WorkletBridge {
         decorateGuest: object,
       ) => {
         let hostValue: JsEngineValue
-        const name = this.createSerializable(engine, to => {
+        const reference = this.createSerializable(engine, to => {
           if (to === ui) {
             hostValue ??= ui.global.__shareableHostUnpacker(
               this.deserialize(initial, ui),
@@ -293,10 +295,10 @@ export class WorkletBridge {
             )
             return hostValue
           }
-          const visitor = this.createSerializable(to, this.serializables.get(name)!.deserialize)
+          const visitor = this.createSerializable(to, this.serializables.get(reference)!.deserialize)
           return to.global.__shareableGuestUnpacker(owner, visitor, this.deserialize(decorateGuest, to))
         })
-        return name
+        return reference
       },
       createSynchronizable: (value: object, fixed: unknown) => {
         const cell = { value, fixed }

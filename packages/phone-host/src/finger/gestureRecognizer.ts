@@ -66,9 +66,9 @@ export class GestureRecognizer {
     },
     setGestureHandlerConfig: (tag: number, config: object) => this.configureHandler(tag, config),
     updateGestureHandlerConfig: (tag: number, config: object) => this.configureHandler(tag, config),
-    attachGestureHandler: (tag: number, view: number) => {
+    attachGestureHandler: (tag: number, viewTag: number) => {
       const handler = this.handlers.get(tag)
-      if (handler) handler.viewTag = view
+      if (handler) handler.viewTag = viewTag
     },
     configureRelations: (tag: number, { simultaneousHandlers, blocksHandlers }: Relations) => {
       const handler = this.handlers.get(tag)

@@ -8,13 +8,13 @@ import type { NativeView } from './view.ts'
 type ViewStage = 'added' | 'placed'
 
 const INITIAL_EVENTS: {
-  view: RegExp
+  viewNamePattern: RegExp
   at: ViewStage
   sendEvent: (host: SimulatedAppHost, view: NativeView) => void
 }[] = [
   {
     // The provider renders its children only after it has received the safe-area insets.
-    view: /^RNCSafeAreaProvider$/,
+    viewNamePattern: /^RNCSafeAreaProvider$/,
     at: 'placed',
     sendEvent: ({ device, views }, view) => {
       const { topInset, bottomInset, sideInset } = device.screen
@@ -25,7 +25,7 @@ const INITIAL_EVENTS: {
     },
   },
   {
-    view: /^(RNSScreen|RNSModalScreen)$/,
+    viewNamePattern: /^(RNSScreen|RNSModalScreen)$/,
     at: 'added',
     sendEvent: ({ views }, view) => {
       views.dispatchEvent(view, 'topWillAppear')
@@ -34,13 +34,13 @@ const INITIAL_EVENTS: {
   },
   // A web page counts as loaded at once, because its content is only tested in browsers.
   {
-    view: /^RNCWebView$/,
+    viewNamePattern: /^RNCWebView$/,
     at: 'added',
     sendEvent: ({ views }, view) => views.dispatchEvent(view, 'topLoadingFinish'),
   },
   {
     // Only PNG files are read here. Images of other types never report that they have loaded.
-    view: /ExpoImage$/,
+    viewNamePattern: /ExpoImage$/,
     at: 'added',
     sendEvent: ({ views }, view) => {
       const [{ uri = '' } = {}] = [view.node?.props.source].flat()
@@ -56,7 +56,7 @@ const INITIAL_EVENTS: {
     },
   },
   {
-    view: /ExpoCamera$/,
+    viewNamePattern: /ExpoCamera$/,
     at: 'added',
     sendEvent: ({ device, views }, view) => {
       const data = device.visibleQrCode
@@ -64,14 +64,14 @@ const INITIAL_EVENTS: {
     },
   },
   {
-    view: /TextInput/,
+    viewNamePattern: /TextInput/,
     at: 'added',
     sendEvent: ({ keyboard }, view) => {
       if (view.node?.props.autoFocus) keyboard.focusField(view)
     },
   },
   {
-    view: /ModalHostView/,
+    viewNamePattern: /ModalHostView/,
     at: 'added',
     sendEvent: ({ views }, view) => views.dispatchEvent(view, 'topShow'),
   },
@@ -82,8 +82,8 @@ export function dispatchInitialViewEvents(
   nativeView: NativeView,
   stage: ViewStage,
 ): void {
-  for (const { view, at, sendEvent } of INITIAL_EVENTS)
-    if (at === stage && view.test(nativeView.viewName))
+  for (const { viewNamePattern, at, sendEvent } of INITIAL_EVENTS)
+    if (at === stage && viewNamePattern.test(nativeView.viewName))
       setImmediate(() => nativeView.node && sendEvent(host, nativeView))
 }
 

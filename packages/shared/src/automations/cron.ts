@@ -33,11 +33,10 @@ const FIELD_NAMES = Object.keys(CRON_FIELDS) as CronFieldName[]
 const WEEKDAY_NAMES = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
 const DIGITS = /^\d+$/
 
-export const normalizeCronSpacing = (cronWithAnySpacing: string): string =>
-  cronWithAnySpacing.trim().replace(/\s+/g, ' ')
+export const foldCron = (cronWithAnySpacing: string): string => cronWithAnySpacing.trim().replace(/\s+/g, ' ')
 
 export function readCron(cronExpression: string): CronParseResult {
-  const expression = normalizeCronSpacing(cronExpression)
+  const expression = foldCron(cronExpression)
   if (expression.length > CRON_MAX_LENGTH) return { ok: false, problem: { kind: 'too-long' } }
   const fields = expression.split(' ')
   if (fields.length !== FIELD_NAMES.length) return { ok: false, problem: { kind: 'fields' } }

@@ -48,16 +48,16 @@ export function AppDetailScreen() {
   const { refresh } = useAppsStore()
   const { muted } = useColors()
   const item = itemById.get(id)
-  const notSavedReason = useNotAvailableOfflineMessage()
+  const offlineMessage = useNotAvailableOfflineMessage()
   return (
     <SettingsPage>
       {item ? (
         <ItemPage key={id} item={item} />
       ) : (
         <View style={{ alignItems: 'center', paddingVertical: space.xxxl }}>
-          {notSavedReason ? (
+          {offlineMessage ? (
             <AppText tone="inkSecondary" style={CENTERED_TEXT}>
-              {notSavedReason}
+              {offlineMessage}
             </AppText>
           ) : loading ? (
             <ActivityIndicator color={muted} />

@@ -2,7 +2,7 @@
 import { useRef } from 'react'
 import { type ScrollViewInstance, View } from 'react-native'
 import { t, useT } from '@/i18n'
-import type { AppSectionKey } from '@/tarn/apps/appsListingTypes'
+import type { AppShelfKey } from '@/tarn/apps/appsListingTypes'
 import { Chip } from '@/ui/choices/Chip'
 import { Segments } from '@/ui/choices/Segments'
 import { LazyRows } from '@/ui/lists/LazyRows'
@@ -15,7 +15,7 @@ interface AppFilterBarProps {
   filters: AppListFilters
   onChange: (filters: AppListFilters) => void
   /** The shelves that have items on the selected tab. */
-  shelves: readonly AppSectionKey[]
+  shelves: readonly AppShelfKey[]
   hasOfficial: boolean
 }
 

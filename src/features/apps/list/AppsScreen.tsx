@@ -10,7 +10,7 @@ import { sharedName } from '@/features/shell/places/navigationDestinations'
 import { type PerLanguage, useLanguage, useT } from '@/i18n'
 import { KEYBOARD_DISMISS_MODE } from '@/platform/keyboardDismissMode'
 import { RefreshControl } from '@/platform/refreshControl'
-import type { AppItem, AppSectionKey } from '@/tarn/apps/appsListingTypes'
+import type { AppItem, AppShelfKey } from '@/tarn/apps/appsListingTypes'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
@@ -47,7 +47,7 @@ export function AppsScreen() {
   const store = useAppsStore()
   const { items, busy, waiting, loading, complete, error } = useApps()
   const pull = usePullToRefresh(store.refresh)
-  const notSavedReason = useNotAvailableOfflineMessage()
+  const offlineMessage = useNotAvailableOfflineMessage()
   const { muted } = useColors()
 
   const [query, setQuery] = useState('')
@@ -103,12 +103,12 @@ export function AppsScreen() {
               shelves={shelves}
               hasOfficial={hasOfficial}
             />
-            {!notSavedReason && <UnavailableAppsNotice tab={filters.tab} />}
+            {!offlineMessage && <UnavailableAppsNotice tab={filters.tab} />}
           </View>
         }
         ListEmptyComponent={
-          notSavedReason && !complete ? (
-            <MissingContentNotice reason={notSavedReason} />
+          offlineMessage && !complete ? (
+            <MissingContentNotice reason={offlineMessage} />
           ) : (
             <EmptyAppsList
               loading={loading}
@@ -119,8 +119,8 @@ export function AppsScreen() {
           )
         }
         ListFooterComponent={
-          rows.length > 0 && notSavedReason && !complete ? (
-            <MissingContentNotice reason={notSavedReason} />
+          rows.length > 0 && offlineMessage && !complete ? (
+            <MissingContentNotice reason={offlineMessage} />
           ) : loading && rows.length > 0 ? (
             <ActivityIndicator color={muted} style={{ paddingVertical: space.xl }} />
           ) : undefined
@@ -134,7 +134,7 @@ export function AppsScreen() {
                 item={row.item}
                 busy={busy.has(row.item.id)}
                 isSigningIn={waiting.has(row.item.id)}
-                isOffline={notSavedReason !== null}
+                isOffline={offlineMessage !== null}
                 onOpen={open}
                 onAction={runMainAction}
               />
@@ -194,7 +194,7 @@ function buildRows(sections: readonly BrowseSection[]): AppsListRow[] {
 
 interface SectionHeaderProps {
   section: BrowseSection
-  onShowAll: (shelf: AppSectionKey) => void
+  onShowAll: (shelf: AppShelfKey) => void
 }
 
 function SectionHeader({ section: { key, items, total }, onShowAll }: SectionHeaderProps) {

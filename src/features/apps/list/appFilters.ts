@@ -1,5 +1,5 @@
 // Filters of the apps list, apart from the search text.
-import type { AppItem, AppSectionKey, PluginOrigin } from '@/tarn/apps/appsListingTypes'
+import type { AppItem, AppShelfKey, PluginOrigin } from '@/tarn/apps/appsListingTypes'
 import type { AppsTab, ConnectorStatusFilter, SkillScopeFilter } from '../appListings'
 
 export interface AppListFilters {
@@ -8,7 +8,7 @@ export interface AppListFilters {
    * `shelf` and `officialOnly` are the filters of the "all" tab: show only one shelf, or only the plugins that come
    * with Tarn.
    */
-  shelf: AppSectionKey | null
+  shelf: AppShelfKey | null
   officialOnly: boolean
   pluginOrigin: PluginOrigin | null
   skillScope: SkillScopeFilter

@@ -1,5 +1,5 @@
 // Editor for a schedule as a cron expression, with presets and a preview of the next runs.
-import { CRON_MAX_LENGTH, normalizeCronSpacing, readCron } from '@tarn/shared/automations/cron'
+import { CRON_MAX_LENGTH, foldCron, readCron } from '@tarn/shared/automations/cron'
 import { View } from 'react-native'
 import { getLanguage, useLanguage, useT } from '@/i18n'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
@@ -46,7 +46,7 @@ export function CronEditor({ value, timezone, onChange }: CronEditorProps) {
         </AppText>
       </View>
       <CronPresets
-        chosen={normalizeCronSpacing(value)}
+        chosen={foldCron(value)}
         onChange={preset => {
           onBlur()
           onChange(preset)

@@ -31,7 +31,7 @@ import { usePolledTaskTargets } from '../useTaskTargets'
 import { EmptyTaskList } from './EmptyTaskList'
 import { ImportTasksBanner, ImportTasksSheet } from './ImportTasks'
 import { TaskRow } from './TaskRow'
-import { AutomationsLoadingSkeleton, TaskTemplateGrid } from './TemplateGrid'
+import { AutomationsLoadingSkeleton, TaskTemplateGrid } from './TaskTemplateGrid'
 import { useImportableTasks } from './useImportableTasks'
 
 const INITIAL_ROW_COUNT = 10

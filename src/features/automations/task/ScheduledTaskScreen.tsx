@@ -29,13 +29,13 @@ import { confirmDismissedTaskRisks, useSetTaskEnabled } from '../useSetTaskEnabl
 import { useTasks } from '../useTasks'
 import { usePolledTaskTargets } from '../useTaskTargets'
 import { CopyableTextSheet } from './CopyableTextSheet'
-import { TaskRunList } from './RunList'
+import { TaskRunList } from './TaskRunList'
 import { TaskRunSettings } from './TaskRunSettings'
 import { TaskStatusCard } from './TaskStatusCard'
+import { TaskWatchDetails } from './TaskWatchDetails'
 import { formatTaskPageMessage, toSingleLine } from './taskTexts'
 import { useTaskMemoryAndUsage } from './useTaskMemoryAndUsage'
 import { useTaskRunOpener } from './useTaskRunOpener'
-import { TaskWatchDetails } from './WatchDetails'
 
 export function ScheduledTaskScreen() {
   const { automationId } = useRouteParams<{ automationId: string }>()

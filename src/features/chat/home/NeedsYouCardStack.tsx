@@ -30,8 +30,8 @@ export function NeedsYouCardStack({ cards, projectColorOf }: NeedsYouCardStackPr
   const t = useT()
   const [isExpanded, setIsExpanded] = useState(false)
   const [frontIndex, setFrontIndex] = useState(0)
-  const isDeck = cards.length > 1
-  const swipe = createSwipePan(isDeck, direction => {
+  const hasSeveralCards = cards.length > 1
+  const swipe = createSwipePan(hasSeveralCards, direction => {
     haptics.selection()
     setFrontIndex(frontIndex + direction)
   })
@@ -41,12 +41,12 @@ export function NeedsYouCardStack({ cards, projectColorOf }: NeedsYouCardStackPr
   const bottom = CARD_OFFSET * backCards.length
   return (
     <View style={[centeredColumnStyle(MAX_WIDTH), { gap: space.lg }]}>
-      {isDeck && (
+      {hasSeveralCards && (
         <AppText variant="captionMedium" tone="inkSecondary" role="heading" style={{ textAlign: 'center' }}>
           {t('Waiting for you')}
         </AppText>
       )}
-      {isDeck && isExpanded ? (
+      {hasSeveralCards && isExpanded ? (
         <LazyRows>
           {cards.map(card => (
             <WaitingCard key={card.key} card={card} projectColorOf={projectColorOf} />
@@ -63,7 +63,7 @@ export function NeedsYouCardStack({ cards, projectColorOf }: NeedsYouCardStackPr
           <WaitingCard key={front.key} card={front} projectColorOf={projectColorOf} />
         </PanGestureArea>
       )}
-      {isDeck && (
+      {hasSeveralCards && (
         <PillButton
           label={isExpanded ? t('Show fewer') : t('Show {n} more', { n: cards.length - 1 })}
           onPress={() => {

@@ -2,7 +2,7 @@
 
 import { isHotEffort, thinkingWords } from '@/features/models/effort/reasoningEffort'
 import { effortSetting } from '@/features/models/modelSettings'
-import { accountIdForHarness, resolveModelId } from '@/features/models/picker/effectiveModelChoice'
+import { accountForHarness, resolveModelId } from '@/features/models/picker/effectiveModelChoice'
 import { modelsForAccount } from '@/features/models/picker/modelRows'
 import type { ModelPickWithName } from '@/features/sessions/choice/defaultModels'
 import type { SessionSettingsAndActions } from '@/features/sessions/choice/useSessionChoice'
@@ -42,7 +42,7 @@ export function describeChatModel(input: DescribeChatModelOptions): DisplayedAge
   const model = chosen?.pick.model ?? current?.model ?? project.defaultModel ?? ''
   const { accounts } = choice
   const selection = { catalog, chosen: chosen?.pick, accounts, exists: !isNewChat }
-  const accountId = displayedHarness ? accountIdForHarness(selection, displayedHarness) : undefined
+  const accountId = displayedHarness ? accountForHarness(selection, displayedHarness) : undefined
 
   const models = catalog?.models ?? []
   const accountModels =

@@ -46,14 +46,14 @@ export function useComposerPhotoStrip(
 async function newestPhotos(): Promise<LibraryPhoto[]> {
   const [photos] = await Promise.all([
     photoLibraryApi.newest(RECENT_PHOTO_COUNT).catch(() => []),
-    whenKeyboardHidden(),
+    keyboardGone(),
   ])
   return photos
 }
 
 const KEYBOARD_HIDE_TIMEOUT_MS = 400
 
-function whenKeyboardHidden(): Promise<void> {
+function keyboardGone(): Promise<void> {
   if (!Keyboard.isVisible()) return Promise.resolve()
   return new Promise(resolve => {
     const end = () => {

@@ -1,7 +1,7 @@
 // Lets components within a chat add a quote to that chat's composer, or focus it.
 import { createContext, type ReactNode } from 'react'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { focusComposer, quoteInto } from './pendingComposerQuotes'
+import { focusComposer, quoteInto } from './composerInbox'
 
 /** Adds a quote to the composer of the surrounding chat. Null outside of a chat. */
 export const ComposerQuote = createContext<((textToQuote: string) => void) | null>(null)

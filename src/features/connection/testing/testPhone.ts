@@ -100,8 +100,8 @@ export class TestPhone {
 
   private launch(): void {
     this.run = new AppRun(this.traffic, this.network)
-    const services = this.createConnectionDependencies(this.run)
-    const { clock, newId } = services
+    const dependencies = this.createConnectionDependencies(this.run)
+    const { clock, newId } = dependencies
     const outgoingOptions = this.browser?.sharedOutgoing.open(clock, this.window)
     this.window = outgoingOptions?.windows.own ?? ''
     const store = this.run.store(this.store)
@@ -112,7 +112,7 @@ export class TestPhone {
       newId,
       ...outgoingOptions,
     })
-    const connection = new ComputerConnection(services)
+    const connection = new ComputerConnection(dependencies)
     const stopConnection = connection.start()
     let stopWorkspace = () => {}
     // The app's shell also creates a new workspace for each pairing.
@@ -120,7 +120,7 @@ export class TestPhone {
       if (this.deviceKey === connection.value().deviceKey) return
       this.deviceKey = connection.value().deviceKey
       stopWorkspace()
-      this.workspace = new WorkspaceStore(connection, this.createWorkspaceDependencies(services))
+      this.workspace = new WorkspaceStore(connection, this.createWorkspaceDependencies(dependencies))
       stopWorkspace = this.workspace.start()
     }
     this.connection = connection

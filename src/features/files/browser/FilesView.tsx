@@ -69,7 +69,7 @@ function FileTreeList({ folder }: { folder: ProjectOrWorktree }) {
   const { accent, surfaceRaised } = useColors()
   const { pageTop } = useSessionInsets()
   const padding = useListPadding()
-  const notSavedReason = useNotAvailableOfflineMessage()
+  const offlineMessage = useNotAvailableOfflineMessage()
   const { rows, ready, error, toggle, refresh } = useFileTree(folder)
   const pull = usePullToRefresh(refresh)
   const height = FILE_TREE_ROW_HEIGHT * useFontScale()
@@ -98,7 +98,7 @@ function FileTreeList({ folder }: { folder: ProjectOrWorktree }) {
           <MissingContentNotice reason={error} onRetry={pull.onRefresh} />
         ) : (
           <NoteCard>
-            {ready ? t('This folder is empty.') : (notSavedReason ?? t('Reading from your computer…'))}
+            {ready ? t('This folder is empty.') : (offlineMessage ?? t('Reading from your computer…'))}
           </NoteCard>
         )
       }

@@ -2,8 +2,8 @@
  * Returns a provisional name for a server on the computer, until the computer has returned a better one:
  * `"http://localhost:3000/app"` → `"localhost:3000"`.
  */
-export function fallbackOriginLabel(devServerUrl: string): string {
-  const address = devServerUrl.trim()
+export function fallbackOriginLabel(url: string): string {
+  const address = url.trim()
   if (!address) return '127.0.0.1'
   const { host } = URL.parse(address) ?? {}
   if (host !== undefined) return host || address

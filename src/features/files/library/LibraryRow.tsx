@@ -14,7 +14,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { type CardRowPosition, ListCardRow } from '@/ui/lists/ListCardRow'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
-import type { ChoiceSection } from '@/ui/menus/primaryAndOverflowMenuItems'
+import type { ChoiceSection } from '@/ui/menus/menuSections'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 

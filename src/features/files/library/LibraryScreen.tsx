@@ -16,10 +16,10 @@ import {
   type LibraryFolderRow,
 } from '@/tarn/words/fileLibrary'
 import { ask } from '@/ui/dialogs/dialogQueue'
-import { promptText } from '@/ui/dialogs/TextInputSheet'
+import { promptText } from '@/ui/dialogs/TextPromptHost'
 import { PillButton } from '@/ui/forms/PillButton'
 import { List } from '@/ui/lists/List'
-import type { ChoiceItem, ChoiceSection } from '@/ui/menus/primaryAndOverflowMenuItems'
+import type { ChoiceItem, ChoiceSection } from '@/ui/menus/menuSections'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { SETTINGS_PAGE_COLUMN_STYLE, SettingsOpaqueHeaderContext } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'

@@ -11,7 +11,7 @@ import { usePullToRefresh } from '@/ui/usePullToRefresh'
 
 export function useFileLibrary() {
   const { command } = useConnection()
-  const { data, error, refresh, set } = usePolledQuery('library.list', {})
+  const { data, error, refresh, setData } = usePolledQuery('library.list', {})
   const cachedQuery = useCachedQuery('library.list', {})
   const [syncError, setSyncError] = useState<string | null>(null)
 
@@ -32,7 +32,7 @@ export function useFileLibrary() {
   /** `library.sync` makes the computer look for new files before it returns the list. */
   const { refreshing, onRefresh: sync } = usePullToRefresh(() => {
     setSyncError(null)
-    return command('library.sync', {}).then(set, reason => setSyncError(detailedFailure(reason)))
+    return command('library.sync', {}).then(setData, reason => setSyncError(detailedFailure(reason)))
   })
   return { library: data, error: syncError ?? error, refreshing, sync, change }
 }

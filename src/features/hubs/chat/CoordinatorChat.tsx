@@ -34,7 +34,7 @@ export function CoordinatorChat({ hubId, hub, summary }: CoordinatorChatProps) {
   const workLinesContext = useMemo(
     () =>
       hubWorkerStore && {
-        lines: hubWorkerStore,
+        workerStore: hubWorkerStore,
         open: ({ workerThreadId, title }: { workerThreadId?: string; title: string }) => {
           if (!workerThreadId) return
           const params = { hubId, threadId: workerThreadId, title }

@@ -8,10 +8,10 @@ import { haptics } from '@/ui/haptics'
 import { SearchField } from '@/ui/search/SearchField'
 import { sizes, space, themedStyles } from '@/ui/theme/theme'
 
-const DOCK_HEIGHT = 88
+const BOTTOM_BAR_HEIGHT = 88
 
 /** Height of the bar. The list needs the same bottom padding, so that the bar doesn't cover its last row. */
-export const useHubListBottomBarHeight = () => useSafeAreaInsets().bottom + DOCK_HEIGHT
+export const useHubListBottomBarHeight = () => useSafeAreaInsets().bottom + BOTTOM_BAR_HEIGHT
 
 interface HubListBottomBarProps {
   /** Null while the search is closed. */

@@ -7,22 +7,22 @@ import type { TarnAdapter } from '@/tarn/adapter/tarnAdapter'
 import type { RunCommand } from '@/tarn/methods/command'
 import { HubListLoader, type HubListState } from './hubListLoader'
 
-const hubLists = new WeakMap<TarnAdapter, HubListLoader>()
+const hubListLoaders = new WeakMap<TarnAdapter, HubListLoader>()
 
 function hubListLoaderOf(adapter: TarnAdapter, command: RunCommand, computerId: string): HubListLoader {
-  const hubList =
-    hubLists.get(adapter) ??
+  const loader =
+    hubListLoaders.get(adapter) ??
     new HubListLoader({
       read: async () => (await command('projectHubs.list', { includeArchived: true })).hubs,
       onChange: listener => adapter.live.onShell(listener),
       computerStore: computerStores.of(computerId),
       clock: adapter.phone.clock,
     })
-  hubLists.set(adapter, hubList)
-  return hubList
+  hubListLoaders.set(adapter, loader)
+  return loader
 }
 
-const NO_HUB_LIST: Pick<HubListLoader, 'snapshot' | 'subscribe' | 'refresh'> = {
+const NO_LOADER: Pick<HubListLoader, 'snapshot' | 'subscribe' | 'refresh'> = {
   snapshot: () => INITIAL_STATE,
   subscribe: () => () => {},
   refresh: async () => {},
@@ -37,15 +37,15 @@ export interface UseHubsResult extends HubListState {
 /** Updates the hubs only while `shouldRefresh` is true. Otherwise, returns what is already known. */
 export function useHubs(shouldRefresh = true): UseHubsResult {
   const { pairing, connected, command } = useConnection()
-  const hubList = useMemo(
+  const loader = useMemo(
     () => pairing && hubListLoaderOf(adapterFor(pairing), command, pairing.desktop.fingerprint),
     [pairing, command],
   )
   useEffect(
-    () => (connected && shouldRefresh ? hubList?.loadAndWatchChanges() : undefined),
-    [connected, shouldRefresh, hubList],
+    () => (connected && shouldRefresh ? loader?.loadAndWatchChanges() : undefined),
+    [connected, shouldRefresh, loader],
   )
-  const { snapshot, subscribe, refresh } = hubList ?? NO_HUB_LIST
+  const { snapshot, subscribe, refresh } = loader ?? NO_LOADER
   const { hubs, error } = useSyncExternalStore(subscribe, snapshot, snapshot)
   return { hubs, error: useMissingContentReason(hubs !== null, error), refresh }
 }

@@ -25,7 +25,7 @@ import { ListBlock } from './ListBlock'
 import { Alert, QuoteBlock } from './QuoteBlock'
 import { TableBlock } from './TableBlock'
 
-interface MarkdownBlockViewProps {
+interface BlockViewProps {
   block: MarkdownBlock
   fade: WordFadeState | null
   /**
@@ -35,11 +35,7 @@ interface MarkdownBlockViewProps {
   deferHighlight?: boolean
 }
 
-export const BlockView = memo(function BlockView({
-  block,
-  fade,
-  deferHighlight = false,
-}: MarkdownBlockViewProps) {
+export const BlockView = memo(function BlockView({ block, fade, deferHighlight = false }: BlockViewProps) {
   // The blocks inside a list or quote that is still streaming are streaming, too.
   const streaming = use(IsMarkdownBlockStreamingContext) || deferHighlight
   return (
@@ -49,7 +45,7 @@ export const BlockView = memo(function BlockView({
   )
 }, sameBlock)
 
-function BlockContent({ block, fade, deferHighlight = false }: MarkdownBlockViewProps): ReactNode {
+function BlockContent({ block, fade, deferHighlight = false }: BlockViewProps): ReactNode {
   const { hairline } = useColors()
   const muted = use(MarkdownMuted)
   switch (block.type) {
@@ -180,7 +176,7 @@ export function MarkdownVisualBlock({ visualId, title }: { visualId: string; tit
   return <InlineVisualCard visualId={visualId} threadId={threadId} title={title} />
 }
 
-export function sameBlock(previousProps: MarkdownBlockViewProps, nextProps: MarkdownBlockViewProps): boolean {
+export function sameBlock(previousProps: BlockViewProps, nextProps: BlockViewProps): boolean {
   if (previousProps.fade !== nextProps.fade || previousProps.deferHighlight !== nextProps.deferHighlight)
     return false
   return structuralEqual(previousProps.block, nextProps.block)

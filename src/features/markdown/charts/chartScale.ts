@@ -34,8 +34,8 @@ export class Scale {
   }
 
   /** Position of a value on the scale: 0 for the maximum, at the top, and 1 for the minimum. */
-  depth(valueBelowMax: number): number {
-    return (this.max - valueBelowMax) / (this.max - this.min)
+  depth(axisValue: number): number {
+    return (this.max - axisValue) / (this.max - this.min)
   }
 
   /**

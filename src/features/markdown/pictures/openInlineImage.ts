@@ -8,9 +8,9 @@ import { pictureFile, pictureSource } from './pictureSource'
 export async function openInlineImage(
   src: string,
   alt: string,
-  scope: RelativePathBase | null,
+  pathBase: RelativePathBase | null,
 ): Promise<void> {
-  const file = pictureFile(src, alt, scope)
+  const file = pictureFile(src, alt, pathBase)
   if (!file) return
   const ifStillHere = guardNavigation()
   try {
@@ -18,7 +18,7 @@ export async function openInlineImage(
       import('@/features/media/openFile'),
       import('@/features/media/viewedImageMetadata'),
     ])
-    if (pictureSource(src, scope).from !== 'computer') {
+    if (pictureSource(src, pathBase).from !== 'computer') {
       const meta = { fileId: file.id, previewUri: file.id }
       setViewerMeta(new Map([[file.id, meta]]), [meta])
     }

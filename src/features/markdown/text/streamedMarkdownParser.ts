@@ -51,7 +51,7 @@ export class StreamedMarkdownParser {
   private chunks: readonly MarkdownChunk[] = []
   /** The settled blocks that don't fill a chunk yet. */
   private partialChunk: MarkdownChunk = { blocks: [], ranges: [] }
-  private growingBlock: SettledPartOfGrowingBlock | null = null
+  private settledBlockPart: SettledPartOfGrowingBlock | null = null
 
   /** Returns the same object if the text hasn't changed since the last call. */
   parse(textSoFar: string): ParsedMarkdown {
@@ -72,24 +72,24 @@ export class StreamedMarkdownParser {
 
   private parseUpdate(textSoFar: string): ParsedMarkdown {
     if (!textSoFar.startsWith(this.settled)) this.reset()
-    const { head = '', headWords = 0 } = this.growingBlock ?? {}
+    const { head = '', headWords = 0 } = this.settledBlockPart ?? {}
     const split = splitSettledMarkdown(head + textSoFar.slice(this.settled.length))
     const { settledBlocks, blocks } = split
     const { count, ranges } = numberWords(blocks, this.settledWordCount - headWords)
-    if (this.growingBlock) {
-      const mergedBlock = appendToSettled(this.growingBlock, blocks[0])
+    if (this.settledBlockPart) {
+      const mergedBlock = appendToSettled(this.settledBlockPart, blocks[0])
       if (!mergedBlock) {
         this.reset()
         return this.parseUpdate(textSoFar)
       }
       blocks[0] = mergedBlock
-      ranges[0] = [this.growingBlock.firstWord, ranges[0]?.[1] ?? count]
+      ranges[0] = [this.settledBlockPart.firstWord, ranges[0]?.[1] ?? count]
     }
     const rest = groupIntoChunks(
       this.partialChunk.blocks.concat(blocks),
       this.partialChunk.ranges.concat(ranges),
     )
-    const pages = this.chunks.concat(rest)
+    const chunks = this.chunks.concat(rest)
     if (settledBlocks > 0) {
       const settledCount = this.partialChunk.blocks.length + settledBlocks
       const full = Math.floor(settledCount / BLOCKS_PER_CHUNK)
@@ -97,10 +97,10 @@ export class StreamedMarkdownParser {
       this.settledWordCount = ranges[settledBlocks - 1]?.[1] ?? 0
       this.chunks = this.chunks.concat(rest.slice(0, full))
       this.partialChunk = truncateChunk(rest[full], settledCount % BLOCKS_PER_CHUNK)
-      this.growingBlock = null
+      this.settledBlockPart = null
     }
     if (split.settledPart) this.settleParts(split.settledPart, blocks.at(-1), ranges.at(-1)?.[0] ?? 0)
-    return { chunks: pages, count }
+    return { chunks, count }
   }
 
   private settleParts(
@@ -110,21 +110,21 @@ export class StreamedMarkdownParser {
   ): void {
     const settledBlock = withoutLastRowsOrItems(block, incompleteCount)
     if (!settledBlock) return
-    this.settled += text.slice(this.growingBlock?.head.length)
+    this.settled += text.slice(this.settledBlockPart?.head.length)
     this.settledWordCount = indexAfterBlockWords(settledBlock, firstWord)
     const headWords =
-      this.growingBlock?.headWords ??
+      this.settledBlockPart?.headWords ??
       (settledBlock.type === 'table'
         ? indexAfterBlockWords({ ...settledBlock, rows: settledBlock.rows.slice(0, 1) }, firstWord) -
           firstWord
         : 0)
-    this.growingBlock = { block: settledBlock, head, headWords, firstWord }
+    this.settledBlockPart = { block: settledBlock, head, headWords, firstWord }
   }
 
   private reset(): void {
     this.settled = ''
     this.settledWordCount = 0
-    this.growingBlock = null
+    this.settledBlockPart = null
     this.chunks = []
     this.partialChunk = truncateChunk(undefined, 0)
   }

@@ -13,7 +13,7 @@ import { CENTERED_TRUNCATED_TEXT } from '@/ui/text/centeredTextStyles'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { RemoteImage } from '../RemoteImage'
 
-interface GalleryTileProps {
+interface ImageGalleryTileProps {
   client: MediaClient
   job: MediaJob
   size: number
@@ -22,7 +22,7 @@ interface GalleryTileProps {
   onOpen: (job: MediaJob) => void
 }
 
-export const ImageGalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
+export const ImageGalleryTile = memo(function ImageGalleryTile(props: ImageGalleryTileProps) {
   const { client, job, size, versionCount, onOpen } = props
   const t = useT()
   const styles = useStyles()

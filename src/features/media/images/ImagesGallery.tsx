@@ -70,7 +70,7 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
   const { filter, jobs, loading, failure } = useSyncExternalStore(gallery.subscribe, gallery.snapshot)
   const [video, setVideo] = useState<MediaJob | null>(null)
   const connected = useIsComputerConnected()
-  const notSavedReason = useNotAvailableOfflineMessage()
+  const offlineMessage = useNotAvailableOfflineMessage()
   useEffect(() => gallery.open(), [gallery])
   useRetryOnReconnect(jobs.length === 0, gallery.retry)
   useRetryOnReconnect(jobs.length > 0 && Boolean(failure), gallery.loadNewJobs)
@@ -98,8 +98,8 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
       {Boolean(failure) && jobs.length > 0 && (
         <LoadErrorBanner text={describeMediaError(failure, 'load')} onRetry={gallery.retry} />
       )}
-      {jobs.length === 0 && notSavedReason ? (
-        <ImageGalleryNotice text={notSavedReason} />
+      {jobs.length === 0 && offlineMessage ? (
+        <ImageGalleryNotice text={offlineMessage} />
       ) : loading === 'first' || (jobs.length === 0 && !connected) ? (
         <ActivityIndicator color={muted} style={{ paddingTop: space.xxxl * 2 }} />
       ) : jobs.length === 0 ? (

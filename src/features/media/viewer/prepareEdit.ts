@@ -45,12 +45,12 @@ interface PrepareEditOptions {
   /**
    * Loads the media service's models. Omitted if an agent makes the edit, because agents choose the model themselves.
    */
-  models?: () => Promise<readonly MediaModel[]>
+  loadModels?: () => Promise<readonly MediaModel[]>
 }
 
 export async function prepareEdit(
   { picture: { file, meta }, size, action, strokes }: RequestedImageEdit,
-  { client, command, models }: PrepareEditOptions,
+  { client, command, loadModels }: PrepareEditOptions,
 ): Promise<ImageEditRequest> {
   const mode = imageEditModeFor(action, strokes.length > 0)
   const source =
@@ -65,7 +65,7 @@ export async function prepareEdit(
   if (!reference && !parent) throw new ImageEditFailedError(t(errorText))
   return buildEditPromptPayload(action, {
     // If the list of models can't be loaded, use the model that made the image.
-    ...(models && { modelId: pickEditModelId(await models().catch(() => []), mode, meta.modelId) }),
+    ...(loadModels && { modelId: pickEditModelId(await loadModels().catch(() => []), mode, meta.modelId) }),
     ...(reference && { referenceImages: [reference] }),
     ...(mode === 'mask' && { maskImage: encodeAlphaMaskPng(strokes, maskSize(reference, size)) }),
     ...parent,

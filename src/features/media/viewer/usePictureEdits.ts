@@ -70,7 +70,7 @@ export function useCreateImageEdit(): (
         serializedEdit,
         client,
         keys: new IdempotencyKeys(computerStores.of(computer.id), client.phone),
-        prepare: () => prepareEdit(requestedEdit, { client, command, models: loadModels }),
+        prepare: () => prepareEdit(requestedEdit, { client, command, loadModels }),
         onStarted,
       })
     }

@@ -1,7 +1,7 @@
 // Caches model catalogs: one for each project or chat that has requested one, and the latest catalog of each computer.
 // The latest one is also stored, so that screens can show models before the computer responds.
 
-import { encodeUrlPart } from '@tarn/shared/encodeUrlPart'
+import { addressPart } from '@tarn/shared/addressPart'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { modelCatalogShape } from '@/tarn/models/modelCatalogShape'
 import { readJson } from '@/tarn/shapes/shapes'
@@ -18,7 +18,7 @@ interface ModelCatalogScope {
 }
 
 export const storedModelCatalogKey = (computerFingerprint: string) =>
-  `tarn.mobile.${encodeUrlPart(computerFingerprint)}.modelCatalog`
+  `tarn.mobile.${addressPart(computerFingerprint)}.modelCatalog`
 
 /** Returns null if nothing is stored, or if the store can't be read. */
 export function readStoredCatalog(store: KeyValueStore, computerFingerprint: string): ModelCatalog | null {

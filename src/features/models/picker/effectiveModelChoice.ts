@@ -17,7 +17,7 @@ export interface ModelPickerData {
 }
 
 /** Returns the account to send to the computer for an agent. If undefined, the computer chooses the account. */
-export function accountIdForHarness(data: ModelPickerData, harness: string): string | undefined {
+export function accountForHarness(data: ModelPickerData, harness: string): string | undefined {
   const candidates = [data.accounts.get(harness), computerAccountId(data, harness)]
   return candidates.find(account => account && account !== 'default')
 }
@@ -59,7 +59,7 @@ export function effectiveModelPick(data: ModelPickerData): ModelPick | undefined
   const { catalog } = data
   const pick = data.chosen ?? catalog?.current
   if (!pick || !catalog) return pick
-  const model = resolveModelId(catalog, pick.model, pick.harness, accountIdForHarness(data, pick.harness))
+  const model = resolveModelId(catalog, pick.model, pick.harness, accountForHarness(data, pick.harness))
   return model === pick.model ? pick : { ...pick, model }
 }
 

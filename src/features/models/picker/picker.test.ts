@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { ModelCatalog, ModelEntry, ModelSetting } from '@/tarn/models/modelCatalog'
 import type { ModelPick } from '../modelSettings'
 import {
-  accountIdForHarness,
+  accountForHarness,
   displayedAccountId,
   effectiveModelPick,
   type ModelPickerData,
@@ -136,7 +136,7 @@ describe('a chat', () => {
     ['the selected account if it is new', createPickerData({ catalog: running }), 'selected', 'selected'],
     ['no account if nothing is known', createPickerData({ catalog: null }), undefined, 'default'],
   ])('chooses the account: %s', (_, pickerData, sentAccount, shownAccount) => {
-    expect([accountIdForHarness(pickerData, 'codex'), displayedAccountId(pickerData, 'codex')]).toEqual([
+    expect([accountForHarness(pickerData, 'codex'), displayedAccountId(pickerData, 'codex')]).toEqual([
       sentAccount,
       shownAccount,
     ])

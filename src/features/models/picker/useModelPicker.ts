@@ -18,7 +18,7 @@ import { haptics } from '@/ui/haptics'
 import { useModelCatalog } from '../catalog/useModelCatalog'
 import { type ModelPick, withModel } from '../modelSettings'
 import {
-  accountIdForHarness,
+  accountForHarness,
   displayedAccountId,
   effectiveModelPick,
   type ModelSettingOption,
@@ -80,17 +80,17 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     exists: sessionId !== undefined,
   }
   const choice = effectiveModelPick(pickerData)
-  const model = modelEntryFor(catalog, choice, choice && accountIdForHarness(pickerData, choice.harness))
+  const model = modelEntryFor(catalog, choice, choice && accountForHarness(pickerData, choice.harness))
   const access = choice?.harness === HARNESS_WITHOUT_ACCESS_MODES ? undefined : session.access
   const accountId = choice ? displayedAccountId(pickerData, choice.harness) : 'default'
 
   const pickWithName = ({ harness, model, modelSettings }: ModelPick, name: string) => {
     const pick = { harness, model, modelSettings }
-    const account = accountIdForHarness(pickerData, harness)
+    const account = accountForHarness(pickerData, harness)
     // Don't store an account that the computer would use anyway. Otherwise, the new chat would keep it even if the user
     // selects another account on the computer.
     const isImplied =
-      !pickerData.exists && accountIdForHarness({ ...pickerData, chosen: pick }, harness) === account
+      !pickerData.exists && accountForHarness({ ...pickerData, chosen: pick }, harness) === account
     session.pickModel(pick, name, { ...(account && !isImplied && { providerAccountId: account }) })
   }
 
@@ -144,7 +144,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
         ? []
         : (catalog?.accounts ?? []).filter(({ provider }) => provider === choice?.harness),
     accountId,
-    accountForHarness: harness => accountIdForHarness(pickerData, harness),
+    accountForHarness: harness => accountForHarness(pickerData, harness),
     async selectAccount(account) {
       if (!choice || !project || account === accountId) return
       if (sessionId !== undefined && !(await ask(newChatPrompt()))) return
@@ -161,7 +161,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       if (sessionId === undefined && pick !== choice) session.pickModel(pick, name)
       session.pickAccount(pick, name, account)
       if (sessionId === undefined) return
-      outgoingMessageManager.moveDraftToNewChat(computerId ?? null, sessionId)
+      outgoingMessageManager.moveToNewChatDraft(computerId ?? null, sessionId)
       // Always pass the project, because the draft on the home screen may belong to another project.
       openNewChat({ projectId: project.container ? NO_PROJECT_ID : project.id })
     },

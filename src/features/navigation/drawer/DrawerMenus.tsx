@@ -16,7 +16,7 @@ import { runAfterMenuCloses } from '@/features/transcript/menus/runAfterMenuClos
 import { useT } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
+import type { ChoiceItem } from '@/ui/menus/menuSections'
 import type { DrawerProject } from './drawerItems'
 import { type DrawerNavigation, drawerRowKeyForPath } from './useDrawerNavigation'
 

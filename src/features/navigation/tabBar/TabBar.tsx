@@ -35,8 +35,8 @@ import {
   useScheme,
 } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { TabQuickJumpPanel } from '../quickJump/QuickJumpPanel'
 import { QUICK_JUMP_GAP } from '../quickJump/quickJumpPanelGeometry'
+import { TabQuickJumpPanel } from '../quickJump/TabQuickJumpPanel'
 import { navigateToTab, rememberChatPath } from '../tabs/navigateToTab'
 import { useTabs } from '../tabs/pinnedTabs'
 import { useTabNeedsAttention } from '../useTabNeedsAttention'
@@ -253,7 +253,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
                       {tab ? (
                         <TabIcon tab={tab} color={color} />
                       ) : (
-                        <MoreIcon activePlace={activePlace} color={color} />
+                        <MoreIcon page={activePlace} color={color} />
                       )}
                     </IconWithAttentionDot>
                   </TabIconMagnifier>

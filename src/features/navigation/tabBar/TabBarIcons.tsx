@@ -66,11 +66,11 @@ export function IconWithAttentionDot({ children, dot, dotAccessibility }: IconWi
 }
 
 /** Icon of the "More" slot. If the current page belongs to the menu, shows that page's icon as well. */
-export function MoreIcon({ activePlace, color }: { activePlace: Place | undefined; color: string }) {
+export function MoreIcon({ page, color }: { page: Place | undefined; color: string }) {
   const styles = useStyles()
   const reduceMotion = useReduceMotion()
   const scale = useSharedValue(1)
-  const id = activePlace?.id
+  const id = page?.id
   const shownId = useRef(id)
   useLayoutEffect(() => {
     if (shownId.current === id) return
@@ -82,9 +82,9 @@ export function MoreIcon({ activePlace, color }: { activePlace: Place | undefine
   const scaleStyle = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }))
   return (
     <Animated.View style={[styles.more, scaleStyle]}>
-      {activePlace && <Icon name={activePlace.icon} size={sizes.iconLg} color={color} />}
-      <View style={activePlace && styles.faint}>
-        <Icon name={MORE_ICON} size={activePlace ? sizes.iconSm : sizes.icon} color={color} />
+      {page && <Icon name={page.icon} size={sizes.iconLg} color={color} />}
+      <View style={page && styles.faint}>
+        <Icon name={MORE_ICON} size={page ? sizes.iconSm : sizes.icon} color={color} />
       </View>
     </Animated.View>
   )

@@ -32,7 +32,7 @@ import {
 import { DevicePickerPopover } from './DevicePickerPopover'
 import { NewChatField } from './NewChatField'
 import { OfflineWakeSheet } from './OfflineWakeSheet'
-import { RecentChatRows } from './RecentChats'
+import { RecentChatRows } from './RecentChatRows'
 import { ShrinkingTitle } from './ShrinkingTitle'
 import { useComputerOverview } from './useComputerOverview'
 
@@ -46,7 +46,7 @@ export function ComputerHubScreen() {
   useDrawerSwipe()
   const { connected, removed, pairing, computer, refresh, reconnect: connect, openPairing } = useConnection()
   const name = useComputerName() ?? t('Your computer')
-  const { facts: overviewStore, current: overview } = useComputerOverview()
+  const { overviewStore, overview } = useComputerOverview()
   const projects = useWorkspaceSelector(workspace => workspace.allProjects)
   const sessions = useWorkspaceSelector(workspace => workspace.sessions)
   const chats = useMemo(() => mostUrgentRecentChats(sessions), [sessions])
@@ -56,7 +56,7 @@ export function ComputerHubScreen() {
   const [devices, setDevicePickerAnchor] = useState<AnchorRect | null>(null)
   const [isWakeSheetOpen, setWakeSheetOpen] = useState(false)
   const [text, setText] = useFieldDraft('launcher')
-  const [isLauncherFocused, setLauncherFocused] = useState(false)
+  const [isNewChatFieldFocused, setNewChatFieldFocused] = useState(false)
   const inputRef = useRef<TextInputHandle>(null)
   const online = connected && !removed
   const badge = computerLocationLabel(pairing?.identity.origin)
@@ -66,7 +66,7 @@ export function ComputerHubScreen() {
     Promise.allSettled(connected ? [refresh(), overviewStore.tryLoad()] : [connect()]),
   )
   const openWakeSheet = () => setWakeSheetOpen(true)
-  const focusLauncher = () => inputRef.current?.focus()
+  const focusNewChatField = () => inputRef.current?.focus()
   const openScreen = () => {
     if (!online) {
       openWakeSheet()
@@ -78,8 +78,8 @@ export function ComputerHubScreen() {
   const scrollY = useSharedValue(0)
   const chatsOpacity = useSharedValue(1)
   useEffect(() => {
-    chatsOpacity.value = withTiming(isLauncherFocused ? 0.35 : 1, FADE_TIMING)
-  }, [chatsOpacity, isLauncherFocused])
+    chatsOpacity.value = withTiming(isNewChatFieldFocused ? 0.35 : 1, FADE_TIMING)
+  }, [chatsOpacity, isNewChatFieldFocused])
   const chatsStyle = useAnimatedStyle(() => ({ opacity: chatsOpacity.value }))
   return (
     // Hide the connection message below the header: this page shows a larger one itself.
@@ -118,7 +118,7 @@ export function ComputerHubScreen() {
           online={online}
           text={text}
           onChangeText={setText}
-          onFocusChange={setLauncherFocused}
+          onFocusChange={setNewChatFieldFocused}
           onOpenWakeSheet={openWakeSheet}
           inputRef={inputRef}
         />
@@ -131,7 +131,7 @@ export function ComputerHubScreen() {
             suggestions={overview.suggestions}
             onSelectSuggestion={prompt => {
               setText(replaceSuggestion(text, prompt, overview.suggestions))
-              focusLauncher()
+              focusNewChatField()
             }}
           />
         </View>
@@ -142,7 +142,7 @@ export function ComputerHubScreen() {
         devices={[
           { id: computer?.id ?? 'current', name, online, removed, badgeLabel: badge, selected: true },
         ]}
-        onSelect={device => (device.online ? focusLauncher() : openWakeSheet())}
+        onSelect={device => (device.online ? focusNewChatField() : openWakeSheet())}
         onAddDevice={openPairing}
         onClose={() => setDevicePickerAnchor(null)}
       />
@@ -152,7 +152,7 @@ export function ComputerHubScreen() {
         {...{ connected, removed }}
         reconnecting={refreshing}
         onReconnect={reconnect}
-        onStartTask={focusLauncher}
+        onStartTask={focusNewChatField}
         onOpenScreen={openScreen}
         onPairAgain={openPairing}
         onClose={() => setWakeSheetOpen(false)}

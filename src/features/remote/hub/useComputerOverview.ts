@@ -49,7 +49,7 @@ export function useComputerOverview() {
     }, [overviewStore, isActive]),
   )
   return {
-    facts: overviewStore,
-    current: useSyncExternalStore(overviewStore.subscribe, overviewStore.snapshot, overviewStore.snapshot),
+    overviewStore,
+    overview: useSyncExternalStore(overviewStore.subscribe, overviewStore.snapshot, overviewStore.snapshot),
   }
 }

@@ -32,7 +32,7 @@ test.each<RemoteScreenMode>(['desktop', 'browser'])(
     await command('thread.turn.start', { message })
     await clock.advance(3000)
 
-    const { http, app, computerAdapters } = phone.connection.services
+    const { http, app, computerAdapters } = phone.connection.dependencies
     const session = createRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
       network: {
         clock,

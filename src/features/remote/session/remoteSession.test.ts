@@ -67,8 +67,8 @@ function openSession(mode: RemoteScreenMode, threadId?: string, ownClock: Clock 
         return phone.run.openSocket(network.openSocket)(url, headers, events)
       },
     },
-    app: phone.connection.services.app,
-    adapterFor: pairing => phone.connection.services.computerAdapters.adapterFor(pairing),
+    app: phone.connection.dependencies.app,
+    adapterFor: pairing => phone.connection.dependencies.computerAdapters.adapterFor(pairing),
     clipboard: {
       canRead: () => true,
       readText: async () => clipboardText,
@@ -204,7 +204,7 @@ describe('the computer’s screen', () => {
       expect(session.snapshot().leaseState.canSendInput).toBe(false)
     }
     await desktop.resume()
-    await until(view => !view.desktopStale && !view.isSilent)
+    await until(view => !view.desktopStale && !view.isComputerUnresponsive)
     // Gives delayed taps time to arrive.
     await delay(1000)
     expect(session.snapshot().warningText).toBeNull()
@@ -691,7 +691,7 @@ describe('an agent’s browser', () => {
     await session.takeOver()
     expect(session.snapshot().leaseState.canSendInput).toBe(false)
     await desktop.resume()
-    await until(view => view.browserStatus === 'open' && !view.isSilent)
+    await until(view => view.browserStatus === 'open' && !view.isComputerUnresponsive)
     await untilNewFrame()
     const clicks = (await desktop.receivedRequests('serverBrowser.mouse')).filter(
       ({ payload }) => payload.action === 'down',

@@ -60,9 +60,9 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
   const [note, setNote] = useFieldDraft('screen note')
   const send = () => {
     if (!frame) return
-    const { strokes, viewSize, zoom, pan } = stage.stateAtLargestSize()
+    const { strokes, layout, zoom, pan } = stage.stateAtLargestSize()
     const view = { zoom, panX: pan.x, panY: pan.y }
-    const frameUri = buildAnnotatedFrameUri(frame, strokes, viewSize, remoteSize, view, brandCoral)
+    const frameUri = buildAnnotatedFrameUri(frame, strokes, layout, remoteSize, view, brandCoral)
     if (onDone({ note: note.trim(), frameUri })) setNote('')
   }
   return (
@@ -119,10 +119,10 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
 const MIN_WIDTH_FOR_HINT = 740
 
 function StrokeLines({ stage, color }: { stage: RemoteScreenGestures; color: string }) {
-  const { viewSize, strokes } = useSyncExternalStore(stage.subscribe, stage.snapshot)
-  if (viewSize.width <= 0 || viewSize.height <= 0) return null
+  const { layout, strokes } = useSyncExternalStore(stage.subscribe, stage.snapshot)
+  if (layout.width <= 0 || layout.height <= 0) return null
   return (
-    <Svg width={viewSize.width} height={viewSize.height} style={StyleSheet.absoluteFill} pointerEvents="none">
+    <Svg width={layout.width} height={layout.height} style={StyleSheet.absoluteFill} pointerEvents="none">
       {strokes.map(stroke => (
         <Polyline
           key={stroke.id}

@@ -187,9 +187,9 @@ function Cursor({ stage, remoteSize }: { stage: RemoteScreenGestures; remoteSize
 
 const cursorPositionReader =
   (remoteSize: Size) =>
-  ({ viewSize, cursor, zoom, pan }: RemoteScreenViewState) => {
-    const { x, y } = projectCursorToStage(cursor, viewSize, remoteSize, { zoom, panX: pan.x, panY: pan.y })
-    const isShown = computeFittedFrame(viewSize, remoteSize).width > 0
+  ({ layout, cursor, zoom, pan }: RemoteScreenViewState) => {
+    const { x, y } = projectCursorToStage(cursor, layout, remoteSize, { zoom, panX: pan.x, panY: pan.y })
+    const isShown = computeFittedFrame(layout, remoteSize).width > 0
     return { x: x - CURSOR_SIZE / 2, y: y - CURSOR_SIZE / 2, opacity: isShown ? 1 : 0 }
   }
 

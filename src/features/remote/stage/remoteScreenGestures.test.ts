@@ -242,11 +242,11 @@ test('a drawing is exported at the larger size of the picture, whether it began 
   const above = { width: 390, height: 80 }
   watch.onDown([CENTER])
   stage.setViewSize(above)
-  expect(stage.stateAtLargestSize().viewSize).toEqual(PHONE)
+  expect(stage.stateAtLargestSize().layout).toEqual(PHONE)
   watch.onDown([pointAt(195, 40)])
   stage.setViewSize(PHONE)
-  const { viewSize, strokes } = stage.stateAtLargestSize()
-  expect(viewSize).toEqual(PHONE)
+  const { layout, strokes } = stage.stateAtLargestSize()
+  expect(layout).toEqual(PHONE)
   expect(strokes.map(({ points }) => points)).toEqual([[CENTER], [CENTER]])
 })
 
@@ -258,9 +258,9 @@ test('a drawing stays on the marked content when the phone is rotated', async ()
   watch.onDown([pointAt(150, 330)])
   watch.onChange([pointAt(250, 380)])
   const marked = () => {
-    const { viewSize, zoom, pan, strokes } = stage.snapshot()
+    const { layout, zoom, pan, strokes } = stage.snapshot()
     const view = { zoom, panX: pan.x, panY: pan.y }
-    return strokes[0]!.points.map(({ x, y }) => mapPointToRemote(x, y, viewSize, SCREEN, view))
+    return strokes[0]!.points.map(({ x, y }) => mapPointToRemote(x, y, layout, SCREEN, view))
   }
   const before = marked()
   for (const turned of [{ width: 844, height: 390 }, PHONE, { width: 390, height: 400 }]) {

@@ -89,7 +89,7 @@ export interface AnnotationStroke {
 }
 
 export interface RemoteScreenViewState {
-  readonly viewSize: Size
+  readonly layout: Size
   readonly zoom: number
   readonly pan: Point
   /**
@@ -128,7 +128,7 @@ const noop: Stop = () => {}
 
 export class RemoteScreenGestures {
   private state: RemoteScreenViewState = {
-    viewSize: { width: 0, height: 0 },
+    layout: { width: 0, height: 0 },
     zoom: 1,
     pan: ORIGIN,
     cursor: { x: 0.5, y: 0.5 },
@@ -173,8 +173,8 @@ export class RemoteScreenGestures {
    * picture, such as above a keyboard, the exported lines would be too thick.
    */
   readonly stateAtLargestSize = (): RemoteScreenViewState => {
-    const pictureWidth = ({ viewSize }: RemoteScreenViewState) =>
-      computeFittedFrame(viewSize, this.options.remoteSize).width
+    const pictureWidth = ({ layout }: RemoteScreenViewState) =>
+      computeFittedFrame(layout, this.options.remoteSize).width
     return pictureWidth(this.state) > pictureWidth(this.stateBeforeResize)
       ? this.state
       : this.stateBeforeResize
@@ -192,19 +192,19 @@ export class RemoteScreenGestures {
    * Call when the size changes, for example because the phone is rotated. The same part of the picture stays in the
    * center, and drawings stay on what they mark.
    */
-  setViewSize(viewSize: Size): void {
-    const { viewSize: oldSize, pan: oldPan, zoom, strokes } = this.stateBeforeResize
-    const [oldWidth, newWidth] = [oldSize, viewSize].map(
+  setViewSize(layout: Size): void {
+    const { layout: oldSize, pan: oldPan, zoom, strokes } = this.stateBeforeResize
+    const [oldWidth, newWidth] = [oldSize, layout].map(
       stage => computeFittedFrame(stage, this.options.remoteSize).width,
     )
     const scale = oldWidth && newWidth ? newWidth / oldWidth : 1
-    const pan = clampPan({ x: oldPan.x * scale, y: oldPan.y * scale }, viewSize, zoom)
+    const pan = clampPan({ x: oldPan.x * scale, y: oldPan.y * scale }, layout, zoom)
     const toNewLayout = ({ x, y }: Point): Point => ({
-      x: viewSize.width / 2 + pan.x + (x - oldSize.width / 2 - oldPan.x) * scale,
-      y: viewSize.height / 2 + pan.y + (y - oldSize.height / 2 - oldPan.y) * scale,
+      x: layout.width / 2 + pan.x + (x - oldSize.width / 2 - oldPan.x) * scale,
+      y: layout.height / 2 + pan.y + (y - oldSize.height / 2 - oldPan.y) * scale,
     })
     const scaledStrokes = strokes.map(each => ({ ...each, points: each.points.map(toNewLayout) }))
-    this.state = { ...this.state, viewSize, pan, strokes: scaledStrokes }
+    this.state = { ...this.state, layout, pan, strokes: scaledStrokes }
     this.listeners.notify()
   }
 
@@ -367,8 +367,8 @@ export class RemoteScreenGestures {
 
   /** Moves the cursor of the trackpad mode. Returns false if there is no picture. */
   private tryMoveCursor({ x, y }: Point): boolean {
-    const { viewSize, zoom, cursor } = this.state
-    const frame = computeFittedFrame(viewSize, this.options.remoteSize)
+    const { layout, zoom, cursor } = this.state
+    const frame = computeFittedFrame(layout, this.options.remoteSize)
     if (frame.width === 0) return false
     this.updateState({
       cursor: {
@@ -382,13 +382,13 @@ export class RemoteScreenGestures {
 
   /** Moves a zoomed picture so that the cursor stays visible. */
   private panToCursor(): void {
-    const { viewSize, zoom, pan, cursor } = this.state
-    const position = projectCursorToStage(cursor, viewSize, this.options.remoteSize, this.getZoomAndPan())
+    const { layout, zoom, pan, cursor } = this.state
+    const position = projectCursorToStage(cursor, layout, this.options.remoteSize, this.getZoomAndPan())
     const next = {
-      x: pan.x + panIntoMargin(position.x, viewSize.width),
-      y: pan.y + panIntoMargin(position.y, viewSize.height),
+      x: pan.x + panIntoMargin(position.x, layout.width),
+      y: pan.y + panIntoMargin(position.y, layout.height),
     }
-    if (next.x !== pan.x || next.y !== pan.y) this.updateState({ pan: clampPan(next, viewSize, zoom) })
+    if (next.x !== pan.x || next.y !== pan.y) this.updateState({ pan: clampPan(next, layout, zoom) })
   }
 
   private startTwoFingerGesture(first: Point, second: Point): void {
@@ -442,7 +442,7 @@ export class RemoteScreenGestures {
             startMidpoint: firstMidpoint,
             currentMidpoint: middle,
           },
-          this.state.viewSize,
+          this.state.layout,
         ),
       )
       return
@@ -459,18 +459,18 @@ export class RemoteScreenGestures {
   }
 
   private panPictureBy(movement: Point): void {
-    const { viewSize, zoom, pan } = this.state
+    const { layout, zoom, pan } = this.state
     this.updateState({
-      pan: elasticClampPan({ x: pan.x + movement.x, y: pan.y + movement.y }, viewSize, zoom),
+      pan: elasticClampPan({ x: pan.x + movement.x, y: pan.y + movement.y }, layout, zoom),
     })
   }
 
   /** Animates the picture back into its bounds. */
   private animatePictureIntoBounds(): void {
     this.cancelSettling()
-    const { zoom, pan, viewSize } = this.state
+    const { zoom, pan, layout } = this.state
     const shouldReset = zoom <= ZOOM_RESET_LIMIT
-    const end = { zoom: shouldReset ? 1 : zoom, pan: shouldReset ? ORIGIN : clampPan(pan, viewSize, zoom) }
+    const end = { zoom: shouldReset ? 1 : zoom, pan: shouldReset ? ORIGIN : clampPan(pan, layout, zoom) }
     const panDistance = subtract(end.pan, pan)
     if (Math.abs(end.zoom - zoom) < 0.001 && Math.abs(panDistance.x) < 0.5 && Math.abs(panDistance.y) < 0.5) {
       this.updateState(end)
@@ -513,10 +513,10 @@ export class RemoteScreenGestures {
   /** Returns where a touch acts on the remote screen. In trackpad mode, that is the position of the cursor. */
   private remotePointAt(touchPosition: Point): RemotePoint {
     const { remoteSize, mode } = this.options
-    const { viewSize, cursor } = this.state
+    const { layout, cursor } = this.state
     return mode === 'trackpad'
       ? normToRemotePoint(cursor.x, cursor.y, remoteSize)
-      : mapPointToRemote(touchPosition.x, touchPosition.y, viewSize, remoteSize, this.getZoomAndPan())
+      : mapPointToRemote(touchPosition.x, touchPosition.y, layout, remoteSize, this.getZoomAndPan())
   }
 
   private getZoomAndPan() {

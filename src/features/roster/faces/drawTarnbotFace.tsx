@@ -51,12 +51,12 @@ const runsPath = (runs: readonly KidRun[]) => runs.map(({ x, y, w }) => `M${x} $
 
 /** Draws each color as one path. The upper half of the eyes is separate, because only this part changes in a blink. */
 function kidFace(form: PixelCreatureName, { color, hidePinwheel }: TarnbotFaceStyle): TarnbotFaceDrawing {
-  const avatar = { form, bodyColor: color, includePinwheel: !hidePinwheel }
-  const closed = buildKidRuns({ ...avatar, blink: true })
+  const creature = { form, bodyColor: color, includePinwheel: !hidePinwheel }
+  const closed = buildKidRuns({ ...creature, blink: true })
   const byColor = new Map<string, KidRun[]>()
   for (const run of closed) byColor.set(run.fill, [...(byColor.get(run.fill) ?? []), run])
   const closedRunKeys = new Set(closed.map(({ x, y, w }) => `${x} ${y} ${w}`))
-  const eyes = buildKidRuns(avatar).filter(
+  const eyes = buildKidRuns(creature).filter(
     ({ x, y, w }) => isEyeColumn(form, x) && !closedRunKeys.has(`${x} ${y} ${w}`),
   )
   return {

@@ -19,15 +19,15 @@ const never = () => () => {}
 
 export function useCurrentChatSettings(chatId: string | null | undefined): PartialChatSettings {
   const { pairing } = useConnection()
-  const runsWith = useMemo(() => (chatId && pairing ? runsWithOf(pairing) : null), [pairing, chatId])
+  const runSettings = useMemo(() => (chatId && pairing ? runSettingsOf(pairing) : null), [pairing, chatId])
   const subscribe = useCallback(
-    (listener: () => void) => (runsWith && chatId ? runsWith.subscribe(chatId, listener) : never()),
-    [runsWith, chatId],
+    (listener: () => void) => (runSettings && chatId ? runSettings.subscribe(chatId, listener) : never()),
+    [runSettings, chatId],
   )
-  const readSettings = () => (runsWith && chatId ? runsWith.settingsOf(chatId) : null)
+  const readSettings = () => (runSettings && chatId ? runSettings.settingsOf(chatId) : null)
   const reported = useSyncExternalStore(subscribe, readSettings, readSettings)
   const readRestrictions = () =>
-    JSON.stringify((!reported && chatId && runsWith?.pendingAccessRestrictions(chatId)) || {})
+    JSON.stringify((!reported && chatId && runSettings?.pendingAccessRestrictions(chatId)) || {})
   const restrictions = useSyncExternalStore(subscribe, readRestrictions, readRestrictions)
   const row = useChatSummary(chatId)
   return useMemo(() => {
@@ -37,7 +37,7 @@ export function useCurrentChatSettings(chatId: string | null | undefined): Parti
 }
 
 /** Null if the phone has just been unpaired from this computer. */
-function runsWithOf(pairing: Pairing): ChatRunSettingsStore | null {
+function runSettingsOf(pairing: Pairing): ChatRunSettingsStore | null {
   try {
     return adapterFor(pairing).runSettings
   } catch {

@@ -155,7 +155,7 @@ export class DeliveryScenario {
     this.otherPhones.push(other)
     await this.pair(other)
     await this.clock.advance(5000)
-    void stopEverything(other.connection.services.computerAdapters.adapterFor(other.now.pairing!))
+    void stopEverything(other.connection.dependencies.computerAdapters.adapterFor(other.now.pairing!))
     await this.clock.advance(5000)
   }
 

@@ -87,7 +87,7 @@ export function KeepAliveHeaderOrComposer({ page, isHidden, children }: KeepAliv
     setElementHidden(elementOf(ref), isHidden)
   }, [path, isHidden])
   return (
-    <View ref={ref} style={PART_STYLE}>
+    <View ref={ref} style={OVERLAY_STYLE}>
       <Activity mode={isHidden ? 'hidden' : 'visible'}>
         <View style={CONTENT_STYLE}>{children}</View>
       </Activity>
@@ -107,5 +107,5 @@ const elementOf = ({ current }: RefObject<unknown>) => current as HTMLElement
 
 const PAGE_STYLE = { flex: 1 } as const
 /** Not positioned, so that its content is laid out relative to the frame. */
-const PART_STYLE = { position: 'static', flexShrink: 1, pointerEvents: 'box-none' } as const
+const OVERLAY_STYLE = { position: 'static', flexShrink: 1, pointerEvents: 'box-none' } as const
 const CONTENT_STYLE = { display: OVERLAY_CONTENT_CSS_DISPLAY } as const

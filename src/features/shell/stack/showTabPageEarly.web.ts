@@ -24,7 +24,7 @@ export function showTabPageEarly(path: string): (() => void) | null {
   const runsUnder = Array.from(pageNamesByOverlay.values()).includes(name)
   if (body) body.style.paddingBottom = runsUnder || !footer ? '' : `${footer.offsetHeight}px`
   for (const other of screens) other.style.display = other === screen ? 'flex' : 'none'
-  for (const [part, owner] of pageNamesByOverlay) setElementHidden(part, owner !== name)
+  for (const [overlay, owner] of pageNamesByOverlay) setElementHidden(overlay, owner !== name)
 
   return () => {
     for (const [element, styles] of previousStyles) if (element) element.style.cssText = styles

@@ -20,9 +20,9 @@ import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums, useColors } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
 import { LoadableList } from './LoadableList'
-import type { VersionHistorySheetProps } from './VersionHistorySheet'
+import type { PageReviewSheetProps } from './VersionHistorySheet'
 
-export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: VersionHistorySheetProps) {
+export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageReviewSheetProps) {
   const t = useT()
   const { command } = useConnection()
   const params = open ? { pageId } : null

@@ -13,13 +13,13 @@ import { LoadableList } from './LoadableList'
 
 const MAX_VERSIONS = 30
 
-export interface VersionHistorySheetProps {
+export interface PageReviewSheetProps {
   pageId: string
   open: boolean
   onClose: () => void
 }
 
-export function VersionHistorySheet({ pageId, open, onClose }: VersionHistorySheetProps) {
+export function VersionHistorySheet({ pageId, open, onClose }: PageReviewSheetProps) {
   const t = useT()
   const { data, error, refresh } = usePolledQuery(
     'pages.versions',

@@ -52,10 +52,10 @@ export function TarnbotRoute() {
   useDrawerSwipe()
   useCloseDeletedTarnbotChat(tarnbotId, tarnbot !== undefined)
   const below = useConnectionBelow()
-  const notSavedReason = useNotAvailableOfflineMessage()
+  const offlineMessage = useNotAvailableOfflineMessage()
   if (tarnbot) return <TarnbotChat key={tarnbotId} tarnbot={tarnbot} />
   return (
-    <SessionScreen {...below}>{notSavedReason && <FullPageNotice title={notSavedReason} />}</SessionScreen>
+    <SessionScreen {...below}>{offlineMessage && <FullPageNotice title={offlineMessage} />}</SessionScreen>
   )
 }
 

@@ -11,7 +11,7 @@ import {
   withoutFolder,
 } from '@/tarn/tarnbots/tarnbotListPreferences'
 import type { RosterEntry } from '@/tarn/tarnbots/tarnbotListSections'
-import type { ChoiceItem } from '@/ui/menus/primaryAndOverflowMenuItems'
+import type { ChoiceItem } from '@/ui/menus/menuSections'
 import { alertFailure } from '../tarnbotTexts'
 import type { FolderSheetMode } from './TarnbotFolderSheet'
 

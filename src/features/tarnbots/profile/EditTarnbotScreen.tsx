@@ -160,8 +160,8 @@ function NameField({ name, offline, onSave }: NameFieldProps) {
         textFields: ['name'],
       }),
   )
-  const known = useMemo(() => ({ name }), [name])
-  const { touched, shown, save } = useEditableForm(form, { savedValues: known, titles: FIELD_TITLES })
+  const savedValues = useMemo(() => ({ name }), [name])
+  const { touched, shown, save } = useEditableForm(form, { savedValues, titles: FIELD_TITLES })
   const typed = touched.name
   const saveName = useStableCallback(save)
   const input = useRef<TextInputHandle>(null)

@@ -35,14 +35,14 @@ export function TarnbotProfilePlaceholder({ error, onRetry, cardCount = 2 }: Tar
 export function MissingTarnbotPage() {
   const t = useT()
   const { catalogIsCurrent, catalog, refresh } = useConnection()
-  const notSavedReason = useNotAvailableOfflineMessage()
+  const offlineMessage = useNotAvailableOfflineMessage()
   return (
     <SettingsPage>
       {catalogIsCurrent && catalog.tarnbotsUnread === undefined ? (
         <SettingsNote>{t('This Tarnbot was archived or deleted.')}</SettingsNote>
       ) : (
         <TarnbotProfilePlaceholder
-          error={catalogIsCurrent ? (catalog.tarnbotsUnread ?? null) : notSavedReason}
+          error={catalogIsCurrent ? (catalog.tarnbotsUnread ?? null) : offlineMessage}
           onRetry={refresh}
         />
       )}

@@ -102,7 +102,7 @@ interface LineListProps {
 
 /** Shows the lines with the same scroll behavior as chat transcripts, where each line counts as a turn. */
 function LineList({ lines, lastMessageId, newest, busy }: LineListProps) {
-  const { range, placement, appearing, scrollView } = useScrollController({
+  const { range, scrollController, appearing, scrollView } = useScrollController({
     turns: lines,
     to: 'end',
     getInitialRange: () => ({ from: lines[firstRenderedLineIndex(lines)]!.id }),
@@ -118,7 +118,7 @@ function LineList({ lines, lastMessageId, newest, busy }: LineListProps) {
           <ChatScrollViewRow
             key={id}
             maxWidth={maxContentWidths.chat}
-            onHeight={height => placement.setRowHeight(id, height)}
+            onHeight={height => scrollController.setRowHeight(id, height)}
           >
             {row}
           </ChatScrollViewRow>
@@ -214,7 +214,7 @@ function EmptyRoom({ view }: { view: RoomView }) {
 }
 
 /** Shown instead of the transcript: an error with `text`, otherwise placeholders while the room is loading. */
-export function RoomMessage({ text: errorText, onRetry }: { text?: string; onRetry: () => unknown }) {
+export function RoomMessage({ errorText, onRetry }: { errorText?: string; onRetry: () => unknown }) {
   const { top, bottom } = useSessionInsets()
   if (errorText === undefined) {
     return (

@@ -146,7 +146,7 @@ function RoomScreen({ roomId }: { roomId: string }) {
           onResume={memberId => void resume(memberId)}
         />
       ) : (
-        <RoomMessage text={missingReason ?? undefined} onRetry={refresh} />
+        <RoomMessage errorText={missingReason ?? undefined} onRetry={refresh} />
       )}
     </SessionScreen>
   )

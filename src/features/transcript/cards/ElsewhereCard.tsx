@@ -33,7 +33,7 @@ export function ElsewhereCard({ item: { id, what, title } }: { item: ComputerOnl
   )
 }
 
-export function SecretCard({ label: requestedSecret }: { label: string }) {
+export function SecretCard({ label }: { label: string }) {
   const t = useT()
   const { warning } = useColors()
   return (
@@ -41,11 +41,7 @@ export function SecretCard({ label: requestedSecret }: { label: string }) {
       shouldAnnounce
       icon="lock"
       iconColor={warning}
-      title={
-        requestedSecret
-          ? t('Tarn asked for a secret: {label}', { label: requestedSecret })
-          : t('Tarn asked for a secret')
-      }
+      title={label ? t('Tarn asked for a secret: {label}', { label }) : t('Tarn asked for a secret')}
       hint={t('Type it on your computer.')}
     />
   )

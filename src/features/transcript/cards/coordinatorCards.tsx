@@ -24,7 +24,7 @@ import {
   useColors,
 } from '@/ui/theme/theme'
 
-const environmentLabels = createMessageFormatter({
+const getEnvironmentLabel = createMessageFormatter({
   worktree: { en: 'Worktree', zh: '工作树' },
   local: { en: 'Local', zh: '本地' },
 })
@@ -74,7 +74,7 @@ export function TarnThreadCreationCard({ creation }: { creation: ThreadCreation 
 
 function ThreadDetails({ thread, logoSize }: { thread: CreatedThread; logoSize: number }) {
   const model = useModelName(thread)
-  const environmentLabel = environmentLabels(
+  const environmentLabel = getEnvironmentLabel(
     useLanguage(),
     thread.environment === 'worktree' ? 'worktree' : 'local',
   )

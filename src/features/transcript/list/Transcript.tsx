@@ -93,12 +93,12 @@ const HEADER_GAP = 36
 function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLastTurnVisible: boolean }) {
   const { ref, sessionId, turns, agent, busy = false, extraTopPadding, onRetry } = props
   const { hasOlder = false, isStartMissing, loadOlder } = props
-  const olderPages = useAutoLoadOlderMessages(hasOlder, loadOlder)
+  const olderMessages = useAutoLoadOlderMessages(hasOlder, loadOlder)
   const options = { busy, agent: agent !== undefined }
   const [openMode] = useState(() => resolveOpenMode(getRememberedScrollPosition(sessionId), turns, options))
   const focused = useIsFocused()
   const lastTurn = turns.at(-1)
-  const { range, placement, appearing, scrollView } = useScrollController({
+  const { range, scrollController, appearing, scrollView } = useScrollController({
     ...options,
     turns,
     to: openMode.to,
@@ -110,8 +110,8 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLa
     newestEntry: lastTurn,
     extraTopPadding,
     hasOlder: hasOlder || isStartMissing,
-    onNearStart: olderPages.onNearStart,
-    onDragStart: olderPages.onDragStart,
+    onNearStart: olderMessages.onNearStart,
+    onDragStart: olderMessages.onDragStart,
     onLeave(scrollPosition) {
       if (sessionId) rememberSessionScroll(sessionId, { ...scrollPosition, tailSig: tailSignature(turns) })
     },
@@ -135,7 +135,7 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLa
     scrollToItem(index, itemId, getLineOffset) {
       const turn = turns[Math.max(0, Math.min(index, turns.length - 1))]
       if (!turn) return
-      placement.jumpToTurnLine(turn.id, () => {
+      scrollController.jumpToTurnLine(turn.id, () => {
         const item = itemViews.get(itemId)
         const row = item?.parentElement
         if (!item || !row) return 0
@@ -160,15 +160,15 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLa
                     overlay={overlays.get(turn.id)}
                     onError={inspect}
                     onRetry={onRetry}
-                    onHeight={placement.setRowHeight}
+                    onHeight={scrollController.setRowHeight}
                   />
                 ))}
                 {/* This must be the last child. The scroll view keeps its position relative to the first visible child, which should be a turn. */}
                 {range.start === 0 && (
                   <OlderMessagesIndicator
-                    state={olderPages.state}
+                    state={olderMessages.state}
                     top={scrollView.paddingTop - HEADER_GAP}
-                    onRetry={olderPages.load}
+                    onRetry={olderMessages.load}
                   />
                 )}
               </ChatScrollView>

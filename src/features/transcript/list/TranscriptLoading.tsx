@@ -15,8 +15,8 @@ export function TranscriptLoading() {
   const { top, bottom } = useSessionInsets()
   // Explain why a chat that was never opened on this phone can't be shown. On an empty page, it would seem to be
   // deleted.
-  const notSavedReason = useNotAvailableOfflineMessage()
-  if (notSavedReason) return <CenteredMessage>{notSavedReason}</CenteredMessage>
+  const offlineMessage = useNotAvailableOfflineMessage()
+  if (offlineMessage) return <CenteredMessage>{offlineMessage}</CenteredMessage>
   return (
     <Animated.View
       entering={FadeIn.delay(LOADING_DELAY_MS).duration(200)}

@@ -47,16 +47,19 @@ test.each([
   expect(initialVisibleTurnStart(turns, circumstances)).toBe(start)
 })
 
-const REMEMBERED_SCROLL = { short: false, following: false, place: { turnId: 't40', offset: 30 } }
+const REMEMBERED_SCROLL = { short: false, following: false, turnOffset: { turnId: 't40', offset: 30 } }
 
 test('a chat that was left in the middle opens there, without rendering everything up to its end', () => {
   const turns = createTurns(2000)
   const remembered = { ...REMEMBERED_SCROLL, tailSig: 'older' }
   expect(resolveOpenMode(remembered, turns, idleOptions)).toEqual({
-    to: REMEMBERED_SCROLL.place,
+    to: REMEMBERED_SCROLL.turnOffset,
     instantShort: false,
   })
-  expect(initialTurnRange(turns, REMEMBERED_SCROLL.place, idleOptions)).toEqual({ from: 't40', to: 't43' })
+  expect(initialTurnRange(turns, REMEMBERED_SCROLL.turnOffset, idleOptions)).toEqual({
+    from: 't40',
+    to: 't43',
+  })
   expect(resolveOpenMode(remembered, turns, { busy: true, agent: false }).to).toBe('end')
   expect(resolveOpenMode({ ...remembered, following: true }, turns, idleOptions).to).toBe('end')
   expect(resolveOpenMode(remembered, createTurns(3), idleOptions).to).toBe('end')
@@ -64,7 +67,7 @@ test('a chat that was left in the middle opens there, without rendering everythi
 
 test('a chat that fits on the screen appears instantly if nothing was added', () => {
   const turns = createTurns(2)
-  const remembered = { short: true, following: true, place: null, tailSig: tailSignature(turns) }
+  const remembered = { short: true, following: true, turnOffset: null, tailSig: tailSignature(turns) }
   expect(resolveOpenMode(remembered, turns, idleOptions)).toEqual({ to: 'top', instantShort: true })
   const longer = [turns[0]!, turn('t1', userMessage('m1'), reply('a'.repeat(21)))]
   expect(resolveOpenMode(remembered, longer, idleOptions)).toEqual({ to: 'end', instantShort: false })

@@ -19,7 +19,7 @@ export interface RememberedScroll {
   following: boolean
   /** Signature of the last turn. If it has changed, the conversation has new content. */
   tailSig: string
-  place: TurnScrollOffset | null
+  turnOffset: TurnScrollOffset | null
 }
 
 /**
@@ -180,8 +180,8 @@ export function resolveOpenMode(
   const lastScroll = busy || agent ? undefined : remembered
   if (lastScroll?.short && lastScroll.tailSig === tailSignature(turns))
     return { to: 'top', instantShort: true }
-  if (lastScroll?.place && !lastScroll.following && !lastScroll.short) {
-    const { place: turnOffset } = lastScroll
+  if (lastScroll?.turnOffset && !lastScroll.following && !lastScroll.short) {
+    const { turnOffset } = lastScroll
     if (turns.some(({ id }) => id === turnOffset.turnId)) return { to: turnOffset, instantShort: false }
   }
   const startsAtTop = !agent && lastUserTurnIndex(turns) < 0

@@ -69,7 +69,7 @@ class FakeList {
           this.bottomInset = Math.max(0, points)
           queueMicrotask(() => this.scrollController.setMeasures({ inset: this.bottomInset }))
         },
-        whenLaidOut: run => {
+        whenLayoutApplied: run => {
           if (this.isLaidOutInstantly) run()
           else this.finishLayout = run
           return () => {
@@ -268,7 +268,7 @@ test('nothing scrolls the list while the reader drags it, and new content is fol
 test('a scroll position is restored among other turns, and kept while the app is in the background', () => {
   const list = new FakeList({ a: 600, b: 700, c: 900 })
   list.dragTo(750)
-  const position = list.scrollController.getScrollPositionToRemember()?.place
+  const position = list.scrollController.getScrollPositionToRemember()?.turnOffset
   expect(position).toEqual({ turnId: 'b', offset: 50 })
   if (!position) return
   const again = new FakeList({ z: 400, a: 600, b: 700, c: 900 }, position)

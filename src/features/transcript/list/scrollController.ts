@@ -63,9 +63,9 @@ export interface ScrollViewOperations {
    * Calls `run` when the layout that was just measured is visible, perhaps immediately. Returns a function that cancels
    * this.
    */
-  whenLaidOut(run: () => void): () => void
+  whenLayoutApplied(run: () => void): () => void
   /** True if the scroll view always keeps the visible text in place by itself, as browsers do. */
-  readonly keepsScrollPosition?: boolean
+  readonly hasAutomaticScrollAnchoring?: boolean
   /** True if the user wrote this message on this phone a moment ago. */
   isJustWritten(messageId: string): boolean
   reveal(): void
@@ -324,7 +324,7 @@ export class TranscriptScrollController {
     }
     if (this.inset + 1 < this.slack) return
     let isLaidOut = false
-    const stop = this.host.whenLaidOut(() => {
+    const stop = this.host.whenLayoutApplied(() => {
       isLaidOut = true
       this.cancelArrival = null
       this.scrollToTargetNow()
@@ -443,7 +443,7 @@ export class TranscriptScrollController {
     this.updateLayoutAndScroll()
   }
 
-  readonly isStayingAtEnd = (): boolean =>
+  readonly isPinnedToEnd = (): boolean =>
     this.state.is !== 'inHand' &&
     followStateOf(this.state).following &&
     this.distanceFromEnd <= AT_END_DISTANCE
@@ -481,7 +481,7 @@ export class TranscriptScrollController {
 
   readonly holdPlaceUntilReleased = (): void => {
     clearTimeout(this.holdTimer)
-    if (this.state.is === 'reading' && !this.host.keepsScrollPosition)
+    if (this.state.is === 'reading' && !this.host.hasAutomaticScrollAnchoring)
       this.setState({ ...this.state, isHeld: true })
   }
 
@@ -518,7 +518,7 @@ export class TranscriptScrollController {
     return {
       short: isFullyRendered && layout.contentHeight <= this.viewport + 4,
       following: followStateOf(this.state).following,
-      place: this.topTurnOffset,
+      turnOffset: this.topTurnOffset,
     }
   }
 }

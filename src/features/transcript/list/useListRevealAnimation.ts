@@ -9,7 +9,7 @@ import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/animationTimi
 /** Delay between the appearance of the list and the start of slow work in the rows. */
 const GATE_SETTLE_MS = 48
 const REVEAL_MS = 280
-const REVEAL_RISE_PX = 10
+const REVEAL_RISE = 10
 /** Steep at the start, so that the text is readable two frames after the fade begins. */
 const REVEAL_CURVE = [0.16, 1, 0.3, 1] as const
 
@@ -41,7 +41,7 @@ export function useListRevealAnimation(isInstant: boolean) {
       ref: view,
       durationMs: isInstant || Platform.OS === 'android' ? 0 : resolveMotionDuration(REVEAL_MS, reduceMotion),
       curve: REVEAL_CURVE,
-      risePx: reduceMotion ? 0 : REVEAL_RISE_PX,
+      risePx: reduceMotion ? 0 : REVEAL_RISE,
     },
   }
 }

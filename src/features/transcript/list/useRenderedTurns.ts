@@ -27,9 +27,9 @@ export function useRenderedTurns(
   if (idRange && first !== undefined && range.start === 0 && idRange.from !== first)
     setIdRange({ ...idRange, from: first })
 
-  const latest = useRef({ turns, drawnFirst: getInitialRange })
+  const latest = useRef({ turns, getInitialRange })
   useLayoutEffect(() => {
-    latest.current = { turns, drawnFirst: getInitialRange }
+    latest.current = { turns, getInitialRange }
   })
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
@@ -53,7 +53,7 @@ export function useRenderedTurns(
       // Cancel the delayed update, which was for rows around the previous position.
       clearTimeout(timer.current)
       timer.current = undefined
-      setIdRange(latest.current.drawnFirst(to))
+      setIdRange(latest.current.getInitialRange(to))
     },
   }
 }

@@ -82,8 +82,8 @@ export function useScrollController(input: ScrollControllerOptions) {
     const view: ScrollViewOperations = {
       scrollTo: (y, animated) => scroll.current?.scrollTo(y, animated),
       setSlack: points => slack.set(Math.max(0, points)),
-      whenLaidOut: whenLayoutApplied,
-      keepsScrollPosition: hasAutomaticScrollAnchoring,
+      whenLayoutApplied,
+      hasAutomaticScrollAnchoring,
       isJustWritten: id =>
         !isOnComputer(id) && outgoingMessageManager.outbox.hasUserJustWritten(id.split(':')[1] ?? ''),
       reveal: appearing.reveal,
@@ -94,9 +94,9 @@ export function useScrollController(input: ScrollControllerOptions) {
         latest.current.renderedTurns.renderAround(to)
       },
       onNearStart: () => latest.current.input.onNearStart?.(),
-      onFollowChange(reading) {
+      onFollowChange(followState) {
         const { jump, focused } = latest.current
-        if (jump && focused) updateJumpButton(jump, reading)
+        if (jump && focused) updateJumpButton(jump, followState)
       },
     }
     return new TranscriptScrollController(view, to)
@@ -152,7 +152,7 @@ export function useScrollController(input: ScrollControllerOptions) {
 
   return {
     range,
-    placement: scrollController,
+    scrollController,
     appearing,
     scrollView: {
       ref: scroll,
@@ -174,7 +174,7 @@ export function useScrollController(input: ScrollControllerOptions) {
         activity.onMomentumScrollEnd()
         scrollController.onScrollEnd()
       },
-      isStayingAtEnd: scrollController.isStayingAtEnd,
+      isPinnedToEnd: scrollController.isPinnedToEnd,
     },
   }
 }

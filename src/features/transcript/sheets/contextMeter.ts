@@ -5,7 +5,7 @@ import type { TurnContextWindow } from '@/tarn/conversation/metrics'
 import { clampUsagePercent, usedPercentFromRatio } from '@/tarn/usage/usagePercent'
 import { formatMetricCount } from '@/tarn/words/formatTurnMetrics'
 
-const translate = createMessageFormatter({ tokens: { en: '{count} tokens', zh: '{count} 个 token' } })
+const getLabel = createMessageFormatter({ tokens: { en: '{count} tokens', zh: '{count} 个 token' } })
 
 interface ContextMeter {
   usedPercent: number
@@ -33,7 +33,7 @@ export function contextMeter(
       contextUsedPercent === undefined
         ? usedPercentFromRatio(context, contextWindowTokens)
         : clampUsagePercent(contextUsedPercent),
-    ...(count && { subtitle: translate(language, 'tokens', { count }) }),
+    ...(count && { subtitle: getLabel(language, 'tokens', { count }) }),
   }
 }
 

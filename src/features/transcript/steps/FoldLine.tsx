@@ -35,7 +35,7 @@ import { WorkLines } from './WorkLines'
 
 // "Running" describes the complete turn here. The shared translation describes a single step, for which Chinese uses a
 // different word.
-const heading = createMessageFormatter({ running: { en: 'Running', zh: '正在运行' } })
+const getLabel = createMessageFormatter({ running: { en: 'Running', zh: '正在运行' } })
 
 export const COLLAPSED_WORK_LINE_HEIGHT = 32
 
@@ -121,7 +121,7 @@ function StatusRow({ item, hasSteps, running, onPress }: StatusRowProps) {
   const { inkHint, caution } = useColors()
   const label = useWorkStatusLabel(item)
   const isWaiting = item.type === 'header' && item.waitingFor !== undefined
-  const runningText = heading(useLanguage(), 'running')
+  const runningText = getLabel(useLanguage(), 'running')
   const chevron = hasSteps && <Icon name="chevronRight" size={12} color={inkHint} />
   return (
     <Pressable

@@ -12,7 +12,7 @@ import {
 } from '@tarn/shared/pluginCatalog'
 import type { Language, PerLanguage } from '@/i18n'
 import type { AppItem } from '../appsListingTypes'
-import { sectionForPluginCategory } from '../pluginItems'
+import { shelfForPluginCategory } from '../pluginItems'
 import { createAppLinks, hostOf, parseWebUrl } from '../webUrls'
 import {
   TARN_DEVELOPER_MARKETPLACE_NAME,
@@ -158,7 +158,7 @@ function catalogItem(
       id: `plugin:${provider}:${pluginId}`,
       name: entry.displayName,
       description: { en: entry.description, zh: entry.zhDescription || entry.description }[language],
-      category: sectionForPluginCategory(category),
+      category: shelfForPluginCategory(category),
       state: 'available',
       ref: { kind: 'plugin', provider, pluginId, pluginName: name, marketplacePath: null, marketplaceName },
       source: `${entry.developerName} · ${label}`,

@@ -137,7 +137,7 @@ export class RemoteSession {
     this.responseMonitor = new ComputerResponseMonitor({
       clock,
       ping: async () => this.screen?.requestComputerStatus(),
-      onChange: isSilent => this.handleComputerResponsivenessChange(isSilent),
+      onChange: isComputerUnresponsive => this.handleComputerResponsivenessChange(isComputerUnresponsive),
     })
     this.queue = new RemoteInputQueue({
       clock,
@@ -258,13 +258,13 @@ export class RemoteSession {
       this.lease.acknowledgeHeartbeat()
   }
 
-  private handleComputerResponsivenessChange(isSilent: boolean): void {
+  private handleComputerResponsivenessChange(isComputerUnresponsive: boolean): void {
     const hasControl = this.lease.snapshot().canSendInput
     // Input may be carried out late if the user has control, or lost it only a moment ago.
     const mayComeLate =
       hasControl || this.dependencies.clock.now() - this.releasedAt <= INPUT_FRESHNESS_MAX_MS
-    this.updateState({ isSilent, mayInputRunLate: isSilent && mayComeLate })
-    if (!isSilent || !hasControl) return
+    this.updateState({ isComputerUnresponsive, mayInputRunLate: isComputerUnresponsive && mayComeLate })
+    if (!isComputerUnresponsive || !hasControl) return
     this.lease.releaseStaleInput()
     this.screen?.discardUndeliveredInput()
   }
@@ -543,10 +543,10 @@ export class RemoteSession {
   private updateConnectionAndAppVisibility(): void {
     const { connection, app } = this.dependencies
     const connected = connection.isOpen()
-    const inFront = app.state() !== 'background'
+    const isAppVisible = app.state() !== 'background'
     const { phoneStatus } = this
-    if (phoneStatus?.connected === connected && phoneStatus.isAppVisible === inFront) return
-    this.phoneStatus = { connected, isAppVisible: inFront }
+    if (phoneStatus?.connected === connected && phoneStatus.isAppVisible === isAppVisible) return
+    this.phoneStatus = { connected, isAppVisible }
     this.updateState({ connected })
     if (!connected) this.lease.handleDisconnected()
     this.screen?.pauseOrResumeStreaming(this.phoneStatus)

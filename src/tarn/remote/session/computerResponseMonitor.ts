@@ -11,11 +11,11 @@ interface ResponseMonitorOptions {
   /** Sends any request that the computer responds to. A rejection counts as a response, too. */
   ping: () => Promise<unknown>
   /** Called when the computer stops responding, and when it responds again. */
-  onChange: (isSilent: boolean) => void
+  onChange: (isUnresponsive: boolean) => void
 }
 
 export class ComputerResponseMonitor {
-  private isSilent = false
+  private isUnresponsive = false
   private stopChecking: Stop = () => {}
   private isDisposed = false
   private readonly options: ResponseMonitorOptions
@@ -51,13 +51,13 @@ export class ComputerResponseMonitor {
     this.stopChecking()
   }
 
-  private setComputerUnresponsive(isSilent: boolean): void {
-    if (this.isDisposed || this.isSilent === isSilent) return
-    this.isSilent = isSilent
+  private setComputerUnresponsive(isUnresponsive: boolean): void {
+    if (this.isDisposed || this.isUnresponsive === isUnresponsive) return
+    this.isUnresponsive = isUnresponsive
     this.stopChecking()
     // Keep sending new requests, because the earlier ones may never get a response.
-    if (isSilent)
+    if (isUnresponsive)
       this.stopChecking = this.options.clock.every(CHECK_INTERVAL_MS, () => void this.pingComputer())
-    this.options.onChange(isSilent)
+    this.options.onChange(isUnresponsive)
   }
 }

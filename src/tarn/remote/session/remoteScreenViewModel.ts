@@ -30,7 +30,7 @@ export interface RemoteSessionState {
   /** True while any agent works on the computer. */
   readonly isStopNeeded: boolean
   /** True while the computer doesn't respond. */
-  readonly isSilent: boolean
+  readonly isComputerUnresponsive: boolean
   /** The user has requested control, but the computer hasn't responded yet. */
   readonly isTakingOver: boolean
   /** The user's last input may be carried out late, because the computer didn't respond when it was sent. */
@@ -77,7 +77,7 @@ export const INITIAL_REMOTE_SESSION_STATE: RemoteSessionState = {
   leaseState: INITIAL_CONTROL_LEASE,
   stop: { state: 'none' },
   isStopNeeded: false,
-  isSilent: false,
+  isComputerUnresponsive: false,
   isTakingOver: false,
   mayInputRunLate: false,
   remoteSize: { width: 1280, height: 800 },
@@ -239,7 +239,7 @@ function statusBadge(state: RemoteSessionState): StatusBadge {
   if (stop.state === 'unconfirmed') return { tone: 'danger', text: t('Stop not confirmed') }
   if (stop.state === 'stopping') return { tone: 'danger', text: t('Stopping…') }
   if (!state.connected) return { tone: 'danger', text: t('Offline') }
-  if (state.isSilent) return { tone: 'warning', text: t('Not responding') }
+  if (state.isComputerUnresponsive) return { tone: 'warning', text: t('Not responding') }
   if (leaseState.mode === 'stopped') return { tone: 'danger', text: t('Stopped') }
   if (leaseState.mode === 'another-viewer')
     return { tone: 'warning', text: t('Another viewer is in control') }

@@ -1,10 +1,10 @@
 // Parses any text that may be a spreadsheet: the desktop's sheet document, tables in a page, JSON lists, or text with
 // commas or tabs. Parsing never fails: text that doesn't match one format is read as a simpler one.
 import {
+  filledRows,
   type Grid,
-  MAX_FILLED_CELLS,
+  MOST_FILLED_CELLS,
   normalizeGrid,
-  padRows,
   parseDelimitedGrid,
 } from '@tarn/shared/delimitedText'
 import { asText, isRecord, type PayloadRecord } from '../../tools/payloadValues'
@@ -116,7 +116,7 @@ function parseJsonSheet(value: unknown): SheetGrid | null {
     const headers = Array.isArray(value.headers) ? value.headers : value.columns
     if (!Array.isArray(headers) || !Array.isArray(value.rows)) return null
     const rows = value.rows.filter(Array.isArray).map(cellTexts)
-    return { headers: cellTexts(headers), rows: padRows(rows, headers.length) }
+    return { headers: cellTexts(headers), rows: filledRows(rows, headers.length) }
   }
   if (!Array.isArray(value)) return null
   if (Array.isArray(value[0])) return normalizeGrid(value.filter(Array.isArray).map(cellTexts))
@@ -126,7 +126,7 @@ function parseJsonSheet(value: unknown): SheetGrid | null {
 
 function gridOfRecords(records: readonly PayloadRecord[]): SheetGrid {
   const names = [...new Set(records.flatMap(Object.keys))]
-  const maxColumns = Math.max(1, Math.floor(MAX_FILLED_CELLS / records.length))
+  const maxColumns = Math.max(1, Math.floor(MOST_FILLED_CELLS / records.length))
   const headers = names.slice(0, maxColumns)
   const rows = records.map(entry =>
     headers.map(name => (Object.hasOwn(entry, name) ? cellValueToString(entry[name]) : '')),

@@ -130,7 +130,7 @@ export const computerUseReplies: ScriptedReply[] = [
       }
       screen.toggleWallpaperLamp()
       await simulateTarnTool(turn, 'computer_click', target, 'Clicked')
-      await turn.streamMessage(`The lighthouse lamp is ${screen.lights.lamp ? 'lit' : 'out'}.`)
+      await turn.streamMessage(`The lighthouse lamp is ${screen.wallpaper.lamp ? 'lit' : 'out'}.`)
     },
   },
 ]

@@ -6,7 +6,7 @@ import { countRouteCrossings } from './countRouteCrossings.ts'
 import { findFlatOrder } from './flatOrder.ts'
 import { splitIntoGroupFrames } from './groupFrames.ts'
 import { assignBorderSides, layoutAllFrames } from './layoutAllFrames.ts'
-import { snapshotPositions } from './restorablePositions.ts'
+import { snapshotPositions } from './snapshotPositions.ts'
 import { splitLinksAtBorders } from './splitLinksAtBorders.ts'
 import { suggestBetterPortOrder } from './suggestBetterPortOrder.ts'
 

@@ -47,17 +47,24 @@ export class StraightRoutePieces {
     const last = route.length / 3 - 1
     this.penX = route[0]!
     this.penY = route[1]!
-    for (let point = 1; point <= last; point++) {
-      const ends = (point === 1 ? FIRST_SEGMENT_FLAG : 0) | (point === last ? LAST_SEGMENT_FLAG : 0)
-      if (style === 0 && isRouteCorner(route, point)) {
-        this.addCorner(linkIndex, point + 1 === last ? ends | LAST_SEGMENT_FLAG : ends, ends, route, point)
+    for (let pointIndex = 1; pointIndex <= last; pointIndex++) {
+      const segmentFlags =
+        (pointIndex === 1 ? FIRST_SEGMENT_FLAG : 0) | (pointIndex === last ? LAST_SEGMENT_FLAG : 0)
+      if (style === 0 && isRouteCorner(route, pointIndex)) {
+        this.addCorner(
+          linkIndex,
+          pointIndex + 1 === last ? segmentFlags | LAST_SEGMENT_FLAG : segmentFlags,
+          segmentFlags,
+          route,
+          pointIndex,
+        )
         continue
       }
-      if (style !== 2 && !isSegmentAxisAligned(route, point)) {
-        if (style === 1) this.addStepTurns(linkIndex, ends, route, point)
-        else this.addCurve(linkIndex, ends, route, point)
+      if (style !== 2 && !isSegmentAxisAligned(route, pointIndex)) {
+        if (style === 1) this.addStepTurns(linkIndex, segmentFlags, route, pointIndex)
+        else this.addCurve(linkIndex, segmentFlags, route, pointIndex)
       }
-      this.addCrossingPiece(linkIndex, ends, route[3 * point]!, route[3 * point + 1]!)
+      this.addCrossingPiece(linkIndex, segmentFlags, route[3 * pointIndex]!, route[3 * pointIndex + 1]!)
     }
   }
 
@@ -67,23 +74,28 @@ export class StraightRoutePieces {
    */
   private addCorner(
     linkIndex: number,
-    ends: number,
-    endsBefore: number,
+    segmentFlags: number,
+    previousSegmentFlags: number,
     route: readonly number[],
-    point: number,
+    pointIndex: number,
   ): void {
-    const at = 3 * point
+    const at = 3 * pointIndex
     const x = route[at]!
     const y = route[at + 1]!
-    const into = isRouteCorner(route, point - 1) ? 0.5 : 1
-    const out = isRouteCorner(route, point + 1) ? 0.5 : 1
+    const into = isRouteCorner(route, pointIndex - 1) ? 0.5 : 1
+    const out = isRouteCorner(route, pointIndex + 1) ? 0.5 : 1
     const startX = (route[at - 3]! - x) * into
     const startY = (route[at - 2]! - y) * into
     const endX = (route[at + 3]! - x) * out
     const endY = (route[at + 4]! - y) * out
-    this.addCrossingPiece(linkIndex, endsBefore, x + startX, y + startY)
-    this.addCrossingPiece(linkIndex, ends, x + (startX + endX) * CORNER_CUT, y + (startY + endY) * CORNER_CUT)
-    this.addCrossingPiece(linkIndex, ends, x + endX, y + endY)
+    this.addCrossingPiece(linkIndex, previousSegmentFlags, x + startX, y + startY)
+    this.addCrossingPiece(
+      linkIndex,
+      segmentFlags,
+      x + (startX + endX) * CORNER_CUT,
+      y + (startY + endY) * CORNER_CUT,
+    )
+    this.addCrossingPiece(linkIndex, segmentFlags, x + endX, y + endY)
   }
 
   /**

@@ -199,8 +199,8 @@ export class AgentflowModel extends FlowModel {
     return super.canJoinSubgraph(id) && !this.globalNodes.has(id)
   }
 
-  addGlobal(globalNodes: readonly FlowSubgraphItem[]): void {
-    const ids = globalNodes.flatMap(item => {
+  addGlobal(globalItems: readonly FlowSubgraphItem[]): void {
+    const ids = globalItems.flatMap(item => {
       if (typeof item === 'string') return [item.trim()]
       return 'dir' in item ? [] : item.map(id => id.trim())
     })

@@ -189,7 +189,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     this.model.sourcePositions.addMapping(id, 'edge', this.rangeOf(first, this.cursor.index - 1))
   }
 
-  protected destructLink(linkText: string, opening?: string) {
-    return parseAgentflowLink(linkText, opening)
+  protected destructLink(linkToParse: string, partBeforeLabel?: string) {
+    return parseAgentflowLink(linkToParse, partBeforeLabel)
   }
 }

@@ -90,12 +90,12 @@ function drawAgentflow(
   const title = placeUnderTitle(scene, size, model.title, options)
 
   const drawnLinks: DiagramHyperlink[] = []
-  const { clusters, titles, grounds, behind } = drawFlows(scene, options)
+  const { clusters, titles, flowBackgrounds, filledFlowBackgrounds } = drawFlows(scene, options)
   const layers = {
     clusters,
     titles,
-    ...writeFlowEdges(edges, createFlowchartPaths(scene, true), grounds, options, edgeSemanticOf),
-    nodes: writeNodes(nodes, drawnLinks, behind, options, nodeAppearance),
+    ...writeFlowEdges(edges, createFlowchartPaths(scene, true), flowBackgrounds, options, edgeSemanticOf),
+    nodes: writeNodes(nodes, drawnLinks, filledFlowBackgrounds, options, nodeAppearance),
   }
   const { width, height } = title
   const content = [title.svg, ...layersToSvg(layers, edgeFontSize)]
@@ -115,9 +115,9 @@ function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): 
 }
 
 function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
-  const grounds = createGroupBackgroundRegions(false)
+  const flowBackgrounds = createGroupBackgroundRegions(false)
   /** Flows that the user filled with a colour. This colour is visible through unfilled flows and nodes inside them. */
-  const behind = createGroupBackgroundRegions(false)
+  const filledFlowBackgrounds = createGroupBackgroundRegions(false)
   const boxes = nodes.map(({ box }) => box)
   let [clusters, titles] = ['', '']
   const rows = new Map<number, number[]>()
@@ -127,9 +127,9 @@ function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
     const [left, top] = rectAroundCenter(box)
     const color = seriesColor(node.colorIndex ?? AGENTFLOW_GROUP_COLOR_INDEX)
     const shade = `color-mix(in srgb,${color} ${100 * FLOW_FILL_OPACITY}%,var(--_bg))`
-    const outerBackground = backgroundAt(box.x, box.y, behind)
-    addBackground(grounds, rectAroundCenter(box), style.shape, shade)
-    if (hasVisibleFill(style.shape)) addBackground(behind, rectAroundCenter(box), style.shape)
+    const outerBackground = backgroundAt(box.x, box.y, filledFlowBackgrounds)
+    addBackground(flowBackgrounds, rectAroundCenter(box), style.shape, shade)
+    if (hasVisibleFill(style.shape)) addBackground(filledFlowBackgrounds, rectAroundCenter(box), style.shape)
     const titleX = placeClusterTitleX(box, label.width, rows, GROUP_PADDING)
     const titleY = top + GROUP_TITLE_TOP + label.height / 2
     const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, outerBackground?.ink ?? 'var(--_m)')}${style.text}`
@@ -146,7 +146,7 @@ function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
       `${rectElement(left, top, box.w, box.h, outlineAttrs)}` +
       `${isCrossed ? '' : writeLabelText(label, titleX, titleY, attrs, icons)}</g>`
   })
-  return { clusters, titles, grounds, behind }
+  return { clusters, titles, flowBackgrounds, filledFlowBackgrounds }
 }
 
 /**

@@ -1,6 +1,6 @@
 // The tokens of architecture diagrams. Their order matters: a capital L, R, T or B is always a side, so no id can start
 // with one.
-import { IGNORED_TOKENS } from '../../reading/diagramTexts.ts'
+import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -45,7 +45,7 @@ export const ARCHITECTURE_TOKENS: readonly TokenDef[] = [
   STRING,
   ID,
   NEWLINE,
-  ...IGNORED_TOKENS,
+  ...HIDDEN_TOKENS,
   { name: 'ARCH_ICON', pattern: /\([\w:-]+\)/, first: '(' },
   {
     name: 'ARCH_TITLE',

@@ -8,7 +8,7 @@ import {
   type BlockItem,
   type BlockLayout,
   blockOutlineRect,
-  type ExtraGapByRowOrColumn,
+  type ExtraGridGaps,
   layoutBlockItems,
   NO_EXTRA_GRID_GAPS,
   stretchBlocks,
@@ -16,7 +16,7 @@ import {
 import {
   type BlockDrawingBounds,
   createRoutedEdge,
-  groupLabelledEdgesByBlockPair,
+  groupEdgesByBlockPair,
   isLabelOnVerticalSegment,
   labelOverlapArea,
   measureEdgeExtents,
@@ -144,13 +144,13 @@ function routeAndSpread(
   } = routeAllEdges(edges, layout, smallSize, obstacleIndex, gap, compact, isSketch, previousSketch)
   const hasPassingLines = narrowGaps.length > 0 || (isSketch && results.some(({ isRerouted }) => isRerouted))
   const routed = edges.map((edge, index) => createRoutedEdge(edge, results[index]!))
-  const baselines = new Map<ExtraGapByRowOrColumn, ExtraGapByRowOrColumn>()
+  const baselines = new Map<ExtraGridGaps, ExtraGridGaps>()
   let hasGrown = false
   const canWiden = (isBetweenRows: boolean) => growth === 'any' || (growth === 'rows' && isBetweenRows)
   for (const { first, second, isBetweenRows, missing } of narrowGaps)
     if (canWiden(isBetweenRows) && widenGridGap(first, second, isBetweenRows, Math.ceil(missing), baselines))
       hasGrown = true
-  for (const group of groupLabelledEdgesByBlockPair(routed)) {
+  for (const group of groupEdgesByBlockPair(routed)) {
     const missing = spreadParallelLabels(group, obstacles, canAvoidBlocks ? headings : [])
     const isBetweenRows = isLabelOnVerticalSegment(group[0]!)
     const minMissing = isSketch || group.length > 1 ? ROUNDING_TOLERANCE : TOLERATED_MISSING_LENGTH
@@ -170,7 +170,7 @@ function widenGridGap(
   end: BlockItem,
   isBetweenRows: boolean,
   amount: number,
-  baselines: Map<ExtraGapByRowOrColumn, ExtraGapByRowOrColumn>,
+  baselines: Map<ExtraGridGaps, ExtraGridGaps>,
 ): boolean {
   /** Maps each block around `start` to its child that is `start` or contains it. */
   const childWithStart = new Map<BlockItem, BlockItem>()

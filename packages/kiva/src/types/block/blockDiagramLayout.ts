@@ -23,8 +23,8 @@ import type { BlockModel } from './blockDiagramModel.ts'
 import { layoutBlockTree } from './gridLayout.ts'
 
 /** Additional space after some rows or columns of a grid, by index. -1 is the space before the first row or column. */
-export type ExtraGapByRowOrColumn = ReadonlyMap<number, number>
-export const NO_EXTRA_GRID_GAPS: ExtraGapByRowOrColumn = new Map()
+export type ExtraGridGaps = ReadonlyMap<number, number>
+export const NO_EXTRA_GRID_GAPS: ExtraGridGaps = new Map()
 
 export interface BlockItem {
   kind: 'shape' | 'arrow' | 'composite' | 'space'
@@ -55,8 +55,8 @@ export interface BlockItem {
    */
   cols: number
   heights: readonly number[]
-  rowGaps: ExtraGapByRowOrColumn
-  colGaps: ExtraGapByRowOrColumn
+  rowGaps: ExtraGridGaps
+  colGaps: ExtraGridGaps
   shape: string
   /** Directions of a block arrow, as bits. */
   mask: number

@@ -14,7 +14,7 @@ import {
   hasFixedSize,
 } from './blockDiagramLayout.ts'
 import { loopArc, type SelfLoopArc } from './outlineIntersections.ts'
-import type { BlockConnection, ConnectedBlockPair, EdgeRouteCoordinates } from './routeEdges.ts'
+import type { BlockConnection, ConnectedBlockPair, FlatXyRoute } from './routeEdges.ts'
 
 const LABEL_GAP = 4
 const END_MARGIN = 8
@@ -25,7 +25,7 @@ export interface RoutedEdge extends Pick<RoutingResult, 'route' | 'crossesBoxes'
   lx: number
   ly: number
   /** The segment of the route on which the label is placed. Empty for a loop. */
-  leg: EdgeRouteCoordinates
+  leg: FlatXyRoute
 }
 
 const paddedWidth = ({ width }: LabelBlock) => width + 8
@@ -51,7 +51,7 @@ export function createRoutedEdge(
   return { connection, crossesBoxes, ...initialLabelPosition(connection, route) }
 }
 
-function initialLabelPosition({ label, start, pairIndex }: BlockConnection, route: EdgeRouteCoordinates) {
+function initialLabelPosition({ label, start, pairIndex }: BlockConnection, route: FlatXyRoute) {
   if (label.width === 0) return { route, leg: [], lx: 0, ly: 0 }
   if (route.length === 0) {
     const { x, y, radius } = loopArc(start, pairIndex + 1)
@@ -69,11 +69,11 @@ export function placeEdgeLabels(
 ): void {
   const lineOf = ({ route, connection: { start, pairIndex } }: RoutedEdge) =>
     route.length > 0 ? route : loopPolyline(loopArc(start, pairIndex + 1))
-  const labelPosition = (edge: RoutedEdge, line: EdgeRouteCoordinates) => {
+  const labelPosition = (edge: RoutedEdge, line: FlatXyRoute) => {
     const spots = edge.route.length === 0 ? { spots: spotsAroundLoop(edge.connection) } : {}
     return { x: edge.lx, y: edge.ly, line, ...spots }
   }
-  const createObstacles = ({ blocks, headings }: BlockLayout, lines: readonly EdgeRouteCoordinates[]) =>
+  const createObstacles = ({ blocks, headings }: BlockLayout, lines: readonly FlatXyRoute[]) =>
     new LabelObstacles([...blocks, ...headings].map(blockOutlineRect), lines)
   const lines = routed.map(lineOf)
   const labels = routed.flatMap((edge, index) => {
@@ -99,7 +99,7 @@ export function placeEdgeLabels(
 /** Number of line segments that approximate a loop. */
 const LOOP_SEGMENTS = 8
 
-function loopPolyline({ x, y, radius, start, end }: SelfLoopArc): EdgeRouteCoordinates {
+function loopPolyline({ x, y, radius, start, end }: SelfLoopArc): FlatXyRoute {
   const sweep = (end - start + 4 * Math.PI) % (2 * Math.PI)
   const line: number[] = []
   for (let segment = 0; segment <= LOOP_SEGMENTS; segment++) {
@@ -122,7 +122,7 @@ function spotsAroundLoop({ start, label, pairIndex }: BlockConnection): { x: num
   ]
 }
 
-function longestSegment(route: EdgeRouteCoordinates): EdgeRouteCoordinates {
+function longestSegment(route: FlatXyRoute): FlatXyRoute {
   const lengthAt = (at: number) =>
     Math.abs(route[at + 2]! - route[at]!) + Math.abs(route[at + 3]! - route[at + 1]!)
   let longest = 0
@@ -134,7 +134,7 @@ function longestSegment(route: EdgeRouteCoordinates): EdgeRouteCoordinates {
  * Groups edges with labels by the two blocks that they connect, separately for straight and bent edges. A bent edge
  * that would be alone in its group is left out.
  */
-export function groupLabelledEdgesByBlockPair(routedEdges: readonly RoutedEdge[]): RoutedEdge[][] {
+export function groupEdgesByBlockPair(routedEdges: readonly RoutedEdge[]): RoutedEdge[][] {
   const straight = new Map<ConnectedBlockPair, RoutedEdge[]>()
   const bent = new Map<ConnectedBlockPair, RoutedEdge[]>()
   for (const edge of routedEdges) {

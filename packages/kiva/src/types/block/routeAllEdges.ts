@@ -12,7 +12,7 @@ import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import { type RoutingResult, routeAround } from '../../scene/routeAround.ts'
 import { type BlockItem, type BlockLayout, blockOutlineRect } from './blockDiagramLayout.ts'
 import { loopArc, outlineXAt, outlineYAt } from './outlineIntersections.ts'
-import { type BlockConnection, type EdgeRouteCoordinates, routeBlockEdge } from './routeEdges.ts'
+import { type BlockConnection, type FlatXyRoute, routeBlockEdge } from './routeEdges.ts'
 import { type EdgeRouteGetters, trackRoute } from './trackRoute.ts'
 
 /** Two boxes without enough space between them for the lines that run there. */
@@ -111,7 +111,7 @@ function groupsAround(blocks: readonly BlockItem[]): BlockItem[] {
 }
 
 /** Whether the label of a horizontal edge would cover the names at its ends. */
-function coversNames({ start, end, label }: BlockConnection, route: EdgeRouteCoordinates): boolean {
+function coversNames({ start, end, label }: BlockConnection, route: FlatXyRoute): boolean {
   if (label.width === 0 || route.length !== 4 || route[1] !== route[3]) return false
   const middle = (route[0]! + route[2]!) / 2
   return [start, end].some(
@@ -129,7 +129,7 @@ const MIN_VISIBLE_LENGTH = 20
  * Whether the edge needs another route because its label would hide the line or another label. This only happens to
  * diagonal and bent lines, because gaps don't grow for their labels.
  */
-function hidesLabelOrLine({ label, pair, pairIndex }: BlockConnection, route: EdgeRouteCoordinates): boolean {
+function hidesLabelOrLine({ label, pair, pairIndex }: BlockConnection, route: FlatXyRoute): boolean {
   if (label.width === 0) return false
   const [w, h] = [Math.abs(route[2]! - route[0]!), Math.abs(route[3]! - route[1]!)]
   const isDiagonalLine = isDiagonal(route)
@@ -148,7 +148,7 @@ const MIN_END_DISTANCE = 10
 function sharesEnd(
   index: number,
   edges: readonly BlockConnection[],
-  routes: readonly EdgeRouteCoordinates[],
+  routes: readonly FlatXyRoute[],
 ): boolean {
   const route = routes[index]!
   if (!isDiagonal(route)) return false
@@ -174,7 +174,7 @@ function sharesEnd(
   return isEndOccupied(start, 0) || isEndOccupied(end, 2)
 }
 
-const isDiagonal = (route: EdgeRouteCoordinates) =>
+const isDiagonal = (route: FlatXyRoute) =>
   route.length === 4 && route[0] !== route[2] && route[1] !== route[3]
 
 /** Moves the ends of a route from the bounding boxes of both blocks to their visible outlines. */

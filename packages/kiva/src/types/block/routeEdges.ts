@@ -42,7 +42,7 @@ export interface BlockConnection {
 }
 
 /** The coordinates of all points: `[x1, y1, x2, y2, …]`. Empty for an edge from a block to itself. */
-export type EdgeRouteCoordinates = readonly number[]
+export type FlatXyRoute = readonly number[]
 
 /** Finds the blocks that each edge connects. Leaves out edges to blocks that don't exist. */
 export function createBlockConnections(
@@ -80,7 +80,7 @@ export function routeBlockEdge(
   { start, end, pair, pairIndex }: BlockConnection,
   labelSize: number,
   obstacles: SpatialBoxIndex<BlockItem>,
-): EdgeRouteCoordinates {
+): FlatXyRoute {
   if (start === end) return []
   const preferredDistance = pair.labelCount > 0 ? Math.round(1.5 * labelSize) + 2 : PARALLEL_DISTANCE
   const gapCount = pair.edges.length - 1
@@ -142,7 +142,7 @@ function positionWithMargin(low: number, high: number, offset: number): number {
 }
 
 /** Routes an edge between a block and a group around it, straight to the nearest side of the group. */
-function routeOutwards(start: BlockItem, end: BlockItem): EdgeRouteCoordinates {
+function routeOutwards(start: BlockItem, end: BlockItem): FlatXyRoute {
   const isStartInside = start.bw * start.bh <= end.bw * end.bh
   const [inner, outer] = isStartInside ? [start, end] : [end, start]
   const { x, y } = inner
@@ -163,7 +163,7 @@ function routeAroundCorner(
   start: BlockItem,
   end: BlockItem,
   obstacles: SpatialBoxIndex<BlockItem>,
-): EdgeRouteCoordinates {
+): FlatXyRoute {
   const sideX = end.x > start.x ? 1 : -1
   const sideY = end.y > start.y ? 1 : -1
   const horizontalFirst = () => [
@@ -191,7 +191,7 @@ function routeAroundCorner(
 
 /** Returns how many blocks the route crosses. Stops counting at `limit`. */
 function countCrossedBlocks(
-  route: EdgeRouteCoordinates,
+  route: FlatXyRoute,
   start: BlockItem,
   end: BlockItem,
   obstacles: SpatialBoxIndex<BlockItem>,
@@ -236,7 +236,7 @@ export function segmentHitsBox(
 }
 
 /** `startTrim` and `endTrim` shorten the path at both ends, to leave space for the markers. */
-export function routePathData(route: EdgeRouteCoordinates, startTrim: number, endTrim: number): EdgePath {
+export function routePathData(route: FlatXyRoute, startTrim: number, endTrim: number): EdgePath {
   const last = route.length - 4
   const sx = route[0]!
   const sy = route[1]!
@@ -275,7 +275,7 @@ export function routePathData(route: EdgeRouteCoordinates, startTrim: number, en
   return { d, sx, sy, sdx: -ux, sdy: -uy, ex, ey, edx: vx, edy: vy }
 }
 
-const lengthAt = (route: EdgeRouteCoordinates, at: number) =>
+const lengthAt = (route: FlatXyRoute, at: number) =>
   Math.sqrt((route[at + 2]! - route[at]!) ** 2 + (route[at + 3]! - route[at + 1]!) ** 2)
 
 function directionOf(dx: number, dy: number): [x: number, y: number, length: number] {

@@ -32,7 +32,7 @@ const CROWDED_PRODUCT = 1300
  * Relations share the corridors between elements if there are at least this many elements. In smaller diagrams, each
  * relation gets a track of its own.
  */
-export const minElementsForSharedTracks = (relationCount: number) =>
+export const minElementsForSharedCorridors = (relationCount: number) =>
   Math.min(MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS, CROWDED_PRODUCT / relationCount)
 
 /** Settings for a drawing that has to fit into `width`. */
@@ -133,7 +133,7 @@ function boundaryGaps(model: C4Model, order: readonly C4BoundaryBox[]): [column:
 function extraBoundaryGap(model: C4Model, order: readonly C4BoundaryBox[]): number {
   const indexByShape = new Map<unknown, number>()
   for (const { nodes } of order) for (const { shape } of nodes) indexByShape.set(shape, indexByShape.size)
-  if (indexByShape.size < minElementsForSharedTracks(model.rels.length)) return 0
+  if (indexByShape.size < minElementsForSharedCorridors(model.rels.length)) return 0
   const ends = model.rels.flatMap(({ from, to }) => {
     const [start, end] = [model.getC4Shape(from), model.getC4Shape(to)]
     const [a, b] = [indexByShape.get(start), indexByShape.get(end)]

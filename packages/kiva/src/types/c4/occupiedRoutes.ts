@@ -75,7 +75,7 @@ export class C4EdgeTracks {
   private readonly level = new ParallelSegments()
   private readonly frames = { upright: new ParallelSegments(), level: new ParallelSegments() }
   /** The occupied ports of each box: `[side, coordinate, side, coordinate, …]`. */
-  private readonly occupiedPorts = new Map<C4Box, number[]>()
+  private readonly taken = new Map<C4Box, number[]>()
 
   frame({ x, y, w, h }: C4Box): void {
     for (const side of [x, x + w]) this.frames.upright.add(side, y, y + h)
@@ -130,7 +130,7 @@ export class C4EdgeTracks {
     minPosition: number,
     maxPosition: number,
   ): number[] {
-    const occupied = this.occupiedPorts.get(box) ?? []
+    const occupied = this.taken.get(box) ?? []
     const isOccupied = (port: number) =>
       occupied.some(
         (each, at) => at % 2 === 1 && occupied[at - 1] === side && Math.abs(each - port) < MIN_PORT_DISTANCE,
@@ -145,8 +145,8 @@ export class C4EdgeTracks {
   }
 
   claim(box: C4Box, side: BoxSide, claimedPortPosition: number): void {
-    const occupied = this.occupiedPorts.get(box)
+    const occupied = this.taken.get(box)
     if (occupied) occupied.push(side, claimedPortPosition)
-    else this.occupiedPorts.set(box, [side, claimedPortPosition])
+    else this.taken.set(box, [side, claimedPortPosition])
   }
 }

@@ -23,7 +23,7 @@ import {
   selfLoopRoute,
 } from './edgeRoute.ts'
 import { boxContains } from './intersectionFractions.ts'
-import { minElementsForSharedTracks } from './layoutC4.ts'
+import { minElementsForSharedCorridors } from './layoutC4.ts'
 import type { C4TextSettings } from './measureC4Elements.ts'
 import { C4ObstacleIndex, type C4RouteObstacles } from './obstacles.ts'
 import { C4EdgeTracks } from './occupiedRoutes.ts'
@@ -79,7 +79,7 @@ export function routeRelations(
   const reroutesBends = shouldRerouteBends(
     model.rels.length,
     elements.length,
-    minElementsForSharedTracks(model.rels.length),
+    minElementsForSharedCorridors(model.rels.length),
   )
   const obstacles = avoidsElements && !reroutesBends ? search.createRouteObstacles(elements) : undefined
   const relations = ends.map(([from, to], index): RoutedC4Relation => {
@@ -121,12 +121,12 @@ function rerouteBlockedRelations(
         : [],
     ),
   ]
-  const shareCorridors = shouldRerouteBends(
+  const reroutesBends = shouldRerouteBends(
     relations.length,
     elements.length,
-    minElementsForSharedTracks(relations.length),
+    minElementsForSharedCorridors(relations.length),
   )
-  const portsAt = memoizePerBox((box: C4Box) => createPorts(box, shareCorridors))
+  const portsAt = memoizePerBox((box: C4Box) => createPorts(box, reroutesBends))
   const rerouted = routeAround(
     relations.map(({ route }, index) => {
       const [from, to] = ends[index]!
@@ -135,7 +135,7 @@ function rerouteBlockedRelations(
         from: ids.get(from)!,
         to: ids.get(to)!,
         route: isNested ? [] : route.points,
-        mustReroute: shareCorridors && isNearlyAxisAligned(route.points),
+        mustReroute: reroutesBends && isNearlyAxisAligned(route.points),
         ports: () => [portsAt(from), portsAt(to)] as const,
       }
     }),
@@ -143,7 +143,7 @@ function rerouteBlockedRelations(
     boundaries.map(toObstacle),
     boundaries.map(({ x, y, head, headW }) => [x, y, x + headW, y + head] as const),
     false,
-    minElementsForSharedTracks(relations.length),
+    minElementsForSharedCorridors(relations.length),
   )
   relations.forEach((relation, index) => {
     const { route, isRerouted, crossesBoxes } = rerouted[index]!

@@ -95,25 +95,24 @@ export const formatFirstPoint = (points: CubicBezierPoints) => formatSvgNumbers`
 export const formatLastPoint = (points: CubicBezierPoints) =>
   formatSvgNumbers`${points.at(-2)!},${points.at(-1)!}`
 
-export function boundaryCurveText(curveToFormat: CubicBezierPoints): string {
+export function boundaryCurveText(points: CubicBezierPoints): string {
   let text = ''
-  for (let at = 2; at < curveToFormat.length; at += 6) {
-    const [x1, y1, x2, y2, x, y] = curveToFormat.slice(at) as [number, number, number, number, number, number]
+  for (let at = 2; at < points.length; at += 6) {
+    const [x1, y1, x2, y2, x, y] = points.slice(at) as [number, number, number, number, number, number]
     text += formatSvgNumbers`C${x1},${y1} ${x2},${y2} ${x},${y}`
   }
   return text
 }
 
 /** Returns the path data of the same boundary in the opposite direction. */
-export function reversedCurveText(curveToFormat: CubicBezierPoints): string {
+export function reversedCurveText(points: CubicBezierPoints): string {
   const pairs: number[] = []
-  for (let at = curveToFormat.length - 2; at >= 0; at -= 2)
-    pairs.push(curveToFormat[at]!, curveToFormat[at + 1]!)
+  for (let at = points.length - 2; at >= 0; at -= 2) pairs.push(points[at]!, points[at + 1]!)
   return boundaryCurveText(pairs)
 }
 
-export const boundaryPathText = (curveToFormat: CubicBezierPoints) =>
-  `M${formatFirstPoint(curveToFormat)}${boundaryCurveText(curveToFormat)}`
+export const boundaryPathText = (points: CubicBezierPoints) =>
+  `M${formatFirstPoint(points)}${boundaryCurveText(points)}`
 
 export function ellipsePathText(cx: number, cy: number, rx: number, ry: number): string {
   return formatSvgNumbers`M${cx - rx},${cy}A${rx},${ry} 0 1,1 ${cx + rx},${cy}A${rx},${ry} 0 1,1 ${cx - rx},${cy}Z`

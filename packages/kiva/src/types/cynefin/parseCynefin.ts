@@ -1,7 +1,7 @@
 // Parses Cynefin diagrams: the items in five domains, and the transitions between domains.
 import {
   type DiagramTexts,
-  IGNORED_TOKENS,
+  HIDDEN_TOKENS,
   readStatements,
   skipLineBreaks,
 } from '../../reading/diagramTexts.ts'
@@ -43,7 +43,7 @@ const CYNEFIN_TOKENS: readonly TokenDef[] = [
   TITLE,
   STRING,
   NEWLINE,
-  ...IGNORED_TOKENS,
+  ...HIDDEN_TOKENS,
 ]
 const [HEADER_WITH_COLON, HEADER, ARROW, COLON, DOMAIN] = [0, 1, 2, 3, 4]
 

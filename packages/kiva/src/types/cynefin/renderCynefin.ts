@@ -26,8 +26,8 @@ import { placeTransitions, writeTransitions } from './transitions.ts'
 
 const TITLE_GAP = 12
 /** If labels need more space, the domains are moved apart in several steps. This is how far they move in each step. */
-const STRETCH_DISTANCE = 24
-const MAX_STRETCH_STEPS = 4
+const SPREAD_DISTANCE = 24
+const MAX_SPREAD_STEPS = 4
 /** If more labels than this overlap something, moving the domains apart wouldn't help. */
 const MAX_OVERLAPPING_LABELS = 3
 const MAX_SEED = 1e15
@@ -41,7 +41,7 @@ export function renderCynefin(
   const { measurer, fontSize, padding } = settings
   const heading = layoutBoldLabel(model.title, measurer, fontSize, 4000)
   const top = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
-  const { framework, transitions } = stretchForLabels(
+  const { framework, transitions } = spreadDomainsForLabels(
     layoutCynefin(model, config, settings, top),
     model,
     settings,
@@ -64,17 +64,20 @@ export function renderCynefin(
 }
 
 /** Moves the domains apart until the labels of transitions have enough space. */
-function stretchForLabels(
+function spreadDomainsForLabels(
   framework: CynefinLayout,
   { transitions }: CynefinModel,
   settings: DrawingSettings,
 ) {
   let layout = { framework, transitions: placeTransitions(transitions, framework, settings) }
-  for (let step = 0; step < MAX_STRETCH_STEPS; step++) {
+  for (let step = 0; step < MAX_SPREAD_STEPS; step++) {
     const { overlappingLabelCount } = layout.transitions
     if (overlappingLabelCount === 0 || overlappingLabelCount > MAX_OVERLAPPING_LABELS) break
-    const stretched = spreadOuterDomains(layout.framework, STRETCH_DISTANCE)
-    layout = { framework: stretched, transitions: placeTransitions(transitions, stretched, settings) }
+    const spreadFramework = spreadOuterDomains(layout.framework, SPREAD_DISTANCE)
+    layout = {
+      framework: spreadFramework,
+      transitions: placeTransitions(transitions, spreadFramework, settings),
+    }
   }
   return layout
 }

@@ -50,7 +50,7 @@ interface ErSubgraph {
 }
 
 /** The name of a member, or the direction of the group. */
-export type ErMemberNameOrDirection = string | { dir: string }
+export type ErSubgraphItem = string | { dir: string }
 
 export class ErModel extends BaseDiagramModel {
   private readonly internString = createStringPool()
@@ -128,7 +128,7 @@ export class ErModel extends BaseDiagramModel {
   }
 
   /** Adds a group. Names that already belong to another group stay in that group. */
-  addSubGraph(untrimmedId: string, members: readonly ErMemberNameOrDirection[], title: string): string {
+  addSubGraph(untrimmedId: string, members: readonly ErSubgraphItem[], title: string): string {
     const id = untrimmedId.trim()
     const seen = new Set<string>()
     const nodes: string[] = []

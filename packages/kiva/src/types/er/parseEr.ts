@@ -1,7 +1,7 @@
 // Parses an entity relationship diagram into its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { type ErAttribute, type ErMemberNameOrDirection, ErModel } from './erModel.ts'
+import { type ErAttribute, ErModel, type ErSubgraphItem } from './erModel.ts'
 import { type Cardinality, type ErRelationshipType, type ErToken, lexEr } from './lexEr.ts'
 
 const EXPECTED_STATEMENT =
@@ -32,7 +32,7 @@ export function parseErStatements(text: string, model: ErModel): void {
 interface OpenSubgraph {
   id: string
   title: string
-  members: ErMemberNameOrDirection[]
+  members: ErSubgraphItem[]
 }
 
 const removeQuotes = (text: string) => text.slice(1, -1)
@@ -74,7 +74,7 @@ class ErParser {
    * Adds an item to the current subgraph, if there is one. Everything that is written inside a subgraph becomes a
    * member of it.
    */
-  private addToSubgraph(member: ErMemberNameOrDirection): void {
+  private addToSubgraph(member: ErSubgraphItem): void {
     this.openSubgraphs.at(-1)?.members.push(member)
   }
 

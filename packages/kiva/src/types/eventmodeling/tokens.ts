@@ -1,6 +1,6 @@
 // The tokens of event models. Line breaks between them have no meaning.
 import { isBlankChar, isWordChar } from '../../reading/characters.ts'
-import { IGNORED_TOKENS } from '../../reading/diagramTexts.ts'
+import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -88,5 +88,5 @@ export const EVENT_MODELING_TOKENS: readonly TokenDef[] = [
   { name: 'EM_WS', match: skipWhiteSpace, first: '\t\n\v\f\r \u00a0', hidden: true },
   { name: 'EM_ML_COMMENT', match: endOfComment, first: '/', hidden: true },
   { name: 'EM_SL_COMMENT', pattern: /\/\/[^\n\r]*/, first: '/', hidden: true },
-  ...IGNORED_TOKENS,
+  ...HIDDEN_TOKENS,
 ]

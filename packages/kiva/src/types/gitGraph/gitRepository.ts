@@ -59,7 +59,7 @@ export class GitRepository {
   }
 
   /** Names of all branches, in the order of their lanes. A lane is the line with the commits of a branch. */
-  get branchNamesByLane(): string[] {
+  get lanes(): string[] {
     return [...this.orderByBranch].sort(([, a], [, b]) => a - b).map(([name]) => name)
   }
 

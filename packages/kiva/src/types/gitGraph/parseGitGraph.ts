@@ -3,7 +3,7 @@ import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import {
   type DiagramTexts,
-  IGNORED_TOKENS,
+  HIDDEN_TOKENS,
   readStatements,
   skipLineBreaks,
 } from '../../reading/diagramTexts.ts'
@@ -62,7 +62,7 @@ const TOKENS: readonly TokenDef[] = [
   { name: 'INT', pattern: /0|[1-9]\d*(?!\.)/, first: '0123456789' },
   STRING,
   NEWLINE,
-  ...IGNORED_TOKENS,
+  ...HIDDEN_TOKENS,
   REFERENCE,
 ]
 
@@ -86,14 +86,14 @@ export function parseGitGraph(text: string, config: DiagramConfig, title?: strin
     typeof mainOrder === 'number' ? mainOrder : 0,
   )
   for (const command of commands) repository.apply(command)
-  const { commits, branches, branchNamesByLane, currentBranch, head, warnings } = repository
+  const { commits, branches, lanes, currentBranch, head, warnings } = repository
   return {
     type: 'gitGraph',
     ...texts,
     direction,
     commits,
     branches,
-    lanes: branchNamesByLane,
+    lanes,
     currentBranch,
     head,
     warnings,

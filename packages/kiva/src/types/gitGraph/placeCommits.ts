@@ -42,7 +42,7 @@ export interface PlacedCommit {
    */
   clearance: number
   /** The parents of the commit. If several commits have the same id, a parent may be placed after its children. */
-  parents: { placed: PlacedCommit; isFirst: boolean }[]
+  parents: { parent: PlacedCommit; isFirst: boolean }[]
 }
 
 export const tagBoxWidth = (tagLabel: LabelBlock) => 11 + tagLabel.width + 6
@@ -114,7 +114,7 @@ export function placeCommits(
   }
   for (const { commit, parents } of placedCommits.values())
     for (const [index, id] of commit.parents.entries())
-      if (id !== commit.id) parents.push({ placed: placedCommits.get(id)!, isFirst: index === 0 })
+      if (id !== commit.id) parents.push({ parent: placedCommits.get(id)!, isFirst: index === 0 })
   placeLanes(lanes, isHorizontal)
   return { lanes, commits: [...placedCommits.values()], last }
 }

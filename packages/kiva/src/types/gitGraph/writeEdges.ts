@@ -14,7 +14,7 @@ export function writeEdges(
 ): string {
   let [between, within] = ['', '']
   for (const commit of commits)
-    for (const { placed: parent, isFirst } of commit.parents) {
+    for (const { parent, isFirst } of commit.parents) {
       const start = `M${formatPoint(parent.along, lanes[parent.lane]!.across)}`
       if (parent.lane === commit.lane) {
         const end = formatPoint(commit.along, lanes[commit.lane]!.across)

@@ -1,7 +1,7 @@
 // Parses info diagrams, which only consist of the word "info" and optional titles.
 import {
   type DiagramTexts,
-  IGNORED_TOKENS,
+  HIDDEN_TOKENS,
   readStatements,
   skipLineBreaks,
 } from '../../reading/diagramTexts.ts'
@@ -20,7 +20,7 @@ const INFO_TOKENS = [
   ACC_TITLE,
   TITLE,
   NEWLINE,
-  ...IGNORED_TOKENS,
+  ...HIDDEN_TOKENS,
 ]
 const [SHOW_INFO, INFO] = [0, 1]
 

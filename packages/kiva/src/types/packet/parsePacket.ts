@@ -1,7 +1,7 @@
 // Parses packet diagrams. Each line is a field, such as "0-15: …", "16: …" or "+8: …".
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigNumber, readConfigSection } from '../../reading/config.ts'
-import { IGNORED_TOKENS, readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
+import { HIDDEN_TOKENS, readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -28,7 +28,7 @@ const PACKET_TOKENS: readonly TokenDef[] = [
   TITLE,
   STRING,
   NEWLINE,
-  ...IGNORED_TOKENS,
+  ...HIDDEN_TOKENS,
 ]
 const [PACKET_BETA, PACKET, MINUS, PLUS, COLON, INT] = [0, 1, 2, 3, 4, 5]
 

@@ -3,7 +3,7 @@ import { KivaError } from '../../contract/error.ts'
 import { createNumberScanner } from '../../reading/createNumberScanner.ts'
 import {
   type DiagramTexts,
-  IGNORED_TOKENS,
+  HIDDEN_TOKENS,
   readStatements,
   skipLineBreaks,
 } from '../../reading/diagramTexts.ts'
@@ -37,7 +37,7 @@ const PIE_TOKENS: readonly TokenDef[] = [
   TITLE,
   STRING,
   NEWLINE,
-  ...IGNORED_TOKENS,
+  ...HIDDEN_TOKENS,
 ]
 const [SHOW_DATA, PIE, COLON, NUMBER] = [0, 1, 2, 3]
 

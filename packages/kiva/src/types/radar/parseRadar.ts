@@ -1,7 +1,7 @@
 // Parses radar charts. Axes, curves and options may be in any order.
 
 import { createNumberScanner } from '../../reading/createNumberScanner.ts'
-import { IGNORED_TOKENS, readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
+import { HIDDEN_TOKENS, readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -54,7 +54,7 @@ const RADAR_TOKENS: readonly TokenDef[] = [
   STRING,
   ID,
   NEWLINE,
-  ...IGNORED_TOKENS,
+  ...HIDDEN_TOKENS,
 ]
 
 export function parseRadar(text: string, frontMatterTitle?: string): RadarModel {

@@ -39,12 +39,12 @@ const RELATIONSHIPS: TextByToken = new Map(
   ]),
 )
 
-const ACCESSIBLE_TEXT_TOKENS: TokenKinds = ['acc_title', 'acc_descr', 'acc_descr_multiline_value']
+const ACCESSIBILITY_TEXT_TOKENS: TokenKinds = ['acc_title', 'acc_descr', 'acc_descr_multiline_value']
 const DIRECTION_TOKENS: TokenKinds = ['direction_tb', 'direction_bt', 'direction_rl', 'direction_lr']
 const STATEMENT_TOKENS: TokenKinds = [
   'NEWLINE',
   'EOF',
-  ...ACCESSIBLE_TEXT_TOKENS,
+  ...ACCESSIBILITY_TEXT_TOKENS,
   ...DIRECTION_TOKENS,
   ...REQUIREMENT_TYPES.keys(),
   'ELEMENT',
@@ -82,7 +82,7 @@ class RequirementParser {
 
   parseDocument(): void {
     const { cursor } = this
-    cursor.expect('RD', formatKinds(['RD', ...ACCESSIBLE_TEXT_TOKENS]))
+    cursor.expect('RD', formatKinds(['RD', ...ACCESSIBILITY_TEXT_TOKENS]))
     this.expectLineEnd()
     while (!cursor.accept('EOF')) if (!cursor.accept('NEWLINE')) this.parseStatement()
   }

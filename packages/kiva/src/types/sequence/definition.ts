@@ -1,7 +1,7 @@
 import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
-import type { SequenceModel } from './model.ts'
 import { parseSequence } from './reading/parseSequenceDiagram.ts'
 import { renderSequence } from './renderSequenceDiagram.ts'
+import type { SequenceModel } from './sequenceModel.ts'
 
 export const sequenceDiagram: DiagramDefinition<SequenceModel> = {
   type: 'sequence',

@@ -5,11 +5,7 @@ import type { SequenceDrawingContext } from './drawing/drawingContext.ts'
 import { drawMessage, drawSelfMessage } from './drawing/drawMessages.ts'
 import { drawActivation, drawDestroyCross } from './drawing/drawParticipants.ts'
 import type { BlockFrame, MessageRow, ParticipantColumn } from './layout/sequenceDiagramScene.ts'
-import {
-  BLOCK_KIND_LABEL_HEIGHT,
-  NUMBER_BADGE_SIZE,
-  SELF_MESSAGE_HEIGHT,
-} from './layout/sequenceDiagramSettings.ts'
+import { BLOCK_TAB_HEIGHT, NUMBER_BADGE_SIZE, SELF_MESSAGE_HEIGHT } from './layout/sequenceDiagramSettings.ts'
 import { BLOCK_DIVIDER_MESSAGE_TYPES, MessageType } from './sequenceMessageTypes.ts'
 
 const BLOCK_GAP = 12
@@ -57,7 +53,7 @@ function openBlock({ openFrames }: SequenceDrawingContext, frame: BlockFrame, y:
   }
   openFrames.push({ frame, background: enclosingFrame?.background })
   frame.top = y + BLOCK_GAP
-  return frame.top + Math.max(BLOCK_KIND_LABEL_HEIGHT, frame.title.height + 2)
+  return frame.top + Math.max(BLOCK_TAB_HEIGHT, frame.title.height + 2)
 }
 
 function closeBlock(context: SequenceDrawingContext, frame: BlockFrame, y: number): number {

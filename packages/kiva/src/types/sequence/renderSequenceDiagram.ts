@@ -21,7 +21,7 @@ import { measureScene } from './layout/measureScene.ts'
 import { expandBoundsToInclude, type SequenceDiagramScene } from './layout/sequenceDiagramScene.ts'
 import { placeHorizontally } from './layout/sequenceXCoordinates.ts'
 import { closeActivation, layoutMessageRow } from './layoutMessageRow.ts'
-import type { SequenceModel } from './model.ts'
+import type { SequenceModel } from './sequenceModel.ts'
 
 const SPACE_BEFORE_ROWS = 6
 const SPACE_AFTER_ROWS = 20

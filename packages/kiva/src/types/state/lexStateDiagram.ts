@@ -9,7 +9,7 @@ import {
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** The kinds of tokens. Error messages use the same names, except for "STRAY", which they call "INVALID". */
-export type StateDiagramToken =
+export type StateToken =
   | '$end'
   | 'INVALID'
   | 'NL'
@@ -53,7 +53,7 @@ export type StateDiagramToken =
   | 'right_of'
   | 'STRAY'
 
-export type StateTokens = TokenList<StateDiagramToken>
+export type StateTokens = TokenList<StateToken>
 
 type Mode =
   | 'top'
@@ -85,7 +85,7 @@ export function lexStateDiagram(text: string): StateTokens {
   return new StateLexer(text, 'top').tokenize()
 }
 
-class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
+class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
   private readonly findDirection = createDirectionFinder(this.lowerCaseText, DIRECTIONS)
   private readonly findLineEnd = createPatternFinder(this.text, /[\n\r\u2028\u2029]/g)
   private readonly findOpeningBrace = createPatternFinder(this.text, /\{/g)
@@ -179,8 +179,7 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
   private takeDirection(): boolean {
     const direction = this.findDirection(this.position)
     return (
-      direction !== undefined &&
-      this.takeToken(`direction_${direction.word}` as StateDiagramToken, direction.end)
+      direction !== undefined && this.takeToken(`direction_${direction.word}` as StateToken, direction.end)
     )
   }
 

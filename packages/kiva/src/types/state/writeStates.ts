@@ -1,7 +1,7 @@
 // Writes states and notes as SVG. The origin is the middle of each shape.
 import type { IconResolver } from '../../contract/options.ts'
 import {
-  circleElement,
+  circleOutline,
   foldedNote,
   formatSvgNumbers,
   polygonOutline,
@@ -24,10 +24,10 @@ export function writeStateSvg(
   const lineInk = style.ink ?? 'var(--_l)'
   const { shape } = style
   const border = ' stroke="var(--_b)"'
-  if (kind === 'start') return circleElement(7, ` fill="${lineInk}"${shape}`)
+  if (kind === 'start') return circleOutline(7, ` fill="${lineInk}"${shape}`)
   if (kind === 'end') {
-    const ring = circleElement(8.5, ` fill="var(--_bg)" stroke="var(--_l)"${style.line}`)
-    return ring + circleElement(5, ` fill="var(--_l)"${shape}`)
+    const ring = circleOutline(8.5, ` fill="var(--_bg)" stroke="var(--_l)"${style.line}`)
+    return ring + circleOutline(5, ` fill="var(--_l)"${shape}`)
   }
   if (kind === 'choice')
     return polygonOutline([0, -h / 2, w / 2, 0, 0, h / 2, -w / 2, 0], ` fill="var(--_s)"${border}${shape}`)

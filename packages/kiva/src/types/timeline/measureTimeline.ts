@@ -152,10 +152,10 @@ function layoutLabels(
     }
   }
   const labels = layoutAll(layoutLiteralLabel)
-  const maxEventWidth = widestLabelWidth(labels.events.flat())
-  const maxWidth = Math.max(widestLabelWidth(labels.periods), isVertical ? 0 : maxEventWidth)
-  if (maxWidth <= periodWidth && (!isVertical || maxEventWidth <= verticalEventWidth)) return labels
-  const max = availableWidth === Number.POSITIVE_INFINITY ? 216 : periodWidth
-  periodWidth = Math.min(Math.max(Math.ceil(maxWidth), periodWidth), max)
+  const neededEventWidth = widestLabelWidth(labels.events.flat())
+  const neededWidth = Math.max(widestLabelWidth(labels.periods), isVertical ? 0 : neededEventWidth)
+  if (neededWidth <= periodWidth && (!isVertical || neededEventWidth <= verticalEventWidth)) return labels
+  const maxPeriodWidth = availableWidth === Number.POSITIVE_INFINITY ? 216 : periodWidth
+  periodWidth = Math.min(Math.max(Math.ceil(neededWidth), periodWidth), maxPeriodWidth)
   return layoutAll(layoutWrappedLabel)
 }

@@ -1,7 +1,7 @@
 import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
-import type { TreeViewModel } from './model.ts'
 import { parseTreeView } from './parseTreeView.ts'
 import { renderTreeView } from './renderTreeView.ts'
+import type { TreeViewModel } from './treeViewModel.ts'
 
 export const treeViewDiagram: DiagramDefinition<TreeViewModel> = {
   type: 'treeView',

@@ -7,8 +7,8 @@ import { decodeEntities } from '../../reading/entityReferences.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { wrapTextByChars } from '../../text/fitTextToWidth.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
-import type { TreeViewModel, TreeViewNode } from './model.ts'
 import { treeViewIcon, treeViewIconSettings } from './treeViewIcon.ts'
+import type { TreeViewModel, TreeViewNode } from './treeViewModel.ts'
 
 const ICON_GAP = 6
 const DESCRIPTION_GAP = 16

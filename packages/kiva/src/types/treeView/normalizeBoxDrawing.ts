@@ -103,9 +103,9 @@ function createLineError(source: string, start: number, problem: string): KivaEr
 
 function findSourceOffset(lines: readonly ListingLine[], offset: number): number {
   let start = 0
-  for (const { text, sourceStart: startInSource, toSourceColumn } of lines) {
+  for (const { text, sourceStart, toSourceColumn } of lines) {
     const column = offset - start
-    if (column <= text.length) return startInSource + (toSourceColumn?.(column) ?? column)
+    if (column <= text.length) return sourceStart + (toSourceColumn?.(column) ?? column)
     start += text.length + 1
   }
   const last = lines.at(-1)!

@@ -13,8 +13,8 @@ import {
 } from '../../reading/sharedTokenDefinitions.ts'
 import { endOfMatch, type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
-import { type TreeViewAnnotations, TreeViewModel } from './model.ts'
 import { normalizeBoxDrawing } from './normalizeBoxDrawing.ts'
+import { type TreeViewAnnotations, TreeViewModel } from './treeViewModel.ts'
 
 const HEADER_PATTERN = /treeView-beta(?=[\t ]*(?:%%|[\r\n]|$))/y
 

@@ -8,7 +8,7 @@ import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { layoutTreeView, type TreeViewLayout, type TreeViewRow } from './layoutTreeView.ts'
-import type { TreeViewModel } from './model.ts'
+import type { TreeViewModel } from './treeViewModel.ts'
 import { TREE_ROW_HIGHLIGHT_MARGIN, writeTreeRow } from './writeTreeRow.ts'
 
 const TITLE_GAP = 12

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
-import type { TreeViewModel, TreeViewNode } from './model.ts'
+import type { TreeViewModel, TreeViewNode } from './treeViewModel.ts'
 
 const modelOf = (text: string) => parse(text) as unknown as TreeViewModel
 const describeNode = ({ name, nodeType, children }: TreeViewNode): string =>

@@ -1,7 +1,7 @@
 // Chooses the icons of files and folders.
 import type { DiagramConfig, IconResolver } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
-import type { TreeViewNode } from './model.ts'
+import type { TreeViewNode } from './treeViewModel.ts'
 
 const BUILT_IN_PACK = 'vurezad-treeview'
 

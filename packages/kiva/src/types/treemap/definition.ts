@@ -1,7 +1,7 @@
 import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
-import type { TreemapModel } from './model.ts'
 import { parseTreemap } from './parseTreemap.ts'
 import { renderTreemap } from './renderTreemap.ts'
+import type { TreemapModel } from './treemapModel.ts'
 
 export const treemapDiagram: DiagramDefinition<TreemapModel> = {
   type: 'treemap',

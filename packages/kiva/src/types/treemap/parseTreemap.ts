@@ -11,7 +11,7 @@ import {
 } from '../../reading/sharedTokenDefinitions.ts'
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
-import { type TreemapModel, type TreemapSourceRow, treemapRowsToTree } from './model.ts'
+import { type TreemapModel, type TreemapSourceRow, treemapRowsToTree } from './treemapModel.ts'
 
 const CLASS_DEFINITION = /classDef[\t ]+([a-zA-Z_]\w+)(?:[\t ]+([^;\r\n]*))?;?/
 

@@ -18,8 +18,8 @@ import {
 } from '../../svg/shapeAndTextStyles.ts'
 import { createPerLetterMeasurer } from '../../text/createPerLetterMeasurer.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
-import type { TreemapModel, TreemapNode } from './model.ts'
 import { isPositiveNumber, squarifyTreemap } from './squarifyTreemap.ts'
+import type { TreemapModel, TreemapNode } from './treemapModel.ts'
 import { valueFormatter } from './valueFormatter.ts'
 import { type TreemapRenderContext, treemapLeafToSvg, treemapSectionToSvg } from './writeTreemapCells.ts'
 

@@ -1,7 +1,7 @@
 // Divides a rectangle into cells. Their areas are proportional to their values, and their shapes are as close to
 // squares as possible.
 import { clampToRange } from '../../reading/config.ts'
-import type { TreemapNode } from './model.ts'
+import type { TreemapNode } from './treemapModel.ts'
 
 export interface TreemapCell {
   node: TreemapNode

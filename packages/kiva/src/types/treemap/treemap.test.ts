@@ -3,8 +3,8 @@ import { parse } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
-import type { TreemapModel, TreemapNode } from './model.ts'
 import { squarifyTreemap } from './squarifyTreemap.ts'
+import type { TreemapModel, TreemapNode } from './treemapModel.ts'
 import { valueFormatter } from './valueFormatter.ts'
 
 const modelOf = (lines: string) => parse(`treemap\n${lines}`) as unknown as TreemapModel

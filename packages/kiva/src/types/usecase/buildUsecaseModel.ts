@@ -10,8 +10,8 @@ import {
   toActor,
   toUseCase,
 } from './mergeElementDeclarations.ts'
-import { UsecaseModel, type UsecaseRelationship } from './model.ts'
 import type { TextSpan } from './usecaseErrorPositions.ts'
+import { UsecaseModel, type UsecaseRelationship } from './usecaseModel.ts'
 import {
   conflictError,
   type DeclaredElement,

@@ -1,7 +1,7 @@
 import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
-import type { UsecaseModel } from './model.ts'
 import { parseUsecase } from './parseUsecase.ts'
 import { renderUsecase } from './renderUsecase.ts'
+import type { UsecaseModel } from './usecaseModel.ts'
 
 export const usecaseDiagram: DiagramDefinition<UsecaseModel> = {
   type: 'usecase',

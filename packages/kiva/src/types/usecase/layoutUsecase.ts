@@ -8,8 +8,8 @@ import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
 import { hasCrossingsAtShallowAngles } from './hasCrossingsAtShallowAngles.ts'
 import { layoutUsecaseLabel, measureUsecaseNode, type UsecaseBox } from './measureUsecase.ts'
-import type { UsecaseModel } from './model.ts'
 import { type UsecaseDrawingEdge, usecaseToDrawing } from './usecaseDrawing.ts'
+import type { UsecaseModel } from './usecaseModel.ts'
 
 export interface PositionedRelationship extends GraphSceneLink {
   edge: UsecaseDrawingEdge

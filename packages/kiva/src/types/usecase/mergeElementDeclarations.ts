@@ -1,7 +1,7 @@
 // Merges several declarations of the same actor or use case into one element while the model is built.
 
-import type { UseCase, UsecaseActor } from './model.ts'
 import type { TextSpan } from './usecaseErrorPositions.ts'
+import type { UseCase, UsecaseActor } from './usecaseModel.ts'
 import { conflictError, usecaseSemanticError } from './usecaseSemanticErrors.ts'
 import type { MetadataProperty, UsecaseElementDecl } from './usecaseSyntaxTree.ts'
 

@@ -1,9 +1,9 @@
 // Parses the statements of a use case diagram.
 import { buildUsecaseModel } from './buildUsecaseModel.ts'
 import { parseJsonObjectRoot } from './jsonTable.ts'
-import type { UsecaseModel } from './model.ts'
 import { ARROW_TOKENS, type UsecaseTokenType, type UsecaseTokenTypes } from './tokens.ts'
 import { type TextSpan, usecaseLineColumn } from './usecaseErrorPositions.ts'
+import type { UsecaseModel } from './usecaseModel.ts'
 import { UsecaseSyntaxParser } from './usecaseSyntaxParser.ts'
 import {
   type MetadataProperty,

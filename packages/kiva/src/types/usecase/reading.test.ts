@@ -4,7 +4,7 @@ import { parse } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { jsonErrorPosition, jsonPointerEntries, parseJsonObjectRoot } from './jsonTable.ts'
 import { lexUsecase } from './lexUsecase.ts'
-import type { UsecaseModel } from './model.ts'
+import type { UsecaseModel } from './usecaseModel.ts'
 import type { UsecaseStatement } from './usecaseSyntaxTree.ts'
 
 const modelOf = (...lines: string[]) =>

@@ -12,10 +12,10 @@ import { writeSvgRoot } from '../../svg/root.ts'
 import { isFillTransparent, splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { drawUsecaseNode } from './drawUsecaseNode.ts'
 import { layoutUsecase, type PositionedRelationship, type PositionedUsecaseDiagram } from './layoutUsecase.ts'
-import type { UsecaseModel } from './model.ts'
 import { findRelationshipPath, writeUsecaseMarker } from './relationshipPath.ts'
 import { spreadUsecasePorts } from './spreadUsecasePorts.ts'
 import type { UsecaseDrawingEdge } from './usecaseDrawing.ts'
+import type { UsecaseModel } from './usecaseModel.ts'
 import { writeBoundary } from './writeBoundary.ts'
 
 export function renderUsecase(

@@ -2,7 +2,7 @@
 import { createStringPool } from '../../reading/stringPool.ts'
 import { removeOverriddenDeclarations } from '../../svg/shapeAndTextStyles.ts'
 import { type JsonTableRow, jsonPointerEntries } from './jsonTable.ts'
-import type { UsecaseActor, UsecaseModel, UsecaseRelationship } from './model.ts'
+import type { UsecaseActor, UsecaseModel, UsecaseRelationship } from './usecaseModel.ts'
 import type { RelationshipType } from './usecaseSyntaxTree.ts'
 
 export interface UsecaseDrawingNode {

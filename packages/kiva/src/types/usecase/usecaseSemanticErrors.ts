@@ -48,15 +48,14 @@ const ELEMENT_KIND_BY_TYPE = new Map<string | boolean, MetadataElementKind>([
 export function metadataTargets(
   propertiesToMatch: readonly MetadataProperty[],
 ): MetadataElementKind | undefined {
-  let targets: readonly MetadataElementKind[] = METADATA_ELEMENT_KINDS
+  let kinds: readonly MetadataElementKind[] = METADATA_ELEMENT_KINDS
   for (const { key, value } of propertiesToMatch) {
-    const targetOfType = ELEMENT_KIND_BY_TYPE.get(value)
-    if (key === 'icon') targets = ['actor']
-    else if (key === 'animate' || key === 'animation') targets = ['edge']
-    else if (key === 'type') targets = targetOfType ? [targetOfType] : []
-    else if (key === 'business')
-      targets = targets.filter(target => target !== 'boundary' && target !== 'edge')
+    const kindOfType = ELEMENT_KIND_BY_TYPE.get(value)
+    if (key === 'icon') kinds = ['actor']
+    else if (key === 'animate' || key === 'animation') kinds = ['edge']
+    else if (key === 'type') kinds = kindOfType ? [kindOfType] : []
+    else if (key === 'business') kinds = kinds.filter(kind => kind !== 'boundary' && kind !== 'edge')
     else return undefined
   }
-  return targets.length === 1 ? targets[0] : undefined
+  return kinds.length === 1 ? kinds[0] : undefined
 }

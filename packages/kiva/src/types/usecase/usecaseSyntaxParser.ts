@@ -136,12 +136,12 @@ export class UsecaseSyntaxParser {
   }
 
   /** Appends the names of the classes to the first list, and their positions to the second. */
-  protected parseClassList(targetClasses: string[], targetSpans: TextSpan[]): void {
+  protected parseClassList(classes: string[], classSpans: TextSpan[]): void {
     if (this.tokenType !== 'CLASS_SEPARATOR') return
     this.consumeToken()
     for (const token of this.parseIdentifierList()) {
-      targetClasses.push(this.textOfSpan(this.tokenSpan(token)))
-      targetSpans.push(this.tokenSpan(token))
+      classes.push(this.textOfSpan(this.tokenSpan(token)))
+      classSpans.push(this.tokenSpan(token))
     }
   }
 

@@ -272,15 +272,15 @@ function moveUntilSatisfied(
 /** Moves a point to where it is as deep as possible inside all its circles, and returns that depth. */
 function moveToDeepestPoint(point: { x: number; y: number; movingCircles: readonly MovingCircle[] }): number {
   let { x, y } = point
-  const { movingCircles: circles } = point
+  const { movingCircles } = point
   let margin = 0
   for (let step = 1; step <= 3; step++) {
-    let worst = circles[0]!
+    let worst = movingCircles[0]!
     let far = 0
     let next = Infinity
     margin = Infinity
-    for (let k = 0; k < circles.length; k++) {
-      const circle = circles[k]!
+    for (let k = 0; k < movingCircles.length; k++) {
+      const circle = movingCircles[k]!
       const dx = x - circle.x
       const dy = y - circle.y
       const d = Math.sqrt(dx * dx + dy * dy)

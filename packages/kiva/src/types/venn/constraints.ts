@@ -1,7 +1,7 @@
 // Derives constraints from the text of a venn diagram: which sets overlap, and which are inside others.
 import type { CircleDistanceLimits, OverlapConstraint } from './arrangeVennCircles.ts'
 import type { VennCircle } from './layoutVennCircles.ts'
-import { setKey, type VennRegion } from './vennModel.ts'
+import { setKey, type VennSubset } from './vennModel.ts'
 
 /**
  * If two circles overlap, at least this share of the smaller radius is inside the other circle, and as much is outside.
@@ -84,8 +84,8 @@ function overlapEnclosingCircles(
 export function createOverlapConstraints(
   circles: readonly VennCircle[],
   pairs: readonly CircleDistanceLimits[],
-  subsets: readonly VennRegion[],
-  unsized: ReadonlySet<VennRegion>,
+  subsets: readonly VennSubset[],
+  unsized: ReadonlySet<VennSubset>,
 ): OverlapConstraint[] {
   const byId = new Map(circles.map(circle => [circle.id, circle]))
   const overlaps: OverlapConstraint[] = []
@@ -95,7 +95,7 @@ export function createOverlapConstraints(
     if (subsetCircles.length > 2) overlaps.push({ circles: subsetCircles, isShared: true })
     else if (!unsized.has(subset)) sizedUnions.add(setKey(subset.sets))
   }
-  const shared = overlaps.map(meeting => new Set(meeting.circles))
+  const shared = overlaps.map(overlap => new Set(overlap.circles))
   const crossingCircles = new Map(circles.map(circle => [circle, new Set<VennCircle>()]))
   for (const pair of pairs)
     if (pair.maxDistance < Infinity && !isOneCircleInsideOther(pair)) {

@@ -202,7 +202,7 @@ function unionsAsBits(
 ): number[] {
   const bitsOf = (members: readonly VennCircle[]) =>
     members.reduce((bits, circle) => bits | SET_BITS[circles.indexOf(circle)]!, 0)
-  const shared = overlaps.filter(({ isShared }) => isShared).map(meeting => bitsOf(meeting.circles))
+  const shared = overlaps.filter(({ isShared }) => isShared).map(overlap => bitsOf(overlap.circles))
   const isShared = (bits: number) => shared.some(all => (all & bits) === bits)
   const joined = pairs.filter(({ maxDistance }) => maxDistance < Infinity).map(({ a, b }) => bitsOf([a, b]))
   return [...joined.filter(bits => !isShared(bits)), ...TRIPLES.filter(isShared)]

@@ -2,7 +2,7 @@
 import { arrangeVennCircles, type CircleDistanceLimits } from './arrangeVennCircles.ts'
 import { createDistanceConstraints, createOverlapConstraints, isOneCircleInsideOther } from './constraints.ts'
 import { vennLabelSpot } from './labelSpots.ts'
-import type { VennRegion } from './vennModel.ts'
+import type { VennSubset } from './vennModel.ts'
 
 export interface Circle {
   x: number
@@ -35,8 +35,8 @@ const MAX_ARRANGED_CIRCLES = 8
 
 /** `unsized` contains the subsets for which the text specifies no size. */
 export function layoutVennCircles(
-  subsets: readonly VennRegion[],
-  unsized: ReadonlySet<VennRegion> = new Set(),
+  subsets: readonly VennSubset[],
+  unsized: ReadonlySet<VennSubset> = new Set(),
 ): VennCircle[] {
   const sizes = new Map<string, number>()
   for (const { sets } of subsets) for (const id of sets) sizes.set(id, DEFAULT_SIZE)
@@ -115,10 +115,10 @@ function pairIndex(count: number, i: number, j: number): number {
  * Computes the distance between every two sets that are in the same union. For all other pairs, it is `UNSPECIFIED`.
  */
 function computePreferredDistances(
-  subsets: readonly VennRegion[],
+  subsets: readonly VennSubset[],
   circles: readonly VennCircle[],
   sizes: readonly number[],
-  unsized: ReadonlySet<VennRegion>,
+  unsized: ReadonlySet<VennSubset>,
 ): Float64Array {
   const count = circles.length
   const distances = new Float64Array((count * (count - 1)) / 2).fill(UNSPECIFIED)
@@ -217,7 +217,7 @@ function placeThreeCircles(circles: VennCircle[], distances: [number, number, nu
  * Orders four circles so that those with a union are next to each other in the ring. Opposite circles have no area that
  * only these two share.
  */
-function orderForRing(circles: VennCircle[], subsets: readonly VennRegion[]): VennCircle[] {
+function orderForRing(circles: VennCircle[], subsets: readonly VennSubset[]): VennCircle[] {
   if (circles.length !== 4) return circles
   const [a, b, c, d] = circles as [VennCircle, VennCircle, VennCircle, VennCircle]
   const pairs = subsets.filter(({ sets }) => sets.length === 2)

@@ -2,7 +2,7 @@
 import { KivaError } from '../../contract/error.ts'
 
 /** A set, or the common area of several sets. */
-export interface VennRegion {
+export interface VennSubset {
   /** Ids of the sets, sorted. */
   sets: string[]
   size: number
@@ -23,9 +23,9 @@ interface VennStyle {
 export class VennModel {
   readonly type = 'venn'
   title?: string
-  subsets: VennRegion[] = []
+  subsets: VennSubset[] = []
   /** Subsets for which the text specifies no size. */
-  unsized = new Set<VennRegion>()
+  unsized = new Set<VennSubset>()
   textNodes: VennText[] = []
   styles: VennStyle[] = []
   known = new Set<string>()
@@ -88,6 +88,6 @@ function sortedSetNames(ids: readonly string[]): string[] {
 }
 
 /** Returns a key for the common area of these sets. It is unique for any characters in their names. */
-export function setKey(idsOfSets: readonly string[]): string {
-  return idsOfSets.length === 1 ? idsOfSets[0]! : JSON.stringify(idsOfSets)
+export function setKey(setIds: readonly string[]): string {
+  return setIds.length === 1 ? setIds[0]! : JSON.stringify(setIds)
 }

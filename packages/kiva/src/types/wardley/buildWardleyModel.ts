@@ -10,7 +10,7 @@ import {
   WardleyNodeRegistry,
   type WardleyPipeline,
   wardleySemanticError,
-} from './model.ts'
+} from './wardleyModel.ts'
 import type {
   EvolutionStage,
   WardleyElementStatement,

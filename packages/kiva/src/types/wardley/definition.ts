@@ -1,8 +1,8 @@
 import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { buildWardleyModel } from './buildWardleyModel.ts'
-import type { WardleyModel } from './model.ts'
 import { parseWardleyGrammar } from './parseWardleyMap.ts'
 import { renderWardley } from './renderWardley.ts'
+import type { WardleyModel } from './wardleyModel.ts'
 
 export const wardleyDiagram: DiagramDefinition<WardleyModel> = {
   type: 'wardley',

@@ -5,7 +5,7 @@ import { clampToRange } from '../../reading/config.ts'
 import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { textHaloAttrs } from '../../svg/edgeAndTitleContrast.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
-import type { NamedMapPoint, WardleyModel } from './model.ts'
+import type { NamedMapPoint, WardleyModel } from './wardleyModel.ts'
 
 const CIRCLE_ATTRS = ' fill="var(--_bg)" stroke="var(--_l)"'
 const BOLD_ATTRS = ' font-weight="var(--_hw)"'

@@ -5,8 +5,8 @@ import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import { findCurveControlPoint } from './findCurveControlPoint.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
-import type { MapPoint, WardleyLink, WardleyModel } from './model.ts'
 import { centreToOutlineDistance, type PlacedWardleyNode, WARDLEY_NODE_RADIUS } from './placeWardleyNodes.ts'
+import type { MapPoint, WardleyLink, WardleyModel } from './wardleyModel.ts'
 
 const ARROW_LENGTH = markerLength('arrow_point')
 const TREND_GAP = 8

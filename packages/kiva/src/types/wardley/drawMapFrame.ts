@@ -4,7 +4,7 @@ import { clampToRange, readConfigSection, readConfigValue } from '../../reading/
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
-import type { WardleyModel } from './model.ts'
+import type { WardleyModel } from './wardleyModel.ts'
 
 const DEFAULT_STAGES = ['Genesis', 'Custom Built', 'Product', 'Commodity']
 const STAGE_GAP = 8

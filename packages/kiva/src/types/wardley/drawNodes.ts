@@ -2,7 +2,6 @@
 import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { formatSvgNumbers, polygonOutline, rectElement } from '../../shapes/shapeSvgElements.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
-import type { WardleyModel } from './model.ts'
 import {
   inertiaBarX,
   PIPELINE_BOX_HEIGHT,
@@ -11,6 +10,7 @@ import {
   SOURCING_STRATEGY_CIRCLE_RADIUS,
   WARDLEY_NODE_RADIUS,
 } from './placeWardleyNodes.ts'
+import type { WardleyModel } from './wardleyModel.ts'
 import { nodeNameToSvg } from './writeNodeName.ts'
 
 const PIPELINE_MARGIN = 15

@@ -1,8 +1,8 @@
 // Curves links around components that they aren't connected with. A straight link would run behind such a component and
 // seem to end there.
 import { clampToRange } from '../../reading/config.ts'
-import type { MapPoint } from './model.ts'
 import { nodeRadius, type PlacedWardleyNode, WARDLEY_NODE_RADIUS } from './placeWardleyNodes.ts'
+import type { MapPoint } from './wardleyModel.ts'
 
 /** How far the curve is from the straight link, in pixels. Flat curves are tried first. */
 const CURVE_HEIGHTS = [12, 20, 30, 42, 56, 72, 90]

@@ -12,7 +12,7 @@ import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { MapPoint } from './model.ts'
+import type { MapPoint } from './wardleyModel.ts'
 
 /** Minimum distance between names in the same row. Without it, they would read like a single name. */
 export const MAP_TEXT_MARGIN = 5

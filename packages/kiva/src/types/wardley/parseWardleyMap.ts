@@ -3,8 +3,8 @@ import { readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
 import { unquoteString } from '../../reading/sharedTokenDefinitions.ts'
 import { tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
-import type { SourcingStrategy } from './model.ts'
 import { WARDLEY_TOKENS, type WardleyKeyword, type WardleyToken, wardleyTokenKind } from './tokens.ts'
+import type { SourcingStrategy } from './wardleyModel.ts'
 import type {
   EvolutionStage,
   MapLabelOffset,

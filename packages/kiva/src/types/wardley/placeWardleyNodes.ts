@@ -2,7 +2,7 @@
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
-import type { MapPoint, WardleyModel, WardleyNode } from './model.ts'
+import type { MapPoint, WardleyModel, WardleyNode } from './wardleyModel.ts'
 
 export const WARDLEY_NODE_RADIUS = 6
 export const SOURCING_STRATEGY_CIRCLE_RADIUS = 12

@@ -17,8 +17,8 @@ import { drawLinks, drawTrends } from './drawLinks.ts'
 import { drawMapFrame } from './drawMapFrame.ts'
 import { drawPipelines, wardleyNodeToSvg } from './drawNodes.ts'
 import { WardleyMapCanvas } from './mapCanvas.ts'
-import type { WardleyModel } from './model.ts'
 import { placeWardleyNodes } from './placeWardleyNodes.ts'
+import type { WardleyModel } from './wardleyModel.ts'
 import { markNodeAreasAsOccupied } from './writeNodeName.ts'
 
 /** The part of the configured width and height that is reserved for axes and captions. */

@@ -1,6 +1,6 @@
 // Tokens of Wardley maps. Their order matters: keywords take precedence over names, so a name that starts with a
 // keyword has to be quoted.
-import { IGNORED_TOKENS } from '../../reading/diagramTexts.ts'
+import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
 import { ACC_DESCR, ACC_TITLE, NEWLINE, STRING, TITLE, YAML } from '../../reading/sharedTokenDefinitions.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 
@@ -57,7 +57,7 @@ export const WARDLEY_TOKENS: readonly TokenDef[] = [
   STRING,
   ID,
   NEWLINE,
-  ...IGNORED_TOKENS,
+  ...HIDDEN_TOKENS,
 ]
 
 const kindByName = new Map(WARDLEY_TOKENS.map(({ name }, kind) => [name, kind]))

@@ -5,7 +5,7 @@ import { parsePathData } from '../../svg/polyline.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { textFaults } from '../../testing/textFaults.ts'
-import type { WardleyModel } from './model.ts'
+import type { WardleyModel } from './wardleyModel.ts'
 
 const modelOf = (text: string) => parse(`wardley-beta\n${text}`) as unknown as WardleyModel
 const renderMap = (text: string, options = {}) => renderDiagram(`wardley-beta\n${text}`, options)

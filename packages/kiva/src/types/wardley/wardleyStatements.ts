@@ -1,6 +1,6 @@
 // Types for the parsed statements of a Wardley map. Positions are written as visibility and evolution, in this order.
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
-import type { SourcingStrategy } from './model.ts'
+import type { SourcingStrategy } from './wardleyModel.ts'
 
 export type WardleyMapCoordinates = readonly [visibility: number, evolution: number]
 export type MapLabelOffset = readonly [x: number, y: number]

@@ -4,8 +4,8 @@ import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import { textHaloAttrs } from '../../svg/edgeAndTitleContrast.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { MAP_TEXT_MARGIN, type WardleyMapCanvas } from './mapCanvas.ts'
-import type { MapPoint, WardleyNode } from './model.ts'
 import { inertiaBarX, nodeRadius, PIPELINE_BOX_HEIGHT, type PlacedWardleyNode } from './placeWardleyNodes.ts'
+import type { MapPoint, WardleyNode } from './wardleyModel.ts'
 
 /** Width at which long names are wrapped, as a multiple of the font size. */
 const WRAP_WIDTH_EM = 8

@@ -1,7 +1,7 @@
 import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
-import type { XyChartModel } from './model.ts'
 import { parseXyChart } from './parseXyChart.ts'
 import { renderXyChart } from './renderXyChart.ts'
+import type { XyChartModel } from './xyChartModel.ts'
 
 export const xychartDiagram: DiagramDefinition<XyChartModel> = {
   type: 'xychart',

@@ -6,11 +6,11 @@ import { clampToRange } from '../../reading/config.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { XyChartLayout } from './layoutXyChart.ts'
-import type { XyChartSeries } from './model.ts'
 import { placePointName } from './placePointName.ts'
 import { categoryFraction, clampFinite, toAxisFraction } from './scales.ts'
 import type { XyChartSettings } from './settings.ts'
 import { writeAxisLabel } from './writeAxisLabel.ts'
+import type { XyChartSeries } from './xyChartModel.ts'
 
 export interface ChartSeriesSvg {
   shapes: string

@@ -7,7 +7,6 @@ import { ellipsizeLabel } from '../../text/ellipsizeLabel.ts'
 import { rewrapLabel } from '../../text/fitTextToWidth.ts'
 import { defaultLineHeight, layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
-import type { XyChartModel, XyChartSeries } from './model.ts'
 import { maxTickCount, niceStep, niceTicks } from './niceTicks.ts'
 import {
   type AxisValueRange,
@@ -17,6 +16,7 @@ import {
   type XyChartScales,
 } from './scales.ts'
 import type { ChartAxisSettings, XyChartSettings } from './settings.ts'
+import type { XyChartModel, XyChartSeries } from './xyChartModel.ts'
 
 export interface PositionedAxisTick {
   /** Position along the axis, from 0 to 1. */

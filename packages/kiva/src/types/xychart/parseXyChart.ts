@@ -1,7 +1,7 @@
 // Parses the statements of a chart.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { tokenizeXyChart, type XyChartToken } from './lexXyChart.ts'
-import { type LabelledChartValue, XyChartModel } from './model.ts'
+import { type LabelledChartValue, XyChartModel } from './xyChartModel.ts'
 
 const TEXT_TOKENS = new Set<XyChartToken>([
   ...(['ALPHA', 'NUM', 'AMP', 'PLUS', 'EQUALS', 'MULT', 'DOT', 'BRKT', 'MINUS', 'UNDERSCORE'] as const),

@@ -11,10 +11,10 @@ import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { type ChartSeriesSvg, drawBars, drawLine } from './drawSeries.ts'
 import { layoutXyChart, type XyChartLayout } from './layoutXyChart.ts'
-import type { XyChartModel } from './model.ts'
 import { toAxisFraction } from './scales.ts'
 import { readXyChartSettings, type XyChartSettings } from './settings.ts'
 import { writeAxisLabel } from './writeAxisLabel.ts'
+import type { XyChartModel } from './xyChartModel.ts'
 
 export function renderXyChart(
   model: XyChartModel,

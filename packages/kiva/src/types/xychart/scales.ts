@@ -1,7 +1,7 @@
 // Converts the values and categories of a chart to fractions of its axes. The result doesn't depend on the orientation
 // of the chart.
 import { clampToRange } from '../../reading/config.ts'
-import type { XyChartModel } from './model.ts'
+import type { XyChartModel } from './xyChartModel.ts'
 
 export interface AxisValueRange {
   min: number

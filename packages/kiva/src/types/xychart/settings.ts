@@ -2,7 +2,7 @@
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { clampWidthToMax } from '../../drawing/widths.ts'
 import { clampToRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
-import type { XyChartModel } from './model.ts'
+import type { XyChartModel } from './xyChartModel.ts'
 
 export interface ChartAxisSettings {
   showTitle: boolean

@@ -4,8 +4,8 @@ import { parse } from '../../index.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { textFaults } from '../../testing/textFaults.ts'
-import type { XyChartModel } from './model.ts'
 import { niceStep, niceTicks } from './niceTicks.ts'
+import type { XyChartModel } from './xyChartModel.ts'
 
 const modelOf = (...lines: string[]) => parse(['xychart', ...lines].join('\n')) as unknown as XyChartModel
 const svgOf = (lines: string, config = {}) =>

@@ -14,7 +14,7 @@ import { type Palette, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { HubWorkerStore } from './hubWorkerStore'
 
 interface ProjectWorkLinesContextValue {
-  lines: HubWorkerStore
+  workerStore: HubWorkerStore
   open: (line: HubWorkLine) => void
 }
 
@@ -38,14 +38,14 @@ export function ProjectWorkLines(props: ProjectWorkLinesProps) {
 function MessageWorkerLines({
   messageId,
   gutter,
-  lines: store,
+  workerStore,
   open,
 }: ProjectWorkLinesProps & ProjectWorkLinesContextValue) {
   const t = useT()
   const styles = useStyles()
   const [expanded, setExpanded] = useState(false)
-  const getLines = () => store.workersStartedBy(messageId)
-  const lines = useSyncExternalStore(store.subscribe, getLines, getLines)
+  const getLines = () => workerStore.workersStartedBy(messageId)
+  const lines = useSyncExternalStore(workerStore.subscribe, getLines, getLines)
   if (lines.length === 0) return null
   return (
     <View style={[layout.block, { paddingHorizontal: gutter }]}>

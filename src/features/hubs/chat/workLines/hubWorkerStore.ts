@@ -38,11 +38,11 @@ export class HubWorkerStore {
   private readonly reload = coalesceCalls(async () => {
     const response = await this.load(this.chatId).catch(() => null)
     if (!response) return
-    const previousLines = this.workersByMessage
+    const previousWorkers = this.workersByMessage
     this.workersByMessage = new Map(
-      Object.entries(response).map(([id, lines]) => {
-        const previous = previousLines.get(id)
-        return [id, previous && structuralEqual(previous, lines) ? previous : lines]
+      Object.entries(response).map(([id, workers]) => {
+        const previous = previousWorkers.get(id)
+        return [id, previous && structuralEqual(previous, workers) ? previous : workers]
       }),
     )
     this.listeners.notify()

@@ -42,14 +42,14 @@ async function renderChat(
   onOpen: (line: HubWorkLine) => void = noop,
 ) {
   const computer = { told: linesByMessage, away: false }
-  const lines = new HubWorkerStore(async () => {
+  const workerStore = new HubWorkerStore(async () => {
     if (computer.away) throw new Error('The connection to Tarn dropped. Try again.')
     return structuredClone(computer.told)
   })
-  await lines.refresh('chat')
+  await workerStore.refresh('chat')
   const renderedIds = new Set<string>()
   await renderRows(
-    <ProjectWorkLinesContext value={{ lines, open: onOpen }}>
+    <ProjectWorkLinesContext value={{ workerStore, open: onOpen }}>
       <UserMessageFooterContext value={ProjectWorkLines}>
         {turns.map(each => (
           <Profiler key={each.id} id={each.id} onRender={id => renderedIds.add(id)}>
@@ -64,7 +64,7 @@ async function renderChat(
     async changeLines(next: LinesByMessage) {
       computer.told = next
       renderedIds.clear()
-      await act(() => lines.refresh('chat'))
+      await act(() => workerStore.refresh('chat'))
       return [...renderedIds]
     },
   }

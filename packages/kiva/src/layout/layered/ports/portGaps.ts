@@ -32,7 +32,7 @@ export function upperAndLowerSidePorts(
   { upperEnds, lowerEnds }: MovableEdgeEnds,
 ): [EdgeSegmentsOnVertexSide, EdgeSegmentsOnVertexSide] {
   const { predStart, predE, succStart, succE, EF, ET, EFD, ETD, pos } = graph
-  const placesOf = (vertices: Int32Array) => vertices.map(vertex => pos[vertex]!)
+  const positionsOf = (vertices: Int32Array) => vertices.map(vertex => pos[vertex]!)
   return [
     {
       down: false,
@@ -40,9 +40,16 @@ export function upperAndLowerSidePorts(
       segments: predE,
       ends: lowerEnds,
       offsets: ETD,
-      positions: placesOf(EF),
+      positions: positionsOf(EF),
     },
-    { down: true, start: succStart, segments: succE, ends: upperEnds, offsets: EFD, positions: placesOf(ET) },
+    {
+      down: true,
+      start: succStart,
+      segments: succE,
+      ends: upperEnds,
+      offsets: EFD,
+      positions: positionsOf(ET),
+    },
   ]
 }
 

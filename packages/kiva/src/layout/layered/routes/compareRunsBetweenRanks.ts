@@ -32,7 +32,7 @@ export function edgeRunsNeedSeparateLevels(runs: EdgeRuns, firstIndex: number, s
   return edgeRunsOverlap(runs, firstIndex, secondIndex) && !edgeRunsShareEnd(runs, firstIndex, secondIndex)
 }
 
-export function edgeRunsTouch(runs: EdgeRuns, firstIndex: number, secondIndex: number): boolean {
+export function runsTouch(runs: EdgeRuns, firstIndex: number, secondIndex: number): boolean {
   return (
     leftXOfEdgeRun(runs, firstIndex) <= rightXOfEdgeRun(runs, secondIndex) + TOLERANCE &&
     leftXOfEdgeRun(runs, secondIndex) <= rightXOfEdgeRun(runs, firstIndex) + TOLERANCE
@@ -46,8 +46,8 @@ export function countCrossingsIfAbove(runs: EdgeRuns, upperIndex: number, lowerI
   )
 }
 
-function isWithin(runs: EdgeRuns, x: number, run: number): boolean {
-  return x >= leftXOfEdgeRun(runs, run) - TOLERANCE && x <= rightXOfEdgeRun(runs, run) + TOLERANCE
+function isWithin(runs: EdgeRuns, x: number, runIndex: number): boolean {
+  return x >= leftXOfEdgeRun(runs, runIndex) - TOLERANCE && x <= rightXOfEdgeRun(runs, runIndex) + TOLERANCE
 }
 
 /**

@@ -7,8 +7,8 @@ import {
   edgeRunsNeedSeparateLevels,
   edgeRunsOverlap,
   edgeRunsShareEnd,
-  edgeRunsTouch,
   forEachNearbyPair,
+  runsTouch,
 } from './compareRunsBetweenRanks.ts'
 import { createCurveProximityCheck } from './edgeCurves.ts'
 import type { EdgeRuns, GapsBelowRanks } from './edgeRunsBetweenRanks.ts'
@@ -72,7 +72,7 @@ function assignCurvedTracks(
       if (!edgeRunsOverlap(runs, a, b)) return
       if (from[a]! < to[a]! !== from[b]! < to[b]!) opposed++
       else if (!edgeRunsShareEnd(runs, a, b)) parallel++
-    } else if ((crowded.has(a) || crowded.has(b)) && edgeRunsTouch(runs, a, b)) {
+    } else if ((crowded.has(a) || crowded.has(b)) && runsTouch(runs, a, b)) {
       adjacentRuns.add(a)
       adjacentRuns.add(b)
     }

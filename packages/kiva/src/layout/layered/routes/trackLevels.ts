@@ -4,10 +4,10 @@
 import {
   countCrossingsIfAbove,
   edgeRunsNeedSeparateLevels,
-  edgeRunsTouch,
   forEachNearbyPair,
   leftXOfEdgeRun,
   rightXOfEdgeRun,
+  runsTouch,
 } from './compareRunsBetweenRanks.ts'
 import type { EdgeRuns } from './edgeRunsBetweenRanks.ts'
 
@@ -68,7 +68,7 @@ function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
       conflicts[first]!.push(second)
       conflicts[second]!.push(first)
     }
-    if (!edgeRunsTouch(runs, a, b)) return
+    if (!runsTouch(runs, a, b)) return
     cluster[leaderOf(second)] = leaderOf(first)
     const preference = countCrossingsIfAbove(runs, a, b) - countCrossingsIfAbove(runs, b, a)
     if (preference === 0) return

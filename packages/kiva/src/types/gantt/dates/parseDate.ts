@@ -9,7 +9,7 @@ interface ParsedDateFields {
   month?: number
   day?: number
   /** Set if the text contains an ordinal such as "3rd". In that case, `day` is used even if it is 0. */
-  hasOrdinalDay?: true
+  dayGiven?: true
   hours?: number
   minutes?: number
   seconds?: number
@@ -81,7 +81,7 @@ const TWO_DIGITS = /\d\d/
 const ORDINAL_DAY_READER = wordReader((word, fields) => {
   const number = /\d+/.exec(word)
   if (!number) return false
-  fields.hasOrdinalDay = true
+  fields.dayGiven = true
   fields.day = Number(number[0])
   for (let day = 1; day <= 31; day++) if (formatOrdinal(day) === word) fields.day = day
   return true
@@ -189,11 +189,11 @@ export function parseDateWithFormat(text: string, format: string, referenceDate:
 }
 
 function createDate(fields: ParsedDateFields, reference: Date): Date | undefined {
-  const { year, month, hasOrdinalDay, afternoon, minutes = 0, seconds = 0, milliseconds = 0 } = fields
+  const { year, month, dayGiven, afternoon, minutes = 0, seconds = 0, milliseconds = 0 } = fields
   let { hours = 0, day } = fields
   if (afternoon === true && hours < 12 && fields.hours !== undefined) hours += 12
   if (afternoon === false && hours === 12) hours = 0
-  if (!day && !hasOrdinalDay) day = year || month ? 1 : reference.getDate()
+  if (!day && !dayGiven) day = year || month ? 1 : reference.getDate()
   let monthIndex = month ? month - 1 : reference.getMonth()
   if (year && !month) monthIndex = 0
   const time = [monthIndex, day!, hours, minutes, seconds, milliseconds] as const

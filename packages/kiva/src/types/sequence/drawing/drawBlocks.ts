@@ -4,7 +4,7 @@ import { formatSvgNumbers, rectElement } from '../../../shapes/shapeSvgElements.
 import { faintStrokeAttrs, splitStyle } from '../../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../../text/writeLabel.ts'
 import { type BlockFrame, expandBoundsToInclude, type MessageRow } from '../layout/sequenceDiagramScene.ts'
-import { BLOCK_KIND_LABEL_HEIGHT } from '../layout/sequenceDiagramSettings.ts'
+import { BLOCK_TAB_HEIGHT } from '../layout/sequenceDiagramSettings.ts'
 import { BLOCK_TITLE_LEFT_GAP } from '../layout/sequenceXCoordinates.ts'
 import { NotePlacement, type SequenceMessage } from '../sequenceModelTypes.ts'
 import { findColoredSegments, readableInkBetween, type SequenceDrawingContext } from './drawingContext.ts'
@@ -89,8 +89,8 @@ export function drawBlockFrame(context: SequenceDrawingContext, frame: BlockFram
     const x = x0 + BLOCK_TITLE_LEFT_GAP + label.width / 2
     return line + writeMaskedLabel(context, label, x, y + 2 + label.height / 2, true)
   })
-  const tab = rectElement(x0, top, tabW, BLOCK_KIND_LABEL_HEIGHT, ` fill="var(--_s)"${CORNER_ATTRS}`)
-  const position = formatSvgNumbers`x="${x0 + tabW / 2}" y="${top + BLOCK_KIND_LABEL_HEIGHT / 2 + 0.35 * smallSize}"`
+  const tab = rectElement(x0, top, tabW, BLOCK_TAB_HEIGHT, ` fill="var(--_s)"${CORNER_ATTRS}`)
+  const position = formatSvgNumbers`x="${x0 + tabW / 2}" y="${top + BLOCK_TAB_HEIGHT / 2 + 0.35 * smallSize}"`
   const textAttrs = `text-anchor="middle" font-size="${smallSize}" font-weight="var(--_hw)" fill="var(--_m)" stroke="none"`
   const name = `<text class="kiva-frame-kind" ${position} ${textAttrs}>${kind}</text>`
   const titleX = x0 + tabW + BLOCK_TITLE_LEFT_GAP + title.width / 2
@@ -98,7 +98,7 @@ export function drawBlockFrame(context: SequenceDrawingContext, frame: BlockFram
     context,
     title,
     titleX,
-    top + Math.max(BLOCK_KIND_LABEL_HEIGHT, title.height) / 2,
+    top + Math.max(BLOCK_TAB_HEIGHT, title.height) / 2,
     true,
   )
   const border = faintStrokeAttrs(readableInkBetween(context, x0, x1))

@@ -1,8 +1,8 @@
 // Measures the participants. Each one is a column of the diagram.
 import type { LabelBlock } from '../../../text/measuredLabel.ts'
-import type { SequenceModel } from '../model.ts'
 import { FIGURE_KINDS, participantKindOf } from '../participantKinds.ts'
 import { isArrowMessage } from '../sequenceMessageTypes.ts'
+import type { SequenceModel } from '../sequenceModel.ts'
 import type { SequenceMessage } from '../sequenceModelTypes.ts'
 import { layoutText } from './layoutTexts.ts'
 import type { ParticipantColumn } from './sequenceDiagramScene.ts'

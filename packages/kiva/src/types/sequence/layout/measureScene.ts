@@ -1,7 +1,7 @@
 // Measures the contents of all rows, and moves the columns far enough apart for them.
 import type { DiagramConfig, RenderOptions } from '../../../contract/options.ts'
-import type { SequenceModel } from '../model.ts'
 import { BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS, isArrowMessage, MessageType } from '../sequenceMessageTypes.ts'
+import type { SequenceModel } from '../sequenceModel.ts'
 import { NotePlacement, type SequenceMessage } from '../sequenceModelTypes.ts'
 import { layoutMessageText, layoutText } from './layoutTexts.ts'
 import { measureParticipantColumns } from './measureParticipantColumns.ts'

@@ -14,7 +14,7 @@ export const SELF_MESSAGE_HEIGHT = 22
 export const SELF_MESSAGE_LABEL_GAP = 8
 export const NUMBER_BADGE_SIZE = 16
 /** Height of the tab in the corner of a frame, which shows the type of the block. */
-export const BLOCK_KIND_LABEL_HEIGHT = 20
+export const BLOCK_TAB_HEIGHT = 20
 
 const MAX_CONFIG_NUMBER = 2000
 /** Available width of a compact drawing if the caller doesn't set a maximum. */

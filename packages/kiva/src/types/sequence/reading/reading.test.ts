@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { KivaError, parse } from '../../../index.ts'
 import { randomFrom, seeds } from '../../../testing/random.ts'
-import type { SequenceModel } from '../model.ts'
+import type { SequenceModel } from '../sequenceModel.ts'
 import { lexSequence } from './lexSequenceDiagram.ts'
 import { parseBoxData } from './parseSequenceLabels.ts'
 

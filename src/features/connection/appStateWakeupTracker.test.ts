@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createAppStateWakeupTracker } from './returnToForeground'
+import { createAppStateWakeupTracker } from './appStateWakeupTracker'
 
 test.each<[string, string | undefined, [at: number, state: string][], string[]]>([
   [

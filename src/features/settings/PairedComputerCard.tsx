@@ -50,7 +50,7 @@ export function PairedComputerCard() {
           title={name}
           dot={dot}
           detail={status}
-          spoken={spoken}
+          accessibilityValue={spoken}
         >
           <AppText variant="secondary" tone="accent">
             {t('Change computer')}

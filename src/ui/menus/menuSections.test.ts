@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type ChoiceItem, compactPopoverSections } from './primaryAndOverflowMenuItems'
+import { type ChoiceItem, compactPopoverSections } from './menuSections'
 
 const item = (label: string, more: Partial<ChoiceItem> = {}): ChoiceItem => ({
   label,

@@ -13,7 +13,7 @@ import { PulsingDot } from '@/ui/activity/PulsingDot'
 import { AppText } from '@/ui/text/AppText'
 import { maxContentWidths, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { usePendingStopRequestStatuses } from './pendingStopStatus'
-import { usePersistPendingStopRequests } from './usePersistPendingStops'
+import { usePersistPendingStopRequests } from './usePersistPendingStopRequests'
 
 export function UnconfirmedStopRequestsBanner() {
   const stops = usePendingStopRequestStatuses()

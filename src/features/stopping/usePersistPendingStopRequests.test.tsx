@@ -21,7 +21,7 @@ async function openApp() {
   const { act } = await import('react')
   const { createRoot } = await import('react-dom/client')
   const { ConnectionContext } = await import('../connection/useConnection')
-  const { usePersistPendingStopRequests } = await import('./usePersistPendingStops')
+  const { usePersistPendingStopRequests } = await import('./usePersistPendingStopRequests')
   const { stopEverything } = await import('@/tarn/stopping/stopEverything')
   const lastStop = await import('@/tarn/stopping/lastEmergencyStopAt')
   const { adapterFor } = await import('../connection/connectionDependencies')

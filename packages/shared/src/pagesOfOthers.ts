@@ -7,18 +7,18 @@ export const PAGE_APP_LIBRARY_HOSTS = [
   'https://cdnjs.cloudflare.com',
   'https://unpkg.com',
 ] as const
-export const FONT_STYLES_ORIGIN = 'https://fonts.googleapis.com'
-export const FONT_FILES_ORIGIN = 'https://fonts.gstatic.com'
+export const FONT_STYLES = 'https://fonts.googleapis.com'
+export const FONT_FILES = 'https://fonts.gstatic.com'
 /** All hosts from which an untrusted page may load something. */
-export const ALLOWED_RESOURCE_ORIGINS = [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES_ORIGIN, FONT_FILES_ORIGIN]
+export const LIBRARIES = [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES, FONT_FILES]
 
 /**
  * Returns the response headers for an untrusted page. They limit its connections to its own server and, with
- * `libraries`, the hosts in `ALLOWED_RESOURCE_ORIGINS`. In browsers that ignore the first header, `PAGE_GUARD_SCRIPT`
+ * `libraries`, the hosts in `LIBRARIES`. In browsers that ignore the first header, `PAGE_GUARD`
  * blocks as many connections as it can.
  */
-export function untrustedPageHeaders({ libraries = false } = {}): Record<string, string> {
-  const hosts = libraries ? ALLOWED_RESOURCE_ORIGINS.map(host => ` "${host}"`) : []
+export function headersOfOthers({ libraries = false } = {}): Record<string, string> {
+  const hosts = libraries ? LIBRARIES.map(host => ` "${host}"`) : []
   // Redirects have to be allowed, because library hosts redirect to the latest version, and servers on the computer
   // redirect after a form is submitted.
   const redirects = libraries ? ';redirects=allow' : ''
@@ -98,7 +98,7 @@ const DIALOG_GUARD = `{
  * restricts dialogs. Also removes frames with their own HTML, because the page could use them to restore WebRTC. Saves
  * the built-in functions that it needs, because the page can replace them.
  */
-export const PAGE_GUARD_SCRIPT = `(() => {
+export const PAGE_GUARD = `(() => {
   'use strict' // Otherwise the page could get these functions from function.caller, and remove them as listeners.
   const { apply } = Reflect
   const { attachShadow, remove, hasAttribute, insertAdjacentHTML } = Element.prototype
@@ -162,10 +162,10 @@ const STORAGE_POLYFILL = `{
 }`
 
 /**
- * The guard for a page in the frame that `wrapInSandboxedFrame` creates. It doesn't run in the outer page, because it
+ * The guard for a page in the frame that `pageAround` creates. It doesn't run in the outer page, because it
  * would remove this frame.
  */
-export const FRAMED_PAGE_GUARD_SCRIPT = `self === top || ${PAGE_GUARD_SCRIPT}`
+export const INNER_GUARD = `self === top || ${PAGE_GUARD}`
 
 /**
  * Attributes that could create or hide a frame before the guard can remove it. An additional character in their names
@@ -178,7 +178,7 @@ const FRAME_ATTRIBUTES = /srcdoc|shadowrootmode/gi
  * loaded over https.
  */
 const PROTOCOL_RELATIVE_HOSTS = new RegExp(
-  `["'(=](?=(?:${ALLOWED_RESOURCE_ORIGINS.map(host => host.replace('https:', '')).join('|')})/)`,
+  `["'(=](?=(?:${LIBRARIES.map(host => host.replace('https:', '')).join('|')})/)`,
   'gi',
 )
 
@@ -243,17 +243,17 @@ const NAVIGATION_GUARD = `{
 }`
 
 /** Adds the guard in front of a page. The HTML may begin with anything. */
-export function addPageGuard(untrustedHtml: string, extraScript = NAVIGATION_GUARD): string {
+export function guardedPage(untrustedHtml: string, extraScript = NAVIGATION_GUARD): string {
   // Repeat the doctype, because it doesn't count after the guard. Without a doctype, browsers use the layout rules of
   // very old pages.
   const doctype = /<!doctype/i.test(untrustedHtml.slice(0, 1000)) ? '<!doctype html>' : ''
   const text = untrustedHtml.replace(FRAME_ATTRIBUTES, '$&_').replace(PROTOCOL_RELATIVE_HOSTS, '$&https:')
   // The braces keep the names in this script from colliding with those in the page's own scripts.
-  return `${doctype}<script>${PAGE_GUARD_SCRIPT}\n${STORAGE_POLYFILL}\n{${extraScript}}</script>${text}`
+  return `${doctype}<script>${PAGE_GUARD}\n${STORAGE_POLYFILL}\n{${extraScript}}</script>${text}`
 }
 
-/** Like `addPageGuard`, but for a page without a URL of its own. Its links can only lead to places within the page. */
-export const addSrcdocPageGuard = (untrustedHtml: string) => addPageGuard(untrustedHtml, SRCDOC_NAVIGATION)
+/** Like `guardedPage`, but for a page without a URL of its own. Its links can only lead to places within the page. */
+export const guardedText = (untrustedHtml: string) => guardedPage(untrustedHtml, SRCDOC_NAVIGATION)
 
 const SRCDOC_NAVIGATION = `${NAVIGATION_GUARD}
 // In a srcdoc page, these methods throw an error for every URL except about:srcdoc, which would end the page's script.
@@ -297,17 +297,17 @@ addEventListener('click', event => {
 
 /**
  * Puts the page into a sandboxed frame of an outer page, because the phone's web view isn't a frame itself. The sandbox
- * separates the page from the frames inside it, so that it can't use them to restore what `PAGE_GUARD_SCRIPT` removed.
+ * separates the page from the frames inside it, so that it can't use them to restore what `PAGE_GUARD` removed.
  * The policy of the outer page keeps it from opening another site. Without the `base` element, a script that opens
  * "#tab" would open an empty page.
  */
-export function wrapInSandboxedFrame(untrustedHtml: string, title: string): string {
+export function pageAround(untrustedHtml: string, title: string): string {
   const quoted = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
   return `<!doctype html><html><head><base href="about:srcdoc">
 <meta http-equiv="Content-Security-Policy" content="frame-src 'none'">
 <meta name="referrer" content="no-referrer"><meta name="viewport" content="width=device-width,initial-scale=1">
 <style>html,body,iframe{display:block;width:100%;height:100%;margin:0;border:0;background:#fff}</style></head><body>
-<iframe sandbox="allow-scripts allow-forms allow-modals" title="${quoted(title)}" srcdoc="${quoted(addSrcdocPageGuard(untrustedHtml))}"></iframe>
+<iframe sandbox="allow-scripts allow-forms allow-modals" title="${quoted(title)}" srcdoc="${quoted(guardedText(untrustedHtml))}"></iframe>
 <script>${RESTORE_FRAME}(document.querySelector('iframe'))</script></body></html>`
 }
 

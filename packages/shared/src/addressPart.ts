@@ -4,5 +4,5 @@ const LONE_SURROGATES = /[\ud800-\udfff]/gu
 /**
  * Encodes a text for URLs and storage keys. `encodeURIComponent` alone throws an error for half of a surrogate pair.
  */
-export const encodeUrlPart = (textToUrlEncode: string): string =>
+export const addressPart = (textToUrlEncode: string): string =>
   encodeURIComponent(textToUrlEncode.replace(LONE_SURROGATES, '\ufffd'))

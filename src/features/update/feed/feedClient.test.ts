@@ -7,7 +7,7 @@ import {
   signManifest,
   testSigningKey,
 } from '../../../../scripts/testUpdateManifest'
-import { checkMobileUpdateFeed, type UpdateCheckOptions } from './updateFeedClient'
+import { checkMobileUpdateFeed, type UpdateCheckOptions } from './feedClient'
 
 const CHANNEL = 'android-latest.json'
 const FIRST = 'https://updates.tarn.example/mobile/'

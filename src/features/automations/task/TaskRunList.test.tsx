@@ -3,7 +3,7 @@ import type { AutomationRun } from '@tarn/shared/automations/task'
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { TaskRunList } from './RunList'
+import { TaskRunList } from './TaskRunList'
 
 vi.mock('expo-router/react-navigation', () => ({ HeaderHeightContext: {} }))
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)

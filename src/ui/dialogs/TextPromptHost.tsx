@@ -17,9 +17,9 @@ import {
   savePromptDraft,
   type TextPromptRequest,
   usePendingTextPrompt,
-} from './textInputDialog'
+} from './textPromptState'
 
-export { promptText } from './textInputDialog'
+export { promptText } from './textPromptState'
 
 /** Delay before the field requests the focus again. It may miss the first request while its window is still opening. */
 const FOCUS_RETRY_MS = 60

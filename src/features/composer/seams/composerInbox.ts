@@ -46,9 +46,9 @@ function updateInbox(inboxKey: string, fields: Partial<ComposerInbox>): void {
   listeners.notify()
 }
 
-export function quoteInto(composerChatId: string, quotedText: string): void {
+export function quoteInto(conversationId: string, quotedText: string): void {
   const quote = firstChars(removeInvisibleCharactersAndLongGaps(quotedText).trim(), QUOTE_MAX_CHARS)
-  if (quote) updateInbox(composerChatId, { quote, focus: readInbox(composerChatId).focus + 1, hint: null })
+  if (quote) updateInbox(conversationId, { quote, focus: readInbox(conversationId).focus + 1, hint: null })
 }
 
 /**
