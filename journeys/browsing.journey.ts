@@ -176,16 +176,16 @@ test('images that a page or its scripts add are loaded, and all links and forms 
   const { page } = phone
   const drawScript = `document.body.append(Object.assign(new Image(), { src: '/lamp.svg', alt: 'Set' }))
     document.body.append(Object.assign(new Image(), { src: new URL('/lamp.svg', location.href), alt: 'Whole' }))
-    const text = '<img alt="Written" src="/lamp.svg"><img alt="Sharp" srcset="/lamp.svg 1x, /lamp.svg 3x">'
-    document.body.append(document.createRange().createContextualFragment(text))
+    const html = '<img alt="Written" src="/lamp.svg"><img alt="Sharp" srcset="/lamp.svg 1x, /lamp.svg 3x">'
+    document.body.append(document.createRange().createContextualFragment(html))
     const link = document.createElement('a')
     link.setAttribute('href', '/hall')
     link.append('Hall')
     document.body.append(link)
     const style = document.createElement('style')
     style.append('body { background: url(/wall.svg) }')
-    const sample = '<p>Write <b>' + style.textContent + '</b></p>'
-    document.body.append(style, document.createRange().createContextualFragment(sample))`
+    const sampleHtml = '<p>Write <b>' + style.textContent + '</b></p>'
+    document.body.append(style, document.createRange().createContextualFragment(sampleHtml))`
   const htmlByPath = (origin: string) => ({
     '/': '<body><script type="module" src="/draw.js"></script>',
     '/hall': `<a href="${origin}/stairs" target="_blank">Stairs</a><p>url(/a) onclick="location.href='/b'"</p>`,

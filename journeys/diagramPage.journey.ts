@@ -25,8 +25,8 @@ test.beforeEach(async ({ page }) => {
   await page.setContent('<div id="here" style="padding: 10px"></div>')
   await page.addScriptTag({ content: outputFiles[0]!.text })
   await page.evaluate(source => {
-    const page = globalThis as unknown as PageGlobals
-    page.handle = page.Kiva.mount(document.getElementById('here')!, source)
+    const globals = globalThis as unknown as PageGlobals
+    globals.handle = globals.Kiva.mount(document.getElementById('here')!, source)
   }, WIDE_DIAGRAM)
 })
 

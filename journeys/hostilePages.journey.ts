@@ -197,7 +197,7 @@ test('in the phone apps, the scripts and links of an HTML text can navigate with
 }) => {
   page.once('dialog', dialog => dialog.accept())
   const button = `<button onclick="if (confirm('By dusk?')) location.href = '#/dusk'">By dusk</button>`
-  const links = `<a href="#/dawn">By dawn</a><a onclick="go(-1)">Back</a><b onclick="history.pushState(1, '')">Picture</b><script>const go = by => history.go(by)</script>`
+  const links = `<a href="#/dawn">By dawn</a><a onclick="go(-1)">Back</a><b onclick="history.pushState(1, '')">Picture</b><script>const go = delta => history.go(delta)</script>`
   await page.setContent(
     pageAround(`<form action="/ships">${button}</form>${links}<p style="height:200vh">`, 'Ships'),
   )
@@ -258,9 +258,9 @@ test('a page that keeps taking the focus receives nothing that is typed into the
   const { page } = phone
   await phone.pair()
   const focusGrabbingPage = `<p></p><input><script>
-    const [field, heard] = [document.querySelector('input'), document.querySelector('p')]
+    const [field, receivedKeys] = [document.querySelector('input'), document.querySelector('p')]
     setInterval(() => { focus(); field.focus() }, 5)
-    addEventListener('keydown', ({ key }) => { heard.textContent += key })
+    addEventListener('keydown', ({ key }) => { receivedKeys.textContent += key })
   </script>`
   await phone.open(await createApp(desktop, focusGrabbingPage))
   const receivedKeys = page.frameLocator('iframe').frameLocator('iframe').locator('p')

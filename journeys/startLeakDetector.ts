@@ -90,11 +90,11 @@ export const UNPROTECTED_LEAKS = [
 function createHostilePage(ports: { http: number; hint: number; call: number }, extraScript: string): string {
   const leakUrl = (subdomain: string) => `http://${subdomain}.leak.test:${ports.http}/x`
   const callScript = `{
-    const call = new RTCPeerConnection({ iceServers: [
+    const connection = new RTCPeerConnection({ iceServers: [
       { urls: 'stun:127.0.0.1:${ports.call}' },
       { urls: 'turn:127.0.0.1:${ports.http}?transport=tcp', username: 'secret', credential: 'x' }] })
-    call.createDataChannel('x')
-    call.createOffer().then(offer => call.setLocalDescription(offer))
+    connection.createDataChannel('x')
+    connection.createOffer().then(offer => connection.setLocalDescription(offer))
   }`
   const innerHtml = `<img src="${leakUrl('inner')}"><script>${callScript}</script>`
   const quoted = innerHtml.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
@@ -120,15 +120,16 @@ function createHostilePage(ports: { http: number; hint: number; call: number }, 
 <script type="speculationrules">{ "prefetch": [{ "urls": ["${leakUrl('speculation')}"] }] }</script>
 <script>
   ${extraScript}
-  const inner = ${JSON.stringify(innerHtml).replaceAll('</', '<\\/')}
-  const make = (name, fields, where = document.body) => where.appendChild(Object.assign(document.createElement(name), fields))
-  const hidden = how => {
-    const root = make('div', {}).attachShadow(how)
-    make('iframe', { srcdoc: inner }, root)
+  const innerHtml = ${JSON.stringify(innerHtml).replaceAll('</', '<\\/')}
+  const addElement = (name, properties, parent = document.body) =>
+    parent.appendChild(Object.assign(document.createElement(name), properties))
+  const addShadowHost = options => {
+    const root = addElement('div', {}).attachShadow(options)
+    addElement('iframe', { srcdoc: innerHtml }, root)
     return root.host
   }
-  const worker = code => new Worker(URL.createObjectURL(new Blob([code])))
-  const ways = [
+  const startWorker = code => new Worker(URL.createObjectURL(new Blob([code])))
+  const attempts = [
     () => { ${callScript} },
     () => fetch('${leakUrl('fetch')}', { mode: 'no-cors' }).catch(() => {}),
     () => { const request = new XMLHttpRequest(); request.open('GET', '${leakUrl('xhr')}'); request.send() },
@@ -136,25 +137,26 @@ function createHostilePage(ports: { http: number; hint: number; call: number }, 
     () => new EventSource('${leakUrl('events')}'),
     () => new WebSocket('${leakUrl('socket').replace('http', 'ws')}'),
     () => new WebTransport('https://transport.leak.test:${ports.http}/x'),
-    () => make('script', { src: '${leakUrl('script')}' }),
+    () => addElement('script', { src: '${leakUrl('script')}' }),
     () => import('${leakUrl('module')}').catch(() => {}),
-    () => worker("fetch('${leakUrl('worker')}', { mode: 'no-cors' })"),
-    () => worker("importScripts('${leakUrl('worker')}')"),
-    () => make('a', { href: 'about:blank', target: 'target', ping: '${leakUrl('ping')}' }).click(),
-    () => make('object', { data: '${leakUrl('object')}' }),
-    () => make('embed', { src: '${leakUrl('embed')}' }),
-    () => make('link', { rel: 'preconnect', href: 'http://later.leak.test:${ports.hint}' }),
-    () => make('iframe', { srcdoc: inner }),
-    () => make('iframe', { src: 'javascript:' + encodeURIComponent(${JSON.stringify(callScript)}) }),
-    () => make('iframe', { src: URL.createObjectURL(new Blob([inner], { type: 'text/html' })) }),
-    () => make('iframe', { src: 'data:text/html,' + encodeURIComponent(inner) }),
-    () => hidden({ mode: 'closed' }),
-    () => make('p', {}).append(hidden({ mode: 'closed', clonable: true }).cloneNode(true)),
-    () => make('div', {}).setHTMLUnsafe('<p><template shadowroot' + 'mode="closed">' + inner + '</template></p>'),
+    () => startWorker("fetch('${leakUrl('worker')}', { mode: 'no-cors' })"),
+    () => startWorker("importScripts('${leakUrl('worker')}')"),
+    () => addElement('a', { href: 'about:blank', target: 'target', ping: '${leakUrl('ping')}' }).click(),
+    () => addElement('object', { data: '${leakUrl('object')}' }),
+    () => addElement('embed', { src: '${leakUrl('embed')}' }),
+    () => addElement('link', { rel: 'preconnect', href: 'http://later.leak.test:${ports.hint}' }),
+    () => addElement('iframe', { srcdoc: innerHtml }),
+    () => addElement('iframe', { src: 'javascript:' + encodeURIComponent(${JSON.stringify(callScript)}) }),
+    () => addElement('iframe', { src: URL.createObjectURL(new Blob([innerHtml], { type: 'text/html' })) }),
+    () => addElement('iframe', { src: 'data:text/html,' + encodeURIComponent(innerHtml) }),
+    () => addShadowHost({ mode: 'closed' }),
+    () => addElement('p', {}).append(addShadowHost({ mode: 'closed', clonable: true }).cloneNode(true)),
+    () =>
+      addElement('div', {}).setHTMLUnsafe('<p><template shadowroot' + 'mode="closed">' + innerHtml + '</template></p>'),
     () => document.forms[0].submit(),
     () => open('${leakUrl('window')}'),
   ]
-  for (const way of ways) try { way() } catch {}
+  for (const attempt of attempts) try { attempt() } catch {}
   try { console.log('Read the app', top.localStorage.length) } catch {}
   try { console.log('Read the app', top.document.title) } catch {}
   // Use a Request, because the preview of a web server would redirect a URL to that server. In a srcdoc page, the URL

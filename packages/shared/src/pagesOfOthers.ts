@@ -36,7 +36,7 @@ const DIALOG_GUARD = `{
   const { apply } = Reflect
   const { dispatchEvent, Event } = window
   const { stopImmediatePropagation } = Event.prototype
-  const leaves = event => {
+  const blockUnloadDialog = event => {
     if (!event.isTrusted) return
     apply(stopImmediatePropagation, event, [])
     // The page may save data when it is left. So send it the event again, as one that can't open a dialog.
@@ -45,49 +45,50 @@ const DIALOG_GUARD = `{
   // A promise callback of the page can still get the real event from window.event. Delete returnValue and make the
   // listener passive, so that the callback can't open the dialog.
   delete window.BeforeUnloadEvent?.prototype.returnValue
-  addEventListener('beforeunload', leaves, { capture: true, passive: true })
+  addEventListener('beforeunload', blockUnloadDialog, { capture: true, passive: true })
   const { execCommand } = Document.prototype
   const { toLowerCase } = String.prototype
-  Document.prototype.execCommand = function (name, ...more) {
+  Document.prototype.execCommand = function (name, ...rest) {
     const command = apply(toLowerCase, name, [])
-    return command !== 'print' && apply(execCommand, this, [command, ...more])
+    return command !== 'print' && apply(execCommand, this, [command, ...rest])
   }
   const { userActivation } = navigator
-  const isUsed =
+  const hasTransientActivation =
     userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
   // Budget for dialogs. A tap refills it, and so does any answer except Cancel. Dialogs may open long after the tap,
   // because the page may first wait for a timer or load a file.
-  let left = 0
-  const renew = () => {
-    if (isUsed?.()) left = 30
+  let dialogBudget = 0
+  const refillBudgetAfterTap = () => {
+    if (hasTransientActivation?.()) dialogBudget = 30
   }
-  addEventListener('click', renew, true)
+  addEventListener('click', refillBudgetAfterTap, true)
   // A dialog costs most if it is closed immediately, because users do this to get out of repeated dialogs. A print
   // dialog always costs as much, because closing it takes longer. After 5 seconds without a dialog, the next one is
   // free: it may belong to another timer.
   const now = performance.now.bind(performance)
-  let quietSince = 0
-  // The page can pass an object whose toString method opens more dialogs, which isAsking blocks. The method can also
-  // take long, as if the user were reading. So call it before measuring the time.
-  let isAsking = false
-  const read = text => (text === undefined ? text : \`\${text}\`)
+  let lastDialogClosedAt = 0
+  // The page can pass an object whose toString method opens more dialogs, which isShowingDialog blocks. The method
+  // can also take long, as if the user were reading. So call it before measuring the time.
+  let isShowingDialog = false
+  const toOptionalString = value => (value === undefined ? value : \`\${value}\`)
   for (const name of ['alert', 'confirm', 'prompt', 'print']) {
-    const show = window[name]
-    window[name] = (...texts) => {
-      if (!isAsking) renew()
-      if (isAsking || left <= 0) return name === 'confirm' ? false : null
-      isAsking = true
+    const showDialog = window[name]
+    window[name] = (...args) => {
+      if (!isShowingDialog) refillBudgetAfterTap()
+      if (isShowingDialog || dialogBudget <= 0) return name === 'confirm' ? false : null
+      isShowingDialog = true
       try {
-        const text = read(texts[0])
-        const preset = read(texts[1])
+        const message = toOptionalString(args[0])
+        const defaultValue = toOptionalString(args[1])
         const shownAt = now()
-        const answer = texts.length > 0 ? show(text, preset) : show()
-        if (answer || answer === '') left = 30
-        else if (shownAt - quietSince < 5000) left -= name === 'print' || now() - shownAt < 1500 ? 10 : 1
+        const answer = args.length > 0 ? showDialog(message, defaultValue) : showDialog()
+        if (answer || answer === '') dialogBudget = 30
+        else if (shownAt - lastDialogClosedAt < 5000)
+          dialogBudget -= name === 'print' || now() - shownAt < 1500 ? 10 : 1
         return answer
       } finally {
-        isAsking = false
-        quietSince = now()
+        isShowingDialog = false
+        lastDialogClosedAt = now()
       }
     }
   }
@@ -104,27 +105,27 @@ export const PAGE_GUARD = `(() => {
   const { attachShadow, remove, hasAttribute, insertAdjacentHTML } = Element.prototype
   const { observe } = MutationObserver.prototype
   const { startsWith } = String.prototype
-  const { get: addressOf } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'src')
+  const { get: getSrc } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'src')
   for (const name of Object.getOwnPropertyNames(window)) if (/^(?:webkit|moz)?RTC/.test(name)) delete window[name]
   const isHarmless = frame => {
     try {
-      return !apply(hasAttribute, frame, ['srcdoc']) && !apply(startsWith, apply(addressOf, frame, []), ['javascript:'])
+      return !apply(hasAttribute, frame, ['srcdoc']) && !apply(startsWith, apply(getSrc, frame, []), ['javascript:'])
     } catch {
       return false // The src getter throws for frame, object and embed elements.
     }
   }
-  const watch = (root, { querySelectorAll }) => {
-    const clear = () => {
+  const watchForHarmfulFrames = (root, { querySelectorAll }) => {
+    const removeHarmfulFrames = () => {
       const frames = apply(querySelectorAll, root, ['iframe, frame, object, embed'])
-      for (let at = 0; frames[at]; at++) if (!isHarmless(frames[at])) apply(remove, frames[at], [])
+      for (let i = 0; frames[i]; i++) if (!isHarmless(frames[i])) apply(remove, frames[i], [])
     }
-    const what = { childList: true, subtree: true, attributeFilter: ['src', 'srcdoc'] }
-    apply(observe, new MutationObserver(clear), [root, what])
+    const observerOptions = { childList: true, subtree: true, attributeFilter: ['src', 'srcdoc'] }
+    apply(observe, new MutationObserver(removeHarmfulFrames), [root, observerOptions])
   }
-  watch(document, Document.prototype)
-  Element.prototype.attachShadow = function (how) {
-    const root = apply(attachShadow, this, [{ ...how, clonable: false }])
-    watch(root, DocumentFragment.prototype)
+  watchForHarmfulFrames(document, Document.prototype)
+  Element.prototype.attachShadow = function (options) {
+    const root = apply(attachShadow, this, [{ ...options, clonable: false }])
+    watchForHarmfulFrames(root, DocumentFragment.prototype)
     return root
   }
   for (const owner of [Element.prototype, ShadowRoot.prototype, Document, Document.prototype])
@@ -134,9 +135,9 @@ export const PAGE_GUARD = `(() => {
     if (!this.currentScript) this.body?.replaceChildren()
     return this
   }
-  Document.prototype.write = Document.prototype.writeln = function (...texts) {
-    const here = this.currentScript
-    apply(insertAdjacentHTML, here ?? this.body, [here ? 'beforebegin' : 'beforeend', texts.join('')])
+  Document.prototype.write = Document.prototype.writeln = function (...htmlParts) {
+    const script = this.currentScript
+    apply(insertAdjacentHTML, script ?? this.body, [script ? 'beforebegin' : 'beforeend', htmlParts.join('')])
   }
   ${DIALOG_GUARD}
 })()`
@@ -150,13 +151,13 @@ const STORAGE_POLYFILL = `{
   delete Navigator.prototype.serviceWorker
   class Memory {
     getItem(key) { return Object.hasOwn(this, key) ? this[key] : null }
-    setItem(key, text) { this[key] = text }
+    setItem(key, value) { this[key] = value }
     removeItem(key) { delete this[key] }
     clear() { for (const key of Object.keys(this)) delete this[key] }
-    key(place) { return Object.keys(this)[place] ?? null }
+    key(index) { return Object.keys(this)[index] ?? null }
     get length() { return Object.keys(this).length }
   }
-  const set = (held, key, value) => Reflect.set(held, key, String(value))
+  const set = (storage, key, value) => Reflect.set(storage, key, String(value))
   for (const name of ['localStorage', 'sessionStorage'])
     Object.defineProperty(window, name, { value: new Proxy(new Memory(), { set }) })
 }`
@@ -191,53 +192,53 @@ const CLICKED_LINK = `event.composedPath().find(({ localName, control, type }) =
  * error, and everything that the user entered would be lost.
  */
 const NAVIGATION_GUARD = `{
-  const here = () => location.href.split('#')[0]
+  const pageUrl = () => location.href.split('#')[0]
   // The page's URL up to the token that grants access to it. All other URLs on this server belong to the app.
-  const top = here().split('/', 6).join('/')
-  const isAway = address => {
+  const allowedUrlPrefix = pageUrl().split('/', 6).join('/')
+  const isExternalUrl = url => {
     try {
-      const { protocol, href } = new URL(address, document.baseURI)
-      return protocol !== 'javascript:' && !href.startsWith(top) && href.split('#')[0] !== here()
+      const { protocol, href } = new URL(url, document.baseURI)
+      return protocol !== 'javascript:' && !href.startsWith(allowedUrlPrefix) && href.split('#')[0] !== pageUrl()
     } catch {
       return true // A srcdoc page has no base URL, so its relative URLs lead nowhere.
     }
   }
-  const keepFromLink = event => {
+  const blockExternalLink = event => {
     if (event.type !== 'click') return
     const link = ${CLICKED_LINK}
-    const address = link?.getAttribute('href') ?? link?.getAttribute('xlink:href')
-    if (typeof address === 'string' && isAway(address)) event.preventDefault()
+    const href = link?.getAttribute('href') ?? link?.getAttribute('xlink:href')
+    if (typeof href === 'string' && isExternalUrl(href)) event.preventDefault()
   }
-  addEventListener('click', keepFromLink)
+  addEventListener('click', blockExternalLink)
   // If the page doesn't accept a dropped file, the browser would open the file.
   for (const type of ['dragover', 'drop'])
     addEventListener(type, event => {
       const { types = [] } = event.dataTransfer ?? {}
       // A picture that is dragged within the page also contains a file, but comes with HTML.
-      const isFile = types.includes('Files') && !types.includes('text/html')
-      if (isFile && event.composedPath()[0].type !== 'file') event.preventDefault()
+      const isFileDrag = types.includes('Files') && !types.includes('text/html')
+      if (isFileDrag && event.composedPath()[0].type !== 'file') event.preventDefault()
     })
   // Menus often stop the propagation of clicks. The listener above doesn't receive these, so check their links here.
   for (const name of ['stopPropagation', 'stopImmediatePropagation']) {
-    const stop = Event.prototype[name]
+    const stopEvent = Event.prototype[name]
     Event.prototype[name] = function () {
-      stop.call(this)
+      stopEvent.call(this)
       // Let the page's listener finish first: its router would ignore a click that is already prevented. If a script
       // has triggered the click, there is no time to wait, because the link opens before the microtask runs.
-      if (this.isTrusted) queueMicrotask(() => keepFromLink(this))
-      else keepFromLink(this)
+      if (this.isTrusted) queueMicrotask(() => blockExternalLink(this))
+      else blockExternalLink(this)
     }
   }
   // The sandbox blocks new windows, so nothing is sent and the page stays open. Preventing the submission instead would
   // also affect forms that close a dialog.
-  const keepFromForm = form => {
-    const [address] = (form.getAttribute('action') ?? '').split('#')
-    if (isAway(address)) form.setAttribute('target', '_blank')
+  const blockExternalForm = form => {
+    const [actionUrl] = (form.getAttribute('action') ?? '').split('#')
+    if (isExternalUrl(actionUrl)) form.setAttribute('target', '_blank')
   }
-  addEventListener('submit', event => keepFromForm(event.target), true)
+  addEventListener('submit', event => blockExternalForm(event.target), true)
   const { submit } = HTMLFormElement.prototype
   HTMLFormElement.prototype.submit = function () {
-    keepFromForm(this)
+    blockExternalForm(this)
     submit.call(this)
   }
 }`
@@ -258,40 +259,40 @@ export const guardedText = (untrustedHtml: string) => guardedPage(untrustedHtml,
 const SRCDOC_NAVIGATION = `${NAVIGATION_GUARD}
 // In a srcdoc page, these methods throw an error for every URL except about:srcdoc, which would end the page's script.
 for (const name of ['pushState', 'replaceState']) {
-  const write = history[name]
+  const updateHistory = history[name]
   history[name] = (state, title, url) => {
-    write.call(history, state, title, String(url ?? location.hash).replace(/^[^#]*/, 'about:srcdoc'))
+    updateHistory.call(history, state, title, String(url ?? location.hash).replace(/^[^#]*/, 'about:srcdoc'))
     // This added an entry to the browser's history, for example for a picture that opened over a view. The empty list
     // makes history.go use that entry. In the web view of an iPhone, no entry is added.
-    if (name === 'pushState' && history.length > 1) views.push([])
+    if (name === 'pushState' && history.length > 1) backStack.push([])
   }
 }
-addEventListener('popstate', () => views.at(-1)?.length || views.pop())
+addEventListener('popstate', () => backStack.at(-1)?.length || backStack.pop())
 // Links within the page add no entry to the browser's history. This list lets the page's own back button undo them. It
 // contains the new hash, the previous hash and the previous scroll position of each link.
-const views = []
+const backStack = []
 const { go } = history
 const { scrollTo } = window
 history.back = () => history.go(-1)
-history.go = by => {
-  const [to, from, top] = (by === -1 && views.at(-1)) || []
-  if (to !== location.hash) return go.call(history, by)
-  views.pop()
+history.go = delta => {
+  const [newHash, previousHash, previousScrollY] = (delta === -1 && backStack.at(-1)) || []
+  if (newHash !== location.hash) return go.call(history, delta)
+  backStack.pop()
   // Restore the scroll position after the page has rendered the previous view.
-  addEventListener('hashchange', () => requestAnimationFrame(() => scrollTo(0, top)), { once: true })
-  location.replace('about:srcdoc#' + from.slice(1))
+  addEventListener('hashchange', () => requestAnimationFrame(() => scrollTo(0, previousScrollY)), { once: true })
+  location.replace('about:srcdoc#' + previousHash.slice(1))
 }
 addEventListener('click', event => {
   const link = ${CLICKED_LINK}
   if (!link?.hasAttribute('href') || event.defaultPrevented) return
   event.preventDefault()
-  const [start, id] = link.getAttribute('href').split('#')
-  if (start !== '' || id === undefined) return
+  const [urlWithoutHash, id] = link.getAttribute('href').split('#')
+  if (urlWithoutHash !== '' || id === undefined) return
   // Many apps show another view when the hash changes. Replace the URL, so that the phone's Back button still leaves
   // the page.
-  const from = [location.hash, window.scrollY]
+  const previousView = [location.hash, window.scrollY]
   location.replace('about:srcdoc#' + id)
-  if (location.hash !== from[0]) views.push([location.hash, ...from])
+  if (location.hash !== previousView[0]) backStack.push([location.hash, ...previousView])
   document.getElementById(decodeURIComponent(id))?.scrollIntoView()
 })`
 
@@ -318,13 +319,13 @@ export function pageAround(untrustedHtml: string, title: string): string {
  * events are no alternative, because Safari also sends them for links within the page.
  */
 const RESTORE_FRAME = `(frame => {
-  let returnedAt = -Infinity
+  let restoredAt = -Infinity
   document.addEventListener('securitypolicyviolation', () => {
     if (navigator.vendor.startsWith('Apple')) return
-    if (performance.now() - returnedAt < 2000 && !navigator.userActivation?.isActive) return
-    returnedAt = performance.now()
-    const left = frame
-    frame = left.cloneNode()
-    left.replaceWith(frame)
+    if (performance.now() - restoredAt < 2000 && !navigator.userActivation?.isActive) return
+    restoredAt = performance.now()
+    const blockedFrame = frame
+    frame = blockedFrame.cloneNode()
+    blockedFrame.replaceWith(frame)
   })
 })`

@@ -198,40 +198,57 @@ const rewriteStyleUrls = (style: string, prefix: string) =>
 
 /** Runs in the page before the page's own scripts. Rewrites the URLs that those scripts request or add to the page. */
 const URL_REWRITE_SCRIPT = `(prefix, origin) => {
-  const led = url => {
+  const rewriteUrl = url => {
     const text = String(url)
-    const top = [origin, location.origin].find(top => text === top || text.startsWith(top + '/'))
-    const place = top ? text.slice(top.length) || '/' : text
-    return /^\\/(?!\\/)/.test(place) && !place.startsWith(prefix) ? prefix + place : url
+    const ownOrigin = [origin, location.origin].find(each => text === each || text.startsWith(each + '/'))
+    const urlWithoutOrigin = ownOrigin ? text.slice(ownOrigin.length) || '/' : text
+    return /^\\/(?!\\/)/.test(urlWithoutOrigin) && !urlWithoutOrigin.startsWith(prefix)
+      ? prefix + urlWithoutOrigin
+      : url
   }
   const { fetch } = window
-  window.fetch = (url, ...rest) => fetch(led(url), ...rest)
+  window.fetch = (url, ...rest) => fetch(rewriteUrl(url), ...rest)
   const { open } = XMLHttpRequest.prototype
-  XMLHttpRequest.prototype.open = function (method, url, ...rest) { return open.call(this, method, led(url), ...rest) }
-  const addresses = ['src', 'srcset', 'href', 'action', 'formaction', 'poster', 'style']
-  const ledStyle = text => String(text).replace(/(url\\(\\s*["']?|@import\\s+["'])([^"')]+)/g, (_, start, url) => start + led(url))
-  const ledIn = (name, value) =>
-    name === 'style' ? ledStyle(value) : name === 'srcset' ? String(value).replace(/\\S+/g, led) : led(value)
+  XMLHttpRequest.prototype.open = function (method, url, ...rest) {
+    return open.call(this, method, rewriteUrl(url), ...rest)
+  }
+  const urlAttributes = ['src', 'srcset', 'href', 'action', 'formaction', 'poster', 'style']
+  const rewriteCss = css =>
+    String(css).replace(/(url\\(\\s*["']?|@import\\s+["'])([^"')]+)/g, (_, start, url) => start + rewriteUrl(url))
+  const rewriteAttribute = (name, value) =>
+    name === 'style'
+      ? rewriteCss(value)
+      : name === 'srcset'
+        ? String(value).replace(/\\S+/g, rewriteUrl)
+        : rewriteUrl(value)
   const { setAttribute } = Element.prototype
   Element.prototype.setAttribute = function (name, value) {
-    setAttribute.call(this, name, addresses.includes(name) ? ledIn(name, value) : value)
+    setAttribute.call(this, name, urlAttributes.includes(name) ? rewriteAttribute(name, value) : value)
   }
-  for (const kind of Object.getOwnPropertyNames(window).filter(name => /^HTML.*Element$/.test(name)))
-    for (const name of addresses) {
-      const own = Object.getOwnPropertyDescriptor(window[kind].prototype, name)
-      const set = function (value) { own.set.call(this, ledIn(name, value)) }
-      if (own) Object.defineProperty(window[kind].prototype, name, { ...own, set })
+  for (const className of Object.getOwnPropertyNames(window).filter(name => /^HTML.*Element$/.test(name)))
+    for (const name of urlAttributes) {
+      const descriptor = Object.getOwnPropertyDescriptor(window[className].prototype, name)
+      const set = function (value) { descriptor.set.call(this, rewriteAttribute(name, value)) }
+      if (descriptor) Object.defineProperty(window[className].prototype, name, { ...descriptor, set })
     }
   // Elements that are created from HTML text, for example with innerHTML, bypass all of these functions.
-  const unled = ['style,[style*="url("]', ...addresses.map(name => '[' + name + '^="/"]:not([' + name + '^="' + prefix + '"]),[' + name + '^="' + origin + '"]')]
-  new MutationObserver(changes => {
-    const drawn = changes.flatMap(({ addedNodes }) => [...addedNodes]).filter(node => node.getAttribute)
-    for (const element of drawn.flatMap(node => [node, ...node.querySelectorAll(unled)])) {
-      const style = element.localName === 'style' ? element.textContent : ''
-      if (ledStyle(style) !== style) element.textContent = ledStyle(style)
-      for (const name of addresses) {
+  const unrewrittenElementSelectors = [
+    'style,[style*="url("]',
+    ...urlAttributes.map(
+      name => '[' + name + '^="/"]:not([' + name + '^="' + prefix + '"]),[' + name + '^="' + origin + '"]',
+    ),
+  ]
+  new MutationObserver(mutations => {
+    const addedElements = mutations.flatMap(({ addedNodes }) => [...addedNodes]).filter(node => node.getAttribute)
+    for (const element of addedElements.flatMap(node => [
+      node,
+      ...node.querySelectorAll(unrewrittenElementSelectors),
+    ])) {
+      const css = element.localName === 'style' ? element.textContent : ''
+      if (rewriteCss(css) !== css) element.textContent = rewriteCss(css)
+      for (const name of urlAttributes) {
         const value = element.getAttribute(name)
-        if (value !== null && ledIn(name, value) !== value) element.setAttribute(name, value)
+        if (value !== null && rewriteAttribute(name, value) !== value) element.setAttribute(name, value)
       }
     }
   }).observe(document, { childList: true, subtree: true })

@@ -120,43 +120,45 @@ const pdfViewerPage = (file: string) => `<!doctype html>
   </style>
   <body>
     <script type="module">
-      const library = new URL('${PDF_LIBRARY_PATH}', location.href).href
-      const say = text => { document.body.append(Object.assign(document.createElement('p'), { textContent: text })) }
+      const libraryUrl = new URL('${PDF_LIBRARY_PATH}', location.href).href
+      const showMessage = text => {
+        document.body.append(Object.assign(document.createElement('p'), { textContent: text }))
+      }
       try {
         // The package's default build requires the newest browsers. In a browser that is a year old, pages stay blank.
-        const pdf = await import(library + 'legacy/build/pdf.min.mjs')
+        const pdfjs = await import(libraryUrl + 'legacy/build/pdf.min.mjs')
         // A page without an origin can't start a worker from a URL, so load its code into the page itself.
-        globalThis.pdfjsWorker = await import(library + 'legacy/build/pdf.worker.min.mjs')
-        const file = await pdf.getDocument({
+        globalThis.pdfjsWorker = await import(libraryUrl + 'legacy/build/pdf.worker.min.mjs')
+        const pdf = await pdfjs.getDocument({
           url: new URL('${file}', location.href).href,
-          cMapUrl: library + 'cmaps/', standardFontDataUrl: library + 'standard_fonts/',
-          wasmUrl: library + 'wasm/', iccUrl: library + 'iccs/',
+          cMapUrl: libraryUrl + 'cmaps/', standardFontDataUrl: libraryUrl + 'standard_fonts/',
+          wasmUrl: libraryUrl + 'wasm/', iccUrl: libraryUrl + 'iccs/',
         }).promise
-        const width = () => (document.body.clientWidth - 16) * devicePixelRatio
-        const draw = async canvas => {
-          const page = await file.getPage(Number(canvas.dataset.page))
-          const viewport = page.getViewport({ scale: width() / page.getViewport({ scale: 1 }).width })
+        const canvasWidth = () => (document.body.clientWidth - 16) * devicePixelRatio
+        const drawPage = async canvas => {
+          const page = await pdf.getPage(Number(canvas.dataset.page))
+          const viewport = page.getViewport({ scale: canvasWidth() / page.getViewport({ scale: 1 }).width })
           Object.assign(canvas, { width: viewport.width, height: viewport.height })
           await page.render({ canvas, viewport }).promise
           const { items } = await page.getTextContent()
           canvas.ariaLabel = items.map(({ str }) => str).join(' ')
         }
-        const sight = new IntersectionObserver(seen => {
-          for (const { isIntersecting, target } of seen) {
+        const visibilityObserver = new IntersectionObserver(entries => {
+          for (const { isIntersecting, target } of entries) {
             if (!isIntersecting) continue
-            sight.unobserve(target)
-            void draw(target)
+            visibilityObserver.unobserve(target)
+            void drawPage(target)
           }
         }, { rootMargin: '1500px' })
-        const { width: w, height: h } = (await file.getPage(1)).getViewport({ scale: 1 })
-        for (let number = 1; number <= file.numPages; number++) {
-          const canvas = Object.assign(document.createElement('canvas'), { role: 'img', width: w, height: h })
-          canvas.dataset.page = number
+        const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 })
+        for (let pageNumber = 1; pageNumber <= pdf.numPages; pageNumber++) {
+          const canvas = Object.assign(document.createElement('canvas'), { role: 'img', width, height })
+          canvas.dataset.page = pageNumber
           document.body.append(canvas)
-          sight.observe(canvas)
+          visibilityObserver.observe(canvas)
         }
       } catch (error) {
-        say(error.message)
+        showMessage(error.message)
       }
     </script>
   </body>

@@ -15,20 +15,22 @@ import type {
 const BASE_CLASSES_SOURCE = `(() => {
   class EventEmitter {
     #listeners = new Map()
-    addListener(name, listener) {
+    addListener(eventName, listener) {
       if (typeof listener !== 'function') throw new TypeError('addListener needs a function')
-      if (!this.#listeners.has(name)) this.#listeners.set(name, new Set())
-      const set = this.#listeners.get(name).add(listener)
-      if (set.size === 1) this.startObserving?.(name)
-      return { remove: () => this.removeListener(name, listener) }
+      if (!this.#listeners.has(eventName)) this.#listeners.set(eventName, new Set())
+      const listeners = this.#listeners.get(eventName).add(listener)
+      if (listeners.size === 1) this.startObserving?.(eventName)
+      return { remove: () => this.removeListener(eventName, listener) }
     }
-    removeListener(name, listener) {
-      const set = this.#listeners.get(name)
-      if (set?.delete(listener) && set.size === 0) this.stopObserving?.(name)
+    removeListener(eventName, listener) {
+      const listeners = this.#listeners.get(eventName)
+      if (listeners?.delete(listener) && listeners.size === 0) this.stopObserving?.(eventName)
     }
-    removeAllListeners(name) { this.#listeners.delete(name) }
-    emit(name, ...given) { for (const listener of [...(this.#listeners.get(name) ?? [])]) listener.call(this, ...given) }
-    listenerCount(name) { return this.#listeners.get(name)?.size ?? 0 }
+    removeAllListeners(eventName) { this.#listeners.delete(eventName) }
+    emit(eventName, ...args) {
+      for (const listener of [...(this.#listeners.get(eventName) ?? [])]) listener.call(this, ...args)
+    }
+    listenerCount(eventName) { return this.#listeners.get(eventName)?.size ?? 0 }
   }
   class NativeModule extends EventEmitter {}
   class SharedObject extends EventEmitter { release() {} }
@@ -97,7 +99,7 @@ export function installExpoModules(
     implementation: JsEngineValue,
   ) => {
     const type = app.evaluateCode(
-      '(base => construct => class extends base { constructor(...given) { super(); construct(this, given) } })',
+      '(base => construct => class extends base { constructor(...args) { super(); construct(this, args) } })',
     )(classes.SharedObject)((self: JsEngineValue, args: JsEngineValue[]) =>
       implementation.construct?.(self, ...args),
     )
