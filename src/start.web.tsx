@@ -1,5 +1,5 @@
-// The app's entry point in browsers. Unlike Expo's own, it renders the first screen in a single step. Small steps would
-// only delay it, because nothing can be seen or used before the screen is complete.
+// The app's entry point in browsers. Unlike Expo's own, it waits for what the first screen needs, and then renders the
+// complete screen in a single step. Smaller steps would only delay it, and nothing can be used before it is complete.
 import '@expo/metro-runtime'
 import './platform/lazyStyles.web'
 import { registerRootComponent } from 'expo'
@@ -30,6 +30,7 @@ installPasteAndDropListeners()
 const delay = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 // Using this import evaluates the module `expo`, which is needed for loading further scripts.
 void registerRootComponent
+// The first script already contains the home page. All other pages have to be loaded.
 const beginsAtHome = window.location.pathname === '/'
 const page = beginsAtHome ? undefined : loadDeferredPages().catch(() => {})
 const texts = preloadTranslations().catch(() => {})

@@ -57,6 +57,7 @@ export function getLanguage(): Language {
   return language
 }
 
+/** Returns the locale in which numbers, dates and times are formatted. */
 export function formatLocale(): (typeof LOCALE_BY_LANGUAGE)[Language] {
   return LOCALE_BY_LANGUAGE[language]
 }

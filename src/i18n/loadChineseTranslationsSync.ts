@@ -1,4 +1,5 @@
-// On phones, the Chinese texts can be loaded synchronously, when a frame first needs them.
+// On phones, the Chinese texts can be loaded synchronously, when a frame first needs them. In browsers, this returns
+// null.
 import type { TranslationTable } from './translate'
 
 export const loadChineseTranslationsSync = (): TranslationTable | null =>

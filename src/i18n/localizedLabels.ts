@@ -2,7 +2,7 @@
 import type { Language, PerLanguage } from './language'
 
 export interface LabelWithPhoneVariant extends PerLanguage {
-  /** A shorter form for phones, where the full text doesn't fit. */
+  /** A shorter form for phones, where the full text doesn't fit. `why` is only a note for developers. */
   readonly phone?: PerLanguage & { readonly why: string }
 }
 
@@ -57,6 +57,7 @@ export const DIAGRAM_WORDS = {
   expand: { en: 'Expand diagram', zh: '放大图表' },
 } as const satisfies Record<string, LabelWithPhoneVariant>
 
+/** Returns the label as phones show it: in its shorter form, if there is one. */
 export function phoneWord(label: LabelWithPhoneVariant, language: Language): string {
   return (label.phone ?? label)[language]
 }

@@ -1,5 +1,5 @@
 // Makes names from outside the app safe to use in a sentence, for example the name of a plugin or a branch. Otherwise,
-// such a name could contain instructions for an agent.
+// such a name could look like a text of the app, or give instructions to an agent.
 
 import { formatCodePoint, markInvisibleCharactersInName } from './invisibleCharacters'
 import { imitatesAsciiText } from './lookalikeLetters'

@@ -12,8 +12,8 @@ import { loadChineseTranslationsSync } from './loadChineseTranslationsSync'
 import { formatHostForDisplay, shortenAndUnquoteName, shortenName } from './names'
 
 /**
- * An English text of the app itself. A test checks that each one has a Chinese translation. For texts that arrive as
- * data, use `tMaybe`.
+ * An English text of the app itself. A test checks that each one has a Chinese translation. It recognizes the type by
+ * its property, which no text really has. For texts that arrive as data, use `tMaybe`.
  */
 export type TextKey = string & { readonly __saidByTheApp?: never }
 export type PlaceholderValues = Readonly<Record<string, string | number>>
@@ -23,6 +23,7 @@ const NOTHING: TranslationTable = new Map()
 let chinese: TranslationTable | null = null
 let loading: Promise<void> | null = null
 
+/** Returns the Chinese texts. In browsers, the table is empty until they have been loaded, which this starts. */
 function getZh(): TranslationTable {
   chinese ??= loadChineseTranslationsSync()
   if (!chinese) preloadChineseCatalog().catch(() => {})

@@ -32,7 +32,7 @@ interface TarnAppUpdater {
   addListener?(event: string, listener: (progress: unknown) => void): { remove(): void }
 }
 
-/** The version of this build, used if the installed version can't be read. */
+/** Used if the installed version can't be read. Must be the same version and build number as in `app.json`. */
 export const DEFAULT_APP_VERSION = '1.0.17'
 export const DEFAULT_APP_BUILD_NUMBER = 10017
 

@@ -89,7 +89,10 @@ function patchHistory(): () => void {
     })
   }
   let position: HistoryPosition = positionIn(history.state) ?? { page: 0, lid: 0 }
-  /** The pending `replaceState` calls by page number. Every history entry stores a copy, which survives a reload. */
+  /**
+   * The pending `replaceState` calls by page number. Every history entry stores a copy as `renamed`, which survives a
+   * reload.
+   */
   const pendingReplaces = new Map<number, PendingReplace>(history.state?.renamed)
   /** The page to which the router is going back, or null. */
   let targetPage: number | null = null

@@ -152,4 +152,7 @@ export function whenLayoutApplied(callback: () => void): () => void {
   return () => cancelAnimationFrame(frame)
 }
 
+/**
+ * On phones, the scroll view only keeps rows in place, but not the text within a row whose lines are wrapped again.
+ */
 export const hasAutomaticScrollAnchoring = false

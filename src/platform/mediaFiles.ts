@@ -19,7 +19,7 @@ export interface ShareFileOptions {
   prefersSaving: boolean
 }
 
-/** Don't delete the newest files, because other apps may still be reading them. */
+/** Shared files aren't deleted immediately, because other apps may still be reading them. */
 const MAX_SHARED_FILES = 12
 
 let cacheFolder: Directory | null = null

@@ -6,6 +6,7 @@ import { ActivityIndicator, type RefreshControlProps, View } from 'react-native'
 /** How far the list must be pulled down to start a refresh. */
 const REFRESH_DISTANCE = 56
 const MAX_PULL_DISTANCE = 88
+/** How far the list stays pulled down during a refresh. */
 const OPEN_DISTANCE = 44
 const SPINNER_HEIGHT = 20
 /** If no refresh has started within this time after the list was released, the list moves back. */

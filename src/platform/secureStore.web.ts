@@ -25,6 +25,7 @@ async function getEncryptionKey(): Promise<CryptoKey> {
 }
 
 export const secureStore = {
+  // `SecretStore` in `src/tarn/storageInterfaces.ts` explains these two properties.
   endsWithApp: true,
   isPerWindow: !canEncrypt,
 

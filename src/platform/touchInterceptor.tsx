@@ -23,6 +23,7 @@ export interface PressTarget {
 export interface TouchPoint {
   readonly x: number
   readonly y: number
+  /** The time of the touch, on the clock of `performance.now()`. */
   readonly at: number
   /**
    * True if the finger is still down, and could press a button that appears under it. This only happens in browsers.

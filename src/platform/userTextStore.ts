@@ -35,7 +35,10 @@ export interface CrossWindowTextStorage {
 }
 
 export interface BrowserWindowRegistry {
-  /** The name of this window. Empty if the app can only have one window. */
+  /**
+   * The name of this window. Empty if the app can only have one window. Unlike `currentBrowserWindow.currentWindowId`,
+   * it changes when the page is reloaded.
+   */
   readonly own: string
   /** Resolves once the window with this name has closed, even if it has crashed. */
   whenClosed(name: string): Promise<void>

@@ -225,11 +225,13 @@ function createBrowserWindowRegistry(): BrowserWindowRegistry {
   }
 }
 
+/** Set by `public/index.html`, which starts to read the texts before the app is loaded. Not set in tests. */
 const { tarnWords } = globalThis as { tarnWords?: Promise<OpenedDatabase> }
 
 export const crossWindowTextStorage: CrossWindowTextStorage | null = tarnWords
   ? new IndexedDbStorage(tarnWords)
   : null
+/** Only used in tests, where `crossWindowTextStorage` is null. */
 export const unsentTextStore: KeyValueStore = createMemoryStore()
 export const browserWindowRegistry: BrowserWindowRegistry = crossWindowTextStorage
   ? createBrowserWindowRegistry()

@@ -18,7 +18,8 @@ export type { WebFrameContent, WebFrameProps } from './webFrame'
 export function WebFrame({ page, title, scripts = false, typingFallback, onLoad, onError }: WebFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const [shown, setShown] = useState({ page, round: 0 })
-  // Each new page gets a new iframe. If the same page is passed again, it isn't reloaded.
+  // `round` is the number of the iframe. Each new page gets a new one. Only a first page with an address uses the
+  // iframe that was prepared before. If the same page is passed again, it isn't reloaded.
   if (!isSamePage(shown.page, page))
     setShown({ page, round: shown.round + (shown.page || isHtmlPage(page) ? 1 : 0) })
   const readyRound = useRef(-1)

@@ -1,5 +1,6 @@
 // The desktop and the phone use different names. The desktop calls an agent a "provider" and its access level a
-// "permission mode". The phone calls them "harness" and "runtime mode".
+// "permission mode". The phone calls them "harness" and "runtime mode". The desktop's records and commands also have a
+// field `runtimeMode`, but it contains a permission mode.
 const HARNESS_BY_PROVIDER: ReadonlyMap<string, string> = new Map([
   ['codex', 'codex'],
   ['claudeAgent', 'claude'],

@@ -11,7 +11,8 @@ const MAX_BATCH_SIZE = 50
 
 /**
  * Returns a function that requests one item. Items are collected and sent in batches, newest first. Only one batch is
- * sent at a time, so that other requests aren't delayed on a slow link.
+ * sent at a time, so that other requests aren't delayed on a slow link. The results of `send` must have the same order
+ * as its items.
  */
 export function batchRequests<Answer>(
   send: (items: readonly string[]) => Promise<readonly Answer[]>,

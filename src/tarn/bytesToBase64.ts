@@ -30,6 +30,7 @@ export function bytesToBase64(bytes: Uint8Array): string {
 function encodeWords(words: Uint16Array, letters: Uint8Array): void {
   tables ??= makeTables()
   const { whole, first, last } = tables
+  // Each element contains four letters.
   const fours = new Int32Array(letters.buffer)
   const end = words.length
   let to = 0

@@ -1,8 +1,8 @@
-// Combines repeated reads of data that can only be read as a whole.
+// Prevents simultaneous calls of a function that reads or saves the same data.
 
 /**
- * Returns a function that calls `read`, but never twice at the same time. Calls during a read wait for one more read,
- * so that they get the newest data. `read` must not reject.
+ * Returns a function that calls the given one, but never twice at the same time. Calls during a run wait for one more
+ * run, so that it includes the latest changes. The given function must not reject.
  */
 export function coalesceCalls(read: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | null = null

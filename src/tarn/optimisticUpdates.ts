@@ -80,7 +80,7 @@ export class OptimisticUpdates<Fields extends object> {
 
   /**
    * Call this with each list that the computer sends. If the list is outdated (`isListCurrent` is false), its values
-   * are ignored. For items without a value here, the next report will be up to date.
+   * are ignored. Accepted changes of items that have no current value here end with the next value that is reported.
    */
   reconcileList(list: readonly { id: string }[], isListCurrent: boolean): boolean {
     const reported = new Map(isListCurrent ? list.map(each => [each.id, each]) : [])

@@ -15,7 +15,10 @@ export class ComputerStores {
     this.store = store
   }
 
-  /** Returns the store of the computer with this fingerprint. Once `clear` is called, that store ignores all writes. */
+  /**
+   * Returns the store of the computer with this fingerprint. Once `clear` is called, that store reads only null and
+   * ignores all writes.
+   */
   of(computerFingerprint: string): ComputerStore {
     const generation = this.clearCounts.get(computerFingerprint)
     return new ComputerStore(

@@ -35,6 +35,7 @@ interface HttpClients {
   loadNative(): Promise<Fetch | null>
 }
 
+/** Default time limit of the first attempt. */
 export const FIRST_HTTP_PROBE_TIMEOUT_MS = 1500
 /** Minimum time for a second attempt. A shorter attempt would also fail, and hide why the first one failed. */
 const MIN_SECOND_ATTEMPT_MS = 100

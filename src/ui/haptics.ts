@@ -1,8 +1,9 @@
-// Responds to touches with short vibrations, if the user has turned them on. These functions never throw and never
+// Responds to touches with short vibrations, unless the user has turned them off. These functions never throw and never
 // delay a touch.
 import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
 import { vibrationApi } from '@/platform/vibrationApi'
 
+/** "present" is for a menu or panel that opens. */
 type HapticKind = 'send' | 'present' | 'selection' | 'success' | 'warning'
 
 const setting = storedPreference('tarn.mobile.haptics', parseOneOf('on', 'off'), 'on')

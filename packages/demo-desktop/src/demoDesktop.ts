@@ -51,9 +51,12 @@ export interface DemoDesktop {
   goOffline(): Promise<void>
   goOnline(): Promise<void>
   restart(): Promise<void>
-  /** `tag` is a request ("git.status"), a command ("thread.create") or a route ("POST /api/attachments/upload"). */
+  /**
+   * Refuses the next `times` requests with this tag. Default: all of them. `tag` is a request ("git.status"), a command
+   * ("thread.create") or a route ("POST /api/attachments/upload").
+   */
   refuse(tag: string, message?: string, details?: RequestErrorDetails, times?: number): Promise<void>
-  /** Applies a fault to the next requests with this tag. Null matches all requests. */
+  /** Applies a fault to the next `times` requests with this tag. Default: one. The tag null matches all requests. */
   injectFault(tag: string | null, fault: SimulatedFault, times?: number): Promise<void>
   startRandomFaults(run: RandomFaultOptions): Promise<void>
   /**
@@ -65,12 +68,14 @@ export interface DemoDesktop {
    * worktrees that are still being copied are completed.
    */
   clearFaults(tag?: string): Promise<void>
+  /** Moves the time forward. Only available if `time` is "by hand". */
   advance(ms: number): Promise<void>
   /**
    * Returns the requests that match `what`: a request tag, a command type or id, a message id, or a message's exact
    * text. Default: all requests.
    */
   receivedRequests(what?: string): Promise<ReceivedRequest[]>
+  /** Resolves once `times` matching requests have arrived in total. Default: one. */
   untilReceived(what: string, times?: number): Promise<void>
   /** Resolves when the thread's agent is idle. An agent that waits for an answer isn't idle. */
   untilIdle(threadId: string): Promise<void>

@@ -5,6 +5,7 @@ import { startDesktopInThisProcess } from './startDesktopInThisProcess.ts'
 
 let desktop: DemoDesktop | null = null
 
+/** Calls a method of the desktop. If none is running, starts one instead, and returns its address. */
 async function callMethod({ method, args }: DesktopMethodCall): Promise<unknown> {
   if (!desktop) {
     desktop = await startDesktopInThisProcess(args[0] as Parameters<typeof startDesktopInThisProcess>[0])
@@ -25,7 +26,7 @@ process.on('message', (call: DesktopMethodCall) => {
   )
 })
 
-// The parent process has ended.
+// The parent process has ended, or it has disconnected because the desktop couldn't start.
 process.on('disconnect', () => {
   void (desktop?.close() ?? Promise.resolve()).finally(() => process.exit(0))
 })

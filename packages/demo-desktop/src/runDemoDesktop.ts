@@ -24,6 +24,7 @@ export async function runDemoDesktop({
     log(`\n  ${error instanceof Error ? error.message : error}\n`)
     process.exit(1)
   })
+  // This account offers everyday services in mainland China, so that they can be tried, too.
   await desktop.request('server.updateSettings', { tarnAccount: { signedIn: true } })
   /**
    * Creates a pairing link, with a QR code if it is for phones. Each link pairs only one device, so the next link is

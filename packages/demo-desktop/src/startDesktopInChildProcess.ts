@@ -13,6 +13,7 @@ export interface DesktopMethodCall {
 export interface DesktopMethodResponse {
   id: number
   value?: unknown
+  /** The error message, if the method has failed. */
   failed?: string
 }
 

@@ -118,6 +118,7 @@ export async function startDesktopInThisProcess(options: DemoDesktopOptions): Pr
         cwd: project.workspaceRoot,
         model: { provider: 'claudeAgent', instanceId: 'claudeAgent', model: 'claude-opus-5-5' },
       }
+      // Create the chat twice: first to find out how long it lasts, and then so that it ends now.
       const durationMs = Date.parse(createLongChat(turns, { ...start, at: 0 }, askedOnce).updatedAt)
       const thread = createLongChat(turns, { ...start, at: clock.now() - durationMs }, askedOnce)
       desktop.workspace.addThread(thread)

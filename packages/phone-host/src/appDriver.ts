@@ -265,6 +265,7 @@ export class AppDriver {
   /** Returns the export with this name from any module in the bundle. */
   private findExportInBundle(name: string): JsEngineValue {
     const { code } = this.bundle
+    // In the bundle, the id of a module follows its code. `__r` is Metro's `require`.
     const rest = code.slice(code.search(new RegExp(`defineProperty\\(exports, "${name}", `)))
     const id = rest.match(/\n\},(\d+),\[/)?.[1]
     return this.host.app.global.__r(Number(id))[name]

@@ -54,7 +54,10 @@ export class SimulatedPhone {
   readonly notifications: unknown[] = []
   /** Photos or files that the user picks whenever the app opens a picker. If empty, the user cancels the picker. */
   filesToPick: SimulatedPhoneFile[] = []
-  /** The link that first opened the app. Android passes this link again whenever the app starts without a new one. */
+  /**
+   * The last link with which the app was started. Set by the journeys. Android passes this link again whenever the app
+   * starts without a new one.
+   */
   relaunchLink: string | null = null
   /**
    * Whether the user allows the app to access the local network. Null on an iPhone that hasn't asked the user yet.

@@ -1,4 +1,4 @@
-// Writes the definitions of all native modules that an app links to a JSON file next to the app's bundle.
+// Writes a JSON file next to the app's bundle, with the API of each Expo module that the app contains.
 import { execFile } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'

@@ -9,8 +9,9 @@ export interface Grid {
 const SEPARATOR_LINE = /^sep=(\t|[^\w\s"])(\r?\n|$)/i
 
 /**
- * Detects the delimiter from the first line: a tab if there is one, a semicolon if there are more semicolons than
- * commas, otherwise a comma. If there are more lines, semicolons only count if these contain some, too.
+ * Parses a table. Unless an extra first line declares the delimiter, it is detected from the header: a tab if there is
+ * one, a semicolon if there are more semicolons than commas, otherwise a comma. If there are more lines, semicolons
+ * only count if these contain some, too.
  */
 export function parseDelimitedGrid(csvOrTsv: string): Grid {
   // Remove blank lines at the start, but no tabs: the first cell of the header may be empty.

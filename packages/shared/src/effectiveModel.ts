@@ -49,6 +49,7 @@ export type ManagedModelSource = Definitions | { definitions?: Definitions; enab
 
 interface ModelSelection {
   definitions: Definitions
+  /** Ids of the enabled models. Null if the definitions determine which models are enabled. */
   enabled: ReadonlySet<string> | null
 }
 
@@ -212,7 +213,10 @@ export function tarnVendorLightModel(family: ModelFamily, modelSource?: ManagedM
   return definitions.find(row => row.family === family && row.tier === 'light' && isEnabled(row))?.id ?? null
 }
 
-/** Replaces the id of a retired model with its successor. Returns any other id unchanged. */
+/**
+ * Replaces the id of a retired model with its successor, or with the lane's default model if the successor isn't
+ * enabled on this lane. Returns any other id unchanged.
+ */
 export function resolveTarnModelReplacement(
   modelId: string,
   lane?: string | null,

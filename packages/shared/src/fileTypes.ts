@@ -22,7 +22,10 @@ export type FileKind =
 interface FileType {
   /** Extensions separated by spaces, the most common one first. */
   extensions: string
-  /** Determines how the file is opened and labeled. */
+  /**
+   * Determines how the file is opened and labeled. Without a kind, the file counts as "code" or, if it is binary, as
+   * "file", unless its MIME type is more specific.
+   */
   kind?: FileKind
   /** Marks a binary file that has no `kind`, because it would otherwise count as text. */
   binary?: true

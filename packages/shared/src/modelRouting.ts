@@ -1,4 +1,4 @@
-// Chooses the outside service through which a managed model is reached.
+// Chooses the upstream of a managed model, which is the outside service through which the model is reached.
 import type { ModelScope } from './accessLanes.ts'
 import { type Definitions, getTarnManagedModelDefinition } from './managedModels.ts'
 import type { ManagedModelDefinition, ModelOrigin } from './managedModelTable.ts'

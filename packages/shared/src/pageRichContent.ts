@@ -15,7 +15,9 @@ export const PAGE_RICH_CONTENT_LIMITS = Object.freeze({
 export type PageRichNode = Readonly<Record<string, unknown>>
 
 export interface PageRichContent {
+  /** The tree as JSON. */
   richContent: string
+  /** The tree as Markdown. */
   content: string
   nodes: PageRichNode[]
 }
@@ -133,6 +135,7 @@ const URL_ESCAPES = new Map([
 
 // ---- Markdown
 
+/** Converts the nodes to Markdown. */
 export function projectPageRichNodes(nodesForMarkdown: readonly PageRichNode[]): string {
   return nodesToMarkdown(nodesForMarkdown).trimEnd()
 }

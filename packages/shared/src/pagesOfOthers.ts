@@ -14,8 +14,8 @@ export const LIBRARIES = [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES, FONT_FILES]
 
 /**
  * Returns the response headers for an untrusted page. They limit its connections to its own server and, with
- * `libraries`, the hosts in `LIBRARIES`. In browsers that ignore the first header, `PAGE_GUARD`
- * blocks as many connections as it can.
+ * `libraries`, the hosts in `LIBRARIES`. In browsers that ignore the first header, `PAGE_GUARD` blocks as many
+ * connections as it can.
  */
 export function headersOfOthers({ libraries = false } = {}): Record<string, string> {
   const hosts = libraries ? LIBRARIES.map(host => ` "${host}"`) : []
@@ -163,8 +163,8 @@ const STORAGE_POLYFILL = `{
 }`
 
 /**
- * The guard for a page in the frame that `pageAround` creates. It doesn't run in the outer page, because it
- * would remove this frame.
+ * The guard for a page in the frame that `pageAround` creates. It doesn't run in the outer page, because it would
+ * remove this frame.
  */
 export const INNER_GUARD = `self === top || ${PAGE_GUARD}`
 

@@ -61,7 +61,7 @@ function decodeSegment(segment: string, path: string): string {
 
 /**
  * Returns the access lane of the first managed agent that is enabled. `providerInstances` contains the computer's
- * provider instances by id.
+ * provider instances by id. Their field `realm` contains the lane, which can also be "enterprise".
  */
 export function readActiveTarnAccessLane(providerInstances: unknown): AccessLane | null {
   if (!isRecord(providerInstances)) return null

@@ -1,4 +1,4 @@
-// The outside services that run managed models, and which of them each realm may use.
+// The upstreams, which are the outside services that run managed models, and which of them each realm may use.
 import type { Realm } from './accessLanes.ts'
 
 export const TARN_MODEL_FAMILIES = ['openai', 'claude', 'deepseek', 'glm', 'kimi', 'qwen', 'minimax'] as const

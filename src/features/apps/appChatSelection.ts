@@ -14,6 +14,7 @@ import { createListeners } from '@/ui/listeners'
 /** The conversation from which the user opened the apps screens. */
 export interface AppChatOrigin {
   readonly ticket: string
+  /** The conversation's key from `appChatTarget`. */
   readonly target: string
   /** Fingerprint of the computer that the phone was paired with at that time. */
   readonly computer: string
@@ -22,6 +23,7 @@ export interface AppChatOrigin {
 }
 
 export interface AppSelection {
+  /** Key of the conversation that receives the app. */
   readonly target: string
   readonly app: ChatApp
 }
@@ -30,7 +32,10 @@ let origin: AppChatOrigin | null = null
 let selection: AppSelection | null = null
 const listeners = createListeners()
 
-/** Returns a key for a conversation that can receive an app. Undefined if no computer is paired. */
+/**
+ * Returns a key for a conversation that can receive an app. Without an `id`, the key is for a new chat. Undefined if no
+ * computer is paired.
+ */
 export function appChatTarget(
   computer: string | null | undefined,
   id?: string | null,
@@ -56,6 +61,7 @@ export function originFor(
   return origin && origin.ticket === fromChatTicket && origin.computer === computerFingerprint ? origin : null
 }
 
+/** Selects an app for a conversation. This replaces any earlier selection, even for another conversation. */
 export function chooseApp(chatKey: string, app: ChatApp): boolean {
   selection = { target: chatKey, app }
   listeners.notify()

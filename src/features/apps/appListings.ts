@@ -92,6 +92,7 @@ function nameKeysOf(listing: AppsListing): ReadonlySet<string> {
 export const isAdded = ({ state }: Pick<AppItem, 'state'>) =>
   state === 'connected' || state === 'disabled' || state === 'attention'
 
+/** Everything that is added counts as a connection, except for skills. */
 const isConnection = (item: AppItem) => isAdded(item) && item.kind !== 'skill'
 
 export const connectedCount = (items: readonly AppItem[]) => items.filter(isConnection).length
@@ -101,7 +102,8 @@ export const connectsInOneTap = (item: AppItem) =>
   !isAdded(item) && item.state !== 'unavailable' && (item.signIn === 'none' || item.signIn === 'browser')
 
 /**
- * The computer can turn off only plugins and skills. Items that come with Tarn are installed and uninstalled instead.
+ * The computer can turn off only plugins and skills. Items that come with Tarn are installed and uninstalled instead. A
+ * skill that agents load only when the user names it can't be turned off, either.
  */
 export const canTurnAppOff = ({ ref, manualOnly }: Pick<AppItem, 'ref' | 'manualOnly'>) =>
   ref.kind === 'plugin' || (ref.kind === 'skill' && !manualOnly)
@@ -164,6 +166,7 @@ export function shelvesPresent(items: readonly AppItem[], lifeFirst: boolean): r
 }
 
 export type SkillScopeFilter = 'all' | 'enabled' | 'personal' | 'system'
+/** "service" shows the items of the kind "connector". Items of the kind "service" are on the tab "plugins". */
 export type ConnectorStatusFilter = 'all' | 'connected' | 'service'
 
 interface BrowseOptions {

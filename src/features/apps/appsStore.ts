@@ -26,7 +26,10 @@ import { type MergedAppListings, mergeListings, SOURCE_OF_KIND } from './appList
 import { openValidWebUrl } from './openLink'
 
 const POLL_MS = 2500
-/** Limits how long the app waits for sign-ins. One timer covers all pending sign-ins and starts with the first. */
+/**
+ * Limits how long the app waits for sign-ins. One timer covers all pending sign-ins. It starts with the first, and
+ * restarts when the sign-in to a custom connector begins or ends.
+ */
 const SIGN_IN_TIMEOUT_MS = 300_000
 
 interface AppsStoreDependencies {
@@ -63,7 +66,10 @@ export interface AppsSnapshot {
   waiting: ReadonlyMap<string, string>
   /** Apps that still need a sign-in, by the item id of the plugin that they belong to. */
   appsAwaitingSignIn: ReadonlyMap<string, readonly AppAwaitingSignIn[]>
-  /** The connector that is being added, while the user signs in to it. */
+  /**
+   * The connector that is being added, while the user signs in to it. `address` is the URL of its server, `url` the
+   * page on which the user signs in.
+   */
   adding: { address: string; url: string } | null
 }
 
@@ -131,6 +137,10 @@ export class AppsStore {
 
   // ── User actions ───────────────────────────────────────────────────────────────────────────────────────
 
+  /**
+   * `shownDetail` contains the details that the user sees, here and in `setEnabled`. If they have changed on the
+   * computer, a plugin isn't installed, and an item isn't turned on.
+   */
   readonly connect = (
     item: AppItem,
     values?: Readonly<Record<string, string>>,

@@ -36,7 +36,10 @@ const COLOR_BY_TONE: Readonly<Record<RunStatusTone, keyof Palette>> = {
   muted: 'faint',
 }
 
-/** Without a tone, the dot is faint: the task hasn't run yet. */
+/**
+ * Shows the status of a run. Without a tone, the dot is faint: the task hasn't run yet. A second dot with the tone
+ * "busy" marks an unread run.
+ */
 export function RunDot({ tone = 'muted', size = 9 }: { tone?: RunStatusTone; size?: number }) {
   const colors = useColors()
   return (
@@ -54,6 +57,7 @@ export function RunDot({ tone = 'muted', size = 9 }: { tone?: RunStatusTone; siz
 export interface RunRowProps {
   run: AutomationRun
   onPress: (run: AutomationRun) => void
+  /** Also called by the "Hide" button in the row. */
   onLongPress: (run: AutomationRun) => void
 }
 

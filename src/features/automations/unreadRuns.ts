@@ -27,7 +27,8 @@ export function useUnreadTaskRunCount(): number {
 
 /**
  * Marks a run as read when its chat shows a turn that ended after the run began. Uses the run history only if it is
- * already loaded, so that a chat never waits for it.
+ * already loaded, so that a chat never waits for it. `chatId` is the id of the thread on the computer, which differs
+ * from `conversationId` for a Tarnbot.
  */
 export function useMarkTaskRunsRead(
   conversationId: string,
@@ -41,6 +42,7 @@ export function useMarkTaskRunsRead(
   const lastTurnEnd = useSyncExternalStore(workspace.subscribe, readLastTurnEnd, readLastTurnEnd)
   const isSeen = ({ threadId, startedAt, createdAt }: AutomationRun) =>
     threadId === chatId && Date.parse(startedAt ?? createdAt) <= lastTurnEnd
+  // One string instead of a list, because the value must be identical until something changes.
   const seenRunIds = useLiveStatePart(
     isVisible ? 'tasks' : null,
     state => (state ? unreadRunsOf(state).filter(isSeen) : []).map(({ id }) => id).join(' '),

@@ -1,4 +1,5 @@
-// The projects and Tarnbots in which scheduled tasks can run.
+// The projects, Tarnbots and hubs to which scheduled tasks belong. The user can create new tasks only in those that are
+// `offered`.
 import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'

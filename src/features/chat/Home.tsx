@@ -90,7 +90,7 @@ function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
 
 /**
  * Checks the working copy in the address, because an address can contain any folder. Until the computer's list of
- * copies has loaded, the path is shown as the name, and messages wait for the list.
+ * copies has loaded, the path is shown as the name. The path is checked again before a chat starts in this folder.
  */
 function useWorkingCopy(projectId: string, requestedCopy = ''): Pick<NewChatLocation, 'copy' | 'copyName'> {
   const path = requestedCopy === 'new' ? '' : requestedCopy

@@ -6,6 +6,7 @@ export type ColoredTextRun = readonly [text: string, color: string]
 
 const MAX_CODE_LENGTH = 20_000
 
+/** Maps names of languages in Markdown to file extensions. Any other name is used as the extension itself. */
 const EXTENSIONS = new Map([
   ['bash', 'sh'],
   ['c++', 'cpp'],

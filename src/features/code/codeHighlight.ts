@@ -25,6 +25,7 @@ export class HighlightJob {
   readonly language: string | null
   /** The lines highlighted so far, from the start of the text. */
   readonly lines: CodeRun[][] = []
+  /** How many more characters get colours. The rest of the text stays plain. */
   budget = HIGHLIGHT_MAX_CHARS
 
   constructor(text: string, language: string | null) {
@@ -32,6 +33,7 @@ export class HighlightJob {
     this.language = language
   }
 
+  /** Number of lines. */
   get total(): number {
     return this.source.length
   }

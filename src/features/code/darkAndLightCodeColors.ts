@@ -15,8 +15,8 @@ export const CODE_PALETTE = [
 ] as const
 
 /**
- * Replacements for the light scheme, which are also readable on added and deleted lines. A colour that isn't listed is
- * used in both schemes.
+ * The light scheme's version of each dark colour. All are also readable on added and deleted lines. The last two dark
+ * colours aren't in `CODE_PALETTE`.
  */
 export const LIGHT_TWIN: ReadonlyMap<string, string> = new Map([
   ['#e1e4e8', '#24292e'],

@@ -1,4 +1,4 @@
-// Colours of changed lines and files in all diff views.
+// Colours of changed lines in diffs, and of changed files in lists.
 import { type Scheme, useScheme } from '@/ui/theme/theme'
 
 export interface RowTone {

@@ -170,7 +170,10 @@ export class MessageComposition {
   private storedChips = ''
   /** Includes mentions whose names were deleted from the text, because the user may paste the names again. */
   private allChips: readonly MentionChip[] = []
-  /** The app whose name the text begins with. It is stored with the draft. */
+  /**
+   * The app that the user chose last. Stored with the draft. It counts only while the text begins with its name, or its
+   * chip is shown.
+   */
   private chosenApp: ChatApp | null = null
   private readonly listeners = new Listeners()
   /**
@@ -405,6 +408,7 @@ export class MessageComposition {
   }
 
   private mentionChipsWithout(isRemoved: (chip: MentionChip) => boolean): MentionChip[] {
+    // Updates `allChips`, because the stored draft may have changed.
     this.getState()
     return this.allChips.filter(chip => !isRemoved(chip))
   }

@@ -1,5 +1,5 @@
-// Hooks that read the message which is being written in a chat. A component rerenders only if the value that it reads
-// has changed.
+// Returns the `MessageComposition` of a chat, and has hooks that read it. A component rerenders only if the value that
+// it reads has changed.
 import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import type { Stop } from '@/tarn/clock'

@@ -1,5 +1,5 @@
-// Reports how long the app was in the background when it becomes active again. After a long absence, its socket is
-// probably dead.
+// When the app becomes active again, reports whether it was in the background for a long or a short time. After a long
+// time, its socket is probably dead.
 import type { WakeKind } from '@/tarn/link/desktopRpcLink'
 
 export const MOBILE_LONG_BACKGROUND_AFTER_MS = 10_000

@@ -47,6 +47,7 @@ const unpairedState = () => ({
 
 /** Includes the stored computer and its lists, so that the first frame can show them. */
 export function initialConnectionState(bootSnapshot: BootSnapshot): ConnectionState {
+  // `fence` is true if a sign-out was started but not finished.
   const { desktop, catalog, selection, fence, mayHavePairing } = bootSnapshot
   return {
     ...unpairedState(),

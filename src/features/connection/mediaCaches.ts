@@ -45,8 +45,8 @@ export function mediaUriCacheKey(pairingKey: string, uri: string): string {
 let copyCount = 0
 
 /**
- * Copies a remote file to the phone, so that views can display it. Each copy gets a new name, so that a changed picture
- * isn't mistaken for the old one.
+ * Returns a source that views can display. A remote file is first copied to the phone; other sources stay as they are.
+ * Each copy gets a new name, so that a changed picture isn't mistaken for the old one.
  */
 export async function resolveDisplayMediaSource(
   source: UriSource,

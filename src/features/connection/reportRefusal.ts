@@ -24,6 +24,7 @@ export async function refreshIfRefusedAndRethrow(
   throw failure
 }
 
+/** Shows why a change failed. If the value has changed since the user started, the dialog says so instead. */
 export async function reportRefusal(
   title: string,
   failure: unknown,

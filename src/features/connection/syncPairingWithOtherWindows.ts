@@ -30,6 +30,8 @@ export function syncPairingWithOtherWindows(connection: ComputerConnection, stop
       ? () => {}
       : currentBrowserWindow.onStorageChange(syncPairing),
     subscribe(() => {
+      // If the computer removes the phone during use, reload the window, so that it keeps nothing in memory. After the
+      // reload, `hasEverOpened` is false, so this doesn't repeat.
       const { removed, hasEverOpened } = value()
       if (removed && hasEverOpened) currentBrowserWindow.resetWindow()
     }),

@@ -37,6 +37,7 @@ export interface ConnectionValue extends ConnectionOperations {
   connected: boolean
   /** When the link was lost; null while connected. */
   lostAt: number | null
+  /** Whether the phone has been connected since the app started, or since the last sign-out. */
   hasEverOpened: boolean
   /** The computer must be updated before this phone can use it. */
   incompatible: boolean

@@ -13,6 +13,10 @@ import { useConnection } from './useConnection'
 import { useMissingContentReason } from './useConnectionLine'
 
 export type LiveStateName = 'tasks' | 'todos'
+/**
+ * - "subscribeAfterLists" requests the state only after the lists of chats have arrived, because it may delay them.
+ * - "listen" requests nothing. The state arrives only if another component subscribes.
+ */
 type SubscriptionMode = 'subscribe' | 'subscribeAfterLists' | 'listen'
 type SnapshotOf<Name extends LiveStateName> = ReturnType<TarnLive[Name]['snapshot']>
 
@@ -47,7 +51,6 @@ export function useLiveState<Name extends LiveStateName>(name: Name): QueryResul
 
 /**
  * Returns the part of the state that `select` picks. `select` must return an identical value while nothing has changed.
- * With the `mode` "listen", the state arrives only if another component requests it.
  */
 export function useLiveStatePart<Name extends LiveStateName, Value>(
   name: Name | null,

@@ -137,6 +137,7 @@ const NO_HEIGHTS: ReadonlyMap<number, number> = new Map()
 function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolean) {
   const scale = useFontScale()
   const width = useContentWidth()
+  // Number of characters that fit on one line.
   const room = Math.floor(
     ((width - CODE_PADDING_LEFT - CODE_PADDING_RIGHT) / scale - gutterWidth(hasSigns)) / CHAR_WIDTH,
   )
@@ -232,6 +233,7 @@ interface CodeLineProps {
   index: number
   wrap: boolean
   hasSigns: boolean
+  /** How far the code is scrolled sideways. */
   pan: SharedValue<number>
   /** The height that the list assumes. If the row's real height differs, the row passes it to `measure`. */
   estimatedHeight: number

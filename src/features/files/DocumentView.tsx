@@ -1,4 +1,5 @@
-// Shows a web page below a header. The page is either HTML text or a URL on the computer.
+// Shows a web page below a header. The page is either HTML text or a URL on the computer. `DocumentScreen` is something
+// else: it shows Markdown.
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'

@@ -17,7 +17,10 @@ export function countWrappedLines(text: string, maxColumns: number): number {
   if (text.length <= maxColumns && !TAB_OR_WIDE_CHAR.test(text)) return 1
   let lines = 1
   let columns = 0
-  /** The column at which the current word starts. If the word doesn't fit, all of it moves to the next line. */
+  /**
+   * The column at which the current word starts. If the word doesn't fit, all of it moves to the next line. At the
+   * start of a line, it is split instead.
+   */
   let wordStart = 0
   for (const character of text) {
     const width = character >= FIRST_WIDE_CHAR ? SQUARE_CHAR_WIDTH : charWidth(columns, character)

@@ -1,4 +1,4 @@
-// Renders the text that agents write, complete or still streaming. All screens use this component.
+// Renders Markdown, such as the replies of agents and documents. The text may still be streaming.
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -25,11 +25,11 @@ import { InlineVisualSheetHost } from './visuals/InlineVisualSheet'
 
 interface MarkdownProps {
   text: string
-  /** Makes the text less prominent, as for the thoughts of an agent. */
+  /** Makes the text less prominent. Currently, only the gallery uses this. */
   muted?: boolean
   /** Whether the reply is still being written. */
   streaming?: boolean
-  /** Whether words fade in when they first appear. */
+  /** Whether words fade in when they first appear. With `streaming`, they always do. */
   animate?: boolean
   /** Default true. */
   selectable?: boolean
@@ -106,6 +106,7 @@ function useParsedMarkdown(text: string, streaming: boolean): ParsedMarkdown {
   return parseWithTiming(text, stream)
 }
 
+/** While test builds measure how a chat opens, also records how long parsing takes. */
 function parseWithTiming(text: string, stream: StreamedMarkdownParser | null): ParsedMarkdown {
   const start = openProbeNow()
   const parsedMarkdown = stream ? stream.parse(text) : cachedMarkdown(text, () => parseMarkdownInChunks(text))

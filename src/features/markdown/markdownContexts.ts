@@ -6,7 +6,7 @@ import type { FileScope } from '@/tarn/conversation/conversationTypes'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { WordClock } from './reveal/wordFadeTimeline'
 
-/** `displayName` is the file name as written in the text, if that is short. Default: the path. */
+/** `displayName` is the file name as the text wrote it. Set only if `path` is a guess. */
 type OpenFile = (path: string, line?: number, displayName?: string) => void
 export const FileOpener = createContext<OpenFile | undefined>(undefined)
 
@@ -46,7 +46,8 @@ export const MarkdownMediaImage = createContext<ComponentType<MediaImageProps> |
  */
 export const ComputerWebOriginContext = createContext<string | null>(null)
 
-/** The following contexts are used only by the Markdown components themselves. */
+// The following contexts are used only by the Markdown components themselves.
+
 export const MarkdownSelectable = createContext(true)
 export const MarkdownMuted = createContext(false)
 /** Whether the block is the last one of a reply that is still streaming. */
@@ -58,7 +59,9 @@ export const useLocalPreviewOpener = () => use(LocalPreviewOpener)
 /** The words of a text that are still fading in. A new object is created each time the text is rendered. */
 export interface WordFadeState {
   clock: WordClock
+  /** Time for which the opacity of the words is computed. */
   now: number
+  /** Duration of the fade. */
   ms: number
   /** Index of the first word that is still fading in. All words before it are fully visible. */
   from: number

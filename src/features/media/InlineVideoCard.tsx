@@ -28,6 +28,7 @@ import { useMediaSource } from './useMediaSource'
 
 interface InlineVideoCardProps {
   file: FileEntry
+  /** The video belongs to a message from the user. */
   own: boolean
   /** Opens the video on its own screen. */
   onPress: () => void
@@ -109,8 +110,8 @@ export function RemoteMediaPlayer({
   onOpenInSystem,
 }: RemoteMediaPlayerProps) {
   const { inkSecondary } = useColors()
-  // Players in browsers can't send the credential, so on the web the complete file is downloaded first.
   const [attempt, setAttempt] = useState(0)
+  // Players in browsers can't send the credential, so on the web the complete file is downloaded first.
   const { source, error } = useMediaSource(file.ref, attempt, Platform.OS === 'web')
   const isUnreachable = !useIsComputerReachable()
   const [wasUnreachable, setWasUnreachable] = useState(false)

@@ -32,6 +32,7 @@ export function MediaPlayer({ autoPlay = false, ...props }: MediaPlayerProps) {
 
 interface PlayerProps extends MediaPlayerProps {
   autoPlay: boolean
+  /** `plays` says whether the new player starts by itself. */
   onRetry: (plays: boolean) => void
 }
 

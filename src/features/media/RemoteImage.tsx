@@ -52,7 +52,8 @@ export function RemoteImage(props: RemoteImageProps) {
   const isDisconnected = !useIsComputerConnected()
 
   if (failed && variant === 'viewer') return <ViewerErrorNotice style={style} onRetry={retry} />
-  // If the source is still a URL, the image is on another host. Browsers don't let the app load such images directly.
+  // In browsers, an image on another host isn't downloaded, so its source is still a URL. Browsers don't let the app
+  // load such images directly.
   const isExternal = source !== null && /^https?:/i.test(source.uri)
   const fallbackProps = (failed || !source || isExternal) && { role: 'img' as const, 'aria-label': label }
   return (

@@ -20,6 +20,7 @@ const MAX_STORED_PATHS = 200
  */
 const resolvedPathsCache = cachePerPairing(({ computer }) => {
   const computerStore = computerStores.of(computer?.id ?? '')
+  // Real paths, by the key of the file reference. Null if the file doesn't exist.
   const answers = new ResponseCache<string | null>(1000)
   let storedPaths = computerStore.read(STORE_NAME, list(record({ key: id, path: id }))) ?? []
   for (const { key, path } of storedPaths) answers.set(key, path)

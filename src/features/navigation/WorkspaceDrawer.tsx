@@ -12,7 +12,10 @@ const NO_PAGES: readonly SpacePageSummary[] = []
 interface WorkspaceDrawerProps {
   /** The drawer is always open next to the content. */
   pinned?: boolean
-  /** Pages in Space, the computer's collection of pages, outputs and files. The drawer lists the pinned ones. */
+  /**
+   * Pages in Space, the computer's collection of pages, outputs and files. The drawer lists the pinned ones. Currently,
+   * the app never passes any.
+   */
   spacePages?: readonly SpacePageSummary[]
 }
 

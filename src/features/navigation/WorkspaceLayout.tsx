@@ -22,7 +22,7 @@ export function WorkspaceLayout({ children }: { children: ReactNode }) {
   const [width, setWidth] = useState(0)
   const pinned = width - left - right >= PINNED_DRAWER_BREAKPOINT
   // In landscape, pages stay clear of the camera and the rounded corners. Pictures and remote screens use the full
-  // window.
+  // window. On iOS, these open as modal screens that cover this layout, so it doesn't have to change.
   const isFullWindow = isFullWindowRoute(usePathname()) && Platform.OS !== 'ios'
   const hasSidePadding = left + right > 0 && !isFullWindow
   const contentInsets = useMemo(

@@ -32,6 +32,7 @@ export function ProjectPage({ project }: { project: Project }) {
   const t = useT()
   const { id: projectId, name } = project
   const drawer = useOptionalDrawerActions()
+  /** `copy` is the path of a working copy, or "new" to create one for the chat. */
   const startChat = (copy: { copy?: string } = {}) => {
     drawer?.close()
     openNewChat({ projectId, ...copy })

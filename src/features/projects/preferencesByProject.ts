@@ -64,6 +64,7 @@ export function shouldNotifyForProjectMode(
   return mode === 'all' || (mode === 'needs-you' && event === 'waiting')
 }
 
+/** `waiting`: the project needs the user. `active`: agents are working in the project. */
 export function shouldShowProjectUnreadBadge(
   mode: ProjectNotificationMode,
   waiting: boolean,

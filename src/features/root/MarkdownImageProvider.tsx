@@ -5,6 +5,7 @@ import { useComputerWebOrigin } from '@/features/connection/useConnection'
 import { ComputerWebOriginContext, MarkdownMediaImage } from '@/features/markdown/markdownContexts'
 import { RemoteImage } from '@/features/media/RemoteImage'
 
+/** Loads the module of `RemoteImage` with the first picture. Passing `RemoteImage` itself would load it at once. */
 const LazyRemoteImage = (props: ComponentProps<typeof RemoteImage>) => <RemoteImage {...props} />
 
 export function MarkdownImageProvider({ children }: { children: ReactNode }) {

@@ -76,7 +76,7 @@ function WorkspaceShell() {
   const { deviceKey, restoring, removed, working, cancelPairing } = useConnection()
   const workspace = removed ? `${deviceKey} removed` : deviceKey
   /**
-   * The workspace whose pages are shown, or null until the app knows whether the phone is paired. When the first
+   * Key of the workspace whose pages are shown, or null until the app knows whether the phone is paired. When the first
    * workspace is found, the current page stays open.
    */
   const [shownWorkspace, setShownWorkspace] = useState(restoring ? null : workspace)

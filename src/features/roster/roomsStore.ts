@@ -1,4 +1,4 @@
-// The rooms of the paired computer, requested every few seconds while a screen shows them.
+// The rooms of the paired computer, requested every few seconds while a component needs them.
 import type { TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
@@ -88,7 +88,10 @@ export class TarnbotRoomsStore {
     }
   }
 
-  /** Resolves when the list includes every room that existed at the time of the call. Never rejects. */
+  /**
+   * Requests the rooms. Afterwards, the list includes every room that existed at the time of the call. If the request
+   * fails, the list stays as it was. Never rejects.
+   */
   readonly refresh = coalesceCalls(async () => {
     try {
       const { rooms } = await this.options.command('tarnbot.rooms', {})

@@ -10,7 +10,10 @@ import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 import { hashCacheKey } from '@/tarn/media/hashCacheKey'
 import { entries, readValue, text } from '@/tarn/shapes/shapes'
 
-/** For each Tarnbot's id, the signature of the last message that the user has seen. */
+/**
+ * For each Tarnbot's id, the signature of the last message that the user has seen, or the time until which the user has
+ * read the chat.
+ */
 type SeenMarks = Readonly<Record<string, string>>
 
 /** Earlier versions stored the messages themselves under this prefix. These entries are deleted. */
@@ -47,8 +50,8 @@ function signatureOf({ lastActiveAt, lastMessage }: Tarnbot): string {
 const timeOfMark = (signature = '') => Number.parseInt(signature, 10) || 0
 
 /**
- * Whether the user has read everything up to the time `at`. Only marks from `markTarnbotReadUntil` show this: they end
- * with a line break instead of a message hash.
+ * Whether the mark says that the user has read everything up to the time `at`. Only marks without a message hash say
+ * this, such as those from `markTarnbotReadUntil`. They end with a line break.
  */
 const isReadUntil = (mark: string, at: number) => mark.endsWith('\n') && at <= timeOfMark(mark)
 
@@ -76,7 +79,7 @@ export function markTarnbotReadUntil(
 
 /**
  * Returns the ids of the Tarnbots with unread messages. Ignores Tarnbots that are still working. Those that are new to
- * this phone count as read.
+ * this phone count as read, unless the computer reports unread messages.
  */
 export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<string> {
   const computerId = useComputerId()

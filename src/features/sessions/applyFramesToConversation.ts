@@ -1,5 +1,5 @@
-// Applies the updates ("frames") that the computer sends for a watched conversation to the conversation's state, all at
-// once.
+// Applies the changes of a watched conversation to its state, all at once. The changes come in frames, which the phone
+// builds from the computer's events.
 import type { OlderTurnsPage } from '@/tarn/adapter/conversations'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { applyFrames, type WatchFrame } from '@/tarn/turns/conversationUpdateFrames'
@@ -76,7 +76,7 @@ export function isStartingUp(
 
 /**
  * Returns the older turns that were loaded before, if they still end where the latest turns begin. Otherwise returns
- * null, because there would be a gap.
+ * null: either the latest turns now include them, or there would be a gap.
  */
 function contiguousHistory(
   turns: readonly Turn[],

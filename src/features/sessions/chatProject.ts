@@ -19,7 +19,7 @@ export function noProject(): Project {
   }
 }
 
-/** `projectIdOrPath` is a project id or, in older URLs, a project's folder path. */
+/** Returns the project of a chat. `projectIdOrPath` is a project id or, in older URLs, a project's folder path. */
 export function chatPlace(projects: readonly Project[], projectIdOrPath: string): Project | undefined {
   if (projectIdOrPath === NO_PROJECT_ID) return noProject()
   return (

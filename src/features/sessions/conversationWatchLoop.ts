@@ -1,5 +1,5 @@
-// Keeps the conversation on screen up to date until the screen closes. Opens a watch (a live connection to the
-// conversation), applies the updates that it reports, and opens a new one whenever it has ended.
+// Keeps the conversation on screen up to date until the screen closes. Opens a watch, which reports the changes of the
+// conversation, applies these changes, and opens a new watch whenever the last one has ended.
 import type { Watch } from '@/tarn/adapter/conversationWatch'
 import type { Stop } from '@/tarn/clock'
 import type { WatchFrame } from '@/tarn/turns/conversationUpdateFrames'
@@ -16,6 +16,7 @@ const REOPEN_DELAY_STARTING_MS = 200
 export class WatchLoop {
   private ended = false
   private watch: Watch | null = null
+  /** Ends the current wait, if there is one. */
   private wake: (() => void) | null = null
   private hasAppliedFrames = false
   private readonly stopAppListener: Stop

@@ -90,7 +90,10 @@ export class EditableTextStore {
     )
   }
 
-  /** Saves the user's text on the computer. If this fails, the promise rejects and the text is kept. */
+  /**
+   * Saves the user's text on the computer. If this fails, the promise rejects and the text is kept. In a conflict, the
+   * user's text replaces the computer's version, so check `hasConflict` first.
+   */
   save(): Promise<void> {
     const isSaving = this.state.isSaving
     this.lastSave = isSaving

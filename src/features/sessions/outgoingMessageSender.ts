@@ -107,6 +107,7 @@ export function createOutgoingMessageSender(
         return false
       const sentMessage = { messageId: id, saidAt: computerNow(createdAt) }
       if (await services.command('conversation.isThere', { conversationId, ...sentMessage })) return true
+      // The chat exists without its first message, so it was created only for this message.
       if (start && (await services.command('conversation.isThere', { conversationId })))
         await services.command('session.delete', { conversationId, seen: { saidAt: 0 } })
       return false
@@ -179,6 +180,7 @@ async function stopReason(
   const { rest: restState, isDated } = await services.command('projectHubs.restIn', params)
   // Don't send to an archived chat: its agent would start to work without the user noticing.
   if (restState === 'archived') return new ChatArchivedError()
+  // If it is unknown when the agent was paused, the user may have written later. Send the message then.
   return (
     isDated &&
     new UserFacingError(

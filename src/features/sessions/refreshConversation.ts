@@ -1,5 +1,5 @@
-// Loads a complete conversation at once. Used when no watch (a live connection to the conversation) reports changes,
-// for example after an action in a chat that isn't on screen.
+// Loads a complete conversation at once. Used when no watch reports the conversation's changes, for example after an
+// action in a chat that isn't on screen.
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { windowStart } from '@/tarn/conversation/paging'
 import { isConnectionError, NOT_FOUND_CODE, TarnRpcError } from '@/tarn/link/requestErrors'
@@ -18,7 +18,7 @@ export async function refreshConversation(services: SharedWorkspaceServices, id:
     const conversation = await services.command('conversation.read', { conversationId: id })
     if (!isSamePairing() || watches.has(id)) return
     const { messages, turns, ...state } = conversation
-    // Show only as many turns as are already displayed, so that the chat doesn't jump while the user reads.
+    // Start with the first turn that is already displayed, so that the chat doesn't jump while the user reads.
     const start = windowStart(turns, {
       from: conversations.getState(id).turns?.[0]?.id,
       tail: INITIALLY_LOADED_TURN_COUNT,

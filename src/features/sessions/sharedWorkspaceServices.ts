@@ -124,8 +124,8 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
   }
 
   /**
-   * Returns a function that tells whether the same computer is still paired. Call it after each `await`, and stop if
-   * another computer is paired.
+   * Returns a function that checks whether the pairing is still the same. Call that function after each `await`, and
+   * stop if it returns false.
    */
   trackSamePairing(): () => boolean {
     const { pairing } = this.connection.value()

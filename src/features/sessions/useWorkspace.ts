@@ -101,10 +101,11 @@ export interface ConversationOperations {
   stop(conversationId: string): Promise<void>
   /** `prompt` is the question that the user saw. */
   answerQuestion(conversationId: string, prompt: QuestionPrompt, reply: QuestionReply): Promise<void>
+  /** Keeps a question open beyond its time limit. Sends nothing today, because questions don't expire. */
   keepQuestionOpen(conversationId: string, requestId: string): Promise<void>
   /**
-   * With `enabled`, sets whether the work resumes automatically when the usage limit resets. Without `enabled`, resumes
-   * the work now.
+   * With `enabled`, sets whether the work resumes automatically when the usage limit resets. This always fails today,
+   * because phones can't do it yet. Without `enabled`, resumes the work now.
    */
   recoverUsage(conversationId: string, limit: UsageLimit, enabled?: boolean): Promise<void>
   loadOlder(conversationId: string): Promise<void>

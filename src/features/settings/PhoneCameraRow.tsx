@@ -1,4 +1,4 @@
-// Shows whether the app may use the camera. Leads to the system settings, because only they can change the permission.
+// Shows whether the app may use the camera. Leads to the system settings, where the user can change the permission.
 import { useEffect, useState } from 'react'
 import { type TextKey, useT } from '@/i18n'
 import { type CameraPermission, readCameraPermission } from '@/platform/cameraPermission'

@@ -3,7 +3,7 @@ import type { TextKey } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 
 export type SettingsSection = 'customize' | 'phone' | 'advanced'
-/** Rows with a component of their own, because they show a value or a switch. All other rows only open a page. */
+/** Rows with a component of their own in `SettingsHomeRow.tsx`. All other rows only open a page. */
 type SettingRowId =
   | 'services'
   | 'appearance'
@@ -23,6 +23,7 @@ export interface SettingsRowDefinition {
   icon: IconName
   page?: `/settings/${string}` | '/apps'
   id?: SettingRowId
+  /** Further search terms, in lower case. */
   keywords?: readonly string[]
   /** The row only appears in search results, because its page is normally opened from another settings page. */
   searchOnly?: boolean
@@ -135,7 +136,7 @@ export const SETTINGS_HOME_ROWS: readonly SettingsRowDefinition[] = [
 
 export const SIGN_OUT_SEARCH_KEYWORDS = ['sign out', 'log out', '退出登录', '登出']
 
-/** `label` is the translated text that the row shows. */
+/** `query` must be trimmed and in lower case. `label` is the translated text that the row shows. */
 export function matchesSearch(
   query: string,
   label: string,

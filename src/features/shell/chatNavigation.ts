@@ -8,7 +8,7 @@ import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 const CHAT_ROUTE = '/project/[projectId]/session/[sessionId]'
 const CHAT_PATH = /^\/project\/([^/]+)\/session\/([^/]+)$/
 
-/** Removes the parameters that a chat reads only once, when it opens. */
+/** Pass these to the router to remove the parameters that a chat reads only once, when it opens. */
 export const EMPTY_ONE_TIME_CHAT_PARAMS = {
   createImage: undefined,
   setupAutomation: undefined,
@@ -82,6 +82,10 @@ export function takeSwappedChatTitle(sessionId: string): { found: boolean; title
     : { found: false }
 }
 
+/**
+ * Switches to a conversation. The current page is replaced, unless it is the home page. Between two chats, only the
+ * parameters of the screen change.
+ */
 export function openConversation(route: RouteOrPath, currentPath: string): void {
   const next = extractChatTarget(route)
   const current = extractChatTarget(currentPath)
@@ -109,6 +113,7 @@ export function openNewChat(params: RouteParams = {}): void {
   })
 }
 
+/** Opens a conversation directly above the home page. Asks first if unsaved input would be lost. */
 export function openConversationFromPage(route: RouteOrPath): void {
   void confirmDiscardThen(() => openRouteAboveHome(route))
 }

@@ -1,5 +1,5 @@
-// Tells panels that cover the pages, such as the drawer, to close. Sent when another page is opened from outside of
-// them, for example by a tap on a notification.
+// Closes the panels that cover the pages, such as the drawer. Notified when something outside of these panels opens
+// another page, for example a tap on a notification.
 import { createListeners } from '@/ui/listeners'
 
 export const externalNavigationEvents = createListeners()

@@ -1,4 +1,4 @@
-// Full-screen preview of an HTML page that an agent has made. A button leads back to the item's summary.
+// Large preview of an HTML page that an agent has made. Replaces the item's summary, to which a button leads back.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { RowButton } from '@/ui/choices/RowButton'

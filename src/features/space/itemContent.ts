@@ -24,12 +24,14 @@ export interface SpaceItemReference {
 
 export interface SpaceItemContent {
   page?: PageRead
+  /** The structured data of slides, sheets, boards, apps and designs. */
   typed?: PageTypeRead
   output?: SpaceOutput
   /** Content of a library file, as Markdown. */
   text?: string
   /** The file is longer than the computer sends, so `text` has only its beginning. */
   isTruncated?: boolean
+  /** Changes that agents suggest for the page. */
   drafts: OrUnavailable<readonly SuggestedPageEdit[]>
 }
 

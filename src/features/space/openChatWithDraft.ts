@@ -1,5 +1,6 @@
 // Adds a request about an item to a chat's draft and opens the chat. The computer receives nothing until the user sends
-// the message.
+// the message. Each request is cleaned with `removeInvisibleCharactersAndLongGaps`, because it can contain titles that
+// other people or websites have chosen.
 
 import { addMessageWithQuote } from '@/features/composer/seams/composerInbox'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
@@ -7,8 +8,6 @@ import { chatHref, openConversationFromPage, openNewChat } from '@/features/shel
 import { removeInvisibleCharactersAndLongGaps } from '@/i18n/invisibleCharacters'
 import { draftKey } from '@/tarn/outgoing/drafts'
 
-// The functions below clean each request with `removeInvisibleCharactersAndLongGaps`, because it can contain titles
-// that other people or websites have chosen.
 const { drafts } = outgoingMessageManager
 
 export function openNewChatWithDraft(computerId: string | undefined, draftText: string): void {

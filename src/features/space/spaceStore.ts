@@ -29,7 +29,9 @@ import { structuralEqual } from '@/tarn/structuralEqual'
 export interface SpaceState {
   /** Null until the items are known. */
   items: readonly SpaceItemSummary[] | null
+  /** The folders for pages and apps. */
   spaces: readonly PageSpace[]
+  /** The folders for imported files. */
   libraryFolders: readonly { id: string; title: string }[]
   /** Why the last load was incomplete, or null. */
   error: unknown

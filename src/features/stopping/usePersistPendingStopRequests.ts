@@ -43,6 +43,7 @@ export function usePersistPendingStopRequests(stopRequests: ReadonlyMap<string, 
     const ownStops = [...stopRequests].map(([key, { pressedAt, left }]) => ({
       key,
       pressedAt,
+      // After the computer has responded to an emergency stop, agents no longer control its screen.
       isAnswered: left?.control === false,
     }))
     computerStore.write(STORE_NAME, [...stopsOfOtherWindows, ...ownStops])

@@ -1,4 +1,4 @@
-// Event that is sent when the user has created a Tarnbot and wants to chat with it. The drawer then opens the chat.
+// Event that is sent when the user starts to chat with a new Tarnbot. The drawer then opens the chat.
 type Listener = (tarnbotId: string) => void
 
 const listeners = new Set<Listener>()
@@ -10,6 +10,7 @@ export function onTarnbotCreated(listener: Listener): () => void {
   }
 }
 
+/** Not called when the Tarnbot is created, but when the user presses "Start chatting". */
 export function tarnbotCreated(tarnbotId: string): void {
   for (const listener of [...listeners]) listener(tarnbotId)
 }

@@ -25,7 +25,7 @@ const MAX_LINE_CHARS = 300
 /** Start of a message as plain text, for the second line of a list row. */
 export const messageToPreviewLine = (message: string) => plainText(message.slice(0, MAX_LINE_CHARS))
 
-/** Second line of a Tarnbot's row in lists. Empty until its chat has loaded. */
+/** Second line of a Tarnbot's row in lists. Empty until its last message is known. */
 export function tarnbotRowSubtitle({ status, lastMessage, asOf, harness }: Tarnbot): string {
   if (status !== 'idle') return status === 'working' ? t('Working…') : t('Needs you')
   const hasChat = harness !== undefined
@@ -68,6 +68,7 @@ interface ConfirmationTexts {
   destructive?: boolean
 }
 
+/** Creates a function that asks the user to confirm an action, and calls `onConfirm` if the user agrees. */
 const createConfirmation =
   ({ title, message, confirm, destructive }: ConfirmationTexts) =>
   async (name: string, onConfirm: () => void): Promise<void> => {

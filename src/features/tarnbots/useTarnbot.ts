@@ -41,7 +41,10 @@ export function useCloseDeletedTarnbotChat(tarnbotId: string, isInTarnbotList: b
 
 export type TarnbotAction = 'tarnbot.pause' | 'tarnbot.resume' | 'tarnbot.reset' | 'tarnbot.delete'
 
-/** Returns a function that runs an action and resolves to true if it has succeeded. Errors are shown to the user. */
+/**
+ * Returns a function that runs an action and resolves to true if it has succeeded. Errors are shown to the user. `done`
+ * is called after a success, before the phone's lists are reloaded.
+ */
 export function useTarnbotActions(
   tarnbotId: string,
 ): (action: TarnbotAction, done?: () => void) => Promise<boolean> {

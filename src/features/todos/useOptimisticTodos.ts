@@ -47,6 +47,7 @@ export function useOptimisticTodos(todos: readonly Todo[], toggleTodo: (todo: To
     return { open: withLatestValues(frozenGroups.open), done: withLatestValues(frozenGroups.done) }
   }, [todos, optimisticTicks, frozenGroups])
 
+  /** Marks an open to-do as done, or a done one as open. */
   const tick = useStableCallback((todo: Todo) => {
     const { id, completedAt } = todo
     setFrozenGroups(groups)

@@ -250,6 +250,7 @@ function ItemRow({ item, previousItem, ...sharedProps }: ItemRowProps) {
       return <SecretCard label={item.label} />
     case 'pluginSuggestion':
       return <PluginSuggestionTurnCard item={item} />
+    // In `Transcript`, turns contain neither outcomes nor errors: `prepareTurnsForDisplay` moves them below the turn.
     case 'outcome':
       return <OutcomeNotice item={item} onError={onError} />
     case 'notice':

@@ -5,6 +5,7 @@ import type { AppRef, ConnectAppResult } from '@/tarn/apps/appsListingTypes'
 export type { ConnectAppResult }
 
 export interface TranscriptActions {
+  /** Stops a background task of the agent. */
   stopTask(taskId: string): Promise<void>
   /** "resend" sends the last message again, "continue" asks the agent to continue. */
   retry(turnId: string | null | undefined, how: 'continue' | 'resend'): Promise<void>

@@ -8,8 +8,8 @@ import type { Attachment } from '@/tarn/outgoing/attachments'
 
 export type BooleanOrRef = boolean | { readonly current: boolean }
 /**
- * Whether the transcript is already visible. Only rows that are added later are animated. The list provides a ref, so
- * that a change doesn't render all rows again.
+ * Whether the transcript is already visible. Only rows that are added later are animated. `Transcript` provides a ref,
+ * so that a change doesn't render all rows again. A boolean is only used outside of `Transcript`, mainly in tests.
  */
 export const TranscriptOpened = createContext<BooleanOrRef>(false)
 export const hasTranscriptOpened = (opened: BooleanOrRef) =>

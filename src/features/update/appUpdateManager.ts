@@ -18,7 +18,7 @@ const SNOOZED_UNTIL_KEY = 'tarn.mobile.update.snoozedUntil'
 const NOTIFIED_VERSION_KEY = 'tarn.mobile.update.notifiedVersion'
 
 export type AppUpdateStatus =
-  /** No check has finished yet. */
+  /** No check has succeeded yet. */
   | 'idle'
   /** The user has started a check, which is still running. */
   | 'checking'
@@ -28,7 +28,7 @@ export type AppUpdateStatus =
   | 'installing'
   /** The user has to allow this app to install packages first. */
   | 'needs_permission'
-  /** The package has been downloaded. */
+  /** The package has been downloaded and can be installed. */
   | 'ready'
   | 'error'
 
@@ -36,9 +36,11 @@ interface AppUpdateFacts {
   readonly status: AppUpdateStatus
   readonly currentVersion: string
   readonly currentBuildNumber: number
-  /** Describes the newer release. */
+  /** Describes the newer release. Null if there is none. */
   readonly availableManifest: MobileUpdateManifest | null
+  /** The mirror from which the manifest came. */
   readonly sourceFeedUrl: string | null
+  /** The URL of the release's package (an APK file). */
   readonly artifactUrl: string | null
   readonly progress: DownloadProgress | null
   readonly error: string | null
@@ -47,14 +49,16 @@ interface AppUpdateFacts {
 }
 
 interface AppUpdateActions {
+  /** `manual` is true if the user has started the check. The sheet then opens and shows the result. */
   checkForUpdates: (options?: { manual?: boolean }) => Promise<UpdateCheckResult | undefined>
   openSheet: () => void
   closeSheet: () => void
-  /** Hides the banner until a later check finds a newer release. */
+  /** Hides the banner until the next check that finds an update, even if it is still the same one. */
   dismissBanner: () => void
-  /** Hides the update for a day. */
+  /** Closes the sheet. Hides the banner and the notification about this version for a day. */
   snoozeUpdate: () => void
   downloadAndInstall: () => Promise<void>
+  /** Installs the downloaded package. If there is none, downloads it first. */
   retryInstall: () => Promise<void>
   openPermissionSettings: () => Promise<void>
   cancelDownload: () => Promise<void>
@@ -104,7 +108,10 @@ export class AppUpdateManager {
   /** The downloaded package. `sha256` shows whether it still belongs to the latest release. */
   private downloadedPackage: { path: string; sha256: string } | null = null
   private dismissed = false
-  /** The current download. A cancelled download stays here until it has actually stopped. */
+  /**
+   * The current download. A cancelled download stays here until it has actually stopped. If `startsAgain` is true,
+   * another download starts then.
+   */
   private currentDownload: { sha256: string; isCancelled: boolean; startsAgain: boolean } | null = null
   private isRunning = false
   private currentCheck: Promise<UpdateCheckResult | undefined> | null = null
@@ -371,7 +378,7 @@ export class AppUpdateManager {
     cancelDownload: this.cancelDownload,
   }
 
-  /** Does nothing after the updates were stopped. */
+  /** Does nothing before `start`, or after the function that it returns was called. */
   private changeUpdateState(change: Partial<AppUpdateFacts>): void {
     if (!this.isRunning) return
     this.facts = { ...this.facts, ...change }

@@ -9,8 +9,9 @@ export interface MobileUpdateManifest {
   releaseNotes: { zh: string; en: string }
   /** Sent by the feed, but not used by the app yet. */
   minSupportedVersion?: string
-  /** The name of the package. Only for Android. */
+  /** The file name of the package (an APK). This and the following fields are only set for Android. */
   fileName?: string
+  /** Always the same as `fileName`. */
   path?: string
   /** The package's name on the storage service's own domain. */
   mirrorPath?: string
@@ -25,8 +26,10 @@ export interface UpdateCheckResult {
   currentVersion: string
   currentBuildNumber: number
   manifest: MobileUpdateManifest
+  /** The mirror from which the manifest came. */
   sourceFeedUrl: string
+  /** The first of `artifactUrls`. */
   artifactUrl?: string
-  /** In the order in which they are tried. */
+  /** The URLs of the package, in the order in which they are tried. Only set for an available update on Android. */
   artifactUrls?: readonly string[]
 }

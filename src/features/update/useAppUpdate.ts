@@ -6,7 +6,7 @@ import type { AppUpdateManager, AppUpdateState } from './appUpdateManager'
 const noop = () => {}
 const asyncNoop = async () => {}
 
-/** Used where no `AppUpdateProvider` is mounted. */
+/** The state if no `AppUpdateProvider` is mounted: the default value of the context, not a context itself. */
 export const FALLBACK_APP_UPDATE_CONTEXT: AppUpdateState = {
   status: 'idle',
   canSelfInstallApk: false,

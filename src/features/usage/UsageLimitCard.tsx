@@ -36,6 +36,7 @@ export function UsageLimitCard({ conversationId, projectId, state, onSwitchModel
   )
   const { busy, error, resume } = useResume(conversationId, state)
   const [isUsageOpen, setIsUsageOpen] = useState(false)
+  // Both fields are always false in real chats. Today, only the component gallery shows the buttons for resuming.
   const resumes = state.canResume || state.canAutoResume
 
   const switchModel = () => {

@@ -1,4 +1,5 @@
-// A card that shows how much of each limit has been used, with optional details below.
+// A card that shows how much of each limit has been used, with optional details below. Don't confuse it with
+// `UsageCard`, which contains the data of one account.
 import { StyleSheet, View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
@@ -18,14 +19,14 @@ import { sizes, space, tabularNums, useColors } from '@/ui/theme/theme'
 import { textToneForUsage, UsageMeterBar } from './UsageMeterBar'
 
 export interface UsageMeter {
-  /** Unique within the card. */
+  /** Unique among all cards, because `findUpdatedMeter` searches them for the meter. */
   id: string
   label: string
   usedPercent: number
   /** Default: derived from `usedPercent`. */
   tone?: UsageTone
   subtitle?: string
-  /** Shown on the meter's own page. */
+  /** Shown when the user opens the details of the meter. */
   detailLines?: readonly UsageDetailLine[]
   onPress?: () => void
 }

@@ -1,4 +1,4 @@
-// The details of a single limit.
+// The details of a single usage meter, which stands for a limit of an account or for the context of a chat.
 import { useT } from '@/i18n'
 import type { UsageCard } from '@/tarn/usage/accountUsageRows'
 import { Section } from '@/ui/choices/Section'
@@ -28,7 +28,7 @@ interface UsageMeterSheetProps {
   onClose: () => void
 }
 
-/** The sheet is open while a meter is selected. */
+/** Shows the details in a sheet of their own, which is open while a meter is selected. */
 export function UsageMeterSheet({ selected, cards, onClose }: UsageMeterSheetProps) {
   const t = useT()
   return (

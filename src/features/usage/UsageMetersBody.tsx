@@ -22,6 +22,7 @@ import {
 } from './usageLabels'
 
 interface UsageMetersBodyProps {
+  /** How much of the model's context window the chat has used. */
   contextMeter?: UsageMeter
   cards: readonly UsageCard[]
   tarnState?: TarnUsageState
@@ -34,7 +35,7 @@ interface UsageMetersBodyProps {
   showResetSection?: boolean
   /** Default: derived from the cards. */
   resets?: readonly UsageDetailLine[]
-  /** If given, each meter opens a page with its details. */
+  /** Called when the user presses a meter to see its details. Without this, meters of accounts can't be pressed. */
   onSelectMeter?: (meter: UsageMeter, groupTitle?: string) => void
 }
 

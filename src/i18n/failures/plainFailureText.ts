@@ -62,6 +62,7 @@ export function plainFailure(errorOrMessage: unknown): string {
   if (row) return row[1](raw)
   if (!includesAnyPhrase(raw, DATABASE_FAILURE_PHRASES))
     return extractNativeErrorCause(raw) === null ? computerErrorText() : phoneErrorText()
+  // The rules have handled all errors with a message of the app. So this error is a response of the computer.
   if (errorOrMessage instanceof UserFacingError)
     return t('Your computer couldn’t do that right now. Try again in a moment.')
   return t("This phone couldn't save that just now. Try again, or reopen Tarn.")

@@ -15,6 +15,7 @@ export function toCssKeyframes(reactNativeStyle: StyleProperties): StyleProperti
     animationDuration: `${animationDuration}ms`,
     animationKeyframes: Object.fromEntries(steps),
   }
+  // React Native for Web supports keyframes only in styles that were created with this function.
   StyleSheet.create({ moving })
   convertedStyles.set(reactNativeStyle, moving)
   return moving

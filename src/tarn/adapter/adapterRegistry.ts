@@ -37,6 +37,7 @@ export class ComputerAdapterRegistry {
     return adapter
   }
 
+  /** Call this when the phone is no longer paired with the computer. `adapterFor` then throws for this pairing. */
   releaseAdapter(pairing: PairingIdentity): void {
     this.released.add(pairing)
     this.disposeAdapter(pairing)

@@ -62,6 +62,8 @@ export async function answerQuestion(
   try {
     return await sendAnswer(generation, commandId)
   } catch (failure) {
+    // `ActionNotPerformedError` means that the response was lost and the request is still unanswered. It may have been
+    // cancelled.
     const isRefused = deliveryStatus(failure) === 'refused'
     if (!isRefused && !(failure instanceof ActionNotPerformedError)) throw failure
     // The phone's copy of the thread may lack the request's `lifecycleGeneration`, so read it from the computer. If the
@@ -105,6 +107,10 @@ function decisionOf(reply: QuestionReply): 'accept' | 'acceptForSession' | 'decl
 /** Among the ids of the chosen options, this one stands for the text that the user typed. */
 const CUSTOM_OPTION_ID = '__custom__'
 
+/**
+ * Maps the id of each question to what the user answered: the id of an option or the typed text, a list if there are
+ * several, or null if there is nothing.
+ */
 function answersOf(reply: QuestionReply): Record<string, string | string[] | null> {
   if (reply.kind !== 'answered') return {}
   const answerTo = ([question, options]: [string, string[]]) => {

@@ -37,6 +37,7 @@ export class CurrentBranchCache {
     const cached = this.cache.get(project.id)
     const now = this.clock.now()
     if ((!cached || now - cached.at > MAX_AGE_MS) && !this.pendingProjectIds.has(project.id)) {
+      // Set the time now, so that a branch that can't be read isn't requested again for every list.
       this.cache.set(project.id, { at: now, branch: cached?.branch ?? '' })
       this.pendingProjectIds.add(project.id)
       this.queue = this.queue.then(() => this.refreshBranch(project))

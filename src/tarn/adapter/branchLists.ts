@@ -39,6 +39,7 @@ interface CachedBranchList {
 
 const cachedLists = new WeakMap<ComputerClient, Map<string, CachedBranchList>>()
 
+/** With `fresh`, ignores the cached list. */
 export async function branchesOf(
   computer: ComputerClient,
   cwd: string,

@@ -33,6 +33,7 @@ export interface ChatSettings {
    */
   accounts: ReadonlyMap<string, string | undefined>
   runtimeMode: RuntimePermissionMode
+  /** True in plan mode. */
   plansFirst: boolean
 }
 
@@ -46,6 +47,7 @@ const accessRestrictionsByThreadShape = entries(accessRestrictionsShape)
 
 const stricterMode = (one: string, other: string | undefined) =>
   other !== undefined && permissionModeRank(other) < permissionModeRank(one) ? other : one
+/** Whether the mode is less than full access, and grants no more than `allowed`. */
 const isAtMost = (mode: string, allowed = 'auto') =>
   mode !== 'full-access' && permissionModeRank(mode) <= permissionModeRank(allowed)
 
@@ -81,11 +83,9 @@ export class SettingNotSyncedError extends UserFacingError {
 export class ChatRunSettingsStore {
   private readonly updates = new OptimisticUpdates<AgentRunSettings>(() => this.listeners.notify())
   private readonly pendingChanges = new Map<string, Promise<unknown>>()
-  /**
-   * Maps the conversations that were shown to their threads. A Tarnbot's conversation and its thread have different
-   * ids.
-   */
+  /** Thread ids by conversation id. They differ for Tarnbots. Contains the conversations that screens have shown. */
   private readonly threadIds = new Map<string, string>()
+  /** The last result of `settingsOf` for each conversation, and what it was built from. */
   private readonly shownSettings = new Map<
     string,
     { runSettings: AgentRunSettings; displayName: string; settings: ChatSettings }

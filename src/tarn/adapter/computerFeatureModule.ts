@@ -36,7 +36,7 @@ export interface FeatureModule {
    * module.
    */
   readonly resolveConversation?: (computer: ComputerClient, conversationId: string) => Promise<string | null>
-  /** Returns rows for the list of Tarnbots. `earlier` are the rows in the previous list. */
+  /** Returns rows for the list of Tarnbots. The second parameter contains the rows that the phone shows now. */
   readonly tarnbots?: (computer: ComputerClient, earlier: readonly Tarnbot[]) => Promise<Tarnbot[]>
   /** Chats of hubs (coordinated projects), as they were when the Tarnbots were last read. */
   readonly hubChats?: (computer: ComputerClient) => HubChat[]

@@ -1,4 +1,5 @@
-// Watches one conversation for a screen. Changes are collected in frames, at most about sixteen per second.
+// Watches one conversation for a screen. Changes are collected in frames, at most about sixteen per second. The screen
+// gets them by calling `next` again and again.
 import { subscribeToLanguage, type TextKey, t } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { Clock, Stop } from '../clock'
@@ -30,7 +31,7 @@ type WatchedThreads = Pick<TarnLive, 'watch' | 'thread' | 'cached' | 'threads' |
 export class Watch {
   private frames: WatchFrame[] = []
   private wakeReader: (() => void) | null = null
-  /** The turns that the reader has received up to the last frame. */
+  /** The turns that the screen has after the last frame. */
   private sentTurns: readonly Turn[] = []
   private sentOrder: readonly string[] | null = null
   private sentState: Omit<Conversation, 'turns'> | null = null
@@ -107,7 +108,8 @@ export class Watch {
 
   private reportThreadDeleted(): void {
     this.isDeleted = true
-    // A deleted chat isn't working, and its question can't be answered any more.
+    // A deleted chat isn't working, and its question can't be answered any more. This needs a frame of its own, because
+    // a frame with an error contains no changes.
     this.queueUpdateFrame({ busy: false, question: null, usageLimit: null })
     this.queueUpdateFrame({ error: t(MISSING_TEXT) })
   }
@@ -189,6 +191,7 @@ export class Watch {
     else this.stopPushTimer ??= this.clock.after(Math.min(remainingMs, FRAME_INTERVAL_MS), () => this.push())
   }
 
+  /** Builds the conversation again, and queues a frame if anything has changed. */
   private push(): void {
     this.stopPushTimer?.()
     this.stopPushTimer = null
@@ -215,7 +218,7 @@ export class Watch {
       end === null ? null : this.clock.after(end - now + GRACE_MARGIN_MS, () => this.push())
   }
 
-  /** Null if nothing in the window has changed. */
+  /** Null if neither the state nor the turns that the screen receives have changed. */
   private buildUpdateFrame({ turns, ...state }: Conversation): WatchFrame | null {
     const anchor = this.firstId === null ? -1 : turns.findIndex(({ id }) => id === this.firstId)
     const start = anchor >= 0 ? anchor : windowStart(turns, this.turnRange)
@@ -233,7 +236,7 @@ export class Watch {
 
   /**
    * Returns the parts of the state that have changed since the last frame. The first frame contains the complete state,
-   * because the reader may still have an old one.
+   * because the screen may still have an old one.
    */
   private findStateChanges(state: Omit<Conversation, 'turns'>): Omit<WatchFrame, 'turns'> | null {
     const before = this.sentState

@@ -1,4 +1,4 @@
-// Reads a complete conversation, or its older turns.
+// Reads a complete conversation, or one page of its older turns.
 import { buildConversation } from '../conversation/buildConversation'
 import type { Conversation, Turn } from '../conversation/conversationTypes'
 import { pageBefore } from '../conversation/paging'
@@ -34,6 +34,7 @@ export async function readConversation(
 
 export interface OlderTurnsPage {
   turns: readonly Turn[]
+  /** True if there are more turns before these. */
   older: boolean
 }
 

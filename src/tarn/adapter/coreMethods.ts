@@ -111,6 +111,8 @@ const CORE_COMPUTER_METHODS = {
     cancelUpload(computer, attachmentId),
 
   // ---- Changing a chat
+
+  /** Sends a single request. Screens use the method in `chatStopMethods.ts`, which repeats it until it is confirmed. */
   'session.cancel': (
     computer: ComputerClient,
     { conversationId: threadId }: ConversationMethodParams,
@@ -162,7 +164,7 @@ const CORE_COMPUTER_METHODS = {
     { provider, refresh }: { projectId?: string; provider?: string; refresh?: boolean },
   ) => accountUsage(computer, { harness: provider, refresh, now: computer.phone.clock.now() }),
 
-  // ---- Requests about the agent, each under two names
+  // ---- Requests about the agent. Each has two names, of which screens use the second.
   'visual.get': getInlineVisual,
   'orchestration.getInlineVisual': getInlineVisual,
   'commands.list': listProviderCommands,

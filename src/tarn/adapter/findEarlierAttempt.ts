@@ -39,8 +39,8 @@ const threadShape = record({
 const snapshotShape = ifAbsent(record({ thread: ifAbsent(threadShape) }), {})
 
 /**
- * Looks for a chat, and for a message in it that was sent at `sentAt` (by the computer's clock). Null if the computer
- * doesn't have the chat.
+ * Looks for a chat, and for a message in it that was sent at `sentAt` (by the computer's clock). The result contains
+ * the chat's fields, and `hasMessage`. Null if the computer doesn't have the chat.
  */
 export async function findEarlierAttempt(
   computer: ComputerClient,
@@ -102,8 +102,8 @@ const nullIfGone = (computer: ComputerClient, threadId: string) => (failure: unk
 }
 
 /**
- * Waits until the lists or the full thread are up to date. A new request wouldn't be faster, because its response would
- * arrive later.
+ * Waits until the lists or the full thread are up to date, and until `SETTLE_MS` after the last reconnect and after
+ * `since`. A new request wouldn't be faster, because its response would arrive after the lists and the thread.
  */
 function waitUntilSettled(computer: ComputerClient, threadId: string, since = 0): Promise<void> {
   const { live, phone, link } = computer

@@ -128,6 +128,7 @@ export class IdempotentRequestSender {
 
   /** Sends the request with an id. If the method creates something, a repeated request gets the same id again. */
   send(name: string, params: object, sendWithId: SendWithId): Promise<unknown> {
+    // The user has seen the items whose ids are among the parameters, so their requests are no longer pending.
     this.deletePendingRequestsThatCreated(Object.values(params))
     const method = CREATING_METHODS.get(name)
     if (!method) return sendWithId(params, this.computer.phone.newId())
@@ -185,7 +186,7 @@ export class IdempotentRequestSender {
 
   /**
    * Call this when the user opens items with these ids. The user then knows that they exist, so the next request with
-   * the same parameters creates another one.
+   * the same parameters creates another one. Some ids have a prefix before the id of the request that created the item.
    */
   deletePendingRequestsThatCreated(openedItemIds: readonly unknown[]): void {
     for (const [key, request] of this.readPendingRequests())

@@ -29,7 +29,8 @@ type Send<Answer> = (options: RequestOptionsWithTimeout) => Promise<Answer>
 
 /**
  * Sends a request, and repeats it if its response is lost. `check` finds out whether an earlier attempt has succeeded.
- * Without `check`, the request must have an id, so that the computer recognizes a repetition.
+ * Without `check`, the request must have an id, so that the computer recognizes a repetition. Fails with
+ * `RequestOutcomeUnknownError` if the last attempt gets no response, either.
  */
 export async function retryUntilConfirmed<Answer>(
   send: Send<Answer>,

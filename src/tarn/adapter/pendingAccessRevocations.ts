@@ -16,6 +16,7 @@ const OWNER_PARAMS = new Map([
   ['projectHubs.configure', 'hubId'],
 ])
 
+/** `word` is the name of the method. */
 const storedRequests = entries(record({ word: text, params: entries(text) }))
 
 export class PendingAccessRevocations {
@@ -37,6 +38,7 @@ export class PendingAccessRevocations {
     this.dispose = live.onShell(() => this.resendStoredRevocations())
   }
 
+  /** Sends a request of any kind. Stores it until the computer has responded, but only if it reduces the access. */
   async sendAndTrackRevocation(method: string, params: object): Promise<unknown> {
     const field = OWNER_PARAMS.get(method)
     const { runtimeMode, [field ?? '']: ownerId } = recordOrEmpty(params)
@@ -75,7 +77,8 @@ export class PendingAccessRevocations {
 
   /**
    * Sends a stored request. Any mode except the strictest is only sent if the task still has full access, because it
-   * could otherwise give the task more access.
+   * could otherwise give the task more access. This is never about a hub, because hubs only have full access and the
+   * strictest mode.
    */
   private async revoke(
     key: string,

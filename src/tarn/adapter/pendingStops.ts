@@ -87,7 +87,7 @@ export class PendingStopRequests {
     ]
   }
 
-  /** Called when the phone leaves this computer. Unconfirmed stops then never resolve. */
+  /** Called when the computer's adapter is disposed. The promises of unconfirmed stops then never resolve. */
   dispose(): void {
     for (const end of this.subscriptions) end()
     for (const { cancelWarning, cancelRetry } of this.pending.values()) {
@@ -98,7 +98,7 @@ export class PendingStopRequests {
   }
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
-  /** The stops by the keys that they were pressed with. Returns the same object until something changes. */
+  /** The pending stops by the keys that `requestStop` received. Returns the same object until something changes. */
   readonly snapshot = (): ReadonlyMap<string, StopRequestStatus> => this.statuses
 
   /**
@@ -117,7 +117,7 @@ export class PendingStopRequests {
     return stop.confirmed
   }
 
-  /** Resolves when all stops have been sent and answered, or after a time limit. */
+  /** Resolves when the computer has responded to all stops, or after a time limit. */
   async whenStopsSent(): Promise<void> {
     if (this.pending.size === 0) return
     const { clock } = this.computer.phone

@@ -48,6 +48,7 @@ export async function readWorkspaceCatalog(
   const shownThreads = sortNewestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
   const used = new Set(shownThreads.map(thread => thread.projectId))
   const isHidden = ({ projectId }: Thread) => hiddenProjectIds.includes(projectId)
+  // The phone doesn't show chats of hidden projects. They must not take the place of the newest visible ones.
   const newest = new Set([
     ...shownThreads.slice(0, MAX_NEWEST_CHATS),
     ...shownThreads.filter(thread => !isHidden(thread)).slice(0, MAX_NEWEST_CHATS),

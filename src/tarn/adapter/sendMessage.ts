@@ -1,4 +1,4 @@
-// Sends what the user says in an existing chat: new messages, retries and edits.
+// Sends messages in existing chats: new ones, retries and edits. `startSession` sends the first message of a chat.
 import { type AppMention, appMentionFields } from '../appChatReference'
 import { buildConversation } from '../conversation/buildConversation'
 import type { Conversation } from '../conversation/conversationTypes'

@@ -119,7 +119,10 @@ export function sessionSettingChanges(
   })
 }
 
-/** Drops the settings of the previous model, because the new one may not have them. */
+/**
+ * Doesn't copy the previous settings of the model, because a new model may not have them. `pick.modelSettings` must
+ * therefore contain all settings, not only the changed ones.
+ */
 function changedModelSelection(
   computer: ComputerClient,
   { modelSelection: current, projectId }: Thread,

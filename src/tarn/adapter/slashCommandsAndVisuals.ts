@@ -18,6 +18,7 @@ interface ThreadParams {
   conversationId?: string
 }
 
+/** Returns the HTML of a visual that an agent has added to a chat. */
 export function getInlineVisual(
   computer: ComputerClient,
   { conversationId = '', threadId = conversationId, visualId = '' }: ThreadParams & { visualId?: string },

@@ -108,7 +108,8 @@ export async function startSession(
     await computer.dispatch(turn, commandId, { once: true, isWanted })
   }
 
-  // Apply what the user has changed since the message was sent.
+  // Apply what the user has changed since the message was sent. If an earlier attempt has sent it, its settings aren't
+  // known, so apply everything that the user has ever chosen for this chat.
   const { title: newTitle, modelAt, accessAt, planAt } = chosenNow()
   const chosenAt = { modelSelection: modelAt, runtimeMode: accessAt, interactionMode: planAt }
   const now = settingsNow()

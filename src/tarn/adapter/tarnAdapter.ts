@@ -153,7 +153,10 @@ export class TarnAdapter implements ComputerClient {
     this.link.dispose()
   }
 
-  /** Calls a method by name. Methods of feature modules take precedence over the adapter's own. */
+  /**
+   * Calls a method by name. Methods of feature modules take precedence over the adapter's own. Without `commandId`, a
+   * repeated request can't create anything twice. With `commandId`, the caller is responsible for repetitions.
+   */
   async request(methodName: string, params: object = {}, commandId?: string): Promise<unknown> {
     return commandId === undefined
       ? this.revocations.sendAndTrackRevocation(methodName, params)
@@ -190,7 +193,7 @@ export class TarnAdapter implements ComputerClient {
     )
   }
 
-  /** Follows a conversation until the returned watch is closed. */
+  /** Watches a conversation until the returned watch is closed. */
   async openWatch(conversationId: string, turnRange: TurnRange = {}): Promise<Watch> {
     this.idempotentRequests.deletePendingRequestsThatCreated([conversationId])
     const threadId = await this.threadIdFor(conversationId)

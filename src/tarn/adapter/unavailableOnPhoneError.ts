@@ -1,4 +1,4 @@
-// The error for everything that this phone can't request from the computer.
+// A general error for whatever the phone can't do or find: "This isn't available on the phone yet."
 
 import { TarnRpcError } from '../link/requestErrors'
 import { copy } from '../words/userFacingCopy'

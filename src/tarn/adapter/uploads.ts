@@ -11,7 +11,9 @@ import { unavailableOnPhoneError } from './unavailableOnPhoneError'
 export interface AttachmentToUpload {
   name: string
   mimeType: string
+  /** The content in Base64, or a data URL. */
   data: string
+  /** Set if the file is already on the computer. */
   uploaded?: UploadedRef
   /** The file to send directly from disk, if `data` is empty. */
   file?: { uri: string; size: number }

@@ -11,7 +11,8 @@ export interface Catalog {
   tarnbotTools?: boolean
   tarnbotFiles?: boolean
   /**
-   * The newest chats, followed by older ones that are pinned or wait for the user. The others are loaded on request.
+   * The newest chats, followed by older ones that are open, pinned, working or waiting for the user. The others are
+   * loaded on request.
    */
   sessions: SessionSummary[]
   /** The chat that is open on the screen. `sessions` may not contain it, for example if it is archived. */
@@ -73,6 +74,7 @@ export interface SessionSummary extends WithLastMessageTime {
   branch: string
   worktreePath?: string
   runtimeMode?: RuntimePermissionMode
+  /** True in plan mode. */
   plansFirst?: boolean
   /** In milliseconds. */
   updatedAt: number

@@ -88,7 +88,7 @@ export const qrSignInStatusShape = record({
 })
 export type QrSignInStatus = ShapeValue<typeof qrSignInStatusShape>
 
-// ---- Hosted apps
+// ---- Hosted apps, such as Gmail. The computer calls them toolkits.
 
 /** Response of `tarnApps.getStatus`. `availability` is "ready" or a code for the problem. */
 export const appsStatusShape = record({ availability: or(text, '') })
@@ -218,6 +218,7 @@ const skillShape = record({
   path: id,
   /** Where the skill comes from, for example "tarn", "codex" or "system". */
   scope: optional(text),
+  /** False if agents load the skill only when the user names it. */
   enabled: or(flag, true),
   description: optional(text),
   interface: optional(

@@ -4,6 +4,7 @@ export type AppKind = 'app' | 'connector' | 'service' | 'plugin' | 'skill'
 
 /**
  * For an item that has been added: "connected", "disabled" (turned off) or "attention" (the user has to do something).
+ * "pending" is a hosted app whose sign-in isn't finished. "unavailable" is a plugin that can't be installed.
  */
 export type AppItemState = 'connected' | 'disabled' | 'attention' | 'pending' | 'available' | 'unavailable'
 
@@ -137,6 +138,7 @@ export type AppSource = (typeof APP_SOURCES)[number]
 /** Something that the user should know about a list, such as why it is incomplete. */
 export interface AppsNotice {
   source: AppSource
+  /** "account": more items are available with a Tarn account. "unconfigured": hosted apps aren't set up. */
   reason: 'account' | 'signIn' | 'unconfigured' | 'unavailable'
   /** Name of the agent whose plugins couldn't be listed. */
   provider?: string

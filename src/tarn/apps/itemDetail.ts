@@ -120,6 +120,7 @@ async function connectorToolsOf(computer: ComputerClient, connectorId: string): 
   }
 }
 
+/** Trims the texts, and leaves out blank ones. */
 export function connectorTools(toolsToTrim: readonly ConnectorTool[]): ConnectorTool[] {
   return toolsToTrim.map(({ name, title, description }) => ({
     name,

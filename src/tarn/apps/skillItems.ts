@@ -25,7 +25,7 @@ export function skillItems(
   disabledNames: readonly string[] = [],
   defaultProvider = 'claudeAgent',
 ): AppItem[] {
-  // Leave out the skills of services, because they are shown with their service.
+  // Leave out duplicates, and the skills of services, because they are shown with their service.
   const listedPaths = new Set(serviceSkills.map(({ path }) => path))
   const disabledKeys = new Set(disabledNames.map(skillNameKey))
   const items: AppItem[] = []

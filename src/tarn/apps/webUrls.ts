@@ -1,5 +1,5 @@
-// Checks and shortens URLs that come with apps and plugins. Only http and https URLs are accepted, because others could
-// open anything on the phone.
+// Checks URLs that come with apps and plugins, and removes API keys from them. Only http and https URLs are accepted,
+// because others could open anything on the phone.
 import {
   defaultMcpConnectorName,
   MCP_CONNECTOR_MAX_NAME_LENGTH,

@@ -40,6 +40,7 @@ export class BackgroundTaskTracker {
   }
 
   private recordRunningTasks(notice: ThreadActivity): void {
+    // The computer reports the current list of background tasks as a warning of this type.
     const payload = recordOrEmpty(notice.payload)
     if (payload.nativeEventType !== 'background_tasks_changed') return
     for (const task of listOrEmpty(recordOrEmpty(payload.data).tasks)) {

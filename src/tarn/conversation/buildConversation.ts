@@ -60,7 +60,7 @@ interface TurnContext {
    * message.
    */
   steeredAway: boolean
-  /** True if the message will never be answered, because it was still waiting when an earlier turn was stopped. */
+  /** True if no agent will read the message, because it was still waiting when an earlier turn was stopped. */
   unread: boolean
   stampAt: number | undefined
   /** Name of the agent. Only set if another agent worked on the previous turn. */

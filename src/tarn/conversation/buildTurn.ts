@@ -41,7 +41,7 @@ import { foldEntries } from './workLog'
 interface TurnStatus {
   live: boolean
   /**
-   * False if the desktop's turn continues in a later group, because the user sent another message while it was running.
+   * False while the desktop's turn is running. It may continue in a later group, because the user sent another message.
    */
   isOver: boolean
   /** Only set for the last turn of a thread. */

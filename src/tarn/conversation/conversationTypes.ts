@@ -8,7 +8,8 @@ export interface Conversation {
   /** Oldest first. */
   turns: readonly Turn[]
   /**
-   * True while the agent is working. Also true for a short time after the user sent a message, until its turn starts.
+   * True while a turn is running, even if the agent waits for the user. Also true for a short time after the user sent
+   * a message, until its turn starts.
    */
   busy: boolean
   question: QuestionPrompt | null
@@ -17,6 +18,10 @@ export interface Conversation {
 }
 
 export interface Turn {
+  /**
+   * Usually the id of the user's message. The desktop has a `turnId` of its own: one of its turns becomes several turns
+   * here if the user sends messages while it is running.
+   */
   id: string
   items: TurnItem[]
   /** `completedAt`, `footer` and `durationMs` are missing while the turn is running. */
@@ -35,6 +40,7 @@ export interface Turn {
   isLong?: true
 }
 
+/** The three flags are always false and `resetLabel` is empty, because threads don't contain this information yet. */
 export interface UsageLimit {
   /** Identifies a single occurrence of the limit. */
   token: string
@@ -43,6 +49,7 @@ export interface UsageLimit {
   canResume: boolean
   canAutoResume: boolean
   resetLabel: string
+  /** The agent's own message about the limit. Empty if there is none. */
   limitation: string
 }
 
@@ -152,7 +159,7 @@ interface MediaItem {
   media: MediaEntry[]
 }
 
-/** Content that only the computer can show. */
+/** A visual or an app's card that the agent showed on the computer. The phone can show visuals, but no app cards. */
 export interface ComputerOnlyContentItem {
   type: 'elsewhere'
   id: string
@@ -193,7 +200,7 @@ export interface ConversationNoticeItem {
   unread?: true
 }
 
-// The phone never creates the next four items from a thread. It only shows them if a desktop sends them ready-made.
+// The transcript can show the next four items, but nothing creates them yet.
 
 export interface WorkLogItem {
   type: 'work'
@@ -235,7 +242,7 @@ export interface DocumentCardItem {
   kind: string
 }
 
-/** How the last turn ended. */
+/** Why the last turn didn't finish normally. */
 export type TurnOutcome =
   | { state: 'limit'; detail?: string; resetsAt?: number }
   /** The turn never started, so the same message can be sent again. */
@@ -311,7 +318,7 @@ export interface EditedFile {
   deletions: number
 }
 
-/** A picture or video that a turn produced. */
+/** A picture or video that a turn produced. The id of its `file` is the file's path. */
 export type MediaEntry = {
   id: string
   kind: 'image' | 'video'
@@ -345,8 +352,9 @@ export interface ToolCallPhase {
 export type ToolWorkKind = 'run' | 'edit' | 'research' | 'agent' | 'think' | 'other'
 
 /**
- * What a tool call did, in the same terms for all agents. Events such as "Context compacted" have the action "event"
- * instead.
+ * What a tool call did, in the same terms for all agents. "web" is a web search, "fetch" loads a web page, "look" views
+ * an image, "task" changes to-dos or runs in the background, and "app" calls a tool of an MCP server. Events such as
+ * "Context compacted" have the action "event" instead.
  */
 export type AgentActionKind =
   | 'run'

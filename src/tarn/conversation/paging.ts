@@ -8,6 +8,7 @@ export interface TurnRange {
   from?: string
 }
 
+/** Returns the index of the first turn to show. */
 export function windowStart(turns: readonly Turn[], { tail = 0, from }: TurnRange): number {
   const start = from === undefined ? -1 : turns.findIndex(turn => turn.id === from)
   if (start >= 0) return start

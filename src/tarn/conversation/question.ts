@@ -16,7 +16,7 @@ export const APPROVAL_QUESTION_ID = 'decision'
 export const isApprovalPrompt = ({ requestId }: QuestionPrompt): boolean =>
   requestId.startsWith(APPROVAL_PREFIX)
 
-/** The first open prompt. If several are open, its `queue` contains all of them. */
+/** Returns the first open question or approval. If several are open, its `queue` contains all of them. */
 export function pendingQuestion(thread: Thread): QuestionPrompt | null {
   const prompts = pendingPrompts(thread)
   const [first] = prompts
@@ -26,6 +26,10 @@ export function pendingQuestion(thread: Thread): QuestionPrompt | null {
 
 export const pendingPrompts = (thread: Thread): QuestionPrompt[] => openRequests(thread).map(promptOf)
 
+/**
+ * Uses the desktop's list of pending interactions. If there is none, a request is open until an activity reports that
+ * it is resolved.
+ */
 function openRequests({ activities, pendingInteractions }: Thread): ThreadActivity[] {
   const { latest, open } = findRequests(activities ?? NO_ACTIVITIES)
   if (!pendingInteractions) return open

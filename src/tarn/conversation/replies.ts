@@ -35,6 +35,7 @@ const MIN_LENGTH_RATIO = 1.5
 const STRUCTURE = /^(?:#{1,6}[^\S\n]+\S|```|\|.*\|[^\S\n]*$)/m
 const LIST_ITEM = /^[^\S\n]*(?:[-*+]|\d+\.)[^\S\n]+\S/gm
 const QUESTION_TOOL = /(?:^|[._:/-])(?:askuserquestion|ask_question)$/i
+/** Matches tools that an agent may still call between its full answer and a short "Done.". */
 const HOUSEKEEPING_TOOL = new RegExp(
   `(?:^|[._:/-])(?:${[
     'watch_pull_request',
@@ -69,8 +70,8 @@ type TimelineEntry = { at: number; rank: number } & (
 )
 
 /**
- * Ids of earlier replies that stay visible: those that asked a question, and a full answer that is followed only by a
- * short "Done.".
+ * Returns the ids of earlier replies that stay visible: each reply before a question that the user answered, and a full
+ * answer that is followed only by a short "Done.".
  */
 export function selectRetainedReplyIds(
   replies: readonly ThreadMessage[],

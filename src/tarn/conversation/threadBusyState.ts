@@ -24,6 +24,7 @@ const TERMINAL_TURN_STATES: ReadonlySet<string> = new Set([
 const STOPPED_SESSION_STATUSES: ReadonlySet<string> = new Set(['interrupted', 'stopped', 'error'])
 const ACTIVE_TURN_STATES: ReadonlySet<string> = new Set(['requested', 'running', 'starting'])
 
+/** Whether a turn is running or about to start. Also true while the agent waits for the user. */
 export function isThreadBusy(thread: Thread, now: number = Date.now()): boolean {
   const { session, latestTurn } = thread
   if (session && STOPPED_SESSION_STATUSES.has(session.status)) return false
@@ -69,7 +70,9 @@ function isLatestTurnSettled(
   return session?.status !== 'running' || !isRunningAnotherTurn
 }
 
-/** True if the turn for the last message failed to start. The session may still report that turn as running. */
+/**
+ * Whether the turn for the last message failed, or never started. The session may still report that turn as running.
+ */
 function hasFailedToStart(thread: Thread): boolean {
   const { session, latestTurn } = thread
   const { failures, started } = turnStartEvents(thread.activities ?? NO_ACTIVITIES)

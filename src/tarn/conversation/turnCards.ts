@@ -1,5 +1,5 @@
-// The cards of a turn: generated images and videos, requests for a secret, plugins that an agent suggests, and content
-// that only the computer can show.
+// The cards of a turn: generated images and videos, requests for a secret, plugins that an agent suggests, and visuals
+// and app cards that the agent showed on the computer.
 import { baseName } from '../files/paths'
 import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
@@ -159,6 +159,7 @@ function isSourceKind(kind: string | undefined): kind is PluginSuggestion['sourc
   )
 }
 
+/** Returns the visuals and app cards that the agent showed on the computer. */
 export function elsewhereCards(activities: readonly ThreadActivity[]): ComputerOnlyContentItem[] {
   return activities.flatMap(activity => {
     const { id } = activity

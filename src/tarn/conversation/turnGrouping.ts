@@ -12,6 +12,7 @@ import { BackgroundTaskTracker } from './agentBackgroundTasks'
 import { toolCallIdOf } from './turnToolCalls'
 
 export interface TurnGroup {
+  /** The id of `user`, if there is one. Not the same as `turnId`. */
   readonly id: string
   /**
    * The desktop's id of the turn, or null if it isn't known yet. If the user sends messages during a turn, several
@@ -98,6 +99,7 @@ export class TurnGrouper {
   private hiddenWakeUps = new Set<number>()
   /** Indexes of groups whose message won't be answered, because it was still waiting when a turn was stopped. */
   private skippedIndexes: number[] = []
+  /** `currentTurnId` is the turn that reported last. While it equals `endedTurnId`, the agent is idle. */
   private currentTurnId: string | null = null
   private endedTurnId: string | null = null
   /** Index of the group in which each tool call and background task started. */
@@ -224,6 +226,7 @@ export class TurnGrouper {
     if (msSinceLastEntry > MAX_TURN_START_MS && this.currentTurnId === this.endedTurnId)
       this.markPossiblySkippedMessages()
     if (!message.dispatchMode) this.markSurelySkippedMessages()
+    // If the user sends a skipped message again, the first one no longer counts as skipped.
     const repeatedIndex = this.skippedIndexes.find(
       skippedIndex => this.groups[skippedIndex]?.user?.text === message.text,
     )
@@ -358,6 +361,7 @@ export class TurnGrouper {
     return copy
   }
 
+  /** Returns a list of the group that may be modified. Also shows the group if it was hidden. */
   private mutableList<List extends 'assistant' | 'activities'>(
     index: number,
     list: List,

@@ -24,6 +24,7 @@ const coordinatorExtras = new Map<string, CoordinatorExtras>()
 /** Contains each visual twice: under its own id and under the id of its activity. */
 const inlineVisuals = new Map<string, InlineVisualMeta>()
 
+// This function and the next one take the id of a `Turn`, not the desktop's turn id.
 export function getTurnContextWindow(turnId: string): TurnContextWindow | undefined {
   return contextWindows.get(turnId)
 }
@@ -60,7 +61,7 @@ function setIfChanged<Fact>(table: Map<string, Fact>, id: string, fact: Fact | u
   })
 }
 
-/** Replaces everything that was recorded when the turn was last built. */
+/** Called whenever a turn is built. Replaces what was recorded the last time, except visuals, which are only added. */
 export function recordTurnMetadata(thread: Thread, { id, activities }: TurnGroup): void {
   for (const activity of activities) {
     const visual = inlineVisualOf(thread, activity)

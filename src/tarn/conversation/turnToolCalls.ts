@@ -50,7 +50,7 @@ export function isReasoningNote({ kind, summary }: ThreadActivity): boolean {
   return kind === 'task.progress' && isWorkRunNarrationEntry({ label: summary, tone: 'tool' })
 }
 
-/** The end of a turn also ends its tool calls, but not its background tasks. */
+/** A turn that is aborted or fails also ends its tool calls, but not its background tasks. */
 function stopUnfinishedCalls(calls: Map<string, ToolCall>): void {
   for (const [id, call] of calls)
     if (!call.done && !id.startsWith(TASK_ID_PREFIX)) calls.set(id, markStopped(call))

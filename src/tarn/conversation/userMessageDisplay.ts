@@ -10,6 +10,7 @@ const HUB_WORK_PROMPT_BRIEF_HEADING = 'Coordinator brief:'
 const HUB_WORK_PROMPT_SOURCES_HEADING =
   'Original human messages (JSON; preserve their constraints and attachments):'
 
+/** Returns the text to show for a user message. Replaces prompts that the app or the desktop has written. */
 export function personText(rawUserMessageText: string): string {
   if (isInterruptedTaskContinuationPrompt(rawUserMessageText)) return copy.continuation
   return hubWorkPromptBrief(rawUserMessageText) ?? rawUserMessageText

@@ -31,8 +31,8 @@ type Todo = Extract<WorkEntry, { type: 'todo' }>
 type TimelineEntry = { at: number } & ({ call: ToolCall } | { entry: Exclude<WorkEntry, ToolCallPhase> })
 
 /**
- * Builds the work log of a group, without the replies in `shownIds`, which are shown outside of the log. Calls are only
- * shown as running while the turn is live.
+ * Builds the work log of a group, without the replies that are shown below the log. Calls are only shown as running
+ * while the turn is live.
  */
 export function foldEntries(
   group: TurnGroup,

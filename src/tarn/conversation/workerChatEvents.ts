@@ -31,6 +31,7 @@ export interface WorkerNotice {
   /** "rollup" is about several finished workers, "single" about one worker. */
   kind: 'rollup' | 'single'
   eventType: string | null
+  /** The computer's own text. Shown if this version of the app doesn't know the `eventType`. */
   phrase: string | null
   threads: WorkerThread[]
   actions?: WorkerAction[]

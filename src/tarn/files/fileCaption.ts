@@ -8,7 +8,10 @@ interface CaptionedFile {
   size?: number
 }
 
-/** Returns a text such as "PDF · 1.50 KB". For source files, it starts with the extension. */
+/**
+ * Returns a text such as "PDF · 1.50 KB". For source files, it starts with the extension. `measuredSize` is the current
+ * size, if the computer has been asked for it.
+ */
 export function fileCaption({ name, mimeType, size }: CaptionedFile, measuredSize = size): string {
   const kind = fileKind(name, mimeType)
   const extension = extensionOf(name)

@@ -117,7 +117,8 @@ function joinWithDirectory(folder: string, relative: string): string {
 }
 
 /**
- * Finds the file that a reply mentions. If its location is only a guess, the result also contains the name as written.
+ * Finds the file that a reply mentions. `touchedPaths` were used in the turn, while `knownPaths` may only be mentioned.
+ * If the file's location is only a guess, the result also contains the name as written.
  */
 export function resolveFileMention(
   mentionedName: string,
@@ -130,6 +131,7 @@ export function resolveFileMention(
     : { path: knownPaths.resolveMention(mentionedName), named: mentionedName }
 }
 
+/** Completes a relative path if `knownPaths` show where the file is. Otherwise, returns the path as written. */
 export function resolveKnownAbsolutePath(path: string, knownPaths: readonly string[]): string {
   return new KnownFilePaths(knownPaths).resolveMention(path)
 }

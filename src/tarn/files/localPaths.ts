@@ -39,6 +39,7 @@ const DRIVE_PREFIX = /^[A-Za-z]:[\\/]/
 /** Matches the separators at the end of a path. The lookbehind avoids quadratic time for long runs of separators. */
 export const TRAILING_SEPARATORS = /(?<![\\/])[\\/]+$/
 
+/** Stricter than `isAbsolutePath`: false for "//host/share", and for "\\host" without a share. */
 export function isAbsoluteLocalPath(path: string): boolean {
   return DRIVE_PREFIX.test(path) || /^\/(?!\/)/.test(path) || /^\\\\[^\\]+\\[^\\]/.test(path)
 }
@@ -123,6 +124,10 @@ export function localPath(linkTarget: string): string | null {
   return stripPathPosition(withoutUrlQuery(decodeUriComponentIfValid(filePath ?? text))).path || null
 }
 
+/**
+ * Whether the path seems to name a file, judging by its name and extension. An unknown extension only counts if the
+ * path has a folder.
+ */
 export function looksLikeKnownOutputFile(pathFromAgent: string): boolean {
   const { path } = stripPathPosition(pathFromAgent)
   if (KNOWN_FILE_NAMES.has(fileNameOf(path).toLowerCase())) return true

@@ -8,6 +8,7 @@ export function isLoopbackUrl(text: string): boolean {
   try {
     return LOOPBACK.has(new URL(url).hostname.toLowerCase())
   } catch {
+    // `URL` rejects some addresses, for example if the port is invalid.
     return /^https?:\/\/(?:127\.0\.0\.1|localhost|\[::1\])(?::\d+)?(?:[/?#]|$)/i.test(url)
   }
 }

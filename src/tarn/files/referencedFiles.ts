@@ -203,7 +203,7 @@ const MAX_WORDS_IN_PATH = 5
 
 /**
  * Finds possible paths with spaces, such as "/home/me/My Shop/plan.pdf". Only the computer knows whether the words
- * belong to one path.
+ * belong to one path. As in the matches of a regular expression, the path is the second element.
  */
 function findPathsWithSpaces(prose: string): [prose: string, path: string][] {
   const candidates: [string, string][] = []

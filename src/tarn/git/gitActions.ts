@@ -22,12 +22,13 @@ import { gitFailure } from './gitFailure'
 import { runStackedAction } from './stackedAction'
 
 /**
- * The branch as the user saw it. It is compared with the current state, because an agent may have changed the branch
- * since.
+ * State of the branch that is checked out. A `GitAction` contains the state that the user saw. It is compared with the
+ * current state, because an agent may have changed the branch since.
  */
 export interface BranchStatus {
   /** Empty if no branch is checked out. */
   branch: string
+  /** Whether the branch has an upstream branch, to which `ahead` and `behind` refer. */
   upstream: boolean
   ahead: number
   behind: number
@@ -248,7 +249,8 @@ export async function fetchBranchCommit(
 
 function expectSameStagedFiles(staged: readonly ChangedFile[], shownFiles: readonly ChangedFile[]): void {
   const shownByPath = new Map(shownFiles.map(file => [file.relative, file]))
-  // After staging, git may report a deleted and an added file as one moved file.
+  // After staging, git may report a deleted and an added file as one moved file. In that case, remove the deleted file
+  // from the map, so that both sides have the same number of files.
   const areMovesShown = staged.every(
     ({ relative, movedFrom }) =>
       !movedFrom || movedFrom === shownByPath.get(relative)?.movedFrom || shownByPath.delete(movedFrom),
@@ -302,8 +304,8 @@ async function stagedPaths(computer: ComputerClient, cwd: string): Promise<strin
 const TEXT_GENERATION_PROVIDERS = new Set(['codex', 'claudeAgent', 'cursor', 'opencode'])
 
 /**
- * Selects the model that writes commit messages and pull requests: the one of the project's latest chat. If that model
- * can't be used, the computer chooses one.
+ * Returns the request fields for the model that writes commit messages and pull requests: the one of the project's
+ * latest chat. If that model can't be used, there are no fields, and the computer chooses a model.
  */
 function textModel({ live, choices }: ComputerClient, projectId: string) {
   const selection =

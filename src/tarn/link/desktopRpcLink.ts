@@ -5,7 +5,10 @@ import type { TarnRpcError } from './requestErrors'
 /** "unauthorized" is final: the computer has removed this phone. */
 export type LinkState = 'connecting' | 'open' | 'offline' | 'unauthorized'
 
-/** How long the app was in the background. After a long absence, a new socket is prepared at once. */
+/**
+ * "long" means that the app was in the background for a long time, or that the network has changed. The socket is then
+ * probably dead, so a new one is prepared at once.
+ */
 export type WakeKind = 'short' | 'long'
 
 export interface LinkCredentials {
@@ -25,7 +28,7 @@ export interface RpcRequestOptions {
    * click on the computer's screen.
    */
   sendNowOrFail?: boolean
-  /** How long the request may wait before it is sent. Defaults to the time limit of the response. */
+  /** How long the request may wait in total before it is sent. By default, only each single wait is limited. */
   sendWithinMs?: number
   /**
    * Called just before the request is sent. Return false to drop the request, for example if the user has cancelled the
@@ -62,7 +65,10 @@ export interface DesktopRpcLink {
    * yet, and missed events are still arriving.
    */
   onConnectionResumed(listener: () => void): Stop
-  /** The connection that was used last. `since` is the time when it was first used. */
+  /**
+   * The connection that was used last. `since` is the time when it was first used. Each connection has its own object,
+   * so compare the objects to notice a change.
+   */
   readonly connection: { readonly since: number }
   /** Whether the computer listed this capability in the last handshake. */
   hasCapability(name: string): boolean

@@ -2,14 +2,14 @@
 import type { Clock, Stop } from '../clock'
 
 const PING_INTERVAL_MS = 5000
-/** After this time without a message, the connection may be dead, because two pings have had no response. */
+/** After this time without a message, the connection may be dead, because a ping has had no response. */
 const SUSPICIOUS_SILENCE_MS = 8000
 const MAX_SILENCE_MS = 25_000
 /** If two ticks are further apart than this, the app was suspended. It may not have read all messages yet. */
 const MAX_TICK_GAP_MS = 7500
 /**
- * How long the computer may take to respond after the phone has woken up. Earlier silence doesn't count, because the
- * phone was asleep.
+ * After `MAX_SILENCE_MS`, the computer gets another ping and this much time to respond. The phone may have been asleep
+ * during the silence.
  */
 export const SILENCE_PROBE_GRACE_MS = 5000
 

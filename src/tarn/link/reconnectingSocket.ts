@@ -179,7 +179,7 @@ export class ReconnectingSocket {
           this.closeSilentSocketAndNotify()
           return
         }
-        // The phone just woke up or changed its network, so reconnect without a delay.
+        // A new socket was already being prepared, so reconnect without a delay.
         const isWaking = this.cancelReplacement !== null
         this.disconnect()
         if (isWaking) this.connect()

@@ -202,6 +202,9 @@ export const fallbackIfUnsupported =
 export const deliveryStatus = (failure: unknown): DeliveryStatus =>
   failure instanceof TarnRpcError ? failure.delivery : 'refused'
 
-/** Whether the request failed because the link is down. Every page already shows that, so callers needn't report it. */
+/**
+ * Whether the request failed because the link is down. Every page already shows that, so callers needn't report it.
+ * Also true if the request wasn't carried out because the computer or the phone was too busy.
+ */
 export const isConnectionError = (failure: unknown): boolean =>
   deliveryStatus(failure) !== 'refused' && (failure as TarnRpcError).code !== TIMEOUT_CODE

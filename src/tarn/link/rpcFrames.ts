@@ -4,7 +4,7 @@ import { ComputerResponseError, invalidResponseError, type TarnRpcError } from '
 export const PING_FRAME = '{"_tag":"Ping"}'
 export const PONG_FRAME = '{"_tag":"Pong"}'
 
-/** `payload` is already JSON. Streams keep it, so that it isn't serialized again when they restart. */
+/** Streams store their payload as JSON, so that it isn't serialized again when they restart. */
 export function createRequestFrame(id: string, tag: string, payloadJson: string): string {
   return `{"_tag":"Request","id":"${id}","tag":${JSON.stringify(tag)},"payload":${payloadJson},"headers":[]}`
 }

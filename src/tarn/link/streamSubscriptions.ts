@@ -34,6 +34,7 @@ interface Subscription {
   requestId: string | null
   /** Id of the request that was sent over the silent socket. */
   suspendedRequestId: string | null
+  /** Number of restarts since the last value. */
   restarts: number
   stopRestart: Stop | null
   /** Length of the longest message so far, in characters. */
@@ -96,8 +97,9 @@ export class StreamSubscriptions {
   }
 
   /**
-   * Requests all streams again over a new socket. The newest go first, because they belong to the current screen, and
-   * large ones go last. `shouldResetRestarts` also restarts paused streams.
+   * Requests all streams that aren't running, for example after a new socket has opened. The newest go first, because
+   * they belong to the current screen, and large ones go last. `shouldResetRestarts` lets streams restart
+   * `STREAM_MAX_RETRIES` times again.
    */
   resubscribeAll(shouldResetRestarts: boolean): void {
     for (const subscription of [...this.active].reverse()) {

@@ -164,10 +164,7 @@ export async function sendRequest<ResponseData>(
   return response
 }
 
-/**
- * Subscribes to a stream of the computer. Leaves out invalid items. `after` is the last parameter of
- * `DesktopRpcLink.stream`.
- */
+/** Subscribes to a stream of the computer, or runs a long action. Leaves out invalid items. */
 export function openStream<Item>(
   link: Pick<DesktopRpcLink, 'stream'>,
   tag: ReadTag | SetTag,

@@ -16,7 +16,7 @@ export interface TaskSnapshot {
   readonly runs: AutomationRun[]
 }
 
-/** The chats of one Tarnbot. */
+/** The project and the chats of one Tarnbot. */
 export interface TarnbotScope {
   projectId: string
   coordinatorThreadId?: string | null

@@ -38,6 +38,7 @@ const PROJECTS_AND_THREADS_TIMEOUT_MS = 10_000
 const MAX_PIN_ATTEMPTS = 3
 
 export class TarnLive {
+  /** The desktop's shell: all projects, a summary of every thread, and the order of the sidebar. */
   private shell = NO_PROJECTS_AND_THREADS
   private readonly shellListeners = new Listeners()
   private readonly threadListeners = new Set<(thread: Thread) => void>()
@@ -176,7 +177,7 @@ export class TarnLive {
     return this.shell.sidebarOrder?.revision
   }
 
-  /** Resolves once the computer has accepted the change. The phone doesn't show the pin before that. */
+  /** Pins or unpins a thread. Resolves once the computer has accepted the change. */
   async pinThread(
     threadId: string,
     pinned: boolean,

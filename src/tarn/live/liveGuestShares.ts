@@ -42,7 +42,7 @@ async function readSnapshot(link: StreamingLink, clock: Clock): Promise<GuestSha
   return withTimeout(clock, SNAPSHOT_TIMEOUT_MS, firstSnapshot, timeoutError).finally(stop)
 }
 
-/** Returns the same map if the event changes nothing. */
+/** Returns the same map for events that don't apply, such as the removal of an unknown share. */
 export function applyGuestShareEvent(shares: SharesByThread, event: GuestShareEvent): SharesByThread {
   const { type, share, threadId, shareId } = event
   if (type === 'snapshot' && event.shares) return new Map(event.shares.map(each => [each.threadId, each]))

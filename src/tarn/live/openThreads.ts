@@ -88,6 +88,7 @@ export class OpenThreads {
     this.open.clear()
   }
 
+  /** Returns the open thread, or opens it. */
   private ensure(threadId: string): OpenThread {
     const existing = this.open.get(threadId)
     if (existing) return existing

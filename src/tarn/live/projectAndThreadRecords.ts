@@ -53,6 +53,7 @@ export interface SidebarOrderItem {
   itemType: string
   /** "thread:" followed by the thread's id, if the entry is a thread. */
   key: string
+  /** "pinned" if the entry is pinned. */
   destination: string
   /** Null if the entry isn't in one of the user's own sections. */
   sectionId?: string | null

@@ -17,7 +17,10 @@ export interface UriSource {
 const MEDIA_ASSET = /^\/api\/tarn\/media\/assets\/[\w-]+\/\d+$/
 const LOCAL_IMAGE = /^\/api\/local-image\?[^#\s]*$/
 
-/** True for a picture on the computer, either a result of the media service or a file that is named by its path. */
+/**
+ * True for a picture on the computer, either a result of the media service or a file that is named by its path. Files
+ * on other hosts don't count, because reading them could make the computer sign in there.
+ */
 export function isComputerHostedImage(urlPath: string): boolean {
   return MEDIA_ASSET.test(urlPath) || (LOCAL_IMAGE.test(urlPath) && !hasNetworkPath(urlPath))
 }

@@ -1,5 +1,7 @@
-// Shortens a long cache key, so that it can name a folder on the phone's disk.
+// Returns a short hash of a text: always 16 hex digits. Not for security. The phone stores these hashes, so a text must
+// always have the same one.
 export function hashCacheKey(text: string): string {
+  // Two 32-bit hashes: FNV-1a, and a variant with other constants, because 32 bits alone would collide too often.
   let first = 0x811c9dc5
   let second = 0x01000193
   for (let i = 0; i < text.length; i++) {

@@ -12,7 +12,10 @@ const SUPPORTS_MODE: Readonly<Record<ImageEditMode, (model: MediaModel) => boole
   resize: ({ supportsReferences }) => supportsReferences !== false,
 }
 
-/** Returns the id of the model for an edit. `preferred` is the id of the model that made the picture. */
+/**
+ * Returns the id of the model for an edit: the one that made the picture (`preferred`) if it supports the edit,
+ * otherwise another one that does.
+ */
 export function pickEditModelId(
   models: readonly MediaModel[],
   mode: ImageEditMode,

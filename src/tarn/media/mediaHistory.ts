@@ -54,7 +54,10 @@ export async function getMediaCatalog(client: MediaClient, signal?: AbortSignal)
   return catalog
 }
 
-/** Returns the given model, or the first available image model if none is given. */
+/**
+ * Returns the given model, or the first available image model if none is given. Doesn't check whether the model
+ * supports the edit.
+ */
 export async function resolveCapableImageModelId(
   client: MediaClient,
   modelId = '',

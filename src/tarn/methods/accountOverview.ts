@@ -35,6 +35,7 @@ const accountState = record({
   modelGatewayConfigured: optional(flag),
   account: nullable(record({ displayName: nullable(text), email: nullable(text) })),
 })
+/** The sign-in with a phone number. */
 const phoneState = record({
   ...signInFields,
   session: nullable(
@@ -53,7 +54,10 @@ const environment = record({
   serverVersion: nullable(text),
 })
 
-/** Queries the three ways to sign in. The result is null for each one that the computer doesn't support. */
+/**
+ * Queries the three ways to sign in: with an account, a phone number or an enterprise key. The result is null for each
+ * one that the computer doesn't support.
+ */
 export async function queryAccountSignInStates(computer: ComputerClient) {
   const [account, phone, enterprise] = await Promise.all([
     queryIfSupported(computer, 'server.tarnCloudAccount.state', accountState),

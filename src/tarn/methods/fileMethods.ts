@@ -26,7 +26,9 @@ export interface FileNameMatch {
 }
 
 export interface FileSearchResult {
+  /** Files whose names match. */
   results: FileNameMatch[]
+  /** Lines whose text matches. */
   matches: OrUnavailable<ContentMatch[]>
   /** True if more names or lines match than are returned. */
   truncated?: boolean

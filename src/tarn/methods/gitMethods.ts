@@ -39,6 +39,7 @@ export interface GitStatusSummary extends BranchStatus {
     defaultBranch: string
     /** Whether there is a remote to push to. */
     remote: boolean
+    /** 1 if the current branch isn't the default branch, otherwise 0. Not a number of commits. */
     aheadOfDefault: number
   }>
   /** The branch's open pull request. */
@@ -157,6 +158,7 @@ async function missingGitError(
   return worktreePath ? new WorktreeGoneError() : new ProjectGoneError()
 }
 
+/** Also true if the computer doesn't respond. */
 const folderExists = (computer: ComputerClient, cwd: string): Promise<boolean> =>
   computer.query('projects.listDirectories', { cwd, depth: 1, includeFiles: true }, done).then(
     () => true,

@@ -49,6 +49,7 @@ export const mediaModule = {
       try {
         const { uri, headers } = await mediaSource(computer, ref, isText)
         const response = await computer.phone.fetch(uri, { method: 'HEAD', headers })
+        // Text files are usually read over the link, so a 404 here doesn't mean that the file is missing.
         if (!response.ok) return response.status === 404 && !isText ? { missing: true } : {}
         const size = Number(response.headers.get('content-length'))
         const mimeType = response.headers.get('content-type')?.split(';', 1)[0]?.trim()

@@ -31,8 +31,8 @@ interface MarketplaceRequestParams extends WithOptionalProjectId {
 }
 
 /**
- * Loads a module on first use. In a browser, the code comes from the computer, so a failure means that the computer is
- * unreachable.
+ * Waits for the code of a module. In a browser, the code comes from the computer, so a failure means that the computer
+ * is unreachable.
  */
 const loadCode = <Code>(code: Promise<Code>): Promise<Code> =>
   code.catch(() => {

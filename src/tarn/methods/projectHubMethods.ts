@@ -1,4 +1,4 @@
-// Methods that read and change hubs.
+// Methods that read and change hubs. A hub is a project whose coordinator directs other agents, its workers.
 
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
@@ -420,6 +420,7 @@ function knownThreads({ live, phone }: ComputerClient) {
 /** Makes goals comparable, because the computer stores them without surrounding spaces. */
 const normalizeGoal = (goal: string) => removeInvisibleCharacters(goal).trim()
 
+/** Returns the hub's configuration. Fails if its goal has changed since the user saw the one that `goal` replaces. */
 async function fetchConfig(
   computer: ComputerClient,
   projectId: string,

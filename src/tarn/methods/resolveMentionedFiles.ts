@@ -158,6 +158,7 @@ async function findFileInFolder(
 const pathList = optional(list(or<string | null>(text, null)))
 const pathsResponse = record({ paths: pathList, relativePaths: pathList })
 
+/** Resolves with null if there is no such file, and with undefined if the computer refuses the name or the folder. */
 type LookUpPath = (path: string) => Promise<string | null | undefined>
 const lookupsByFolder = memoizePerObject((_: ComputerClient) => new Map<string, LookUpPath>())
 

@@ -1,5 +1,5 @@
-// Methods for the computer's space: pages, files that agents created in chats, versions, comments and drafts. The phone
-// only sends the changes, and the computer applies them.
+// Methods for the computer's space: pages, files that agents created in chats, versions, comments and drafts, which are
+// edits that an agent suggests. The phone only sends the changes, and the computer applies them.
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'

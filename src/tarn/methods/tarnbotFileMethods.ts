@@ -126,8 +126,8 @@ export const tarnbotFilesModule = {
     },
 
     /**
-     * Reads a file that the user can edit. Pass `hash` back to "tarnbot.saveFile", so that it detects conflicting
-     * changes.
+     * Reads a file that the user can edit. `hash` is the file's revision. Pass it back to "tarnbot.saveFile", so that
+     * conflicting changes are detected.
      */
     async 'tarnbot.file'(
       computer: ComputerClient,

@@ -313,8 +313,8 @@ async function renameThreadAndProject(
 }
 
 /**
- * Sends the next step of a change that has already been made in part. `now` returns the current value of what this step
- * changes.
+ * Sends the next step of a change that has already been made in part. `readCurrentValue` returns the current value of
+ * what this step changes.
  */
 async function completeChange(
   computer: ComputerClient,

@@ -1,4 +1,4 @@
-// Methods for the rooms in which Tarnbots talk to each other. The computer stores the rooms and their messages.
+// Methods for rooms: group chats of the user with several Tarnbots. The computer stores the rooms and their messages.
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'

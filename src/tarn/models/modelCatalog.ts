@@ -31,8 +31,8 @@ export interface ModelCatalog {
   accounts?: ProviderAccount[]
   selectedAccounts?: ProviderAccountChoices['selectedAccounts']
   /**
-   * The group of models that Tarn's own accounts offer, for example "cn" or "global". If the computer doesn't report
-   * the group, the phone derives it from the models.
+   * The group of models that Tarn's own accounts offer, for example "cn" or "global". Currently never set, so
+   * `inferTarnAccountLane` derives the group from the models.
    */
   accountLane?: string
   current: CurrentModelSelection
@@ -42,7 +42,7 @@ export interface ModelEntry {
   id: string
   harness: string
   name: string
-  /** The provider that serves the model, if the computer reports it. */
+  /** The provider that serves the model. Currently never set. */
   provider?: string
   /** The model is served by one of Tarn's own accounts. */
   tarnManaged?: true

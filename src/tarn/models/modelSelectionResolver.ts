@@ -52,6 +52,7 @@ export class ModelSelectionResolver {
 
   // ---- Accounts
 
+  /** Returns the accounts to choose from. Elsewhere, a lane is a group of models, see `inferTarnAccountLane`. */
   accountLanes(project: Project): ProviderAccountChoices {
     const accounts = (this.live.providerStatuses ?? []).flatMap(toProviderAccounts)
     const selectedAccounts: ProviderAccountChoices['selectedAccounts'] = {}
@@ -73,6 +74,7 @@ export class ModelSelectionResolver {
 
   // ---- The last selection
 
+  /** The selection of the latest chat, or another one if its agent can't be used. */
   newestSelection(): ModelSelection {
     return this.firstUsableSelection([])
   }
@@ -114,6 +116,7 @@ export class ModelSelectionResolver {
     return this.resolveManagedModelSelection(this.rawSelectionFor(userPick, project))
   }
 
+  /** Like `selectionFor`, but keeps the picked model even if a managed account runs another one instead. */
   rawSelectionFor(userPick: ModelPick, project: Project): ModelSelection {
     const { harness, model, modelSettings } = userPick
     const preset = project?.defaultModelSelection

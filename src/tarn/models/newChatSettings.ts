@@ -55,6 +55,7 @@ export function newChatDraftOptions({
     // Only stored if true, so that a merged draft uses plan mode if either of the two drafts did.
     ...(interactionMode === 'plan' && { plan: true }),
     projectId: projectId ?? '',
+    // The chat's git worktree: "new" to create one, or the path of an existing one.
     copy: workspaceMode === 'worktree' ? 'new' : worktreePath,
   }
   const next = { modelAt: createdAt, accessAt: createdAt, ...choice }

@@ -23,6 +23,7 @@ export interface ModelOptionDescriptor {
 /** The models of one account. */
 export interface InstanceModels {
   provider: string
+  /** Id of the account. The default account of an agent has the agent's own id, which is also in `provider`. */
   instanceId: string
   models: ProviderModel[]
   defaultModel?: string

@@ -41,6 +41,7 @@ export function parseAttachment(storedAttachment: unknown): Attachment | null {
   return { data: '', ...storedAttachment } as Attachment
 }
 
+/** Returns the attachments as the adapter uploads them. The content is left out of those that are already uploaded. */
 export function toWire(attachments: readonly Attachment[]): AttachmentToUpload[] {
   return attachments.map(({ name, mimeType, data, uploaded, uri, size }) => {
     if (uploaded) return { name, mimeType, data: '', uploaded }

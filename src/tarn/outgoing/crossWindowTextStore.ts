@@ -13,7 +13,7 @@ const removesEntireRecord = ([, movedText]: readonly [string, string | null]) =>
 
 /**
  * A write that isn't on the disk yet. For each key, `before` is the text that this window assumed to be the latest, and
- * `own` is the new text.
+ * `own` is the new text. `claims` lists the text that the write moves out of other records, see `MovedTextBySourceKey`.
  */
 interface PendingWrite {
   readonly changes: readonly { key: string; before: string | null; own: string | null }[]

@@ -105,6 +105,7 @@ export class Drafts {
         if (key.startsWith(KEY_PREFIX)) this.mergeOtherWindowChange(key, text ?? '')
     })
     store.setTextMerger((key, { before, theirs, own }, moved) => {
+      // True if the text is a new message, and another window has changed the draft that its content comes from.
       const isSent = before === null && own !== null && moved.length > 0
       if (!key.startsWith(KEY_PREFIX))
         return isSent ? (theirs ?? unsentMessage(own, moved)) : mergeRecords(own, before, theirs)

@@ -17,7 +17,10 @@ interface OutgoingParts {
   readonly drafts: Drafts
 }
 
-/** Moves the content to the draft for new chats, and tells the user. */
+/**
+ * Looks for deleted chats now and whenever the computer's list of chats changes, until the returned function is called.
+ * Moves their content to the draft for new chats, and tells the user.
+ */
 export function moveDeletedChatContentToDraft(
   outgoingParts: OutgoingParts,
   messageSender: MessageSender,

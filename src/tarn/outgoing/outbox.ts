@@ -174,6 +174,7 @@ export class Outbox {
     return this.messages.all().filter(message => !message.known && !currentMessages.includes(message))
   }
 
+  /** Called when the user closes the notice about these messages. They stay stored. */
   hideMessagesForOtherComputers(): void {
     for (const message of this.messagesForOtherComputers())
       this.messages.updateIfUnchanged(message, { known: true })
@@ -333,8 +334,8 @@ export class Outbox {
   }
 
   /**
-   * Resolves once everything written so far is on the disk. If the app were killed before that, the draft could show
-   * text again that has already arrived.
+   * Resolves once everything written so far is on the disk, or if the disk makes no progress for `MAX_DISK_WAIT_MS`. If
+   * the app were killed before the text is on the disk, the draft could show text again that has already arrived.
    */
   private async waitUntilSavedToDisk(): Promise<void> {
     const { store, clock } = this.dependencies
@@ -452,7 +453,10 @@ export class Outbox {
     return moved.length > 0
   }
 
-  /** Removes the message, and returns it as it was written, with all settings that were chosen for it. */
+  /**
+   * Removes the message, and returns it as it was written, with all settings that were chosen for it. A message that
+   * may have arrived is also added to `recalled`, so that the phone can find out later whether it has.
+   */
   recallMessage(messageToRecall: OutgoingMessage, isRefusedByComputer = false): DraftContent | null {
     const message = this.messages.removeIfUnchanged(messageToRecall)
     if (!message) return null
@@ -473,6 +477,10 @@ export class Outbox {
     return this.recalled.ofCurrentPairing().some(each => isSameContent(message, each))
   }
 
+  /**
+   * Asks the computer whether it has received a message that the user took back. If it has, removes the message's text
+   * from the draft again, and tells the user.
+   */
   private async resolveRecalledMessage(
     message: OutgoingMessage,
     messageSender: MessageSender,

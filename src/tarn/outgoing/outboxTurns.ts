@@ -61,6 +61,8 @@ export function outboxTurns(unsentMessages: readonly OutgoingMessage[], shownTur
   const turns: Turn[] = []
   for (const message of unsentMessages) {
     const { id, text, createdAt, state, attachments, start } = message
+    // The chat itself shows a message while it is being sent. It shows the first message of a new chat as soon as it
+    // has any turns.
     const isShown = arrived?.has(id) || (start ? shownTurns.length > 0 : state === 'sending')
     if (isShown) continue
     const turnId = outboxTurnId(id)

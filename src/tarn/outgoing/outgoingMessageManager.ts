@@ -151,7 +151,7 @@ export class OutgoingMessageManager {
     }
   }
 
-  /** Moves the unsent text of a chat to the draft for new chats. */
+  /** Moves a chat's quote and draft to the draft for new chats. Used if the user continues in a new chat. */
   moveToNewChatDraft(computerFingerprint: string | null, chatId: string): void {
     const quote = () => removeAndReturnQuote(this.drafts, computerFingerprint, chatId)
     const draft = () => this.drafts.removeAndReturnDraft(draftKey(computerFingerprint, chatId))

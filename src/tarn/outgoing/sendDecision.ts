@@ -14,6 +14,7 @@ export interface MessageSendConditions {
   uploads: 'none' | 'uploading' | 'failed' | 'done'
   /** True if new messages of this chat wait until the running turn has ended. */
   queues: boolean
+  /** True if this text field can queue messages at all. */
   canQueue: boolean
 }
 

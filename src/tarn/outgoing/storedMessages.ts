@@ -155,6 +155,7 @@ export class StoredMessages<Message extends StoredMessage> {
   }
 
   private saveMessages(messages: readonly Message[]): void {
+    // Starts with all previous messages. Those that are still in the new list are deleted from this map below.
     const removed = new Map(this.list.map(message => [message.id, message]))
     this.store.transaction(() => {
       for (const message of messages) {

@@ -20,7 +20,7 @@ export class TransactionalStore implements KeyValueStore {
   /** Texts that couldn't be stored because the storage was full. Every write tries to store them again. */
   private unsaved = new Map<string, string | null>()
   private lastWrite: Promise<unknown> = Promise.resolve()
-  /** The number of writes that the disk has completed. */
+  /** The number of writes that have ended, including failed ones. Shows whether the disk still makes progress. */
   writeCount = 0
   private readonly listeners = new Listeners()
 
@@ -31,7 +31,10 @@ export class TransactionalStore implements KeyValueStore {
     finishInterruptedTransaction(store)
   }
 
-  /** Combines everything that `work` writes into a single write. `work` has to write synchronously. */
+  /**
+   * Combines everything that `work` writes into a single write. `work` has to write synchronously. If `work` throws,
+   * the changes that it has made until then are still written.
+   */
   readonly transaction = <Result>(work: () => Result): Result => {
     if (this.openChanges) return work()
     const changes = new Map<string, string | null>()
@@ -177,7 +180,7 @@ export function finishInterruptedTransaction(store: KeyValueStore): void {
     if (journal === null) return
     applyChanges(store, new Map(JSON.parse(journal)))
   } catch {
-    // If the journal is damaged, none of its changes were applied yet.
+    // If the journal is damaged, none of its changes were applied yet. If the storage is full, no text was deleted.
   }
   deleteJournal(store)
 }

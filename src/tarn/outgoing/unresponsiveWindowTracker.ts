@@ -33,8 +33,8 @@ export class UnresponsiveWindowTracker {
   }
 
   /**
-   * Whether another window is responsible for the message. The time limit for that window only runs while `isOnline` is
-   * true.
+   * Whether another window is responsible for the message. The time limit for that window starts with the first call in
+   * which `isOnline` is true.
    */
   isOtherWindowResponsible({ id, window }: { id: string; window?: string }, isOnline: boolean): boolean {
     const { windows, clock, abandoned, watched } = this

@@ -25,7 +25,7 @@ export interface AttachmentUploader {
   cancel(ref: UploadedRef): Promise<unknown>
 }
 
-/** Thrown to all callers that wait for an upload when it is cancelled. The user isn't told. */
+/** Thrown to all callers that wait for an upload when it is cancelled. It isn't shown to the user. */
 export class UploadCancelled extends Error {
   override name = 'UploadCancelled'
 
@@ -124,7 +124,7 @@ export class AttachmentUploads {
     this.listeners.notify()
   }
 
-  /** Call this when the file's message has been sent. */
+  /** Call this when the file's message has been sent. Unlike `cancelUpload`, this keeps the file on the computer. */
   forgetUpload(attachmentId: string): void {
     if (this.tasks.delete(attachmentId)) this.listeners.notify()
   }

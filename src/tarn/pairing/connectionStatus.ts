@@ -2,6 +2,7 @@
 import type { LinkState } from '../link/desktopRpcLink'
 import type { Desktop } from './pairedComputerRecords'
 
+/** Whether the link is open, or since when it has been lost. */
 export interface LinkClock {
   readonly connected: boolean
   /** When the current outage began. Null while connected, and before the first event. */
@@ -16,11 +17,12 @@ export type LinkEvent =
   /** The lists were requested. `linkOpen` says whether the link was open when the request ended. */
   | { kind: 'read'; ok: boolean; linkOpen: boolean }
 
+/** Whether the link is open after this event. */
 export function connectedAfter(linkEvent: LinkEvent): boolean {
   return linkEvent.kind === 'link' ? linkEvent.state === 'open' : linkEvent.linkOpen
 }
 
-/** Returns the same clock if the event changes nothing. */
+/** Applies an event to the clock. Returns the same object if the event changes nothing. */
 export function watchLink(previousClock: LinkClock, linkEvent: LinkEvent, now: number): LinkClock {
   const connected = connectedAfter(linkEvent)
   const lostAt = connected ? null : (previousClock.lostAt ?? now)
@@ -32,6 +34,7 @@ export function watchLink(previousClock: LinkClock, linkEvent: LinkEvent, now: n
   return same ? previousClock : { connected, lostAt, hasEverOpened }
 }
 
+/** The banner shows nothing for shorter outages. */
 export const NETWORK_OUTAGE_HOLD_MS = 1500
 export const CONNECTING_AFTER_MS = 2000
 export const UNREACHABLE_AFTER_MS = 10_000
@@ -51,6 +54,7 @@ export interface ConnectionBannerInput {
   waitingMs: number
 }
 
+/** Which message the connection banner shows. */
 export function connectionLine(input: ConnectionBannerInput): ConnectionLineState {
   const { waitingMs } = input
   if (!input.computer) return 'none'
@@ -67,6 +71,7 @@ export interface PairedComputer {
   name: string
 }
 
+/** The phone can be paired with only one computer, so the list has at most one item. */
 export function computerList(pairedDesktop: Desktop | null): {
   computers: PairedComputer[]
   computer: PairedComputer | null

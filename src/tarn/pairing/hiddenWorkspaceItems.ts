@@ -1,4 +1,4 @@
-// Which of the computer's projects and Tarnbots this phone hides, together with their chats.
+// Which of the computer's projects and Tarnbots this phone hides.
 import type { Catalog } from '../adapter/workspaceCatalog'
 import { INVALID, list, or, record, type ShapeValidator, text } from '../shapes/shapes'
 import type { Selection } from './pairedComputerRecords'
@@ -25,7 +25,7 @@ export const workspaceSelectionShape = record<Selection>({
   hiddenProjectIds: or(uniqueIds, []),
 })
 
-/** Leaves out hidden projects and Tarnbots. Returns the same object if nothing is hidden. */
+/** Leaves out hidden projects with their chats, and hidden Tarnbots. Returns the same object if nothing is hidden. */
 export function selectedWorkspace(unfilteredCatalog: Catalog, hiddenItems: Selection | null): Catalog {
   const projects = new Set(hiddenItems?.hiddenProjectIds)
   const tarnbots = new Set(hiddenItems?.hiddenTarnbotIds)
@@ -34,7 +34,7 @@ export function selectedWorkspace(unfilteredCatalog: Catalog, hiddenItems: Selec
     ...unfilteredCatalog,
     projects: unfilteredCatalog.projects.filter(({ id }) => !projects.has(id)),
     tarnbots: unfilteredCatalog.tarnbots.filter(({ id }) => !tarnbots.has(id)),
-    // A Tarnbot's chats are shown with the Tarnbot, even if they belong to a hidden project.
+    // Keep the chats of visible Tarnbots, even if they belong to a hidden project.
     sessions: unfilteredCatalog.sessions.filter(
       ({ projectId, tarnbotId }) => !projects.has(projectId) || (tarnbotId && !tarnbots.has(tarnbotId)),
     ),

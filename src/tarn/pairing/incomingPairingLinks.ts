@@ -37,7 +37,7 @@ export class IncomingPairingLinks {
   private readonly currentAttempts = new Map<string, Promise<PairingOutcome>>()
   /**
    * Outcomes of links that were already processed. If the same link arrives again, its outcome is reused, and the user
-   * isn't asked again.
+   * isn't asked again. A failed attempt counts as declined.
    */
   private readonly outcomes: Map<string, 'paired' | 'declined'>
   private readonly services: IncomingPairingServices
@@ -53,7 +53,7 @@ export class IncomingPairingLinks {
 
   /**
    * Throws at once if the text isn't a pairing link. `isLinkOpenedNow` means that the user has just opened the link, so
-   * it is processed even if it was declined before.
+   * it is processed again even if its outcome is known.
    */
   redeemIncomingPairing(linkText: string, isLinkOpenedNow: boolean): Promise<PairingOutcome> {
     const link = parsePairingLink(linkText)

@@ -30,6 +30,7 @@ export interface Pairing {
 
 /** Which of the computer's projects and Tarnbots this phone hides. */
 export interface Selection {
+  /** `projectIds` and `tarnbotIds` are stored, but not used. */
   projectIds: string[]
   tarnbotIds: string[]
   hiddenTarnbotIds: string[]

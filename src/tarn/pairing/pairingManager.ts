@@ -263,6 +263,7 @@ export class PairingManager {
     }
   }
 
+  /** Stores the new pairing, makes it the current one, and revokes the credential that it replaces. */
   private async adopt(
     { origin, bearer, expiresAt }: PairingGrant,
     isWanted: () => boolean,
@@ -391,6 +392,10 @@ export class PairingManager {
     this.unrestoredDesktop = null
   }
 
+  /**
+   * Called when a pairing attempt or a sign-out has ended. If no other is running, revokes unused credentials and
+   * reports "settled".
+   */
   private revokeUnusedGrantsIfIdle(): void {
     if (this.cancelAttempt || this.currentSignOut) return
     // Don't revoke the credential in use. A cancelled attempt has the same credential if its code was scanned again.

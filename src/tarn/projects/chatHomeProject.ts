@@ -22,6 +22,7 @@ function isAtChatRoot({ workspaceRoot }: ProjectFields, paths: WorkspacePaths): 
   return workspaceRootsEqual(workspaceRoot, chats) || workspaceRootsEqual(workspaceRoot, home)
 }
 
+/** Whether the project can serve as "Home". */
 export function isChatHomeCandidate(project: ProjectFields, paths: WorkspacePaths): boolean {
   return (project.kind === 'chat' || project.title === CHAT_HOME_TITLE) && isAtChatRoot(project, paths)
 }

@@ -1,4 +1,4 @@
-// Compares folders on the computer by the rules of its operating system.
+// Compares folders on the computer by the rules of its operating system, and recognizes the desktop's own folders.
 interface RootOptions {
   /** "darwin", "win32" and so on. If absent, Windows paths are recognized by their form. */
   platform?: string
@@ -32,6 +32,7 @@ export function workspaceRootsEqual(firstRoot: string, secondRoot: string, optio
   )
 }
 
+/** Whether a folder is inside `parentRoot`, or is the same folder. */
 export function isWorkspaceRootWithin(root: string, parentRoot: string, options?: RootOptions): boolean {
   const inner = normalizeWorkspaceRootForComparison(root, options)
   const outer = normalizeWorkspaceRootForComparison(parentRoot, options)

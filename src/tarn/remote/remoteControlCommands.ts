@@ -1,5 +1,5 @@
-// Sends the commands that control the computer's screen. Numbers outside their valid range are corrected here, and
-// invalid numbers become 0.
+// Requests that show and control the computer's screen, or read its activity history. Numbers outside their valid range
+// are corrected here, and invalid numbers become 0.
 
 import type { RunCommand } from '../methods/command'
 import type { ActivityHistoryFilter, ScreenPoint } from '../methods/remoteControlMethods'

@@ -48,6 +48,7 @@ export function nullable<Value>(shape: ShapeValidator<Value>): ShapeValidator<Va
   return value => (value === null ? value : optionalShape(value))
 }
 
+/** Uses the default for a missing or invalid value. */
 export function or<Value>(shape: ShapeValidator<Value>, defaultValue: NoInfer<Value>): ShapeValidator<Value> {
   return value => {
     if (value === undefined || value === null) return defaultValue

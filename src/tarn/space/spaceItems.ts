@@ -289,6 +289,7 @@ export interface SpaceFolder {
 
 export interface SpaceGalleryTree {
   folders: SpaceFolder[]
+  /** Items that are in no folder. */
   loose: SpaceItemSummary[]
 }
 

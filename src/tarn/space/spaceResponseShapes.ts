@@ -67,6 +67,7 @@ export const pageResponseShape = record({
 })
 export type PageRead = ShapeValue<typeof pageResponseShape>
 
+/** The structured data of slides, a sheet, a board, an app or a design. */
 export const structuredPageResponseShape = record({
   page: spacePageShape,
   kind: or(text, ''),

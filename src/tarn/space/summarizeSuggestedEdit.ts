@@ -8,6 +8,7 @@ export interface SuggestedTextChanges {
   added: string[]
 }
 
+/** Kinds of operations. An operation of any other kind replaces a block. */
 const ONLY_ADDS = /insert|add|append|prepend|create/i
 const ONLY_REMOVES = /remove|delete/i
 

@@ -5,7 +5,7 @@
 // - It was running when the stop was pressed, or had begun before: it ends.
 // - The user has started other work on this phone since: it continues.
 // - It begins right after the stop has ended another turn: it ends, because it was queued behind that turn.
-// - It begins later: it continues, because whoever requested it knows of the stop.
+// - It begins later: it continues, because the person who requested it knows of the stop.
 // The stop is confirmed when no turn that must end is running. Queued turns that begin after that are still ended in
 // the background.
 import type { ComputerClient } from '../adapter/computerClient'
@@ -148,6 +148,7 @@ export function stopEverything(
       conversationId = undefined
       if (visibleConversationId)
         ids = [await computer.threadIdFor(visibleConversationId).catch(() => visibleConversationId), ...ids]
+      /** True once every turn that was queued behind a stopped one would have begun. */
       const haveQueuedTurnsBegun = () => syncedAt - lastEndAt >= QUEUED_START_MS
       const stopUntil = async (isOver: () => boolean) => {
         for (; ; ids = updateRemaining()) {

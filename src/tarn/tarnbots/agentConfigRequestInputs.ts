@@ -213,6 +213,7 @@ export function selectionFrom(
 ): ModelSelection {
   if (typeof harness !== 'string' || typeof model !== 'string') return choices.newestSelection()
   const provider = providerOf(harness)
+  // A provider's default account has the provider's own id.
   const account = choices.accountForModel(model, provider, provider)
   return {
     provider,

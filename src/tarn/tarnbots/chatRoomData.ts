@@ -62,6 +62,7 @@ const deliveryShape = record({
   memberId: id,
   /** "queued", "running" or "failed". With any other state, the delivery is over. */
   state: or(text, ''),
+  /** True if the member can't continue without the user. */
   waiting: or(flag, false),
   error: nullable(text),
 })
@@ -70,12 +71,14 @@ const roomFields = {
   id,
   name: or(text, ''),
   section: nullable(text),
+  /** Who answers: "lead", "everyone" or "mentions". */
   responder: or(text, 'lead'),
   /** Files that are sent to the room are uploaded to this project. */
   projectId: or(text, ''),
   createdAt: or(text, ''),
   members: or(list(memberShape), []),
   deliveries: or(list(deliveryShape), []),
+  /** IDs of the members whose replies are on hold. */
   held: or(list(text), []),
 }
 

@@ -1,5 +1,5 @@
-// Provides the last message of each agent's chat for lists. It has to be read from the chat, which can be slow. So
-// chats are read one at a time, and again only after something has happened in them.
+// Provides the last message of each Tarnbot's and hub's chat for lists. To find it, the phone has to load the complete
+// chat, which can be slow. So chats are loaded one at a time, and again only after something has happened in them.
 import type { ComputerClient } from '../adapter/computerClient'
 import { deliveryStatus, isTimeoutError } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
@@ -31,7 +31,7 @@ interface PendingPreview {
   stamp: string
   /** True if lists no longer wait for the message. It may still arrive. */
   isExpired?: true
-  /** True if reading the chat timed out. Another attempt would time out, too. */
+  /** True if loading the chat timed out. Another attempt would time out, too. */
   hasTimedOut?: true
 }
 
@@ -147,6 +147,7 @@ export class LastMessagePreviews {
         wait.hasTimedOut = true
         this.pausePreviewLoading()
       }
+      // If the computer refuses the request, the message won't arrive later. Lists then needn't wait for it.
       if (deliveryStatus(failure) !== 'refused' || wait.isExpired) return false
       wait.isExpired = true
       return true
@@ -168,5 +169,5 @@ export function stampOf({ updatedAt, latestTurn, latestUserMessageAt }: Thread):
   return [updatedAt, latestTurn?.completedAt, latestUserMessageAt].map(time => time ?? '-').join('|')
 }
 
-/** Returns the part of a stamp that changes only when a message is written. */
+/** Returns the part of a stamp that changes only when the user writes or a turn ends, not when a setting changes. */
 export const lastMessageTimesKey = (stamp: string): string => stamp.slice(stamp.indexOf('|'))

@@ -1,6 +1,6 @@
-// Builds the rows of Tarnbots in lists. After a change, a row stays as it is until the Tarnbot's last message has been
-// loaded, because a mixture of old and new data would be misleading. If that takes too long, it shows the new status
-// without a message.
+// Builds the rows of Tarnbots in lists. After a change, a row keeps the old message and its time until the new message
+// has been loaded. A Tarnbot that has finished its work also keeps its old status until then, because "idle" next to an
+// old message would be misleading. If loading takes too long, the row shows the new status without a message.
 
 import { userRequestOf } from '../adapter/activityStatus'
 import type { ComputerClient } from '../adapter/computerClient'

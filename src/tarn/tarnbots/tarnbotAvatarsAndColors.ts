@@ -97,6 +97,7 @@ export function tarnbotInk(
   return TARNBOT_TONES.get(tone) ?? DEFAULT_INK
 }
 
+/** A member as the computer describes it. `icon` and `color` are keys, which may be unknown to this app version. */
 interface RoomMemberAppearance {
   id: string
   name: string
@@ -104,6 +105,7 @@ interface RoomMemberAppearance {
   color?: string | null
 }
 
+/** Returns the member as rooms show it, with a face that can be drawn, and its color as a hex code. */
 export function faceOfMember({ id, name, icon, color }: RoomMemberAppearance): RoomMember {
   return { id, name, icon: faceOf(icon).key, color: tarnbotInk(icon, color) }
 }

@@ -19,6 +19,7 @@ export interface TarnbotPrefs {
   /** Folder ID for each conversation key, which is "tarnbot:" or "room:" followed by the ID. */
   readonly folderByConversation: Readonly<Record<string, string>>
   readonly collapsedFolderIds: readonly string[]
+  /** Conversation keys, as in `folderByConversation`. */
   readonly hiddenKeys: readonly string[]
 }
 

@@ -6,12 +6,14 @@ import type { Tarnbot, TarnbotRoom } from '../adapter/workspaceCatalog'
 export type RosterEntry = {
   /** Identifies the conversation in the user's preferences, such as folders and hidden conversations. */
   key: string
+  /** When something last happened in the conversation. */
   at: number
 } & ({ kind: 'tarnbot'; tarnbot: Tarnbot } | { kind: 'room'; room: TarnbotRoom })
 
 export interface RosterSection {
   /** "lead", "rest", "folder:" followed by the folder's ID, or "section:" followed by the title. */
   id: string
+  /** "section" stands for the user's folders as well as for the computer's sections. */
   kind: 'lead' | 'section' | 'rest'
   /** Only for the sections of folders. */
   folderId?: string

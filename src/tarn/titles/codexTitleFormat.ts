@@ -1,4 +1,5 @@
 // Titles for chats of the Codex agent consist of the day, the kind of work and the topic: 0417｜修复｜Fix crash on login.
+// The app doesn't create such titles yet.
 import {
   collapseWhitespace,
   isGenericChatThreadTitle,

@@ -1,4 +1,4 @@
-// Short titles for chats, from the suggestion of a model or from the first prompt.
+// Short titles for chats, from the suggestion of a model or from the first prompt. The app doesn't use them yet.
 import { firstChars } from '../tools/payloadValues'
 
 export const GENERIC_CHAT_THREAD_TITLE = 'New thread'
@@ -21,6 +21,7 @@ export function collapseWhitespace(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+/** The "..." that marks a shortened title comes on top of `maxLength`. */
 export function truncateChatThreadTitle(title: string, maxLength = MAX_TITLE_LENGTH): string {
   const line = collapseWhitespace(title)
   return line.length > maxLength ? `${firstChars(line, maxLength)}...` : line

@@ -1,4 +1,4 @@
-// Selects the part of a conversation from which a model creates a title.
+// Selects the part of a conversation from which a model creates a title. The app doesn't use this yet.
 import { collapseWhitespace } from './threadTitle'
 
 export const THREAD_TITLE_CONTEXT_MAX_MESSAGES = 12
@@ -22,7 +22,10 @@ interface TitleSourceAttachment {
   text?: string
 }
 
-/** Null if the user hasn't written anything yet. */
+/**
+ * Returns the latest messages as lines that start with "User:" or "Assistant:". The user's last message is always
+ * included. Null if the user hasn't written anything yet.
+ */
 export function buildThreadTitleConversationContext(messages: readonly TitleSourceMessage[]): string | null {
   const spokenMessages = messages
     .filter(({ role, streaming }) => (role === 'user' || role === 'assistant') && !streaming)

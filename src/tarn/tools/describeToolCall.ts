@@ -143,6 +143,10 @@ function knownCommandForms(
   return shownCommand && rest && analyzeShellCommand(rest).command === shownCommand ? [...forms, rest] : forms
 }
 
+/**
+ * Returns the action of a call. If this report doesn't name the tool and its action is vague, a specific action from an
+ * earlier report is kept.
+ */
 function resolveAction(
   report: ToolCallReport,
   knownAction: AgentActionKind | undefined,

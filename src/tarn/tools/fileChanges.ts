@@ -96,7 +96,7 @@ export function hasStepChangedFile(stepAction: string | undefined, reportedFile:
   return stepAction === undefined || stepAction === 'edit' || stepAction === 'write' || stepAction === 'tool'
 }
 
-/** `file` is the path in the enclosing record, for edits that don't repeat the path. */
+/** `enclosingPath` is the path in the record around `value`. It is used for edits that don't repeat the path. */
 function collectDiffEntries(value: unknown, foundChanges: FoundChange[], depth = 0, file?: string): void {
   if (depth > MAX_DEPTH || typeof value !== 'object' || value === null) return
   if (Array.isArray(value)) {

@@ -1,5 +1,5 @@
 // Reads the untyped data that agents and the desktop put into activities. Values of the wrong type count as missing,
-// and so do blank texts.
+// and so do blank texts. Also contains functions that shorten any text.
 export type PayloadRecord = Readonly<Record<string, unknown>>
 
 const EMPTY: PayloadRecord = Object.freeze({})

@@ -53,6 +53,7 @@ export interface ToolNameAndInput {
   /** Empty if the line names no tool. */
   tool: string
   input: PayloadRecord | null
+  /** The line without the tool's name. */
   rest: string
 }
 

@@ -102,6 +102,9 @@ export function isComputerTool(toolIdentifier: string): string | null {
   return /^(?:computer(?:_\d+)?|bash_computer)$/i.test(toolIdentifier.trim()) ? 'computer' : null
 }
 
+/**
+ * Returns the name of a browser tool, and null for other tools. Every tool of a browser's MCP server is a browser tool.
+ */
 export function isBrowserTool(toolIdentifier: string, mcpServer?: string): string | null {
   const tool = toolIdentifier.trim().toLowerCase().replace(/-/g, '_')
   const toolName = findNameAtEnd(tool, 'browser_', BROWSER_TOOL_TITLE_TABLE)

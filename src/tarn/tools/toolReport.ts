@@ -23,11 +23,14 @@ export interface ToolCallReport {
   item: PayloadRecord
   /** The arguments of the call, merged from all fields in which agents send them. */
   input: PayloadRecord
-  /** Returns the first of the named arguments that is a text. */
+  /** Returns the first of the named arguments that is a text. Also finds fields of `data` and `item`. */
   firstArgument: (...keys: string[]) => string | undefined
+  /** A line such as "Bash: ls -la". In later reports, it may contain the output instead. */
   detailLine: string
+  /** The tool's name and its arguments in `detailLine`. */
   detail: ToolNameAndInput
   toolName: string | undefined
+  /** Set if the agent called a tool, or searched for tools, by running code. */
   executedCall: ToolCallOrToolSearch | undefined
   mcpServer: string | undefined
   mcpTool: string | undefined

@@ -1,4 +1,5 @@
-// Frames carry the changes of a watched conversation. `applyFrames` applies them to the turns on screen.
+// Frames contain the changes of a watched conversation. The phone creates them itself, in `conversationWatch.ts`.
+// `applyFrames` applies them to the turns on screen.
 import type { QuestionPrompt, Turn, UsageLimit } from '../conversation/conversationTypes'
 import { sameList } from '../reuseUnchangedItems'
 import { structuralEqual } from '../structuralEqual'
@@ -14,10 +15,11 @@ export interface WatchFrame {
   error?: string
   /** With `error`: the conversation couldn't be read, so its state is unknown. */
   unread?: true
-  /** The ids of all turns that the phone currently receives, oldest first. */
+  /** The ids of all turns that the screen currently receives, oldest first. */
   order?: readonly string[]
   /** New or changed turns, each complete. */
   turns?: readonly Turn[]
+  /** Edits inside turns. Not used yet: `conversationWatch.ts` always provides complete turns. */
   patches?: TurnPatch[]
   /** The conversation has older turns than those in `order`. */
   older?: boolean
@@ -72,8 +74,8 @@ export function applyFrames(
 }
 
 /**
- * The `order` from which each list of turns was built. The same array is sent until the order changes, so comparing
- * references is enough.
+ * The `order` from which each list of turns was built. Frames contain the same array until the order changes, so
+ * comparing references is enough.
  */
 const orderByList = new WeakMap<readonly Turn[], readonly string[]>()
 

@@ -72,6 +72,7 @@ export class DesktopTurnCache {
   private readonly store: KeyValueStore
   private readonly memory: Map<string, CachedTurnsEntry>
   private readonly measure: MeasureDuration
+  /** Returns false once the desktop's turns have been deleted. Nothing may be written after that. */
   private readonly isWanted: () => boolean
 
   constructor(
@@ -190,7 +191,7 @@ export interface PlainTextMessage {
   text: string
 }
 
-/** Creates turns from plain messages, for a conversation that the desktop sent without turns. */
+/** Creates turns from plain messages, for conversations that have no turns. The app doesn't need this yet. */
 export function turnsFromMessages(plainMessages: readonly PlainTextMessage[]): Turn[] {
   const turns: Turn[] = []
   for (const { id, role, text } of plainMessages) {

@@ -1,4 +1,5 @@
-// Reads how much of each account's limits is left, for screens on which the user selects an account.
+// Reads from the computer how much of each account's limits is left. `AccountUsage` is for lists in which the user
+// selects an account. The usage screens build cards from the same data, in `accountUsageRows.ts`.
 import { t } from '@/i18n'
 import type { ValidatingRpcLink } from '../link/validatedRequests'
 import { list } from '../shapes/shapes'
@@ -28,7 +29,10 @@ export type AccountUsageResponse = { accounts: Record<string, AccountUsage> }
 
 const USAGE_TIMEOUT_MS = 45_000
 
-/** `harness` limits the result to the accounts of one agent. Only Claude and Codex can have several accounts. */
+/**
+ * Returns the usage by account ID. `harness` limits the result to the accounts of Claude or Codex, which can have
+ * several. For other agents, the usage of all accounts is returned.
+ */
 export async function accountUsage(
   computer: Pick<ValidatingRpcLink, 'query'>,
   { harness, refresh, now }: { harness?: string | null; refresh?: boolean; now: number },

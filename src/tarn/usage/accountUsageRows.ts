@@ -15,7 +15,7 @@ import {
 export interface UsageSnapshot {
   provider: string
   providerInstanceId?: string | null
-  /** Identifies the account if `providerInstanceId` is missing. */
+  /** Another field for the account's ID. Only `accountUsage` uses it, if `providerInstanceId` is missing. */
   instanceId?: string | null
   /** "needs-auth", "unsupported" or "error". With any other value, the figures are valid. */
   status?: string | null
@@ -27,17 +27,21 @@ export interface UsageSnapshot {
   updatedAt?: string
 }
 
+/** The usage of one account in one time window, such as the last five hours. */
 export interface UsageRow {
   id: string
+  /** Name of the window: "5h", "Daily", "Weekly" or the provider's own name. */
   label: string
   /** Whole percent, like `remainingPercent`. */
   usedPercent: number
   remainingPercent: number
   usedFraction: number
   tone: UsageTone
+  /** "Resets in 2h 5m", for example. Null if the reset time is unknown. */
   reset: string | null
 }
 
+/** The usage of one account, ready to be displayed. */
 export interface UsageCard {
   id: string
   provider: string

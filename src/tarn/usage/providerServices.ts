@@ -1,4 +1,5 @@
-// List rows for the agents that are installed on the computer.
+// List rows for the coding agents that Tarn supports, such as Codex. Includes agents that aren't installed on the
+// computer.
 import { createMessageFormatter, getLanguage } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
 import type { ProviderStatus } from '../live/projectAndThreadRecords'

@@ -1,4 +1,4 @@
-// Filters out amounts of money: the phone shows how much of a limit is used, but never what anything costs.
+// Removes amounts of money from the usage of accounts. The phone shows how much of a limit is used, not what it costs.
 export interface UsageLine {
   label: string
   value: string

@@ -3,7 +3,10 @@ import { createMessageFormatter } from '@/i18n'
 
 export type TarnUsageState = 'enterprise' | 'ready' | 'checking' | 'signed-out' | 'unavailable'
 
-/** State of each way to sign in, as reported by the desktop. Missing if the desktop didn't respond. */
+/**
+ * State of each way to sign in, as reported by the desktop: a cloud account, a phone number (`phoneState`) or an
+ * enterprise key. Missing if the desktop didn't respond.
+ */
 export interface SignInMethodStates {
   accountState?: { authenticated?: boolean; configured?: boolean; modelGatewayConfigured?: boolean } | null
   phoneState?: { authenticated?: boolean; configured?: boolean } | null

@@ -46,13 +46,14 @@ function capitalizeWords(name: string): string {
   return name.replace(/(?<![\p{L}\p{N}'’])\p{Ll}/gu, letter => letter.toUpperCase())
 }
 
+/** Returns "5-hour limit" for "5h". A provider's own name is returned unchanged. */
 export function usageWindowWords(shortWindowLabel: string): string {
   if (shortWindowLabel === '5h') return t('5-hour limit')
   if (shortWindowLabel === 'Weekly') return t('Weekly limit')
   return shortWindowLabel === 'Daily' ? t('Daily limit') : shortWindowLabel
 }
 
-/** Null if the reset time is missing or invalid. */
+/** Returns "Resets in 2h 5m", for example. Null if the reset time is missing or invalid. */
 export function resetWords(limitResetTime: string | null | undefined, now: number): string | null {
   const minutes = Math.floor((Date.parse(limitResetTime ?? '') - now) / 60_000)
   if (Number.isNaN(minutes)) return null

@@ -81,6 +81,7 @@ export interface ApprovalCardWords {
   title: string
   allowLabel: string
   denyLabel: string
+  /** Label of the button that also allows later requests, such as "Allow this conversation". */
   scopedLabel: string
   scopedDecision: 'acceptWithExecpolicyAmendment' | 'acceptForSession'
 }

@@ -3,7 +3,10 @@ import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { deriveCommandReadTargets, resolveCommandVisualKind } from '@/tarn/tools/shell/commandLineDisplay'
 import { extractToolArgumentField } from './parseToolArgumentSummary'
 
-/** One entry of the tool log. An empty text counts as missing. */
+/**
+ * One entry of the tool log. `groupEntryOf` creates it from a tool call, and sets only some of these fields. An empty
+ * text counts as missing.
+ */
 export interface ToolGroupEntry {
   label: string
   toolTitle?: string

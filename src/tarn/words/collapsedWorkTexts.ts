@@ -1,5 +1,4 @@
-// Texts for the line that summarizes a turn's work, and the grouping of consecutive file reads in the list of steps
-// below it.
+// Texts for the line that summarizes a turn's work. While a turn is running, `liveStatus.ts` formats that line.
 import { getLanguage, t } from '@/i18n'
 import type { WorkEntry, WorkStep } from '@/tarn/conversation/conversationTypes'
 import { turnWorkMessage } from './agentProgress'
@@ -15,6 +14,10 @@ export interface WorkLabelInput {
   summaryLine?: string
 }
 
+/**
+ * Returns the text of the line above a turn's collapsed steps. `live` is only true for work that the desktop sent
+ * ready-made.
+ */
 export function foldLabel({ live, entries, elapsedMs, waitingFor, summaryLine }: WorkLabelInput): string {
   if (live && waitingFor === 'question') return t('Waiting for your answer')
   const time = formatElapsed(elapsedMs)
@@ -86,7 +89,7 @@ type StepListRow =
 
 const READ_GROUP_MIN_STEPS = 3
 
-/** Groups three or more consecutive finished reads into one row. */
+/** Groups three or more consecutive finished reads into one row. The list of steps doesn't do this yet. */
 export function groupConsecutiveReadSteps(steps: readonly WorkStep[]): StepListRow[] {
   const rows: StepListRow[] = []
   let reads: WorkStep[] = []

@@ -85,6 +85,7 @@ export function runSummary({ status, error, result }: AutomationRun): string {
   return summary && !summary.startsWith(EMPTY_SUMMARY) ? summary : runStatusLabel(status)
 }
 
+/** Returns the time at which the run started, or else the time for which it is scheduled. */
 export const runWhen = ({ startedAt, scheduledFor }: AutomationRun): string =>
   dateTimeWords(startedAt ?? scheduledFor)
 

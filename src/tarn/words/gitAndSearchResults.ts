@@ -61,6 +61,7 @@ export function defaultBranchOf(branches: readonly GitBranch[]): string {
   return local?.name ?? defaults[0]?.name.replace(/^[^/]*\//, '') ?? ''
 }
 
+/** Adds to each changed file whether it has staged changes, unstaged changes, or both. */
 export function withStaging<ChangedFileRow extends { relative: string }>(
   changedFiles: readonly ChangedFileRow[],
   stagedPaths: readonly string[],

@@ -56,7 +56,7 @@ const READ_COMMAND_TOOLS: ReadonlySet<string> = new Set([
   ...CMD_READ_FILE_COMMAND_TOOLS,
 ])
 
-/** Programs whose target is the last path among their arguments. */
+/** Programs whose target is the last path among their arguments. Without a path, the word in this table is shown. */
 const PATH_COMMANDS: ReadonlyMap<string, VerbAndTarget> = new Map([
   ['ls', [TOOL_ACTION_VERBS.list, 'directory']],
   ['mkdir', [TOOL_ACTION_VERBS.create, 'directory']],
@@ -205,6 +205,7 @@ function extractSearchPatternAndPath(args: readonly string[], language: Language
     else if (path === undefined || path === currentFolder)
       path = normalizeSearchPathToken(word, language) ?? path
   }
+  // In "rg src/app .", for example, the first word is more likely a path than a pattern.
   if (pattern && path === currentFolder && /[\\/]|^\./.test(pattern))
     return { path: formatPathForSentence(pattern, language) }
   return { pattern: pattern && normalizeSearchPatternToken(pattern), path }

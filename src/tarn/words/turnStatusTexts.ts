@@ -27,7 +27,10 @@ export function isStalled({ live, waitingForPerson, seenAt, keptWaitingAt }: Tur
 
 type StalledTurnStatus = 'none' | 'failed' | 'uncertain' | 'waiting'
 
-/** `deliveryStatus` is the computer's report on whether the message reached the agent. */
+/**
+ * Returns what to show about a stalled turn. `deliveryStatus` is the computer's report on whether the message reached
+ * the agent.
+ */
 export function stallView(isTurnStalled: boolean, deliveryStatus?: string | null): StalledTurnStatus {
   if (!isTurnStalled) return 'none'
   return deliveryStatus === 'failed' || deliveryStatus === 'uncertain' ? deliveryStatus : 'waiting'

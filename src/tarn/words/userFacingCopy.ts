@@ -57,6 +57,7 @@ export const copy = {
   get uploadCancelled() {
     return t({ en: 'Upload cancelled.', zh: '上传已取消。' })
   },
+  // The modes that decide what an agent may do without asking, and their descriptions.
   get full() {
     return t({ en: 'Full access', zh: '完全访问' })
   },

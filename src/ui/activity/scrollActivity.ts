@@ -9,14 +9,15 @@ export function isListScrolling(): boolean {
 }
 
 /**
- * Calls `run` at once if nothing is scrolling, otherwise when scrolling ends. Returns a function that cancels the call.
+ * Calls `callback` at once if nothing is scrolling, otherwise when scrolling ends. Returns a function that cancels the
+ * call.
  */
 export function onScrollIdle(callback: () => void): () => void {
   if (!isListScrolling()) {
     callback()
     return () => {}
   }
-  // Create a new function, so that the same `run` can be registered twice.
+  // Create a new function, so that the same callback can be registered twice.
   const waiter = () => callback()
   waiters.add(waiter)
   return () => {

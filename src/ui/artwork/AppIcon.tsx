@@ -14,9 +14,10 @@ export interface AppListingForIcon {
   id: string
   name: string
   kind: 'app' | 'connector' | 'service' | 'plugin' | 'skill'
+  /** The kind "official" stands for Tarn's guide and developer plugins, which have Tarn's logo. */
   ref: { kind: string }
   icon?: { url?: string | null }
-  /** Only set for plugins. */
+  /** Only set for plugins. "official" plugins come from any official marketplace, not only from Tarn. */
   origin?: 'official' | 'workspace' | 'personal'
 }
 

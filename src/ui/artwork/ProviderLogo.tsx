@@ -63,6 +63,7 @@ function withUniqueIds(node: ReactNode, idPrefix: string): ReactNode {
 }
 
 interface ProviderLogoProps {
+  /** Id of the agent, such as "claude". Agents without a logo render nothing. */
   harness: string
   /** Default 16. */
   size?: number

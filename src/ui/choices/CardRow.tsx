@@ -1,5 +1,5 @@
 // One row of a card that is too long to be rendered at once. The rows are items of a list, and each one draws its own
-// part of the card's border.
+// part of the card's border. Lists of files have no border and use `ListCardRow`.
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'

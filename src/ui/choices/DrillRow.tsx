@@ -1,3 +1,4 @@
+// A row that opens another page with more details or choices. It shows the current value and an arrow.
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'

@@ -1,4 +1,4 @@
-// A row of a card with a label and a switch.
+// A row of a card with a label and a switch. Only the switch can be pressed, while all of a `SettingsSwitchRow` can.
 import { StyleSheet, View } from 'react-native'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { AppText } from '@/ui/text/AppText'

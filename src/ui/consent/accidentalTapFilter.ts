@@ -1,9 +1,9 @@
 // Rejects taps that were meant for something else:
 // - a quick second tap, if a new page, row or label has appeared under the finger since the first one
-// - taps on a page that the user didn't open, for example one to which a game on another site led (`unsolicitedPage`)
+// - taps on a page that the user didn't open, such as one that a game on another site opened (`unsolicitedPage`)
 // - a tap on an answer that began before the question could be answered
-// An unchanged button accepts quick taps, as needed for steppers, keys and tabs. The last two rules don't apply to
-// buttons that only go back or stop something.
+// An unchanged button accepts quick taps, as needed for steppers, keys and tabs. The last two rules don't apply to text
+// fields, and to buttons that only navigate, expand or stop something.
 
 import { t } from '@/i18n'
 import type {
@@ -68,6 +68,7 @@ function recordTouch(isDown: boolean, at: number): void {
 
 export const onTouch = listeners.subscribe
 
+/** Always false on phones, because a finger that is already down can't press a new button there. */
 export const isFingerDown = () => isDownNow
 
 /**
@@ -97,8 +98,8 @@ export function ignoreTapsBeforeNow(): void {
 }
 
 /**
- * Returns whether a touch or key press came late enough to be accepted, and updates `unsolicitedPage`. `canAnswer` is
- * false for typing in a field, which can't answer a question.
+ * Returns whether a touch or key press came late enough to be accepted, and updates `unsolicitedPage`.
+ * `canAnswer` is false for typing in a field, which can't answer a question.
  */
 function checkTouchTime(at: number, canAnswer = true): boolean {
   const pause = at - lastTouchAt
@@ -109,8 +110,8 @@ function checkTouchTime(at: number, canAnswer = true): boolean {
 }
 
 /**
- * Buttons that only navigate or open something. They work even if they are pressed too early, because an unintended
- * press does no harm.
+ * Text fields, and buttons that only navigate or expand something. They work even if they are pressed too early,
+ * because an unintended press does no harm.
  */
 const isHarmless = (button: PressTarget | null) =>
   button !== null &&

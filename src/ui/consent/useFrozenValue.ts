@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 /**
- * Keeps a value unchanged while the user decides about it, for example in a dialog. Newer values are ignored until
- * `freezeKey` changes. If the key is null, nothing is frozen.
+ * Keeps a value unchanged while the user decides about it, for example in a dialog. After the first value that isn't
+ * null, newer values are ignored until `freezeKey` changes. If the key is null, nothing is frozen.
  */
 export function useFrozenValue<Value>(latestValue: Value | null, freezeKey: string | null): Value | null {
   const [frozen, setFrozen] = useState({ value: latestValue, since: freezeKey })

@@ -7,7 +7,7 @@ import { FOLDER_ICON_NAMES, getFileIconName } from './knownFileTypes'
 
 export { FILE_ICON_GLYPHS } from './fileGlyphs'
 
-/** All file icons have the secondary text color. An icon with a color of its own would return it here. */
+/** Returns undefined, because no file icon has its own color. All of them have the secondary text color. */
 export function fileIconColor(_glyph: string): string | undefined {
   return undefined
 }

@@ -9,6 +9,7 @@ function invertToMap(types: Readonly<Record<string, readonly string[]>>): Readon
   return new Map(Object.entries(types).flatMap(([type, names]) => names.map(name => [name, type] as const)))
 }
 
+/** The types are the same as `icon` in `FILE_TYPES`, including the misspelled "phyton". */
 const WELL_KNOWN_FILE_TYPES = invertToMap({
   npm: [
     'package.json',

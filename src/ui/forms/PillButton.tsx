@@ -12,8 +12,8 @@ interface PillButtonProps {
   accessibilityLabel?: string
   onPress: () => void
   /**
-   * Use "strong" for the recommended next step ("accent" over images), and "destructive" for actions that can't be
-   * undone. Default "quiet".
+   * Use "strong" for the recommended next step ("accent" over images), "destructive" for actions that can't be undone,
+   * and the paler "danger" for other actions that remove or end something. Default "quiet".
    */
   variant?: keyof typeof TEXT_TONES
   icon?: IconName

@@ -26,6 +26,10 @@ export function useUnsavedInput(shouldConfirmDiscard: boolean): void {
   }, [shouldConfirmDiscard])
 }
 
+/**
+ * Always the same object, so that `acceptDialogIfOpen` finds its dialog. The texts are translated on each read, so that
+ * they follow the language.
+ */
 const DISCARD_QUESTION: ConfirmationQuestion = {
   get title() {
     return t('Discard your changes?')

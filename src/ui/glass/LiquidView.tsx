@@ -14,17 +14,20 @@ interface LiquidViewProps {
   accessibilityLabel?: string
   /** Scale while the surface is pressed, at least 0.985. Default 1. */
   pressedScale?: number
+  /** Vibrates briefly when the surface is touched. */
   haptics?: boolean
   /** Default: fully rounded ends. */
   borderRadius?: number
   /** If false, the children are in a column. */
   row?: boolean
+  /** Replaces the background color. */
   tintColor?: string
   disabled?: boolean
   /** For the outer view: size, position and margins. */
   style?: StyleProp<ViewStyle>
-  /** For the surface itself: padding and size. Its border and fill can't be changed. */
+  /** For the surface itself: padding and size. The background and border in this style are ignored. */
   innerStyle?: StyleProp<ViewStyle>
+  /** Makes the surface as large as the outer view. */
   fill?: boolean
 }
 

@@ -1,4 +1,5 @@
-// Two events for code that has to react before or after the keyboard is hidden.
+// Two events for code that has to react before or after the keyboard is hidden. Nothing in the app emits them yet, so
+// subscribers also have to listen to React Native's own `keyboardDidHide` event.
 function createSignal() {
   const listeners = new Set<() => void>()
   return {

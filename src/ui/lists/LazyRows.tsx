@@ -13,8 +13,8 @@ import { PillButton } from '../forms/PillButton'
  */
 const ROWS_PER_STEP = 80
 /**
- * Maximum number of rows that are added automatically. After that, the user has to press a button. Otherwise, a page
- * that stays scrolled to its end would never stop adding rows.
+ * Maximum number of rows that are added automatically on a page that stays scrolled to its end, such as a chat. After
+ * that, the user has to press a button. Otherwise, such a page would never stop adding rows.
  */
 const MAX_AUTOMATIC_ROWS = 6 * ROWS_PER_STEP
 

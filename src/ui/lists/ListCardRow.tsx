@@ -1,5 +1,5 @@
-// A row of a long list that looks like one card. The list only renders visible rows, so each row draws its own part of
-// the card.
+// A row of a long list of files that looks like one card. The list only renders visible rows, so each row draws its own
+// part of the card. `CardRow` is the same for cards with a border.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { RADIUS_CURVE, radii, themedStyles } from '../theme/theme'

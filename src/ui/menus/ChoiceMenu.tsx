@@ -167,6 +167,7 @@ interface PopoverMenuListProps {
 export function PopoverMenuList({ sections, onClose }: PopoverMenuListProps) {
   const styles = useStyles()
   const window = useWindowDimensions()
+  // If the window's height isn't known yet, assume that of a common phone.
   const maxHeight = Math.min(360, Math.max(200, Math.round(0.52 * (window.height || 844))))
   return (
     <ScrollView

@@ -15,6 +15,7 @@ export type ChoiceSection = readonly ChoiceItem[]
 
 /** Technical actions that are never shown in menus. */
 export const HIDDEN_MENU_LABELS = new Set(['copy chat id', '复制对话 id', 'watch browser', '查看浏览器画面'])
+/** Actions with these icons are important. They stay in a popover that has too many actions. */
 export const KEY_MENU_ICONS = new Set<IconName>([
   'edit',
   'share',
@@ -24,11 +25,14 @@ export const KEY_MENU_ICONS = new Set<IconName>([
   'archive',
   'trash',
 ])
+/** Maximum number of actions in a popover without "More". */
 export const POPOVER_MENU_ITEM_LIMIT = 8
+/** Maximum number of actions above "More". */
 export const POPOVER_MENU_KEEP = 7
 
 const withoutEmpty = (sections: readonly ChoiceSection[]) => sections.filter(section => section.length > 0)
 
+/** Removes the technical actions, and sections that are empty without them. */
 export function stripJargonSections(sectionsWithTechnicalItems: readonly ChoiceSection[]): ChoiceSection[] {
   return withoutEmpty(
     sectionsWithTechnicalItems.map(section =>
@@ -43,6 +47,7 @@ interface PrimaryAndOverflowSections {
   overflow: ChoiceSection | null
 }
 
+/** If there are too many actions for a popover, only destructive and other important ones stay in it. */
 export function compactPopoverSections(allSections: readonly ChoiceSection[]): PrimaryAndOverflowSections {
   const visible = stripJargonSections(allSections)
   if (visible.flat().length <= POPOVER_MENU_ITEM_LIMIT) return { primary: visible, overflow: null }

@@ -20,6 +20,7 @@ export const GradualFade = memo(function GradualFade(props: GradualFadeProps) {
   return traceKbdSync('GradualFade', () => renderFade(props, shade))
 })
 
+/** Another name for the same component. It doesn't blur anything. */
 export { GradualFade as GradualBlur }
 
 function renderFade({ edge, height, color = 'transparent', solid = 0 }: GradualFadeProps, shade?: string) {

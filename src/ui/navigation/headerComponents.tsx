@@ -20,13 +20,14 @@ import { PageWithConnectionNotice } from './PageWithConnectionNotice'
 
 const FADE_HEIGHT = 24
 
-/** Keeps the title of a transparent header readable above the content that scrolls under it. */
+/** Fades out the content under a transparent header, so that the title stays readable. Doesn't blur anything. */
 export function HeaderBlur({ color, fadeHeight = FADE_HEIGHT }: { color: string; fadeHeight?: number }) {
   const header = useContext(HeaderHeightContext) ?? 0
   return <GradualFade edge="top" height={header + fadeHeight} solid={header} color={color} />
 }
 
 interface SheetScreenOptions {
+  /** Set this for stacks with an opaque header. */
   skipHeaderBlur?: boolean
   /** How far the fade reaches below the header. Use 0 if fixed content is right below the header. */
   fadeHeight?: number
@@ -53,6 +54,7 @@ interface CodeHeaderTitleProps {
   light?: boolean
 }
 
+/** A title with two lines, for files, images and other content from the computer. */
 export function CodeHeaderTitle({ name, children, light = false }: CodeHeaderTitleProps) {
   const styles = useStyles()
   const white = light && { color: VIEWER_COLORS.content }

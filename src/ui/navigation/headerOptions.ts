@@ -21,6 +21,7 @@ const transparentHeader = (colors: Palette): NativeStackNavigationOptions => ({
   headerTintColor: colors.content,
 })
 
+/** For most pages, including those in the tab bar. */
 export function modalStackOptions(colors: Palette): NativeStackNavigationOptions {
   return {
     ...transparentHeader(colors),
@@ -31,6 +32,7 @@ export function modalStackOptions(colors: Palette): NativeStackNavigationOptions
   }
 }
 
+/** For pages that show files, changes, documents or images. They show their own back or close button. */
 export function codeScreenOptions(colors: Palette): NativeStackNavigationOptions {
   return {
     ...transparentHeader(colors),

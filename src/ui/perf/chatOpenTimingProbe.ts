@@ -17,6 +17,7 @@ interface Probe {
   work: string[]
 }
 
+/** A second start for the same chat within this time is ignored. */
 const REPEATED_START_MS = 120
 const DURATION_MS = 4000
 const MAX_WORK_ENTRIES = 28
@@ -57,6 +58,7 @@ export function openProbeNow(): number {
   return running ? now() : 0
 }
 
+/** Pass the result to `renderDone`, which ignores 0. */
 export const renderStart = openProbeNow
 
 export function noteOpenWork(openingWorkName: string, durationMs: number): void {

@@ -18,6 +18,7 @@ interface Probe {
   timer: ReturnType<typeof setTimeout>
 }
 
+/** Within this time, a second start of the same kind belongs to the same movement of the keyboard. */
 const MERGE_WINDOW_MS = 450
 const REPORT_AFTER_MS = 650
 const MAX_EVENTS = 24
@@ -85,6 +86,9 @@ export function noteComposerRender(): number {
   return now()
 }
 
+/**
+ * Like `noteComposerRender`, for the `SessionFrame` around the composer. "Frame" doesn't mean a frame of the display.
+ */
 export function noteFrameRender(): number {
   if (!running) return 0
   running.frameRenders++

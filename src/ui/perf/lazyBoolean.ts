@@ -3,6 +3,7 @@ export interface LazyBoolean {
   /** Calls `run` at once if the value is known to be true, or later if it turns out to be true. */
   whenOn(run: () => void): void
   isOn(): boolean
+  /** Starts to determine the value, so that it's known when it's needed. */
   prime(): void
 }
 

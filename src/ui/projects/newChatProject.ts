@@ -1,5 +1,5 @@
-// Passes a project that was selected on another screen to all open new-chat screens. If none is open, the selection is
-// lost, unless it was made with `passProjectToNewChatScreen`.
+// Passes the project that the user has selected, for example on the projects page, to all open new-chat screens. If
+// none is open, the selection is lost, unless it was made with `passProjectToNewChatScreen`.
 type PickListener = (projectId: string) => void
 
 const listeners = new Set<PickListener>()

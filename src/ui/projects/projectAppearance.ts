@@ -179,6 +179,7 @@ export function resolveProjectIconName(
   return ICONS_BY_STORED_NAME.get((storedIconName ?? '').trim().toLowerCase()) ?? fallback
 }
 
+/** Returns the color to draw. Named colors differ between light and dark, and hex colors are returned unchanged. */
 export function resolveProjectColor(value: StoredProjectSetting, scheme: Scheme): string | undefined
 export function resolveProjectColor(value: StoredProjectSetting, scheme: Scheme, fallback: string): string
 export function resolveProjectColor(
@@ -192,7 +193,10 @@ export function resolveProjectColor(
   return /^#(?:[0-9a-f]{3}|[0-9a-f]{6}|[0-9a-f]{8})$/i.test(text) ? text : fallback
 }
 
-/** Returns "#" and six digits, or null if the text isn't a color. */
+/**
+ * Returns the same color in light and dark, always as "#" and six digits. Returns null if the text isn't the name of a
+ * color, or a hex color with three or six digits.
+ */
 export function normalizeProjectColor(storedColor: StoredProjectSetting): string | null {
   const text = (storedColor ?? '').trim()
   const named = NAMED_COLORS.get(text.toLowerCase())

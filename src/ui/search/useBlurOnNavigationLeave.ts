@@ -25,7 +25,7 @@ export function useBlurOnNavigationLeave(
   focused: RefObject<boolean>,
 ): void {
   const screen = useScreenEvents()
-  // Remember the field, because the refs of a screen are already empty while it unmounts.
+  // Store the field, because the refs of a screen are already empty while the screen unmounts.
   const lastAttached = useRef<TextInputHandle | null>(null)
   useEffect(() => {
     if (input.current) lastAttached.current = input.current

@@ -1,4 +1,4 @@
-// Headings, cards, notes and buttons of settings pages. The basic row is in `SettingsRow`.
+// Headings, cards, notes and buttons of settings pages. The basic row is `SettingsRow` in SettingsPage.tsx.
 import type { ReactNode } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
@@ -59,6 +59,7 @@ interface SettingsChoiceRowProps {
   onPress: () => void
 }
 
+/** Like `RadioRow`, in the style of settings pages and with a hint of any length. */
 export function SettingsChoiceRow({
   label,
   hint,

@@ -1,4 +1,5 @@
-// The header of all settings-style screens that are opened from another screen, with a back button and a title.
+// The header of all settings-style screens that are opened from another screen, with a back button and a title. Despite
+// the name, all platforms have this header.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'

@@ -17,7 +17,9 @@ import {
 } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
 
-/** Options for a route whose screen is a `ModalSheet`. */
+/**
+ * Options for a route whose screen is a `ModalSheet`. The color isn't needed, because the sheet draws its background.
+ */
 export function modalSheetOptions(_sheetColor: string) {
   return {
     presentation: 'transparentModal',

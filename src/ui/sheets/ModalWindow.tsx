@@ -34,7 +34,7 @@ export function ModalWindow({ children, isClosing, onRequestClose }: ModalWindow
 
 /**
  * Returns false while another page covers this one. Android hides the covered page, but not a window that it opened.
- * This window would be invisible and block all touches.
+ * This window would be invisible and block all touches. React runs the cleanup of layout effects when it hides a page.
  */
 function useIsPageShown(): boolean {
   const [isShown, setIsShown] = useState(true)

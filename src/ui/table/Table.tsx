@@ -117,6 +117,7 @@ function computeRowOffsets(
   { columnWidth, minRowHeight, maxLines }: TableCellSize,
   scale: number,
 ): number[] {
+  // `columnsOf` returns the width of a text in characters. It has nothing to do with the columns of the table.
   const characters = (columnWidth - CELL_PADDING_X) / (FONT_SIZE * 0.56 * scale)
   const needsMoreLines = (text: string) =>
     text.length * 2 > characters && (columnsOf(text) > characters || text.includes('\n'))

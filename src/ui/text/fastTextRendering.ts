@@ -3,6 +3,7 @@
 
 /** Maximum number of marks, such as accents, on one letter. No script uses more. */
 const MAX_MARKS = 16
+/** A fast first check. All marks are above U+02FF, so most texts need no further check. */
 const POSSIBLE_EXCESS_MARKS = new RegExp(`[^\\0-\\u02ff]{${MAX_MARKS + 1}}`)
 const EXCESS_MARKS = new RegExp(
   `([\\p{M}\\p{Emoji_Modifier}]{${MAX_MARKS}})[\\p{M}\\p{Emoji_Modifier}]+`,
@@ -59,6 +60,7 @@ export function insertBreaksInLongWords(text: string): string {
 
 /** Returns the first `chunkCount` chunks of a text, or the text itself if they include everything. */
 export function firstTextChunks(text: string, chunkCount: number): string {
+  // An ordinary character costs 1, and a slow one 10. A chunk may cost as much as if all of its characters were slow.
   let budget = 10 * MAX_TEXT_CHUNK_LENGTH * chunkCount
   if (10 * text.length <= budget) return text
   for (const { 0: piece, index } of text.matchAll(PIECES)) {

@@ -34,8 +34,10 @@ export const sizes = {
   icon: 20,
   iconSm: 16,
   iconLg: 24,
+  /** Same as `iconSm`. */
   iconSmall: 16,
   row: 48,
+  /** Same as `rowTwoLines`. */
   rowTwo: 62,
   rowTwoLines: 62,
   tabBar: 52,

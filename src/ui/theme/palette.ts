@@ -19,7 +19,9 @@ export interface PaletteBase {
   brandCoral: string
   scrim: string
   edgeBlurShade: string
+  /** Opacity of secondary text. */
   secondary: number
+  /** Opacity of hints, such as placeholders. */
   hint: number
   hairlineAlpha: number
   fillHoverAlpha: number
@@ -66,6 +68,8 @@ export function palette(baseColors: PaletteBase) {
     edgeBlurShade,
     shadow: baseColors.scheme === 'light' ? '#141413' : '#000000',
 
+    // Other names for the colors above, and opaque versions of the translucent ones. For example, `muted` is the opaque
+    // version of `inkSecondary`.
     hover: fillHover,
     pressed: fillActive,
     background: paper,

@@ -17,7 +17,7 @@ function readCurrentMinute(): number {
   return currentMinute
 }
 
-/** Notifies at each full minute of the clock, because that is when days end. */
+/** Notifies at each full minute of the computer's clock, because that is when days end. */
 function startTicking(): () => void {
   let timer: ReturnType<typeof setTimeout>
   const wait = () => {

@@ -54,6 +54,7 @@ export class AgentRunner {
     this.readAttachment = readAttachment
     this.clock = clock
     for (const thread of workspace.allThreads()) if (isRunning(thread)) this.markTurnInterrupted(thread.id)
+    // In some chats of a new desktop, an agent is already at work. So skip the delays of its first steps.
     for (const { threadStore, text } of workspace.initialPrompts) {
       this.send(threadStore, { id: randomUUID(), text, attachments: [] }, false)
       this.getOrCreateAgent(threadStore.current.id).turn?.skipDelaysUntilQuestion()

@@ -200,7 +200,10 @@ export class AgentTurn {
     this.addThreadActivity('task.progress', 'Reasoning update', { detail: thought })
   }
 
-  /** Runs a background task for `simulatedDurationMs`. If the user stops the task earlier, resolves to "stopped". */
+  /**
+   * Simulates a background task, and waits until it ends. Resolves to "stopped" if the user stops the task before
+   * `simulatedDurationMs` have passed.
+   */
   async runBackgroundTask(
     description: string,
     simulatedDurationMs: number,
@@ -242,7 +245,7 @@ export class AgentTurn {
     return this.askUser<AnswersByQuestionId>('user-input', 'Question asked', { questions: numbered })
   }
 
-  // ── Called when the user acts ────────────────────────────────────────────────────────────────────────
+  // ── Called by the agent runner ───────────────────────────────────────────────────────────────────────
 
   /**
    * Passes the user's answer to the script. Returns false if the script isn't waiting for an answer to this request.

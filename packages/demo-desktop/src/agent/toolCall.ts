@@ -15,6 +15,7 @@ export type ToolCall =
 
 export type ThreadActivityPayload = Record<string, unknown>
 
+/** What the desktop records for a tool call: one activity when the call starts, and another one when it ends. */
 export interface ToolCallActivity {
   /** One-line description that the desktop shows. */
   summary: string
@@ -22,6 +23,10 @@ export interface ToolCallActivity {
   completed: ThreadActivityPayload
 }
 
+/**
+ * Returns what a tool call looks like in the format of one agent program. `begin` is part of both activities, and `end`
+ * only of the second one.
+ */
 type FormatToolCall = (
   id: string,
   cwd: string,
@@ -79,6 +84,7 @@ const formatForClaude: FormatToolCall = (id, cwd, work) => {
   }
 }
 
+/** Also used for other agent programs, because their tools are similar to Claude's. */
 function claudeToolCall(
   cwd: string,
   work: ToolCall,

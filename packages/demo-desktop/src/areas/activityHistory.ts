@@ -33,6 +33,7 @@ export function activityHistoryEndpoints(settings: DesktopSettingsStore, clock: 
         entries: requestedEntries(payload).slice(0, readWholeNumber(payload, 'limit') ?? 50),
       })),
       'computerHistory.listSuggestions': ifHistoryEnabled(payload => {
+        // Only checks the field. The suggestions are always the same.
         readWholeNumber(payload, 'sinceMs')
         return { suggestions: sampleActivitySuggestions }
       }),

@@ -165,6 +165,7 @@ function streamBrowser(
     // The viewer may wrongly believe that it is in control, so send it the current state.
     if (!wasApplied) sendControlState()
   }
+  /** Returns whether the viewer may send this input. Also transfers control if the input takes or releases it. */
   const authorizeInput = ({ type }: ServerBrowserViewerInput) => {
     if (type === 'takeControl') {
       if (!canOperate()) return false
@@ -190,7 +191,7 @@ function streamBrowser(
   }
 }
 
-/** Returns false if the target of the input doesn't exist. */
+/** Returns false if the input can't be applied, for example because it is outside the page or its tab was closed. */
 function applyInput(browser: AgentBrowser, input: ServerBrowserViewerInput): boolean {
   switch (input.type) {
     case 'mouse': {

@@ -17,6 +17,7 @@ import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 import type { DesktopSettingsStore } from './settings.ts'
 
+/** Keys that have a name. All others are identified by their character. */
 const KEYS = new Set([
   ...['escape', 'tab', 'enter', 'backspace', 'space', 'arrowup', 'arrowdown', 'arrowleft', 'arrowright'],
 ])

@@ -154,6 +154,7 @@ function storeCookies(cookies: PreviewSession['cookies'], setCookieHeaders: stri
     const [, age] = /;\s*max-age=([^;]*)/i.exec(cookie) ?? []
     const [, end = ''] = /;\s*expires=([^;]*)/i.exec(cookie) ?? []
     cookies.delete(name)
+    // A cookie without "max-age" and "expires" never expires here.
     if (age === undefined ? !(Date.parse(end) <= Date.now()) : Number(age) > 0) cookies.set(name, value)
     if (cookies.size > MAX_COOKIES) cookies.delete([...cookies.keys()][0]!)
   }

@@ -111,6 +111,7 @@ export function fileLibraryEndpoints(
       'library.favorite': payload => updateItems(payload, () => ({ favorite: payload.favorite === true })),
       'library.move'(payload) {
         const folderId = readOptionalTextField(payload, 'folderId') ?? null
+        // Throws if the folder doesn't exist.
         if (folderId) findFolder(folderId)
         return updateItems(payload, () => ({ folderId }))
       },

@@ -86,6 +86,7 @@ export function gitEndpoints(
       const content = readNewFile(`${cwd}/${path}`)?.content
       // Skip files that were deleted after git listed them.
       if (!content) continue
+      // Plain desktops don't count the lines of new files.
       const insertions = plain || content.includes(0) ? 0 : content.toString().split('\n').length - 1
       counts.set(path, { insertions, deletions: 0 })
     }

@@ -1,5 +1,5 @@
-// Apps that are connected through the user's account. Credentials that the user enters for an app are checked, but not
-// stored.
+// Apps that are connected through the user's account. Requests call an app a "toolkit", and its id a "slug".
+// Credentials that the user enters for an app are checked, but not stored.
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import type { DesktopStateStorage } from '../desktopStateStorage.ts'

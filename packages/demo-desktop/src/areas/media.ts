@@ -118,6 +118,7 @@ export function mediaGenerationEndpoints({
     const asset = { index: 0, kind, downloadPath: address, contentType: isVideo ? 'video/mp4' : 'image/png' }
     return {
       jobId,
+      // Increases with each new status: 1 while queued, 2 while running, 3 when the job has ended.
       revision: ['queued', 'running'].indexOf(status) + 1 || 3,
       parentJobId: job.parentJobId,
       status,

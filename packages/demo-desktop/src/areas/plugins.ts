@@ -25,9 +25,11 @@ import { assertFolderExists } from './skills.ts'
 
 /** Agents that support plugins. */
 const PROVIDERS_WITH_PLUGINS: ReadonlySet<string> = new Set(['claudeAgent', 'codex'])
+/** The branches and tags that every marketplace has in this demo. */
 const KNOWN_REFS: ReadonlySet<string> = new Set(['main', 'v1'])
 
 interface PluginState {
+  /** Marketplaces that the user added to the built-in ones. */
   added: (PluginMarketplace & { source: string })[]
   /**
    * Plugins whose state has changed, by agent and plugin id, such as "codex lamp-tools@lighthouse". All others are in
@@ -108,6 +110,7 @@ export function pluginEndpoints(
       isBuiltIn ? `${name} comes with the agent and can’t be changed.` : `There is no marketplace ${name}.`,
     )
   }
+  /** Returns the agent that the request is about. Throws if it doesn't support plugins, or if "cwd" doesn't exist. */
   const readProvider = (payload: JsonObject) => {
     const provider = readTextField(payload, 'provider')
     assertFolderExists(disk, readOptionalTextField(payload, 'cwd'))

@@ -62,6 +62,7 @@ export function projectAgentEndpoints(
     'done-for-agents',
     'This request id belongs to another request.',
   )
+  /** Creates a handler that runs a repeated request only once. */
   const idempotent = (
     tag: string,
     handler: (payload: JsonObject) => unknown,

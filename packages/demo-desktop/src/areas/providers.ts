@@ -1,4 +1,5 @@
-// The agents on this computer: which are ready, which models they offer, and how much of their usage limits is used.
+// The agents on this computer: which are ready, which models they offer, and how much of their usage limits is used. An
+// "instance" is an agent with one account, because users can sign in to the same agent with several accounts.
 import type { Clock } from '../clock.ts'
 import { type AgentProvider, sampleAgentProviders } from '../samples/providers.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'

@@ -1,5 +1,5 @@
 // Requests for the user's space, which contains pages, apps and files. A change is rejected if the page has changed
-// since the phone read it.
+// since the phone read it. In the requests, "spaces" and "spaceId" refer to the folders of the space.
 import type { ApiEndpoints, HttpRequest } from '../service/endpoints.ts'
 import {
   type JsonObject,
@@ -86,6 +86,7 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
     )
       throw new RequestError('There is no such folder.', { code: 'NOT_FOUND' })
     const parentPageId = readOptionalTextField(payload, 'parentPageId') ?? null
+    // Throws if the page doesn't exist.
     if (parentPageId) space.getPage(parentPageId)
     const sourceThreadId = readOptionalTextField(payload, 'sourceThreadId') ?? null
     if (sourceThreadId && !workspace.findThreadStore(sourceThreadId))

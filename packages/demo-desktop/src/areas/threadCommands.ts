@@ -261,6 +261,7 @@ function createCommandHandlers(
       })
       updateThread(threadStore, readRunSettings(command, threadStore.current))
       const { attachments, mentions } = edited
+      // On a plain desktop, an edited message keeps its id.
       const id = plain ? messageId : randomUUID()
       const again = { id, text: newText, attachments, ...(mentions && { mentions }) }
       agents.send(threadStore, { ...again, createdAt: sentAt(command) }, false)

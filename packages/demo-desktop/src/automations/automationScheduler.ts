@@ -23,7 +23,9 @@ export type CreateWorktree = (projectFolder: string, newBranch: string) => Promi
 const MAX_TIMER_MS = 24 * 60 * 60_000
 /** How long a new run stays "pending" before it starts. */
 const START_DELAY_MS = 400
+/** A task is disabled after this many failed runs in a row. */
 const MAX_FAILURES = 3
+/** A task's memory contains the summaries of its last successful runs, one line each. */
 const MAX_MEMORY_LINES = 5
 
 const ACTIVE_STATUSES = ['pending', 'claimed', 'running', 'waiting-for-approval']

@@ -8,10 +8,12 @@ export interface StoredAutomationRun extends AutomationRun {
 }
 
 export interface StoredAutomations {
+  /** All scheduled tasks. */
   definitions: AutomationTask[]
   runs: StoredAutomationRun[]
   /** Summaries of earlier runs, by task id. */
   memories: Record<string, string>
+  /** State of the watched sources at the last check, by task id. */
   watched: Record<string, WatchedSourceState>
   /**
    * Ids of created tasks, by the id of the request that created them. A phone that repeats its request gets the

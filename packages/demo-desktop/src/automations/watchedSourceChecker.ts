@@ -30,8 +30,8 @@ export class WatchedSourceChecker {
   }
 
   /**
-   * Compares the task's sources with their state at the last check (`previousState`). Ignores the task's own turns,
-   * because they would trigger the task again and again.
+   * Compares the task's sources with their state at the last check (`previousState`). Ignores the task's own turns, and
+   * those of workers that it started, because they would trigger the task again and again.
    */
   check(
     { watch, projectId }: AutomationTask,

@@ -17,7 +17,7 @@ export interface ChatRoom {
   responder: RoomResponderRule
   createdAt: string
   members: Member[]
-  /** Oldest first. */
+  /** The messages in the room, oldest first. */
   lines: ChatRoomMessage[]
   deliveries: Delivery[]
   /** Replies that wait until the user resumes them. */
@@ -25,6 +25,7 @@ export interface ChatRoom {
 }
 
 interface Member {
+  /** Id of the Tarnbot's project. All other member ids in this file are project ids, too. */
   id: string
   /** The member's thread for this room; empty until the member replies for the first time. */
   threadId: string
@@ -252,6 +253,7 @@ export class AgentChatRooms {
       mentionsName(text, this.nameOf(id), visibleIds.map(this.nameOf)),
     )
     const names = mentioned.map(this.nameOf)
+    // Two members can have the same name. Then the phone lets the user pick one of them.
     const isAmbiguous = mentioned.some(
       id => !pickedMemberIds.includes(id) && names.filter(name => name === this.nameOf(id)).length > 1,
     )

@@ -62,7 +62,7 @@ export class ProjectAgentRegistry {
     }
   }
 
-  /** Calls the listener when the agent's record, its project or a chat of its workers changes. */
+  /** Calls the listener when the agent, its project, or a chat of the agent or its workers changes. */
   subscribe(projectId: string, listener: () => void): Stop {
     const stops = [
       this.store.subscribe(event => {

@@ -24,7 +24,7 @@ export interface ProjectAgent {
   pausedAt: string | null
   archivedAt: string | null
   linkedProjectIds: string[]
-  /** Chats that the agent started in other projects. */
+  /** Chats of all workers that the agent started, in its own project and in others. */
   workerThreadIds?: string[]
   documents: AgentKnowledgeDocument[]
 }

@@ -34,6 +34,7 @@ function styleNames(archive: ReadZipEntry): Map<string, string> {
 }
 
 function parseBlocks(element: XmlElement, styles: ReadonlyMap<string, string>): Block[] {
+  // Blocks can be inside a content control, such as a table of contents.
   if (element.name === 'w:sdt') {
     const inside = element.findDescendant('w:sdtContent')?.children ?? []
     return inside.flatMap(child => (typeof child === 'string' ? [] : parseBlocks(child, styles)))
@@ -54,6 +55,7 @@ function parseBlocks(element: XmlElement, styles: ReadonlyMap<string, string>): 
   if (heading) return [{ type: 'heading', text, level: Number(heading[1]) }]
   const list = element.findDescendant('w:pPr', 'w:numPr')
   if (list || /^list (?:bullet|number)/.test(style)) {
+    // Levels start at 0, but the styles "list bullet" and "list bullet 2" stand for the first two levels.
     const level = Number(
       list?.findDescendant('w:ilvl')?.attributes['w:val'] ?? Number(/\d/.exec(style)?.[0] ?? 1) - 1,
     )

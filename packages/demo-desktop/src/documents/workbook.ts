@@ -109,11 +109,13 @@ function dateFormatsByStyle(archive: ReadZipEntry): DateFormat[] {
   )
   return (styles?.findDescendant('cellXfs')?.childrenNamed('xf') ?? []).map(({ attributes }) => {
     const id = Number(attributes.numFmtId ?? 0)
+    // Formats with these ids are built in, so the file doesn't contain their codes.
     if (id >= 14 && id <= 17) return 'date'
     if ((id >= 18 && id <= 21) || (id >= 45 && id <= 47)) return 'time'
     if (id === 22) return 'both'
     // Ignore quoted text and colors in brackets: the "d" in "[Red]" doesn't stand for a day.
     const code = (customFormats.get(id) ?? '').replace(/"[^"]*"|\[[^\]]*\]|\\./g, '').toLowerCase()
+    // Ignore "m", which can stand for months or minutes.
     const hasDay = /[yd]/.test(code)
     const hasHour = /[hs]/.test(code)
     return hasDay ? (hasHour ? 'both' : 'date') : hasHour ? 'time' : null

@@ -17,6 +17,7 @@ export class XmlElement {
     )
   }
 
+  /** Follows a path of element names, from parent to child. Takes the first child if several have the same name. */
   findDescendant(...path: string[]): XmlElement | undefined {
     const [name, ...rest] = path
     if (name === undefined) return this
@@ -55,7 +56,10 @@ const MAX_ELEMENTS = 1_000_000
 const MAX_DEPTH = 500
 const ATTRIBUTE_PATTERN = /([^\s<>/="']+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
-/** Throws if the text is damaged or too large. */
+/**
+ * Returns an element without a name, whose child is the root element of the text. Throws if the text is damaged or too
+ * large.
+ */
 export function parseXml(text: string): XmlElement {
   const root = new XmlElement('', {})
   const open = [root]

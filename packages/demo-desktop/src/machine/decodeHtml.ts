@@ -1,4 +1,5 @@
-// Decodes a web page as a browser would, so that `guardedPage` can add its script. The page is then sent as UTF-8.
+// Decodes pages, scripts and style sheets as a browser would, so that the desktop can change their text before it sends
+// them to a phone. They are then sent as UTF-8.
 
 /** The encoding that most browsers assume if a page doesn't declare one. */
 const FALLBACK_ENCODING = 'windows-1252'

@@ -39,6 +39,7 @@ export class DemoDisk {
     this.root = realpathSync(root)
   }
 
+  /** Throws if the path is invalid or leads out of the home folder. The file doesn't have to exist. */
   toRealPath(demoPath: string): string {
     const realPath = this.resolvePathInHome(demoPath)
     if (!this.isInsideHome(realPath))

@@ -55,7 +55,7 @@ export class GitRunner {
     })
   }
 
-  /** Like `runCommand`, but returns null if the command fails. */
+  /** Returns the trimmed output of a git command, or null if the command fails. */
   async runCommandOrNull(cwd: string, ...args: string[]): Promise<string | null> {
     try {
       return (await this.runCommand(cwd, ...args)).trim()

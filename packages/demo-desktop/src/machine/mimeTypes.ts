@@ -2,7 +2,7 @@
 import path from 'node:path'
 import { fileTypeOf } from '@tarn/shared/fileTypes'
 
-/** File types that only web pages request. */
+/** MIME types, by file extension, of files that only web pages request. */
 const WEB_ASSET_TYPES: ReadonlyMap<string, string> = new Map([
   ['css', 'text/css'],
   ['js', 'text/javascript'],

@@ -1,6 +1,7 @@
 // Creates a unified diff of two texts. It has a single hunk, from the first to the last difference.
 const CONTEXT_LINES = 3
 
+/** An empty text means that the file doesn't exist, as before it is created or after it is deleted. */
 export function unifiedDiff(path: string, before: string, after: string): string {
   const old = before ? before.replace(/\n$/, '').split('\n') : []
   const now = after ? after.replace(/\n$/, '').split('\n') : []

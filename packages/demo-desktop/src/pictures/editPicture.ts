@@ -2,7 +2,7 @@
 import { mixColors, type RgbColor } from './paint.ts'
 import type { RgbaPicture } from './png.ts'
 
-/** Returns whether a pixel may change. `pixel` is the index of the pixel, counted row by row. */
+/** Whether a pixel may change. `pixel` is the index of the pixel, counted row by row. */
 export type IsPixelInRegion = (pixel: number) => boolean
 
 const NAMED_COLORS: readonly [words: RegExp, colour: RgbColor][] = [
@@ -19,7 +19,10 @@ const NAMED_COLORS: readonly [words: RegExp, colour: RgbColor][] = [
 
 const REMOVAL_PATTERN = /\b(remove|erase|delete|without|take away)\b|去掉|删|移除|擦除/i
 
-/** Repaints the region in the color that the instruction names, or removes what the region shows. */
+/**
+ * Removes what the region shows, or repaints the region in the color that the instruction names. If it names none, any
+ * color is used, but always the same one for the same instruction.
+ */
 export function editPictureRegion(
   picture: RgbaPicture,
   isInRegion: IsPixelInRegion,
@@ -115,6 +118,7 @@ export function changeAspectRatio(
   const newHeight = Math.max(1, Math.round(newWidth / ratio))
   const pixels = new Uint8Array(newWidth * newHeight * 4)
   const [aside, above] = [Math.round((width - newWidth) / 2), Math.round((height - newHeight) / 2)]
+  // Above the picture, repeat its first row, which is usually sky. Mirror the picture on the other sides.
   const mirrorIntoRange = (at: number, size: number) => {
     const last = size - 1
     return Math.min(last, Math.max(0, at > last ? 2 * last - at : at))

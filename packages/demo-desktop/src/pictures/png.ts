@@ -1,4 +1,4 @@
-// Reads and writes PNG files, the only picture format of the desktop.
+// Reads and writes PNG files. Generated and edited pictures always have this format.
 import { crc32, deflateSync, inflateSync } from 'node:zlib'
 import { RequestError } from '../service/requestError.ts'
 
@@ -13,7 +13,10 @@ const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
 /** Limits memory, because a few thousand bytes can unpack to gigabytes. */
 const MAX_PIXELS = 60_000_000
 
-/** Bytes per pixel for each PNG color type, with 8 bits per channel. */
+/**
+ * Bytes per pixel for each PNG color type, with 8 bits per channel: 0 gray, 2 RGB, 3 index in a palette, 4 gray with
+ * alpha, 6 RGB with alpha.
+ */
 const BYTES_PER_PIXEL: ReadonlyMap<number, number> = new Map([
   [0, 1],
   [2, 3],
@@ -66,7 +69,10 @@ function inflateRows(packed: Buffer, length: number): Buffer {
   throw new RequestError('This PNG is damaged.')
 }
 
-/** Reverses the PNG row filters, which store each byte as the difference from its neighbours to the left and above. */
+/**
+ * Returns the pixel data without the byte at the start of each row, which names the row's filter. Reverses these
+ * filters, which store each byte as the difference from its neighbours to the left and above.
+ */
 function unfilterRows(rows: Buffer, stride: number, height: number, samples: number): Uint8Array {
   const plain = new Uint8Array(stride * height)
   for (let y = 0; y < height; y++) {

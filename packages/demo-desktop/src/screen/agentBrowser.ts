@@ -24,6 +24,7 @@ interface BrowserTabState {
   id: string
   /** The tab's history, including pages that the user can go forward to. */
   pages: DemoWebPage[]
+  /** Index of the displayed page in `pages`. */
   index: number
 }
 
@@ -124,6 +125,7 @@ export class AgentBrowser {
     this.notifyNavigation(selectedTab)
   }
 
+  /** Shows the tab as loading, and then its new page. Demo pages load immediately. */
   private notifyNavigation({ id }: BrowserTabState): void {
     this.loadingTabId = id
     this.notify({ kind: 'tabs' })

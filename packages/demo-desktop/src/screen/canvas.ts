@@ -39,6 +39,7 @@ export interface CanvasTextStyle {
   color?: string
 }
 
+/** Draws a single line of text. `x` is its left end, and `y` its vertical center. */
 export function drawText(
   pen: CanvasContext,
   text: string,

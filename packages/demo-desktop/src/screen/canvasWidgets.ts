@@ -101,7 +101,7 @@ interface TextFieldOptions {
   onEnter?: (text: string) => void
 }
 
-/** A text field with a cursor. It supports all languages that the font supports. */
+/** A text field with a cursor. Text can be selected only completely, with a double click or Ctrl+A. */
 export function createTextField(
   box: Rect,
   { hint = '', clipboard, onEnter }: TextFieldOptions = {},
@@ -171,6 +171,7 @@ export function createTextField(
   return widget
 }
 
+/** Splits a text into lines. Line breaks stay at the ends of their lines, so that all characters can be counted. */
 function wrapText(pen: CanvasContext, text: string, width: number): string[] {
   const lines = ['']
   for (const character of text) {

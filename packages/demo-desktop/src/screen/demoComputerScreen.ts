@@ -60,7 +60,7 @@ export class DemoComputerScreen {
     return this.openWindows.toReversed().map(({ id, title, appName }) => ({ id, title, appName }))
   }
 
-  /** Returns null if the window isn't open. */
+  /** Captures one window, or the complete screen without `windowId`. Returns null if the window isn't open. */
   captureScreenshot(windowId?: string): Screenshot | null {
     const window = windowId === undefined ? null : this.openWindows.find(({ id }) => id === windowId)
     if (window === undefined) return null

@@ -2,10 +2,13 @@
 import { type CanvasContext, fillRect } from './canvas.ts'
 
 export interface HarbourWallpaperState {
+  /** Whether the lamp of the lighthouse is on. */
   lamp: boolean
+  /** Whether the fog horn is on. It can't be seen or heard. */
   horn: boolean
+  /** Whether the lanterns in the harbour are on. */
   harbour: boolean
-  /** From 0 to 1. */
+  /** Brightness of the lamp, from 0 to 1. */
   brightness: number
   night: boolean
 }

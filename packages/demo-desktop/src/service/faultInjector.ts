@@ -3,6 +3,10 @@
 import type { Clock } from '../clock.ts'
 import type { RequestErrorDetails } from './requestError.ts'
 
+/**
+ * A problem with one request. HTTP routes ignore "twice", "garbage" and "held". Subscriptions ignore them, too, and
+ * start late if their fault is "late".
+ */
 export type SimulatedFault =
   /** The connection breaks before the desktop has read the request. */
   | { kind: 'unheard' }
@@ -10,9 +14,11 @@ export type SimulatedFault =
   | { kind: 'unanswered' }
   /** Half of the response arrives, then the connection breaks. */
   | { kind: 'cut' }
+  /** The response arrives twice. */
   | { kind: 'twice' }
   /** Invalid JSON arrives just before the response. */
   | { kind: 'garbage' }
+  /** The request is executed immediately, but the response is sent only after this delay. */
   | { kind: 'late'; ms: number }
   /** The desktop starts to execute the request only after this delay. */
   | { kind: 'held'; ms: number }
@@ -94,8 +100,8 @@ export class FaultInjector {
   }
 
   /**
-   * Returns the fault for a request, or null. All commands have the same `tag`, so faults for one type of command are
-   * found by `commandType`.
+   * Returns the fault for a request, or null. Stalls and restarts begin here; the caller has to simulate all other
+   * faults. All commands have the same `requestTag`, so faults for one type of command are found by `commandType`.
    */
   takeNextFault(requestTag: string, commandType?: unknown): SimulatedFault | null {
     const rule = this.rules.find(each => each.times > 0 && [null, requestTag, commandType].includes(each.tag))

@@ -1,4 +1,4 @@
-// Reads the fields of a request from a phone. All values are checked, and the error message names the invalid field.
+// Reads the fields of a request from a phone. An invalid value causes an error that names the field.
 import { RequestError } from './requestError.ts'
 
 export type JsonObject = Readonly<Record<string, unknown>>
@@ -33,12 +33,14 @@ export function readOptionalTextField(fields: JsonObject, name: string): string 
   return readTextField(fields, name)
 }
 
+/** Returns an empty list if the field is missing. */
 export function readListField(fields: JsonObject, name: string): readonly unknown[] {
   const value = fields[name] ?? []
   if (!Array.isArray(value)) throw new RequestError(`"${name}" must be a list.`)
   return value
 }
 
+/** Unlike the other functions, returns the default for an invalid value, too. */
 export function readNumberFieldOrDefault(fields: JsonObject, name: string, defaultValue: number): number {
   const value = fields[name]
   return typeof value === 'number' && Number.isFinite(value) ? value : defaultValue

@@ -8,7 +8,7 @@ export interface ReceivedRequest {
   at: number
   /**
    * "repeated": the command was already executed under the same id. "lost": the connection broke before the request was
-   * read.
+   * read. Subscriptions are always "answered", even if a fault prevents them.
    */
   outcome: 'answered' | 'repeated' | 'refused' | 'lost'
 }

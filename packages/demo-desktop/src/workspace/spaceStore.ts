@@ -39,7 +39,10 @@ export interface SpacePageDraft {
   ops: PageBlockEdit[]
 }
 
-/** A change to one block of a page. Blocks are paragraphs, and "block-1" is the first. */
+/**
+ * A change to one block of a page. Blocks are paragraphs, and "block-1" is the first. Without `blockId`, the last block
+ * changes. "insert" adds text below the block.
+ */
 export interface PageBlockEdit {
   kind: 'replace' | 'insert' | 'remove'
   blockId?: string
@@ -48,6 +51,7 @@ export interface PageBlockEdit {
 
 export interface SpacePageVersion {
   page: SpacePage
+  /** The content of the page. Existing data folders contain this name. */
   held: SpacePageContent
   createdAt: string
   author: string
@@ -56,6 +60,7 @@ export interface SpacePageVersion {
 
 export interface StoredSpacePage {
   page: SpacePage
+  /** The content of the page. */
   held: SpacePageContent
   /** Oldest first. */
   versions: SpacePageVersion[]
@@ -79,6 +84,7 @@ export interface SpaceOutput {
 }
 
 export interface StoredSpaceContent {
+  /** The folders in the user's space. */
   spaces: { id: string; title: string; trashedAt: string | null }[]
   pages: StoredSpacePage[]
   outputs: SpaceOutput[]

@@ -1,4 +1,5 @@
-// Events that change a thread. Phones apply the first three themselves. After all others, they load the thread again.
+// Events that change a thread. Phones apply the first three themselves. They load the thread again after all others,
+// and when the agent becomes idle.
 import type {
   PendingInteraction,
   Thread,

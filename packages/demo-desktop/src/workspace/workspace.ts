@@ -97,7 +97,10 @@ export class Workspace {
     return this.projects.current.find(project => project.id === id)
   }
 
-  /** Whether a file belongs to a project or to a worktree of a project. */
+  /**
+   * Whether a file belongs to a project or to a worktree of a project. The project that contains chats without a
+   * project doesn't count, because its folder is the complete home folder.
+   */
   isInProject(filePath: string): boolean {
     return (
       this.projects.current.some(

@@ -1,4 +1,5 @@
-// Projects and threads in the format that is sent to phones.
+// Projects and threads in the format that is sent to phones. `src/tarn/live/projectAndThreadRecords.ts` in the app
+// explains more fields.
 
 export interface ModelSelection {
   provider: string
@@ -11,6 +12,10 @@ export interface DesktopProject {
   id: string
   title: string
   workspaceRoot: string
+  /**
+   * "chat" is the project that contains the chats without a project. "group" is the project of a Tarnbot or of a
+   * coordinated project.
+   */
   kind: 'project' | 'chat' | 'group'
   defaultModelSelection?: ModelSelection
   isPinned: boolean
@@ -79,6 +84,7 @@ export interface PendingInteraction {
   requestId: string
   kind: 'approval' | 'user-input'
   status: 'pending' | 'resolved'
+  /** Id of the agent's run that asks. Answers with a different id are refused. */
   lifecycleGeneration: string
   createdAt: string
   resolvedAt: string | null

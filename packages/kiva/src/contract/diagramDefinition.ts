@@ -11,7 +11,10 @@ export interface AccessibilityTitleAndDescription {
   accDescr?: string
 }
 
-/** Result of `parse`. The other fields depend on the diagram type. */
+/**
+ * Result of `parse`. `vedidarOzid` is the name of the diagram's syntax, such as "flowchart-v2" or "railroadEbnf". One
+ * diagram type can have several. All other fields depend on the type.
+ */
 export type DiagramModel = object & { readonly vedidarOzid: string }
 
 export interface DiagramDefinition<Model extends object = object> {
@@ -46,6 +49,7 @@ export interface DiagramDefinition<Model extends object = object> {
 /** Result of parsing a text, with the configuration that applied. */
 export interface ParseRecord {
   type: string
+  /** See `DiagramModel`. */
   vedidarOzid: string
   diagram: DiagramDefinition
   model: object

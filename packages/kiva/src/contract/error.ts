@@ -22,7 +22,7 @@ export class KivaError extends Error {
    * The diagram type, or null until it is known. `guardDiagramNesting` adds it to errors from parsers and renderers.
    */
   type: string | null
-  /** The name by which callers know the diagram syntax, or null until it is known. */
+  /** Name of the diagram's syntax (see `DiagramModel`), or null until it is known. */
   vedidarOzid: string | null
   /** Position in the text as the user wrote it. Line and column start at 1, and are 0 if unknown. */
   line: number

@@ -106,6 +106,7 @@ export interface SvgDrawing {
 }
 
 export interface RenderResult extends SvgDrawing {
+  /** The diagram type, such as "railroad", and the name of its syntax, such as "railroadEbnf". */
   type: string
   vedidarOzid: string
 }

@@ -19,8 +19,8 @@ const NAMED_WHITESPACE = /&(?:newline|tab);/gi
 const ESCAPED_WHITESPACE = /(?:\\|%5[cC])(?:[nrt]|%6[eE]|%7[24])/g
 
 /**
- * Removes encodings that hide a URL's scheme from people but not from browsers, as in "java&#115;cript:". Returns
- * undefined if `MAX_DECODING_ROUNDS` aren't enough.
+ * Removes encodings from a URL that hide its scheme from people but not from browsers, as in "java&#115;cript:". With
+ * `decode`, also decodes "%" sequences. Returns undefined if `MAX_DECODING_ROUNDS` aren't enough.
  */
 function sanitizeUrlPart(url: string, decode: boolean): string | undefined {
   let text = url.trim()
@@ -50,6 +50,10 @@ function safeDecodeUri(text: string): string {
   }
 }
 
+/**
+ * Returns the URL without hidden characters, or `BLANK_URL` if it could run a script or contains its own data. Doesn't
+ * check whether the options allow its scheme (see `linkHref`).
+ */
 export function sanitizeUrl(url: string | undefined): string {
   if (!url) return BLANK_URL
   const decoded = sanitizeUrlPart(url, true)

@@ -1,4 +1,4 @@
-// Checks and converts colours from diagrams, and defines the colours of data series.
+// Checks and converts colors from diagrams, and defines the colors of data series.
 import { isHexOrNamedColor, parseRgba } from './parseRgba.ts'
 
 export const SERIES_COLORS = [
@@ -11,6 +11,7 @@ export const SERIES_COLORS = [
   '#b279a2',
   '#9d755d',
 ]
+/** Number of different series colors. */
 export const SERIES_SLOTS = SERIES_COLORS.length
 
 /**
@@ -21,33 +22,33 @@ const SERIES_COLOR_VARIABLES = SERIES_COLORS.map((color, index) =>
   ['var(--kiva-series-', index + 1, ',', color, ')'].join(''),
 )
 
-/** Returns the index of a series' colour in `SERIES_COLORS`. After eight series, the colours repeat. */
+/** Returns the index of a series' color in `SERIES_COLORS`. After eight series, the colors repeat. */
 export function seriesColorIndex(seriesIndex: number): number {
   return ((seriesIndex % SERIES_SLOTS) + SERIES_SLOTS) % SERIES_SLOTS
 }
 
-/** Returns the colour of a series as a CSS variable that the page can set, with the built-in colour as its fallback. */
+/** Returns the color of a series as a CSS variable that the page can set, with the built-in color as its fallback. */
 export function seriesColor(seriesIndex: number): string {
   return SERIES_COLOR_VARIABLES[seriesColorIndex(seriesIndex)]!
 }
 
 const splitWords = (list: string) => list.trim().split(/\s+/)
 
-/** True for a hex colour, a colour name, "transparent" and "currentcolor". */
+/** True for a hex color, a color name, "transparent" and "currentcolor". */
 export function isColorKeyword(text: string): boolean {
   const color = text.trim().toLowerCase()
   return isHexOrNamedColor(color) || color === 'transparent' || color === 'currentcolor'
 }
 
-/** Returns relative luminance and alpha, each from 0 to 1, or undefined if the text can't be parsed as a colour. */
+/** Returns relative luminance and alpha, each from 0 to 1, or undefined if the text can't be parsed as a color. */
 export function parseColor(color: string): [luminance: number, alpha: number] | undefined {
   const [red, green, blue, alpha] = parseRgba(color) ?? []
   return alpha === undefined ? undefined : [relativeLuminance(red!, green!, blue!), alpha]
 }
 
 /**
- * Converts a colour to a hex colour, a name or `rgba()`, for views that support only a part of CSS. Undefined if the
- * text isn't a colour or depends on the page.
+ * Converts a color to a hex color, a name or `rgba()`, for views that support only a part of CSS. Undefined if the
+ * text isn't a color or depends on the page.
  */
 export function toReactNativeColor(text: string): string | undefined {
   const color = text.trim().toLowerCase()
@@ -58,12 +59,12 @@ export function toReactNativeColor(text: string): string | undefined {
   return `rgba(${r},${g},${b},${alpha})`
 }
 
-/** Luminance of "#1f1f1f", which is both the background of dark pages and the colour of dark text. */
+/** Luminance of "#1f1f1f", which is both the background of dark pages and the color of dark text. */
 export const DARK_PAGE_LUMINANCE = relativeLuminance(31 / 255, 31 / 255, 31 / 255)
 /** Lowest contrast at which text is readable on its page. */
 const MIN_TEXT_CONTRAST = 2.5
 
-/** Whether text in this colour is readable on both white and almost black pages. True if the colour can't be parsed. */
+/** Whether text in this color is readable on both white and almost black pages. True if the color can't be parsed. */
 export function isReadableInLightAndDark(color: string): boolean {
   const [luminance] = parseColor(color) ?? []
   if (luminance === undefined) return true
@@ -80,7 +81,7 @@ export function isReadableInLightAndDark(color: string): boolean {
 const MIN_VISIBLE_DIFFERENCES = [0.21, 0.21, 0.47]
 
 /**
- * Whether a line in this colour is visible on both white and almost black pages. True if the colour can't be parsed.
+ * Whether a line in this color is visible on both white and almost black pages. True if the color can't be parsed.
  */
 export function isVisibleInLightAndDark(color: string): boolean {
   const channels = parseRgba(color)
@@ -89,7 +90,7 @@ export function isVisibleInLightAndDark(color: string): boolean {
   return !channels || (isVisibleOn(1) && isVisibleOn(31 / 255))
 }
 
-/** Relative luminance of an sRGB colour whose channels range from 0 to 1. */
+/** Relative luminance of an sRGB color whose channels range from 0 to 1. */
 export function relativeLuminance(redRatio: number, greenRatio: number, blueRatio: number): number {
   return (
     0.2126 * linearizeChannel(redRatio) +
@@ -106,7 +107,7 @@ const SAFE_COLOR_FUNCTIONS = new Set(
   splitWords('rgb rgba hsl hsla hwb lab lch oklab oklch color color-mix light-dark var'),
 )
 
-/** Returns the trimmed colour if it is safe to write into a style. */
+/** Returns the trimmed color if it is safe to write into a style. */
 export function sanitizeCssColor(value: unknown): string | undefined {
   if (typeof value !== 'string') return undefined
   const color = value.trim()
@@ -115,7 +116,7 @@ export function sanitizeCssColor(value: unknown): string | undefined {
   return hasOnlySafeFunctions(color) ? color : undefined
 }
 
-/** Whether the colour uses only functions that can't load anything, and no CSS variables except the library's own. */
+/** Whether the color uses only functions that can't load anything, and no CSS variables except the library's own. */
 function hasOnlySafeFunctions(color: string): boolean {
   let depth = 0
   for (const [bracket] of color.matchAll(/[()]/g)) {

@@ -5,6 +5,7 @@ import { decodeEntities } from '../reading/entityReferences.ts'
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the characters to remove
 export const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/gu
 
+/** For a fast check. Without the `u` flag, this also matches emoji, which `escapeXml` then leaves unchanged. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these characters must be found to be removed
 const NEEDS_ESCAPING = /[&<>"\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/
 

@@ -1,7 +1,7 @@
-// Converts CSS colours to red, green, blue and alpha. Supports hex colours, colour names, `rgb()`, `hsl()`, `hwb()`,
+// Converts CSS colors to red, green, blue and alpha. Supports hex colors, color names, `rgb()`, `hsl()`, `hwb()`,
 // `oklab()`, `oklch()` and `color-mix()`.
 
-/** All CSS colour names, each followed by its hex digits. */
+/** All CSS color names, each followed by its hex digits. */
 const NAMED_COLORS = `
   aliceblue f0f8ff antiquewhite faebd7 aqua 00ffff aquamarine 7fffd4 azure f0ffff beige f5f5dc bisque ffe4c4
   black 000000 blanchedalmond ffebcd blue 0000ff blueviolet 8a2be2 brown a52a2a burlywood deb887 cadetblue 5f9ea0
@@ -37,14 +37,14 @@ function hexOfName(lowercaseName: string): string | undefined {
   return hexByName.get(lowercaseName.replace('grey', 'gray'))
 }
 
-/** Whether the text is a hex colour or the name of a colour. It must be in lower case. */
+/** Whether the text is a hex color or the name of a color. It must be in lower case. */
 export const isHexOrNamedColor = (lowercaseColor: string) =>
   HEX_COLOR.test(lowercaseColor) || hexOfName(lowercaseColor) !== undefined
 
 export type Rgba = readonly [red: number, green: number, blue: number, alpha: number]
 
 /**
- * Returns all channels from 0 to 1. Undefined if the text isn't a supported colour, or depends on the page, such as a
+ * Returns all channels from 0 to 1. Undefined if the text isn't a supported color, or depends on the page, such as a
  * CSS variable.
  */
 export function parseRgba(text: string): Rgba | undefined {
@@ -84,7 +84,7 @@ function parseColorFunction(color: string): Rgba | undefined {
 }
 
 const COLOR_MIX = /^color-mix\(\s*in\s+srgb\s*,((?:[^(),]|\([^()]*\))*),((?:[^(),]|\([^()]*\))*)\)$/
-/** Percentage before or after a colour in `color-mix()`. */
+/** Percentage before or after a color in `color-mix()`. */
 const MIX_PERCENTAGE = /^\s*([\d.]+)%\s|\s([\d.]+)%\s*$/
 
 function parseColorMix(color: string): Rgba | undefined {

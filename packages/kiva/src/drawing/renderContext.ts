@@ -7,7 +7,7 @@ import { seriesColorIndex } from './colors.ts'
 export interface SeriesPalette {
   /** CSS declarations for the style of the root element, already escaped. */
   style: string
-  /** For each series colour, a text colour that is readable on it; undefined if no such colour can be chosen. */
+  /** For each series color, a text color that is readable on it; undefined if no such color can be chosen. */
   inks: readonly (string | undefined)[]
 }
 
@@ -50,7 +50,7 @@ export function currentPaletteStyle(): string {
 }
 
 /**
- * Returns a `fill` attribute for text on top of this series' colour. Empty if the palette has no text colour for this
+ * Returns a `fill` attribute for text on top of this series' color. Empty if the palette has no text color for this
  * series.
  */
 export function seriesInkAttr(backgroundSeriesIndex: number): string {

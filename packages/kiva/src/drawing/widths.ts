@@ -76,7 +76,7 @@ function isWide(charCode: number): boolean {
   )
 }
 
-/** Returns the width at which a label wraps. */
+/** Returns the width at which a label wraps. Without `maxWidth`, it is so large that few labels do. */
 export function contentWidthBudget({ maxWidth = 0, padding = 8 }: RenderOptions): number {
   return maxWidth > 0 ? Math.max(80, maxWidth - 2 * padding) : 4000
 }

@@ -21,8 +21,9 @@ const LAST_RESORT_ESTIMATE_WEIGHT = 20
 export class AStarRouteFinder {
   private readonly grid: RouteGrid
   /**
-   * A state is a vertex and the axis on which the line reaches it. The arrays contain, for each state, its lowest cost
-   * so far, the state before it, and whether it is finished.
+   * A state is a vertex and the axis on which the line reaches it: 0 horizontally, 1 vertically. The arrays contain,
+   * for each state, its lowest cost so far, the state before it, and whether it is finished. If a line starts at a
+   * state, the previous one is `-1 - index` of the start port.
    */
   private readonly costs: Float64Array
   private readonly previousStates: Int32Array

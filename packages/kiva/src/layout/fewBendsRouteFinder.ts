@@ -26,11 +26,16 @@ const VERTICAL_FIRST = [1, 0] as const
  * needed.
  */
 interface StraightRun {
+  /** 0 horizontal, 1 vertical. In `LayoutLink.route`, it is the other way around. */
   axis: 0 | 1
   /** Index in `costs` at which the costs of this run begin. */
   first: number
   /** The first vertex of the row or column. */
   base: number
+  /**
+   * The costs between the positions `low` and `high` are known. `isLowOpen` and `isHighOpen` say whether the run may
+   * continue beyond them.
+   */
   low: number
   high: number
   isLowOpen: boolean
@@ -44,7 +49,7 @@ export class FewBendsRouteFinder {
    * created when needed.
    */
   private readonly runs: (StraightRun | undefined)[] = []
-  /** Reused for each line. */
+  /** The costs of all runs. Reused for each line. */
   private readonly costs: Float64Array
   private usedCosts = 0
   /**

@@ -1,5 +1,6 @@
 // A grid of horizontal and vertical stretches on which lines may run between boxes. The costs of these stretches keep
-// lines away from boxes, groups and each other.
+// lines away from boxes, groups and each other. A vertex is a point where two grid lines cross. A stretch connects two
+// adjacent vertices, and has the same index as the left or upper one.
 
 import {
   BOX_TO_BEND_DISTANCE,
@@ -25,15 +26,18 @@ const SHORT_ARROW_COST = 200
 const LINE_WIDTH = 6
 const OUTER_CORRIDOR_WIDTH = 150
 const PORT_CORRIDOR_WIDTH = 20
+/** Maximum number of parallel grid lines (tracks): on each side of the drawing, and in a gap between boxes. */
 const MAX_OUTER_TRACKS = 10
 const MAX_TRACKS = 14
+/** Narrower gaps between boxes have no grid line. */
 const MIN_GAP = 5
-/** Maximum number of points where lines of the grid cross. Each point takes about twenty bytes. */
+/** Each vertex takes 14 bytes here, and 26 more if `AStarRouteFinder` is needed. */
 const MAX_VERTICES = 1_000_000
 
 export const BEND_COST = 32
 const CROSSING_COST = 40
 const TOUCHING_BEND_COST = 150
+/** Cost of running on top of a line with the same start or the same end. */
 const JOINED_COST = 5
 /**
  * Cost of running on top of another line, or through a group that contains neither end of the line. To avoid that, a
@@ -89,6 +93,7 @@ function findSides(axis: 0 | 1, boxes: readonly PlacedBox[], groups: readonly Pl
     add(0, area[axis])
     add(1, area[axis + 2]!)
   }
+  // A line may run on either side of a group's border, so each border is a start and an end.
   for (const { area } of groups)
     for (const border of [area[axis], area[axis + 2]!]) {
       add(0, border)
@@ -200,7 +205,7 @@ function searchForward(lines: Float64Array, from: number, value: number): number
   return at
 }
 
-/** The first point in front of a port where a line can turn, with enough room for its arrow. */
+/** The first point in front of a port where a line can turn. If possible, it leaves enough room for an arrow. */
 export interface PortExitPoint {
   port: BoxPort
   column: number
@@ -208,8 +213,9 @@ export interface PortExitPoint {
   vertex: number
   /** 0 if the line arrives there horizontally, 1 if vertically. */
   axis: 0 | 1
-  /** Cost of the way from the port to this point, including the cost of the port itself. */
+  /** Cost of the line from the port to this point, including the cost of the port itself. */
   baseCost: number
+  /** Indices of the stretches between the port and this point. */
   stretches: readonly number[]
 }
 
@@ -325,8 +331,8 @@ export class RouteGrid {
   }
 
   /**
-   * Adds a line, so that later lines keep away from it. Returns whether it runs on top of another line. Diagonal parts
-   * are ignored.
+   * Adds a line, so that later lines keep away from it. Returns whether it runs on top of another line, or false if
+   * lines are spread later. Diagonal parts are ignored.
    */
   addLineAndCheckOverlap(points: readonly number[], ends: LineEndBoxes): boolean {
     this.ends.push(ends)
@@ -407,6 +413,7 @@ export class RouteGrid {
       let side = 0
       while (side < candidates.length && !isOnSameSide(candidates[side]!.exit.port, port)) side++
       const cheapest = candidates[side]
+      // No line uses the port that was found on this side, and the next ports on the side have higher costs.
       if (cheapest && cheapest.cost === cheapest.exit.baseCost) continue
       let exit = exits[at]
       if (exit === undefined) {

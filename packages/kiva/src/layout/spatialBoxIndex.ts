@@ -16,10 +16,7 @@ interface Row<Box> {
   top: number
   maxBottom: number
   boxes: BoxWithEdges<Box>[]
-  /**
-   * For each box, the rightmost edge of this box and all boxes before it. If the boxes end at 5, 9 and 7, this is [5,
-   * 9, 9].
-   */
+  /** For each box, the rightmost edge of all boxes up to it. If the boxes end at 5, 9 and 7, this is [5, 9, 9]. */
   maxEndSoFar: number[]
 }
 
@@ -79,7 +76,7 @@ export class SpatialBoxIndex<Box> {
 export const createSpatialBoxIndex = <Box extends { area: Rect }>(boxes: readonly Box[]) =>
   new SpatialBoxIndex(boxes, ({ area }) => area)
 
-/** Appends the running maximum of the ends to `maxima`: the ends 5, 9 and 7 give 5, 9 and 9. */
+/** Appends the running maximum of the ends to `maxima`. For the ends 5, 9 and 7, it appends 5, 9 and 9. */
 function appendRunningMax<Each>(
   all: readonly Each[],
   endOf: (each: Each) => number,

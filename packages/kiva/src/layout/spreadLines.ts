@@ -304,6 +304,7 @@ function separateMerged(
     const position = positions[index]!
     let nearest = PARALLEL_LINE_SPACING
     occupiedPositions.length = 0
+    /** Returns false if neither this stretch nor those beyond it can be near the current one. */
     const checkNeighbour = (at: number) => {
       const other = ordered[at]!
       if (Math.abs(other.original - stretch.original) > 2 * MAX_SHIFT) return false
@@ -351,7 +352,8 @@ function isBefore(a: Stretch, b: Stretch, axis: Axis, lines: readonly LineToSpre
 
 /**
  * Compares two routes at the point where they part after a common stretch: -1 if the first one turns off further left,
- * 1 if further right, 0 if they don't part.
+ * 1 if further right, 0 if they don't part. Follows them towards higher coordinates if `isAhead` is true, or else
+ * towards lower ones.
  */
 function comparePartingRoutes(
   a: readonly number[],

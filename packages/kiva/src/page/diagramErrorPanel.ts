@@ -34,6 +34,7 @@ export class DiagramErrorPanel {
       element.replaceChildren(this.panel)
       return
     }
+    // The lines between the first and the last one quote the diagram's text.
     const lines = message.split('\n').filter(line => line.trim())
     this.panel.textContent = lines.length > 1 ? `${lines[0]} ${lines.at(-1)}` : (lines[0] ?? '')
     this.panel.title = message

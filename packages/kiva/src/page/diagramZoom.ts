@@ -22,6 +22,7 @@ export interface ZoomHandle {
   reset(): void
   /** Must be called after the content of the element has changed. */
   refresh(): void
+  /** Shows the complete diagram again if the element's size has changed. `enableZoom` calls this automatically. */
   resized(): void
   destroy(): void
 }
@@ -59,14 +60,19 @@ export class ZoomController implements ZoomHandle {
   private readonly sizeObserver: SizeObserver | null
   private svg: SVGSVGElement | null = null
   private naturalSize: Size = { w: 0, h: 0 }
+  /** Displayed size of the SVG while the complete diagram is visible, and while the user has zoomed in. */
   private fitSize: Size = { w: 0, h: 0 }
   private viewSize: Size = { w: 0, h: 0 }
+  /** Whether the SVG fills the complete element, including its padding, while the user has zoomed in. */
   private growsWhenZoomed = false
+  /** CSS margin that cancels the padding of the element. */
   private negativePadding = ''
   private savedStyle = new Map<(typeof SAVED_STYLES)[number], string>()
   /** The current scale, or 0 while the complete diagram is visible. */
   private zoomedScale = 0
+  /** The top left corner of the visible part, in the diagram's coordinates. */
   private viewOrigin: Point = { x: 0, y: 0 }
+  /** Width plus height of the element, to detect when its size changes. */
   private lastSizeSum = 0
   private readonly pointers = new Map<number, Point>()
   private dragDistance = 0
@@ -202,6 +208,7 @@ export class ZoomController implements ZoomHandle {
     this.zoomTo(this.scale * factor)
   }
 
+  /** `fixedPoint` is the point in the window at which the diagram stays in place. Default: the center of the SVG. */
   zoomTo(requestedScale: number, fixedPoint?: Point): void {
     const { svg } = this
     if (!svg) return
@@ -264,8 +271,8 @@ export class ZoomController implements ZoomHandle {
     this.dragDistance = 0
     if (this.pointers.size === 2) this.pinchStartDistance = this.measurePinch().distance
     if (this.pointers.size === 2 || this.zoomedScale) this.svg!.style.cursor = 'grabbing'
-    // Capture pointers only for a pinch. A single pointer may click a link, and capturing it would send the click to
-    // the element instead.
+    // A pinch captures its pointers immediately, but a single pointer is captured only when the user drags it. It may
+    // click a link, and capturing it would send the click to the element instead.
     if (this.pointers.size === 2) for (const id of this.pointers.keys()) this.element.setPointerCapture?.(id)
   }
 

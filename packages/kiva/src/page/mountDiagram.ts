@@ -247,6 +247,7 @@ class MountController implements MountedDiagram {
     }
   }
 
+  /** `isFullRedraw` is false if only the available width has changed. */
   private draw(isFullRedraw: boolean, skipIfUnchanged = !isFullRedraw): void {
     const before = { ...this.drawingState }
     const hadContent = this.shownElement !== null
@@ -362,6 +363,7 @@ class MountController implements MountedDiagram {
 
 const pendingFonts = new WeakMap<FontFaceSet, Promise<void>>()
 
+/** Also clears the cached text widths, which were measured with other fonts. */
 function whenFontsReady(fonts: FontFaceSet): Promise<void> {
   let promise = pendingFonts.get(fonts)
   if (!promise) {

@@ -31,6 +31,7 @@ export abstract class AccessibilityTextLexer<Kind extends string, Mode extends s
   ): boolean {
     const isTitle = searchedText.startsWith(titleKeyword, this.position)
     if (!isTitle && !searchedText.startsWith(descriptionKeyword, this.position)) return false
+    // Both keywords have eight letters.
     const separator = skipWhiteSpace(this.text, this.position + 8)
     const start = skipWhiteSpace(this.text, separator + 1)
     if (this.text[separator] === ':')

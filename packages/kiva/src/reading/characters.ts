@@ -48,6 +48,7 @@ export function isSpaceTabOrBreak(char: string | undefined): boolean {
   return char === ' ' || char === '\t' || isLineBreakChar(char)
 }
 
+/** Like `isSpaceChar`, but takes the character itself instead of its code. */
 export function isWhiteSpaceChar(char: string | undefined): boolean {
   return char !== undefined && isSpaceChar(char.charCodeAt(0))
 }

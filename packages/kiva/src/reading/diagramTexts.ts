@@ -1,4 +1,4 @@
-// Reads the statements that exist in all diagram types: `title`, `accTitle` and `accDescr`.
+// Reads the statements that most diagram types have in common: `title`, `accTitle` and `accDescr`.
 import type { AccessibilityTitleAndDescription } from '../contract/diagramDefinition.ts'
 import {
   accDescrText,

@@ -36,8 +36,8 @@ export function restoreEntityMarkers(textWithMarkers: string): string {
 }
 
 /**
- * Replaces references of both kinds, and their markers, by the characters they represent. Unknown references stay
- * unchanged.
+ * Replaces markers, and references such as "&quot;", by the characters they represent. References such as "#quot;" are
+ * decoded only if markers have replaced them. Unknown references stay unchanged.
  */
 export function decodeEntities(text: string): string {
   return text.includes(ENTITY_MARKER_CLOSE) ? decodeMarkers(text) : decodeHtmlReferences(text)

@@ -57,7 +57,7 @@ export function readHeaderLine<Kind extends string>(
   return tokens.accept('NL')
 }
 
-/** Skips empty lines, comments and trailing blanks, which never have a meaning. Returns whether it skipped anything. */
+/** Skips line breaks, empty lines, comments and the end of the last line. Returns whether it skipped anything. */
 export function skipEmptyLines<Kind extends string>(tokens: TokenCursor<Kind | IndentedLineKind>): boolean {
   const from = tokens.index
   while (tokens.accept('SPACELINE') || tokens.accept('NL') || tokens.accept('EOF'));

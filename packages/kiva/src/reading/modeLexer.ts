@@ -56,6 +56,7 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
     return this.skipCharacters(tokenEnd - this.position, nextMode)
   }
 
+  /** Afterwards, enters `nextMode`, or returns to the outer mode if it is "leave". */
   protected skipCharacters(length: number, nextMode?: Mode | 'leave'): true {
     this.position += length
     if (nextMode === 'leave') this.mode = this.outerModes.pop() ?? this.initialMode
@@ -110,6 +111,7 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
     return this.skipCharacters((end < 0 ? this.text.length : end) - this.position)
   }
 
+  /** Takes the rest of the line and leaves the current mode. */
   protected takeTokenUntilLineEnd(kind: Kind): true {
     const end = this.text.indexOf('\n', this.position)
     return this.takeToken(kind, end < 0 ? this.text.length : end, 'leave')

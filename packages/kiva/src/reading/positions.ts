@@ -17,6 +17,7 @@ export interface SourcePosition {
 export function locateSourcePosition(text: string, offset: number): SourcePosition {
   const context = currentParseContext()
   const find = context?.parsed === text ? context.find : (at: number): [string, number] => [text, at]
+  // An error in the white space at the end of the text is reported directly after the last visible character.
   const end = text.trimEnd().length
   const isPastEnd = end > 0 && offset >= end
   const [source, sourceOffset] = find(isPastEnd ? end - 1 : offset)

@@ -106,7 +106,7 @@ function countLineFeeds(text: string, end: number): number {
 
 interface Directive {
   name: string
-  /** The text after the name, unless it is a single word. */
+  /** The text after the name, for example in JSON. Undefined if it starts with a letter, a digit or "_". */
   content: string | undefined
   end: number
 }

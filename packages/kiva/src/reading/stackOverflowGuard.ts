@@ -42,6 +42,7 @@ export function guardDiagramNesting<T>(
   }
 }
 
+/** Also restores the entity references in the error's texts. The parser has seen markers instead. */
 function addDiagramType(error: KivaError, type: string, syntaxId: string): void {
   error.type ??= type
   error.vedidarOzid ??= syntaxId

@@ -3,9 +3,12 @@ import { grammarError } from './positions.ts'
 import type { TokenDef, TokenStream } from './tokenize.ts'
 
 export class TokenParser {
+  /** Index of the current token. */
   i = 0
   readonly tokens: TokenStream
+  /** The token table of the grammar. */
   readonly types: readonly TokenDef[]
+  /** The diagram type, for error messages. */
   readonly diagram: string
   readonly kinds: readonly number[]
 

@@ -189,6 +189,7 @@ function readInlineValue(lines: YamlLines, text: string, indent: number): unknow
   return resolvePlainScalar(readPlainLines(lines, stripYamlComment(text).trim(), indent))
 }
 
+/** Reads a value without quotes, which may continue on the next lines. `first` is its part on the first line. */
 function readPlainLines(lines: YamlLines, first: string, indent: number): string {
   const parts = [first]
   let endsWithBreak = false
@@ -231,6 +232,7 @@ function readFlowLines(lines: YamlLines, first: string): unknown {
   }
 }
 
+/** Reads the indented lines below "|", which keeps line breaks, or ">", which joins lines. */
 function readBlockScalar(lines: YamlLines, header: string, indent: number): string {
   const digit = /[1-9]/.exec(header)?.[0]
   const content = readScalarLines(lines, digit ? indent + Number(digit) : undefined, indent)

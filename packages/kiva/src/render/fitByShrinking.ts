@@ -4,8 +4,8 @@ import type { RenderOptions, SvgDrawing } from '../contract/options.ts'
 const MAX_ROUNDS = 3
 
 /**
- * Draws a chart with this `size`. If it is too wide, tries a compact version, and then smaller sizes down to `minSize`.
- * Returns the last drawing, even if it is still too wide.
+ * Draws a chart with this `size`, which is usually its width in pixels. If the drawing is too wide, tries a compact
+ * version, and then smaller sizes down to `minSize`. Returns the last drawing, even if it is still too wide.
  */
 export function fitByShrinking(
   { maxWidth = 0 }: RenderOptions,

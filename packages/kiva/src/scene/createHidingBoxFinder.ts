@@ -9,7 +9,7 @@ const BORDER_TOLERANCE = 1
 
 /**
  * Returns a function that finds the boxes that hide a line. The boxes at the line's ends don't count, nor do the groups
- * around them or the boxes inside them.
+ * around them or the boxes inside them. `d` is the line's path data. All boxes are given as indices in `nodes`.
  */
 export function createHidingBoxFinder<Box extends GraphSceneNode>(
   nodes: readonly Box[],

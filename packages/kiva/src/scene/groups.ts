@@ -32,8 +32,8 @@ const MAX_TITLE_SPACE = 240
 export const extraWidthForGroupTitle = (titleWidth: number) => Math.min(titleWidth + 24, MAX_TITLE_SPACE)
 
 /**
- * Returns all groups around the ends of links that connect different groups. `parents` contains the index of the group
- * around each node, -1 for none.
+ * Returns all groups around the ends of links that connect different groups, even groups that contain both ends.
+ * `parents` contains the index of the group around each node, -1 for none.
  */
 export function crossedGroups(
   parents: readonly number[],
@@ -57,8 +57,9 @@ interface GroupAppearance {
 }
 
 /**
- * Creates a function that places the title of a group, and writes both. An empty group may be a plain node for the
- * layout. `cluster` has to be drawn below the edges, and `title`, which is set only if an edge crosses it, above them.
+ * Creates a function that places the title of a group, and writes the group and its title. An empty group may be a
+ * plain node for the layout. In the result, `cluster` has to be drawn below the edges. `title` has to be drawn above
+ * them, and is set only if an edge crosses it.
  */
 export function createGroupWriter(
   scene: GraphScene,

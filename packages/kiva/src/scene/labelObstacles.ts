@@ -175,8 +175,8 @@ export class LabelObstacles {
 }
 
 /**
- * Adds the obstacles of a cell that overlap the area, each of them once per query. Returns false if the search can
- * stop.
+ * Adds the obstacles of a cell that overlap the area, each of them once per query. `query` can be 0 if only one cell is
+ * searched. Returns false if the search can stop.
  */
 function collectObstacles(
   found: Obstacle[],

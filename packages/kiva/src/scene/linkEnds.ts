@@ -1,4 +1,5 @@
-// Positions the ends of links at their boxes: on the visible outline, and at a distance from each other.
+// Positions the ends of links at their boxes: on the visible outline, and at a distance from each other. Routes have
+// three numbers for each point: x, y and the axis (see `LayoutLink`).
 
 import type {
   ClockwiseSideIndex,
@@ -165,6 +166,7 @@ export const MAX_LINK_END_SHIFT = 24
 const MAX_LEAD_LENGTH = 40
 /** If a line's first turn is at most this far from the node, it may move as far as the line's end does. */
 const MAX_TURN_DISTANCE = 100
+/** Prevents an endless loop if groups contain each other. */
 const MAX_NESTING = 10_000
 
 export interface LinkEndMove {

@@ -118,7 +118,10 @@ export function placeLabels<Label extends PlacedLabel>(
   return unplaced.map(index => labels[index]!)
 }
 
-/** Returns a position closer to other lines than usual or, if there is none, on top of another line. */
+/**
+ * Returns a position closer to other lines than usual or, if there is none, on top of another line. If all of these are
+ * occupied, the label stays in its preferred position.
+ */
 function findLeastBadSpot(
   index: number,
   label: PlacedLabel,

@@ -74,6 +74,7 @@ function isDrifting(each: LinkEndMove): boolean {
   )
 }
 
+/** Returns the vertical segments if `along` is 0, the horizontal ones if it is 1. Short segments are left out. */
 function findSegments(links: readonly LayoutLink[], along: Axis): Segment[] {
   const segments: Segment[] = []
   for (const link of links) {

@@ -120,6 +120,7 @@ export function routeAround(
     directLines.push(line)
     if (!isSketched) lineIndex.add(line.route, line)
   })
+  // For small drawings, a sketch only has to say which lines are rerouted.
   const isRough = isSketch && !hasManyBoxes
   if (isRough) for (const index of reroutedIndexes) routed[index]!.isRerouted = true
   if (isRough || reroutedIndexes.length === 0) return routed

@@ -1,5 +1,5 @@
-// Measures, positions and draws boxes and the links between them. Shared by all diagram types that consist of nodes and
-// links.
+// The scene of a diagram that consists of nodes and links. Reserves space for the labels of links and for loops, which
+// are links from a node to itself, and places the diagram below its title.
 import type { RenderOptions } from '../contract/options.ts'
 import {
   type LayoutDirection,
@@ -18,6 +18,7 @@ export const SELF_LOOP_REACH = 26
 const LOOP_REACH_STEP = 8
 const LOOP_LABEL_GAP = 4
 const TITLE_GAP = 12
+/** Prevents an endless loop if groups contain each other. */
 const MAX_NESTING = 10_000
 
 export interface GraphSceneNode {

@@ -68,6 +68,7 @@ export const fixedSize = (w: number, h: number) => () => ({ w, h, dy: 0 })
 
 const sideLength = (w: number, h: number, vertical: boolean) => (vertical ? h : w)
 
+/** Creates a `span` function for shapes with straight sides. Edges can't be attached to `margin` pixels of a side. */
 export const createSideLengthCalculator =
   (margin: number) => (w: number, h: number, isVerticalSide: boolean) =>
     sideLength(w, h, isVerticalSide) - margin

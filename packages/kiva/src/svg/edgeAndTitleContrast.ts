@@ -81,7 +81,7 @@ function hasPointInside(points: readonly number[], [x0, y0, x1, y1]: FilledRegio
 
 /**
  * Returns a readable line colour for an edge in this region. An empty string means that the edge needs a casing
- * instead: a wider copy behind the line, in the background colour.
+ * instead: a wider copy behind the line, in the background colour. Undefined means that the usual colour is readable.
  */
 export function edgeInk(regionBehindEdge: FilledRegion | '' | undefined, lineStyle = ''): string | undefined {
   if (!regionBehindEdge) return regionBehindEdge

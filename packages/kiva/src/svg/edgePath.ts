@@ -36,7 +36,9 @@ const STEP_RADIUS = 12
  * look like a kink.
  */
 const SMALL_STEP = 40
+/** Minimum distance between the corners of such a step and the start and end of its curve, if there is room. */
 const MIN_EASE_LENGTH = 12
+/** Distance from a corner to the control points of its curve, as a fraction of the distance to the curve's ends. */
 const CORNER_CONTROL_SHARE = 0.38
 const STEP_CURVES = new Set(['step', 'stepBefore', 'stepAfter'])
 

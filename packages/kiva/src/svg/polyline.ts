@@ -6,7 +6,10 @@ const SAMPLES_PER_CURVE = 8
 /** Matches a path command, or one of its numbers. */
 const PATH_TOKEN = /[A-DF-Z]|-?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/g
 
-/** Parses path data in which all commands are absolute. Curves and arcs are replaced by eight points each. */
+/**
+ * Parses path data with absolute commands, except "S" and "T". Curves and arcs are replaced by eight points each. The
+ * line with which "Z" closes a shape is left out.
+ */
 export function parsePathData(pathData: string): number[] {
   const points: number[] = []
   let command = ''
@@ -50,7 +53,7 @@ function addCommandPoints(command: string, numbers: readonly number[], points: n
   }
 }
 
-/** Returns points along a Bézier curve, without its start. */
+/** Returns points along a Bézier curve, without its start. Uses De Casteljau's algorithm. */
 export function sampleBezierCurve(controlPoints: readonly number[]): number[] {
   const samples: number[] = []
   const points = [...controlPoints]
@@ -65,6 +68,10 @@ export function sampleBezierCurve(controlPoints: readonly number[]): number[] {
   return samples
 }
 
+/**
+ * Returns points along an arc that starts at (`x0`, `y0`), without its start. `numbers` are the parameters of the path
+ * command "A". The SVG standard describes how to calculate the centre and the angles from them.
+ */
 function pointsOfArc(x0: number, y0: number, numbers: readonly number[]): [number, number][] {
   const [rx0 = 0, ry0 = 0, , large, sweep, x = 0, y = 0] = numbers
   if (rx0 === 0 || ry0 === 0 || (x === x0 && y === y0)) return [[x, y]]
@@ -86,7 +93,7 @@ function pointsOfArc(x0: number, y0: number, numbers: readonly number[]): [numbe
   })
 }
 
-/** Whether the line passes through the inside of a box. Touching the border isn't enough. */
+/** Whether the line passes through a box or runs along its border. Touching the border at one point isn't enough. */
 export function polylineCrossesBox(
   points: readonly number[],
   minX: number,
@@ -124,6 +131,7 @@ export function segmentCrossesBox(
   maxX: number,
   maxY: number,
 ): boolean {
+  // The part of the segment from `enter` to `leave`, both fractions of its length, is inside the box.
   let enter = 0
   let leave = 1
   if (dx !== 0) {

@@ -90,7 +90,6 @@ export interface TitledDrawingLayout {
   /** How far the content has to be moved to the right (`x`) and down (`y`). */
   x: number
   y: number
-  /** The SVG of the title. */
   heading: string
 }
 

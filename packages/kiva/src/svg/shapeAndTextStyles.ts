@@ -272,6 +272,7 @@ export function textHaloColor(shapeStyle: string, textStyle: string): string | u
   return isDarkText ? LIGHT_INK : DARK_INK
 }
 
+/** Background colours of pages, as the value from 0 to 1 that red, green and blue share. */
 const [LIGHT_PAGE, DARK_PAGE] = [1, 31 / 255]
 
 /**
@@ -319,6 +320,7 @@ export function innerLineStrokeAttrs({ shape, stroke, ink }: SplitStyle): string
   return (stroke === undefined && faintStrokeAttrs(contrastInk(shape) ?? ink)) || ' stroke="var(--_b)"'
 }
 
+/** Multiplies the values of `opacity` and `fill-opacity`. */
 export function opacityProduct(cssDeclarations: string): number {
   let product = 1
   for (const [, value = ''] of cssDeclarations.matchAll(/[";](?:fill-)?opacity:([^;"]*)/g))

@@ -46,6 +46,7 @@ function ellipsizeLine(
       if (width + measurer.width(text.slice(0, count), size, style) + dots <= maxWidth) fits = count
       else tooMany = count
     }
+    // Don't cut an emoji in half.
     if (/[\ud800-\udbff]/.test(text[fits - 1] ?? '')) fits--
     const cut = text.slice(0, fits).trimEnd() + ELLIPSIS
     return [...runs, { ...run, text: cut, width: measurer.width(cut, size, style) }]

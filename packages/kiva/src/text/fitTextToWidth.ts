@@ -22,7 +22,7 @@ function findLargest(min: number, max: number, fits: (count: number) => boolean)
   return low
 }
 
-/** Breaks lines at white space if possible, and within words if necessary. */
+/** Wraps plain text, without markup. Breaks lines at white space if possible, and within words if necessary. */
 export function wrapTextByChars(
   text: string,
   measurer: TextMeasurer,
@@ -120,6 +120,7 @@ export function rewrapLabel(label: LabelBlock, measurer: TextMeasurer, maxWidth:
   return label.heights ? recomputeLineHeights(wrapped) : wrapped
 }
 
+/** Matches the pieces of a label that must not be split: line breaks, entities (also encoded ones) and characters. */
 const LABEL_PIECE =
   /<br\s*\/?>|\ufb02\u00b0{1,3}\w+\u00b6\u00df|&#?\w+;|[\ud800-\udbff][\udc00-\udfff]|[\s\S]/gi
 
@@ -158,6 +159,7 @@ const MAX_GUESSES = 3
 
 interface FittedText {
   text: string
+  /** Font size in pixels. */
   size: number
   width: number
 }

@@ -1,5 +1,6 @@
 // Formats all numbers in a drawing: with at most two decimals, and as short as possible.
 
+/** One billion. `formatHundredths` uses 32-bit integers, so it can't format much larger numbers. */
 const MAX_TABLE_HUNDREDTHS = 100_000_000_000
 
 const decimalTexts: readonly string[] = Array.from({ length: 100 }, (_, hundredths) => {

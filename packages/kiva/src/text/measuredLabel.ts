@@ -1,5 +1,6 @@
 // The result of a label's layout: lines of text in different styles, with their widths.
 
+/** A typeset formula, as either SVG or HTML markup. */
 export interface MathBox {
   width: number
   height: number
@@ -7,6 +8,7 @@ export interface MathBox {
   html?: string
 }
 
+/** A part of a line that has a single style, or an icon or formula. */
 export interface LabelRun {
   /** Empty for icons and formulas. */
   text: string
@@ -23,6 +25,7 @@ export interface LabelBlock {
   readonly widths: readonly number[]
   readonly width: number
   readonly height: number
+  /** Font size in pixels. */
   readonly size: number
   readonly lineHeight: number
   /** Heights of all lines. Only set if a formula makes a line higher than `lineHeight`. */

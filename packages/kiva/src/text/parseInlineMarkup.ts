@@ -59,6 +59,7 @@ export interface MathFormula {
  */
 interface MarkupState {
   style: number
+  /** Style flags of the open `<sub>` and `<sup>` tags. Only the innermost tag has an effect. */
   shifts: number[]
 }
 

@@ -78,6 +78,7 @@ export function wrapRuns(
     width = 0
   }
 
+  /** `isWider` is false for invisible characters, after which the line doesn't have to be measured again. */
   const append = (text: string, style: number, isWider = true) => {
     const last = line.at(-1)
     if (!last || !isPlainRun(last) || last.style !== style) {
@@ -150,6 +151,7 @@ function measureWords(tokens: readonly string[], measure: (text: string) => numb
   for (let at = tokens.length - 1; at >= 0; at--) {
     if (!tokens[at]!.endsWith(SOFT_HYPHEN)) continue
     if (at < tokens.length - 1) rest[at] = tokenWidths[at]! + rest[at + 1]!
+    // The word may continue in the next run, so its remaining width is unknown.
     else if (!isLastRun) rest[at] = Number.POSITIVE_INFINITY
   }
   return { tokenWidths, rest }

@@ -44,8 +44,8 @@ export class AppJsEngine {
   }
 
   /**
-   * Copies plain data into this engine, and returns everything else unchanged. Every value that the app receives must
-   * pass through here, because libraries don't recognize plain objects from another engine.
+   * Copies plain data, errors and promises into this engine, and returns everything else unchanged. Every value that
+   * the app receives must pass through here, because libraries don't recognize plain objects from another engine.
    */
   copyIntoEngine(value: unknown): JsEngineValue {
     if (value === null || typeof value !== 'object') return value

@@ -12,7 +12,10 @@ interface Serializable {
   deserialize: Deserialize
   /** Set for a function that isn't a worklet, and can therefore only run in its own engine. */
   origin?: { engine: AppJsEngine; fun: JsEngineValue }
-  /** Set for a synchronizable: a value that both engines can read and write. */
+  /**
+   * Set for a synchronizable: a value that both engines can read and write. If `fixed` is true, the value is always a
+   * number or boolean.
+   */
   cell?: { value: object; fixed: unknown }
 }
 
@@ -23,6 +26,7 @@ interface EventHandler {
 }
 
 const FRAME_MS = 16
+/** The library's id for the app's engine. The second engine has the id 2. */
 const [APP_ID] = [1, 2]
 
 export class WorkletBridge {

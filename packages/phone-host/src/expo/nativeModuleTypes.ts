@@ -1,6 +1,7 @@
 // Reads which options and enum values native functions accept. Native code silently ignores a misspelled option, and
 // rejects a misspelled value.
 
+/** `words` are the values of an enum. `above` is the type whose fields a type inherits. */
 export interface NativeModuleTypesByName {
   [name: string]: { words: (string | number)[] } | { fields: Record<string, string>; above?: string }
 }

@@ -11,8 +11,8 @@ import {
 import type { ViewPosition } from '../views/viewTree.ts'
 
 /**
- * Finds a view by its text or accessibility label. A string also matches the placeholder, `testID` or `nativeID` of a
- * view.
+ * Finds a view by its text or accessibility label. A string must equal the complete text. It also matches the
+ * placeholder, `testID` or `nativeID` of a view.
  */
 export type ViewTextMatcher = string | RegExp
 
@@ -51,6 +51,10 @@ export class VisibleViewFinder {
     return textViews.map(textOfView).filter(Boolean)
   }
 
+  /**
+   * Whether any part of the view is on the display. Checks whether another screen or the keyboard covers the view, but
+   * ignores other views in front of it.
+   */
   isVisible(node: ViewTreeNode): boolean {
     for (let at = node.view; at.parent; at = at.parent) {
       if (!at.node || isScreenCovered(at)) return false

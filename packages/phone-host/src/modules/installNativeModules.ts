@@ -24,8 +24,8 @@ function readFeatureFlags(projectFolder: string): Module {
 }
 
 /**
- * The native side of React Native's `Animated`. Each animation takes its usual time, but jumps to its final value,
- * because the app doesn't depend on the values in between.
+ * The native side of React Native's `Animated`. An animation has its final value from the start, and ends after its
+ * usual time, because the app doesn't depend on the values in between.
  */
 function createAnimatedModule(host: SimulatedAppHost): Module {
   const values = new Map<number, number>()
@@ -40,6 +40,7 @@ function createAnimatedModule(host: SimulatedAppHost): Module {
     getValue: (tag: number, done: Callback) => done(values.get(tag) ?? 0),
     setAnimatedNodeValue: (tag: number, value: number) => void values.set(tag, value),
     startAnimatingNode: (_id: number, tag: number, config: JsEngineValue, done: Callback) => {
+      // -1 repeats the animation forever.
       if (config.iterations === -1) return
       values.set(tag, config.toValue)
       const end = { finished: true, value: config.toValue ?? 0 }

@@ -17,6 +17,7 @@ export function createFabricUIManager(host: SimulatedAppHost): JsEngineValue {
     cloneNodeWithNewChildren: (handle: object, children?: JsEngineValue) =>
       views.cloneNode(handle, undefined, children ?? []),
     cloneNodeWithNewProps: (handle: object, props: NativeViewProps) => views.cloneNode(handle, props),
+    // The props are always the last argument. If React doesn't pass the new children, it adds them with `appendChild`.
     cloneNodeWithNewChildrenAndProps: (handle: object, ...childrenAndProps: JsEngineValue[]) =>
       views.cloneNode(
         handle,

@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { NativeView } from './view.ts'
 
+/** A view is "added" once, and "placed" after each change of its position or size. */
 type ViewStage = 'added' | 'placed'
 
 const INITIAL_EVENTS: {

@@ -12,6 +12,7 @@ const BROAD = /[mwMW@%…—]/
 const WIDE =
   /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60]|\p{Extended_Pictographic}/u
 
+/** Estimated width of a character, as a factor of the font size. */
 const characterWidth = (letter: string) =>
   NARROW.test(letter) ? 0.3 : BROAD.test(letter) ? 0.85 : WIDE.test(letter) ? 1 : 0.56
 

@@ -15,7 +15,7 @@ export interface NativeView {
   /** Identifies the view in events that are sent to the app. */
   instanceHandle: JsEngineValue
   parent: NativeView | null
-  /** The node that is on the display. Null before the view is added and after it is removed. */
+  /** The view's current node. Null before the view is added and after it is removed. */
   node: ViewTreeNode | null
   layout: Rect | null
   hasNewLayout: boolean
@@ -57,7 +57,10 @@ export const propsWithAnimations = ({ view, props }: ViewTreeNode): NativeViewPr
   ...view.animatedProps,
 })
 
-/** Whether another screen in the same stack hides this one. Transparent screens don't hide it. */
+/**
+ * Whether another screen in the same stack hides this one. Transparent screens don't hide it. Returns false for a view
+ * that isn't a screen.
+ */
 export function isScreenCovered(screen: NativeView): boolean {
   const stack = screen.parent?.node
   if (stack?.view.viewName !== 'RNSScreenStack') return false

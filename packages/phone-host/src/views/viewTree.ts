@@ -46,7 +46,7 @@ function translationOf(props: NativeViewProps): [x: number, y: number] {
 }
 
 export class ViewTree {
-  /** Every view on the display. */
+  /** Every view that the app has rendered, even if it is hidden or out of sight. */
   mountedViews = new Set<NativeView>()
   eventPriority = DEFAULT
   /** When the app last rendered something new. */
@@ -144,7 +144,7 @@ export class ViewTree {
     this.host.worklets.runEventHandlers(view, type, payload)
   }
 
-  /** Every view on the display, parents first. */
+  /** The nodes of all rendered views, even if they are hidden or out of sight. Parents come first. */
   allMountedNodes(): ViewTreeNode[] {
     this.updateLayout()
     const allNodes: ViewTreeNode[] = []
@@ -180,6 +180,7 @@ export class ViewTree {
     return (above?.node && isModalScreen(above) && this.positionOf(above.node)) || { x: 0, y: 0 }
   }
 
+  /** The position that React Native reports to the app. Inside a modal screen, it is relative to this screen. */
   positionInWindow(node: ViewTreeNode): ViewPosition | null {
     const position = this.positionOf(node)
     const { x, y } = this.coordinateOriginOf(node)

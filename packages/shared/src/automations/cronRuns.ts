@@ -6,8 +6,8 @@ import { isTimeZone, localParts, wallClock } from './wallClock.ts'
 const DAYS_AHEAD = 366
 
 /**
- * Returns the timestamps of the next runs after `afterTimestamp`, at most `count` of them. If the clocks skip a
- * scheduled time, there is no run on that day. If they repeat it, there is only one.
+ * Returns the timestamps of the next runs after `afterTimestamp`, at most `count` of them. There is no run for a
+ * scheduled time that the clocks skip, and only one run for a time that they repeat.
  */
 export function nextCronRuns(
   cron: ParsedCron,

@@ -37,7 +37,10 @@ export function compileSafePattern(untrustedRegex: string): SafePattern | null {
   return compiled
 }
 
-/** Whether a repeated group contains another repeat or an alternative, at any depth. */
+/**
+ * Whether a repeated group contains another repeat or an alternative, at any depth. An exact count such as "{9}"
+ * doesn't count as a repeat.
+ */
 function hasNestedRepeats(pattern: string): boolean {
   const opened: number[] = []
   for (let at = 0; at < pattern.length; at++) {
@@ -78,6 +81,7 @@ function compile(pattern: string): SafePattern | null {
   }
 }
 
+/** `character` and `assertion` are indexes in the lists that `PatternParser.parse` returns. */
 type PatternNode =
   | { character: number }
   | { assertion: number }
@@ -207,8 +211,9 @@ const SPLIT = 2
 const MATCH = 3
 
 /**
- * A compiled pattern. `steps` contains the kind of each step, `first` and `second` its arguments. After a split,
- * matching continues with both steps in its arguments, otherwise with the next step in the list.
+ * A compiled pattern. `steps` contains the kind of each step, `first` and `second` its arguments. For a character or an
+ * assertion, `first` is the same index as in `PatternNode`. After a split, matching continues with both steps in its
+ * arguments, otherwise with the next step in the list. A split with two equal arguments is a jump.
  */
 interface Program {
   steps: Uint8Array
@@ -369,6 +374,8 @@ function runProgram(
         step++
       }
       for (let opened = 0; opened >= 0; step = open[--opened]!) {
+        // Follow the steps until one has already been visited at this position. If the match can't continue at a step,
+        // `step` stays the same, which also ends the loop.
         while (lastVisited[step] !== walked) {
           lastVisited[step] = walked
           const kind = steps[step]!

@@ -17,7 +17,8 @@ export interface AutomationTask {
   /** "approval-required", "auto" or "full-access". */
   runtimeMode: string
   /**
-   * Where the agent works: "auto" (in its own copy of the project), "local" (in the project's folder) or "worktree".
+   * Where the agent works: "worktree" (always in its own copy of the project), "local" (in the project's folder) or
+   * "auto" (in its own copy, or in the project's folder if the project doesn't use Git).
    */
   worktreeMode: string
   /** Risks that the user has accepted: "full-access", "local-checkout". */

@@ -22,7 +22,7 @@ export function getField(record: WatchRecord, fieldPath: string): unknown {
 
 /**
  * Converts a value such as 42 or "42" to a number. Returns null if the value isn't a number, also for booleans and
- * blank texts.
+ * blank texts. An array with one item counts as this item, and an empty array as 0.
  */
 export function numberIn(valueToConvert: unknown): number | null {
   if (typeof valueToConvert === 'string' && !valueToConvert.trim()) return null

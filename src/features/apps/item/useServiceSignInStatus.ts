@@ -3,7 +3,7 @@ import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
 import type { ServicePluginAuthStatus } from '@/tarn/apps/appResponseShapes'
 
 interface SignInStatusResult {
-  /** Null while the status is unknown. The last known status stays until a new one has been loaded. */
+  /** Null before the first response and after a failed request. While the status is reloaded, the last one stays. */
   status: ServicePluginAuthStatus | null
   refresh: () => void
 }

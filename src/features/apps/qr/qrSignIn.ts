@@ -54,7 +54,10 @@ export class QrCodeSignIn {
 
   readonly snapshot = (): QrCodeSignInState => this.state
 
-  /** With `force`, requests a new code even if the computer may still be signed in. */
+  /**
+   * Requests a code. If the computer is already signed in, it returns no code, and the sheet reports success. `force`
+   * requests a new code anyway.
+   */
   readonly begin = async (force: boolean): Promise<void> => {
     const { command, service } = this.options
     const generation = this.cancelPendingPolls()

@@ -53,8 +53,8 @@ export function Choices({ field, form, resources, onChoose }: ChoicesProps) {
                   selected={chosen}
                   onPress={() => {
                     haptics.selection()
-                    // Selecting the current option again changes nothing. One option can stand for several values, and
-                    // the task must keep its own.
+                    // Selecting the current option again changes nothing, because an option can stand for several
+                    // values. For example, "Its own copy" is selected for both "auto" and "worktree".
                     onChoose(chosen ? {} : change)
                   }}
                 />

@@ -48,6 +48,7 @@ export function CronEditor({ value, timezone, onChange }: CronEditorProps) {
       <CronPresets
         chosen={foldCron(value)}
         onChange={preset => {
+          // The field would otherwise keep showing the typed text instead of the preset.
           onBlur()
           onChange(preset)
         }}

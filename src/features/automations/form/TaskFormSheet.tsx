@@ -137,7 +137,7 @@ function TaskFormContent({ open, onClose, task, template, tarnbotId }: TaskFormS
 
 interface MainViewProps extends TaskFormSectionProps {
   targetName: string
-  /** True if the form contains unsaved changes from before the app was restarted. */
+  /** True if the form of an existing task contains unsaved changes from before the app was restarted. */
   isRestored: boolean
   onAdvanced: () => void
 }

@@ -109,7 +109,10 @@ export class TaskFormDraft {
     this.inFlight = touched
   }
 
-  /** Called when the computer has saved these changes. */
+  /**
+   * Call this when the computer has saved these changes. They stay in `edits`, but the saved values no longer count as
+   * changes by someone else.
+   */
   removeSavedEdits(savedEdits: Partial<TaskForm>): void {
     this.setUserEdits(rebaseFormEdits(this.state.edits, savedEdits))
   }
@@ -128,7 +131,10 @@ export class TaskFormDraft {
   }
 }
 
-/** Returns the draft of an open form. `formName` identifies the form. */
+/**
+ * Returns the draft of an open form, and its current state. `formName` identifies the form. For lists of options, use
+ * `useDraft`.
+ */
 export function useOwnDraft(formName: string, uneditedForm: TaskForm, isFormOpen = true) {
   const [storedEdits, edits] = useDraftWhileOpen(formName, taskEditsShape, isFormOpen)
   const [, request] = useDraftWhileOpen(`${formName}:request`, newTaskRequestShape, isFormOpen)
@@ -154,5 +160,6 @@ export function startDraft(draftToEdit: TaskFormDraft): void {
 }
 
 const getSharedDraft = () => sharedDraft
+/** Returns the draft that was last passed to `startDraft`. */
 export const useDraft = (): TaskFormDraft | null =>
   useSyncExternalStore(listeners.subscribe, getSharedDraft, getSharedDraft)

@@ -178,7 +178,10 @@ export function watchTriggerToFormFields(watch: TaskWatch | null, schedule: Task
 const WATCH_KINDS = new Set<unknown>(['folder', 'web', 'github', 'tarn'] satisfies WatchSourceKind[])
 export const isWatchSourceKind = (type: unknown): type is WatchSourceKind => WATCH_KINDS.has(type)
 
-/** Form values of the templates that run when something changes: what they watch, and how often. */
+/**
+ * Form values of the templates that run when something changes: what they watch, and how often. Currently unused,
+ * because these templates open a chat instead of the form.
+ */
 const WATCH_FIELDS_BY_TEMPLATE_ID = new Map<string, Partial<TaskForm>>([
   ['project-error-watch', { triggerMode: 'watch', watchSourceKind: 'github', watchIntervalSeconds: 300 }],
   ['competitor-price-watch', { triggerMode: 'watch', watchSourceKind: 'web' }],

@@ -245,7 +245,7 @@ export function saveInputFromForm(form: TaskForm): TaskSaveInput {
 
 /**
  * For an existing task, returns only what the user changed, because the rest may have changed at the computer. Null if
- * nothing was changed.
+ * nothing was changed. New tasks and suggestions are returned completely.
  */
 export function buildSaveInputForChanges(form: TaskForm, uneditedForm: TaskForm): TaskSaveInput | null {
   const input = saveInputFromForm(form)

@@ -16,7 +16,10 @@ import { RunDot } from '../RunRow'
 
 interface TaskRowProps {
   task: AutomationTask
-  /** When the task runs. The list passes a new text every minute, because the time until the next run changes. */
+  /**
+   * The schedule, and the next run or the task's status. The list passes a new text every minute, because the time
+   * until the next run changes.
+   */
   detail: string
   latestRun: AutomationRun | undefined
   hasUnreadRun: boolean

@@ -48,6 +48,7 @@ export const toPermissionMode = (runtimeMode: string): DesktopPermissionMode =>
 /** Label for the project or Tarnbot that a task runs in. */
 export function taskTargetKindLabel(kind: TaskTarget['kind'] | undefined, tarnbotLabel: string): string {
   if (kind === 'tarnbot') return tarnbotLabel
+  // In Chinese, `t('Project')` returns the word for "folder", which doesn't fit a hub.
   return kind === 'hub' ? t({ en: 'Project', zh: '项目' }) : t('Project')
 }
 

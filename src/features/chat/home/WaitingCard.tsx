@@ -1,4 +1,4 @@
-// A card for one chat or task that waits for the user. A tap opens it.
+// A card for a chat that waits for the user or has replied, or for finished runs of scheduled tasks. A tap opens it.
 import { router } from 'expo-router'
 import type { ReactElement } from 'react'
 import { View, type ViewStyle } from 'react-native'

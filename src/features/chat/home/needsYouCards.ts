@@ -15,6 +15,7 @@ interface CardSources {
   /** Keys of the `rows` with unread messages. */
   unread: ReadonlySet<string>
   waitingHubChats?: readonly WaitingHubChat[]
+  /** Number of finished runs of scheduled tasks that the user hasn't seen. */
   newRuns?: number
 }
 

@@ -1,4 +1,5 @@
-// Says how much time the user has left to answer before the agent continues without an answer.
+// Shown with a question that the agent stops waiting for after some time. Counts down the last minute, and until then
+// says only that the question is optional.
 import { useEffect, useState } from 'react'
 import { useT } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
@@ -7,6 +8,7 @@ import { computerNow } from '@/ui/time/computerClock'
 
 const COUNTDOWN_MS = 60_000
 
+/** `until` is a time of the computer's clock, in milliseconds. */
 export function AnswerCountdown({ until }: { until: number }) {
   const t = useT()
   const remainingMs = until - useComputerTimeUntil(until)

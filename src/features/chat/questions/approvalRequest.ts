@@ -32,10 +32,12 @@ export interface Approval {
   detail: string
   /** True if the computer has sent only the start of `detail`. */
   isCut: boolean
+  /** True if the user approves a command or its arguments. */
   command: boolean
   canAllowForChat: boolean
   /** Where the action happens, for example in the terminal or a connector. */
   identity: string
+  /** Labels of the buttons; '' for the app's own text. `scopedLabel` belongs to "Allow this conversation". */
   allowLabel: string
   denyLabel: string
   scopedLabel: string

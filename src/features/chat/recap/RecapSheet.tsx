@@ -84,8 +84,8 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
       failure => show({ state: 'failed', reason: plainFailure(failure) }),
     )
   })
-  // Request the recap once, after the chat has loaded. Don't repeat the request when the chat changes, because each
-  // recap costs tokens.
+  // Request the recap once, after the chat has loaded or failed to load. Don't repeat the request when the chat
+  // changes, because each recap costs tokens.
   const [hasStarted, setHasStarted] = useState(false)
   if (!hasStarted && (known || error !== null)) setHasStarted(true)
   useEffect(() => {

@@ -27,6 +27,7 @@ export function SessionComposer({ sessionId, status, above, ...shared }: Session
     setImage(null)
   }
   const composerProps = useConversationComposerProps(sessionId, status, chat)
+  // For measuring how fast chats open. Does nothing in released builds.
   useEffect(() => markOpen('composer-remount'), [])
   return (
     <BaseChatComposer {...shared} composerProps={{ ...composerProps, onSend, onQueue }}>

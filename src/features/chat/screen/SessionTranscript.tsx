@@ -85,7 +85,10 @@ function useLoadOlderIfAllHidden(sessionId: string, isEmpty: boolean): boolean {
   return shouldLoadOlder
 }
 
-/** Returns the turns of the conversation, followed by the messages that this phone hasn't sent yet. */
+/**
+ * Returns the turns of the conversation, followed by the messages that this phone hasn't sent yet. Leaves out messages
+ * that the user has deleted on this phone, and splits long turns.
+ */
 function useVisibleTurns(sessionId: string, isTarnbotChat: boolean) {
   const { turns } = useConversationTurns(sessionId)
   const outgoingMessages = useOutgoing(sessionId)

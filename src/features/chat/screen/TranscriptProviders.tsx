@@ -95,6 +95,7 @@ export function TranscriptProviders(props: TranscriptProvidersProps) {
         const reply = await command('project.resolveFiles', {
           projectId,
           ...(worktreePath && { worktreePath }),
+          // The names as the agent wrote them, and the path that this phone guesses for each name.
           paths: files.map(({ path, named = path }) => named),
           guesses: files.map(({ path }) => path),
         })

@@ -38,6 +38,7 @@ export function describeChatModel(input: DescribeChatModelOptions): DisplayedAge
   const { chosen } = choice
   const current = catalog?.current
   const harness = harnessOfChat(input)
+  // The agent whose model is shown. Unlike `harness`, it always falls back to the agent in `catalog.current`.
   const displayedHarness = harness ?? current?.harness
   const model = chosen?.pick.model ?? current?.model ?? project.defaultModel ?? ''
   const { accounts } = choice

@@ -11,7 +11,7 @@ const MAX_CACHED_TURNS = 500
 const MISSING_FILE_TTL_MS = 1000
 
 /**
- * Returns one result for each of `paths`, in the same order: the path of the file, or null if there is no such file.
+ * Returns one result for each name, in the same order: the path of the file, or null if there is no such file.
  */
 type ResolveFiles = (paths: readonly string[]) => Promise<readonly (string | null)[]>
 

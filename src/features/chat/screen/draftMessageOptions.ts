@@ -8,9 +8,11 @@ import { IMAGE_RATIOS } from './imageGenerationMode'
 const draftOptionsShape = record({
   /** The "Plan first" setting of a new chat. An existing chat gets it from the computer. */
   plan: optional(flag),
+  /** Image mode. `choosing` is true while the list of aspect ratios is open. */
   image: optional(record({ ratio: or(oneOf(...IMAGE_RATIOS), 'auto'), choosing: or(flag, false) })),
   /** Project of a new chat; '' for a chat without a project. */
   projectId: optional(text),
+  /** Git worktree of a new chat: "new" to create one, or the path of an existing one. */
   copy: optional(id),
 })
 export type DraftMessageOptions = ShapeValue<typeof draftOptionsShape>

@@ -1,4 +1,5 @@
-// Inserts a text such as "Set up a routine: " into the composer. The user completes the text and sends it.
+// Inserts a text such as "Set up a routine: " into the composer. The user completes the text and sends it. The agent
+// then creates a scheduled task, which these texts call a routine.
 import { SCHEDULED_TASK_TEMPLATES } from '@/features/automations/templates'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { getLanguage } from '@/i18n'

@@ -29,6 +29,7 @@ export function useApplyOneShotParams(
   const clearParams = useStableCallback(() => router.setParams(EMPTY_ONE_TIME_CHAT_PARAMS))
   useEffect(() => {
     if (!wantsImage && !wantsRoutine) return
+    /** Null once the page is closed or the request has changed. */
     let stop: (() => void) | null = () => {}
     // Wait for the first paint, because browsers don't update the URL right after a page opens. A reload would then
     // apply the request again.

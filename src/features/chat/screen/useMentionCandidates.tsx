@@ -1,5 +1,5 @@
-// The apps, skills and Tarnbots that can be mentioned in a message. The stored lists are refreshed at most once a
-// minute.
+// The apps, skills and Tarnbots that can be mentioned in a message. The cached lists of apps and skills are reloaded at
+// most once a minute.
 import { useMemo, useSyncExternalStore } from 'react'
 import { appListCacheOf } from '@/features/apps/appListCache'
 import type { MentionCandidate } from '@/features/composer/mentions/mentions'

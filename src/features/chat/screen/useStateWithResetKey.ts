@@ -1,6 +1,7 @@
 // State that is reset when the screen switches to another chat. Late changes for the previous chat are ignored.
 import { useCallback, useState } from 'react'
 
+/** Whenever `scope` changes, the state is reset to `initial`. */
 export function useStateWithResetKey<State>(scope: string, initial: State): [State, (next: State) => void] {
   const [stored, setStored] = useState({ scope, state: initial })
   const current = stored.scope === scope ? stored : { scope, state: initial }

@@ -61,6 +61,7 @@ function findPositionIn(node: RenderedTextNode, textIndex: number): OccurrencePo
   for (const child of Array.from(node.childNodes)) {
     const { length } = textOf(child)
     if (textIndex < charactersBefore + length) {
+      // Text nodes have no bounds of their own, so return the element that contains them.
       if (boundsOf(child).height === 0) break
       return findPositionIn(child, textIndex - charactersBefore)
     }
@@ -99,6 +100,6 @@ export function estimateOccurrenceXInWindow({ element, charactersBefore }: Occur
 const EMPTY_BOUNDS = { top: 0, left: 0, width: 0, height: 0 }
 const boundsOf = (node: RenderedTextNode) => node.getBoundingClientRect?.() ?? EMPTY_BOUNDS
 
-/** Removes all whitespace, because the rendered text has none between two blocks. */
+/** Also removes all whitespace, because the rendered text has none between two blocks. */
 const removeWhitespace = (text: string) => normalizeForSearch(text.replace(/\s+/g, ''))
 const textOf = (node: RenderedTextNode) => removeWhitespace(node.textContent ?? '')

@@ -36,6 +36,7 @@ export function subscribeToGuestShare(
   conversationId: string,
   onShare: (share: GuestShare | null) => void,
 ): Stop {
+  // Usually correct. `threadIdFor` knows the exceptions, but responds later.
   let threadId = conversationId
   let isSubscribed = true
   const notify = () => {

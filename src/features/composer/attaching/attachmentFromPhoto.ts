@@ -19,6 +19,7 @@ interface PhotoAttachmentOptions {
   keepOriginal?: boolean
 }
 
+/** A small photo in a supported format stays unchanged. All others are converted, and reduced if they are too large. */
 export async function fromPhoto(
   photo: PickedPhoto,
   { id = randomUuid(), keepOriginal = true }: PhotoAttachmentOptions = {},

@@ -9,7 +9,7 @@ const MB = 1_048_576
 export const MAX_IMAGE_BYTES = 10 * MB
 export const MAX_FILE_BYTES = 25 * MB
 
-/** Thrown when nothing was attached. The message explains the reason to the user. */
+/** Thrown if a file can't be attached. The message explains the reason to the user. */
 export class AttachRefused extends UserFacingError {
   override name = 'AttachRefused'
 }

@@ -110,7 +110,7 @@ export function removeAttachment(composition: MessageComposition, attachment: At
 
 function discardUpload({ host, outgoing }: MessageComposition, attachment: Attachment): void {
   const { id, uploaded } = attachment
-  // After a restart, `uploads` no longer knows finished uploads. Cancel them directly on the computer.
+  // After a restart, `outgoing.uploads` no longer knows finished uploads. Delete them directly on the computer.
   if (uploaded && !outgoing.uploads.uploadStateOf(id)) host.uploads?.cancel(uploaded)
   outgoing.uploads.cancelUpload(id)
   deleteSavedContent(outgoing.files, [attachment])

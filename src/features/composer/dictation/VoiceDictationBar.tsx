@@ -1,5 +1,5 @@
 // The bar above the composer during dictation. The app doesn't record speech itself, so the bar refers the user to the
-// keyboard's dictation button and closes.
+// keyboard's dictation button and closes. No screen uses the bar: `DictationButton` shows a similar hint in a dialog.
 import { useEffect, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { t } from '@/i18n'

@@ -1,4 +1,4 @@
-// Helpers for dictation. The app doesn't record speech itself, because users dictate with their phone's keyboard.
+// Helpers for recording speech. No screen uses them, because users dictate with their phone's keyboard.
 import { t } from '@/i18n'
 
 export const canRecordInBrowser = (): boolean => false

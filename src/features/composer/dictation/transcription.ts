@@ -1,4 +1,5 @@
-// Transcribes a recorded audio clip on the paired computer.
+// Transcribes a recorded audio clip on the paired computer. No screen uses this, because users dictate with their
+// phone's keyboard.
 
 import { appNetwork } from '@/features/connection/appNetwork'
 import { formatLocale, t } from '@/i18n'

@@ -21,6 +21,7 @@ export interface MentionCandidate {
   /** False for an app that has to be connected first. */
   connected?: boolean
   appMention?: AppMention
+  /** Id of the Tarnbot, or name of the skill. For the screen's `onMention`. */
   value?: string
 }
 

@@ -53,6 +53,7 @@ async function newestPhotos(): Promise<LibraryPhoto[]> {
 
 const KEYBOARD_HIDE_TIMEOUT_MS = 400
 
+/** Hides the keyboard. Resolves when it has disappeared, or after a timeout. */
 function keyboardGone(): Promise<void> {
   if (!Keyboard.isVisible()) return Promise.resolve()
   return new Promise(resolve => {

@@ -5,6 +5,7 @@ import { focusComposer, quoteInto } from './composerInbox'
 
 /** Adds a quote to the composer of the surrounding chat. Null outside of a chat. */
 export const ComposerQuote = createContext<((textToQuote: string) => void) | null>(null)
+/** Focuses the composer of the surrounding chat. Null outside of a chat. */
 export const ComposerFocus = createContext<(() => void) | null>(null)
 
 interface ComposerSeamsProviderProps {

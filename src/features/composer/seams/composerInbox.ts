@@ -11,6 +11,7 @@ export interface ComposerInbox {
   readonly quote: string | null
   /** Increases with every request to focus the composer. */
   readonly focus: number
+  /** Shown instead of the composer's usual placeholder. */
   readonly hint: string | null
 }
 
@@ -46,6 +47,7 @@ function updateInbox(inboxKey: string, fields: Partial<ComposerInbox>): void {
   listeners.notify()
 }
 
+/** Sets the quote of the chat's next message, and focuses the composer. */
 export function quoteInto(conversationId: string, quotedText: string): void {
   const quote = firstChars(removeInvisibleCharactersAndLongGaps(quotedText).trim(), QUOTE_MAX_CHARS)
   if (quote) updateInbox(conversationId, { quote, focus: readInbox(conversationId).focus + 1, hint: null })

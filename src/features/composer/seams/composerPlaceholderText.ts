@@ -2,6 +2,7 @@
 import { getLanguage, t } from '@/i18n'
 import { COMPOSER_WORDS, phoneWord } from '@/i18n/localizedLabels'
 
+/** Always English. Composers show the result of `placeholderForTab` instead. */
 export const COMPOSER_PLACEHOLDER = phoneWord(COMPOSER_WORDS.askAnything, 'en')
 
 export function placeholderForTab(tab: string, { name, busy }: { name?: string; busy?: boolean } = {}) {

@@ -4,6 +4,7 @@ import { createListeners } from '@/ui/listeners'
 
 export interface ComposerOverlay {
   readonly plusOpen: boolean
+  /** The chat's model sheet or permission sheet is open. */
   readonly modelSheetOpen: boolean
 }
 
@@ -17,7 +18,6 @@ function setSheetOpen(field: keyof ComposerOverlay, open: boolean): void {
 }
 
 export const setPlusOpen = (isPlusSheetOpen: boolean): void => setSheetOpen('plusOpen', isPlusSheetOpen)
-/** Call this when the chat's model sheet or permission sheet opens or closes. */
 export const setModelSheetOpen = (open: boolean): void => setSheetOpen('modelSheetOpen', open)
 
 export const readComposerOverlay = (): ComposerOverlay => overlay

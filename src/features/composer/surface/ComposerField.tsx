@@ -18,7 +18,10 @@ interface ComposerFieldProps {
   composition: MessageComposition
   input: RefObject<GrowingInputHandle | null>
   placeholder: string
-  /** The placeholder says what the agent is waiting for. It gets a second line, so that it isn't cut off. */
+  /**
+   * The placeholder says what the agent is waiting for. It gets a second line, so that it isn't cut off. The user can
+   * still write.
+   */
   locked: boolean
   /** A question is shown above the composer and needs space. */
   hasQuestion: boolean

@@ -64,16 +64,13 @@ export function ComposerTrailingButtons(props: ComposerTrailingButtonsProps) {
   )
 }
 
-/**
- * Props of the stop button, which also works without a connection. The stop is then sent as soon as the phone
- * reconnects.
- */
 interface StopButtonProps {
   composition: MessageComposition
   stopKey?: string
   onStop: () => Promise<unknown>
 }
 
+/** Also works without a connection. The stop request is then sent as soon as the phone reconnects. */
 function StopButton({ composition, stopKey, onStop }: StopButtonProps) {
   const { paper } = useColors()
   const pressed = usePendingStopRequestState(stopKey)

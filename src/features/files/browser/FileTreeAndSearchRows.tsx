@@ -79,6 +79,7 @@ export const FolderTreeRow = memo(function TreeRow({ row, height, onPress, first
   )
 })
 
+/** A file whose name matches the search. */
 export function MatchRow({ file, onPress }: { file: FileNameMatch; onPress: () => void }) {
   const styles = useStyles()
   const folder = file.path.slice(0, -file.name.length - 1)
@@ -97,6 +98,7 @@ export function MatchRow({ file, onPress }: { file: FileNameMatch; onPress: () =
   )
 }
 
+/** A line that matches the search, with the name of its file. */
 export function LineRow({ match, onPress }: { match: ContentMatch; onPress: () => void }) {
   const t = useT()
   const styles = useStyles()

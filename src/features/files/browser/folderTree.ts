@@ -54,7 +54,7 @@ export class FolderTree {
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
   async refresh(): Promise<void> {
-    // Forget the errors of closed folders that were loaded ahead, so that these folders are tried again.
+    // Delete the errors of closed folders that were loaded in advance, so that these folders are loaded again.
     for (const [path, listing] of this.listings) {
       if ('error' in listing && path && !this.openPaths.has(path)) this.listings.delete(path)
     }
@@ -64,6 +64,7 @@ export class FolderTree {
   async toggle(path: string): Promise<void> {
     if (this.openingPaths.has(path)) return
     if (this.openPaths.delete(path)) return this.updateVisibleRows()
+    // If the folder is already loaded, show it at once and update it in the meantime.
     if (this.listings.has(path)) void this.loadFolder(path)
     else {
       this.openingPaths.add(path)

@@ -14,7 +14,10 @@ export const STATUS_LETTER: Readonly<Record<FileChangeStatus, string>> = {
 /** Formats a number with commas in every language: 12345 → "12,345". */
 export const formatCount = (count: number) => count.toLocaleString('en-US')
 
-/** Renders inline, so it has to be inside a `Text`. */
+/**
+ * The number of lines that git reports as added and removed. Renders inline, so it has to be inside a `Text`. For the
+ * steps of an agent, use `StepLineCounts`.
+ */
 export function ChangedLineCounts({
   file: { additions, deletions },
 }: {

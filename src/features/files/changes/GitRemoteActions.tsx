@@ -62,7 +62,10 @@ export function GitRemoteActions(props: GitRemoteActionsProps) {
   )
 }
 
-/** Null if there is nothing to push or pull, or if no remote is known. */
+/**
+ * Label of the button that publishes, pushes, pulls or syncs the branch. Null if there is nothing to push or pull, or
+ * if no remote is known.
+ */
 export function gitSyncLabel({ branch, branches, upstream, ahead, behind }: GitStatusSummary): string | null {
   if (!upstream) return branch && valueOr(branches, null)?.remote ? t('Publish Branch') : null
   if (ahead > 0 && behind > 0) return `${t('Sync')} ↓${behind} ↑${ahead}`

@@ -1,4 +1,5 @@
-// Commits staged files and syncs the branch with its remote. Only one of these runs at a time.
+// The message and the actions of the commit sheet: write a message, commit, sync the branch and create a pull request.
+// Only one action runs at a time.
 
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { fieldDraft, useFieldDraft, useSentDraftPurpose } from '@/features/sessions/fieldDrafts'
@@ -32,6 +33,7 @@ export type CommitFormAction = 'generate' | 'commit' | 'sync' | 'pr'
 export interface CommitFormOptions {
   /** Whether the sheet is open. Its actions apply to the branch and files that it showed when it opened. */
   open: boolean
+  /** Identifies the folder in the storage key of the message. */
   draftScope: string
   git: Pick<ProjectGitState, 'data' | 'run'>
   /** All files with staged changes. */
@@ -56,7 +58,8 @@ export function useCommitForm({
   const { data: status, run } = git
   const { freezeKey, refreshFrozenValues } = useFreezeKey(open, onChanged)
   const branch = useFrozenValue(status?.branch ?? null, freezeKey)
-  // While the sheet is open, its branch name doesn't change. The numbers of commits to push and pull stay current.
+  // The actions are meant for the branch that was checked out when the sheet opened, and fail if another one is checked
+  // out by now. The numbers of commits to push and pull are the current ones.
   const seenStatus = status && branch !== null && { ...status, branch }
   const files = useFrozenValue(staged, freezeKey) ?? staged
   const [busy, setBusy] = useState<CommitFormAction | null>(null)
@@ -186,7 +189,7 @@ function useMessageFieldName(
     const [oldDraft, newDraft] = [fieldDraft(currentField), fieldDraft(branchField)]
     const message = oldDraft.read()
     if (message && !newDraft.read()) {
-      // Also move `purpose`, which shows whether the message has been committed already.
+      // Also move the pending commit, which shows whether the message has been committed already.
       newDraft.write(message, purpose)
       oldDraft.write('')
     }

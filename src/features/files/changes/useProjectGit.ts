@@ -17,6 +17,8 @@ export function useProjectGit(folder: ProjectOrWorktree): ProjectGitState {
   const { command } = useConnection()
   const run: RunGitAction = async action => {
     const id = makeCommandId()
+    // While git is still running, the response only says `pending`. A request with the same id then waits for the same
+    // action.
     for (;;) {
       const response = await command('project.gitAction', { ...folder, ...action }, id)
       if (!response.pending) return response

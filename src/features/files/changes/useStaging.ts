@@ -18,10 +18,11 @@ interface StagingUpdate {
 }
 
 export interface UseGitStagingResult {
+  /** All changed files. They already include staging that git hasn't finished. */
   files: readonly WorkingTreeFile[]
   /**
-   * The files in the order in which they are shown. Rows move only when the user pauses, so that a quick second tap
-   * can't hit the wrong file.
+   * The fully staged files, or all others if `staged` is false, in the order in which they are shown. Rows move only
+   * when the user pauses, so that a quick second tap can't hit the wrong file.
    */
   getRows: (staged: boolean) => readonly WorkingTreeFile[]
   /** All files are being staged or unstaged. */

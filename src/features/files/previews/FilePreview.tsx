@@ -40,7 +40,8 @@ const PREVIEWS_BY_KIND: Partial<Record<FileKind, Preview>> = {
 }
 
 /**
- * `kind` is "file" if the content isn't text, although the name suggests it. The file name then selects the preview.
+ * `kind` is "file" if the type is unknown, or if the name suggests text but the content isn't text. The file name then
+ * selects the preview.
  */
 export function FilePreview({ file, kind }: FilePreviewProps) {
   const kindByName = /\.xlsm$/i.test(file.name) ? 'excel' : fileKind(file.name)

@@ -30,7 +30,7 @@ export function FileSummary({ file, kind, note, onRetry }: FileSummaryProps) {
   const info = useMediaInfo(file)
   const { open, opening } = useOpenInSystem(file)
   const isMissing = info?.missing === true
-  // `note` takes precedence, because the other text would be wrong for an image. The computer can send images.
+  // If a preview has failed, show its error. The other text would be wrong for images, which the computer can send.
   const reason = note ?? (isMissing && t("Your computer can't send this kind of file to the phone."))
   return (
     <ScrollView alwaysBounceVertical={false} contentContainerStyle={styles.page}>

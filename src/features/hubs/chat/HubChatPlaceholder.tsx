@@ -1,4 +1,5 @@
-// Shown instead of a hub's chat while the hub is loading, if it can't be loaded, or after it was deleted.
+// Shown instead of a hub's chat while the hub is loading, if it can't be loaded or has no coordinator chat, or after it
+// was deleted.
 import { useRouter } from 'expo-router'
 import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
 import { useIsComputerConnected } from '@/features/connection/useConnection'

@@ -73,7 +73,7 @@ export function StarterPromptsAboveComposer({ chatId }: { chatId: string }) {
   )
 }
 
-/** Fills a hub's chat before the first message. */
+/** Fills a hub's chat before the first message. While the goal is unknown, a blank line takes its place. */
 export function HubGreeting({ chatId, name, icon, color, goal }: HubSummary) {
   const t = useT()
   const styles = useStyles()
@@ -91,7 +91,7 @@ export function HubGreeting({ chatId, name, icon, color, goal }: HubSummary) {
               t('Your project coordinator is ready. Pick a starting point or ask anything below.')
             : ' '}
         </AppText>
-        {/* The greeting fades out while the keyboard is open, but its invisible buttons can still be touched. Ignore taps on them. */}
+        {/* The greeting fades out while the keyboard is open. Ignore taps on its invisible buttons. */}
         <StarterPrompts chatId={chatId} isVisible={() => progress.get() < 0.5} />
       </View>
     </GreetingPage>

@@ -55,7 +55,10 @@ export function NewHubScreen() {
   const headerHeight = useContext(HeaderHeightContext) ?? 0
 
   const saveForm = useSaveUntilUnchanged(() => form)
-  /** The project that was already created. Saving again changes it instead of creating another one. */
+  /**
+   * The project that was already created, and the values that were saved. Saving again changes this project instead of
+   * creating another one.
+   */
   const createdHub = useRef<{ hubId: string; form: NewHubForm }>(null)
 
   const save = async (form: NewHubForm) => {

@@ -1,4 +1,4 @@
-// Saves what the user has changed in the form of a new project while the computer was creating it.
+// Saves what the user has changed in the form of a new project since the computer created it.
 import type { ConnectionValue } from '@/features/connection/useConnection'
 import type { ProjectAppearance } from '../appearance/ProjectIconColorPickerModal'
 

@@ -256,8 +256,8 @@ function Overview({ hubId }: { hubId: string }) {
 }
 
 /**
- * Scrolls to the search results if the window is low, for example above a browser's keyboard. Otherwise, only the
- * content above the results would be visible.
+ * In a short window, scrolls to the search results. Otherwise, only the content above them would be visible, for
+ * example while a browser's keyboard is open.
  */
 function useScrollToResults(query: string) {
   const isLow = useIsShortWindow()

@@ -47,7 +47,7 @@ export function ThreadRow(props: ThreadRowProps) {
   const previewText = plainText(preview.slice(0, PREVIEW_LENGTH))
   return (
     <View>
-      {/* This button lies behind the row's other buttons and doesn't contain them: screen readers ignore buttons within a button. */}
+      {/* Lies behind the row's other buttons, because screen readers ignore buttons within a button. */}
       <RowButton
         role="button"
         aria-label={name}

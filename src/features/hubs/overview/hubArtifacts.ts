@@ -17,7 +17,7 @@ interface ArtifactSources {
   hub: Pick<HubOverview, 'coordinatorThreadId' | 'threads' | 'library' | 'libraryRoot'>
   pages: readonly SpacePage[]
   outputs: readonly SpaceOutput[]
-  /** Files in the top folder of the library. */
+  /** Files in the top folder of the library. `hub.library` lists the same folder, so duplicates are removed. */
   files: readonly LibraryItem[]
 }
 

@@ -17,6 +17,7 @@ export interface HubThreadSection<Thread = HubOverviewThread> {
   threads: Thread[]
 }
 
+/** "Landing" means that the chat's pull request is about to be merged. */
 const THREAD_SECTION_LABELS: Readonly<Record<HubThreadState, TextKey>> = {
   waiting: 'Waiting on you',
   working: 'In progress',

@@ -29,8 +29,8 @@ interface BlockViewProps {
   block: MarkdownBlock
   fade: WordFadeState | null
   /**
-   * Set for the last block of a reply that is still streaming. Slow work, such as highlighting, waits until the block
-   * is complete.
+   * Set for the last block of a reply that is still streaming, but not for the blocks inside it. Slow work, such as
+   * highlighting, waits until the block is complete.
    */
   deferHighlight?: boolean
 }

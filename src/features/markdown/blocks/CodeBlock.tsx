@@ -32,7 +32,10 @@ interface CodeBlockProps {
   language: string
   /** Set while the text is still growing. It is highlighted only once it is complete. */
   deferHighlight?: boolean
-  /** Whether the last lines are still being written. */
+  /**
+   * Whether the last lines are still being written. Without `deferHighlight`, as in a list, the code is highlighted
+   * while it grows.
+   */
   streaming?: boolean
 }
 

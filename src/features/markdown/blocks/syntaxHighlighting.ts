@@ -67,6 +67,8 @@ export function useSyntaxHighlighting({
   const coloredText = useThrottledText(text, streaming)
   const colors = useDeferredHighlighting(coloredText, language, defer, light, viewRef)
   if (colors === null || coloredText === text) return colors
+  // Show the text that was added since the last highlighting in the default colour. The last highlighted line may have
+  // grown, so replace it, too.
   const rest = text.split('\n').slice(colors.length - 1)
   return [...colors.slice(0, -1), ...rest.map((line): ColoredTextRun[] => [[line, defaultCodeColor(light)]])]
 }

@@ -40,6 +40,7 @@ const COLUMN_WIDTHS: Record<ColumnKind, { min: number; max: number; minShrunk: n
 /** Tables with more columns scroll instead of shrinking. */
 const MAX_SHRINKING_COLUMNS = 3
 
+/** Estimates the width of a table cell with this text, including the cell's padding. */
 export function estimateTextWidthPx(text: string): number {
   let characters = 0
   for (const character of text) characters += character.charCodeAt(0) > 255 ? 1.75 : 1
@@ -47,6 +48,7 @@ export function estimateTextWidthPx(text: string): number {
 }
 
 interface Column {
+  /** Estimated width of the widest cell. */
   natural: number
   kinds: readonly CellKind[]
 }
@@ -91,7 +93,7 @@ function measureColumns(rows: MarkdownTableRows): readonly Column[] {
   return columns
 }
 
-/** If `available` is 0 or less, the width is unknown and the columns keep their natural widths. */
+/** If `availableWidth` is 0 or less, the width is unknown and the columns keep their natural widths. */
 export function computeTableColumnWidths(
   rows: MarkdownTableRows,
   availableWidth: number,

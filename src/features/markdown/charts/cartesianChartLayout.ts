@@ -34,8 +34,11 @@ export interface PositionedChartLabel {
 interface CartesianLayout {
   /** The area inside the axes. Cells, curves and markers are positioned relative to its top left corner. */
   plot: { x: number; y: number; width: number; height: number }
+  /** The y position of each line in the plot. */
   gridLines: number[]
+  /** The labels of both axes. */
   texts: PositionedChartLabel[]
+  /** SVG path data of the filled cells, by colour. */
   cells: Map<string, string>
   curves: { path: string; color: string; areaPath?: string }[]
   markers: { x: number; y: number; color: string }[]
@@ -89,9 +92,12 @@ export function layoutCartesianChart(input: CartesianChartInput): CartesianLayou
   return bars ? { ...drawing, ...layoutBars(frame, x, y) } : { ...drawing, ...layoutCurves(frame) }
 }
 
+/** `width` and `height` are those of the plot, without the margins for the labels. */
 interface PlotGeometry extends CartesianChartInput {
   scale: Scale
+  /** Number of values along the x axis. */
   positions: number
+  /** Size of the plot in cells. */
   columns: number
   rows: number
 }

@@ -26,6 +26,7 @@ export class Curve {
     return this.xs.at(-1) ?? 0
   }
 
+  /** Returns the curve's y value at `x`. */
   at(x: number): number {
     const { xs, ys, ms } = this
     if (xs.length < 2 || x <= this.firstX) return ys[0] ?? 0

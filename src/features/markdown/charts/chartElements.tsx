@@ -21,6 +21,7 @@ export function Measured({ height, children }: { height: number; children: (widt
   )
 }
 
+/** Draws the result of `cells`: one path for each colour. */
 export function Cells({
   paths,
   x = 0,

@@ -34,7 +34,7 @@ export function gaugePathsByColor(
   const gap = ((2 / radius) * 180) / Math.PI / 2
   const filledSegments = SEGMENTS * filledShare
   const lastSegment = Math.max(0, Math.ceil(filledSegments - 0.000001)) - 1
-  // Keep the last segment long enough to be visible.
+  // Keep the filled part of the last segment long enough to be visible.
   const lastSegmentEnd =
     gap + (SEGMENT_DEGREES - 2 * gap) * Math.max(Math.min(Math.max(filledSegments - lastSegment, 0), 1), 0.15)
   return cells(Math.floor(size / CELL), Math.floor(height / CELL), (col, row) => {

@@ -5,6 +5,7 @@ import { CELL, cells, center, inked } from './ditherCells'
 
 export const SPARKLINE_HEIGHT = 56
 const TOP_MARGIN = 6
+/** Share of the height that lies below the lowest point of the curve. */
 const BOTTOM_SHARE = 0.3
 /** How densely the area below the curve is filled, in bands of 7 pixels. The last value also applies further down. */
 const DENSITY_BANDS = [0.625, 0.375, 0.1875, 0.0625]

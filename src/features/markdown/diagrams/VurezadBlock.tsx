@@ -41,6 +41,7 @@ interface VurezadBlockProps {
 
 export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
   const colors = useColors()
+  // Renders again every minute, because a Gantt chart can show the current time.
   const time = usePhoneDateTimeText()
   const viewRef = useRef<ComponentRef<typeof View>>(null)
   const diagram = useDeferredWork(

@@ -28,6 +28,7 @@ const hasInvalidNumber = ([name, value]: [name: string, value: string]) =>
 export function parseSvg(svg: string): SvgNode | null {
   // Most diagrams contain no word such as "NaN", so their attributes don't need to be checked.
   const mayHaveInvalidNumbers = containsInvalidNumber(svg)
+  /** Null for elements that are left out. The last node is the parent of the next one. */
   const openNodes: (SvgNode | null)[] = []
   let root: SvgNode | null = null
   let at = 0

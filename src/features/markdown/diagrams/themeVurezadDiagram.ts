@@ -33,6 +33,7 @@ const DECLARATION = /^\s*(--[\w-]+)\s*:\s*(.*?)\s*$/s
  */
 const REFERENCE = /var\(\s*(--[\w-]+)\s*(?:,((?:[^()]|\([^()]*\))*))?\)/
 
+/** Limits for references in one value, and for variables that refer to other variables. */
 const MAX_REFERENCES = 50
 const MAX_DEPTH = 9
 

@@ -17,7 +17,10 @@ const MUTED_OPACITY = 0.65
 
 interface InlinesProps {
   nodes: readonly MarkdownInline[]
-  /** The complete text that the nodes are part of. Default: the nodes themselves. */
+  /**
+   * The complete text that the nodes are part of. Default: the nodes themselves. When a link is pressed, it is checked
+   * together with the text around it.
+   */
   paragraph?: readonly MarkdownInline[]
   fade?: WordFadeState | null
   insideLink?: boolean

@@ -35,8 +35,9 @@ export function stripSurroundingQuotes(text: string): string {
 }
 
 /**
- * Inserts an invisible joiner after a drive letter, so that "C:" stays on the same line as the separator after it. Not
- * with a mouse, because users would copy the joiner as part of the path.
+ * Prepares any text that may contain paths for display. Inserts an invisible joiner after each drive letter, so that
+ * "C:" stays on the same line as the separator after it. Not with a mouse, because users would copy the joiner as part
+ * of the path.
  */
 export function formatDisplayPath(text: string): string {
   if (!text.includes(':') || hasMouse()) return text

@@ -20,6 +20,7 @@ export type MarkdownLinkTarget =
   | { kind: 'visual'; visualId: string }
   /** A server that runs on the computer. */
   | { kind: 'localhost'; url: string }
+  /** `threadId` is set for a link to the output of a chat. */
   | { kind: 'file'; path: string; line?: number; threadId?: string }
   | { kind: 'external'; url: string }
   /** An email address or phone number. */

@@ -56,7 +56,10 @@ const COULD_LOAD = /<(?:a|image)\b|href=|\s(?!xmlns=|transform=)[\w:-]+="[^"]*[^
  */
 const cachedDraft = createMemo<RenderedFormula | null>(16)
 
-/** Typesets a formula that may still be incomplete. */
+/**
+ * Typesets a formula that may still be incomplete. `texToSvg` uses this function, too, so that a formula isn't typeset
+ * again when its text is complete.
+ */
 export function typesetIncompleteTex(tex: string, isDisplayMode: boolean): RenderedFormula | null {
   return cachedDraft(formulaKey(tex, isDisplayMode), () => typesetFormula(tex, isDisplayMode))
 }
@@ -91,6 +94,7 @@ function parseEx(svg: string, pattern: RegExp): number {
   return Number(pattern.exec(svg)?.[1])
 }
 
+/** In the typesetter's font, 1 ex is 0.442 times the font size. */
 export function exToPx(ex: number, fontSize: number): number {
   return ex * fontSize * 0.442
 }

@@ -24,6 +24,6 @@ export async function openInlineImage(
     }
     ifStillHere(() => openImages([{ ...file, name: file.name || t('Picture') }], 0))
   } catch {
-    // The app is still starting, so there is no screen that could show the picture.
+    // In browsers, the viewer's code can't be loaded while the computer is unavailable.
   }
 }

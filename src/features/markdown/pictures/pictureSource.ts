@@ -40,6 +40,7 @@ export function pictureFile(src: string, alt: string, pathBase: RelativePathBase
   const id = src.trim()
   const source = pictureSource(src, pathBase)
   if (source.from === 'nowhere') return null
+  // For a web or data address, the reference isn't used: the viewer shows the `previewUri` that `openInlineImage` sets.
   const ref = source.from === 'computer' ? source.ref : { mediaAssetPath: id }
   return { id, name: pictureDisplayName(src, alt), ref }
 }

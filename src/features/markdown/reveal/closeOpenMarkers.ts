@@ -131,8 +131,8 @@ function findUnclosedFormula(paragraph: string): string | null {
 }
 
 /**
- * If only the header of a table has been written, returns the text's last line with a complete delimiter row, or an
- * empty string if the header has only one column so far. Otherwise returns null.
+ * If the last line is the header of a table, or its incomplete delimiter row, returns the text that replaces this line:
+ * with a complete delimiter row, or empty if the header has only one column so far. Otherwise returns null.
  */
 function completeTableHeader(lines: readonly string[]): string | null {
   const last = lines.at(-1) ?? ''
@@ -161,6 +161,7 @@ interface UnfinishedPiece {
 
 /** Finds code, a picture, a link or a formula that is incomplete at the end of the text. */
 function findUnfinishedPiece(text: string, spaceFollows: boolean): UnfinishedPiece {
+  /** Shows the text up to `end`, and completes nothing. */
   const upTo = (end: number) => ({ at: end, visibleEnd: end, completion: '' })
   const last = text.length - 1
   const lineStart = text.lastIndexOf('\n') + 1

@@ -2,10 +2,12 @@
 import { CHARACTER_CODES, endOfRepeatedCharacter, isWhitespace, skipWhitespace } from '@/tarn/characters'
 import { MARKDOWN_MATH } from './markdownConstants'
 
+/** "break" is a line that contains only `<br>`. "rule" is a horizontal line. */
 type LineKind =
   'blank' | 'break' | 'fence' | 'math' | 'heading' | 'rule' | 'quote' | 'table' | 'item' | 'text'
 
 const BREAK_LINE = /^\s*<br\s*\/?>\s*$/i
+/** Most markers may follow up to three spaces, but no tab. */
 const ALLOWED_INDENTS = ['', ' ', '  ', '   ']
 
 /** Returns the kind of block that begins at a line. To recognise a table, the next line is checked, too. */

@@ -60,7 +60,9 @@ class InlineReader {
   private brackets: MarkdownLinkReader | null = null
   private readonly closingMarkers = new Map<string, number>()
   private readonly unclosedMathFences = new Set<string>()
+  /** Position of a dollar sign at the end of a price, as in "5$". */
   private priceEnd = -1
+  /** Longer runs of backticks have no closing fence in the rest of the text. */
   private maxCodeFence = MAX_FENCE_LENGTH
 
   constructor(text: string, depth: number, inLink: boolean) {
@@ -241,6 +243,7 @@ class InlineReader {
     const bracketedHost = matchedText.includes('://[') ? matchedText.indexOf(']') + 1 : 0
     let length = matchedText.length
     while (length !== bracketedHost && SENTENCE_ENDINGS.includes(matchedText.charAt(length - 1))) length--
+    // Nothing follows "https://".
     if (length <= 8) return false
     // Remove backslashes, because Markdown editors also escape characters in addresses.
     const address = decodeEntities(matchedText.slice(0, length).replace(/\\(?=[\\`*_~[\]|])/g, ''))

@@ -210,7 +210,7 @@ export class MarkdownBlockReader {
     return lineIndex
   }
 
-  /** Whether the line at index `at` belongs to the list. If it does, so does the blank line before it. */
+  /** Whether the line at `lineIndex` belongs to the list. If it does, so does the blank line before it. */
   private continuesList(lineIndex: number, indent: number): boolean {
     const line = this.lineAt(lineIndex)
     const lead = skipWhitespace(line, 0)

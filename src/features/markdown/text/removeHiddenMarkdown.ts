@@ -24,6 +24,7 @@ export function removeHiddenMarkdown(source: string): string {
     return fence === openFence ? line : line.replace(openFence ? FENCE_CLOSING : FENCE_OPENING, '$1')
   })
   const cut = lines.join('\n')
+  // Keep the original if this has removed visible text, too.
   const markdown = cut !== source && plainText(cut) === plainText(source) ? cut : source
   let visibleLinks: ReadonlySet<string> | undefined
   return markdown.replace(LINK_TITLE, (match: string, link: string) => {

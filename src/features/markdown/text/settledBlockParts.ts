@@ -14,12 +14,16 @@ export interface SettledPartOfGrowingBlock {
    * parsed as the same table.
    */
   head: string
+  /** Number of words in `head`. */
   headWords: number
   /** Index of the first word of the block. */
   firstWord: number
 }
 
-/** Returns how many rows or items of the block are complete. The rest can still be parsed on its own. */
+/**
+ * Returns how many rows or items at the start of the block can no longer change. The rest can still be parsed on its
+ * own. `growingLine` is the index of the line that is still being written.
+ */
 export function countSettledParts(
   block: MarkdownBlock | undefined,
   starts: readonly number[],
@@ -30,8 +34,8 @@ export function countSettledParts(
     const done = starts.findLastIndex(start => start < growingLine)
     return done > 1 ? done : 0
   }
-  // Check the next line as well, because a line that looks like a list item could still be the header of a table.
   if (block?.type !== 'list') return 0
+  // Check the next line as well, because a line that looks like a list item could still be the header of a table.
   const done = starts.findLastIndex(
     start => start + 1 < growingLine && markdownLineKind(lines, start) === 'item',
   )

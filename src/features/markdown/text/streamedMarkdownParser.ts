@@ -46,6 +46,7 @@ export function parseMarkdownInChunks(text: string): ParsedMarkdown {
 
 export class StreamedMarkdownParser {
   private last: { text: string; parsed: ParsedMarkdown } | null = null
+  /** The beginning of the text, which isn't parsed again. */
   private settled = ''
   private settledWordCount = 0
   private chunks: readonly MarkdownChunk[] = []
@@ -145,12 +146,12 @@ function truncateChunk(chunk: MarkdownChunk | undefined, length: number): Markdo
   return { blocks: chunk?.blocks.slice(0, length) ?? [], ranges: chunk?.ranges.slice(0, length) ?? [] }
 }
 
-/** The complete rows or items of a block that is still growing. */
+/** The rows or items of a growing block that can no longer change. */
 interface SettledPartText {
   text: string
   /** See `SettledPartOfGrowingBlock`. */
   head: string
-  /** Number of rows or items that aren't complete yet. */
+  /** Number of rows or items after them. */
   incompleteCount: number
 }
 
@@ -161,8 +162,9 @@ interface SettledAndGrowingMarkdown {
   tail: string
   /** The blocks of the complete text, in which open markers at the end are closed. */
   blocks: MarkdownBlock[]
+  /** Number of settled blocks. */
   settledBlocks: number
-  /** The complete rows or items of the tail. Set only if the tail is a single block that has some. */
+  /** The settled rows or items of the tail. Set only if the tail is a single block that has some. */
   settledPart?: SettledPartText
 }
 

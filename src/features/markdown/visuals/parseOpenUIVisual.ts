@@ -14,6 +14,7 @@ export function parseOpenUIVisual(source: string): VisualNode | null {
     const node = parseOpenUILine(line, names)
     if (node) nodes.push(node)
   }
+  // A line named "root" contains the complete visual. Without it, the results of all lines are shown.
   return names.get('root') ?? combineNodes(nodes, 10)
 }
 

@@ -18,6 +18,7 @@ export const InlineVisualLoader = createContext<LoadInlineVisual | null>(null)
 const cachedSource = createMemo<string | undefined>(64)
 
 export interface InlineVisualContentOptions {
+  /** Source that the message itself contains. Default: loaded from the computer. */
   inlineSource?: string
   visualId?: string
   threadId?: string

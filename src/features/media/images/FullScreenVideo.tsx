@@ -22,6 +22,7 @@ import { useResolvedUriSource } from '../useMediaSource'
 
 interface FullScreenVideoProps {
   client: MediaClient
+  /** The media service's job that created the video. */
   job: MediaJob
   onClose: () => void
 }

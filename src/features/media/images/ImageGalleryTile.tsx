@@ -15,6 +15,7 @@ import { RemoteImage } from '../RemoteImage'
 
 interface ImageGalleryTileProps {
   client: MediaClient
+  /** The media service's job that created the image or video. */
   job: MediaJob
   size: number
   /** The number of versions of the image, including this one. */

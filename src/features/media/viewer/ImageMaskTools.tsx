@@ -8,6 +8,7 @@ import { AppText } from '@/ui/text/AppText'
 import { radii, space } from '@/ui/theme/theme'
 import { ImageViewerPanel, VIEWER_PANEL_COLOR } from './ImageViewerPanel'
 
+/** Sizes are fractions of the viewer's shorter side. */
 export const BRUSH_SIZES: readonly { label: TextKey; size: number }[] = [
   { label: 'Small', size: 0.035 },
   { label: 'Medium', size: 0.065 },

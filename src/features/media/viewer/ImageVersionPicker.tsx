@@ -34,7 +34,7 @@ export function ImageVersionPicker({ versions, selectedVersion, onSelect }: Imag
     <View style={styles.strip}>
       <View style={styles.words}>
         <AppText variant="secondary" tone="muted">
-          {/* An image without a parent is an original. If the picker shows several images of one message, each of them is an original. */}
+          {/* If the versions are the images of one message, none has a parent, and each is an original. */}
           {selectedVersion.meta.parentJobId ? t('Edited from previous') : t('Original')}
         </AppText>
         <AppText variant="secondary" tone="muted" style={tabularNums}>

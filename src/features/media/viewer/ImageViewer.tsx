@@ -97,6 +97,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
   const promptDraft = useMemo(() => fieldDraft(`picture:${originId}`), [originId])
   const versions = addResults(providedVersions, edits.results, useMediaClient())
   const shownPicture = versions.find(({ file }) => file.id === selectedFileId) ?? currentPage
+  // A new result of an edit isn't in `pictures`, so it is shown alone instead of in the list.
   const isPage = pictures.includes(shownPicture)
   const shareActions = useShareActions(shownPicture, showToast)
   const createEdit = useCreateImageEdit()
@@ -279,7 +280,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
   )
 }
 
-/** The mask that the user paints on the current image. The brush size is kept for the next mask. */
+/** The mask that the user paints on the current image. `size` is the brush size, which is kept for the next mask. */
 function useMask() {
   const [isPainting, setPainting] = useState(false)
   const [history, setHistory] = useState(EMPTY_MASK_HISTORY)
@@ -334,7 +335,7 @@ function useShareActions(picture: ViewedPicture, showToast: (text: TextKey) => v
 
 const TOAST_READING_MS = 800
 
-/** Closes the viewer after a delay, so that the user can read the toast. */
+/** Closes the viewer after a delay, so that the user can read the toast. `leaves` is true during the delay. */
 function useLeaveSoon() {
   const [leaves, setLeaves] = useState(false)
   const leaveSoon = () => {

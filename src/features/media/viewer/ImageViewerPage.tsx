@@ -20,6 +20,7 @@ interface ImageViewerPageProps {
   onSize: (fileId: string, size: Size) => void
   /** True while the user is painting on the image. */
   disabled: boolean
+  /** Shows or hides the controls. */
   onToggleChrome: () => void
   onSwipeDownClose: () => void
   /** Shown on top of the image. */

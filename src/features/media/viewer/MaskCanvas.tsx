@@ -21,8 +21,8 @@ interface MaskCanvasProps {
 
 export function MaskCanvas({ viewerSize, pictureRect, brushSize, brush, onStroke }: MaskCanvasProps) {
   /**
-   * Converts the position of a touch to a position on the image. A touch outside the viewer counts as a touch at its
-   * edge.
+   * Converts the position of a touch to a position on the image, in fractions of the image's width. A touch outside the
+   * viewer counts as a touch at its edge.
    */
   const toPicturePoint = (x: number, y: number) => ({
     x: (Math.min(Math.max(x, 0), viewerSize.width) - pictureRect.left) / pictureRect.width,

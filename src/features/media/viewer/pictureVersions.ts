@@ -60,6 +60,7 @@ function pictureFromJob(job: MediaJob, originalId: string, client: MediaClient |
     meta: {
       fileId: jobId,
       jobId,
+      // The service knows the parent only if it has made that image itself, for a chat.
       parentJobId: parentJobId ?? originalId,
       prompt,
       modelId,

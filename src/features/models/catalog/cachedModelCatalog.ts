@@ -1,4 +1,5 @@
-// Decides whether a model is managed by Tarn, and which logo to show next to it.
+// Decides whether a model is managed by Tarn, which means that it is served by one of Tarn's own accounts, and which
+// logo to show next to it. The cache of the catalog is in `modelCatalogCache.ts`.
 import { resolveTarnModelReplacement } from '@tarn/shared/effectiveModel'
 import { isTarnManagedInstanceId } from '@tarn/shared/managedInstances'
 import { getTarnManagedModelDefinition } from '@tarn/shared/managedModels'

@@ -81,6 +81,7 @@ export class ModelCatalogCache {
 
   /** If the catalog hasn't changed, the previous object is kept, so that screens don't render again. */
   private storeCatalog(key: string, computerFingerprint: string | undefined, fetched: ModelCatalog): void {
+    // While a chat opens, measure how long this takes.
     const start = openProbeNow()
     const before = this.catalogs.get(key)
     const unchanged = before !== undefined && isSameCatalog(before, fetched)

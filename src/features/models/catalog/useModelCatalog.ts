@@ -138,8 +138,9 @@ function useCachedCatalog(
 type Choice = Partial<Pick<CurrentModelSelection, 'harness' | 'model' | 'runtimeMode'>>
 
 /**
- * Returns the catalog with the model and access mode in `choice`. Removes the accounts, the plan mode and the settings
- * of other models, because they belong to the chat for which the catalog was loaded.
+ * Returns the catalog with the model and access mode in `choice`. Removes the selected accounts, the plan mode and the
+ * settings of other models, because they belong to the chat for which the catalog was loaded. Without `told`, the model
+ * lists of all accounts count as possibly out of date.
  */
 function withCurrent({ selectedAccounts: _, told: __, ...last }: ModelCatalog, choice: Choice): ModelCatalog {
   const { current } = last

@@ -34,6 +34,7 @@ export function effortIndexFromPosition(position: number, width: number, count: 
   return Math.round(Math.min(1, Math.max(0, position / width)) * (count - 1))
 }
 
+/** A value to choose from, for any setting of a model and for the access mode. */
 export interface EffortChoice {
   value: string
   label: string

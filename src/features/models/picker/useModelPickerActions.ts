@@ -46,7 +46,7 @@ interface ModelDiscoveryOptions {
   accountId?: string
 }
 
-/** Asks the computer for the newest models of the chosen agent while a picker is open. */
+/** Requests the newest models of the chosen agent from the computer while a picker is open. */
 export function useModelDiscovery(
   { catalog, harness, accountId }: ModelDiscoveryOptions,
   active = true,
@@ -54,7 +54,7 @@ export function useModelDiscovery(
   const { pairing } = useConnection()
   useEffect(() => {
     if (!active || !catalog || !harness) return
-    // This effect may run often, but `discoverProviderModels` limits how often the computer is asked.
+    // This effect may run often, but `discoverProviderModels` limits how often it sends a request.
     const instance = accountId === 'default' ? undefined : accountId
     void modelCacheOf(pairing)?.discoverProviderModels(providerOf(harness), instance)
   }, [active, catalog, harness, accountId, pairing])

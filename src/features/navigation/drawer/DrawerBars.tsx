@@ -90,6 +90,7 @@ export function DrawerBottomBar({ navigation, searching, onSearch }: DrawerBotto
     haptics.selection()
     if (navigation.path() === '/') {
       navigation.close()
+      // The page for new chats is already open. Notify it, so that it can focus its text field.
       newChatRequestEvents.notify()
     } else navigation.visit(() => openNewChat())
   }

@@ -65,6 +65,7 @@ export function DrawerList(props: DrawerListProps) {
   const startChatIn = useStableCallback((projectId: string) =>
     navigation.visit(() => openNewChat({ projectId })),
   )
+  // A project without listed chats has nothing to expand. If it has older chats, open its page, otherwise a new chat.
   const toggleProject = useStableCallback(
     ({ id: projectId, hasChats }: DrawerProject, threadCount: number) => {
       if (threadCount === 0 && hasChats)

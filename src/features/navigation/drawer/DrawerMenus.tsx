@@ -50,6 +50,7 @@ function ChatMenuSheet({ chat: openedChat, open, onClose, navigation }: ChatMenu
     useWorkspaceSelector(({ sessions }) => sessions.find(({ id }) => id === openedChat.id)) ?? openedChat
   const { pinned } = chat
   const { rename, togglePin, archive, remove } = useSessionActions(({ id }) => {
+    // Called after the chat was archived or deleted. Leave its page if it is open.
     if (drawerRowKeyForPath(navigation.path()) === `chat:${id}`) openNewChat()
   })
   return (

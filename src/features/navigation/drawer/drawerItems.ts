@@ -10,7 +10,10 @@ import type { Project, Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 import type { IconName } from '@/ui/icons/Icon'
 import { resolveProjectIconName } from '@/ui/projects/projectAppearance'
 
-/** A project with its own icon and color, if it has any. */
+/**
+ * A project in the drawer. The workspace's lists don't contain the optional fields. Without them, a project has a
+ * folder icon in its own color.
+ */
 export interface DrawerProject extends Project {
   coordinatorIcon?: string
   coordinatorColor?: string

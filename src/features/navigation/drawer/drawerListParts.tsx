@@ -21,6 +21,7 @@ import type { DrawerRow, DrawerSectionKey } from './drawerRows'
 import type { DrawerNavigation } from './useDrawerNavigation'
 
 export function DrawerTabRows({ path, navigation }: { path: string; navigation: DrawerNavigation }) {
+  // Renders the rows again when the language changes, because `tabLabel` doesn't.
   useShellT()
   const rowStyles = useDrawerRowStyles()
   const { ink, inkSecondary } = useColors()

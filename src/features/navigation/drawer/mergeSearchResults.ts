@@ -26,8 +26,8 @@ interface SearchMatches {
   tarnbots: readonly Tarnbot[]
   rooms: readonly TarnbotRoom[]
   /**
-   * Applies changes that the user made on this phone, such as a new title. Returns null for a chat that was deleted
-   * here.
+   * Applies changes that the user made on this phone, such as a new title. Returns null for a chat that was deleted or
+   * archived here.
    */
   edited: (session: SessionSummary) => SessionSummary | null
 }

@@ -48,6 +48,8 @@ export function useDrawerRows(
 
   const recents = recentConversations({ ...lists, chats: sessions, limit: MAX_RECENTS })
   const { projectGroups, standaloneRows } = buildProjectDrawerGroups({ projects, recents })
+  // The "Pinned" section contains only projects and pages. Pinned chats come first in their own lists instead, and
+  // Tarnbots are listed with the chats.
   const pinned = buildDrawerPinnedItems({
     pinnedChats: [],
     tarnbots: [],

@@ -59,6 +59,7 @@ interface TabQuickJumpPanelProps {
    * last, after all items.
    */
   highlightedIndex: number
+  /** Called with the displayed rows, so that the tab bar can open the row over which the finger is lifted. */
   onModelChange: (data: QuickJumpData) => void
   onHeightChange: (height: number) => void
   onClose: () => void

@@ -30,6 +30,7 @@ export function estimateQuickJumpHeight(rows: number): number {
   return 2 * QUICK_JUMP_PADDING_Y + lines * QUICK_JUMP_ROW_HEIGHT + QUICK_JUMP_DIVIDER_HEIGHT
 }
 
+/** Horizontal positions are measured from the left edge of the tab bar's area. */
 interface PointerOverPanel {
   pointerWindowX: number
   /** Vertical distance from the top of the tab bar's area to the finger. Negative above the area. */

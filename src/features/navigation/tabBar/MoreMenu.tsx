@@ -90,11 +90,13 @@ export function MoreMenu({
   )
 }
 
+/** Duration of the rows' animation in ms: the delay of the seventh row, and the 380 ms that each row needs. */
 export const ROWS_TOTAL = 617
 const FIRST_ROW_DELAY_MS = 45
 const ROW_DELAY_MS = 32
 const ROW_RISE = 14
 const ROW_FADE_MS = 160
+/** The rows rise like a damped spring with this angular frequency (per second) and damping ratio. */
 const RISE_OMEGA = (2 * Math.PI) / 0.38
 const RISE_ZETA = 0.58
 const DAMPED_FREQUENCY_RATIO = Math.sqrt(1 - RISE_ZETA ** 2)

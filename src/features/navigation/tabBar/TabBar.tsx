@@ -90,6 +90,7 @@ interface TabBarProps {
 }
 
 const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
+  // Measures how long this render takes, but only in test builds.
   const probeStart = tabProbeNow()
   primeTabProbe()
   const t = useT()

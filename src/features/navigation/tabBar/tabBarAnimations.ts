@@ -11,8 +11,8 @@ import { motion as durations } from '@/ui/theme/theme'
 import type { TabBarAnimatedValueName, TabBarSpringName } from './tabBarGestureState'
 
 /**
- * The mass is 1: with the animation library's default of 4, the lens would overshoot each slot by a fifth of the
- * distance.
+ * With a `damping` of 2, the value reaches its target as fast as possible without overshooting it. The mass is 1: with
+ * the animation library's default of 4, the lens would overshoot each slot by a fifth of the distance.
  */
 const createSpring = (stiffness: number, damping: number) => ({
   mass: 1,

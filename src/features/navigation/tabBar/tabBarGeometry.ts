@@ -6,7 +6,9 @@ import { sizes } from '@/ui/theme/theme'
 export const FLOATING_TAB_BAR_HEIGHT = sizes.floatingTabBar
 /** Space between the bar and the bottom of its area. */
 export const TAB_BAR_BOTTOM_MARGIN = TAB_BAR_HEIGHT - FLOATING_TAB_BAR_HEIGHT
+/** Height of the capsule, the highlight behind the selected tab. */
 export const CAPSULE = 54
+/** How much wider and taller than the capsule the lens is when it is fully lifted. */
 export const LENS_GROW = 20
 export const LENS_GROW_HEIGHT = FLOATING_TAB_BAR_HEIGHT - CAPSULE
 

@@ -13,21 +13,33 @@ const DRAG_THRESHOLD = 6
 const ARMING_DISTANCE = 10
 /** A drag that ends more than this far above the bar is cancelled. */
 const CANCEL_DISTANCE = 20
+/** During a drag, the menu opens if the finger stays over the menu's slot for this time, within this distance. */
 const HOLD_MS = 300
 const HOLD_TOLERANCE = 8
+/** Time without movement after which the finger counts as stopped. */
 const REST_MS = 120
 /**
  * If the finger stops this close to the center of a slot, the lens snaps to that slot. 1 is the distance between two
  * slots.
  */
 const SNAP_RANGE = 0.15
+/** After a shorter tap on the selected tab, the lens disappears at once instead of settling first. */
 const SHORT_TAP_MS = 180
+/**
+ * The lens settles this long after the finger was lifted. A touch shorter than `MIN_TOUCH_MS` counts as that long, so
+ * that the lens stays visible for a moment.
+ */
 const SETTLE_MS = 160
 const MIN_TOUCH_MS = 120
 /** How far, in points, the finger may leave the menu at the sides and still select a row. */
 const MENU_SIDE_SLOP = 24
+/** The lens reaches its maximum stretch at this speed of the finger, in points per second. */
 const MAX_SPEED = 800
 const MAX_STRETCH = 0.15
+/**
+ * If the stretch falls below `BRAKING_RATIO` times its peak, the lens recoils: it becomes narrower by `RECOIL_RATIO`
+ * times the peak. It doesn't recoil after a smaller peak than `MIN_RECOIL_PEAK`, nor twice within `BRAKING_MS`.
+ */
 const MIN_RECOIL_PEAK = 0.04
 const BRAKING_RATIO = 0.35
 const RECOIL_RATIO = 0.7
@@ -60,6 +72,7 @@ export interface TabBarSnapshot {
 
 export interface TabGesture {
   mode: 'idle' | 'lens' | 'quickJump' | 'menu'
+  /** Position at which the touch started. */
   x0: number
   y0: number
   /**
@@ -71,6 +84,7 @@ export interface TabGesture {
   speed: number
   /** How far the finger is to the right of the lens's center. Stays the same during a touch. */
   grab: number
+  /** The finger has moved far enough for a drag. */
   moved: boolean
   /** The slot nearest to the lens. */
   slot: number
@@ -90,11 +104,13 @@ export interface TabGesture {
   hovered: number
   /** Largest stretch of the lens since its last recoil. */
   peak: number
+  /** Until this time, the lens doesn't follow the finger's speed, because it recoils. */
   brakesUntil: number
   /** When the next timer event of each kind is due, in milliseconds. */
   due: { longPress: number; hold: number; rest: number; recoil: number; settle: number }
 }
 
+/** `lensIsDown`: the lens is hidden, so it can appear at another position without a visible jump. */
 export type TabTouchEvent =
   | { kind: 'down'; x: number; y: number; at: number; lensIsDown: boolean }
   | { kind: 'move'; x: number; y: number; at: number; lensIsDown: boolean }
@@ -103,6 +119,14 @@ export type TabTouchEvent =
   | { kind: 'lost'; at: number }
   | { kind: 'time'; at: number }
 
+/**
+ * - `lensX`: center of the lens, the highlight that follows the finger
+ * - `lift`: 0 while the lens is hidden, 1 while it is fully lifted
+ * - `press`: 1 while the bar is slightly enlarged, because it is pressed
+ * - `stretch`: how much wider the lens is because of the finger's speed; negative while it recoils
+ * - `capsuleX`, `capsuleOn`: center and opacity of the capsule, the highlight behind the selected tab
+ * - `menuRow`, `menuCapsuleOn`: row and opacity of the highlight in the menu
+ */
 export type TabBarAnimatedValueName =
   'lensX' | 'lift' | 'press' | 'stretch' | 'capsuleX' | 'capsuleOn' | 'menuRow' | 'menuCapsuleOn'
 export type TabBarSpringName = 'lens' | 'lift' | 'stretch'
@@ -121,8 +145,11 @@ export type TabGestureEffect =
         | 'openQuickJump'
         /** `index` is the panel's row under the finger, or -1. */
         | 'highlight'
+        /** `index` is the row of the quick-jump panel. */
         | 'chooseJump'
+        /** `index` is the row of the menu. */
         | 'choosePlace'
+        /** `index` is the slot. */
         | 'chooseTab'
         /** `index` is the slot under the lens, or -1. */
         | 'point'

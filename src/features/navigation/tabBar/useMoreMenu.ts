@@ -32,6 +32,7 @@ interface MoreMenuOptions {
   motion: TabBarAnimationValues
   /** Index of the current page's row in the menu, or -1. */
   activeRow: number
+  /** Whether a slot of the tab bar is selected. */
   isSelected: boolean
   reduceMotion: boolean
 }

@@ -43,6 +43,7 @@ export function useQuickJumpMenu(
     tabBarGeometry.left + (target ? (tabBarGeometry.centers[target.slot] ?? tabBarGeometry.width / 2) : 0)
   const position = computeQuickJumpHorizontalPosition(center, contentWidth)
   const height = measuredHeight || estimateQuickJumpHeight(items ?? 0)
+  // The panel's position, for the tab bar's gestures. Null until the panel has reported its rows.
   const facts: TabBarSnapshot['quickJump'] = target && items !== null ? { ...position, height, items } : null
 
   return {

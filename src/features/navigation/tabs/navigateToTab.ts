@@ -23,6 +23,7 @@ export function clearRememberedChatPath(sessionId: string): void {
   if (extractChatTarget(chatPath)?.sessionId === sessionId) chatPath = NEW_CHAT_PATH
 }
 
+/** The chat tab leads back to the last chat, or to a new one if that chat is already open. */
 function pathForTab(tab: TabId, from: string): string {
   if (tab !== 'home') return routeForTab(tab)
   return chatPath === from ? NEW_CHAT_PATH : chatPath

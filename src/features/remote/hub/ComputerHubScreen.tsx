@@ -1,4 +1,5 @@
-// Page of the paired computer: its status, its live screen, recent chats, and a field to start a new chat.
+// Page of the paired computer: its status, its live screen, recent chats, and a field to start a new chat. Not
+// related to "hubs" in the sense of coordinated projects.
 import { router } from 'expo-router'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'

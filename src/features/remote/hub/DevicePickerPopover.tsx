@@ -1,4 +1,5 @@
-// Menu to switch between paired computers or to pair a new one.
+// Menu with the paired computer and a button to pair a new one. The phone is paired with only one computer at a time,
+// so the list has a single row.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'

@@ -57,7 +57,7 @@ export interface ScreenControlStatusText {
   guidance?: string
 }
 
-/** `status` is null until the computer has returned it. */
+/** `computerStatus` is null until the computer has returned it. */
 export function describeScreenControlStatus(computerStatus: ComputerStatus | null): ScreenControlStatusText {
   if (!computerStatus) return { state: t('Checking computer status…') }
   if (isComputerControlReady(computerStatus)) return { state: t('Screen control ready') }

@@ -63,6 +63,7 @@ export function RemoteKeyboardBar({
   )
 }
 
+/** Text field whose content is sent to the computer while the user types. */
 function LiveTextField({ session }: { session: RemoteSessionControls }) {
   const t = useT()
   const styles = useStyles()

@@ -45,6 +45,7 @@ export function RemoteScreenActionsSheet(props: RemoteScreenActionsSheetProps) {
       },
   ]
   let above: ReactNode = null
+  // The `key` creates a new component when the menu opens, so that the address field contains the current address.
   if (isBrowser) above = <BrowserNavigation key={String(open)} session={session} onClose={onClose} />
   return (
     <ChoiceSheet

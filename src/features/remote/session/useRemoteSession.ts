@@ -18,7 +18,7 @@ export interface RemoteSessionOptions {
 
 export type RemoteSessionControls = ReturnType<typeof useRemoteSession>
 
-/** These functions stay the same for the lifetime of the session. */
+/** The session's frames and functions. All except `pressEnter` stay the same for the lifetime of the session. */
 const sessionActions = (session: RemoteSession) => ({
   frames: session.frames,
   canvasHandlers: session.canvasHandlers,

@@ -60,6 +60,7 @@ export function useStageGestures(
 }
 
 interface TouchCanvasProps {
+  /** State and gestures of the stage, which is the area that shows the picture. */
   stage: RemoteScreenGestures
   frames: LiveVideoSource
   remoteSize: Size

@@ -19,6 +19,7 @@ import {
 import { ScrollAccumulator } from '@/tarn/remote/control/scrollAccumulator'
 
 const LONG_PRESS_MS = 400
+/** A touch that moves further than this isn't a tap. All distances are in points. */
 const TAP_SLOP = 10
 const DOUBLE_TAP_MS = 280
 const MAX_DOUBLE_TAP_DISTANCE = 24
@@ -30,7 +31,9 @@ const MIN_PINCH_CHANGE = 0.08
 const MIN_SCROLL_DISTANCE = 12
 /** If the fingers are closer together than this, their distance is too imprecise for a pinch. */
 const MIN_FINGER_DISTANCE = 10
+/** Smaller movements of two fingers are ignored. */
 const MIN_STEP = 0.25
+/** Scroll units on the computer for each point that the fingers move. */
 const SCROLL_FACTOR = 2.5
 
 /** Above this zoom factor, the picture can be moved. */
@@ -56,6 +59,7 @@ interface TimedPoint {
 
 /** Callbacks for input to the computer. Times are wall-clock milliseconds. */
 interface PointerHandlers {
+  /** Always a left click. Right clicks are reported by `onRightClick`. */
   onClick(click: TimedPoint & { button: 'left' | 'right' }): void
   onDoubleTap(tap: TimedPoint): void
   onRightClick(click: TimedPoint): void
@@ -89,6 +93,7 @@ export interface AnnotationStroke {
 }
 
 export interface RemoteScreenViewState {
+  /** Size of the area that shows the picture. */
   readonly layout: Size
   readonly zoom: number
   readonly pan: Point
@@ -465,7 +470,7 @@ export class RemoteScreenGestures {
     })
   }
 
-  /** Animates the picture back into its bounds. */
+  /** Animates the picture back into its bounds. Resets the view if the picture is hardly zoomed. */
   private animatePictureIntoBounds(): void {
     this.cancelSettling()
     const { zoom, pan, layout } = this.state
@@ -530,6 +535,7 @@ export class RemoteScreenGestures {
   }
 }
 
+/** Returns how far to move the picture, so that the cursor keeps its distance from both edges of the stage. */
 function panIntoMargin(position: number, length: number): number {
   if (position < CURSOR_MARGIN) return CURSOR_MARGIN - position
   return Math.min(0, length - CURSOR_MARGIN - position)

@@ -202,6 +202,7 @@ function useSessionLayout(measures: HeaderAndFooterLayout, composer: ComposerHei
       dockBottom,
       keyboardOffset,
       settled,
+      // The hook that screens use to read the layout fills in the current value.
       composerGrowth: 0,
       extraContentPadding: animatedGrowth,
       keyboardProgress: progress,

@@ -16,7 +16,9 @@ let savedRestingHeights: Heights = {}
 export interface ComposerHeightTracker {
   /** Resting height of a page's composer. If it hasn't been measured, the height of another page's composer, or 0. */
   restingHeightOf: (page: string) => number
+  /** How much taller the composer is than at rest. */
   growth: ObservableExtraComposerHeight
+  /** Same as `growth`, for animations. */
   animatedGrowth: SharedValue<number>
   setMeasuredHeight: (height: number) => void
 }

@@ -14,5 +14,6 @@ function openWarmUpSocket(): void {
   }
 }
 
+// Use the phone's native HTTP client, on iOS, too.
 appNetwork.http.setAndroidFetchEnabled(true)
 openWarmUpSocket()

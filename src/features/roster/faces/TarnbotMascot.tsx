@@ -27,7 +27,7 @@ interface TarnbotMascotProps {
   /** Default 96. */
   size?: number
   cutout?: string
-  /** Whether the pinwheel of a kid face turns. Default true. */
+  /** Whether the pinwheel of a kid face turns. If false, the pinwheel is shown, but stands still. Default true. */
   showPinwheel?: boolean
   /** Default true. */
   interactive?: boolean
@@ -111,6 +111,7 @@ function Aura({ side, color, ring }: { side: number; color: string; ring?: strin
   )
 }
 
+/** The turning pinwheel. It replaces the still one that is part of the face. */
 function Pinwheel({ size, turnMs }: { size: number; turnMs: number }) {
   const angle = useSharedValue(0)
   useEffect(() => {

@@ -9,7 +9,9 @@ export interface KidForm {
   eyeRow: number
   /** Distance from the middle column to each eye. */
   eyeGap: number
+  /** Color of the eyes, as a key of `KID_PALETTE`. */
   eyeKey: string
+  /** Default: the color of the body's edge. */
   footKey?: string
 }
 
@@ -173,9 +175,11 @@ export function kidFormFromIcon(faceIcon: string | undefined): PixelCreatureName
   return Object.hasOwn(KID_FORMS, name) ? (name as PixelCreatureName) : 'block'
 }
 
+/** Adjacent cells of one row that have the same color. */
 export interface KidRun {
   x: number
   y: number
+  /** Number of cells. */
   w: number
   fill: string
 }
@@ -192,6 +196,7 @@ export interface PixelCreatureOptions {
 export function buildKidRuns(creature: PixelCreatureOptions): KidRun[] {
   const { form, blink = false, sleeping = false, includePinwheel = true } = creature
   const body = creature.bodyColor || TARN_BRAND_CORAL
+  // "T" is the body, and "U" its edge.
   const colors = new Map([
     ...KID_PALETTE,
     ['T', body],

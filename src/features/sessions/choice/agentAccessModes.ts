@@ -1,5 +1,5 @@
 // Access modes: how much an agent may do without asking. Has the three modes, their texts, and the confirmation for
-// full access.
+// full access. The functions for the phone's camera at the end have nothing to do with agents.
 import { getLanguage, type Language } from '@/i18n'
 import {
   type DesktopPermissionMode,
@@ -52,7 +52,9 @@ export function permissionModeWords(
 }
 
 export interface AccessMode {
+  /** The phone's name for the mode. */
   readonly id: RuntimePermissionMode
+  /** The computer's name for the same mode. */
   readonly mode: DesktopPermissionMode
   readonly label: string
   readonly hint: ''

@@ -1,4 +1,4 @@
-// Default model and access of new chats, stored for each computer.
+// Default model and access of new chats, stored for each pairing. Pairing again resets them.
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { storedPreferenceByOwner, usePreference } from '@/platform/storedPreference'

@@ -1,5 +1,5 @@
-// Settings of a project's next new chat that differ from the defaults, for example a model chosen on the home screen.
-// They are stored beside the draft on the home screen.
+// Settings of a project's next new chat that differ from the defaults. They were chosen together with an account, or
+// belong to a message that returned to the home screen. They are stored with the home screen's draft.
 import { useMemo, useSyncExternalStore } from 'react'
 import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import { type RuntimePermissionMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
@@ -35,7 +35,7 @@ const parseByProject = <Value>(shape: ShapeValidator<Readonly<Record<string, Val
 
 /**
  * Returns the settings of the next chat. If the user has changed a default after choosing a setting for this chat, the
- * new default applies.
+ * new default applies. `stored` contains the JSON texts with the settings and accounts of all projects.
  */
 export function nextChatSettings(
   settingsKey: string,

@@ -26,6 +26,7 @@ export function useCurrentChatSettings(chatId: string | null | undefined): Parti
   )
   const readSettings = () => (runSettings && chatId ? runSettings.settingsOf(chatId) : null)
   const reported = useSyncExternalStore(subscribe, readSettings, readSettings)
+  // As a text, because `useSyncExternalStore` would take a new object for a change.
   const readRestrictions = () =>
     JSON.stringify((!reported && chatId && runSettings?.pendingAccessRestrictions(chatId)) || {})
   const restrictions = useSyncExternalStore(subscribe, readRestrictions, readRestrictions)

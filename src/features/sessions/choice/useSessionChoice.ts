@@ -13,11 +13,12 @@ import { nextChatSettingsKey, useNextChatSettings, useNextChatSettingsStore } fr
 import { useCurrentChatSettings } from './useCurrentChatSettings'
 
 export interface SessionSettingsAndActions {
-  /** Undefined while the model is unknown. */
+  /** The chosen model. Undefined while it is unknown. */
   chosen: ModelPickWithName | undefined
   /** Undefined while the access is unknown: never guess what an agent may do. */
   access: RuntimePermissionMode | undefined
   plansFirst: boolean | undefined
+  /** Id of the account for each agent. Undefined stands for the agent's default account. */
   accounts: ReadonlyMap<string, string | undefined>
   /** For a new chat, the model also becomes the default of later ones. */
   pickModel: (pick: ModelPick, name: string, options?: { providerAccountId?: string }) => void
@@ -25,7 +26,7 @@ export interface SessionSettingsAndActions {
   pickAccess: (mode: RuntimePermissionMode) => Promise<boolean>
   /** Changes the plan mode of an existing chat. A new chat stores its plan mode with its draft. */
   pickPlan: (plansFirst: boolean) => void
-  /** Selects the account for the project's next new chat. An existing chat keeps its account. */
+  /** Prepares the project's next new chat with this account and model. An existing chat keeps its account. */
   pickAccount: (pick: ModelPick, name: string, accountId: string) => void
   /** Clears the settings that were prepared for the next new chat. Call this when its first message is sent. */
   clearPreparedChoice: () => void

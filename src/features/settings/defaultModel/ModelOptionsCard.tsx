@@ -37,6 +37,7 @@ export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProp
   const changeSetting = ({ id }: ModelSetting, value: string) =>
     onChange({ ...pick, modelSettings: { ...pick.modelSettings, [id]: value } })
   const labelOf = (setting: ModelSetting) =>
+    // In Chinese, the effort setting always has the same label, no matter what the computer calls it.
     setting === effort
       ? { en: tMaybe(setting.label), zh: t('How hard to think') }[language]
       : tMaybe(setting.label)

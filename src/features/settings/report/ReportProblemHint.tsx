@@ -1,4 +1,4 @@
-// Note with an icon, for example about privacy.
+// Note with an icon in a problem report, for example about privacy.
 import { View } from 'react-native'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'

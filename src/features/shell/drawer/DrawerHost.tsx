@@ -22,6 +22,7 @@ import { DrawerActionsContext, IsDrawerOpenContext } from './drawerActions'
 import { useDrawerAnimation } from './useDrawerAnimation'
 
 const DIM_OPACITY = { dark: 0.5, light: 0.18 }
+/** Shadow at the left edge of the workspace. Fully visible once the workspace has moved by `fullAt` points. */
 const EDGE_SHADOW = { width: 18, strength: 0.1, fullAt: 24 }
 
 interface DrawerHostProps {

@@ -24,7 +24,9 @@ export function useDrawerAnimation(contentWidth: number, hasDrawer: boolean) {
   /** Whether the drawer is open, as React state. Changes a moment later than the shared value `isOpen`. */
   const [open, setOpen] = useState(false)
   const isOpen = useSharedValue(false)
+  /** How far the workspace has moved to the right, in points. */
   const shift = useSharedValue(0)
+  /** Number of screens that currently allow a swipe to open the drawer. */
   const swipes = useSharedValue(0)
 
   if (!hasDrawer && open) setOpen(false)

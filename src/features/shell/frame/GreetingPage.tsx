@@ -30,7 +30,7 @@ export function GreetingPage({ children }: { children: ReactNode }) {
       >
         <View style={FLEXIBLE_SPACE} />
         <HiddenWhileTyping>{children}</HiddenWhileTyping>
-        {/* Keep at least as much space below the greeting as the composer has grown. The greeting then moves only if the composer would reach it. */}
+        {/* Reserves the height by which the composer grows, so that the greeting moves only if it would be covered. */}
         <View style={[FLEXIBLE_SPACE, { minHeight: composerGrowth }]} />
       </ScrollView>
       {/* Covers the page behind a tall composer, so that nothing shows through between the chips above it. */}

@@ -1,10 +1,9 @@
-// Hides the greeting of an empty chat while the user types.
+// Hides the greeting of an empty chat while the user types. The greeting fades out together with the rising keyboard.
 import type { ReactNode } from 'react'
 import { useKeyboardAnimation } from '@/platform/keyboard'
 import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { useSessionInsets } from './sessionScreenLayout'
 
-/** Fades the content out together with the rising keyboard. */
 export function HiddenWhileTyping({ children }: { children: ReactNode }) {
   const { keyboardProgress } = useSessionInsets()
   const keyboard = useKeyboardAnimation()

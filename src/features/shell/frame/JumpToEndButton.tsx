@@ -61,6 +61,7 @@ export function useJumpButtonTarget(
   }, [focused, jump, jumpToEnd, getFollowState])
 }
 
+/** State of the button, for the frame. `handle` is what the transcript gets from `useJumpToEnd`. */
 export function useJumpToEndButtonState() {
   const visible = useSharedValue(0)
   const [target, setTarget] = useState<{ jump: () => void } | null>(null)

@@ -1,5 +1,5 @@
 // Computes where a page's content starts and ends between the header, the composer and the tab bar. All lengths are in
-// points.
+// points. The "footer" is the tab bar. The "strip" is the notice that a page can show under its header (`below`).
 import { sizes } from '@/ui/theme/theme'
 
 export const HEADER_HEIGHT = 44
@@ -22,7 +22,9 @@ const MIN_BOTTOM_INSET = 12
 export interface ScreenChromeLayoutInput {
   hasComposer: boolean
   hidesTabBar?: boolean
+  /** Height of the strip under the header. Null if there is none. */
   belowHeight: number | null
+  /** True if the strip is shown only for a short time. It doesn't move the content then. */
   belowPasses?: boolean
 }
 
@@ -47,6 +49,7 @@ export interface HeaderAndFooterLayout {
   endsAboveFooter: boolean
   stripTop: number
   stripHeight: number
+  /** Bottom edge of the header, including a strip that stays. */
   headerLine: number
   /** Height of the area at the top of the screen in which the header hides scrolled content completely. */
   coveredTo: number
@@ -113,6 +116,7 @@ interface RestingHeightAndGrowth {
   rebased: boolean
 }
 
+/** Divides the composer's height into its smallest height so far (`resting`) and its growth since. */
 export function reconcileComposerHeight(
   resting: number | null,
   measuredHeight: number,

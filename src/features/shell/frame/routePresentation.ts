@@ -35,6 +35,7 @@ const MODAL_PREFIXES = [
   '/images',
 ]
 
+/** Whether a page covers the header and tab bar of the frame. Chats and the first pages of the tabs don't. */
 export function isModalRoute(path: string): boolean {
   if (isPersistentTabRoute(path)) return false
   return MODAL_PREFIXES.some(prefix => path === prefix || path.startsWith(`${prefix}/`))

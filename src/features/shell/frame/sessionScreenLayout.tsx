@@ -31,7 +31,9 @@ export interface SessionLayout {
   extraContentPadding?: SharedValue<number>
   /** From 0 (closed) to 1 (open). */
   keyboardProgress?: SharedValue<number>
+  /** 1 while the keyboard is visible, even if only partly. Otherwise 0. */
   keyboardOpen?: SharedValue<number>
+  /** 1 while the keyboard is opening or closing. Otherwise 0. */
   keyboardAnimating?: SharedValue<number>
   /**
    * False until the insets are final. Content that depends on them stays invisible until then, so that nothing jumps.

@@ -59,10 +59,12 @@ const SHARED_NAME_KEYS: Partial<Record<NavigationPlaceId, PhoneAndDesktopNameKey
   apps: 'plugins',
 }
 
+/** `nameKey` is a key of `PLACE_NAMES`, not the id of a place. To show the name of a place, use `placeLabel`. */
 export function placeName(nameKey: PhoneAndDesktopNameKey, language: Language): string {
   return PLACE_NAMES[language][nameKey]
 }
 
+/** Like `placeName`, in the language of the app. */
 export function sharedName(nameKey: PhoneAndDesktopNameKey): string {
   return placeName(nameKey, getLanguage())
 }

@@ -44,7 +44,7 @@ export function preserveHiddenPageLayout(page: HTMLElement): () => void {
   }
   page.addEventListener('scroll', recordScroll, { capture: true, passive: true })
   // The router sometimes moves its screens in the DOM, and a moved element loses its layout and scroll positions.
-  // Restore both.
+  // Restore both. Measuring the page makes the browser compute its layout.
   const moveObserver = new MutationObserver(changes => {
     if (!changes.some(({ addedNodes }) => Array.from(addedNodes).includes(screen))) return
     page.getBoundingClientRect()

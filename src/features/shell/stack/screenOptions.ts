@@ -15,6 +15,10 @@ import {
   useTheme,
 } from '@/ui/theme/theme'
 
+/**
+ * How the stack shows a screen. "page", "code" and "changes" are modals with a header of the stack, while the content
+ * of a "modal" or "sheet" has its own. "viewer" and "window" cover the complete window.
+ */
 export type ScreenPresentation =
   'tab' | 'tabWithHeader' | 'sheet' | 'modal' | 'page' | 'code' | 'viewer' | 'window' | 'changes'
 

@@ -20,7 +20,7 @@ export function showTabPageEarly(path: string): (() => void) | null {
     element => [element, element?.style.cssText ?? ''] as const,
   )
 
-  // Pages with their own parts in the frame, such as a header, extend below the tab bar. All other pages end above it.
+  // Pages with their own parts in the frame, such as a header, extend behind the tab bar. All other pages end above it.
   const runsUnder = Array.from(pageNamesByOverlay.values()).includes(name)
   if (body) body.style.paddingBottom = runsUnder || !footer ? '' : `${footer.offsetHeight}px`
   for (const other of screens) other.style.display = other === screen ? 'flex' : 'none'

@@ -156,7 +156,7 @@ export const SpacePreviewCard = memo(function SpacePreviewCard(props: SpacePrevi
           </>
         )}
       </Pressable>
-      {/* This button is next to the card's own button, not inside, because screen readers can't reach a button within a button. */}
+      {/* Outside of the card's own button, because screen readers can't reach a button within a button. */}
       {openMenu && <View style={[styles.button, hasPreview && styles.buttonBelow]}>{trailing}</View>}
     </View>
   )

@@ -1,4 +1,5 @@
-// Lists everything that was created on this computer: documents, slides, sheets, designs, images and files.
+// Start page of Space. Lists the documents, slides, sheets, designs and apps on the computer, and the files that the
+// user has imported. Elsewhere, a "hub" is a coordinated project.
 
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'

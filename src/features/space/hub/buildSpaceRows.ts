@@ -1,5 +1,5 @@
-// Rows for the list of Space. Without a filter, these are the folders and the items outside of folders. Otherwise they
-// are the matching items, with pinned ones first.
+// Rows for the list of Space: the folders, and the items outside of them. If the user has opened a folder or set a
+// filter, or if there are no folders, the rows are the matching items, with pinned ones first.
 
 import { type TextKey, t } from '@/i18n'
 import {

@@ -29,6 +29,7 @@ interface DraftsReviewSheetProps {
   onClose: () => void
   /** Updates the list to the remaining drafts and loads the page again. */
   onResolved: (drafts: readonly SuggestedPageEdit[]) => Promise<void>
+  /** Reports the error. If the computer refused the change, also loads the page again. */
   onRefused: (title: string, failure: unknown) => Promise<void>
 }
 

@@ -1,4 +1,5 @@
-// Scrollable page of an item with its metadata, actions and content. A long text is rendered in parts.
+// Scrollable page of an item with its metadata, actions and content. Used for all kinds of items except slides and
+// sheets. A long text is rendered in parts.
 import { router } from 'expo-router'
 import type { ReactNode } from 'react'
 import { View } from 'react-native'

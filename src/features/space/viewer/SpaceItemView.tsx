@@ -1,5 +1,5 @@
-// Shows one item. Callers must set a different `key` for each item, or late responses and unfinished notes could end up
-// with the wrong item.
+// Shows one item. Callers must set a different `key` for each item. Otherwise, the content of the previous item, or a
+// sheet that was opened for it, would stay visible.
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'

@@ -4,7 +4,7 @@ import { normalizeSpaceItemKind, type SpaceItemKind } from '@/tarn/space/spaceIt
 import type { SpaceOutput } from '@/tarn/space/spaceResponseShapes'
 import type { SpaceItemReference } from '../itemContent'
 
-/** An item that a hub has created or stores in its library. */
+/** What the hub's list, or the route, says about an item. */
 export interface SpaceArtifact {
   id: string
   /** "library" for a file in the hub's library. */

@@ -21,7 +21,7 @@ const CELL_SIZE: TableCellSize = {
 }
 
 interface SheetTableViewProps {
-  /** Shown if there is no workbook. */
+  /** Shown if there is no workbook, or if it has no sheets. */
   sheet: SheetGrid
   workbook?: Workbook
   refreshing: boolean

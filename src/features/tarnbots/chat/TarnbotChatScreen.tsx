@@ -129,6 +129,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
           <ComposerSeamsProvider inboxKey={conversationId}>
             <SessionTranscript
               sessionId={conversationId}
+              // On the computer, each Tarnbot is a project with the same id.
               projectId={tarnbotId}
               busy={status.busy}
               failed={status.error !== null}

@@ -5,6 +5,7 @@ import { createValueReader, entries, text } from '@/tarn/shapes/shapes'
 import { useScheme } from '@/ui/theme/theme'
 import { ACCENTS } from '@/ui/theme/themeColors'
 
+/** Names of accents by Tarnbot id. The app only reads them and never stores any. */
 const storedAccents = storedPreference('tarn.mobile.tarnbotAccents', createValueReader(entries(text)), {})
 
 /** Returns undefined if the chat uses the accent of the app. */

@@ -13,6 +13,7 @@ import { RADIUS_CURVE, radii, space, themedStyles, typography, useColors } from 
 export const ROW_FIGURE_SIZE = 44
 
 interface DirectoryRowProps {
+  /** The avatar. */
   figure: ReactElement
   name: string
   /** The second line. It takes up space even if it is empty. */

@@ -1,4 +1,5 @@
-// Sheet to create or rename a conversation group, or to move a conversation to a group.
+// Sheet to create or rename a conversation group, or to move a conversation to a group. In the code, these groups are
+// called folders. A group chat is something else: a room.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useTarnbotPrefs } from '@/features/roster/preferences'

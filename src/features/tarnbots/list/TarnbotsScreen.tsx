@@ -66,7 +66,7 @@ export function TarnbotsScreen() {
     return data?.tarnbots.filter(({ id }) => !activeIds.has(id)) ?? []
   }, [data, tarnbots])
   const [folderMode, setFolderMode] = useState<FolderSheetMode | null>(null)
-  /** The conversation or group whose menu is open. */
+  /** The Tarnbot or group chat whose menu is open. */
   const [entryMenu, setEntryMenu] = useState<RosterEntry | null>(null)
   const [folderMenu, setFolderMenu] = useState<TarnbotFolder | null>(null)
 

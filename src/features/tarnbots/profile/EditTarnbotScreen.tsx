@@ -176,6 +176,7 @@ function NameField({ name, offline, onSave }: NameFieldProps) {
   useEffect(
     () => () => {
       if (form.snapshot().touched.name?.trim()) void form.save()
+      // An empty name isn't saved, so discard it.
       else form.resolveConflict('name', false)
     },
     [form],

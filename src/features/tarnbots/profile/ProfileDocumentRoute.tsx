@@ -1,3 +1,4 @@
+// A document from the library of a Tarnbot or hub, within the sheet of the profile.
 import { DocumentScreen } from '@/features/files/DocumentScreen'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 

@@ -1,4 +1,4 @@
-// Rows for the files and notes of a Tarnbot. Tapping a row opens the item.
+// Rows for the files and notes of a Tarnbot or hub. Tapping a row opens the item.
 
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useT } from '@/i18n'

@@ -7,6 +7,7 @@ import { joinWorkspacePath } from '@/tarn/space/spaceItems'
 import type { LibraryItem } from '@/tarn/tarnbots/agentLibrary'
 
 interface LibraryContext {
+  /** The id of the Tarnbot or hub. */
   tarnbotId: string
   /** The library's folder on the computer; empty if unknown. */
   root: string

@@ -6,9 +6,10 @@ import { tarnbotConversationId } from '@/features/sessions/useWorkspace'
 import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 
 interface TarnbotAiModel {
-  /** Empty if the model is unknown. */
+  /** Name to display. Empty if the model is unknown. */
   model: string
   harness?: string
+  /** Label to display. */
   effort?: string
 }
 

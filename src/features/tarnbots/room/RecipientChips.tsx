@@ -1,5 +1,5 @@
-// Chips to choose which members should answer the next message in a room. They include avatars, because two members can
-// have the same name.
+// Chips to choose which members should answer the next message in a room, and a chip that names the member who asks a
+// question. They include avatars, because two members can have the same name.
 import { Pressable, StyleSheet, View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'

@@ -35,7 +35,7 @@ interface RoomComposerProps {
   view: RoomView
   /** True if the screen of the room is focused. */
   active: boolean
-  /** Ids of the members who should answer the next message. */
+  /** Ids of the members that the user has chosen. `useActiveRecipients` omits those that no longer apply. */
   chosenIds: readonly string[]
   onChoose: (memberIds: string[]) => void
   onSend: (draft: RoomMessageDraft) => Promise<void>
@@ -162,6 +162,7 @@ function MemberQuestion({ inboxKey, question, onWriteInstead }: MemberQuestionPr
     <QuestionCard
       key={conversationId}
       conversationId={conversationId}
+      // Rooms don't count their questions. The request id in `prompt` is enough to give each question a new card.
       prompt={{ ...prompt, displayId: 0 }}
       hostConversationId={inboxKey}
     />

@@ -27,6 +27,7 @@ const STATE_PILLS = {
   failed: { label: 'Failed', tone: 'danger' },
 } as const
 
+/** A member who still has to reply, or whose reply has failed. */
 export function DeliveryLine({ delivery }: { delivery: RoomDelivery }) {
   const t = useT()
   const styles = useStyles()
@@ -60,6 +61,7 @@ interface HeldMemberRowProps {
   onResume: (memberId: string) => void
 }
 
+/** A member who doesn't reply until the user presses "Resume". */
 export function HeldMemberRow({ pausedMember, resuming, onResume }: HeldMemberRowProps) {
   const t = useT()
   const label = t({ en: 'Resume', zh: '恢复' })

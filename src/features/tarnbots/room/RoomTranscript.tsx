@@ -166,8 +166,8 @@ function UnansweredNotice({ text }: { text: TextKey }) {
 }
 
 /**
- * Opens the files and local previews to which messages link. They are looked up in the thread of a member, because
- * members work in their own threads.
+ * Opens the files and local previews to which messages link. Members work in their own threads, so links are resolved
+ * in the thread of the first member in `deliveries`. If there is none, the room's id is used instead.
  */
 function RoomLinkProvider({ view, children }: { view: RoomView; children: ReactElement }) {
   const threadId = view.deliveries[0]?.threadId || view.id
@@ -213,7 +213,10 @@ function EmptyRoom({ view }: { view: RoomView }) {
   )
 }
 
-/** Shown instead of the transcript: an error with `text`, otherwise placeholders while the room is loading. */
+/**
+ * Not a message in the room, but what is shown instead of the transcript: `errorText`, or placeholders while the room
+ * is loading.
+ */
 export function RoomMessage({ errorText, onRetry }: { errorText?: string; onRetry: () => unknown }) {
   const { top, bottom } = useSessionInsets()
   if (errorText === undefined) {

@@ -7,5 +7,6 @@ type OpenRoomMemberFile = (memberId: string, path: string, line?: number) => voi
 /** Provided by `RoomTranscript`. */
 export const OpenRoomMemberFileContext = createContext<OpenRoomMemberFile>(() => {})
 
+/** The id of a Tarnbot is also the id of its project, whose folder is the Tarnbot's own. */
 export const useRoomMemberFileScope = (memberId: string): FileScope | null =>
   useMemo(() => (memberId ? { projectId: memberId } : null), [memberId])

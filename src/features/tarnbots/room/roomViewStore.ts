@@ -10,7 +10,11 @@ const WORKING_POLL_MS = 1000
 export interface RoomViewState {
   /** Null until the room has loaded. */
   view: RoomView | null
-  /** Error of the latest request, or null if it succeeded. After an error, `view` has the last known state. */
+  /**
+   * Error of the latest request, or null if it succeeded. After an error, `view` keeps the last known state. But if
+   * that state came from the phone's storage, and the computer reports that something is wrong with the room, `view` is
+   * null.
+   */
   error: unknown
 }
 

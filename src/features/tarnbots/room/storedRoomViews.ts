@@ -58,6 +58,7 @@ export function storeRoomViewOnPhone(
   computerStore.write(STORE_NAME, [{ ...room, entries }, ...otherViews].slice(0, MAX_ROOMS))
 }
 
+/** Returns the newest complete entries that are within the limits. */
 function entriesToStore(entries: readonly RoomEntry[]): RoomEntry[] {
   const last = entries.filter(({ streaming }) => !streaming).slice(-MAX_MESSAGES)
   let charsLeft = MAX_CHARS

@@ -1,8 +1,9 @@
 import { useState } from 'react'
 
 /**
- * Returns the ids of the members who should answer the next message. `ambiguousIds` are members who share a mentioned
- * name, for example two called Ann for "@Ann". They are dropped when the text no longer mentions that name.
+ * Returns the ids of the members who should answer the next message, and a function to change them. Omits former
+ * members from `chosenIds`. `ambiguousIds` are members who share a mentioned name, for example two called Ann for
+ * "@Ann". They are also omitted when the text no longer mentions that name.
  */
 export function useActiveRecipients(
   chosenIds: readonly string[],

@@ -29,7 +29,7 @@ export function useTarnbotRoom(roomId: string): RoomViewState & Pick<RoomViewSto
   useEffect(() => (shouldPoll ? reader.startPolling() : undefined), [shouldPoll, reader])
   const state = useSyncExternalStore(reader.subscribe, reader.snapshot, reader.snapshot)
   const { view } = state
-  // While members are working, the view changes with every word. Store it only when a message is complete.
+  // While members are working, the view changes every second. Store it only when another message is complete.
   const storeTrigger = view?.working ? view.entries.findLast(({ streaming }) => !streaming)?.id : view
   const storeCurrentView = useStableCallback(() => {
     if (view && computerStore) storeRoomViewOnPhone(computerStore, view)

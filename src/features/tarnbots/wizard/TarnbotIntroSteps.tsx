@@ -52,7 +52,7 @@ export function MeetTarnbotStep({ draft: { face, color } }: { draft: TarnbotDraf
 
 interface TarnbotWorkExampleStepProps {
   revealed: number
-  /** Called repeatedly while the step is open, with the number of rows to show as done: 0, 1, 2 and so on. */
+  /** Called with the number of rows to show as done: first 0, then one more at a time until all are done. */
   onReveal: (revealed: number) => void
 }
 

@@ -19,7 +19,9 @@ export interface TarnbotCreationState {
   busy: boolean
   /** Id of the new Tarnbot; null until it exists. */
   tarnbotId: string | null
+  /** The text of the error. */
   failure: string | null
+  /** Creates the Tarnbot, or tries again after a failure. */
   run: () => void
 }
 

@@ -1,4 +1,5 @@
-// Cards for content that an agent showed on the computer, and for secrets that must be entered there.
+// Cards for content that an agent showed on the computer, and for secrets that must be entered there. A visual is shown
+// here if the computer has sent its metadata.
 import { View } from 'react-native'
 import { InlineVisualCard } from '@/features/markdown/visuals/InlineVisualCard'
 import { useInlineVisualMetadata } from '@/features/sessions/useTurnMetadata'

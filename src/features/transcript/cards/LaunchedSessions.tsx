@@ -31,6 +31,7 @@ interface Status {
   color: (colors: Palette) => string
 }
 
+/** For all states that `STATUSES` doesn't contain. */
 const DONE_STATUS: Status = { label: DONE_LABEL, icon: 'check', color: () => 'rgba(52,211,153,0.9)' }
 
 const STATUSES: ReadonlyMap<string, Status> = new Map<string, Status>([

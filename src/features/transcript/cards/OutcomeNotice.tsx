@@ -1,4 +1,5 @@
-// Explains how a turn ended or why it is stuck, and offers to try again.
+// Explains why a turn is stuck or how it ended, and offers to try again. In chats, it is only used for stuck turns.
+// `TurnOutcomeOverlay` explains how a turn ended.
 
 import { useT } from '@/i18n'
 import type { TurnOutcomeItem } from '@/tarn/conversation/conversationTypes'

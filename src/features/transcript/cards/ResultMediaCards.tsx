@@ -80,6 +80,7 @@ function openResultImages(media: readonly MediaEntry[], pressed: FileEntry, conv
       parentJobId: null,
       ...(conversationId && { conversationId }),
       ...(aspectRatio && { aspectRatio }),
+      // This is the id of a turn, not of a thread. The viewer only uses it if there is no `conversationId`.
       ...(sourceId && { threadId: sourceId }),
     }
   })

@@ -27,6 +27,7 @@ export function StallNotice({ item }: { item: LiveTurnHeaderItem }) {
 function StallTimer({ item, actions }: { item: LiveTurnHeaderItem; actions: TranscriptActions }) {
   const t = useT()
   const { busy, run } = useOneAtATime({ trackTitle: useTrackCurrentChatTitle() })
+  /** When this phone noticed the last progress. */
   const [seenAt] = useState(Date.now)
   const [now, setNow] = useState(seenAt)
   const [keptWaitingAt, setKeptWaitingAt] = useState<number>()

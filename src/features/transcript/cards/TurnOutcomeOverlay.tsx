@@ -1,4 +1,5 @@
-// Shown below a turn that was stopped or has failed. Explains what went wrong, and offers to continue or retry.
+// Shown below a turn that was stopped or has failed. Explains what went wrong, and offers to continue or retry. In
+// spite of its name, it doesn't cover anything.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { ConversationNoticeItem } from '@/tarn/conversation/conversationTypes'

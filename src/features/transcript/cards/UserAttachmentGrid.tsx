@@ -22,7 +22,7 @@ interface UserAttachmentGridProps {
   files?: readonly FileEntry[]
   /** Files of a message that is still being sent. */
   local?: readonly Attachment[]
-  /** The number of files, shown when both lists are empty. */
+  /** Number of attachments, if nothing else is known about them. Only shown if both lists are empty. */
   fallbackCount?: number
 }
 

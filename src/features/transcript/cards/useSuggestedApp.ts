@@ -68,6 +68,7 @@ function appRefKey(ref: AppRef): string {
   }
 }
 
+/** Returns the plugin's id in readable form, for example "mail@official". */
 function installName(target: SuggestionTarget): string {
   if ('ref' in target && target.ref.kind === 'plugin') {
     return `${target.ref.pluginName}@${target.ref.marketplaceName}`

@@ -1,5 +1,5 @@
-// Blocks presses for a moment after the user has pressed "Retry". This replaces the rows of the chat, and a second tap
-// could hit whatever has moved under the finger.
+// Blocks presses for a moment after the user has retried a turn or edited a message. Both replace the last rows of the
+// chat, and a second tap could hit whatever has moved under the finger.
 import { type ReactNode, useSyncExternalStore } from 'react'
 import { View } from 'react-native'
 import { createListeners } from '@/ui/listeners'

@@ -87,7 +87,7 @@ export function Transcript({ turns, ...props }: TranscriptProps) {
   )
 }
 
-/** Space between the header and the first turn, in points. */
+/** Space between the header and the first turn, in points. It is part of `paddingTop`. */
 const HEADER_GAP = 36
 
 function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLastTurnVisible: boolean }) {

@@ -15,7 +15,10 @@ export const FOLLOW_START: FollowState = { following: true, unseen: false }
 
 /** In points. A list that is at most this far from its end counts as being at its end. */
 export const AT_END_DISTANCE = 48
-/** In points. The list stops following its end when the reader has scrolled up by at least this distance. */
+/**
+ * In points. The list stops following its end, and the button for jumping there appears, when the reader has scrolled
+ * up by at least this distance.
+ */
 export const JUMP_SHOW_DISTANCE = 140
 
 interface ScrollMovement {

@@ -49,7 +49,7 @@ export interface OpenMode {
 
 export interface InitialScrollOptions {
   busy: boolean
-  /** True in a Tarnbot's chat. */
+  /** True in a Tarnbot's chat and in a room. These lists always open at the end. */
   agent: boolean
 }
 
@@ -66,7 +66,7 @@ export type HistoryDirection = 'older' | 'newer'
 
 // ---- Estimated heights
 
-/** About the height of one screen, in points. */
+/** About the height of one screen. A "weight" is an estimated height in points. */
 const FIRST_PAINT_WEIGHT = 720
 
 /**
@@ -164,6 +164,7 @@ function turnRangeFrom(turns: readonly Turn[], index: number, weight: number): T
 
 // ---- The scroll position to open at
 
+/** Returns a text that changes when the conversation gets a new turn, or when its last turn changes. */
 export function tailSignature(turns: readonly Turn[]): string {
   const last = turns.at(-1)
   if (!last) return '0'

@@ -41,7 +41,7 @@ export function calculateListLayout(
   return { rowTops, contentHeight: y + paddingBottom, lastRowBottom: y }
 }
 
-/** Returns the turns between two vertical positions in the content. */
+/** Returns the turns between two vertical positions in the content, and the first turn below them. */
 export function findTurnsBetween(
   { rowTops }: TurnListLayout,
   topEdge: number,

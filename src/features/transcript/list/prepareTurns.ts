@@ -1,5 +1,5 @@
-// Moves errors out of the turns, and shows each one below its turn instead. Older errors that tell the user nothing new
-// are left out.
+// Removes errors and stops from the turns, and creates the overlay that is shown below each of these turns instead.
+// Older errors that tell the user nothing new are left out.
 
 import { getLanguage, t } from '@/i18n'
 import { isTransientProcessShutdownError } from '@/i18n/failures/knownFailureMessages'

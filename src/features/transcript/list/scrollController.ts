@@ -48,7 +48,7 @@ export interface RenderedTurnList extends TurnListLayoutInput {
 
 export interface ListMeasurements {
   viewport?: number
-  /** Free space that the scroll view currently has below its content. */
+  /** Free space that the scroll view currently has below its content. It changes a moment after `setSlack`. */
   inset?: number
 }
 
@@ -322,6 +322,7 @@ export class TranscriptScrollController {
       this.host.renderMore(needsOlderRows ? 'older' : 'newer')
       return
     }
+    // Wait until the scroll view has added the free space. Without it, the target may be out of reach.
     if (this.inset + 1 < this.slack) return
     let isLaidOut = false
     const stop = this.host.whenLayoutApplied(() => {

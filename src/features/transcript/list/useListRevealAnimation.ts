@@ -21,6 +21,7 @@ export function useListRevealAnimation(isInstant: boolean) {
   const view = useRef<FadeInViewHandle>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
+  // `renderStart`, `renderDone` and `markOpen` only measure how fast a chat opens, and only in test builds.
   const [renderStartedAt] = useState(renderStart)
   useLayoutEffect(() => {
     markOpen('tx-layout')

@@ -84,6 +84,8 @@ export function useScrollController(input: ScrollControllerOptions) {
       setSlack: points => slack.set(Math.max(0, points)),
       whenLayoutApplied,
       hasAutomaticScrollAnchoring,
+      // `id` is "outbox:" or "pending:", followed by the message's id in the outbox. A message without text also has
+      // the ending ":files".
       isJustWritten: id =>
         !isOnComputer(id) && outgoingMessageManager.outbox.hasUserJustWritten(id.split(':')[1] ?? ''),
       reveal: appearing.reveal,

@@ -1,4 +1,5 @@
-// Messages that the user has hidden on this phone. The computer keeps them and isn't notified.
+// Messages that the user has hidden on this phone. The functions call them "deleted", but the computer keeps them and
+// isn't notified.
 import { useSyncExternalStore } from 'react'
 import { storedPreference } from '@/platform/storedPreference'
 import { entries, id, list, readValue } from '@/tarn/shapes/shapes'
@@ -29,6 +30,7 @@ export function deleteLocalMessage(threadId: string, messageId: string): void {
   deletedMessages.set(new Map(threads).set(threadId, new Set([...ids, messageId])))
 }
 
+/** Shows all hidden messages of a thread again. */
 export function clearThreadDeletedMessages(threadId: string): void {
   const remaining = new Map(deletedMessages.readLatest())
   if (!remaining.delete(threadId)) return

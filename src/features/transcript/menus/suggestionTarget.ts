@@ -5,6 +5,10 @@ import type { AppRef } from '@/tarn/apps/appsListingTypes'
 import { findTarnServicePlugin } from '@/tarn/apps/services/servicePlugins'
 import type { PluginSuggestion } from '@/tarn/conversation/conversationTypes'
 
+/**
+ * How a plugin is installed: directly (`ref`), or on its own page with the id `routeId`, because the user has to enter
+ * something first.
+ */
 export type SuggestionTarget = { routeId: string } | { ref: AppRef }
 
 export function resolveMobileSuggestionTarget(suggestion: PluginSuggestion): SuggestionTarget {

@@ -1,4 +1,5 @@
-// Shows the date and time at which a turn began, above the turn.
+// Shows the date and time at which a turn began, above the turn. Only the first turn, the first turn of
+// each day, and the first one after a long pause show it.
 
 import { dayStamp } from '@/tarn/words/formatTimesAndDurations'
 import { AppText } from '@/ui/text/AppText'

@@ -1,4 +1,4 @@
-// The bubble around a message from the user. A long press opens its menu.
+// The bubble around a message from the user. A long press opens the menu of the message, or copies its text in a room.
 import type { ReactNode } from 'react'
 import { Pressable, View } from 'react-native'
 import { captureSelectionOnPressProps } from '@/platform/selectableTextPressProps'

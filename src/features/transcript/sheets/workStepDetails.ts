@@ -35,6 +35,7 @@ export function formatInputValue(toolArgument: unknown): string | undefined {
 
 const isPrimitive = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
 
+/** The name of a tool and its arguments as JSON, for example `Read: {"path":"notes.md"}`. */
 const NAMED_CALL = /^[\w.:-]+:\s*(\{[\s\S]*\})$/
 
 /** Returns the arguments of the tool call. If the step doesn't contain them, they are parsed from `detail`. */
@@ -55,6 +56,7 @@ export function extractStepInputFields(step: WorkStep, detailText: string): Stru
   })
 }
 
+/** Names of arguments that the section about the file already shows. */
 const FILE_KEYS = [
   ...['file_path', 'filePath', 'path', 'notebook_path', 'old_string', 'new_string'],
   ...['oldText', 'newText', 'diff', 'patch', 'content'],

@@ -1,4 +1,5 @@
-// Lists an agent's steps as a timeline. The details of a step open in the same sheet.
+// Lists an agent's steps as a timeline: those of a complete turn, or of one group of tool calls. The details of a step
+// open in the same sheet.
 import { use, useRef, useState } from 'react'
 import { type NativeScrollEvent, type NativeSyntheticEvent, Pressable, StyleSheet, View } from 'react-native'
 import { useLanguage } from '@/i18n'

@@ -1,4 +1,4 @@
-// Shows how many lines one or more steps have added and removed.
+// Shows how many lines one or more steps have added and removed. For changes that git reports, use `ChangedLineCounts`.
 import { AppText } from '@/ui/text/AppText'
 import { tabularNums } from '@/ui/theme/theme'
 

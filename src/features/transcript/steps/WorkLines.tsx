@@ -61,6 +61,7 @@ export function NarrationRow({ line }: { line: string }) {
   )
 }
 
+/** The agent's own plan. It has nothing to do with the user's to-dos. */
 export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
   const language = useLanguage()
   const { ink, inkHint } = useColors()
@@ -114,6 +115,9 @@ export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
   )
 }
 
+/**
+ * A group of tool calls. Pressing the line opens the steps, or the message if the only step is one from another chat.
+ */
 export function RunLine({ phase }: { phase: ToolCallPhase }) {
   const styles = useStyles()
   const { inkHint } = useColors()

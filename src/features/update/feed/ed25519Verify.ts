@@ -1,10 +1,13 @@
-// Verifies Ed25519 signatures. All inputs are public, so the code doesn't have to run in constant time.
+// Verifies Ed25519 signatures. The algorithms and the names of the variables are those of RFC 8032. All inputs are
+// public, so the code doesn't have to run in constant time.
 import { sha512 } from './sha512'
 
+/** All coordinates are calculated modulo this prime. */
 const P = 2n ** 255n - 19n
 /** The order of the base point. */
 const BASE_POINT_ORDER = 2n ** 252n + 27742317777372353535851937790883648493n
 
+/** The point (X/Z, Y/Z) of the curve. `T` is X·Y/Z. */
 interface Point {
   X: bigint
   Y: bigint
@@ -17,6 +20,7 @@ const mod = (value: bigint, by = P) => {
   return remainder < 0n ? remainder + by : remainder
 }
 
+/** Calculates modulo `P`. With the exponent `P - 2n`, the result is the inverse of `base`. */
 function power(base: bigint, exponent: bigint): bigint {
   let result = 1n
   for (let square = base, remaining = exponent; remaining > 0n; remaining >>= 1n) {
@@ -56,6 +60,10 @@ function decodeNumber(bytes: Uint8Array): bigint {
   return value
 }
 
+/**
+ * Two points of the curve have the same `y`. Returns the one whose x is odd or even, as requested. Null if there is no
+ * such point.
+ */
 function recoverPoint(y: bigint, isOdd: boolean): Point | null {
   if (y >= P) return null
   const u = mod(y * y - 1n)
@@ -94,5 +102,6 @@ export function verifyEd25519Signature(signed: {
   hashed.set(publicKey, 32)
   hashed.set(message, 64)
   const k = mod(decodeNumber(sha512(hashed)), BASE_POINT_ORDER)
+  // The factor 8 is the cofactor of the curve.
   return isSame(multiply(multiply(BASE_POINT, S), 8n), multiply(add(R, multiply(A, k)), 8n))
 }

@@ -20,6 +20,7 @@ export interface UpdateCheckOptions {
   timeoutMs?: number
   /** Bypasses all caches between phone and mirror. Default false. */
   bustCache?: boolean
+  /** By default, the version and build number of the installed app. */
   currentVersion?: string
   currentBuildNumber?: number
   /** Allows mirrors on this machine, for tests. Default false. */
@@ -105,8 +106,8 @@ async function fetchVerifiedManifest(
 let lastVerified = ''
 
 /**
- * Remembers the last manifest that was verified, because verifying takes noticeable time on a phone. The feed is
- * checked every two minutes, and hardly ever changes.
+ * Whether the signatures are valid. The last valid manifest isn't verified again, because verifying takes noticeable
+ * time on a phone. The feed is checked every two minutes, and hardly ever changes.
  */
 function isVerified(signed: SignedUpdateManifest): boolean {
   const key = JSON.stringify(signed)

@@ -20,6 +20,7 @@ export interface SignedUpdateManifest {
   manifest: string
   signatureBase64: string
   manifestPublicKeySpkiBase64?: string | undefined
+  /** A second signature, with a post-quantum algorithm. Required if the mirror has a key for it. */
   pqcSignatureBase64?: string | undefined
   manifestPqcPublicKeySpkiBase64?: string | undefined
 }

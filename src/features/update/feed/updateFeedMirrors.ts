@@ -8,7 +8,7 @@ export interface UpdateMirrorConfig {
   readonly feedUrl: string
   /** Base64 of the key in SPKI format. */
   readonly manifestPublicKey: string
-  /** If set, the manifest must also be signed with this key. */
+  /** A post-quantum key (ML-DSA-65). If set, the manifest must also be signed with this key. */
   readonly manifestPqcPublicKey?: string
 }
 

@@ -1,4 +1,4 @@
-// Encodes text as UTF-8, because the JavaScript engine on phones has no encoder.
+// Encodes text as UTF-8, with the same result as `TextEncoder`.
 const REPLACEMENT = 0xfffd
 
 /** Half of a surrogate pair, for example at the end of a text that was cut off, becomes the replacement character. */

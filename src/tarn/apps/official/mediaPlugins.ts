@@ -89,6 +89,7 @@ export function tarnMediaModelName(modelId: string, language = 'zhCN'): string {
 
 // ---- Texts
 
+// In these patterns, the line break stands for the boundary between two pieces of text.
 const LATIN_THEN_HAN = /[A-Za-z0-9]\n[\u3400-\u9fff]/
 const HAN_THEN_LATIN = /[\u3400-\u9fff]\n[A-Za-z0-9]/
 

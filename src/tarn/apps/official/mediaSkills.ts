@@ -47,6 +47,7 @@ function englishDescription(plugin: MediaPluginEntry, models: readonly string[],
 
 const COPY_FIELDS = ['displayName', 'shortDescription', 'longDescription', 'defaultPrompt'] as const
 
+/** Maps each English text of a media plugin to the Chinese one. */
 export const TARN_MEDIA_PLUGIN_ZH_CN_COPY: ReadonlyMap<string, string> = new Map(
   TARN_MEDIA_PLUGINS.flatMap(plugin => [
     ...COPY_FIELDS.map((field): [string, string] => [plugin.en[field], plugin.zhCN[field]]),

@@ -15,6 +15,7 @@ interface ServiceEditOptions {
   serializedEdit: string
   client: MediaClient
   keys: IdempotencyKeys
+  /** Creates the request, without its idempotency key. */
   prepare: () => Promise<ImageEditRequest>
   /** Called when the service has accepted the job. */
   onStarted: () => void

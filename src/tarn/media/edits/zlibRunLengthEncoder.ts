@@ -20,7 +20,9 @@ export class ZlibRunLengthEncoder {
   private length = 0
   private bits = 0
   private bitCount = 0
+  /** The last run, which isn't written yet because the next bytes may continue it. */
   private run = { byte: -1, count: 0 }
+  /** This and `sumOfSums` are the two halves of the Adler-32 checksum. */
   private sum = 1
   private sumOfSums = 0
 

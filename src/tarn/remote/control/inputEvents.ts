@@ -21,7 +21,7 @@ type InputAction =
   | { kind: 'text'; backspaces: number; text: string }
 
 export type RemoteInputEvent = InputAction & {
-  /** The wall-clock time of the user's action. */
+  /** When the user acted, not when the event is sent. */
   readonly sentAtMs: number
   /**
    * Identifies the page or window that the user saw. If another one is shown when it's the event's turn, the event must

@@ -91,6 +91,7 @@ export class RemoteControlLease {
     return true
   }
 
+  /** Ends control without a message to the user. */
   handBack(): void {
     this.releaseControl('user')
   }
@@ -104,6 +105,7 @@ export class RemoteControlLease {
     this.releaseControl('disconnected')
   }
 
+  /** Ends control, because the user's input would be carried out too late. */
   releaseStaleInput(): void {
     this.releaseControl('stale-input')
   }

@@ -74,7 +74,10 @@ export function computeFittedFrame(container: Size, content: Size): FittedFrame 
   return { width, height, offsetX: (container.width - width) / 2, offsetY: (container.height - height) / 2 }
 }
 
-/** Returns how far the zoomed picture can move until its edge meets the edge of the stage. */
+/**
+ * Returns how far the zoomed picture can move until its edge meets the edge of the stage. Empty space around the
+ * picture counts as part of it.
+ */
 export function panBounds({ width, height }: Size, zoom: number): { maxX: number; maxY: number } {
   const spare = zoom > UNZOOMED_LIMIT && isPositive(width) && isPositive(height) ? (zoom - 1) / 2 : 0
   return { maxX: width * spare || 0, maxY: height * spare || 0 }

@@ -28,6 +28,7 @@ interface LiveTextOptions {
   onReset: (value: string) => void
 }
 
+/** Tracks the text of the field, and determines which edits the computer has to receive. */
 export class LiveTextSentinel {
   /**
    * One or two invisible characters at the start of the field. Their number changes each time the field is cleared, so
@@ -37,6 +38,7 @@ export class LiveTextSentinel {
   private fieldText = LIVE_TEXT_SENTINEL
   /** The text that the computer has received since the field was cleared. */
   private typedText = ''
+  /** State before the last reset. The phone's keyboard may still report one more change of that text. */
   private beforeReset: { start: string; typed: string } | null = null
   private isComposing = false
   private stopResetTimer: Stop = () => {}

@@ -94,8 +94,8 @@ export class RemoteSession {
   /** When another page, tab or window last appeared. */
   private contentChangedAt = Number.NEGATIVE_INFINITY
   /**
-   * Like `contentChangedAt`, but isn't updated when a page only changes its own address, as maps and sliders do after
-   * each drag.
+   * Like `contentChangedAt`, but isn't updated when a page only changes the query or hash of its address, as maps and
+   * sliders do after each drag.
    */
   private pageChangedAt = Number.NEGATIVE_INFINITY
   /**
@@ -375,6 +375,7 @@ export class RemoteSession {
     })
   }
 
+  /** Turns off all modifiers, and returns those that were on. */
   private releaseModifierKeys(): readonly ModifierKeyId[] {
     const { activeModifiers } = this.state
     if (activeModifiers.length > 0) this.updateState({ activeModifiers: [] })
@@ -413,6 +414,10 @@ export class RemoteSession {
     return this.queue.enqueue({ ...event, target: this.pageOrWindowIdFor(event) }, IMMEDIATE)
   }
 
+  /**
+   * Returns the `target` for an event of this kind. Typed text has its own, because a page may change its address with
+   * every letter.
+   */
   private pageOrWindowIdFor(event: Pick<RemoteInputEvent, 'kind'>): string {
     return isKeyboardEvent(event) ? `page ${this.pageNumber}` : visiblePageOrWindowKey(this.state)
   }

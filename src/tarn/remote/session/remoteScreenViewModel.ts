@@ -65,7 +65,10 @@ export interface RemoteSessionState {
   readonly capturedWindowId: string | null
   /** Why the computer's screen can't be shown or operated. */
   readonly desktopBlockedText: string | null
-  /** The picture is outdated, either because no newer one could be loaded or because the phone was away. */
+  /**
+   * The picture of the desktop or browser is outdated, either because no newer one could be loaded or because the phone
+   * was away.
+   */
   readonly desktopStale: boolean
 }
 

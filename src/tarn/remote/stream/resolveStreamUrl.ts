@@ -39,6 +39,7 @@ export async function resolveStreamUrl(
   const buildUrl = () => `${origin.replace(/^http/, 'ws')}${SERVER_BROWSER_STREAM_PATH}?${query}`
   if (network.canSendSocketHeaders) return { url: buildUrl(), headers }
 
+  // Browsers can't send headers with a socket, so request a short-lived token for the URL.
   const response = await network.http.fetchWithKeepAliveEviction(
     `${origin}/api/auth/ws-token`,
     { method: 'POST', headers },

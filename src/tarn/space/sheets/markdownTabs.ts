@@ -11,6 +11,7 @@ interface Tab {
 
 const HEADING = /^##\s+(\S.*)$/
 const DIVIDER = /^:?-+:?$/
+/** A heading that is followed by this text instead of a table stands for an empty sheet. */
 const EMPTY_MARK = /（空）|\(empty\)/i
 
 export function parseMarkdownWorkbookTabs(

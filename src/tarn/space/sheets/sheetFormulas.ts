@@ -6,9 +6,10 @@ export const MAX_SHEET_COLUMNS = 60
 
 /** A cell as the desktop stores it. Any field may be malformed. */
 interface SheetCell {
+  /** Row and column, counted from 0. */
   r?: unknown
   c?: unknown
-  /** The content of the cell. Absent or null if the cell has a formula. */
+  /** The value of the cell. If it is absent or null, the formula in `f` is evaluated. */
   v?: unknown
   f?: unknown
 }

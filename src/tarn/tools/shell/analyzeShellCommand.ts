@@ -1,6 +1,6 @@
 // Finds out what a shell command does without running it, so that a step can show "notes.md" instead of the complete
 // line. Only commands that clearly read, list or search files or inspect a git repository are recognized. All others
-// are shown as commands.
+// are shown as commands. For lines with several commands, see `commandLineDisplay.ts`.
 
 import type { ShellIntent } from '../../conversation/conversationTypes'
 import { compactPath } from '../../files/paths'
@@ -21,12 +21,14 @@ export interface ShellAnalysis {
    */
   command: string
   action: 'run' | 'read' | 'search'
+  /** "git-status" stands for all git commands that change nothing, such as "git log". */
   intent: ShellIntent
   target: string
   /** Set if the command reads exactly one file. */
   filePath?: string
   targets: string[]
   isReadOnly: boolean
+  /** The opposite of `isReadOnly`. Also true if it is unknown what the command does. */
   hasSideEffects: boolean
 }
 
@@ -161,6 +163,10 @@ function windowsReaderFiles(args: readonly string[], dialect: ShellDialect): str
   return files
 }
 
+/**
+ * The files that a program such as "cat" prints. Null if that isn't certain. "sed" must have the option "-n", as in
+ * "sed -n 1,5p a.txt". Without it, "sed" usually prints an edited text.
+ */
 function posixReaderFiles(program: string, args: readonly string[]): string[] | null {
   const files: string[] = []
   const isSed = program === 'sed'

@@ -1,5 +1,6 @@
-// Finds out what a command line does and which files it reads, to describe it to the user. Filters don't matter: a
-// search followed by "| head" still counts as a search.
+// Finds out what a command line does and which files it reads, to describe it to the user. Unlike
+// `analyzeShellCommand`, this also works for several commands in one line. Filters don't matter: a search followed by
+// "| head" still counts as a search.
 import { createMemo } from '../../memo'
 import {
   POSIX_READ_FILE_COMMAND_TOOLS,

@@ -46,7 +46,8 @@ const MAX_PREAMBLES = 6
 
 /**
  * Returns the command that a shell is started with. Users decide by this text whether a command may run, so it must be
- * exactly what the shell receives. In case of doubt, returns the complete line.
+ * exactly what the shell receives. In case of doubt, returns the complete line. `isWindows` is true if the command runs
+ * on Windows, where fewer quotes can be removed safely.
  */
 export function unwrapShellInvocation(commandLine: string, isWindows = false): UnwrappedCommand {
   const trimmed = trimAsciiWhitespace(commandLine)
@@ -65,6 +66,7 @@ function dialectOf(command: string, shell: ShellDialect): ShellDialect {
   return shell === 'posix' && isPowerShell ? 'powershell' : shell
 }
 
+/** Also removes the setup before the command. Only use this to describe a command, not to ask for permission. */
 export function unwrapShellCommand(commandLine: string): UnwrappedCommand {
   const { command, dialect } = unwrapShellInvocation(commandLine)
   return { command: stripSetupPreambles(command), dialect }

@@ -14,6 +14,7 @@ async function untilAgentHasControl(turn: AgentTurn, browser: AgentBrowser): Pro
   while (browser.controller !== 'agent' || browser.dialog) await turn.wait(250)
 }
 
+/** Uses an agent's browser as slowly as a person would, and pauses while the user controls the browser. */
 class BrowserOperator {
   private position: Point = { x: 512, y: 300 }
   private readonly turn: AgentTurn

@@ -1,4 +1,5 @@
-// Scripts in which something goes wrong: failures, usage limits, lost connections, and agents that hang.
+// Scripts in which something goes wrong: failures, usage limits, lost connections, and agents that hang. To hang, a
+// script waits for 2 ** 31 - 1 ms, the longest delay that timers support.
 import { randomUUID } from 'node:crypto'
 import { TurnFailedError } from '../agentTurn.ts'
 import type { ScriptedReply } from '../scriptedReply.ts'

@@ -58,6 +58,7 @@ export const pageEditingReplies: readonly ScriptedReply[] = [
       }
       const { page } = storedPage
       await callSpaceTool(turn, 'read_page', { pageId: id }, storedPage.held.content || 'A page with data.')
+      // 7 is the length of "(page:" and ")".
       const request = text.slice(text.indexOf(`(page:${id})`) + id.length + 7).trim()
       if (!request) {
         await turn.streamMessage(`What should I do with **${page.title}**?`)

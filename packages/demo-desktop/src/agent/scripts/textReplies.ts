@@ -8,6 +8,7 @@ export const textReplies: readonly ScriptedReply[] = [
     triggers: [],
     description: 'a short reply that quotes your message',
     async run(turn) {
+      // Projects of this kind belong to a Tarnbot or a hub.
       if (turn.dependencies.workspace.findProject(turn.thread.projectId)?.kind === 'group')
         return sendAssistantFallbackReply(turn)
       const { text, attachments } = turn.prompt

@@ -1,4 +1,4 @@
-// The data that all steps of `layoutClusters` share, which is the layout for diagrams with nested groups.
+// The data that all steps of `layoutClusters` share.
 import type { LayoutOptions } from '../layered/layeredLayoutTypes.ts'
 import type { LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
 import type { NodeOrderIgnoringGroups } from './flatOrder.ts'
@@ -20,8 +20,8 @@ export interface ClusterGraph extends GroupFrameTree {
 }
 
 /**
- * Returns the port where a link leaves (`out`) or enters the group `item`. Undefined if the link ends at the group
- * itself.
+ * Returns the port where a link leaves (`out`) or enters `item`, if `item` is a group around the link's end. Undefined
+ * if the link ends at `item` itself.
  */
 export function crossedBorderPort(
   { links, frameOf }: ClusterGraph,

@@ -1,4 +1,4 @@
-// The nodes and links that diagrams pass to `layoutClusters`. Lengths are in pixels; x and y are centres.
+// The nodes and links that diagrams pass to `layoutClusters`. Lengths are in pixels; x and y are centers.
 export type LayoutDirection = 'TB' | 'BT' | 'LR' | 'RL'
 
 /** 0 top, 1 right, 2 bottom, 3 left. */

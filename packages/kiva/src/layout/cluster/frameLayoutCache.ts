@@ -46,7 +46,7 @@ function flattenInput(vertices: readonly LayoutVertex[], edges: readonly LayoutE
   return input
 }
 
-/** Compares the numbers themselves, because infinities and NaN look the same in JSON. */
+/** Compares with `Object.is`, because missing sort keys are NaN. */
 function haveSameValues(a: Float64Array, b: Float64Array): boolean {
   return a.length === b.length && a.every((value, at) => Object.is(value, b[at]))
 }

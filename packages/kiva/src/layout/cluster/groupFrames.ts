@@ -15,10 +15,7 @@ export interface GroupFrame {
   /** Links between the group itself and nodes inside it. */
   groupMemberEdges: FrameEdge[]
   ports: BorderPort[]
-  /**
-   * The ports by link: link `e` leaves the frame at the port with the key `2 * e`, and enters it at the one with `2 * e
-   * + 1`.
-   */
+  /** The same ports, by `borderPortKey`. */
   portOf: Map<number, BorderPort>
   /** The part of each link's route inside this frame. Like `ports`, it is relative to the frame's upper left corner. */
   routes: Map<number, number[]>

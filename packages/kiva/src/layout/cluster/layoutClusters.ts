@@ -1,4 +1,5 @@
-// The layout of all diagrams that consist of nodes and links. Supports nested groups, each with its own direction.
+// Places nodes and routes links, for flowcharts and most other diagrams of nodes and links. Supports nested groups,
+// each with its own direction.
 import { type LayoutOptions, routeStyle } from '../layered/layeredLayoutTypes.ts'
 import type { ClusterGraph } from './clusterGraph.ts'
 import type { LayoutDirection, LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
@@ -77,6 +78,7 @@ function layoutWithFewestCrossings(
   const { flatOrder } = graph
   if (flatOrder) {
     crossings = countCrossings()
+    // The flat order promised far fewer crossings. Try to order each group by itself instead.
     if (crossings > 1.5 * flatOrder.crossings + 4) {
       graph.flatOrder = undefined
       if (tryAnotherPass()) return size

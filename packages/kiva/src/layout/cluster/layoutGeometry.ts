@@ -1,4 +1,4 @@
-// Geometry of finished layouts.
+// Directions of layouts, sides of nodes, and points of routes.
 import type { ClockwiseSideIndex, LayoutDirection, LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
 
 /** "TD", which some diagrams use, and all unknown directions mean top to bottom. */

@@ -10,7 +10,7 @@ import { initialOrder } from './order/initialOrder.ts'
  */
 const DUMMY_BUDGET = 20_000
 
-/** Says for each edge which segments and vertices of the `LayerGraph` belong to it. */
+/** The chain of each edge: the segments and dummies of the `LayerGraph` into which the edge is split. */
 export interface SegmentsByEdge {
   /** How many ranks each edge spans; 1 for an edge between adjacent ranks. */
   span: Int32Array

@@ -2,8 +2,10 @@
 // widths and heights before the layout, and convert the positions afterwards.
 
 /**
- * 0: a vertex of the caller. 1: a point where a long edge crosses a rank. 2: the label of an edge. 3 and 4: an end of
- * an edge on the drawing's upper or lower border.
+ * 0: a node or group. 1: a point where a long edge crosses a rank. 2: the label of an edge. 3 and 4: a point where an
+ * edge reaches the upper (3) or lower (4) border of the group that is being laid out, also called a pinned end.
+ *
+ * The vertices of kind 1 and 2 are dummies, which the layout creates. All dummies of an edge form its chain.
  */
 export type VertexKind = 0 | 1 | 2 | 3 | 4
 
@@ -14,13 +16,13 @@ export interface LayoutVertex {
   kind: VertexKind
   /** -1 keeps the vertex at the left end of its rank, 1 at the right end. */
   pin: -1 | 0 | 1
-  /** Sort key of a vertex of kind 3 or 4 on its border; NaN for none. */
+  /** Sort key of a vertex of kind 3 or 4 among those on the same border; NaN for none. */
   hint: number
   /** Sort key for the initial order; NaN for none. */
   key: number
   /** Width over which the ends of edges may be spread at the top and at the bottom. 0 leaves them where they are. */
   span: number
-  /** Set by the layout: the centre, and the rank, counted from 0. */
+  /** Set by the layout: the center, and the rank, counted from 0. */
   x: number
   y: number
   rank: number
@@ -44,7 +46,7 @@ export interface LayoutEdge {
   /** A `labelW` of 0 means no label. */
   labelW: number
   labelH: number
-  /** Distances of both ends from the centres of their vertices. The layout may move an end unless it is fixed. */
+  /** Distances of both ends from the centers of their vertices. The layout may move an end unless it is fixed. */
   tailDx: number
   headDx: number
   tailFixed: boolean
@@ -82,7 +84,7 @@ export interface LayoutOptions {
   edgeSep: number
   /** Vertical gap between two ranks. */
   rankSep: number
-  /** Vertical gap between a border of the drawing and the closest rank. */
+  /** Vertical gap between the ends of edges on the border of a group and the closest rank. */
   portSep: number
   /** Draws edges as horizontal and vertical steps. */
   tracks?: boolean
@@ -98,8 +100,8 @@ export interface LayoutOptions {
   /** Length of an arrowhead. */
   headRoom?: number
   /**
-   * Edges that begin at the same point and end at the same point stay as close together as their ends, instead of
-   * `edgeSep` apart.
+   * Set if vertices keep the ends of their edges apart (see `span`). Parallel edges then run straight from end to end.
+   * Otherwise they run `edgeSep` apart.
    */
   apart?: boolean
   /** `of` contains the group of each vertex, `parent` the group around each group. -1 means none. */
@@ -136,13 +138,13 @@ export interface LayerGraph {
   n: number
   real: number
   maxRank: number
-  /** Width, kind and rank of each vertex. */
+  /** Width, kind (see `VertexKind`) and rank of each vertex. */
   W: Float64Array
   KIND: Uint8Array
   RANK: Int32Array
   /**
    * For each segment, `EF` is its upper vertex and `ET` its lower one. `EFD` and `ETD` are the distances between the
-   * segment's ends and the centres of these vertices.
+   * segment's ends and the centers of these vertices.
    */
   EF: Int32Array
   ET: Int32Array
@@ -159,7 +161,7 @@ export interface LayerGraph {
   order: Int32Array
   /** The position of each vertex in its rank. */
   pos: Int32Array
-  /** Whether any segment ends away from the centre of its vertex. */
+  /** Whether any segment ends away from the center of its vertex. */
   offsets: boolean
   /** 1 for a rank that is never reordered. */
   fixed: Uint8Array

@@ -26,6 +26,7 @@ export function layoutLayered(
     first.y = first.h / 2
     return { width: first.w, height: first.h }
   }
+  // With a step of 2, all nodes are on even ranks. The ranks between them have room for labels and parallel edges.
   const step = needsIntermediateRanks(edges) ? 2 : 1
   breakCycles(vertices, edges)
   assignRanks(vertices, edges, step)
@@ -39,7 +40,7 @@ export function layoutLayered(
   return { width: 0, height: 0, crossings, declared }
 }
 
-/** Whether there are labels or parallel edges. They need additional ranks between those of the vertices. */
+/** Whether there are labels or parallel edges. They need additional ranks between those of the nodes. */
 function needsIntermediateRanks(edges: readonly LayoutEdge[]): boolean {
   const joined = new Map<number, Set<number>>()
   for (const { tail, head, labelW } of edges) {

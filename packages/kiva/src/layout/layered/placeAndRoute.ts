@@ -39,6 +39,7 @@ export function placeAndRoute(
   options: LayoutOptions,
 ): LayeredResult {
   const { ports } = chains
+  // Edges without steps. They may also be straight.
   const curved = !options.tracks
   if (ports) spreadPortOffsets(graph, vertices, ports)
   const xs = assignXCoordinates(graph, options)
@@ -140,7 +141,7 @@ function shiftToZero({ W }: LayerGraph, xs: Float64Array): number {
 }
 
 /**
- * Centres vertices vertically in their rank. With `ports`, aligns them on the side of their edges instead, if all edges
+ * Centers vertices vertically in their rank. With `ports`, aligns them on the side of their edges instead, if all edges
  * of the rank lead up or all lead down.
  */
 function placeVertices(

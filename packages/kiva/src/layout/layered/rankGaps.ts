@@ -42,7 +42,7 @@ export function computeRankGaps(
   return gaps
 }
 
-/** Whether a rank consists of ends of edges on the drawing's border. Edges may also pass through it. */
+/** Whether a rank consists of ends of edges on the border of a group. Edges may also pass through it. */
 function isBorderRank({ KIND, layerStart, order }: LayerGraph, rank: number, border: 3 | 4): boolean {
   const row = order.subarray(layerStart[rank], layerStart[rank + 1])
   return (

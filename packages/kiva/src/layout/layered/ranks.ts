@@ -54,8 +54,8 @@ interface DownwardEdges {
 }
 
 /**
- * Assigns a `rank` to each vertex, as a multiple of `step`. Edges have at least their minimum length, and ends on the
- * drawing's borders lie outside everything else.
+ * Assigns a `rank` to each vertex, as a multiple of `rankStep`. Edges have at least their minimum length, and ends on
+ * the border of a group lie outside everything else.
  */
 export function assignRanks(
   vertices: readonly LayoutVertex[],

@@ -6,7 +6,7 @@ export interface SourceOffsetRange {
   end: number
 }
 
-/** Lines count from 1, columns from 0. */
+/** Lines count from 1, columns from 0. `startIndex` and `endIndex` are part of the public format, but always 0. */
 export interface SourceSpan {
   startLine: number
   startColumn: number

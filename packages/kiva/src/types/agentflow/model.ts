@@ -141,6 +141,7 @@ export class AgentflowModel extends FlowModel {
     }
   }
 
+  /** The id "connectors" is reserved. */
   private canBeVertex(id: string): boolean {
     return id.trim() !== '' && id !== 'connectors' && !this.edge(id)
   }
@@ -199,6 +200,7 @@ export class AgentflowModel extends FlowModel {
     return super.canJoinSubgraph(id) && !this.globalNodes.has(id)
   }
 
+  /** Removes nodes from their groups. Groups that are declared later can't contain them either. */
   addGlobal(globalItems: readonly FlowSubgraphItem[]): void {
     const ids = globalItems.flatMap(item => {
       if (typeof item === 'string') return [item.trim()]

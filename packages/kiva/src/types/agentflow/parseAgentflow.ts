@@ -185,6 +185,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
 
   protected addLink(startIds: string[], endIds: string[], spec: LinkSpec, first: number): void {
     this.model.addLink(startIds, endIds, spec)
+    // The mapping of a link has the ids of its targets, not the id of the edge.
     const id = endIds.filter(Boolean).join('>') || 'edge'
     this.model.sourcePositions.addMapping(id, 'edge', this.rangeOf(first, this.cursor.index - 1))
   }

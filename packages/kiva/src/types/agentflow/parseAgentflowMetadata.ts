@@ -2,7 +2,10 @@
 import { createRecordWithoutPrototype, isPlainObject } from '../../reading/config.ts'
 import { parseYaml } from '../../reading/yaml.ts'
 
-/** Parses metadata as YAML. If this fails for a text with several lines, tries again without trailing commas. */
+/**
+ * Parses the text between the braces as YAML. A text without line breaks is read as "{key: value, …}". If parsing fails
+ * for a text with several lines, it is repeated without trailing commas.
+ */
 export function parseAgentflowMetadata(metadataText: string): unknown {
   if (!metadataText.includes('\n')) return copyPlainValue(parseYaml(`{\n${metadataText}\n}`))
   try {

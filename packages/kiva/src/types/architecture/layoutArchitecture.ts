@@ -58,6 +58,7 @@ export interface PlacedArchitectureGroup {
 export interface ArchitectureLayout {
   iconSize: number
   fontSize: number
+  /** Font size of edge labels. */
   smallSize: number
   /** `nodes`, `groups` and `edgeLabels` are in the order of the model. */
   nodes: PlacedArchitectureNode[]

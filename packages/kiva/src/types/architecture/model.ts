@@ -60,7 +60,9 @@ export class ArchitectureModel implements DiagramTexts {
   readonly nodes = new Map<string, ArchitectureNode>()
   readonly groups = new Map<string, ArchitectureGroup>()
   readonly edges: ArchitectureEdge[] = []
+  /** From "align" statements. */
   readonly layoutHints: RowOrColumnAlignment[] = []
+  /** The ids that are in use. */
   readonly registered = new Map<string, 'node' | 'group'>()
 
   /** Registers an id. Its parent must already be registered, so groups can't contain themselves. */

@@ -9,8 +9,10 @@ export interface GridPlacement {
   col: number[]
   row: number[]
   nodeParent: number[]
+  /** First column and first row of each group. */
   groupCol: number[]
   groupRow: number[]
+  /** Number of columns and rows of each group. */
   groupCols: number[]
   groupRows: number[]
   groupParent: number[]
@@ -164,6 +166,8 @@ function findAdjacentPosition(
   const isOpposite = sideStep[0] + farStep[0] === 0 && sideStep[1] + farStep[1] === 0
   let [dx, dy] = sideStep
   let [shiftX, shiftY] = [0, 0]
+  // For the same sides, as in "a:L -- L:b", place the item below, or on the right for "T" and "B". For a corner, as in
+  // "a:R -- T:b", place it diagonally: on the right and one row lower.
   if (near.side === far.side) [dx, dy] = dx !== 0 ? [0, 1] : [1, 0]
   else if (!isOpposite) [shiftX, shiftY] = [-farStep[0], -farStep[1]]
 

@@ -11,7 +11,7 @@ export interface ArchitecturePort {
   dy: number
   /** The route may only turn outside of this area. */
   box: ArchitectureBounds
-  /** Distance from the port to the tip of an arrowhead. */
+  /** Distance from the port to the tip of an arrowhead. Greater than 0 only for ports of junctions. */
   gap: number
   /** Whether the port is on the border of a junction's group. If so, the line continues to the junction. */
   wire: boolean
@@ -35,6 +35,7 @@ export function connectPorts(startPort: ArchitecturePort, endPort: ArchitectureP
   const isHorizontal = startPort.dx !== 0
   const [px, py] = endOfStub(startPort)
   const [qx, qy] = endOfStub(endPort)
+  // One port is horizontal, the other vertical. A single corner is enough if it is in front of both ports.
   if (isHorizontal !== (endPort.dx !== 0)) {
     const [x, y] = isHorizontal ? [endPort.x, startPort.y] : [startPort.x, endPort.y]
     const isAhead = (port: ArchitecturePort) => (x - port.x) * port.dx + (y - port.y) * port.dy > 0
@@ -73,6 +74,7 @@ export function connectPorts(startPort: ArchitecturePort, endPort: ArchitectureP
     const between = isHorizontal ? (startPort.x + endPort.x) / 2 : (startPort.y + endPort.y) / 2
     return routeVia(a < b ? (a + b) / 2 : between)
   }
+  // Otherwise, leave both boxes first, and then run between or around them.
   if (isHorizontal) {
     const y = detourPosition(startPort.box.top, startPort.box.bottom, endPort.box.top, endPort.box.bottom)
     return [startPort.x, startPort.y, px, py, px, y, qx, y, qx, qy, endPort.x, endPort.y]

@@ -21,7 +21,7 @@ import {
 } from './routeBetweenPorts.ts'
 
 export const JUNCTION_RADIUS = 3
-/** How far both ends of an edge are moved apart if they are at the same point. */
+/** How far each end of an edge is moved if both ends are at the same point. */
 const SHARED_POINT_OFFSET = 8
 /** Distance from the middle of a side to an edge, if another edge already ends in the middle. */
 const PORT_OFFSET = 12
@@ -127,6 +127,7 @@ function boxPortsOf({ x, y, dx, dy, gap, allowedShift }: ArchitecturePort): BoxP
   })
 }
 
+/** Returns the point where an edge ends: on this side of the node, or of the group around it if `isGroup` is set. */
 export function edgePort(
   { nodes, groups, iconSize }: ArchitectureLayout,
   grid: GridPlacement,

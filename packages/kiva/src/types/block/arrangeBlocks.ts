@@ -56,8 +56,12 @@ export function arrangeBlocks(
   let routed: readonly RoutedEdge[] = []
   /** Whether lines run through the gaps between blocks. If so, gaps may have grown to make space for these lines. */
   let hasPassingLines = false
-  /** Routes that were found in earlier passes. They are reused while gaps grow. */
+  /** In large diagrams, the routes from the first pass. Later passes only adapt them to the wider gaps. */
   let sketch: EdgeRouteGetters | undefined
+  /**
+   * Routes all edges, and widens gaps that are too small for them. Returns whether a gap has grown, so that the blocks
+   * have to be placed again.
+   */
   const route = (growth: GapGrowth, isSketch = false) => {
     const next = routeAndSpread(edges, layout, settings, growth, isSketch, sketch)
     routed = next.routed
@@ -163,7 +167,7 @@ function routeAndSpread(
 
 /**
  * Widens the gap between two blocks by `amount`. Labels in the same gap share the additional space, so `baselines`
- * stores the size of each gap before this pass.
+ * stores the size of each gap before this pass. Returns false if the blocks have no such gap between them.
  */
 function widenGridGap(
   start: BlockItem,

@@ -27,11 +27,15 @@ export const ARROW_SHAFT_INSET = 7
 const SMALL_HEAD_LENGTH = 12
 const SMALL_HEAD_HALF_WIDTH = 10
 
+/** Combines words such as "left" to a bit mask. Ignores unknown words. */
 export function blockArrowDirections(directionWords: readonly string[] = []): number {
   return directionWords.reduce((mask, word) => mask | (BITS_BY_WORD.get(word.trim()) ?? 0), 0)
 }
 
-/** An arrow that points both horizontally and vertically, or in no direction, counts as a box. */
+/**
+ * Returns "level" for an arrow that only points left or right, and "upright" for one that only points up or down. All
+ * others, including those without a direction, are boxes.
+ */
 export function blockArrowOrientation(directionMask: number): 'level' | 'upright' | 'box' {
   if (directionMask && !(directionMask & VERTICAL)) return 'level'
   return directionMask && !(directionMask & HORIZONTAL) ? 'upright' : 'box'

@@ -7,8 +7,9 @@ export interface BlockDiagramNode {
   type: string
   /** Directions of a block arrow. They may include white space. */
   directions?: string[]
+  /** Number of columns that a block occupies, but not a space. */
   widthInColumns?: number
-  /** Number of cells that a space occupies. */
+  /** For a space, the number of cells that stay empty. */
   width?: number
   children: BlockDiagramNode[]
   /** Number of columns in the grid inside the block, or -1 to place all children in one row. */

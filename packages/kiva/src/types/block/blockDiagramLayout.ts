@@ -37,7 +37,7 @@ export interface BlockItem {
   span: number
   /** Height of a composite's heading. */
   head: number
-  /** Natural size of the block. For a composite, the size of the grid inside. */
+  /** Natural width and height. For a composite, they include everything inside it. */
   nw: number
   nh: number
   /** Natural width of the block itself, without the grid inside it. */
@@ -50,8 +50,8 @@ export interface BlockItem {
   w: number
   h: number
   /**
-   * The grid inside the block: the number of its columns, the heights of its rows, and the additional space between
-   * rows and between columns.
+   * The grid inside the block: the number of columns that are in use, the heights of the rows, and the additional space
+   * between rows and between columns.
    */
   cols: number
   heights: readonly number[]
@@ -72,6 +72,7 @@ export interface BlockItem {
   loops: number
 }
 
+/** `x` and `y` are the centre. */
 export interface EdgeObstacleBox {
   x: number
   y: number

@@ -12,6 +12,7 @@ const MAX_SPACES = 100_000
 export interface BlockStyleClass {
   id: string
   styles: string[]
+  /** The declarations of colours, with `color` as `fill`. The drawing doesn't use them. */
   textStyles: string[]
 }
 
@@ -30,8 +31,11 @@ export class BlockModel {
   readonly classes = new Map<string, BlockStyleClass>()
   /** Also contains blocks that so far are only mentioned in class or style statements. */
   readonly byId = new Map<string, BlockDiagramNode>()
+  /** Ids of the blocks that so far are only mentioned in class or style statements. */
   private readonly pending = new Set<string>()
+  /** Number of edges from one block to another, by "start-end". Makes the ids of parallel edges unique. */
   private readonly edgeCount = new Map<string, number>()
+  /** Number of generated ids, coloured composites and spaces so far. */
   private ids = 0
   private colors = 0
   private spaces = 0
@@ -147,6 +151,7 @@ export class BlockModel {
 
   // ---- Styles. They may be declared before the blocks that they refer to.
 
+  /** Returns the block with this id. Creates an empty one if the block hasn't been declared yet. */
   private named(existingOrNewId: string): BlockDiagramNode {
     let record = this.byId.get(existingOrNewId)
     if (!record) {

@@ -200,6 +200,7 @@ class BlockLexer extends AccessibilityTextLexer<BlockDiagramToken, Mode> {
   private readArrowDirection(): boolean {
     if (this.currentChar === ')') {
       this.addToken('BLOCK_ARROW_END', this.position, ']>')
+      // Leave the mode for directions, and then the one for the label around it.
       this.skipCharacters(0, 'leave')
       return this.skipCharacters(skipWhiteSpace(this.text, this.position + 1) - this.position, 'leave')
     }

@@ -36,7 +36,10 @@ function outlineDistance(box: PlacedBlock, offset: number, side: 0 | 1 | 2 | 3):
   return along
 }
 
-/** Returns the point where a line from the centre of the block to another point crosses the outline. */
+/**
+ * Returns the point where a line from the centre of the block to another point crosses the outline. All shapes except
+ * circles and diamonds count as rectangles.
+ */
 export function rayToOutline(box: PlacedBlock, towardX: number, towardY: number): [x: number, y: number] {
   const { x, y, shape } = box
   const [halfW, halfH] = [box.bw / 2, box.bh / 2]

@@ -25,10 +25,12 @@ export function typeStr2Type(shapeBrackets: string): string {
   return TYPE_BY_BRACKETS.get(shapeBrackets) ?? 'na'
 }
 
+/** Returns the type of the arrowhead at the end of a link, or an empty string if there is none. */
 export function edgeStrToEdgeData(linkText: string): string {
   return arrowTypeOf(linkText.trim().at(-1), '>') ?? ''
 }
 
+/** Returns the type of the arrowhead at the start of a link, or "arrow_open" if there is none. */
 export function edgeStrToEdgeStartData(linkText: string): string {
   return arrowTypeOf(linkText.trim()[0], '<') ?? 'arrow_open'
 }

@@ -26,6 +26,10 @@ interface NarrowGap {
 /** Free space around a loop. */
 const LOOP_GAP = 2
 
+/**
+ * The first pass (`isSketch`) also returns the gaps that are too narrow for their lines. In large diagrams, later
+ * passes get its routes as `sketch`.
+ */
 export function routeAllEdges(
   edges: readonly BlockConnection[],
   { blocks, headings }: BlockLayout,

@@ -16,7 +16,7 @@ type TextFields = Partial<Record<C4ElementAttributeName | C4RelationAttributeNam
 
 const isRelation = (record: ElementOrBoundary | C4Rel): record is C4Rel => 'from' in record
 
-/** Parses leading digits, as in "12px". Returns NaN if there are none. */
+/** Parses the integer at the start of a text, such as "-12px" or "0x1f". Returns NaN if there is none. */
 export function parseLeadingInteger(text: string): number {
   const digits = /^\s*([+-]?)(?:0x([\da-f]+)|(\d+))/i.exec(text)
   if (!digits) return Number.NaN
@@ -42,7 +42,10 @@ export function applyNamedAttribute(
   }
 }
 
-/** Sets a field, unless the statement has no attribute at this position. */
+/**
+ * Sets a field, unless the statement has no attribute at this position. A named attribute sets the field of its own key
+ * instead.
+ */
 export function setIfPresent(
   record: ElementOrBoundary,
   field: C4ElementAttributeName,

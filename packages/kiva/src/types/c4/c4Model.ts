@@ -25,6 +25,7 @@ export class C4Model {
   readonly relIndex = new Map<string, Map<string, C4Rel[]>>()
   /** The boundary to which the next element is added. */
   current = this.boundaries[0]!
+  /** The boundaries around `current`, outer ones first. */
   readonly stack: C4Boundary[] = []
   /** Keyword at the start of the diagram, such as "C4Context". */
   c4Type?: string
@@ -157,6 +158,7 @@ export class C4Model {
     shape.parent = this.current
   }
 
+  /** Finds or creates a boundary, and sets its label and type. */
   private boundary([existingOrNewAlias, label, type]: PositionalAttributes, defaultType: string): C4Boundary {
     const make = (): C4Boundary => ({ alias: '', label: '' })
     const boundary = element(this.boundaries, this.boundaryIndex, make, existingOrNewAlias, label)

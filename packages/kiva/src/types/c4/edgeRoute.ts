@@ -110,7 +110,10 @@ export function routeThroughChannel(
       ]
 }
 
-/** Creates a route with rounded corners. The segments between `points` have to be horizontal and vertical in turn. */
+/**
+ * Creates a route with rounded corners. The segments between `points` have to be horizontal and vertical in turn. The
+ * label is placed on the second segment, unless `extra` contains another one.
+ */
 export function orthogonalPath(
   points: readonly number[],
   insets: ArrowheadInsets,
@@ -182,7 +185,6 @@ function roundedPath(points: readonly number[], insets: ArrowheadInsets): string
   )
 }
 
-/** If `isPushed` is true, the label is placed next to the line instead of on it. */
 export function straightRoute(
   line: readonly [number, number, number, number],
   [startInset, endInset]: ArrowheadInsets,

@@ -89,6 +89,7 @@ export type C4Token =
   | '$end'
   | 'INVALID'
 
+/** Keywords that are followed by attributes in parentheses, such as "Person(…)". */
 const MACROS = { ...ELEMENTS, ...BOUNDARIES, ...RELATIONS, ...UPDATES }
 
 /** Keywords are case-sensitive. */

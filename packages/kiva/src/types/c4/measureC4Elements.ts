@@ -9,6 +9,7 @@ import type { C4Shape } from './c4ModelTypes.ts'
 export interface C4TextSettings {
   measurer: TextMeasurer
   fontSize: number
+  /** Font size of secondary texts, such as descriptions and the labels of relations. */
   smallSize: number
 }
 
@@ -42,6 +43,7 @@ export function c4ShapeForm({ shape = '', sprite = '', tags = '', kind }: C4Shap
 
 export const horizontalCylinderCapWidth = (cylinderHeight: number) => Math.min(12, cylinderHeight / 4)
 
+/** Measures an element. It is wider than `widthBudget` only if a word doesn't fit, and never narrower. */
 export function c4ShapeSize(
   shape: C4Shape,
   { measurer, fontSize, smallSize }: C4TextSettings,

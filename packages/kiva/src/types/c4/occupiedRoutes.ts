@@ -77,6 +77,7 @@ export class C4EdgeTracks {
   /** The occupied ports of each box: `[side, coordinate, side, coordinate, …]`. */
   private readonly taken = new Map<C4Box, number[]>()
 
+  /** Stores the border of a boundary. Relations may cross it, but not run along it. */
   frame({ x, y, w, h }: C4Box): void {
     for (const side of [x, x + w]) this.frames.upright.add(side, y, y + h)
     for (const side of [y, y + h]) this.frames.level.add(side, x, x + w)
@@ -96,6 +97,7 @@ export class C4EdgeTracks {
     }
   }
 
+  /** Whether a segment at this position is far enough from parallel relations and borders. */
   free(isVertical: boolean, positionToCheck: number, from: number, to: number): boolean {
     const [low, high] = [Math.min(from, to), Math.max(from, to)]
     const direction = isVertical ? 'upright' : 'level'
@@ -105,6 +107,7 @@ export class C4EdgeTracks {
     )
   }
 
+  /** Returns how many stored segments a route crosses. */
   crossings(routePoints: readonly number[]): number {
     let count = 0
     for (let at = 0; at + 4 <= routePoints.length; at += 2) {
@@ -144,6 +147,7 @@ export class C4EdgeTracks {
     return ports.length > 0 ? ports : [preferredPosition]
   }
 
+  /** Marks a port as occupied. */
   claim(box: C4Box, side: BoxSide, claimedPortPosition: number): void {
     const occupied = this.taken.get(box)
     if (occupied) occupied.push(side, claimedPortPosition)

@@ -26,6 +26,7 @@ import {
   renderElementLabelsWithHalo,
 } from './renderC4Parts.ts'
 
+/** Gaps between columns that are tried for a compact drawing, until no relation is squeezed. */
 const COLUMN_GAPS = [36, 60, 84, 108]
 
 export function renderC4(model: C4Model, options: RenderOptions): SvgDrawing {

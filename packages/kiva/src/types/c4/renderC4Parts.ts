@@ -63,7 +63,8 @@ function wrapC4Link(
 export const escapedRelationId = ({ from, to }: C4Rel) => decodeAndEscape(`${from}-${to}`)
 
 /**
- * `casing` is drawn below all relations. It keeps the line visible on the fill of a boundary that the relation leaves.
+ * `casing` is a wider copy in the background colour, to be drawn below the relation. It keeps the line visible on a
+ * boundary with a fill, and on elements that the relation crosses.
  */
 export function renderC4Relation(
   { rel, route, startArrow, endArrow, crossesBoxes }: RoutedC4Relation,

@@ -32,10 +32,16 @@ type Line = [sx: number, sy: number, ex: number, ey: number]
 const PORT_MARGIN = 8
 const CHANNEL_MARGIN = 6
 const MIN_CHANNEL_STEP = 7
-/** Cost of crossing another relation. It is so high that a route without crossings always wins, however long it is. */
+/**
+ * Cost of crossing another relation. If there is a route along both axes, the one with fewer crossings wins, however
+ * long it is.
+ */
 const CROSSING_COST = 1_000_000
 
-/** Returns positions for the middle segment of a route between two boxes, the best one first. */
+/**
+ * Returns positions for the middle segment of a route between two boxes, the best one first. Returns none if the gap is
+ * too narrow.
+ */
 export function channelCandidates(firstBoxEnd: number, secondBoxStart: number): number[] {
   const middle = (firstBoxEnd + secondBoxStart) / 2
   const step = Math.max(MIN_CHANNEL_STEP, (secondBoxStart - firstBoxEnd) / 4)
@@ -44,7 +50,10 @@ export function channelCandidates(firstBoxEnd: number, secondBoxStart: number): 
   )
 }
 
-/** Returns the straight line between the outlines of two boxes, moved sideways by `offset`. */
+/**
+ * Returns the straight line between the outlines of two boxes, moved sideways by `sidewaysOffset`. If one box contains
+ * the other, the line isn't moved.
+ */
 export function c4RelationEnds(fromBox: C4Box, toBox: C4Box, sidewaysOffset: number): Line {
   if (boxContains(fromBox, toBox)) return nestedEnds(fromBox, toBox)
   if (boxContains(toBox, fromBox)) {
@@ -71,6 +80,7 @@ export function c4RelationEnds(fromBox: C4Box, toBox: C4Box, sidewaysOffset: num
   const [moveX, moveY] = [(-(y1 - y0) / length) * sidewaysOffset, ((x1 - x0) / length) * sidewaysOffset]
   ;[x0, y0, x1, y1] = [x0 + moveX, y0 + moveY, x1 + moveX, y1 + moveY]
   let [hitA, hitB] = [c4OutlineHit(fromBox, x1, y1, x0, y0), c4OutlineHit(toBox, x0, y0, x1, y1)]
+  // If the moved line misses a box, connect the centres instead.
   if (hitA > 1 || hitB > 1) {
     ;[x0, y0, x1, y1] = [ax, ay, bx, by]
     hitA = Math.min(c4OutlineHit(fromBox, x1, y1, x0, y0), 1)
@@ -122,8 +132,8 @@ function isRouteFree(points: readonly number[], tracks: C4EdgeTracks): boolean {
 }
 
 /**
- * Routes a relation through the gap between two boxes that don't face each other. Returns undefined if no such route is
- * free.
+ * Routes a relation between two boxes that are diagonal to each other. The route has three segments, with the middle
+ * one in the gap between the boxes. Returns undefined if no such route is free.
  */
 export function routeC4Relation(
   a: C4Box,
@@ -135,6 +145,7 @@ export function routeC4Relation(
   let best:
     | { cost: number; points: number[]; axis: Axis; ports: [C4RelationPort, C4RelationPort] }
     | undefined
+  /** Searches the gap between the boxes on this axis, and stops at the first free route that costs less than `best`. */
   const tryAxis = (axis: Axis) => {
     const forward = centerAlongAxis(b, axis) > centerAlongAxis(a, axis)
     const [first, second] = forward ? [a, b] : [b, a]
@@ -180,7 +191,10 @@ export function routeC4Relation(
   })
 }
 
-/** Without `obstacles`, the relation is a straight line, even if elements are in the way. */
+/**
+ * Routes a relation. `offset` moves a straight line sideways, next to the relation in the opposite direction. Without
+ * `obstacles`, the line is straight even if elements are in the way.
+ */
 export function c4RelationPath(
   a: C4Box,
   b: C4Box,
@@ -207,7 +221,9 @@ export function c4RelationPath(
 const FIRST_DETOUR_DISTANCE = 20
 const DETOUR_STEP = 7
 const MAX_DETOURS = 5
+/** A crossing counts as much as a detour that is farther out by this many steps. */
 const DETOUR_CROSSING_COST = 8
+/** Maximum distance by which a label moves off a vertical detour. */
 const DETOUR_LEAN = 30
 
 interface Detour {

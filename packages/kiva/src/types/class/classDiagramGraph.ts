@@ -16,7 +16,7 @@ export interface ClassGraphNode {
   shape: 'namespace' | 'classBox' | 'note' | 'interface'
   /** Index of the namespace that contains the node, or -1. */
   parent: number
-  /** Only set for class boxes. */
+  /** The class in the model. Only set for class boxes. */
   classNode?: UmlClass
 }
 
@@ -26,6 +26,7 @@ export interface ClassGraphEdge {
   source: number
   target: number
   label?: string
+  /** Names of the symbols at both ends, from `relationKindName`. */
   arrowTypeStart: string
   arrowTypeEnd: string
   /** Cardinalities. Empty if the relation has none. */
@@ -39,6 +40,7 @@ export interface ClassGraph {
   edges: ClassGraphEdge[]
 }
 
+/** Names for the numbers in `CLASS_RELATION_TYPES`. */
 const RELATION_KINDS = ['aggregation', 'extension', 'composition', 'dependency', 'lollipop']
 
 export function relationKindName(end: RelationEndSymbol): string {

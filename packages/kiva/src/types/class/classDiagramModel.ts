@@ -28,6 +28,7 @@ export interface UmlClass {
   /** Names separated by single spaces. The first is always "default". */
   cssClasses: string
   methods: ClassMember[]
+  /** Only the attributes. */
   members: ClassMember[]
   annotations: string[]
   /** CSS declarations. Classes that were styled together share one list, so it must not be modified. */
@@ -75,6 +76,7 @@ export interface UmlNamespace {
 interface InterfaceRecord {
   id: string
   label: string
+  /** Name of the class at the other end, including its generic type. */
   classId: string
 }
 
@@ -104,6 +106,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
   readonly namespaces = new Map<string, UmlNamespace>()
   readonly interfaces: InterfaceRecord[] = []
   readonly styleClasses = new Map<string, { id: string; styles: string[] }>()
+  /** `lineType` and `relationType` explain the numbers in `relations` to callers that read the parsed model. */
   readonly lineType = CLASS_RELATION_LINE_TYPES
   readonly relationType = CLASS_RELATION_TYPES
 
@@ -164,6 +167,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
 
   // ---- Relations and notes
 
+  /** In the argument, `id1` and `id2` are still the names as written, not ids. */
   addRelation(relation: RelationRecord): void {
     const { type1, type2 } = relation.relation
     let { id1, id2 } = relation
@@ -205,6 +209,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
     return commaSeparatedClassNames.split(',').flatMap(name => this.findClass(name) ?? [])
   }
 
+  /** Stores that a class has a CSS class, so that `defineClass` finds it. */
   private tag(record: UmlClass, addedCssClass: string): void {
     const carriers = this.withCssClass.get(addedCssClass)
     if (carriers) carriers.add(record)
@@ -276,7 +281,10 @@ export class ClassDiagramModel extends BaseDiagramModel {
 
   // ---- Namespaces
 
-  /** Opens a namespace inside the current one. For a path such as "A.B", a namespace is created for each part. */
+  /**
+   * Opens a namespace inside the current one, until `popNamespace` is called. For a path such as "A.B", a namespace is
+   * created for each part. Returns the id.
+   */
   addNamespace(name: string, label?: string): string {
     const outerId = this.namespaceStack.at(-1)
     const id = outerId === undefined ? name : `${outerId}.${name}`

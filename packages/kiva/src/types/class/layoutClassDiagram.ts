@@ -144,8 +144,8 @@ function growForRelationEnds(
 }
 
 /**
- * Returns the additional distance between the rows or columns of the layout. Cardinalities with formulas need it,
- * because they may be higher than a line of text.
+ * Returns the additional distance between the rows of a vertical layout. Cardinalities with formulas need it, because
+ * they may be higher than a line of text.
  */
 function extraFormulaHeight(
   edges: readonly ClassDiagramSceneEdge[],

@@ -34,6 +34,7 @@ export interface MeasuredSingleLineText {
   height: number
 }
 
+/** The measured box of a class, note, interface or namespace. */
 export interface ClassBoxMetrics extends GraphSceneNode {
   node: ClassGraphNode
   style: SplitStyle

@@ -8,6 +8,7 @@ const isClassifier = (char: string | undefined) => char === '$' || char === '*'
 
 export class ClassMember {
   memberType: MemberType
+  /** Name of a method, or the text of an attribute with its type, such as "int age". */
   id = ''
   /** One of "+", "-", "#" and "~", or empty. */
   visibility = ''
@@ -20,6 +21,7 @@ export class ClassMember {
   constructor(text: string, memberType: MemberType) {
     this.memberType = memberType
     if (memberType === 'attribute' || !this.parseMethod(text)) this.parseAttribute(text)
+    // Keep one space after the visibility if the user wrote one, as in "+ name".
     const trimmed = this.id.trim()
     this.id = this.id.startsWith(' ') ? ` ${trimmed}` : trimmed
   }

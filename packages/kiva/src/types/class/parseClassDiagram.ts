@@ -10,6 +10,7 @@ import {
 } from './classDiagramModel.ts'
 import { type ClassDiagramToken, lexClassDiagram } from './lexClass.ts'
 
+// The following texts are parts of error messages. They don't list exactly the tokens that the parser accepts.
 const EXPECTED_STATEMENT =
   "'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'NAMESPACE', 'ANNOTATION_START', 'CLASS', 'MEMBER', 'NOTE_FOR', 'NOTE', 'CLASSDEF', 'direction_tb', 'CALLBACK', 'LINK', 'CLICK', 'STYLE', 'CSSCLASS', 'ALPHA', 'MINUS', 'BQUOTE_STR'"
 const EXPECTED_WORD = "'UNICODE_TEXT', 'NUM', 'ALPHA', 'MINUS'"

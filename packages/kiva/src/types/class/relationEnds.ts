@@ -295,6 +295,7 @@ export function moveCardinalitiesOffLines(
     polylines.set(index, line)
     return line
   }
+  /** Leaves out the empty space above and below the letters. Lines may run there. */
   const areaOf = ({ text, x, y }: CardinalityLabel) =>
     [x - text.width / 2, y - text.height / 3, x + text.width / 2, y + text.height / 3] as const
   const isCrossedByLine = (label: CardinalityLabel) => {

@@ -108,8 +108,8 @@ function drawClassDiagram(
 }
 
 /**
- * Moves everything to its final position and returns the size of the drawing, including cardinalities that extend
- * beyond the layout.
+ * Moves everything to its final position. If the diagram is too wide, arranges its connected parts in rows. Returns the
+ * size of the drawing, including cardinalities that extend beyond the layout.
  */
 function placeOnPage(
   { nodes, edges, width, height, nodeSep }: ClassDiagramScene,
@@ -128,6 +128,7 @@ function placeOnPage(
     ]
   const boxes = nodes.map(({ box }) => box)
   const links = edges.map(({ link }) => link)
+  // Each cardinality is a child of the node next to it, so that both move together.
   const labels = cardinalities.map(({ text, x, y, node }) => ({
     ...newLayoutNode(text.width, text.height),
     x,

@@ -34,6 +34,7 @@ export function layoutCynefin(
   const [confusion, ...grid] = [CONFUSION_DOMAIN, ...OUTER_DOMAINS].map(domain =>
     layoutDomainBlock(domain, model, showDescriptions, settings),
   ) as [CynefinDomainLayout, ...CynefinDomainLayout[]]
+  // An ellipse through the corners of a rectangle has radii of 0.71 (√½) times its width and height.
   const rx = Math.max(88, 0.71 * confusion.w + 8)
   const ry = Math.max(64, 0.71 * confusion.h + 6)
 
@@ -45,6 +46,7 @@ export function layoutCynefin(
   }
   for (const { w, h } of grid) {
     const [gapX, gapY] = [(halfWidth - w) / 2, (halfHeight - h) / 2]
+    // Nothing to do if the content of the domain is far enough from the ellipse.
     if ((gapX / (rx + CLEARANCE)) ** 2 + (gapY / (ry + CLEARANCE)) ** 2 >= 1) continue
     const neededWidth = w + 2 * (rx + CLEARANCE)
     const neededHeight = h + 2 * (ry + CLEARANCE)

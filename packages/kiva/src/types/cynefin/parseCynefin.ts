@@ -45,6 +45,7 @@ const CYNEFIN_TOKENS: readonly TokenDef[] = [
   NEWLINE,
   ...HIDDEN_TOKENS,
 ]
+/** Indexes in `CYNEFIN_TOKENS`, for comparison with `parser.kind`. */
 const [HEADER_WITH_COLON, HEADER, ARROW, COLON, DOMAIN] = [0, 1, 2, 3, 4]
 
 export function parseCynefin(text: string, frontMatterTitle?: string): CynefinModel {

@@ -55,7 +55,7 @@ interface DrawnTransition {
 interface PlacedTransitions {
   drawnTransitions: DrawnTransition[]
   labels: TransitionLabel[]
-  /** Number of labels that overlap other labels or arrows, because no free position was found. */
+  /** Number of labels that overlap something, because no free position was found. */
   overlappingLabelCount: number
 }
 
@@ -203,6 +203,7 @@ function curveBetween(
       Math.abs(x - block.cx) <= block.w / 2 + domainGap && Math.abs(y - block.cy) <= block.h / 2 + domainGap
     )
   }
+  /** Returns the fraction of the curve at which it enters or leaves a domain, just before `sample`. */
   const findRim = (block: CynefinDomainLayout, sample: number, startsInside: boolean) => {
     let low = (sample - 1) / SEARCH_SAMPLES
     let high = sample / SEARCH_SAMPLES

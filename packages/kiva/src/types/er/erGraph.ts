@@ -10,7 +10,10 @@ export interface ErGraphNode {
   isGroup: boolean
   /** Id of the group that contains the node. */
   parentId: string | undefined
-  /** Several nodes may share the same list. */
+  /**
+   * Declarations for this element (`cssStyles`) and from its classes (`cssCompiledStyles`). Several nodes may share the
+   * same list.
+   */
   cssStyles: readonly string[]
   cssCompiledStyles: readonly string[]
   cssClasses: string
@@ -22,6 +25,7 @@ export interface ErGraphEdge {
   start: string
   end: string
   label: string
+  /** Cardinalities, such as "only_one". */
   arrowTypeStart: string
   arrowTypeEnd: string
   pattern: 'solid' | 'dashed'

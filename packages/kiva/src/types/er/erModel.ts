@@ -27,6 +27,7 @@ interface ErRelationship {
   /** Ids of entities or groups. */
   entityA: string
   entityB: string
+  /** Label of the relationship. */
   roleA: string
   /** `cardB` is the cardinality at `entityA`, and `cardA` is the cardinality at `entityB`. */
   relSpec: { cardA: Cardinality; relType: ErRelationshipType; cardB: Cardinality }
@@ -41,6 +42,7 @@ interface ErStyleClass {
 
 interface ErSubgraph {
   id: string
+  /** Labels of entities, and ids of inner groups. */
   nodes: string[]
   title: string
   classes: string[]
@@ -56,6 +58,7 @@ export class ErModel extends BaseDiagramModel {
   private readonly internString = createStringPool()
   readonly type = 'er'
   direction = 'TB'
+  /** The keys are labels, not ids. */
   readonly entities = new Map<string, ErEntity>()
   readonly relationships: ErRelationship[] = []
   readonly classes = new Map<string, ErStyleClass>()

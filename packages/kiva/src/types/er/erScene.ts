@@ -55,6 +55,7 @@ export function createErScene(model: ErModel, options: RenderOptions, topDown: b
     if (src === undefined || dst === undefined) continue
     const label = cellLabel(edge.label, true, smallSize, 200, 0)
     const link = createLabelledLink(src, dst, label)
+    // `placeLoops` places the loops of this diagram type, so `loopIndex` is -1 even for them.
     const relationship = { edge, label, link, loopIndex: -1, loopLabelOffset: 0, band: 0, bandAt: 0 }
     if (src === dst) {
       const isBelow = loopSpaces.get(src)?.isBelow ?? (!boxes[src]!.isGroup && flowsSideways(flow, src))

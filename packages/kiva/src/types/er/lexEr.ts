@@ -9,6 +9,7 @@ import {
 } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
+/** "MD_PARENT" is written as "u", as in "u--", and drawn as a diamond. */
 export type Cardinality = 'ZERO_OR_ONE' | 'ZERO_OR_MORE' | 'ONE_OR_MORE' | 'ONLY_ONE' | 'MD_PARENT'
 export type ErRelationshipType = 'IDENTIFYING' | 'NON_IDENTIFYING'
 
@@ -218,8 +219,8 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
 }
 
 /**
- * Returns a function that finds the end of a generic type such as "Map~K, V~": the last "~" of the line, or -1. It
- * never searches the same part of the text twice.
+ * Returns a function that finds the end of a generic type such as "Map~K, V~", or returns -1. The type ends at the
+ * first white space after the last "~" of the line. No part of the text is searched twice.
  */
 function createGenericTypeFinder(text: string): (at: number) => number {
   const nextOf = (pattern: RegExp) => {

@@ -33,6 +33,7 @@ interface AttributeRow {
   height: number
 }
 
+/** A measured entity or group. */
 export interface EntityBox extends GraphSceneNode {
   node: ErGraphNode
   style: SplitStyle
@@ -42,6 +43,7 @@ export interface EntityBox extends GraphSceneNode {
   rows: readonly AttributeRow[]
   /** Left edges of the columns, relative to the left edge of the box. */
   columns: readonly number[]
+  /** Font sizes of the attributes (`rowSize`) and of their keys (`keySize`). */
   rowSize: number
   keySize: number
   /** Whether relationships of the entity with itself are below it instead of on its right. */

@@ -4,6 +4,7 @@ import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { type ErAttribute, ErModel, type ErSubgraphItem } from './erModel.ts'
 import { type Cardinality, type ErRelationshipType, type ErToken, lexEr } from './lexEr.ts'
 
+// The following texts are parts of error messages. They don't list exactly the tokens that the parser accepts.
 const EXPECTED_STATEMENT =
   "'EOF', 'NEWLINE', 'title', 'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'SUBGRAPH', 'direction_tb', 'direction_bt', 'direction_rl', 'direction_lr', 'CLASSDEF', 'CLASS', 'STYLE', 'UNICODE_TEXT', 'NUM', 'ENTITY_NAME', 'DECIMAL_NUM', 'ENTITY_ONE'"
 const EXPECTED_NAME = "'UNICODE_TEXT', 'NUM', 'ENTITY_NAME', 'DECIMAL_NUM', 'ENTITY_ONE'"
@@ -72,7 +73,7 @@ class ErParser {
 
   /**
    * Adds an item to the current subgraph, if there is one. Everything that is written inside a subgraph becomes a
-   * member of it.
+   * member of it, even a keyword: with a "style" statement, an entity called "style" belongs to the subgraph, too.
    */
   private addToSubgraph(member: ErSubgraphItem): void {
     this.openSubgraphs.at(-1)?.members.push(member)
@@ -187,8 +188,9 @@ class ErParser {
     if (this.cursor.kind !== 'EOF') this.takeOneOf(STATEMENT_END_TOKENS)
   }
 
-  // ---- Entities and relationships. Returns the names of the entities in the statement.
+  // ---- Entities and relationships
 
+  /** Returns the names of the entities in the statement. */
   private parseEntityOrRelationship(): string[] {
     const { cursor, model } = this
     const name = this.parseName()

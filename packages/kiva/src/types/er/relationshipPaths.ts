@@ -5,6 +5,7 @@ import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import type { ErScene, ErSceneEdge } from './erScene.ts'
 import { SELF_LOOP_REACH } from './measureEntities.ts'
 
+/** Length of the straight segment at each end. */
 const END_LENGTH = 18
 const LOOP_BULGE = 28
 const ALIGNMENT_TOLERANCE = 0.01
@@ -32,6 +33,7 @@ function isStraightOrShort(route: readonly number[]): boolean {
   )
 }
 
+/** Also sets the position of the label. */
 function loopPath({ link, label, band, bandAt }: ErSceneEdge, node: ErScene['nodes'][number]): EdgePath {
   const { box, loopsBelow } = node
   const { w, h } = box.isGroup ? box : node

@@ -39,6 +39,7 @@ function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, t
   const scene = layoutEr(model, config, options, topDown)
   const { nodes, edges } = scene
   const title = placeUnderTitle(scene, scene, model.title, options)
+  // `title` also contains the size of the complete drawing.
   const { width, height } = title
 
   const links: DiagramHyperlink[] = []
@@ -76,6 +77,7 @@ function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, t
   }
 }
 
+/** If relationships merge, lays the diagram out a second time, with a `minRankGap`. */
 export function layoutEr(
   model: ErModel,
   config: DiagramConfig,

@@ -52,6 +52,7 @@ const LANE_GAP = 8
 const ARROWS_PER_GAP = 3
 /** Arrows aren't distributed evenly: one gap between lanes may contain this many times the average number. */
 const UNEVEN_DISTRIBUTION_FACTOR = 2
+/** If two frames overlap on the x axis by at least this much, the arrow between them is a vertical line. */
 const MIN_STRAIGHT_OVERLAP = 16
 /** How far an arrow may leave the area of the lanes. */
 const ARROW_MARGIN = 6
@@ -80,6 +81,7 @@ interface Frame {
   h: number
 }
 
+/** Font sizes. `dataLine` is the line height of data. */
 interface TextSizes {
   name: number
   /**
@@ -263,8 +265,8 @@ function writeFrame(frame: Frame, sizes: TextSizes): string {
 }
 
 /**
- * Writes the arrows. If frames are in the way, an arrow is routed around them. In drawings with too many frames, it is
- * drawn on top of them instead.
+ * Writes the arrows. If frames are in the way, an arrow is routed around them. If there is no free route, or if the
+ * drawing is too large to search for one, the arrow is drawn on top of the frames (`passing`).
  */
 function writeArrows(
   relations: readonly EmRelation[],

@@ -44,6 +44,7 @@ interface Frame {
   top: number
   w: number
   h: number
+  /** Width of the lane's name above the frame. */
   laneWidth: number
 }
 

@@ -14,6 +14,7 @@ export interface EmLane {
   namespace?: string
 }
 
+/** A frame of the model, which is drawn as a box. */
 export interface EmBox {
   id: string
   kind: EventModelEntityKind
@@ -62,6 +63,7 @@ export interface ParsedEventModelFrame {
   kind: EventModelEntityKind
   entity: string
   reset: boolean
+  /** Ids of the frames from which arrows lead to this one. Empty if the text names none. */
   sources: string[]
   dataName?: string
   dataType?: string
@@ -153,6 +155,7 @@ function sourcesOf(
   return previous ? [previous] : []
 }
 
+/** `base` is the index of a group's lane without a namespace. Lanes with a namespace get the indexes after it. */
 const LANE_GROUPS: Record<LaneGroup, { base: number; label: string; prefix: string }> = {
   trigger: { base: 0, label: 'UI/Automation', prefix: 'UI/A: ' },
   state: { base: 100, label: 'Command/Read Model', prefix: 'C/RM: ' },

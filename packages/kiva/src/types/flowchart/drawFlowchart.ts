@@ -77,6 +77,7 @@ export function drawFlowchart(
     ...writeFlowEdges(edges, createFlowchartPaths(scene), backgrounds, options),
     nodes: writeNodes(scene.nodes, drawnLinks, backgrounds, options),
   }
+  // `title` also contains the size of the complete drawing.
   const { width, height } = title
   const content = [title.svg, ...layersToSvg(layers, edgeFontSize)]
   const svg = writeSvgRoot(strategy?.type ?? 'flowchart', width, height, fontSize, options, model, ...content)

@@ -55,6 +55,7 @@ export function createFlowchartPaths(
     const start = nodeSideOfPoint(route, 0, nodes[src]!.box)
     const end = nodeSideOfPoint(route, last, nodes[dst]!.box)
     if (!groupByDirection) return [src, start, dst, end] as const
+    // Each direction at a node counts as a node of its own.
     return [
       3 * src + bendDirection(route, 0, 3, start),
       start,

@@ -29,11 +29,15 @@ export interface FlowGraphNode {
   link?: string
   linkTarget?: string
   tooltip?: string
+  /**
+   * Name of an icon, or URL of an image (`img`). If `pos` is "t", the label is above the picture instead of below it.
+   */
   icon?: string
   pos?: string
   img?: string
   assetWidth?: number
   assetHeight?: number
+  /** If this is "on", the image keeps its aspect ratio. */
   constraint?: string
   /** Only in agent flows: the kind of a vertex, and the index of a group's series colour. */
   kind?: string
@@ -46,7 +50,9 @@ export interface FlowGraphEdge {
   end: string
   label: string
   labelType: LabelType
+  /** "normal", "thick", "dotted" or "invisible". */
   thickness: string
+  /** Minimum number of ranks between both ends. */
   minlen?: number
   arrowTypeStart: string
   arrowTypeEnd: string
@@ -55,6 +61,7 @@ export interface FlowGraphEdge {
   curve?: string
 }
 
+/** Returns the shape of any vertex, with or without a picture. */
 export function assetShapeName({ img, icon, form, type }: FlowNode): string {
   if (img) return 'imageSquare'
   if (icon) {

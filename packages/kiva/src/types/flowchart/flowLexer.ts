@@ -143,8 +143,8 @@ const FLOW_KEYWORDS: readonly Keyword[] = [
 ]
 
 /**
- * Groups keywords by their first letter. Longer keywords have to come first, such as "classDef" before "class". `after`
- * matches white space that belongs to the token.
+ * Groups keywords by their first letter. If a keyword consists of another one and a hyphen, it has to come first, such
+ * as "flowchart-elk" before "flowchart". `after` matches white space that belongs to the token.
  */
 export function groupKeywordsByFirstLetter(...dialectKeywords: Keyword[]): Keywords {
   const table = new Map<string, Keyword[]>()

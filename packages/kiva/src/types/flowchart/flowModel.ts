@@ -17,6 +17,7 @@ export interface FlowNode {
   type?: string
   styles: string[]
   classes: string[]
+  /** For the following properties, see `FlowGraphNode`. `form` is the shape of the frame around an icon. */
   icon?: string
   form?: string
   pos?: string
@@ -57,8 +58,10 @@ export interface FlowEdge extends FlowEdgeAttributes {
   text: string
   labelType: LabelType
   classes: string[]
+  /** Name of the curve, such as "linear" or "step". */
   interpolate?: string
   style?: string[]
+  /** Drawings don't show animations. */
   animate?: unknown
   animation?: unknown
   /** Only in agent flows. */
@@ -119,6 +122,7 @@ export abstract class FlowModel extends BaseDiagramModel {
   defaultEdgeStyle?: string[]
   readonly options: FlowModelOptions
   private readonly subgraphLookup = new Map<string, FlowSubgraph>()
+  /** Ids that already belong to a subgraph. */
   protected readonly members = new Set<string>()
   private readonly edgeById = new Map<string, FlowEdge>()
   private readonly pairCount = new Map<string, number>()
@@ -164,6 +168,7 @@ export abstract class FlowModel extends BaseDiagramModel {
     const id = spec.id?.replace('@', '')
     startIds.forEach((start, s) => {
       endIds.forEach((end, e) => {
+        // Ids are unique, so only one of the edges gets the id: from the last start to the first end.
         this.addSingleLink(start, end, spec, s === startIds.length - 1 && e === 0 ? id : undefined)
       })
     })

@@ -111,7 +111,7 @@ export interface MetadataBlock {
   last: number
 }
 
-/** The tokens that error messages list as expected. */
+/** The tokens that error messages list as expected. The parser may accept others as well. */
 interface ExpectedTokens {
   header: string
   afterDirection: string

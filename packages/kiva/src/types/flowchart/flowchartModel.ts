@@ -10,6 +10,7 @@ const hasText = (value: unknown): value is string => typeof value === 'string' &
 export class FlowchartModel extends FlowModel {
   readonly type = 'flowchart'
 
+  /** Adds or updates a vertex. If the id belongs to a subgraph or an edge, `data` applies to that instead. */
   addVertex(
     id: string,
     label?: LabelText,

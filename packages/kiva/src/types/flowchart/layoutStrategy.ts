@@ -21,7 +21,7 @@ export interface LayoutStrategy {
     options: LayoutOptions,
     compact: boolean,
   ): { width: number; height: number }
-  /** Draws a top-level group. `dataId` is already escaped. */
+  /** Draws a top-level group. `classSuffix` has a space before each CSS class. `dataId` is already escaped. */
   drawGroup?(
     node: LayoutNode,
     label: LabelBlock,

@@ -42,7 +42,7 @@ const PICTURE_GAP = 6
 export const DEFAULT_IMAGE_SIZE = 80
 export const DEFAULT_ICON_SIZE = 48
 
-/** Returns `defaultSize` if the size is missing or invalid. */
+/** Returns the width or height of a picture: the requested one, or `defaultSize` if that is missing or invalid. */
 export function assetSize(requestedPictureSize: number | undefined, defaultSize: number): number {
   return requestedPictureSize !== undefined && requestedPictureSize > 0 && requestedPictureSize <= 4000
     ? requestedPictureSize

@@ -3,6 +3,10 @@ import type { FlowEdgeAttributes } from './flowModel.ts'
 
 const INVALID_LINK: FlowEdgeAttributes = { type: 'INVALID', stroke: 'INVALID' }
 
+/**
+ * For the last character of a link: the type of its arrowhead, and the first character if the link has one at both
+ * ends.
+ */
 const END_MARKS = new Map([
   ['x', ['arrow_cross', 'x']],
   ['>', ['arrow_point', '<']],
@@ -31,6 +35,7 @@ export function destructLink(linkToParse: string, partBeforeLabel?: string): Flo
   const dots = body.split('.').length - 1
   const stroke =
     dots > 0 ? 'dotted' : body.startsWith('=') ? 'thick' : body.startsWith('~') ? 'invisible' : 'normal'
+  // Each additional dot or line character makes the link longer by one rank.
   const closing = { type, stroke, length: dots || body.length - 1 }
   return partBeforeLabel === undefined ? closing : combineParts(partBeforeLabel.trim(), closing)
 }

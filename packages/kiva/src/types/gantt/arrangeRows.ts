@@ -22,8 +22,8 @@ export interface GanttRowAssignment {
 export type GetTaskHorizontalRange = (task: TaskWithDates) => readonly [from: number, to: number]
 
 /**
- * Assigns all tasks except vertical markers to rows. If `spanOf` is set, tasks that don't overlap share a row.
- * `minRowsOf` returns how many rows the name of a section needs.
+ * Assigns tasks to rows. Callers leave out vertical markers, which need no row. If `spanOf` is set, tasks that don't
+ * overlap share a row. `minRowsOf` returns how many rows the name of a section needs.
  */
 export function arrangeRows(
   tasks: readonly ScheduledTask[],

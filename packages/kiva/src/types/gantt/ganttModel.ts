@@ -8,8 +8,10 @@ const TASK_FLAGS = ['active', 'done', 'crit', 'milestone', 'vert'] as const
 
 export interface GanttTask extends Readonly<Record<(typeof TASK_FLAGS)[number], boolean>> {
   id: string
+  /** Name of the task. */
   task: string
   section: string
+  /** The dates as written. Without a start, the task begins at the end of the previous one. */
   raw: { start?: string; end: string }
   /** Index among the tasks that have a row, or -1 for a vertical marker. */
   order: number
@@ -43,6 +45,7 @@ export class GanttModel implements DiagramTexts {
   readonly tasks: GanttTask[] = []
   /** Tasks by id. If several tasks have the same id, this is the last one. */
   readonly byId = new Map<string, GanttTask>()
+  /** URLs by task id. */
   readonly links = new Map<string, string>()
   private generatedIdCount = 0
   private rowCount = 0

@@ -16,6 +16,7 @@ import type { GanttModel, GanttTask } from './ganttModel.ts'
 import { runInDependencyOrder } from './runInDependencyOrder.ts'
 import { throwGanttError } from './throwGanttError.ts'
 
+/** Limits how long a schedule may take to calculate. `spend` adds up estimated costs without a real unit. */
 const MAX_WORK = 400_000_000
 const WORK_PER_DAY = 400
 const MAX_PASSES = 11
@@ -102,6 +103,7 @@ export class GanttSchedule {
     if (!task.startTime) return false
     task.endTime = this.getEndDate(task.startTime, task.raw.end) ?? task.endTime
     if (!task.endTime) return false
+    // Days off make a task longer, unless its end is a date in this format.
     if (this.model.excludes.size > 0 && !this.parse(task.raw.end, 'YYYY-MM-DD')) this.checkTaskDates(task)
     return true
   }
@@ -179,7 +181,10 @@ export class GanttSchedule {
 
   // ---- Days off
 
-  /** Makes the task one day longer for each day off it contains, not counting the task's first day. */
+  /**
+   * Makes the task one day longer for each day off after its first day. This includes days off directly after the task:
+   * a task that only takes a Friday ends on Monday, so that the next one doesn't start on Saturday.
+   */
   private checkTaskDates(taskToExtend: ScheduledTask): void {
     const { startTime, endTime } = taskToExtend
     const isDayOff = this.createDayOffCheck(startTime!)

@@ -68,6 +68,7 @@ export function layoutScale(
   const { topPadding, gridLineStartPadding } = settings
   const minRowsTop = padding + titleHeight + (hasTopAxis ? settings.axisBand : 0)
   const rowsTop = Math.max(minRowsTop, topPadding ?? 0)
+  // The grid may start above the first row, but never covers the title or the top axis.
   const gridLift =
     topPadding === undefined || gridLineStartPadding === undefined
       ? 0

@@ -21,6 +21,7 @@ type Mode =
 
 interface Keyword {
   pattern: RegExp
+  /** Undefined for keywords that the lexer skips. */
   kind?: GanttToken
   mode?: Mode
 }

@@ -107,6 +107,7 @@ class GanttParser {
     if (url === undefined) model.markTasksClickable(ids)
     else {
       model.setLink(ids, url)
+      // After a callback and a link, the statement is complete.
       otherTokens.splice(0, isCall ? 2 : 0)
     }
     if (!isStatementStart(cursor.kind))

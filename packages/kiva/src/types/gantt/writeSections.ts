@@ -28,7 +28,7 @@ const BAND_COLOR = 'var(--_s)'
 const hasNoSections = (colorOf: GanttRowAssignment['colorIndexBySection']) =>
   colorOf.size === 1 && colorOf.has('')
 
-/** Returns the colour behind the tasks of a section. */
+/** Returns the color behind the tasks of a section. */
 export function sectionBackground(
   { colorIndexBySection }: GanttRowAssignment,
   section: string,

@@ -24,6 +24,7 @@ interface TaskBar {
   edges?: readonly [left: number, right: number]
   /** The horizontal range that the task occupies in its row, including a name next to the bar. */
   span?: readonly [from: number, to: number]
+  /** Center of the label. */
   labelX: number
   isLabelInside: boolean
 }
@@ -120,7 +121,7 @@ function labelColor({ task, edges, isLabelInside }: TaskBar): string {
 }
 
 /**
- * Bars of active tasks are translucent. If `background` is set, an opaque bar of that colour hides everything behind
+ * Bars of active tasks are translucent. If `background` is set, an opaque bar of that color hides everything behind
  * them.
  */
 function writeBar({ task, edges }: TaskBar, centerY: number, height: number, background?: string): string {

@@ -146,6 +146,7 @@ export class GitRepository {
         id: this.generateCommitId(),
         message: `cherry-picked ${source.message} into ${currentBranch}`,
         type: CommitType.CHERRY_PICK,
+        // An empty tag in the text only removes the default tag.
         tags: tags.length > 0 ? tags.filter(Boolean) : [defaultTag],
       },
       source,

@@ -30,6 +30,7 @@ export interface BranchLane {
 
 export interface PlacedCommit {
   commit: GitCommit
+  /** Index of the lane. */
   lane: number
   along: number
   label?: LabelBlock

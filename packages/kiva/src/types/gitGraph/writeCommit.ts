@@ -24,6 +24,7 @@ export function writeCommit(
 ): string {
   const { commit, label, tags } = placedCommit
   const { type, customType: drawnType = type, message, id } = commit
+  // The messages of merges and cherry-picks are generated, so they are not worth a tooltip.
   const title = message && type <= CommitType.HIGHLIGHT ? `<title>${decodeAndEscape(message)}</title>` : ''
   expandBounds(x - 8, y - 8, x + 8, y + 8)
   const isMerge = type === CommitType.MERGE && drawnType !== type

@@ -25,6 +25,7 @@ export interface FishboneCause {
   parent: number
   /** Index among its siblings, starting with the one nearest to the spine. */
   slot: number
+  /** Number of causes of this cause. */
   kids: number
   /** Distance from the spine. */
   rise: number
@@ -42,6 +43,7 @@ export interface FishboneCategoryLayout {
   boxW: number
   boxH: number
   bones: FishboneCause[]
+  /** Distance from the spine to the box. */
   rise: number
   /** Width that the category needs on the left of its bone. */
   reach: number
@@ -50,8 +52,8 @@ export interface FishboneCategoryLayout {
 export const isHorizontalBone = ({ depth }: FishboneCause) => depth % 2 === 0
 
 /**
- * `flip` is true for categories above the spine. It reverses their causes, so that these are always in the order of the
- * text from top to bottom.
+ * Lays out a category and its causes. Above the spine, the order of the causes is reversed, so that it is always the
+ * order of the text from top to bottom.
  */
 export function layoutIshikawaBones(
   node: IshikawaNode,

@@ -8,6 +8,7 @@ import {
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 
 export interface JourneyTask {
+  /** Name of the task. */
   task: string
   /** Any number, or NaN if the text isn't a number. */
   score: number
@@ -72,7 +73,7 @@ export function parseJourney(text: string, title?: string): JourneyModel {
   return { type: 'journey', ...cleanDiagramTexts(texts, title), sections, tasks }
 }
 
-/** Returns the names of all people, in the order of their colours. */
+/** Returns the names of all people, in the order of their colors. */
 export function journeyActors(tasks: readonly JourneyTask[]): string[] {
   return [...new Set(tasks.flatMap(({ people }) => people))].filter(Boolean).sort()
 }

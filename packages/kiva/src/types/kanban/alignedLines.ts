@@ -10,7 +10,10 @@ import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { isPlainRun } from '../../text/parseInlineMarkup.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 
-/** Breaks words that are wider than `width`. */
+/**
+ * Lays out a label that is never wider than `width`: words that are wider than a line are split. Unlike
+ * `layoutWrappedLabel`, it supports markup.
+ */
 export function layoutWrappedLabelToWidth(
   text: string | undefined,
   markdown: boolean,

@@ -5,8 +5,10 @@ import { parseYaml } from '../../reading/yaml.ts'
 import { mindmapNodeType } from '../mindmap/mindmapNodeTypes.ts'
 import type { IndentedTreeModel, NodeIconAndCssClass } from '../mindmap/parseIndentedTree.ts'
 
+/** A card, or the heading of a column. */
 export interface KanbanItem {
   id: string
+  /** Indentation in the text. */
   level: number
   label: string
   icon?: string
@@ -70,6 +72,7 @@ function kanbanError(message: string, code: KivaErrorCode): KivaError {
 function addDetails(item: KanbanItem, data: string): void {
   const details = parseDetails(item.id, data)
   if (!isPlainObject(details)) return
+  // All cards look the same, but an invalid shape is still an error.
   const shape = configValueToText(readConfigValue(details, 'shape') || '')
   if (shape !== shape.toLowerCase() || shape.includes('_'))
     throw kanbanError(`No such shape: ${shape}. Shape names should be lowercase.`, 'semantic')

@@ -39,6 +39,7 @@ export interface MeasuredKanbanCard {
 export interface MeasuredKanbanColumn {
   section: KanbanColumnWithItems
   icon?: string
+  /** Width of the number of cards, which is next to the label. */
   countWidth: number
   label: LabelBlock
   cards: MeasuredKanbanCard[]
@@ -48,9 +49,11 @@ export interface MeasuredKanbanColumn {
 
 export interface KanbanTextSizes {
   fontSize: number
+  /** Font size of the cards. */
   cardSize: number
   headerLineHeight: number
   cardLineHeight: number
+  /** Width and height of an icon. */
   icon: number
 }
 

@@ -77,7 +77,7 @@ export function writeCard(
 }
 
 /**
- * Writes the ticket of a card, as a link if possible. `writeText` receives its colour: "c" (accent) for a link, "m"
+ * Writes the ticket of a card, as a link if possible. `writeText` receives its color: "c" (accent) for a link, "m"
  * (muted) for plain text.
  */
 function writeTicket(

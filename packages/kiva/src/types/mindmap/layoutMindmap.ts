@@ -73,7 +73,7 @@ export function layoutMindmapAsTree(boxes: readonly MindmapBox[]): MindmapLayout
 
 /**
  * Places the subtrees below each other, and returns their total height. `middle` is the position halfway between the
- * centres of the first and the last child.
+ * centers of the first and the last child.
  */
 function stackSubtrees(
   children: readonly MindmapBox[],
@@ -126,6 +126,7 @@ function countRightChildren(
   return best.split
 }
 
+/** `side` is 1 for the right side and 3 for the left side. */
 const outlineInset = ({ shape, w, h }: MindmapBox, side: 1 | 3) => (shape ? shapeInset(shape, w, h, side) : 0)
 const centerYOf = ({ top, h }: MindmapBox) => top + h / 2
 

@@ -8,6 +8,7 @@ export type IndentedTreeToken =
   | (IndentedTreeHeader | BlankTokenKind | 'EOF' | 'ICON' | 'CLASS' | 'SHAPE_DATA')
   | ('NODE_ID' | 'NODE_DSTART' | 'NODE_DESCR' | 'NODE_DEND')
 
+/** "data" is the YAML of a kanban card, as in `@{ priority: High }`, and "dataString" is a quoted text in it. */
 type Mode = 'line' | 'label' | 'quoted' | 'markdown' | 'class' | 'icon' | 'data' | 'dataString'
 
 const TWO_CHAR_OPENER = /-\)|\(-|\(\(|\)\)|\{\{/y

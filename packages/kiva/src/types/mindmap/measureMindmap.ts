@@ -24,9 +24,9 @@ export interface MindmapBox {
   shape?: string
   w: number
   h: number
-  /** Distance from the centre of the box down to the centre of the label. */
+  /** Distance from the center of the box down to the center of the label. */
   dy: number
-  /** Horizontal centre of the box. */
+  /** Horizontal center of the box. */
   x: number
   top: number
 }
@@ -41,7 +41,7 @@ const SHAPE_BY_TYPE = [undefined, 'rounded', 'rect', 'circle', 'cloud', 'bang', 
 
 export const iconSizeForFontSize = (fontSize: number) => 1.25 * fontSize
 
-/** `compact` is true for a list. Its labels are limited to the width that remains next to the indentation. */
+/** In a list, the labels are limited to the width that remains next to the indentation. */
 export function measureMindmap(
   { nodes }: MindmapModel,
   config: DiagramConfig,

@@ -6,6 +6,7 @@ import type { IndentedTreeModel, NodeIconAndCssClass } from './parseIndentedTree
 export interface MindmapNode {
   /** Index in `nodes`. */
   id: number
+  /** The id in the text, or the label if there is none. Several nodes can have the same one. */
   nodeId: string
   /** How much further the node is indented than the root. */
   level: number
@@ -13,7 +14,7 @@ export interface MindmapNode {
   type: MindmapNodeType
   children: MindmapNode[]
   isRoot: boolean
-  /** Number of the branch that contains the node. It determines the colour. The root has none. */
+  /** Number of the branch that contains the node. It determines the color. The root has none. */
   section?: number
   icon?: string
   class?: string

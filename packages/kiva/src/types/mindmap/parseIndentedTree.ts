@@ -16,6 +16,7 @@ export interface IndentedTreeModel {
   addNode(indentation: number, id: string, label: string, type: MindmapNodeType, data?: string): void
   /** Adds an icon or a class to the last node. */
   decorateNode(lastNodeDecoration: NodeIconAndCssClass): void
+  /** Returns the type for the brackets around the text of a node. */
   getType(open: string, close: string): MindmapNodeType
 }
 

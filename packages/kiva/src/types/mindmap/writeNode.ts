@@ -11,10 +11,7 @@ import { ICON_TO_TEXT_GAP, iconSizeForFontSize, type MindmapBox } from './measur
 
 const LABEL_ATTRS = ' class="kiva-label"'
 
-/**
- * `color` is the colour of the branch. `compact` is true for a list, in which texts without an outline are
- * left-aligned.
- */
+/** `color` is the color of the branch. In a list, texts without an outline are left-aligned. */
 export function writeNode(
   box: MindmapBox,
   color: string,

@@ -6,19 +6,19 @@ export interface PieRadii {
   radius: number
   /** Radius of the hole, or 0 if there is none. */
   hole: number
-  /** Distance from the centre to the percentages that are inside their slices. */
+  /** Distance from the center to the percentages that are inside their slices. */
   textRadius: number
 }
 
 export interface PieSlice {
-  /** Index among all values, including those that are too small for a slice. It determines the colour. */
+  /** Index among all values, including those that are too small for a slice. It determines the color. */
   index: number
   start: number
   end: number
   percentage: string
   /** Whether the percentage is outside of the pie, because it doesn't fit into the slice. */
   outside: boolean
-  /** Centre of the percentage. */
+  /** Center of the percentage. */
   x: number
   y: number
 }
@@ -42,11 +42,12 @@ export function layoutSlices(
   let start = 0
   for (const [index, value] of values.entries()) {
     const fraction = total > 0 ? value / total : 0
+    // Values below 1% have no slice. They leave a gap at the end of the circle.
     if (fraction * 100 < 1) continue
     const end = start + fraction * 2 * Math.PI
     const percentage = `${Math.round(fraction * 100)}%`
     const width = measurer.width(percentage, fontSize, 0)
-    // Keep the percentage off the hole, because its colour is only readable on the slice.
+    // Keep the percentage off the hole, because its color is only readable on the slice.
     const textRadius =
       hole > 0 && preferredRadius - width / 2 < hole + 6 ? (hole + radius) / 2 : preferredRadius
     const outside =

@@ -7,7 +7,7 @@ import type { PieRadii, PieSlice } from './layoutSlices.ts'
 
 const FULL_CIRCLE = 2 * Math.PI - 1e-9
 
-/** `translation` is the value of the `transform` attribute that moves (0, 0) to the centre of the pie. */
+/** `translation` is the value of the `transform` attribute that moves (0, 0) to the center of the pie. */
 export function writeSlices(
   labels: readonly string[],
   slices: readonly PieSlice[],

@@ -38,6 +38,7 @@ function skipSpaces(tokens: Cursor): void {
   while (tokens.accept('SPACE'));
 }
 
+/** Reads nothing if no statement begins here. The caller then reports an error unless the line ends. */
 function readStatement(tokens: Cursor, model: QuadrantModel): void {
   const { kind } = tokens
   if (isTextStart(tokens)) {
@@ -112,6 +113,7 @@ function readStyles(tokens: Cursor): string[] {
   return entries
 }
 
+/** `expected` is only for the error message, which doesn't have to mention all allowed tokens. */
 function takeJoined(tokens: Cursor, allowed: ReadonlySet<QuadrantToken>, expected: string): string {
   if (!allowed.has(tokens.kind)) tokens.fail(expected)
   let text = ''

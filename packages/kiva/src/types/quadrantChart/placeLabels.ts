@@ -27,7 +27,7 @@ export interface PlacedQuadrantPoint {
 
 export interface PlacedPointLabel extends BoundingBox {
   label: LabelBlock
-  /** Centre of the label. */
+  /** Center of the label. */
   x: number
   y: number
 }
@@ -128,6 +128,7 @@ export function placeLabels(
       bottom: bottom + searchDistance,
     }
     let nearest = searchDistance
+    // The condition is never true, so that the search visits all points nearby.
     nearCircles.hasOverlappingBox(searchBox, other => {
       if (other.point !== point) nearest = Math.min(nearest, distanceTo(other.point, candidate))
       return false

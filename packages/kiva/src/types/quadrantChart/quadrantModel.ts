@@ -7,7 +7,7 @@ export interface QuadrantChartText {
   type: 'text' | 'markdown'
 }
 
-/** Colours are stored as written, with or without "#". */
+/** Colors are stored as written, with or without "#". */
 export interface QuadrantPointStyle {
   radius?: number
   color?: string

@@ -40,6 +40,7 @@ export function renderQuadrant(
   const pointBoxes = points.map(({ cx, cy, outerRadius }) =>
     boxAroundCenter(cx, cy, outerRadius, outerRadius),
   )
+  // The points, but as high as a line of text, because their names may be next to them.
   const nameBoxes = points.map(({ cx, cy, outerRadius }) => {
     const half = Math.max(outerRadius, 0.6 * settings.pointFontSize)
     return boxAroundCenter(cx, Math.max(cy, plotArea.top + half), outerRadius, half)
@@ -57,7 +58,7 @@ export function renderQuadrant(
     const minCenterY = y + settings.textTop + label.height / 2
     const maxCenterY = y + h - label.height / 2
     let freeCenterY = minCenterY
-    // If the text would cover a point, move it down until it covers neither points nor the names next to them.
+    // If the text would cover a point, move it down until it covers none, and leaves room for the names next to them.
     if (totalOverlapArea(boxAt(minCenterY), pointBoxes) > 0)
       while (freeCenterY <= maxCenterY && totalOverlapArea(boxAt(freeCenterY), nameBoxes) > 0)
         freeCenterY += TEXT_STEP
@@ -121,6 +122,7 @@ function layoutAxes(
     const end = layoutText(second, measurer, size, side / 2 - 16)
     return { start, end, height: Math.max(start.height, end.height) }
   }
+  // If there are points, the texts of the x-axis are always below the chart.
   const isXBelow = settings.isXBelow || model.points.length > 0
   const innerWidth = settings.width - 2 * padding
   const x = layoutEnds(xAxisLeft, xAxisRight, xFontSize, innerWidth)

@@ -14,7 +14,7 @@ import type { QuadrantSettings } from './settings.ts'
 
 const MAX_RADIUS = 2000
 const MAX_STROKE_WIDTH = 400
-/** Maximum width of names that don't fit on one line, as a multiple of the font size. */
+/** Maximum width of names that are wrapped to find a better position, as a multiple of the font size. */
 const WRAPPED_WIDTH = 8
 
 interface DrawnPoint extends PlacedQuadrantPoint {

@@ -1,4 +1,4 @@
-// The model of a radar chart: axes that start at the same centre, and curves with a value on each axis.
+// The model of a radar chart: axes that start at the same center, and curves with a value on each axis.
 import { KivaError } from '../../contract/error.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
@@ -19,6 +19,7 @@ export interface RadarOptions {
   /** By default, the largest value of all curves. */
   max?: number
   min: number
+  /** Shape of the rings. With circles, the curves are round as well. */
   graticule: 'circle' | 'polygon'
 }
 

@@ -38,6 +38,7 @@ export function writeCurves(
     for (const { entries } of curves) for (const entry of entries) maxValue = Math.max(maxValue, entry)
   const radiusOf = (value: number) => {
     const valueAboveMin = Math.min(Math.max(value, min), maxValue) - min
+    // Very large values overflow if they are multiplied first, but dividing first would change the rounding of others.
     const directResult = (radius * valueAboveMin) / (maxValue - min)
     const distance = Number.isFinite(radius * valueAboveMin)
       ? directResult

@@ -35,7 +35,7 @@ export function renderRadar(model: RadarModel, config: DiagramConfig, options: R
   )
 }
 
-/** The extent of the drawing. The centre of the chart is at (0, 0). */
+/** The extent of the drawing. The center of the chart is at (0, 0). */
 interface Bounds {
   left: number
   right: number

@@ -183,9 +183,7 @@ export function ebnfToExpression(
   }
 }
 
-/**
- * Applies postfixes such as "?" to the first of the `parts`. The other parts are excluded from it, like "b" in "a - b".
- */
+/** Applies postfixes such as "?" to the first child. All other children are excluded from it, like "b" in "a - b". */
 function applyPostfixes(
   postfixes: readonly EbnfPostfix[],
   parts: readonly RailroadExpression[],

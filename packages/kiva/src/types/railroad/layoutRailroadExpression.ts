@@ -75,6 +75,7 @@ function findMaxWidths(
   return maxWidths
 }
 
+/** Returns the width that the lines around the children need, as a multiple of `arc`. */
 function overheadInArcs(node: RailroadExpression): number {
   if (node.type === 'choice' || node.type === 'optional') return 4
   return node.type === 'repetition' && node.min > 0 ? 2 : 6

@@ -61,6 +61,7 @@ function parseRailroadRules<Node extends object>(
   toExpression: (node: Node, parts: readonly RailroadExpression[]) => RailroadExpression,
 ): ParsedGrammar {
   const parser = new TokenParser(tokenize(text, tokens, 'railroad'), tokens, 'railroad')
+  // The header is the first entry of each token table.
   parser.expect(0)
   const texts = readDiagramTexts(parser, unquote)
   const rules: RailroadRule[] = []

@@ -7,6 +7,7 @@ const ESCAPE_BY_CHAR = new Map([
   ['\t', '\\t'],
 ])
 
+/** Matches a numeric HTML reference such as "&#39;", in which a marker has replaced "#39;". */
 const PROTECTED_HTML_NUMBER = new RegExp(`&${ENTITY_MARKER_OPEN}\u00b0?\\w+\u00b6\u00df`, 'g')
 
 /**

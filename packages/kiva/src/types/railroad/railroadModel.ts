@@ -16,6 +16,7 @@ export interface RailroadRule {
   definition: RailroadExpression
 }
 
+/** "railroad" is the notation with nested calls, such as `sequence(terminal("a"), optional(nonterminal("b")))`. */
 export type RailroadNotation = 'railroad' | 'ebnf' | 'abnf' | 'peg'
 
 export interface RailroadModel extends DiagramTexts {

@@ -126,6 +126,7 @@ function relationshipPath(relationship: RequirementSceneEdge, scene: Requirement
   const loopPoint = (distance: number, offset: number): [x: number, y: number] =>
     isBelow ? [box.x + offset, box.y + h / 2 + distance] : [box.x + w / 2 + distance, box.y + offset]
   const halfFootWidth = Math.min((isBelow ? w : h) / 2 - 4, 12 + 6 * loopIndex)
+  // The curve of a loop extends only 3/4 as far as its control points.
   const reach = (SELF_LOOP_REACH + 8 * loopIndex) / 0.75
   const [labelX, labelY] = loopPoint(...loopLabelPosition(node, relationship, isBelow))
   Object.assign(link, { labelX, labelY })

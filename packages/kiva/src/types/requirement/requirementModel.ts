@@ -136,6 +136,7 @@ export class RequirementModel extends BaseDiagramModel {
     }
   }
 
+  /** Assigns CSS classes to requirements and elements. Ignores unknown names. */
   setClass(nodeNames: readonly string[], cssClassNames: readonly string[]): void {
     for (const node of nodeNames.flatMap(name => this.node(name) ?? []))
       for (const className of cssClassNames) {
@@ -166,6 +167,7 @@ export class RequirementModel extends BaseDiagramModel {
     }
   }
 
+  /** Adds the declarations to the styles of a requirement or element, within the limit for the complete diagram. */
   copy(targetStyles: string[], declarationsToCopy: readonly string[]): void {
     if (this.styleCopies + declarationsToCopy.length > MAX_COPIES) throw tooManyStylesError()
     this.styleCopies += declarationsToCopy.length

@@ -86,7 +86,10 @@ export function addWaypoints(
   return segments
 }
 
-/** Returns the y coordinate of the middle of a band at `x`, if the band has no waypoints. */
+/**
+ * Returns the y coordinate of the middle of a band at `x`, if the band has no waypoints. The band is a cubic curve, and
+ * its control points are halfway between its ends. `t` is the position on the curve, from 0 to 1.
+ */
 function bandCenterY({ source, target }: SankeyFlow, x: number): number {
   const [fromX, toX] = [source.node.x, target.node.x]
   const fraction = (x - fromX) / (toX - fromX || 1)

@@ -17,6 +17,7 @@ export function parseSankey(text: string, frontMatterTitle?: string): SankeyMode
   const toSourceOffset = (start: number) => mapOffsetThroughEdits(edits[0]!, start)
   const cursor = new TokenCursor<SankeyToken>('sankey', text, tokenList, {
     toSourceOffset,
+    // At an invalid character, error messages name the kind of text that contains it.
     nameOf: kind => (kind === 'STUCK' ? (tokenList.kinds.at(-2) ?? kind) : kind),
   })
   const model = new SankeyModel(frontMatterTitle)

@@ -29,6 +29,7 @@ interface LabelPosition {
 
 /** Distance between a node and its label, and between adjacent labels. */
 const LABEL_GAP = 6
+/** With more labels, overlaps are neither avoided nor counted, because that would take too long. */
 const MAX_MOVABLE_LABELS = 300
 /** Half of a label's height, as a multiple of its font size. */
 const HALF_HEIGHT_FACTOR = 0.75
@@ -70,8 +71,8 @@ export function countLabelOverlaps(
 }
 
 /**
- * Returns a function that checks whether a label would overlap the node of another label, or would be closer to it than
- * `gap`.
+ * Returns a function that checks whether a label would overlap the node of another label, or would be less than `gap`
+ * to the left or right of it.
  */
 export function createNodeOverlapCheck(
   labels: readonly SankeyNodeLabel[],

@@ -45,6 +45,7 @@ export function renderSankey(model: SankeyModel, config: DiagramConfig, options:
     const wider = placeSankey(model, settings, options, factor * settings.width, layout)
     if (wider.overlapCount < best.overlapCount) best = wider
   }
+  // All attempts share their nodes, so set the x coordinates of the best one again.
   spreadColumns(layout.columns, best)
   return write(best)
 }

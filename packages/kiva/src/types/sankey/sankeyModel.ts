@@ -17,6 +17,7 @@ export class SankeyModel {
   title?: string
   nodes: SankeyNode[] = []
   links: SankeyLink[] = []
+  /** The nodes by id. */
   lookup = new Map<string, SankeyNode>()
 
   constructor(title?: string) {

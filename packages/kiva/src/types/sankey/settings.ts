@@ -5,6 +5,7 @@ import { decodeEntities } from '../../reading/entityReferences.ts'
 import { fillColorOf, splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import type { SankeyAlignment } from './assignColumns.ts'
 
+/** Additional space between nodes if their labels contain values. */
 const VALUE_SPACE = 15
 
 export function readSankeySettings(config: DiagramConfig) {
@@ -36,6 +37,7 @@ function parseAlignment(value: unknown): SankeyAlignment {
   return value === 'left' || value === 'right' || value === 'center' ? value : 'justify'
 }
 
+/** Returns a `style` attribute that sets the fill, or an empty string if the colour is invalid. */
 export function fillStyleFor(cssColor: unknown): string {
   if (typeof cssColor !== 'string') return ''
   const { shape } = splitStyle([`fill:${cssColor}`])

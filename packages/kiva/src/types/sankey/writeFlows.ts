@@ -60,6 +60,7 @@ export function writeFlows(
   )
 }
 
+/** Rounds to two decimal places. Very large numbers have none, and stay unchanged. */
 export function roundTo2(value: number): string {
   return String(Math.abs(value) < 1e15 ? Math.round(value * 100) / 100 : value)
 }

@@ -1,4 +1,4 @@
-// Goes through all messages from top to bottom, and draws each row at its final position.
+// Draws the rows of messages, notes and blocks. The caller goes through all rows from top to bottom.
 import { isFillSolid, splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { drawBlockFrame, drawNote, drawRectBlock } from './drawing/drawBlocks.ts'
 import type { SequenceDrawingContext } from './drawing/drawingContext.ts'

@@ -36,8 +36,9 @@ export function renderSequence(
 }
 
 /**
- * `overshoot` is how much too wide the previous attempt was, or 0 for the first one. `allowWeighted` allows more space
- * for long messages than for short ones.
+ * Compact drawings distribute unused width among their messages. Rows can extend beyond the measured width, so the
+ * result may be too wide. It is then drawn again more carefully: first with equal shares (`allowWeighted` is false),
+ * then with less width to distribute (by `overshoot`), and at last without distributing any.
  */
 function drawSequence(
   model: SequenceModel,

@@ -23,6 +23,7 @@ export const MessageType = {
   breakStart: 30,
   breakEnd: 31,
   parOverStart: 32,
+  /** A dot on the lifeline of the receiver (`centralConnection`) or of the sender (`centralConnectionReverse`). */
   centralConnection: 59,
   centralConnectionReverse: 60,
 } as const
@@ -58,6 +59,7 @@ const FULL_ARROWS: readonly (readonly [solid: number, dotted: number, head: Head
     [33, 34, HeadKind.arrow, true],
   ]
 
+/** Half arrows have the types 41 to 48 with a solid line, and 51 to 58 with a dotted one. */
 const FIRST_HALF_ARROW = 41
 const HALF_ARROW_COUNT = 8
 

@@ -210,5 +210,5 @@ function assignLayoutOrder(items: readonly StateBox[]): void {
   }
 }
 
-/** Ranks can be infinite, and Infinity - Infinity is NaN. */
+/** Sort keys can be infinite, and Infinity - Infinity is NaN. */
 const compareRanks = (a: number, b: number) => (a === b ? 0 : a - b)

@@ -71,6 +71,7 @@ type Mode =
   | 'notePlace'
   | 'noteTarget'
   | 'noteBody'
+  /** After the opening quote in `note "A text" as N`. */
   | 'floatingNote'
   | 'floatingAlias'
 
@@ -307,6 +308,7 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     return this.skipCharacters(last + stereotype.length, 'leave')
   }
 
+  /** Takes the rest of a statement such as "scale 350 width". */
   private takeScale(): boolean {
     const digits = this.endOfMatch(/\d+/y)
     if (digits >= 0) return this.takeToken('WIDTH', digits)

@@ -73,6 +73,8 @@ class StateParser {
     COMPOSIT_STATE: () => {
       const name = this.cursor.take()
       if (this.cursor.kind === 'STRUCT_START') this.openComposite(name, '')
+      // "state A" without a block doesn't declare a state. Like all statements without effect, it is stored as a
+      // string.
       else this.addToDocument(name)
     },
     STRUCT_STOP: () => {
@@ -195,6 +197,7 @@ class StateParser {
       this.addToDocument({ stmt: 'state', id, note: { position, text: cursor.expect('NOTE_TEXT').trim() } })
       return
     }
+    // A note that doesn't belong to a state isn't drawn.
     cursor.expect('NOTE_TEXT', "'NOTE_TEXT', 'left_of', 'right_of'")
     cursor.expect('AS')
     cursor.expect('ID')

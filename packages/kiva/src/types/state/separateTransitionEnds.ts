@@ -60,6 +60,7 @@ function separateEndsOnBar(
   halfLength: number,
   items: readonly StateBox[],
 ): void {
+  // `own` is the position of the end, and `from` where the transition runs after its first turn.
   const sorted = ends.map(end => {
     const { link, at, side } = end
     const along = side & 1

@@ -64,10 +64,12 @@ export class StateDiagramModel extends BaseDiagramModel {
     this.extract(document)
   }
 
+  /** Replaces each "[*]" with an id, and splits composite states into regions. */
   translate(): void {
     replaceStartAndEndMarkers(this.rootDoc, () => this.getDividerId())
   }
 
+  /** Fills `states`, `relations`, `classes` and `graph` with the statements of a document or composite state. */
   extract(sourceOfStates: StateDocument | StateStatement): void {
     const document = Array.isArray(sourceOfStates) ? sourceOfStates : (sourceOfStates.doc ?? [])
     this.states = new Map()
@@ -157,12 +159,14 @@ export class StateDiagramModel extends BaseDiagramModel {
     if (!styles) return
     for (const piece of styles.split(',')) {
       const style = piece.replace(';', '').trim()
+      // In SVG, "fill" sets the colour of a text.
       if (piece.includes('color'))
         styleClass.textStyles.push(style.replace('fill', 'bgFill').replace('color', 'fill'))
       styleClass.styles.push(style)
     }
   }
 
+  /** Adds a class to the states. They keep those that they already have. */
   setCssClass(commaSeparatedIds: string, addedCssClass: string): void {
     for (const record of this.named(commaSeparatedIds)) record.classes.push(addedCssClass)
   }

@@ -21,8 +21,8 @@ const TITLE_INSET = 16
 const MIN_TITLE_GAP = 6
 
 /**
- * Returns the points where transitions cross the borders of composite states: for each rounded y coordinate, the x
- * coordinates of the crossings.
+ * Returns the bends of transitions, and the points where they cross the borders of composite states: for each rounded y
+ * coordinate, the x coordinates of these points.
  */
 export function crossingsByRow({ transitions }: StateDiagramScene): ReadonlyMap<number, readonly number[]> {
   const rows = new Map<number, number[]>()

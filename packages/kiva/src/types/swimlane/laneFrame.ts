@@ -16,6 +16,7 @@ interface SwimlaneLayout {
    * Where each lane starts, followed by the end of the last one: [0, 100, 250] for two lanes that are 100 and 150 wide.
    */
   laneStarts: readonly number[]
+  /** For each lane, the space between its borders and its items. */
   paddings: readonly number[]
   /** The centre of each item. */
   itemPositions: readonly SwimlaneCoordinates[]
@@ -86,6 +87,7 @@ export class LaneFrame implements SwimlaneLayout {
     })
     let start = 0
     lanes.forEach((node, lane) => {
+      // A lane that is listed several times starts at its first part. Its last part sets the final size.
       if (node !== lanes[lane - 1]) start = this.laneStarts[lane]!
       const end = this.laneStarts[lane + 1]!
       const [middle, breadth] = [(start + end) / 2, end - start]

@@ -1,5 +1,5 @@
 // One pass of the swimlane layout: orders the items of each rank, then sets the widths of lanes, all positions, and the
-// first routes.
+// first routes. At the end, the router replaces the routes of edges between lanes, if there aren't too many edges.
 
 import { MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
 import type { LayoutOptions } from '../../layout/layered/layeredLayoutTypes.ts'
@@ -26,6 +26,7 @@ export interface LanePassResult {
   routed: boolean[]
   /** For each lane, whether one of the router's new routes runs in the lane's padding. */
   margins: boolean[]
+  /** Estimated work of comparing the route of each edge with all nodes and other routes. */
   work: number
 }
 
@@ -39,8 +40,11 @@ const MAX_INSERTION_SORT = 64
 /** Space next to the lane titles for each edge that ends at a title. */
 const TITLE_TRACK_SIZE = 16
 const MAX_TITLE_TRACKS = 8
+/** If the diagram would need more dummies, it gets none, and long edges run straight. */
 const LANE_DUMMY_BUDGET = 20_000
+/** Minimum padding of a lane if a route ran through its padding in the previous pass. */
 const LANE_CHANNEL_MARGIN_MIN_PX = 20
+/** Gaps that only rerouted edges cross are smaller by this factor. */
 const LANE_RANK_GAP_DIVISOR = 3
 const ROUTED_LABEL_SPACE = 40
 const POSITION_TOLERANCE = 0.5
@@ -59,6 +63,7 @@ interface LayerItem {
   center: number
   sortKey: number
   indexInLayer: number
+  /** The items on earlier (`before`) and later ranks (`after`) to which edges connect this one. */
   before: LayerItem[]
   after: LayerItem[]
 }
@@ -252,7 +257,10 @@ function createLayerItem(
   }
 }
 
-/** Links the items at both ends of each edge. A long edge also gets a dummy item on each rank in between. */
+/**
+ * Links the items at both ends of each edge. A long edge also gets a dummy item on each rank in between, unless the
+ * router replaced its route in the previous pass.
+ */
 function createEdgeChains(
   { edges, rankStep }: SwimlaneGraph,
   layerItems: LayerItem[],

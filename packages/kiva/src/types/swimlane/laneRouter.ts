@@ -15,6 +15,7 @@ export const LANE_SEARCH_WORK_LIMIT = 250_000
  * less.
  */
 const LANE_ROUTE_PENALTY = 1_000_000
+/** Distance between a route in the padding of a lane and the items of the lane, if the padding is wide enough. */
 const LANE_CHANNEL_INSET_PX = 14
 const LANE_COLLINEAR_TOLERANCE_PX = 4
 const ITEM_MARGIN = 8
@@ -65,6 +66,7 @@ interface ScreenSegment {
   high: number
 }
 
+/** `SwimlaneCoordinates` as a list. */
 type FramePoint = [across: number, along: number]
 
 const segmentsOf = (points: readonly FramePoint[]) =>

@@ -9,7 +9,9 @@ import { rerouteAllEdges, rerouteHiddenEdges } from './rerouteHiddenEdges.ts'
 import { separateEdgeEnds } from './separateEdgeEnds.ts'
 import { createSwimlaneGraph, LANE_PADDING_PX, type SwimlaneGraph } from './swimlaneGraph.ts'
 
+/** Maximum number of passes after the first one. */
 const LANE_RELAYOUT_PASSES = 3
+/** How often the layout may be repeated with more groups side by side. */
 const MAX_SPLITS = 2
 /** Minimum space between groups that are one below the other. */
 const GROUP_GAP = 12
@@ -51,6 +53,7 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
 
 function runLanePasses(graph: SwimlaneGraph, options: LayoutOptions): LanePassResult {
   const nothingRerouted = { routed: graph.edges.map(() => false), margins: graph.paddings.map(() => false) }
+  /** `given` tells the pass which edges have a new route, and which lanes have one in their padding. */
   const runPass = (given: Pick<LanePassResult, 'routed' | 'margins'>) => ({
     given,
     result: laneLayoutPass(graph, options, given.routed, given.margins),

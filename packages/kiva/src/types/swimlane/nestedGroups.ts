@@ -7,6 +7,7 @@ import { createSpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
+/** Limits searches through the outer groups. They would never end if two groups contain each other. */
 const MAX_PARENTS = 10_000
 /** Minimum length of an edge, so that its arrowhead is recognizable. */
 const MIN_EDGE_LENGTH = 16

@@ -26,6 +26,7 @@ import { type DrawnLine, OverlappingEdgeDetector } from './overlappingEdgeDetect
 import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
 const MAX_ROUNDS = 3
+/** Limits searches through the outer groups. They would never end if two groups contain each other. */
 const MAX_PARENTS = 10_000
 const ARROW_MARKER = 'arrow_point'
 /** Space below the title of a group. */
@@ -146,6 +147,7 @@ class EdgeRerouter {
     let hasHidden = false
     // Edges with bends come first. They have already been routed around obstacles, so the others should avoid them.
     for (const edge of edges.filter(hasBends).concat(edges.filter(each => !hasBends(each)))) {
+      // An edge to a lane has to end at the title of the lane, so it always needs a new route.
       const connectsLane = !edge.newRoute && (this.isLane(edge.from) || this.isLane(edge.to))
       const isHidden =
         connectsLane ||

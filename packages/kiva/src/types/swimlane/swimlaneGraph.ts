@@ -42,6 +42,7 @@ export interface SwimlaneGraph {
   /** Lanes and groups whose child groups are placed next to each other. */
   splitGroups: ReadonlySet<number>
   minLaneWidths: number[]
+  /** For each lane, the space between its borders and its items. */
   paddings: number[]
   maxPadding: number
   items: SwimlaneNode[]

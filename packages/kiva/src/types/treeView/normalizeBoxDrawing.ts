@@ -47,6 +47,7 @@ export function normalizeBoxDrawing(source: string): IndentedTreeText {
   return { text: lines.map(({ text }) => text).join('\n'), toSourceOffset: at => findSourceOffset(lines, at) }
 }
 
+/** Returns the width of one level: the position of the first branch that isn't at the start of its line. */
 function boxIndentUnit(entries: readonly string[]): number {
   for (const text of entries) {
     const column = text.search(BRANCH_CHAR)
@@ -89,6 +90,7 @@ function toIndentedLine(line: ListingLine, indentWidth: number, source: string):
   return [{ text: indent + name, sourceStart, toSourceColumn }]
 }
 
+/** Returns the column at which the text before it is `target` characters wide. A tab counts as four characters. */
 function columnAtWidth(text: string, target: number): number {
   let width = 0
   let column = 0

@@ -38,6 +38,7 @@ const TREE_VIEW_TOKENS: readonly TokenDef[] = [
   { name: 'NL', pattern: /\r?\n/, first: '\r\n', hidden: true },
   { name: 'BARE_NAME', match: matchBareName },
 ]
+/** The kind of a token is its position in `TREE_VIEW_TOKENS`. */
 const [HEADER_KIND, DESCR, ACCESSIBLE_TITLE, TITLE, CLASS, ICON, DESCRIPTION, INDENTATION, QUOTED] = [
   0, 1, 2, 3, 4, 5, 6, 7, 8,
 ]

@@ -34,6 +34,7 @@ const TREEMAP_TOKENS: readonly TokenDef[] = [
   { name: 'NUMBER2', pattern: /[\d_.,]+/, first: '0123456789_.,' },
   { name: 'STRING2', pattern: /"[^"]*"|'[^']*'/, first: '"\'' },
 ]
+/** The kind of a token is its position in `TREEMAP_TOKENS`. */
 const [DESCR, ACCESSIBLE_TITLE, TITLE, KEYWORD, CLASS_DEF, STYLE_SEPARATOR, SEPARATOR, COMMA, INDENTATION] = [
   0, 1, 2, 3, 4, 5, 6, 7, 8,
 ]

@@ -1,5 +1,9 @@
 // Formats values with a short pattern such as "$,.2f" or ".1%".
 
+/**
+ * The parts of a pattern, all of them optional: alignment, sign, "$", width, "," for thousands separators, precision,
+ * "~" to remove zeros at the end, and type. Alignment and width have no effect.
+ */
 const FORMAT_PATTERN = /^(?:.?[<>=^])?([-+( ])?(\$)?0?\d*(,)?(?:\.(\d+))?(~)?([a-zA-Z%])?$/
 const MAX_PRECISION = 20
 

@@ -1,4 +1,4 @@
-// Draws the figure of an actor in one of four variants. Each is centred at (0, 0) and about 60 pixels high.
+// Draws the figure of an actor around (0, 0), in one of four variants. Each is at most 60 pixels high.
 import type { IconResolver } from '../../contract/options.ts'
 import { withCornerRadius } from '../../drawing/escapeXml.ts'
 import { formatSvgNumbers, pathElement, unfilledPathElement } from '../../shapes/shapeSvgElements.ts'

@@ -76,6 +76,7 @@ class UsecaseModelBuilder {
     this.addBoundariesAndTables()
     for (const relationship of parsed.relationships) this.addRelationship(relationship)
     const entries = [...this.elements.values()]
+    // This pass only determines the order of the elements in the model. The second one below adds their metadata.
     for (const entry of this.sortByFirstMention(entries)) this.updateElementInModel(entry)
     for (const metadata of parsed.metadata) this.applyMetadataStatement(metadata)
     for (const entry of entries) {
@@ -127,7 +128,10 @@ class UsecaseModelBuilder {
     this.declarations.set(id, declared)
   }
 
-  /** Returns true if this is the first declaration of the id. */
+  /**
+   * Records a declaration of an element that can be declared several times, and returns true for the first one. Throws
+   * an error if the declarations have different kinds, or if one of the ids is generated.
+   */
   private register(kind: DeclaredElementKind, { id, span, generated, label }: UsecaseBoundaryDecl): boolean {
     const declared = { kind, span, generated, label }
     const existing = this.declarations.get(id)

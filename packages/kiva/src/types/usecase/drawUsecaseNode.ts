@@ -62,6 +62,7 @@ function writeOutline({ node, kind, w, h, style }: UsecaseBox): string {
   const [rx, ry] = [w / 2, h / 2]
   const ellipse = `<ellipse ${formatSvgNumbers`rx="${rx}" ry="${ry}"`}${BODY_ATTRS}${style.shape}/>`
   if (!node.business) return ellipse
+  // A business use case has a diagonal line near its right end.
   const rimYAt = (x: number) => ry * Math.sqrt(1 - (x / rx) ** 2)
   const d = formatSvgNumbers`M${rx - 15},${rimYAt(rx - 15)}L${rx - 5},${-rimYAt(rx - 5)}`
   return ellipse + unfilledPathElement(d, ` class="kiva-business" stroke="var(--_b)"${style.line}`)

@@ -4,6 +4,7 @@ import { configValueToText, isPlainObject } from '../../reading/config.ts'
 import { restoreEntityMarkers } from '../../reading/entityReferences.ts'
 import { advanceLineColumn } from './usecaseErrorPositions.ts'
 
+/** The keys of each object in their original order, by the JSON pointer of the object. */
 export type JsonKeyOrderByPointer = ReadonlyMap<string, readonly string[]>
 
 export interface JsonTableRow {
@@ -60,6 +61,7 @@ function quoteLongNumbers(text: string, numbers: readonly (readonly [start: numb
 function invalidJsonError(text: string, parseError: unknown, [line, column]: [number, number]): KivaError {
   const restored = restoreEntityMarkers(text)
   let message = errorMessage(parseError)
+  // The message can quote the text, so parse the text again as the user wrote it.
   if (restored !== text)
     try {
       JSON.parse(restored)
@@ -112,12 +114,11 @@ export function jsonErrorPosition(
 
 interface OpenContainer {
   pointer: string
-  /**
-   * `keys` lists the keys of an object, and is undefined for a list. `objectRanges` tells which entries of
-   * `objectPointers` are inside the value of each key.
-   */
+  /** The keys of an object. Undefined for a list. */
   keys?: string[]
+  /** For each key, the range of entries in `objectPointers` that are inside its value. */
   objectRanges: Map<string, readonly [first: number, end: number]>
+  /** The key whose value is being read, and the index in `objectPointers` at which its objects start. */
   key: string
   firstObjectOfKey: number
   /** For a list, the index of the current item. */
@@ -128,7 +129,10 @@ const escapePointer = (key: string) => key.replaceAll('~', '~0').replaceAll('/',
 const NUMBER = /-?(?:0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?/y
 const SPACE = /[ \t\n\r]*/y
 
-/** Reads the order of the keys in each object. `JSON.parse` doesn't preserve the order of keys that are numbers. */
+/**
+ * Reads what `JSON.parse` doesn't preserve: the order of keys that are numbers, and all digits of long integers. Throws
+ * a `JsonTokenError` at the first invalid character.
+ */
 export function readUsecaseJson(jsonText: string): {
   propertyOrder: JsonKeyOrderByPointer
   /** Positions of integers that are too long for a double. */
@@ -248,7 +252,7 @@ export function readUsecaseJson(jsonText: string): {
 
 const isObjectOrArray = (value: unknown): value is object => typeof value === 'object' && value !== null
 
-/** Returns a row for each simple value. Its key is the path to the value, such as "a.list[0]". */
+/** Returns a row for each simple value. Its key is a readable path such as "a.list[0]", not a JSON pointer. */
 export function jsonPointerEntries(root: unknown, propertyOrder: JsonKeyOrderByPointer): JsonTableRow[] {
   const rows: JsonTableRow[] = []
   const addRow = (key: string, accessibleKey: string, value: string) => {

@@ -18,12 +18,14 @@ interface MeasuredJsonRow {
 
 export interface UsecaseBox extends GraphSceneNode {
   node: UsecaseDrawingNode
+  /** An ellipse is a use case. A box is a note or a rectangular use case. */
   kind: 'actor' | 'ellipse' | 'box' | 'table' | 'boundary'
   style: SplitStyle
   label: LabelBlock
   stereotype: LabelBlock
   /** Rows of a JSON table. Empty for all other kinds. */
   rows: readonly MeasuredJsonRow[]
+  /** Width of the table's key column, and height of its header row. */
   keyWidth: number
   headHeight: number
 }
@@ -34,6 +36,7 @@ const BOUNDARY_PADDING = 20
 export const ACTOR_FIGURE_HEIGHT = 60
 export const ACTOR_FIGURE_HEIGHT_WITH_GAP = 66
 const ROW_PADDING = 8
+/** As a share of the font size. */
 const HALF_LETTER_HEIGHT = 0.35
 const ELLIPSE_TEXT_MARGIN = 6
 

@@ -50,7 +50,10 @@ const DIRECTIONS: UsecaseTokenTypes = new Set(['TD', 'TB', 'BT', 'LR', 'RL'])
 /** Keywords of a similar diagram language. They are rejected, because they would otherwise become use cases. */
 const UNSUPPORTED_KEYWORDS = new Set(['allowmixing', 'newpage', 'package', 'rectangle', 'skinparam'])
 
-/** Returns the token sequences that can start a statement, as error messages list them. */
+/**
+ * Returns the token sequences that can start a statement, as error messages list them. The sequences with metadata are
+ * listed twice on purpose.
+ */
 function expectedStatementStarts(): string[] {
   const metadata = NAME_STARTS.flatMap(name =>
     TOKENS_AFTER_METADATA_START.map(next => `${name}, METADATA_START, ${next}`),
@@ -79,6 +82,7 @@ class UsecaseParser extends UsecaseSyntaxParser {
   /** The system boundary whose content is being parsed. */
   private currentBoundary: UsecaseBoundaryDecl | undefined
   private statementEnd = 0
+  /** Number of relationships without an id in the text. */
   private edgeCount = 0
 
   parse(title: string | undefined): UsecaseModel {
@@ -103,6 +107,7 @@ class UsecaseParser extends UsecaseSyntaxParser {
     this.consumeTokenIf('NEWLINE')
   }
 
+  /** Reads any statement, at the top level or inside a system boundary. */
   private readUsecaseStatement(): UsecaseStatement {
     const [start, end] = this.tokenSpan()
     if (this.consumeTokenIf('NEWLINE')) return { kind: 'blank', span: [start, end] }
@@ -118,6 +123,7 @@ class UsecaseParser extends UsecaseSyntaxParser {
     return Object.assign(record, { span })
   }
 
+  /** Parses a statement at the top level, except for blank lines and comments. */
   private parseUsecaseLine(): StatementRecord {
     const parseStatement = this.statementParsers[this.tokenType as keyof typeof this.statementParsers]
     if (parseStatement) return parseStatement()
@@ -298,6 +304,7 @@ class UsecaseParser extends UsecaseSyntaxParser {
       : { kind: 'node', nodes }
   }
 
+  /** Parses a use case, or a relationship that starts with the name of a node. */
   private parseUsecaseStatement(): StatementRecord {
     const node = this.parseUsecaseNode(false)
     const relationship = this.parseOptionalRelationship()

@@ -14,7 +14,7 @@ export interface UsecaseDrawingNode {
   padding: number
   cssClasses: string
   cssStyles: readonly string[]
-  /** Nodes with the same classes share this list. */
+  /** Styles of the node's classes. Nodes with the same classes share this list. */
   cssCompiledStyles: readonly string[]
   actorType?: UsecaseActor['type']
   business?: boolean
@@ -59,6 +59,7 @@ const ACTOR_SHAPES = {
   icon: 'usecaseActorIcon',
 }
 
+/** The index is the `arrowType` of the association. */
 const ASSOCIATION_MARKERS: readonly (readonly [start: string, end: string])[] = [
   ['none', 'arrow_point'],
   ['arrow_point', 'none'],

@@ -29,6 +29,7 @@ export function advanceLineColumn(
   return [line + lineBreaks, skipped.length - Math.max(skipped.lastIndexOf('\n'), skipped.lastIndexOf('\r'))]
 }
 
+/** Describes a span for error messages: "line 2, column 3 [14,19)". */
 export function usecaseSpanText(text: string, [start, end]: TextSpan): string {
   const [line, column] = usecaseLineColumn(text, start)
   return `line ${line}, column ${column} [${toSourcePosition(text, start)[1]},${toSourcePosition(text, end)[1]})`

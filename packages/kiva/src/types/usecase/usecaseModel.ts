@@ -23,6 +23,7 @@ interface UsecaseElement extends Labelled, Styled {
 }
 
 export interface UsecaseActor extends UsecaseElement {
+  /** Variant of the figure: a stick figure, an outline, a filled silhouette, or an icon in a frame. */
   type: 'normal' | 'hollow' | 'awesome' | 'icon'
   icon?: string
 }
@@ -42,6 +43,7 @@ export interface UsecaseRelationship extends Styled {
   source: string
   target: string
   type: RelationshipType
+  /** The values are described at `RelationshipRef.arrowType`. */
   arrowType: number
   minlen: number
   animate: boolean
@@ -77,8 +79,10 @@ export class UsecaseModel {
   direction = 'LR'
   title?: string
   accTitle = ''
+  /** The description as written. `accDescr` is the same text without indentation. */
   accDescription = ''
   accDescr = ''
+  /** The text that was parsed. All spans are offsets in this text. */
   source = ''
   headerSpan: TextSpan = [0, 0]
   /** An outline of the text, with the position of every statement. */

@@ -43,7 +43,8 @@ const ELEMENT_KIND_BY_TYPE = new Map<string | boolean, MetadataElementKind>([
 ])
 
 /**
- * Returns the only kind of element that can have all these properties. Undefined if there are several kinds, or none.
+ * Guesses which kind of element the properties are meant for, as a hint in an error message. Returns undefined if there
+ * are several possible kinds, or none.
  */
 export function metadataTargets(
   propertiesToMatch: readonly MetadataProperty[],

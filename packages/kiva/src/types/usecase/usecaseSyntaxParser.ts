@@ -97,6 +97,7 @@ export class UsecaseSyntaxParser {
 
   // ---- Errors
 
+  /** Throws an error at the current token. */
   protected usecaseParseError(message: string): never {
     const span = this.tokenSpan()
     const fullMessage = `Error parsing usecase diagram: ${message} at ${usecaseSpanText(this.text, span)}`
@@ -209,7 +210,7 @@ export class UsecaseSyntaxParser {
     while (this.consumeTokenIf('NEWLINE'));
   }
 
-  /** Properties are separated by a comma, by line breaks, or by both. */
+  /** Whether another property follows. Properties are separated by a comma, by line breaks, or by both. */
   private moreMetadataProperties(): boolean {
     let at = 0
     while (this.peekTokenType(at) === 'NEWLINE') at++
@@ -253,6 +254,7 @@ export class UsecaseSyntaxParser {
     return node
   }
 
+  /** Parses the name of a node, and the label in parentheses or brackets after it. */
   protected parseUsecaseNodeRef(isRectangleAllowed: boolean): NodeRef {
     if (!NODE_NAME_TOKENS.has(this.tokenType)) this.throwExpectedOneOf([...NODE_NAME_TOKENS])
     const span = this.spanWithoutQuotes()
@@ -288,6 +290,7 @@ export class UsecaseSyntaxParser {
     return { ...idFields, ...arrow, target, span: [start, this.endOfPreviousToken] }
   }
 
+  /** An arrow can contain a label: `A -- label --> B` or `A <-- label -- B`. */
   private parseArrow(): Omit<RelationshipRef, 'target' | 'span'> {
     const { tokenType } = this
     const arrowType = ARROW_TYPES.get(tokenType)

@@ -18,6 +18,7 @@ export interface MetadataProperty {
 export interface NodeRef {
   id: string
   label: UsecaseLabel
+  /** Span of the id, or of the quoted label without its quotes. */
   span: TextSpan
   /** Whether the id was derived from a quoted label. */
   generated: boolean
@@ -46,6 +47,7 @@ export interface RelationshipRef {
    * source.
    */
   arrowType: number
+  /** Minimum number of ranks between both ends. */
   minlen: number
   target: NodeRef
   span: TextSpan
@@ -60,6 +62,7 @@ type MetadataSummary = Omit<MetadataProperty, 'value'>
 
 export interface NodeMention {
   id: string
+  /** Span of the complete node. `NodeRef` calls this `nodeSpan`, and its own `span` is the `idSpan` here. */
   span: TextSpan
   idSpan: TextSpan
   labelSpan?: TextSpan

@@ -21,8 +21,8 @@ export const customCssClasses = ({ node }: UsecaseBox) =>
   classListSuffix(node.cssClasses.slice('default '.length))
 
 /**
- * `crossingsByRow` maps each y coordinate to the x coordinates of lines at this height. If the title can't avoid all
- * lines, it gets a halo and is drawn in front of them.
+ * `crossingsByRow` maps each rounded y coordinate to the x coordinates of lines at this height. If the title can't
+ * avoid all lines, it gets a halo and is drawn in front of them.
  */
 export function writeBoundary(
   nodes: readonly UsecaseBox[],

@@ -269,7 +269,10 @@ function moveUntilSatisfied(
   moveCirclesTo(circles, moving)
 }
 
-/** Moves a point to where it is as deep as possible inside all its circles, and returns that depth. */
+/**
+ * Moves a point towards the position that is deepest inside all its circles, and returns its approximate depth. Three
+ * steps are enough, because the next round continues at the same point.
+ */
 function moveToDeepestPoint(point: { x: number; y: number; movingCircles: readonly MovingCircle[] }): number {
   let { x, y } = point
   const { movingCircles } = point

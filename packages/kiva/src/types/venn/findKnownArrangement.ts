@@ -151,6 +151,7 @@ const APPROXIMATE_ARRANGEMENTS = `
 
 const ARRANGEMENTS = [CLEAR_ARRANGEMENTS, APPROXIMATE_ARRANGEMENTS].map(lines => lines.trim().split('\n  '))
 const SET_BITS = [1, 2, 4, 8, 16]
+/** Bit masks of all groups of three sets. */
 const TRIPLES = [7, 11, 13, 14, 19, 21, 22, 25, 26, 28]
 
 interface KnownArrangement {
@@ -160,8 +161,8 @@ interface KnownArrangement {
 }
 
 /**
- * Finds an arrangement with the same unions, whatever the order of the sets. Returns undefined if there are more than
- * five circles, or if one of them is inside another.
+ * Finds an arrangement with the same unions, whatever the order of the sets. Returns undefined if there is none, as for
+ * more than five circles, or for circles inside others.
  */
 export function findKnownArrangement(
   circles: readonly VennCircle[],
@@ -170,6 +171,7 @@ export function findKnownArrangement(
 ): KnownArrangement | undefined {
   if (circles.length > SET_BITS.length || pairs.some(isOneCircleInsideOther)) return undefined
   const requestedUnions = unionsAsBits(circles, pairs, overlaps)
+  // Length of these unions as text. Lines whose unions have another length can't match.
   let length = requestedUnions.length - 1
   for (const union of requestedUnions) length += TRIPLES.includes(union) ? 3 : 2
   for (const line of ARRANGEMENTS.flat()) {

@@ -10,8 +10,8 @@ const MIN_VISIBLE_DEPTH = 0.04
 const LABEL_GAP = 0.06
 
 /**
- * Returns a position next to the part of the circle that extends furthest beyond the others. `w` and `h` are the size
- * of the name.
+ * Returns a position next to the part of the circle that extends furthest beyond the others. `margin` is how far that
+ * part extends. `w` and `h` are the size of the name.
  */
 export function findSpotNextToCircle(
   { x, y, r }: VennCircle,

@@ -15,6 +15,7 @@ export interface VennCircle extends Circle {
 }
 
 const DEFAULT_SIZE = 10
+/** As a share of the largest radius. */
 const MIN_RADIUS = 0.3
 /** Distance between circles without a common area, as a share of the largest radius. */
 const GAP = 0.15
@@ -25,6 +26,7 @@ const TRIPLE_MARGIN = 0.12
 const MAX_PLACEMENTS = 40
 const SHRINK_FACTOR = 0.94
 const MAX_ROUNDS = 300
+/** Reduces the number of rounds if there are many circles. */
 const MAX_PAIR_STEPS = 3_000_000
 const MAX_CIRCLES_IN_RING = 64
 /**
@@ -221,6 +223,7 @@ function orderForRing(circles: VennCircle[], subsets: readonly VennSubset[]): Ve
   if (circles.length !== 4) return circles
   const [a, b, c, d] = circles as [VennCircle, VennCircle, VennCircle, VennCircle]
   const pairs = subsets.filter(({ sets }) => sets.length === 2)
+  // Counts the unions of opposite circles: the first and the third, or the other two.
   const countHiddenUnions = ([first, , third]: VennCircle[]) =>
     pairs.filter(({ sets }) => sets.includes(first!.id) === sets.includes(third!.id)).length
   const rings = [circles, [a, b, d, c], [a, c, b, d]]

@@ -34,6 +34,7 @@ export interface LabelledVennRegion {
   hasLabelsAcrossCircles: boolean
 }
 
+/** Minimum distance from a label's position to the nearest circle, as a share of the radius. */
 const MIN_LABEL_MARGIN = 0.2
 /** How far a circle may extend beyond another one and still count as being inside it, as a share of the radius. */
 const CONTAINMENT_TOLERANCE = 0.02

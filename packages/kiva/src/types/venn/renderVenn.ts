@@ -14,9 +14,11 @@ import { createVennRegions, createVennStyleResolver, type LabelledVennRegion } f
 import { stripQuotes, type VennModel } from './vennModel.ts'
 import { vennOverlapPath } from './vennOverlapPath.ts'
 
+/** Radius of the largest circle, before the circles are enlarged for their labels. */
 const RADIUS = 100
 const MAX_GROWTH = 1.6
 const LABEL_CLEARANCE = 4
+/** Maximum width of a label, as a multiple of the distance from its position to the nearest circle. */
 const WRAP_FACTOR = 1.8
 const MIN_WRAP_WIDTH = 72
 const TITLE_GAP = 12
@@ -60,6 +62,7 @@ export function renderVenn(model: VennModel, options: RenderOptions): SvgDrawing
     const id = decodeAndEscape(ids.join('|'))
     return path && `<path class="kiva-venn-overlap" data-id="${id}" d="${path}" fill="none"${style.shape}/>`
   })
+  // Sets are transparent, unless their style contains a fill opacity.
   const opaqueAreas = [
     ...circles
       .map(({ id }) => ({ sets: [id], style: resolveStyle(id) }))

@@ -9,6 +9,7 @@ export interface VennSubset {
   label?: string
 }
 
+/** A note in a set or union. Without a label, its id is shown. */
 interface VennText {
   sets: string[]
   id: string
@@ -28,6 +29,7 @@ export class VennModel {
   unsized = new Set<VennSubset>()
   textNodes: VennText[] = []
   styles: VennStyle[] = []
+  /** Ids of all sets that have been declared so far. */
   known = new Set<string>()
   /** The ids in the last "set" or "union" statement. Indented notes below that statement belong to them. */
   current?: string[]

@@ -121,7 +121,7 @@ function pointOnCurve(
 
 /**
  * Returns the bit of the quadrant into which a link leads, or 0 if the link is almost horizontal or vertical. Such
- * links leave space for a name on both sides.
+ * links leave space for a name on both sides. `findNamePosition` relies on the order of the bits.
  */
 function quadrantOf(dx: number, dy: number): number {
   if (Math.abs(dx) < 0.25 || Math.abs(dy) < 0.25) return 0

@@ -74,6 +74,7 @@ function hiddenDepth(
 ): number {
   let sum = 0
   for (const { along, sideOffset, minDistance } of nearbyNodes) {
+    // Find the point at which the curve passes the component.
     const share = clampToRange(along / distance, 0, 1)
     const lean = 1 - 2 * bend
     const part = lean === 0 ? share : (Math.sqrt(bend * bend + lean * share) - bend) / lean

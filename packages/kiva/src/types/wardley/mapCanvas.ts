@@ -23,7 +23,7 @@ export class WardleyMapCanvas {
   readonly compact: boolean
   /** Font size of names, stages and notes. */
   readonly labelSize: number
-  /** Font size of the numbers in circles. */
+  /** Font size of the numbers in circles. Labels of links and accelerators are one pixel larger. */
   readonly smallSize: number
   readonly bounds: { left: number; top: number; right: number; bottom: number }
   /** Coordinates of all points of each link, trend arrow and axis. */

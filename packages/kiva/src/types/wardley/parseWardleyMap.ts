@@ -16,6 +16,7 @@ import type {
   WardleyStatements,
 } from './wardleyStatements.ts'
 
+/** Parses the complete text of a map. */
 export function parseWardleyGrammar(mapText: string, frontMatterTitle?: string): WardleyStatements {
   return new WardleyParser(mapText).parse(frontMatterTitle)
 }

@@ -17,6 +17,7 @@ export interface WardleyNode extends MapPoint {
   className: 'anchor' | 'component' | 'pipeline-component'
   labelOffsetX?: number | undefined
   labelOffsetY?: number | undefined
+  /** Whether the component resists change. This is shown by a bar next to the component. */
   inertia?: boolean
   sourceStrategy?: SourcingStrategy | undefined
   isPipelineParent?: true

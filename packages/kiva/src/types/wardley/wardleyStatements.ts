@@ -24,6 +24,7 @@ export interface WardleyPipelineStatement {
 export interface WardleyLinkStatement {
   from: string
   to: string
+  /** Symbols after the names, which specify the direction of the flow: "+>", "+<" or "+<>". */
   fromPort?: string
   toPort?: string
   arrow?: string

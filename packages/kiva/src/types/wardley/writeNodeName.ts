@@ -48,6 +48,7 @@ interface NamePosition {
   label: LabelBlock
   left: number
   baseline: number
+  /** Whether a line runs through the name. The name then gets a halo. */
   isCrossed: boolean
 }
 

@@ -36,7 +36,7 @@ interface LegendRow {
 
 export interface XyChartLayout {
   scales: XyChartScales
-  /** Font sizes: `fontSize` for the title, `axisSize` for the axes, and `smallSize` for the labels of values. */
+  /** Font sizes of the title, the axes and the labels of values, and the line height of the last. */
   fontSize: number
   axisSize: number
   smallSize: number
@@ -190,6 +190,7 @@ export function layoutXyChart(
       )
     })
 
+  /** Also extends the range of the value axis, on which the positions of all values depend. */
   const valueTicks = (length: number, spacing: number) => {
     const { ticks, range } = computeValueTicks(scales, length, spacing)
     scales.values = range

@@ -40,8 +40,8 @@ const TOKEN_BY_KEYWORD = new Map<string, XyChartToken>([
   ['bar', 'BAR'],
 ])
 const MODE_AFTER_KEYWORD = new Map<XyChartToken, Mode>([
-  // After an axis statement that ends with spaces, the lexer is still in "axis" mode. Without this entry, it would read
-  // numbers in the title as limits of the axis.
+  // After an axis statement that ends with spaces, the lexer is still in "axis" mode, because it skips the line break
+  // together with the spaces. Without this entry, it would read numbers in the title as limits of the axis.
   ['title', 'text'],
   ['X_AXIS', 'axis'],
   ['Y_AXIS', 'axis'],

@@ -12,11 +12,13 @@ export interface XyChartScales {
   values: AxisValueRange
   /** Whether the text specifies the range of the value axis. If it doesn't, the range is extended to whole steps. */
   isFixed: boolean
+  /** Whether the category axis has names instead of numbers. */
   isBand: boolean
   /** Range of a numeric category axis. If it's undefined, points are only positioned by their order. */
   categoryRange?: AxisValueRange
   /** The number at the only tick of a category axis without a range. */
   onlyCategory?: number
+  /** Number of categories. On a numeric axis, the number of points in the longest plot. */
   slots: number
   /** Free space at each end of a numeric category axis, as a fraction of its length. */
   inset: number

@@ -1,6 +1,7 @@
 // The model of a chart with lines and bars.
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 
+/** A "band" axis has a name for each category. A "linear" axis has numbers. */
 type XAxis =
   | { type: 'band'; title: string; categories: string[] }
   /** `min` and `max` are in the order of the text, so `min` can be greater than `max`. */

@@ -10,7 +10,7 @@ import { countInversions, createInversionCountingTree } from './inversions.ts'
 const MAX_INSERTION_SORT = 12
 
 /**
- * The order in which segments end at each vertex. Only needed if some segments end away from the centres of their
+ * The order in which segments end at each vertex. Only needed if some segments end away from the centers of their
  * vertices.
  */
 interface PortSlots {

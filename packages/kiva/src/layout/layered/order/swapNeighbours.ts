@@ -5,7 +5,7 @@ const MAX_ROUNDS = 8
 
 /**
  * The segments above all vertices, or those below them. For each segment, `ends` is the vertex at its other end, and
- * `shift` its distance from the centre of that vertex.
+ * `shift` its distance from the center of that vertex.
  */
 export interface EdgeSegmentsToAdjacentRank {
   start: Int32Array

@@ -14,6 +14,7 @@ interface Candidate {
   weight: number
 }
 
+/** Moves all vertices of an edge to the same `x`, if each has room there. Otherwise aligns each vertex by itself. */
 export function alignChainsToPorts(
   graph: LayerGraph,
   xs: Float64Array,
@@ -23,6 +24,7 @@ export function alignChainsToPorts(
 ): void {
   const { maxRank, KIND, RANK, EF, ET, layerStart, order, predStart, predE, succStart, succE } = graph
   const isChain = (vertex: number) => isChainKind(KIND[vertex] as VertexKind)
+  // Vertices on ranks that contain nothing but passing edges are straightened later.
   const isMember = (vertex: number) =>
     KIND[vertex] === 2 || (KIND[vertex] === 1 && !passRanks?.[RANK[vertex]!])
   const entering = (dummy: number) => predE[predStart[dummy]!]!

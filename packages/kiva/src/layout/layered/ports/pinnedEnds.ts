@@ -1,5 +1,5 @@
-// Aligns edges that end on the border of the drawing. Their ends there move straight above or below the edge's other
-// end.
+// Aligns edges that end on the border of the group that is being laid out. Their ends there move straight above or
+// below the edge's other end, but only if all ends on the same border can.
 
 import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
 import type { LayerGraph } from '../layeredLayoutTypes.ts'

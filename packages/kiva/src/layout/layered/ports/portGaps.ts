@@ -18,7 +18,7 @@ export interface EdgeSegmentsOnVertexSide {
   start: Int32Array
   segments: Int32Array
   /**
-   * For each segment, which movable end is on this side (as in `MovableEdgeEnds`), and its distance from the centre of
+   * For each segment, which movable end is on this side (as in `MovableEdgeEnds`), and its distance from the center of
    * the vertex.
    */
   ends: Uint8Array
@@ -81,8 +81,9 @@ interface GapsBetweenPorts {
 }
 
 /**
- * Returns the gaps between the movable ends on one side of a vertex. If room is short, tails move together first,
- * because heads need room for their arrowheads.
+ * Returns the gaps between the movable ends on one side of a vertex. If room is short, tails move closer together
+ * first, because heads need room for their arrowheads. If that isn't enough, adjacent tails share a point, and so do
+ * adjacent heads.
  */
 export function portGaps(side: EdgeSegmentsOnVertexSide, vertex: number, maxWidth: number): GapsBetweenPorts {
   const { ends } = side

@@ -55,7 +55,7 @@ export function refinePortOffsets(
     }
   }
 
-  /** Returns the ideal position of an end, relative to the centre of its vertex. */
+  /** Returns the ideal position of an end, relative to the center of its vertex. */
   const desiredPortOffset = (
     { vertex, side, span }: SpreadSide,
     segment: number,
@@ -89,6 +89,7 @@ export function refinePortOffsets(
       let lo = -span / 2
       let freeBefore = 0
       let run: number[] = []
+      /** Places the movable ends between two fixed ones. */
       const placeRun = (hi: number) => {
         const idealOffsets = run.map(segment => desiredPortOffset(spreadSide, segment, round > 0))
         const offsets = fitOffsets(idealOffsets, gaps.subarray(freeBefore - run.length, freeBefore), lo, hi)

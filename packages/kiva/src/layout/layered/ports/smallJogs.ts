@@ -16,6 +16,7 @@ interface Link {
   lower: number
   /** Difference between the offsets of both ends. */
   shift: number
+  /** How far the lower end is to the right of the upper one. */
   jog: number
 }
 

@@ -78,6 +78,8 @@ function assignCurvedTracks(
     }
   })
   const isFlat = list.some(run => Math.abs(from[run]! - to[run]!) > MAX_CROSSING_TRAVEL)
+  // Most of these curves cross each other. They need no levels, but a higher gap, in which they cross at steeper
+  // angles.
   if (parallel < opposed && !isFlat) {
     for (const run of list) {
       gaps.requestedHeight[rank] = Math.max(

@@ -1,5 +1,5 @@
 // Assigns levels, which are heights at which edges run sideways between two ranks. Edges that would otherwise lie on
-// top of each other get different levels.
+// top of each other get different levels. A run is the part of an edge between two ranks.
 
 import {
   countCrossingsIfAbove,
@@ -15,8 +15,8 @@ import type { EdgeRuns } from './edgeRunsBetweenRanks.ts'
 export const MAX_PAIRWISE_COMPARED_EDGE_RUNS = 400
 
 /**
- * Sets `track` and `levels` of the runs, and returns how many levels are needed. For curves, each group of touching
- * runs begins at level 0.
+ * Sets the level of each run (`track`), and the number of levels in its group of touching runs (`levels`). Returns how
+ * many levels the gap between the ranks needs. For curves, each group begins at level 0.
  */
 export function assignTrackLevels(runs: EdgeRuns, runIndices: readonly number[], isCurved: boolean): number {
   const width = (run: number) => rightXOfEdgeRun(runs, run) - leftXOfEdgeRun(runs, run)

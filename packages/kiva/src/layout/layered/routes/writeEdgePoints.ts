@@ -17,9 +17,11 @@ export interface PositionedGraph {
   straightened: Uint8Array
   /** The levels at which edges run sideways. If undefined, edges run directly from one vertex to the next. */
   tracks: { runs: EdgeRuns; gaps: GapsBelowRanks } | undefined
+  /** False only if edges are drawn as horizontal and vertical steps. */
   curved: boolean
-  /** Edges are drawn as straight lines instead of curves. */
+  /** Edges are drawn as straight lines instead of curves. `curved` is true in this case, too. */
   straight: boolean
+  /** The drawing has many edges, or some of them would otherwise look like one line. */
   crowded: boolean
 }
 
@@ -85,7 +87,8 @@ export function writeEdgePoints(
 }
 
 /**
- * Whether a line must leave the rank of its vertex before it bends. `at` is the position of the line's end in `points`.
+ * Whether a line must leave the rank of its vertex before it bends. `at` and `next` are the indices in `points` of the
+ * line's end and of the point next to it.
  */
 function mustLeaveRankStraight(
   positionedGraph: PositionedGraph,
@@ -143,6 +146,7 @@ function addRunPoints(
     const isLong = Math.abs(to - from) > 4 * MAX_BEND_LENGTH
     points.push(from, y, ...(curved && isLong ? [from + bend, y, to - bend, y] : []), to, y)
   } else if (track > 0) {
+    // The curve begins at the level above. Up to there, the line runs straight down.
     points.push(runs.from[run]!, trackY(runs, gaps, bands, run, track - 1, curved))
   }
 }

@@ -67,6 +67,7 @@ export function tickIntervalDates(
   const step = Number(match[1])
   const firstWeekday = WEEKDAY_NAMES_FROM_SUNDAY.findIndex(name => name.toLowerCase() === weekday)
   const interval = timeInterval(match[2] as TimeUnit, step, Math.max(0, firstWeekday))
+  // Steps start again with each cycle, so "90second" has a tick every minute.
   if ((stop - start) / (Math.min(step, interval.cycle) * interval.ms) > maxCount) return undefined
   return listTicks(interval, start, stop, maxCount)
 }

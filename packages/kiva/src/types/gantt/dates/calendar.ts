@@ -98,7 +98,9 @@ export function isoWeekNumber(date: Date): number {
   return Math.floor(fullDaysBetween(startOfYear, thursday) / 7) + 1
 }
 
-/** Returns the configured time in milliseconds, or the current time if it is undefined or invalid. */
+/**
+ * Returns the configured time in milliseconds, or the current time if it is undefined or invalid. `null` counts as 0.
+ */
 export function resolveNow(configuredNow?: number | Date | null): number {
   const time = configuredNow === undefined ? Number.NaN : Number(configuredNow)
   return Number.isFinite(time) ? time : Date.now()

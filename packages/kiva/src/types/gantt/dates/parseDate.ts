@@ -158,6 +158,7 @@ export function compileParseFormat(format: string): CompiledDateFormat | undefin
 
 function compileFormat(format: string): CompiledDateFormat | undefined {
   const end = format.lastIndexOf(']') + 1
+  // Outside of brackets, an "L" stands for the date format of a region, which isn't supported.
   if (/l/i.test(format.slice(0, end).replace(/\[[^\]]+\]/g, '') + format.slice(end))) return undefined
   const pieces = format.match(FORMAT_PIECE)
   return pieces?.map(
@@ -182,6 +183,7 @@ export function parseDateWithFormat(text: string, format: string, referenceDate:
     else {
       const matchedText = item.find(rest, position)
       if (matchedText === undefined || item.store(matchedText, fields) === false) return undefined
+      // Remove the text, so that `position` only has to count the literal text of the format.
       rest = rest.replace(matchedText, '')
     }
   }

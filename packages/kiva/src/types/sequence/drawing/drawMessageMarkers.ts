@@ -64,6 +64,7 @@ export function drawNumberBadge(
 
 export const CENTRAL_CONNECTION_DOT_RADIUS = 4
 
+/** Draws the dot on a lifeline that "()" adds to one end of a message, as in "A->>()B". */
 export function drawCentralDot(lifelineX: number, y: number, fill: string): string {
   return `<circle class="kiva-central" ${formatSvgNumbers`cx="${lifelineX}" cy="${y}" r="${CENTRAL_CONNECTION_DOT_RADIUS}"`} fill="${fill}" stroke="none"/>`
 }

@@ -78,7 +78,7 @@ function stopAtCentralDots(
 
 /**
  * Writes a message. `pathBetween` returns the path of its line between two x coordinates. If one end has a number, the
- * line begins or ends next to the number.
+ * line begins or ends next to the number, and `ends` is changed accordingly.
  */
 function writeMessage(
   context: SequenceDrawingContext,

@@ -69,6 +69,7 @@ function drawFigure(kind: string, x: number, top: number, ink: string | undefine
       writeDisc(x, yAt(15), 11) +
       unfilledPathElement(formatSvgNumbers`M${x - 11},${yAt(30)}H${x + 11}`, lineAttrs)
     )
+  // The only other figure is that of a database: a cylinder.
   const [left, right, rim, foot] = [x - 14, x + 14, yAt(7), yAt(27)]
   const body = formatSvgNumbers`M${left},${rim}V${foot}A14,5 0 0 0 ${right},${foot}V${rim}A14,5 0 0 0 ${left},${rim}Z`
   return (

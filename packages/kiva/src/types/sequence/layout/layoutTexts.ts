@@ -1,5 +1,5 @@
-// Lays out the texts of a sequence diagram. Columns usually move apart for their texts. Texts only wrap in compact
-// drawings, or if the diagram requests it.
+// Lays out the texts of a sequence diagram. Columns usually move apart for their texts. The titles of blocks always
+// wrap. All other texts only wrap in compact drawings, or if the diagram requests it.
 import type { TextMeasurer } from '../../../contract/options.ts'
 import { rewrapLabel } from '../../../text/fitTextToWidth.ts'
 import { layoutLabel } from '../../../text/layoutLabel.ts'
@@ -7,8 +7,10 @@ import type { LabelBlock } from '../../../text/measuredLabel.ts'
 import type { SequenceMessage } from '../sequenceModelTypes.ts'
 import type { SequenceDiagramSettings } from './sequenceDiagramSettings.ts'
 
+/** Words are only split if they are wider than this, even if the line is narrower. */
 const MIN_WRAP_WIDTH = 120
 
+/** Splits words that are wider than a line. */
 export function rewrapSequenceLabel(label: LabelBlock, measurer: TextMeasurer, maxWidth: number): LabelBlock {
   return rewrapLabel(label, measurer, Math.max(MIN_WRAP_WIDTH, maxWidth))
 }
@@ -23,6 +25,7 @@ export function layoutText(
   return layoutWrappableText(settings, settings.measurer, text, size, wrap, width)
 }
 
+/** Lays out the label of an arrow. Notes and titles use `layoutText`, because they never have a monospace font. */
 export function layoutMessageText(
   settings: SequenceDiagramSettings,
   { message, wrap }: SequenceMessage,

@@ -6,7 +6,7 @@ import { NUMBER_BADGE_SIZE, type SequenceDiagramSettings } from './sequenceDiagr
 
 /**
  * Returns the number of each message, or undefined if it isn't shown. `showAll` shows all numbers, even if the diagram
- * has no "autonumber" statement.
+ * has no "autonumber" statement. A start or step of 0 in such a statement is ignored.
  */
 export function numberMessages(
   messages: readonly SequenceMessage[],

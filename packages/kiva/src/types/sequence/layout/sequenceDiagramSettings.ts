@@ -63,6 +63,7 @@ export interface SequenceDiagramSettings {
   hideUnusedParticipants: boolean
 }
 
+/** Reads a number from the section "sequence" of the configuration. It isn't the number of a message. */
 export function readSequenceNumber(
   sequenceConfig: DiagramConfig,
   settingName: string,

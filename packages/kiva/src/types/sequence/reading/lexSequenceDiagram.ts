@@ -266,6 +266,10 @@ class SequenceLexer {
     this.addTrimmed('ACTOR', end)
   }
 
+  /**
+   * Whether a "()" or an arrow begins at this offset. Arrows such as "->" need no check, because names can't contain
+   * "<" or ">" anyway.
+   */
   private isArrowAhead(offset: number): boolean {
     const [first, second, third] = [this.text[offset], this.text[offset + 1], this.text[offset + 2]]
     if (first === '-') {
@@ -316,6 +320,7 @@ class SequenceLexer {
   }
 
   private readAlias(): boolean {
+    // Leave "alias" mode, and the "name" mode around it.
     this.leaveMode()
     this.leaveMode()
     if (hasWordAt(this.text, this.position, 'as') && !isWordChar(this.text.charCodeAt(this.position + 2))) {

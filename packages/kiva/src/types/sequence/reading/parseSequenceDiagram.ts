@@ -153,6 +153,7 @@ class SequenceParser {
       cursor.take()
       const actor = this.takeName()
       this.endStatement()
+      // "create destroy A" creates A.
       this.statements.push(isCreated ? { type, actor } : { type: 'destroyParticipant', actor })
       return true
     }

@@ -17,6 +17,7 @@ export type SequenceToken =
   | AccessibilityTextTokenKind
   | ArrowToken
   | 'NEWLINE'
+  /** The header, "sequenceDiagram". */
   | 'SD'
   | 'create'
   | 'box'
