@@ -11,7 +11,7 @@ import { openingTime, openSlowPhone, whenReadable } from './slowPhone.ts'
 const FRAME_MS = 1000 / 60
 const ROUNDS = 7
 /**
- * The results are close to whole numbers of frames. With fewer messages, the median could be either of two neighbouring
+ * The results are close to whole numbers of frames. With fewer messages, the median could be either of two neighboring
  * numbers by chance.
  */
 const MESSAGES = 19

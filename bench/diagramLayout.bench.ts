@@ -22,7 +22,7 @@ interface TestGraph {
 }
 
 /**
- * A tree of steps, in which neighbouring steps form groups. Some links join branches or lead back, as in diagrams that
+ * A tree of steps, in which neighboring steps form groups. Some links join branches or lead back, as in diagrams that
  * agents write.
  */
 function createTestGraph(count: number, edges: number, groupCount: number): TestGraph {

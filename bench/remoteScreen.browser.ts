@@ -36,7 +36,7 @@ function watchSwitchColor(
   { x, y }: typeof LAMP_SWITCH,
 ): { delayMs: Promise<number> } {
   const context = (canvas as HTMLCanvasElement).getContext('2d')!
-  // A point next to the knob, where the switch is either green or grey.
+  // A point next to the knob, where the switch is either green or gray.
   const readColor = () => context.getImageData(x, y - 12, 1, 1).data.join()
   const before = readColor()
   const measureDelay = async () => {

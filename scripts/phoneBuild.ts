@@ -34,7 +34,7 @@ export async function buildPhones(): Promise<void> {
 
 /**
  * Release builds contain bytecode from this compiler, which supports fewer language features than other engines.
- * Optimisations are turned off: they take four fifths of the time, and aren't needed to find out whether the code
+ * Optimizations are turned off: they take four fifths of the time, and aren't needed to find out whether the code
  * compiles.
  */
 export function compileToBytecode(platform: PhonePlatform): Promise<CommandResult> {

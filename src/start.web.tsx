@@ -32,13 +32,13 @@ const delay = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 void registerRootComponent
 // The first script already contains the home page. All other pages have to be loaded.
 const beginsAtHome = window.location.pathname === '/'
-const page = beginsAtHome ? undefined : loadDeferredPages().catch(() => {})
-const texts = preloadTranslations().catch(() => {})
+const whenPageLoaded = beginsAtHome ? undefined : loadDeferredPages().catch(() => {})
+const whenTranslationsLoaded = preloadTranslations().catch(() => {})
 // Using these imports evaluates the other modules that the first screen needs, while the page's code is loading.
 void [App, AppRegistry]
-const first = [
+const firstFrameConditions = [
   Promise.race([whenFirstFrameTextsLoaded, delay(MAX_DRAFT_WAIT_MS)]),
-  Promise.race([page, delay(MAX_PAGE_WAIT_MS)]),
-  texts,
+  Promise.race([whenPageLoaded, delay(MAX_PAGE_WAIT_MS)]),
+  whenTranslationsLoaded,
 ]
-Promise.all(first).then(() => registerRootComponent(App))
+Promise.all(firstFrameConditions).then(() => registerRootComponent(App))

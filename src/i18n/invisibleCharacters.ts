@@ -55,18 +55,18 @@ export function markInvisibleCharacters(
 function markRun(run: string, startsText: boolean, asCommand: boolean): string {
   const lines = run.split('\n').length - 1
   if (lines >= MIN_HIDING_LINES) return `\n⟨↵ ×${lines}⟩\n`
-  const kinds = run.match(SAME_CHARACTERS) ?? []
-  if (kinds.length > MAX_SEPARATE_MARKS) return `⟨${formatCodePoint(run)} … ×${[...run].length}⟩`
-  return kinds
-    .map((same, i) => {
-      const count = [...same].length
-      const isBlank = /^[ \t]/.test(same)
-      if (same[0] === '\n' || (same === '\r' && kinds[i + 1]?.[0] === '\n')) return same
-      if (isBlank || (!asCommand && IS_SPECIAL_SPACE.test(same))) {
-        const indents = i === 0 ? startsText : kinds[i - 1]?.[0] === '\n'
-        if (count < (indents ? MIN_DEEP_INDENT : MIN_LONG_RUN)) return same
+  const groups = run.match(SAME_CHARACTERS) ?? []
+  if (groups.length > MAX_SEPARATE_MARKS) return `⟨${formatCodePoint(run)} … ×${[...run].length}⟩`
+  return groups
+    .map((group, i) => {
+      const count = [...group].length
+      const isBlank = /^[ \t]/.test(group)
+      if (group[0] === '\n' || (group === '\r' && groups[i + 1]?.[0] === '\n')) return group
+      if (isBlank || (!asCommand && IS_SPECIAL_SPACE.test(group))) {
+        const isIndentation = i === 0 ? startsText : groups[i - 1]?.[0] === '\n'
+        if (count < (isIndentation ? MIN_DEEP_INDENT : MIN_LONG_RUN)) return group
       }
-      const name = isBlank ? (same.includes(' ') ? '␣' : '⇥') : formatCodePoint(same)
+      const name = isBlank ? (group.includes(' ') ? '␣' : '⇥') : formatCodePoint(group)
       return count === 1 ? `⟨${name}⟩` : `⟨${name} ×${count}⟩`
     })
     .join('')
@@ -200,14 +200,14 @@ export const toSingleVisibleLine = (text: string): string =>
  * Matches text that ends with a letter of a script from Arabic to Mongolian. These scripts need invisible characters
  * between some letters.
  */
-const WITH_JOINERS = /[\u0600-\u18af]$/
+const ENDS_IN_JOINING_SCRIPT = /[\u0600-\u18af]$/
 const JOINERS: ReadonlySet<string> = new Set(['\u200c', '\u200d', '\u180b', '\u180c', '\u180d', '\u180e'])
-const PICTURE = /\p{Extended_Pictographic}$/u
+const ENDS_WITH_EMOJI = /\p{Extended_Pictographic}$/u
 /**
  * These invisible letters after a black flag make the flag of England, Scotland or Wales. Anywhere else, they are
  * hidden text.
  */
-const FLAG =
+const FLAG_LETTERS =
   /^\u{e0067}\u{e0062}(?:\u{e0065}\u{e006e}\u{e0067}|\u{e0073}\u{e0063}\u{e0074}|\u{e0077}\u{e006c}\u{e0073})\u{e007f}/u
 
 /**
@@ -217,16 +217,18 @@ const FLAG =
 function joinerLengthOf(run: string, text: string, at: number): number {
   const before = text.slice(Math.max(0, at - 2), at)
   const after = text.slice(at + run.length, at + run.length + 2)
-  const flag = before === '🏴' && FLAG.exec(run)
+  const flag = before === '🏴' && FLAG_LETTERS.exec(run)
   if (flag) return flag[0].length
-  const isEmoji = run[0] === '\ufe0f' && (PICTURE.test(before) || /^\u20e3/.test(after))
-  const styled = isEmoji ? 1 : 0
-  if (run.length !== styled + 1 || !JOINERS.has(run[styled] ?? '')) return styled
-  const joins =
-    run[styled] === '\u200d' && (isEmoji || /(?:\p{Extended_Pictographic}|\p{Emoji_Modifier})$/u.test(before))
+  const isEmoji = run[0] === '\ufe0f' && (ENDS_WITH_EMOJI.test(before) || /^\u20e3/.test(after))
+  const emojiStyleLength = isEmoji ? 1 : 0
+  if (run.length !== emojiStyleLength + 1 || !JOINERS.has(run[emojiStyleLength] ?? ''))
+    return emojiStyleLength
+  const isJoinerNeeded =
+    run[emojiStyleLength] === '\u200d' &&
+    (isEmoji || /(?:\p{Extended_Pictographic}|\p{Emoji_Modifier})$/u.test(before))
       ? /^\p{Extended_Pictographic}/u.test(after)
-      : WITH_JOINERS.test(before) && WITH_JOINERS.test(after[0] ?? '')
-  return joins ? styled + 1 : styled
+      : ENDS_IN_JOINING_SCRIPT.test(before) && ENDS_IN_JOINING_SCRIPT.test(after[0] ?? '')
+  return isJoinerNeeded ? emojiStyleLength + 1 : emojiStyleLength
 }
 
 const RIGHT_TO_LEFT_WORDS =

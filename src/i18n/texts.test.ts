@@ -19,9 +19,9 @@ const formatLocation = ({ file, line }: FoundText) => `${file}:${line}`
  */
 function tableFor(file: string, keys: readonly FoundText[]): string {
   for (let prefix = file; prefix.includes('/'); prefix = path.dirname(prefix)) {
-    const neighbours = keys.filter(key => `${key.file}/`.startsWith(`${prefix}/`)).map(key => key.text)
+    const neighbors = keys.filter(key => `${key.file}/`.startsWith(`${prefix}/`)).map(key => key.text)
     const knows = (name: string) =>
-      neighbours.filter(text => Object.hasOwn(CHINESE_TEXTS_BY_AREA[name]!, text)).length
+      neighbors.filter(text => Object.hasOwn(CHINESE_TEXTS_BY_AREA[name]!, text)).length
     const best = Object.keys(CHINESE_TEXTS_BY_AREA).reduce((a, b) => (knows(b) > knows(a) ? b : a))
     if (knows(best) > 0) return `src/i18n/zh/${best}.ts`
   }

@@ -19,7 +19,7 @@ export type TextKey = string & { readonly __saidByTheApp?: never }
 export type PlaceholderValues = Readonly<Record<string, string | number>>
 export type TranslationTable = ReadonlyMap<string, string>
 
-const NOTHING: TranslationTable = new Map()
+const NO_TRANSLATIONS: TranslationTable = new Map()
 let chinese: TranslationTable | null = null
 let loading: Promise<void> | null = null
 
@@ -27,7 +27,7 @@ let loading: Promise<void> | null = null
 function getZh(): TranslationTable {
   chinese ??= loadChineseTranslationsSync()
   if (!chinese) preloadChineseCatalog().catch(() => {})
-  return chinese ?? NOTHING
+  return chinese ?? NO_TRANSLATIONS
 }
 
 /** Resolves once the texts of the current language are loaded. */
@@ -87,7 +87,7 @@ let translators = newTranslators()
 /** Returns a new function after each change, so that components translate their texts again. */
 export const getCurrentTranslator = (): typeof t => translators[getLanguage()]
 
-const areTextsMissing = (language: Language) => LANGUAGE_RULES[language].table() === NOTHING
+const areTextsMissing = (language: Language) => LANGUAGE_RULES[language].table() === NO_TRANSLATIONS
 
 /**
  * Counts how often the user has switched to another language and back before its texts were loaded. Parts of the open
@@ -159,9 +159,9 @@ const BEGINS_CHINESE = /^[\p{Script=Han}\u3001-\u301f\uff01-\uff5e]/u
  * letters and digits need this space.
  */
 function removeExtraSpaces(text: string, variables: PlaceholderValues): string {
-  return text.replace(SPACE_NEXT_TO_PLACEHOLDER, (blank, behind?: string, before?: string) => {
-    const value = String(ownValue(variables, behind ?? before ?? '') ?? '')
-    return (behind === undefined ? ENDS_CHINESE : BEGINS_CHINESE).test(value) ? '' : blank
+  return text.replace(SPACE_NEXT_TO_PLACEHOLDER, (blank, keyAfter?: string, keyBefore?: string) => {
+    const value = String(ownValue(variables, keyAfter ?? keyBefore ?? '') ?? '')
+    return (keyAfter === undefined ? ENDS_CHINESE : BEGINS_CHINESE).test(value) ? '' : blank
   })
 }
 

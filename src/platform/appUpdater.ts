@@ -58,8 +58,12 @@ export function fallbackAppVersion(): AppVersion {
 }
 
 export function supportsInAppApkUpdate(): boolean {
-  const { downloadAndVerifyApk, installApk, canRequestPackageInstalls: ask } = nativeModule() ?? {}
-  return [downloadAndVerifyApk, installApk, ask].every(each => typeof each === 'function')
+  const {
+    downloadAndVerifyApk,
+    installApk,
+    canRequestPackageInstalls: canRequestInstalls,
+  } = nativeModule() ?? {}
+  return [downloadAndVerifyApk, installApk, canRequestInstalls].every(each => typeof each === 'function')
 }
 
 /** Never rejects. If the installed version can't be read, returns the one from the app's configuration. */

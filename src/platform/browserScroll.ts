@@ -249,9 +249,9 @@ export function watchUserScroll(list: HTMLElement, handlers: UserScrollHandlers)
   const startScrolling = () => {
     if (!isScrolling) handlers.onScrollStart()
     isScrolling = true
-    endSoon()
+    scheduleScrollEnd()
   }
-  const endSoon = () => {
+  const scheduleScrollEnd = () => {
     clearTimeout(endTimer)
     endTimer = setTimeout(() => {
       if (isTouching || !isScrolling) return
@@ -264,7 +264,7 @@ export function watchUserScroll(list: HTMLElement, handlers: UserScrollHandlers)
   }> = {
     scroll() {
       handlers.onScroll(list.scrollTop)
-      if (isScrolling) endSoon()
+      if (isScrolling) scheduleScrollEnd()
     },
     wheel: startScrolling,
     pointerdown: handlers.onPress,
@@ -274,11 +274,11 @@ export function watchUserScroll(list: HTMLElement, handlers: UserScrollHandlers)
     touchmove: startScrolling,
     touchend() {
       isTouching = false
-      endSoon()
+      scheduleScrollEnd()
     },
     touchcancel() {
       isTouching = false
-      endSoon()
+      scheduleScrollEnd()
     },
     keydown(event) {
       handlers.onPress()

@@ -29,7 +29,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
     composerGrowth = NO_GROWTH,
     onMeasure,
   } = props
-  const scroller = useRef<HTMLDivElement>(null)
+  const listRef = useRef<HTMLDivElement>(null)
   const rows = useRef<HTMLDivElement>(null)
   const emptySpace = useRef<HTMLDivElement>(null)
   const latest = useRef(props)
@@ -37,15 +37,17 @@ export function ChatScrollView(props: ChatScrollViewProps) {
     latest.current = props
   })
 
-  const smoothScroll = useRef<SmoothScroller>(null)
-  useImperativeHandle(ref, () => ({ scrollTo: (y, animated) => smoothScroll.current?.scrollTo(y, animated) }))
+  const smoothScrollerRef = useRef<SmoothScroller>(null)
+  useImperativeHandle(ref, () => ({
+    scrollTo: (y, animated) => smoothScrollerRef.current?.scrollTo(y, animated),
+  }))
 
   useLayoutEffect(() => {
-    const list = scroller.current
+    const list = listRef.current
     const content = rows.current
     if (!list || !content) return
-    const scrolling = createSmoothScroller(list)
-    smoothScroll.current = scrolling
+    const smoothScroller = createSmoothScroller(list)
+    smoothScrollerRef.current = smoothScroller
     let height = 0
     const stopAnchoring = anchorScrollPosition(list, content, newHeight => {
       height = newHeight
@@ -62,13 +64,13 @@ export function ChatScrollView(props: ChatScrollViewProps) {
       onScrollEnd: () => latest.current.onScrollEnd(),
       onPress: () => latest.current.onPress(),
       onScrollStart() {
-        scrolling.stop()
+        smoothScroller.stop()
         latest.current.onDragStart()
       },
     })
     notifyHeightObservers([...content.children, list])
     return () => {
-      scrolling.stop()
+      smoothScroller.stop()
       stopAnchoring()
       stopMeasuring()
       stopWatchingUser()
@@ -79,7 +81,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
   // difference, unless the list is at its end and has already moved with its content.
   const lastPaddingTop = useRef(paddingTop)
   useLayoutEffect(() => {
-    const list = scroller.current
+    const list = listRef.current
     const difference = paddingTop - lastPaddingTop.current
     lastPaddingTop.current = paddingTop
     if (!list || difference === 0) return
@@ -91,7 +93,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
   useAnimatedReaction(
     () => Math.max(slack.get(), composerGrowth.get()),
     inset => {
-      const list = scroller.current
+      const list = listRef.current
       if (!emptySpace.current || !list) return
       // A new list has no empty space yet. Measuring it here would force a layout.
       if (inset === 0 && !emptySpace.current.style.height) return onMeasure({ inset })
@@ -108,7 +110,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
   const [isAlignedToBottom, setAlignedToBottom] = useState(isBottomAligned)
   useLayoutEffect(() => {
     const updateAlignment = () => setAlignedToBottom(isBottomAligned)
-    if ((rows.current?.offsetHeight ?? 0) < (scroller.current?.clientHeight ?? 0)) return updateAlignment()
+    if ((rows.current?.offsetHeight ?? 0) < (listRef.current?.clientHeight ?? 0)) return updateAlignment()
     // Wait for two frames, because the first one runs before the rows are painted.
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(updateAlignment)
@@ -120,7 +122,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
     // Keeps the list out of the surrounding flex container. Otherwise, each layout of the list would include the whole
     // page.
     <div style={BLOCK_STYLE}>
-      <div ref={scroller} style={SCROLLER_STYLE}>
+      <div ref={listRef} style={SCROLLER_STYLE}>
         <div style={isAlignedToBottom ? ALIGN_BOTTOM : ALIGN_TOP}>
           {/* Aligns a short list to the bottom. With `justify-content` instead, scroll anchoring would keep the rows at
               their old position when they grow. */}

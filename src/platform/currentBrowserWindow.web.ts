@@ -4,9 +4,9 @@ const WINDOW_ID_KEY = 'tarn:window'
 function readOrCreateWindowId(): string {
   try {
     const storedId = sessionStorage.getItem(WINDOW_ID_KEY)
-    const name = storedId ?? String(Math.random()).slice(2)
-    if (!storedId) sessionStorage.setItem(WINDOW_ID_KEY, name)
-    return name
+    const id = storedId ?? String(Math.random()).slice(2)
+    if (!storedId) sessionStorage.setItem(WINDOW_ID_KEY, id)
+    return id
   } catch {
     return ''
   }

@@ -10,11 +10,11 @@ export interface HorizontalScrollProps extends Omit<ScrollViewProps, 'horizontal
 }
 
 export function HorizontalScroll({ onLayout, onContentSizeChange, ...props }: HorizontalScrollProps) {
-  const [room, setRoom] = useState(0)
-  const [content, setContent] = useState(0)
+  const [viewportWidth, setViewportWidth] = useState(0)
+  const [contentWidth, setContentWidth] = useState(0)
   const scroll = useNativeGesture({
     // If the content fits, there is nothing to scroll, so leave the swipe to the page.
-    enabled: content > room + 1,
+    enabled: contentWidth > viewportWidth + 1,
     block: useParentPanGesture(),
     disallowInterruption: true,
     shouldCancelWhenOutside: false,
@@ -26,11 +26,11 @@ export function HorizontalScroll({ onLayout, onContentSizeChange, ...props }: Ho
         horizontal
         keyboardShouldPersistTaps="handled"
         onLayout={event => {
-          setRoom(event.nativeEvent.layout.width)
+          setViewportWidth(event.nativeEvent.layout.width)
           onLayout?.(event)
         }}
         onContentSizeChange={(width, height) => {
-          setContent(width)
+          setContentWidth(width)
           onContentSizeChange?.(width, height)
         }}
         {...props}

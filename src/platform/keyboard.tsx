@@ -68,8 +68,8 @@ export function KeyboardAvoidingView({
   const padding = useAnimatedStyle(() => {
     const height = keyboardHeight.value ?? -initialKeyboard.height.value
     const needsPadding = enabled && behavior === 'padding' && height > 0
-    const below = window.height - bottomEdge.value
-    return { paddingBottom: needsPadding ? Math.max(0, height + keyboardVerticalOffset - below) : 0 }
+    const spaceBelow = window.height - bottomEdge.value
+    return { paddingBottom: needsPadding ? Math.max(0, height + keyboardVerticalOffset - spaceBelow) : 0 }
   })
   return (
     <Animated.View

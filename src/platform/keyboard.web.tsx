@@ -49,8 +49,10 @@ export function KeyboardAwareScrollView({
 }: ScrollViewProps & { bottomOffset?: number }) {
   const { height } = useWindowDimensions()
   const hasRoom = useIsWindowResizedByKeyboard() && height >= MIN_PAGE_HEIGHT_PX
-  const below = { scrollPaddingBottom: hasRoom ? bottomOffset + SUBMIT_BUTTON_HEIGHT : 0 } as ViewStyle
-  return <ScrollView {...list} style={[style, below]} />
+  const scrollPaddingStyle = {
+    scrollPaddingBottom: hasRoom ? bottomOffset + SUBMIT_BUTTON_HEIGHT : 0,
+  } as ViewStyle
+  return <ScrollView {...list} style={[style, scrollPaddingStyle]} />
 }
 
 export function KeyboardGestureArea({

@@ -24,11 +24,12 @@ function scrollIntoFreeArea(element: HTMLElement): void {
   // sideways, `elementFromPoint` would find nothing.
   element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   const { left, top, width, height } = element.getBoundingClientRect()
-  const above = document.elementFromPoint(left + width / 2, top + height / 2)
-  if (!above || element.contains(above) || above.contains(element)) return
-  for (let around = element.parentElement; around; around = around.parentElement) {
-    if (around.scrollHeight <= around.clientHeight || getComputedStyle(around).overflowY !== 'auto') continue
-    around.scrollBy({ top: top + height / 2 - middleOfFreeArea(around, left + width / 2) })
+  const coveringElement = document.elementFromPoint(left + width / 2, top + height / 2)
+  if (!coveringElement || element.contains(coveringElement) || coveringElement.contains(element)) return
+  for (let ancestor = element.parentElement; ancestor; ancestor = ancestor.parentElement) {
+    if (ancestor.scrollHeight <= ancestor.clientHeight || getComputedStyle(ancestor).overflowY !== 'auto')
+      continue
+    ancestor.scrollBy({ top: top + height / 2 - middleOfFreeArea(ancestor, left + width / 2) })
     return
   }
 }

@@ -23,9 +23,9 @@ export const linkingApi = {
   },
   /** Rejects if the URL isn't that of a web page. */
   async open(url: string): Promise<void> {
-    const page = requireWebUrl(url)
+    const webUrl = requireWebUrl(url)
     markExternalPageOpened()
-    await Linking.openURL(page)
+    await Linking.openURL(webUrl)
   },
   async openMailOrPhone(url: string): Promise<void> {
     await Linking.openURL(requireMailOrPhoneUrl(url))

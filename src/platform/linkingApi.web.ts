@@ -22,15 +22,15 @@ export const linkingApi = {
   onOpen(listener: (url: string) => void): () => void {
     if (typeof window === 'undefined') return () => {}
     const onHashChange = () => {
-      const address = pairingLinkFromPage()
-      if (address) listener(address)
+      const pairingLink = pairingLinkFromPage()
+      if (pairingLink) listener(pairingLink)
     }
     window.addEventListener('hashchange', onHashChange)
     return () => window.removeEventListener('hashchange', onHashChange)
   },
   async open(url: string): Promise<void> {
-    const page = requireWebUrl(url)
-    window.open(page, '_blank', 'noopener')
+    const webUrl = requireWebUrl(url)
+    window.open(webUrl, '_blank', 'noopener')
   },
   async openMailOrPhone(url: string): Promise<void> {
     window.open(requireMailOrPhoneUrl(url), '_blank', 'noopener')

@@ -40,12 +40,12 @@ export const mediaFileDownloader: typeof phone = {
         if (!(error instanceof DOMException && error.name === 'NotAllowedError')) throw error
       }
     }
-    const address = URL.createObjectURL(blob)
+    const objectUrl = URL.createObjectURL(blob)
     const link = document.createElement('a')
-    link.href = address
+    link.href = objectUrl
     link.download = name
     link.click()
     // The browser starts to read the file later, so keep the URL valid for a while.
-    setTimeout(() => URL.revokeObjectURL(address), 60_000)
+    setTimeout(() => URL.revokeObjectURL(objectUrl), 60_000)
   },
 }

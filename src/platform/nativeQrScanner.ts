@@ -36,15 +36,15 @@ export function isNativeAndroidQrScannerAvailable(): boolean {
 export async function launchNativeQrScanner(labels: QrScannerLabels): Promise<QrScanResult> {
   const scanner = nativeModule()
   if (!scanner) throw new Error('Native QR scanner is not available.')
-  const answer = await scanner.launchScanner(labels)
-  const data = typeof answer?.data === 'string' ? answer.data.trim() : ''
-  if (answer?.action === 'scanned' && data) return { action: 'scanned', data }
-  return { action: answer?.action === 'paste' ? 'paste' : 'cancelled' }
+  const result = await scanner.launchScanner(labels)
+  const data = typeof result?.data === 'string' ? result.data.trim() : ''
+  if (result?.action === 'scanned' && data) return { action: 'scanned', data }
+  return { action: result?.action === 'paste' ? 'paste' : 'cancelled' }
 }
 
 /** The text of the code in a picture, or null. */
 export async function scanQrFromImageUri(uri: string): Promise<string | null> {
-  const answer = await nativeModule()?.scanImageUri?.(uri)
-  const text = answer?.found === true && typeof answer.data === 'string' ? answer.data.trim() : ''
+  const result = await nativeModule()?.scanImageUri?.(uri)
+  const text = result?.found === true && typeof result.data === 'string' ? result.data.trim() : ''
   return text || null
 }

@@ -5,7 +5,7 @@
 export async function isNewerAppAvailable(): Promise<boolean> {
   const scripts = [...document.scripts].flatMap(script => script.getAttribute('src') ?? [])
   const page = await fetch('/', { cache: 'no-store' }).then(
-    answer => (answer.ok ? answer.text() : ''),
+    response => (response.ok ? response.text() : ''),
     () => '',
   )
   return page.includes('<script') && scripts.length > 0 && !scripts.some(src => page.includes(src))

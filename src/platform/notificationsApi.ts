@@ -65,9 +65,9 @@ export const notifications = {
     })
   },
   async getPermissionsAsync(): Promise<NotificationPermission> {
-    const answer = await loadModule()?.getPermissionsAsync()
-    if (!answer) return { status: 'unavailable', granted: false, canAskAgain: false }
-    return { status: answer.status, granted: answer.granted, canAskAgain: answer.canAskAgain }
+    const permission = await loadModule()?.getPermissionsAsync()
+    if (!permission) return { status: 'unavailable', granted: false, canAskAgain: false }
+    return { status: permission.status, granted: permission.granted, canAskAgain: permission.canAskAgain }
   },
   async requestPermissionsAsync(): Promise<void> {
     await loadModule()?.requestPermissionsAsync()

@@ -19,9 +19,9 @@ export function onAppBroughtToFront(listener: () => void): () => void {
   const onPageShow = ({ persisted }: PageTransitionEvent) => persisted && listener()
   window.addEventListener('pageshow', onPageShow)
   document.addEventListener('visibilitychange', onVisibilityChange)
-  const stopUncovered = onCoveringWindowClosed(listener)
+  const stopWatchingWindows = onCoveringWindowClosed(listener)
   return () => {
-    stopUncovered()
+    stopWatchingWindows()
     window.removeEventListener('pageshow', onPageShow)
     document.removeEventListener('visibilitychange', onVisibilityChange)
   }
@@ -42,22 +42,22 @@ const EDGE_WIDTH = 32
  */
 function onCoveringWindowClosed(listener: () => void): () => void {
   const controller = new AbortController()
-  const early = { capture: true, signal: controller.signal }
+  const captureOptions = { capture: true, signal: controller.signal }
   const isSoon = (event: Event, { timeStamp }: Event) => event.timeStamp - timeStamp < MAX_PRESS_DELAY_MS
   let hadLostFocus = !document.hasFocus()
   let isMouseOutside = hadLostFocus
   let mouseEntry: PointerEvent | null = null
 
-  const out = ({ pointerType, relatedTarget }: PointerEvent) => {
+  const onPointerOut = ({ pointerType, relatedTarget }: PointerEvent) => {
     if (pointerType === 'mouse' && !relatedTarget) isMouseOutside = true
   }
-  const over = (event: PointerEvent) => {
+  const onPointerOver = (event: PointerEvent) => {
     if (event.pointerType !== 'mouse' || !isMouseOutside) return
     isMouseOutside = false
     const { x, y } = event
     if (hadLostFocus && Math.min(x, y, innerWidth - x, innerHeight - y) > EDGE_WIDTH) mouseEntry = event
   }
-  const down = (event: PointerEvent) => {
+  const onPointerDown = (event: PointerEvent) => {
     if (
       mouseEntry &&
       isSoon(event, mouseEntry) &&
@@ -68,12 +68,12 @@ function onCoveringWindowClosed(listener: () => void): () => void {
     hadLostFocus = false
   }
   // `blur` is also sent when an iframe in the page gets the focus.
-  const blur = () => {
+  const onBlur = () => {
     hadLostFocus = !document.hasFocus()
   }
-  window.addEventListener('pointerout', out, early)
-  window.addEventListener('pointerover', over, early)
-  window.addEventListener('pointerdown', down, early)
-  window.addEventListener('blur', blur, early)
+  window.addEventListener('pointerout', onPointerOut, captureOptions)
+  window.addEventListener('pointerover', onPointerOver, captureOptions)
+  window.addEventListener('pointerdown', onPointerDown, captureOptions)
+  window.addEventListener('blur', onBlur, captureOptions)
   return () => controller.abort()
 }

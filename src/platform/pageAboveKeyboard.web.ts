@@ -104,9 +104,9 @@ export function keepPageAboveKeyboard(): () => void {
     hasUserScrolled = true
   }
   // Capturing, so that no other listener can stop the event first.
-  const early = { capture: true, passive: true }
-  window.addEventListener('touchmove', noteUserScroll, early)
-  window.addEventListener('wheel', noteUserScroll, early)
+  const captureOptions = { capture: true, passive: true }
+  window.addEventListener('touchmove', noteUserScroll, captureOptions)
+  window.addEventListener('wheel', noteUserScroll, captureOptions)
   viewport.addEventListener('resize', onViewportChange)
   viewport.addEventListener('scroll', onViewportChange)
   // If the document itself is scrolled, the viewport sends no event.
@@ -114,8 +114,8 @@ export function keepPageAboveKeyboard(): () => void {
   return () => {
     clearTimeout(settleTimer)
     document.removeEventListener('focusin', updatePage)
-    window.removeEventListener('touchmove', noteUserScroll, early)
-    window.removeEventListener('wheel', noteUserScroll, early)
+    window.removeEventListener('touchmove', noteUserScroll, captureOptions)
+    window.removeEventListener('wheel', noteUserScroll, captureOptions)
     viewport.removeEventListener('resize', onViewportChange)
     viewport.removeEventListener('scroll', onViewportChange)
     window.removeEventListener('scroll', onViewportChange)

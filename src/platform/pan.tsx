@@ -47,10 +47,10 @@ export interface PanGestureOptions {
   onCancel?: () => void
 }
 
-const SurroundingPanContext = createContext<PanGesture | undefined>(undefined)
+const ParentPanContext = createContext<PanGesture | undefined>(undefined)
 
 /** The horizontal drag of the surrounding page. Gestures that should win over it need this object. */
-export const useParentPanGesture = () => use(SurroundingPanContext)
+export const useParentPanGesture = () => use(ParentPanContext)
 
 export interface PanGestureAreaProps extends ViewProps {
   pan: PanGestureOptions
@@ -124,12 +124,12 @@ export function PanGestureArea({ pan, ...view }: PanGestureAreaProps) {
   // Always provide the first gesture object, because a new one would make all children render again. Other gestures
   // only use its id, which never changes.
   const [stableGesture] = useState(gesture)
-  const surroundingPan = useParentPanGesture()
+  const parentPan = useParentPanGesture()
   return (
-    <SurroundingPanContext value={isX ? stableGesture : surroundingPan}>
+    <ParentPanContext value={isX ? stableGesture : parentPan}>
       <GestureDetector gesture={gesture}>
         <View collapsable={false} {...view} />
       </GestureDetector>
-    </SurroundingPanContext>
+    </ParentPanContext>
   )
 }

@@ -6,5 +6,5 @@ export type { LibraryPhoto } from './photoLibraryApi'
 export const photoLibraryApi: typeof phone = {
   requestAccess: async () => false,
   newest: async () => [],
-  original: async uri => ({ uri, width: 0, height: 0 }),
+  original: async id => ({ uri: id, width: 0, height: 0 }),
 }

@@ -36,8 +36,8 @@ export function RefreshControl(props: RefreshControlProps & { children?: ReactNo
     const transition = animated ? 'transform 200ms ease-out, opacity 200ms' : 'none'
     Object.assign(content.style, { transition, transform: distance > 0 ? `translateY(${distance}px)` : '' })
     // Center the spinner in the gap above the content, below any header that covers the top of the list.
-    const room = Number.parseFloat(getComputedStyle(content).paddingTop) || 0
-    const spinnerTop = room + (distance - SPINNER_HEIGHT) / 2
+    const paddingTop = Number.parseFloat(getComputedStyle(content).paddingTop) || 0
+    const spinnerTop = paddingTop + (distance - SPINNER_HEIGHT) / 2
     const opacity = String(Math.min(1, distance / OPEN_DISTANCE))
     // Remove the invisible spinner from the layout, because its animation would make the browser paint every frame.
     const display = distance > 0 ? 'block' : 'none'
@@ -69,19 +69,20 @@ export function RefreshControl(props: RefreshControlProps & { children?: ReactNo
   }
   const move = ({ touches }: TouchEvent) => {
     const finger = touches[0]
-    const now = pull.current
-    if (!now || !finger) return
-    const [right, down] = [finger.clientX - now.x, finger.clientY - now.y]
-    if (now.isPullingDown === null && Math.hypot(right, down) > 8) now.isPullingDown = down > Math.abs(right)
-    if (!now.isPullingDown) return
-    now.distance = Math.min(MAX_PULL_DISTANCE, Math.max(0, down / 2))
-    moveContent(now.distance, false)
+    const currentPull = pull.current
+    if (!currentPull || !finger) return
+    const [right, down] = [finger.clientX - currentPull.x, finger.clientY - currentPull.y]
+    if (currentPull.isPullingDown === null && Math.hypot(right, down) > 8)
+      currentPull.isPullingDown = down > Math.abs(right)
+    if (!currentPull.isPullingDown) return
+    currentPull.distance = Math.min(MAX_PULL_DISTANCE, Math.max(0, down / 2))
+    moveContent(currentPull.distance, false)
   }
   const end = () => {
-    const now = pull.current
+    const currentPull = pull.current
     pull.current = null
-    if (!now?.isPullingDown) return
-    if (now.distance < REFRESH_DISTANCE) {
+    if (!currentPull?.isPullingDown) return
+    if (currentPull.distance < REFRESH_DISTANCE) {
       close()
       return
     }

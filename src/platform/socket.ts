@@ -9,7 +9,10 @@ type SocketWithHeaders = new (
   options: { headers: Record<string, string> },
 ) => WebSocket
 
-export const openSocket: OpenSocketFunction = (url, headers, events) => {
+export const openSocket: OpenSocketFunction = (url, headers, handlers) => {
   const Socket = WebSocket as unknown as SocketWithHeaders
-  return connectSocketHandlers(headers ? new Socket(url, undefined, { headers }) : new WebSocket(url), events)
+  return connectSocketHandlers(
+    headers ? new Socket(url, undefined, { headers }) : new WebSocket(url),
+    handlers,
+  )
 }

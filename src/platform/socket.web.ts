@@ -3,5 +3,5 @@ import { connectSocketHandlers, type OpenSocketFunction } from './socketEvents'
 
 export const canSendSocketHeaders = false
 
-export const openSocket: OpenSocketFunction = (url, _, events) =>
-  connectSocketHandlers(new WebSocket(url), events)
+export const openSocket: OpenSocketFunction = (url, _, handlers) =>
+  connectSocketHandlers(new WebSocket(url), handlers)

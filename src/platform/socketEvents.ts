@@ -17,7 +17,7 @@ export interface SocketConnection {
 export type OpenSocketFunction = (
   url: string,
   headers: Record<string, string> | undefined,
-  events: WebSocketEventHandlers,
+  handlers: WebSocketEventHandlers,
 ) => SocketConnection
 
 export function connectSocketHandlers(socket: WebSocket, handlers: WebSocketEventHandlers): SocketConnection {

@@ -4,8 +4,8 @@ import { Appearance } from 'react-native'
 export const systemColorSchemeApi = {
   get: (): string | null | undefined => Appearance.getColorScheme(),
   onChange(listener: () => void): () => void {
-    const listening = Appearance.addChangeListener(listener)
-    return () => listening.remove()
+    const subscription = Appearance.addChangeListener(listener)
+    return () => subscription.remove()
   },
   /** Also applies to everything that the system draws in the app, such as keyboards, menus and dialogs. */
   force: (scheme: 'light' | 'dark' | 'auto'): void => Appearance.setColorScheme(scheme),

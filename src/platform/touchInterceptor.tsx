@@ -172,11 +172,11 @@ function findWindowRoot(fiber: Fiber): Fiber {
 
 const createTargetFinder = (event: GestureResponderEvent) => (x: number, y: number) => {
   const { target, nativeEvent } = event
-  const window = findWindowRoot(getInternalInstanceHandleFromPublicInstance(target) as Fiber)
+  const windowRoot = findWindowRoot(getInternalInstanceHandleFromPublicInstance(target) as Fiber)
   const touch = displayPosition(event)
   const [left, top] = [x - touch.x + nativeEvent.pageX, y - touch.y + nativeEvent.pageY]
   let found = null as Fiber | null
-  fabricUIManager.findNodeAtPoint(window.stateNode!.node, left, top, at => (found = at as Fiber | null))
+  fabricUIManager.findNodeAtPoint(windowRoot.stateNode!.node, left, top, at => (found = at as Fiber | null))
   for (let at = found; at; at = at.return) {
     const view = at.stateNode?.canonical
     // Every pressable element has this prop, for screen readers.

@@ -17,12 +17,12 @@ export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
   // Subscribe before the first paint, because visible buttons can already be pressed.
   useLayoutEffect(() => {
     const controller = new AbortController()
-    const early = { capture: true, signal: controller.signal }
+    const captureOptions = { capture: true, signal: controller.signal }
     let isRejected = false
     let pressed = NO_PRESS
     let lastScroll: Event | null = null
     let stopsScroll = false
-    const down = (event: PointerEvent) => {
+    const onPointerDown = (event: PointerEvent) => {
       if (!event.isPrimary) return
       const { x, y } = toTouchPoint(event)
       pressed = pressedPointAt(x, y)
@@ -39,7 +39,7 @@ export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
       if (isRejected) event.preventDefault()
       if (hasMouse()) preventLinkFocus((event.target as Element).closest('[role=link][tabindex="0"]'))
     }
-    const up = (event: PointerEvent) => {
+    const onPointerUp = (event: PointerEvent) => {
       if (!event.isPrimary) return
       if (stopsScroll) handlers.onCancel()
       else handlers.onUp(toTouchPoint(event))
@@ -64,12 +64,12 @@ export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
       event.stopImmediatePropagation()
     }
     const hideFromFramework = (event: Event) => isRejected && event.stopPropagation()
-    window.addEventListener('pointerdown', down, early)
-    window.addEventListener('pointerup', up, early)
-    window.addEventListener('pointercancel', handlers.onCancel, early)
-    window.addEventListener('click', onClick, early)
-    window.addEventListener('keydown', onKeyDown, early)
-    window.addEventListener('scroll', event => (lastScroll = event), early)
+    window.addEventListener('pointerdown', onPointerDown, captureOptions)
+    window.addEventListener('pointerup', onPointerUp, captureOptions)
+    window.addEventListener('pointercancel', handlers.onCancel, captureOptions)
+    window.addEventListener('click', onClick, captureOptions)
+    window.addEventListener('keydown', onKeyDown, captureOptions)
+    window.addEventListener('scroll', event => (lastScroll = event), captureOptions)
     // Hide rejected touches from React Native, which would highlight the pressed element. Only React Native's own
     // listeners run after these.
     for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'])

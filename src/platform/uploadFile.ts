@@ -11,12 +11,12 @@ export interface UploadRequest extends UploadOptions {
 export async function uploadFile({ body, ...options }: UploadRequest): Promise<UploadResponse> {
   if (body instanceof Uint8Array) return postWithProgress(options, body)
   const { url, headers, signal, onProgress } = options
-  const answer = await new File(body.uri).upload(url, {
+  const response = await new File(body.uri).upload(url, {
     headers,
     signal,
     onProgress: ({ bytesSent, totalBytes }) => {
       if (totalBytes > 0) onProgress?.(bytesSent / totalBytes)
     },
   })
-  return { status: answer.status, text: answer.body }
+  return { status: response.status, text: response.body }
 }

@@ -3,24 +3,24 @@
 import { type KeyValueStore, openKeyValueStore } from './store'
 
 /** Texts by key. Null for a text that is missing or to be deleted. */
-export type StoredTextChanges = ReadonlyMap<string, string | null>
+export type TextChangesByKey = ReadonlyMap<string, string | null>
 
 /** The texts that all windows of one browser share. */
 export interface CrossWindowTextStorage {
   /** What was stored when this window opened. */
-  readonly initialTexts: Promise<StoredTextChanges>
+  readonly initialTexts: Promise<TextChangesByKey>
   /** The value of `initialTexts`, once it has been read. */
-  readonly loadedTexts: StoredTextChanges | null
+  readonly loadedTexts: TextChangesByKey | null
   /** Reads everything that is stored now. */
-  read(): Promise<StoredTextChanges>
+  read(): Promise<TextChangesByKey>
   /**
    * Writes all changes in `ownChanges` or none, and resolves when they are on the disk. `mergeWithStored` receives the
    * stored texts and returns what to write instead. A hidden window skips this merge, unless `canWait` is true, because
    * it may be closed at any time.
    */
   write(
-    ownChanges: StoredTextChanges,
-    mergeWithStored: (theirs: StoredTextChanges) => StoredTextChanges,
+    ownChanges: TextChangesByKey,
+    mergeWithStored: (theirs: TextChangesByKey) => TextChangesByKey,
     canWait: boolean,
   ): Promise<void>
   /** The listener is called when another window writes. */

@@ -1,9 +1,9 @@
 // Stores the texts in IndexedDB. Local storage is smaller, and writes to the disk with a delay, so the last texts could
 // be lost.
 import { createMemoryStore, type KeyValueStore } from './store.web'
-import type { BrowserWindowRegistry, CrossWindowTextStorage, StoredTextChanges } from './userTextStore'
+import type { BrowserWindowRegistry, CrossWindowTextStorage, TextChangesByKey } from './userTextStore'
 
-export type { BrowserWindowRegistry, CrossWindowTextStorage, StoredTextChanges }
+export type { BrowserWindowRegistry, CrossWindowTextStorage, TextChangesByKey }
 
 const DATABASE_NAME = 'tarn-words'
 const OBJECT_STORE = 'words'
@@ -26,8 +26,8 @@ interface FrameWait {
 }
 
 class IndexedDbStorage implements CrossWindowTextStorage {
-  readonly initialTexts: Promise<StoredTextChanges>
-  loadedTexts: StoredTextChanges | null = null
+  readonly initialTexts: Promise<TextChangesByKey>
+  loadedTexts: TextChangesByKey | null = null
   readonly unfinishedWrites = readUnfinishedWrites()
   private readonly channel = new BroadcastChannel(DATABASE_NAME)
   private database: Promise<IDBDatabase>
@@ -51,8 +51,8 @@ class IndexedDbStorage implements CrossWindowTextStorage {
     window.addEventListener('pagehide', () => this.frameWait?.finish())
   }
 
-  async read(): Promise<StoredTextChanges> {
-    let getTexts = (): StoredTextChanges => new Map()
+  async read(): Promise<TextChangesByKey> {
+    let getTexts = (): TextChangesByKey => new Map()
     await this.runTransaction('readonly', (objectStore, commit) => {
       const [keys, texts] = [objectStore.getAllKeys(), objectStore.getAll()]
       getTexts = () => toTextMap(keys.result, texts.result)
@@ -62,15 +62,15 @@ class IndexedDbStorage implements CrossWindowTextStorage {
   }
 
   async write(
-    ownChanges: StoredTextChanges,
-    mergeWithStored: (theirs: StoredTextChanges) => StoredTextChanges,
+    ownChanges: TextChangesByKey,
+    mergeWithStored: (theirs: TextChangesByKey) => TextChangesByKey,
     canWait: boolean,
   ): Promise<void> {
     const keys = [...ownChanges.keys()]
     let countRequest: IDBRequest<number> | undefined
     await this.runTransaction('readwrite', (objectStore, commit) => {
       setKnownEmpty(false)
-      const put = (changes: StoredTextChanges) => {
+      const put = (changes: TextChangesByKey) => {
         for (const [key, text] of changes)
           text === null ? objectStore.delete(key) : objectStore.put(text, key)
         countRequest = objectStore.count()
@@ -197,7 +197,7 @@ function readUnfinishedWrites(): string {
 
 const resultOf = ({ result }: IDBRequest<unknown>) => result
 
-const toTextMap = (keys: readonly unknown[], texts: readonly unknown[]): StoredTextChanges =>
+const toTextMap = (keys: readonly unknown[], texts: readonly unknown[]): TextChangesByKey =>
   new Map(
     keys.map((key, index) => {
       const text = texts[index]

@@ -25,6 +25,6 @@ test.each<[string | undefined, string]>([
   expect(tarnRuntimeMode(mode)).toBe(expected)
 })
 
-test('a project always has the same colour', () => {
+test('a project always has the same color', () => {
   expect(['', 'abc', 'project-1'].map(projectColor)).toEqual(['#FF5E4B', '#E5487E', '#9B6BF2'])
 })

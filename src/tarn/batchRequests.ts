@@ -1,8 +1,8 @@
 // Combines requests for single items into batches.
 
-interface PendingItem<Answer> {
+interface PendingItem<Result> {
   item: string
-  resolve: (answer: Answer | undefined) => void
+  resolve: (result: Result | undefined) => void
   reject: (failure: unknown) => void
 }
 
@@ -14,10 +14,10 @@ const MAX_BATCH_SIZE = 50
  * sent at a time, so that other requests aren't delayed on a slow link. The results of `send` must have the same order
  * as its items.
  */
-export function batchRequests<Answer>(
-  send: (items: readonly string[]) => Promise<readonly Answer[]>,
-): (item: string) => Promise<Answer | undefined> {
-  const waiting: PendingItem<Answer>[] = []
+export function batchRequests<Result>(
+  send: (items: readonly string[]) => Promise<readonly Result[]>,
+): (item: string) => Promise<Result | undefined> {
+  const waiting: PendingItem<Result>[] = []
   let isSending = false
   const sendAll = async () => {
     while (waiting.length > 0) {

@@ -31,15 +31,15 @@ function encodeWords(words: Uint16Array, letters: Uint8Array): void {
   tables ??= makeTables()
   const { whole, first, last } = tables
   // Each element contains four letters.
-  const fours = new Int32Array(letters.buffer)
+  const letterGroups = new Int32Array(letters.buffer)
   const end = words.length
   let to = 0
   for (let at = 0; at < end; at += 3) {
     const x = words[at]!
     const y = words[at + 1]!
     const z = words[at + 2]!
-    fours[to] = first[x]! | (whole[(x & 0xf00) | (y & 0xff)]! << 16)
-    fours[to + 1] = whole[((y >> 8) << 4) | ((z >> 4) & 15)]! | (last[z]! << 16)
+    letterGroups[to] = first[x]! | (whole[(x & 0xf00) | (y & 0xff)]! << 16)
+    letterGroups[to + 1] = whole[((y >> 8) << 4) | ((z >> 4) & 15)]! | (last[z]! << 16)
     to += 2
   }
 }

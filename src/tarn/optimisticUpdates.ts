@@ -56,24 +56,29 @@ export class OptimisticUpdates<Fields extends object> {
    * computer reports it now. Returns whether any change was removed.
    */
   reconcile(findReportedItem: (id: string) => object | undefined): boolean {
-    const isStillNeeded = (update: OptimisticUpdate, now: object) =>
-      update.state !== 'old' && hidesReported(update, Reflect.get(now, update.field))
+    const isStillNeeded = (update: OptimisticUpdate, reportedItem: object) =>
+      update.state !== 'old' && hidesReported(update, Reflect.get(reportedItem, update.field))
     for (const update of this.updates) {
-      const now = findReportedItem(update.id)
+      const reportedItem = findReportedItem(update.id)
       // For a new chat, the value before the change is unknown. Use the first reported value, because that report may
       // be older than the change.
-      if (now && update.state === 'asked')
-        update.earlierValues = update.earlierValues.map(each => each ?? Reflect.get(now, update.field))
+      if (reportedItem && update.state === 'asked')
+        update.earlierValues = update.earlierValues.map(
+          each => each ?? Reflect.get(reportedItem, update.field),
+        )
       const index = update.earlierValues.findIndex(
-        each => now && structuralEqual(each, Reflect.get(now, update.field)),
+        each => reportedItem && structuralEqual(each, Reflect.get(reportedItem, update.field)),
       )
       // Remove all values before the reported one, because the computer won't report them again.
       if (index > 0) update.earlierValues = update.earlierValues.slice(index)
     }
     const before = this.updates
     this.updates = before.filter(update => {
-      const now = findReportedItem(update.id)
-      return !now || (isStillNeeded(update, now) && isStillNeeded(this.newestUpdate(update)!, now))
+      const reportedItem = findReportedItem(update.id)
+      return (
+        !reportedItem ||
+        (isStillNeeded(update, reportedItem) && isStillNeeded(this.newestUpdate(update)!, reportedItem))
+      )
     })
     return this.updates.length < before.length
   }

@@ -44,7 +44,7 @@ export function createPlatformHttpClient({ clock, standard, loadNative }: HttpCl
   let enabled = false
   let native: Fetch | null = null
 
-  async function client(): Promise<Fetch> {
+  async function selectClient(): Promise<Fetch> {
     if (native) return native
     if (!enabled) return standard
     const loaded = await loadNative().catch(() => null)
@@ -53,7 +53,7 @@ export function createPlatformHttpClient({ clock, standard, loadNative }: HttpCl
     return native ?? standard
   }
 
-  const platformFetch: Fetch = async (input, init) => (await client())(input, init)
+  const platformFetch: Fetch = async (input, init) => (await selectClient())(input, init)
 
   async function attempt(
     input: string | URL,
@@ -86,9 +86,9 @@ export function createPlatformHttpClient({ clock, standard, loadNative }: HttpCl
       { signal, timeoutMs, firstAttemptTimeoutMs = FIRST_HTTP_PROBE_TIMEOUT_MS },
     ) {
       const start = clock.now()
-      const first = { cache: 'no-store', ...init } as const
+      const firstInit = { cache: 'no-store', ...init } as const
       try {
-        return await attempt(input, first, Math.min(timeoutMs, firstAttemptTimeoutMs), signal)
+        return await attempt(input, firstInit, Math.min(timeoutMs, firstAttemptTimeoutMs), signal)
       } catch (failure) {
         const remainingMs = Math.min(timeoutMs, timeoutMs - (clock.now() - start))
         if (signal?.aborted || remainingMs <= MIN_SECOND_ATTEMPT_MS) throw failure

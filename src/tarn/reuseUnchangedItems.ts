@@ -2,10 +2,10 @@
 // compares by identity then redraws only real changes.
 import { structuralEqual } from './structuralEqual'
 
-export function sameItems<Item extends { id: string }>(reusableItems: Item[], newItems: Item[]): Item[] {
-  const known = new Map(reusableItems.map(item => [item.id, item]))
+export function sameItems<Item extends { id: string }>(currentItems: Item[], newItems: Item[]): Item[] {
+  const known = new Map(currentItems.map(item => [item.id, item]))
   return sameList(
-    reusableItems,
+    currentItems,
     newItems.map(item => {
       const before = known.get(item.id)
       return before && structuralEqual(before, item) ? before : item

@@ -38,15 +38,15 @@ type Fields = Readonly<Record<string, unknown>>
 
 /** A field that is undefined counts as missing, because JSON leaves it out. */
 function sameFields(one: Fields, other: Fields): boolean {
-  let fields = 0
+  let fieldCount = 0
   for (const key of Object.keys(one)) {
     const value = one[key]
     if (value === undefined) continue
     if (!Object.hasOwn(other, key) || !structuralEqual(value, other[key])) return false
-    fields++
+    fieldCount++
   }
   for (const key of Object.keys(other)) {
-    if (other[key] !== undefined && --fields < 0) return false
+    if (other[key] !== undefined && --fieldCount < 0) return false
   }
-  return fields === 0
+  return fieldCount === 0
 }

@@ -31,11 +31,11 @@ export function valueOr<Part, Fallback>(part: OrUnavailable<Part>, fallback: Fal
 }
 
 /** Replaces the parts that couldn't be read this time with their last known values. */
-export function replaceUnavailableParts<Answer>(response: Answer, lastResponse: Answer | null): Answer {
+export function replaceUnavailableParts<Parts>(response: Parts, lastResponse: Parts | null): Parts {
   const before = recordOrEmpty(lastResponse)
   const entries = Object.entries(recordOrEmpty(response))
   if (!entries.some(([name, part]) => isUnavailable(part) && name in before)) return response
   return Object.fromEntries(
     entries.map(([name, part]) => [name, isUnavailable(part) ? (before[name] ?? part) : part]),
-  ) as Answer
+  ) as Parts
 }

@@ -7,7 +7,7 @@ import { appIconEndpoints } from './areas/appIcons.ts'
 import { attachmentEndpoints, openAttachmentStore, readAttachment } from './areas/attachments.ts'
 import { type AutomationStore, automationEndpoints, openAutomationStore } from './areas/automations.ts'
 import { computerEndpoints } from './areas/computer.ts'
-import { createConnectors } from './areas/connectors.ts'
+import { createConnectorEndpoints } from './areas/connectors.ts'
 import { conversationEndpoints } from './areas/conversations.ts'
 import { devServerEndpoints } from './areas/devServers.ts'
 import { fileLibraryEndpoints } from './areas/fileLibrary.ts'
@@ -15,7 +15,7 @@ import { fileEndpoints } from './areas/files.ts'
 import { gitEndpoints } from './areas/git.ts'
 import { guestShareEndpoints } from './areas/guestShare.ts'
 import { handshakeEndpoints } from './areas/handshake.ts'
-import { APPS_MCP_SERVER_NAME, createHostedApps } from './areas/hostedApps.ts'
+import { APPS_MCP_SERVER_NAME, createHostedAppEndpoints } from './areas/hostedApps.ts'
 import { mediaGenerationEndpoints } from './areas/media.ts'
 import { PairingManager, pairingEndpoints } from './areas/pairing.ts'
 import { phoneSocketEndpoints } from './areas/phoneSocket.ts'
@@ -96,8 +96,8 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
   writeSampleTarnbotFiles(disk)
   writeSampleHubFiles(disk)
   const workspace = new Workspace(storage, disk, clock, () => createSampleWorkspace(clock.now()))
-  const openFiles = new FileAccessControl(workspace)
-  pairing.onDeviceRevoked(deviceId => openFiles.revokeFileGrants(deviceId))
+  const fileAccess = new FileAccessControl(workspace)
+  pairing.onDeviceRevoked(deviceId => fileAccess.revokeFileGrants(deviceId))
   const agents = new AgentRunner(
     workspace,
     config.speed === 1 ? clock : createAcceleratedClock(clock, config.speed),
@@ -113,8 +113,8 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
   const settings = openDesktopSettingsStore(storage)
   const providers = providerEndpoints(settings, clock)
   const signIns = new SignInPageServer(clock, pairing)
-  const connectors = createConnectors(storage, settings, signIns)
-  const hostedApps = createHostedApps(storage, settings, signIns, clock)
+  const connectors = createConnectorEndpoints(storage, settings, signIns)
+  const hostedApps = createHostedAppEndpoints(storage, settings, signIns, clock)
   const instanceId = randomUUID()
   const git = new GitRunner(disk, faults)
   const ensureRepository = createSampleRepositoryInitializer(disk, folder =>
@@ -136,8 +136,8 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
       providers,
       desktopSettingsEndpoints(settings, providers.statuses),
       problemReportEndpoints(),
-      fileEndpoints(workspace, openFiles),
-      filePreviewEndpoints(workspace, openFiles),
+      fileEndpoints(workspace, fileAccess),
+      filePreviewEndpoints(workspace, fileAccess),
       fileLibraryEndpoints(storage, workspace, clock),
       mediaGenerationEndpoints({ folder: config.folder, storage, workspace, clock, speed: config.speed }),
       devServerEndpoints(workspace.devServers, clock, pairing),

@@ -9,7 +9,7 @@ const STATE_SAVE_DELAY_MS = 400
 const MIN_LOG_LENGTH = 5000
 
 interface LoggedEvent {
-  state: string
+  stateName: string
   sequence: number
   at: string
   event: unknown
@@ -90,7 +90,7 @@ export class DesktopStateStorage {
         sequence++
         this.changeCount++
         const at = new Date(this.clock.now()).toISOString()
-        this.log.push({ state: name, sequence, at, event })
+        this.log.push({ stateName: name, sequence, at, event })
         if (this.log.length > MIN_LOG_LENGTH * 2) this.log.splice(0, MIN_LOG_LENGTH)
         markUnsaved()
         for (const listener of [...listeners]) listener(event, current, previous, sequence)
@@ -153,8 +153,8 @@ export class DesktopStateStorage {
    * hash to keep file names unique.
    */
   private stateFilePath(name: string): string {
-    const plain = name.replace(/[^a-z0-9-]+/gi, '-').slice(0, 60)
+    const readableName = name.replace(/[^a-z0-9-]+/gi, '-').slice(0, 60)
     const hash = createHash('sha256').update(name).digest('hex').slice(0, 12)
-    return path.join(this.folder, `${plain}.${hash}.json`)
+    return path.join(this.folder, `${readableName}.${hash}.json`)
   }
 }

@@ -47,10 +47,10 @@ export function createPlainService(
     if (!threadStore || trackedThreads.has(threadStore)) return
     trackedThreads.add(threadStore)
     const publishLater = () => {
-      const then = snapshotOf(threadStore)
+      const threadThen = snapshotOf(threadStore)
       clock.after(
         DELAY_MS,
-        () => workspace.findThreadStore(id) === threadStore && visibleThreads.set(id, then),
+        () => workspace.findThreadStore(id) === threadStore && visibleThreads.set(id, threadThen),
       )
     }
     threadStore.subscribe(publishLater)
@@ -61,12 +61,12 @@ export function createPlainService(
     trackThread(id)
   }
   workspace.subscribe((change: ShellChange) => {
-    const then = currentLists()
+    const listsThen = currentLists()
     if (change.kind === 'thread-upserted') trackThread(change.thread.id)
     clock.after(DELAY_MS, () => {
-      visibleLists = then
+      visibleLists = listsThen
       if (change.kind === 'thread-removed') visibleThreads.delete(change.threadId)
-      for (const follower of listSubscribers) follower.send(change)
+      for (const subscriber of listSubscribers) subscriber.send(change)
     })
   })
 

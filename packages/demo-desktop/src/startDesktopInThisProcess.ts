@@ -63,8 +63,8 @@ export async function startDesktopInThisProcess(options: DemoDesktopOptions): Pr
   return {
     origin,
     port: desktop.port,
-    async newPairingLink(form = 'link', validForMs) {
-      return formatPairingLink(form, origin, desktop.pairing.createPairingCode(validForMs))
+    async newPairingLink(format = 'link', validForMs) {
+      return formatPairingLink(format, origin, desktop.pairing.createPairingCode(validForMs))
     },
     // Every link format ends with the pairing code.
     untilPaired: link => desktop.pairing.waitUntilCodeRedeemed(/[\w-]*$/.exec(link)![0]),
@@ -102,10 +102,10 @@ export async function startDesktopInThisProcess(options: DemoDesktopOptions): Pr
       if (!manualClock) throw new Error('This desktop runs on real time. Start it with time "by hand".')
       await manualClock.advance(ms)
     },
-    async receivedRequests(what) {
-      return requestLog.findRequests(what)
+    async receivedRequests(tagIdOrText) {
+      return requestLog.findRequests(tagIdOrText)
     },
-    untilReceived: (what, times = 1) => requestLog.waitForRequests(what, times),
+    untilReceived: (tagIdOrText, times = 1) => requestLog.waitForRequests(tagIdOrText, times),
     untilIdle: threadId => desktop.agents.waitUntilIdle(threadId),
     async addLongChat(turns, { tarnbotId, askedOnce } = {}) {
       const { projects } = desktop.workspace
@@ -157,8 +157,8 @@ export async function startDesktopInThisProcess(options: DemoDesktopOptions): Pr
   }
 }
 
-function formatPairingLink(form: PairingLinkFormat, origin: string, code: string): string {
-  switch (form) {
+function formatPairingLink(format: PairingLinkFormat, origin: string, code: string): string {
+  switch (format) {
     case 'link':
       return `${origin}/pair#token=${code}`
     case 'words':

@@ -55,8 +55,8 @@ export class AppDriver {
 
     host.runSafely('The start', () => {
       host.app.runScript(this.bundle.script)
-      const first = host.app.copyIntoEngine({ rootTag: 11, initialProps: {}, fabric: true })
-      host.app.global.RN$AppRegistry.runApplication('main', first, 1)
+      const appParameters = host.app.copyIntoEngine({ rootTag: 11, initialProps: {}, fabric: true })
+      host.app.global.RN$AppRegistry.runApplication('main', appParameters, 1)
     })
   }
 
@@ -176,16 +176,16 @@ export class AppDriver {
     findView = () => this.viewFinder.findView(target),
   ): Promise<DisplayPoint> {
     const { views, localNetworkPermission } = this.host
-    let before = ''
+    let previousState = ''
     // Count checks instead of milliseconds: on a busy machine, a moving view may stand still for a while.
     let stableChecks = 0
     return this.waitUntil(`${target} is not within reach`, () => {
       const node = findView()
       const position = node && views.positionOf(node)
       const isViewDisabled = node !== null && isDisabled(node)
-      const now = JSON.stringify([position, isViewDisabled])
-      stableChecks = now === before ? stableChecks + 1 : 0
-      before = now
+      const currentState = JSON.stringify([position, isViewDisabled])
+      stableChecks = currentState === previousState ? stableChecks + 1 : 0
+      previousState = currentState
       if (!node || !position || stableChecks < STABLE_CHECKS || localNetworkPermission.isPromptOpen)
         return null
       const [x, y] = [position.x + position.width / 2, position.y + position.height / 2]

@@ -51,21 +51,21 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
   }
   // Copy everything up to the next delimiter at once, because long files have millions of characters but few
   // delimiters.
-  const marks = new RegExp(`[\\${delimiter}\\r\\n]`, 'g')
+  const cellEndPattern = new RegExp(`[\\${delimiter}\\r\\n]`, 'g')
   while (at < text.length) {
     if (text[at] === '"' && field === '') at = readQuoted(at + 1)
-    marks.lastIndex = at
-    const mark = marks.exec(text)
-    if (!mark) {
+    cellEndPattern.lastIndex = at
+    const cellEnd = cellEndPattern.exec(text)
+    if (!cellEnd) {
       field += text.slice(at)
       break
     }
-    field += text.slice(at, mark.index)
-    at = mark.index + 1
-    if (mark[0] === delimiter) endField()
+    field += text.slice(at, cellEnd.index)
+    at = cellEnd.index + 1
+    if (cellEnd[0] === delimiter) endField()
     else {
       endRow()
-      if (mark[0] === '\r' && text[at] === '\n') at++
+      if (cellEnd[0] === '\r' && text[at] === '\n') at++
     }
   }
   if (field !== '' || row.length > 0) endRow()

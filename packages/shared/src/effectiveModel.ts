@@ -47,16 +47,18 @@ type ModelIds = Iterable<string>
  */
 export type ManagedModelSource = Definitions | { definitions?: Definitions; enabledModelIds?: ModelIds }
 
-interface ModelSelection {
+interface ResolvedModelSource {
   definitions: Definitions
   /** Ids of the enabled models. Null if the definitions determine which models are enabled. */
-  enabled: ReadonlySet<string> | null
+  enabledIds: ReadonlySet<string> | null
 }
 
-function resolveModelSource(source: ManagedModelSource = TARN_MANAGED_MODEL_DEFINITIONS): ModelSelection {
-  if (isDefinitions(source)) return { definitions: source, enabled: null }
+function resolveModelSource(
+  source: ManagedModelSource = TARN_MANAGED_MODEL_DEFINITIONS,
+): ResolvedModelSource {
+  if (isDefinitions(source)) return { definitions: source, enabledIds: null }
   const { definitions = TARN_MANAGED_MODEL_DEFINITIONS, enabledModelIds } = source
-  return { definitions, enabled: enabledModelIds ? normalizeEnabledModelSet(enabledModelIds) : null }
+  return { definitions, enabledIds: enabledModelIds ? normalizeEnabledModelSet(enabledModelIds) : null }
 }
 
 function isDefinitions(source: ManagedModelSource): source is Definitions {
@@ -82,9 +84,9 @@ export function isTarnModelEnabledForLane(
 function laneUpstreamBinding(
   row: ManagedModelDefinition,
   lane: string,
-  enabled: ReadonlySet<string> | null,
+  enabledIds: ReadonlySet<string> | null,
 ): UpstreamBinding | null {
-  if (enabled ? !enabled.has(row.id) : !isTarnModelEnabledForLane(row, lane)) return null
+  if (enabledIds ? !enabledIds.has(row.id) : !isTarnModelEnabledForLane(row, lane)) return null
   if (!isTarnAccessLane(lane) || !row.lanes.includes(lane)) return null
   const { realm, modelScope } = TARN_ACCESS_LANE_SPECS[lane]
   if (!isTarnModelOriginInScope(row.origin, modelScope)) return null
@@ -93,11 +95,11 @@ function laneUpstreamBinding(
 
 function usableModels(
   lane: string,
-  { definitions, enabled }: ModelSelection,
+  { definitions, enabledIds }: ResolvedModelSource,
   serves: (binding: UpstreamBinding, row: ManagedModelDefinition) => boolean,
 ): ManagedModelDefinition[] {
   return definitions.filter(row => {
-    const binding = laneUpstreamBinding(row, lane, enabled)
+    const binding = laneUpstreamBinding(row, lane, enabledIds)
     return binding !== null && serves(binding, row)
   })
 }
@@ -130,11 +132,11 @@ function isUsableBy(engine: string) {
   const engineEndpoint = tarnEngineEndpoint(engine)
   return ({ endpoints }: UpstreamBinding, { family }: ManagedModelDefinition): boolean => {
     if (engineEndpoint && endpoints.includes(engineEndpoint)) return true
-    return endpoints.includes('/v1/chat/completions') && canChatWith(engine, family)
+    return endpoints.includes('/v1/chat/completions') && canUseChatCompletions(engine, family)
   }
 }
 
-function canChatWith(engine: string, family: ModelFamily): boolean {
+function canUseChatCompletions(engine: string, family: ModelFamily): boolean {
   return family !== 'claude' && !(engine === 'claude-code' && family === 'openai')
 }
 
@@ -172,9 +174,9 @@ function managedEngine(engine: string): ManagedEngine {
 }
 
 function fallbackModel(usable: Definitions, lane: string, engine: ManagedEngine): string | null {
-  const preset = isTarnAccessLane(lane) ? TARN_LANE_ENGINE_DEFAULTS[lane][engine] : null
+  const laneDefault = isTarnAccessLane(lane) ? TARN_LANE_ENGINE_DEFAULTS[lane][engine] : null
   const row =
-    usable.find(({ id }) => id === preset) ?? usable.find(({ tier }) => tier === 'light') ?? usable[0]
+    usable.find(({ id }) => id === laneDefault) ?? usable.find(({ tier }) => tier === 'light') ?? usable[0]
   return row?.id ?? null
 }
 
@@ -208,8 +210,8 @@ export function tarnLaneEngineLineup(
 }
 
 export function tarnVendorLightModel(family: ModelFamily, modelSource?: ManagedModelSource): string | null {
-  const { definitions, enabled } = resolveModelSource(modelSource)
-  const isEnabled = (row: ManagedModelDefinition) => (enabled ? enabled.has(row.id) : row.enabled)
+  const { definitions, enabledIds } = resolveModelSource(modelSource)
+  const isEnabled = (row: ManagedModelDefinition) => (enabledIds ? enabledIds.has(row.id) : row.enabled)
   return definitions.find(row => row.family === family && row.tier === 'light' && isEnabled(row))?.id ?? null
 }
 

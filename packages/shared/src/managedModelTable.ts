@@ -65,7 +65,7 @@ interface ModelRow
   enabled?: boolean
 }
 
-type ChineseModelRow = ModelRow & {
+type DomesticModelRow = ModelRow & {
   family: Exclude<ModelFamily, 'openai' | 'claude'>
   openrouterModelId: string
   /** The model's id at its vendor's own service. */
@@ -91,7 +91,7 @@ function withCommonFields({ enabled = true, enabledByLane, ...row }: ModelRow) {
   }
 }
 
-export function domesticChatModel(shortForm: ChineseModelRow): ManagedModelDefinition {
+export function domesticChatModel(shortForm: DomesticModelRow): ManagedModelDefinition {
   const { openrouterModelId, directModelId, ...row } = shortForm
   const chat = (modelId: string) => ({ modelId, endpoints: ['/v1/chat/completions'] as const })
   return {

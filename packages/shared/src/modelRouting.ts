@@ -81,21 +81,21 @@ export function resolveTarnUpstreamCandidatesForModel(
   const row = getTarnManagedModelDefinition(modelId, definitions)
   if (!row) return []
   const override = familyOverrides[row.family]
-  const apimartFamily = TARN_CN_APIMART_FAMILIES.includes(row.family)
-  const usable = (upstream: UpstreamProvider | undefined): upstream is UpstreamProvider =>
+  const isApimartFamily = TARN_CN_APIMART_FAMILIES.includes(row.family)
+  const isUsable = (upstream: UpstreamProvider | undefined): upstream is UpstreamProvider =>
     upstream !== undefined && upstreams.includes(upstream) && row.upstream[upstream] !== undefined
 
-  const onlyApimart = apimartFamily || upstreams.every(upstream => upstream === 'apimart')
-  if (override === 'apimart' && usable(override) && onlyApimart) return [override]
+  const onlyApimart = isApimartFamily || upstreams.every(upstream => upstream === 'apimart')
+  if (override === 'apimart' && isUsable(override) && onlyApimart) return [override]
 
-  const skipsApimart = !apimartFamily && override !== 'apimart' && upstreams.includes('openrouter')
-  const inOrder = [
+  const skipsApimart = !isApimartFamily && override !== 'apimart' && upstreams.includes('openrouter')
+  const candidates = [
     override,
     TARN_CN_DIRECT_UPSTREAM_BY_FAMILY[row.family],
     'openrouter' as const,
     ...upstreams.filter(upstream => !(skipsApimart && upstream === 'apimart')),
   ]
-  return [...new Set(inOrder.filter(usable))]
+  return [...new Set(candidates.filter(isUsable))]
 }
 
 export function isTarnModelOriginInScope(origin: ModelOrigin, scope: ModelScope): boolean {

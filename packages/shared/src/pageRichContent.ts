@@ -88,8 +88,8 @@ function checkNode(node: unknown): void {
     if (children !== undefined) throw richContentError('a text leaf cannot have children')
     return
   }
-  const isTyped = typeof type === 'string' && type.length > 0 && type.length <= 256
-  if (!isTyped || !Array.isArray(children))
+  const hasValidType = typeof type === 'string' && type.length > 0 && type.length <= 256
+  if (!hasValidType || !Array.isArray(children))
     throw richContentError('elements require a type and children array')
   children.forEach(checkNode)
 }

@@ -237,14 +237,14 @@ export class AppsStore {
     const requestNumber = ++counts.started
     counts.running++
     this.notifyChange()
-    const failure = await this.cache.load(this.dependencies.command, source, this.projectId).then(
+    const failedLoad = await this.cache.load(this.dependencies.command, source, this.projectId).then(
       () => null,
       (failure: unknown) => ({ failure }),
     )
     counts.running--
     if (this.isStarted && requestNumber > counts.lastApplied) {
       counts.lastApplied = requestNumber
-      if (failure) this.failures.set(source, failure.failure)
+      if (failedLoad) this.failures.set(source, failedLoad.failure)
       else {
         this.listings = this.cache.listingsFor(this.projectId)
         this.failures.delete(source)

@@ -65,7 +65,7 @@ export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRow
   const t = useT()
   const styles = useStyles()
   const { inkHint, muted } = useColors()
-  const unread = isRunUnread(run)
+  const isUnread = isRunUnread(run)
   const status = runStatusLabel(run.status)
   const summary = runSummary(run)
   const when = runWhen(run)
@@ -85,7 +85,7 @@ export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRow
         </View>
         <View style={styles.texts}>
           <View style={styles.line}>
-            <AppText variant={unread ? 'uiMedium' : 'ui'} tone="ink" numberOfLines={1}>
+            <AppText variant={isUnread ? 'uiMedium' : 'ui'} tone="ink" numberOfLines={1}>
               {status}
             </AppText>
             <AppText
@@ -103,7 +103,7 @@ export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRow
             </AppText>
           )}
         </View>
-        {unread && <RunDot tone="busy" />}
+        {isUnread && <RunDot tone="busy" />}
       </RowButton>
       <Pressable
         role="button"

@@ -1,5 +1,5 @@
-// The projects, Tarnbots and hubs to which scheduled tasks belong. The user can create new tasks only in those that are
-// `offered`.
+// The projects, Tarnbots and hubs to which scheduled tasks belong. The user can create new tasks only in those with
+// `canAddTasks`.
 import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
@@ -12,7 +12,7 @@ export function useTaskTargets(): { targets: readonly TaskTarget[]; noTargetsRea
   const t = useT()
   const { data, error } = useRemote('automations.targets')
   const { targets } = data ?? { targets: NONE }
-  const isNone = data !== null && !targets.some(({ offered }) => offered)
+  const isNone = data !== null && !targets.some(({ canAddTasks }) => canAddTasks)
   return {
     targets,
     noTargetsReason: isNone

@@ -33,15 +33,15 @@ export function Home() {
   useEffect(
     () =>
       onProjectPick(id => {
-        const picked = id === NO_PROJECT_ID ? '' : id
-        nextChats.moveSettings(currentProjectKey, picked)
+        const pickedProjectId = id === NO_PROJECT_ID ? '' : id
+        nextChats.moveSettings(currentProjectKey, pickedProjectId)
         // Store the chosen project only if the draft has content. Otherwise, it would override the project in the next
         // URL that opens this page.
         if (outgoingMessageManager.drafts.hasDraftContent(draftKey))
-          updateDraftMessageOptions(draftKey, { projectId: picked, copy: undefined })
+          updateDraftMessageOptions(draftKey, { projectId: pickedProjectId, copy: undefined })
         // Don't use the router's `setParams`: it would change the address of the project picker, which is still on top.
         // The copy is reset because it belongs to the previous project.
-        navigation.setParams({ projectId: picked || undefined, copy: undefined })
+        navigation.setParams({ projectId: pickedProjectId || undefined, copy: undefined })
       }),
     [navigation, draftKey, nextChats, currentProjectKey],
   )
@@ -58,9 +58,9 @@ export function Home() {
  */
 function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
   const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
-  const address = useRouteParams<Record<string, string>>()
-  const { projectId, copy } = address
-  const appliedAddress = useRef<object>(null)
+  const routeParams = useRouteParams<Record<string, string>>()
+  const { projectId, copy } = routeParams
+  const appliedParams = useRef<object>(null)
   const draftKey = useChatDraftKey()
   const { projectId: storedProjectId, copy: storedCopy } = useDraftMessageOptions(draftKey)
   const { drafts } = outgoingMessageManager
@@ -75,16 +75,16 @@ function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
   }, [isFocused, hasContent, draftKey])
   useEffect(() => {
     if (!isFocused) return
-    const isNewAddress = appliedAddress.current !== address
-    appliedAddress.current = address
+    const hasNewParams = appliedParams.current !== routeParams
+    appliedParams.current = routeParams
     if (!hasContent) return
     // Store '' if the address names no project. Otherwise another window with the same draft would store its own
     // project.
-    if (storedProjectId === undefined || (projectId && isNewAddress))
+    if (storedProjectId === undefined || (projectId && hasNewParams))
       updateDraftMessageOptions(draftKey, { projectId: projectId ?? '', copy })
     else if ((storedProjectId || undefined) !== projectId || storedCopy !== copy)
       navigation.setParams({ projectId: storedProjectId || undefined, copy: storedCopy })
-  }, [isFocused, hasContent, draftKey, address, projectId, copy, navigation, storedProjectId, storedCopy])
+  }, [isFocused, hasContent, draftKey, routeParams, projectId, copy, navigation, storedProjectId, storedCopy])
   return hasContent && !projectId ? { projectId: storedProjectId, copy: storedCopy } : { projectId, copy }
 }
 

@@ -1,4 +1,4 @@
-// Code with syntax colours. Must be rendered inside a `Text`.
+// Code with syntax colors. Must be rendered inside a `Text`.
 import { Fragment } from 'react'
 import { Text } from '@/ui/text/Text'
 import { CodeShowingInvisibleCharacters } from './CodeShowingInvisibleCharacters'

@@ -26,7 +26,7 @@ test('every language that a file name can select has a grammar', () => {
   }
 })
 
-test('a scope without a colour uses the colour of its first part, or else the colour around it', () => {
+test('a scope without a color uses the color of its first part, or else the color around it', () => {
   expect(colorOf('title.function', 0)).toBe(5)
   expect(colorOf('meta string', 4)).toBe(3)
   expect(colorOf('params', 5)).toBe(0)
@@ -36,7 +36,7 @@ test('a scope without a colour uses the colour of its first part, or else the co
 
 test('comments are readable on all backgrounds of a diff', () => {
   const [dark, light] = [CODE_PALETTE[1], LIGHT_TWIN.get(CODE_PALETTE[1])!]
-  // The background colours of added and deleted lines.
+  // The background colors of added and deleted lines.
   for (const tint of ['#10b981', '#f43f5e']) {
     expect(contrastRatio(dark, mix('#1c1c1b', tint, 0.15)), `dark, ${tint}`).toBeGreaterThan(4.5)
     expect(contrastRatio(light, mix('#fcfcfb', tint, 0.15)), `light, ${tint}`).toBeGreaterThan(4.5)
@@ -66,7 +66,7 @@ test('a comment that crosses the end of a block is highlighted completely', () =
   expect(job.lines[311]?.[0]).toEqual({ text: 'let', color: 2 })
 })
 
-test('text beyond the limit of a job has no colours, nor does a block with a very long line', () => {
+test('text beyond the limit of a job has no colors, nor does a block with a very long line', () => {
   const line = `let ${'a'.repeat(45)}`
   const job = new HighlightJob(Array(10_000).fill(line).join('\n'), 'javascript')
   while (job.step());
@@ -101,7 +101,7 @@ test('in a diff, deleted lines are highlighted as old code, all others as new co
   ])
 })
 
-test('a code block shows the language as written, and uses the colours of that language', () => {
+test('a code block shows the language as written, and uses the colors of that language', () => {
   expect(codeFenceHeader('Python')).toEqual({ label: 'Python', fileName: 'code.py' })
   expect(codeFenceHeader('')).toEqual({ label: 'text', fileName: 'code.text' })
   expect(isCodeFenceGrammarWarm('rust')).toBe(false)

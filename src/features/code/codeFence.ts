@@ -1,13 +1,13 @@
-// Code blocks in Markdown: the label in their header and the colours of their lines.
+// Code blocks in Markdown: the label in their header and the colors of their lines.
 import { CODE_PALETTE, highlightText, LIGHT_TWIN, languageFor } from './codeHighlight'
 
-/** A piece of text and its colour. */
+/** A piece of text and its color. */
 export type ColoredTextRun = readonly [text: string, color: string]
 
 const MAX_CODE_LENGTH = 20_000
 
 /** Maps names of languages in Markdown to file extensions. Any other name is used as the extension itself. */
-const EXTENSIONS = new Map([
+const EXTENSION_OF_LANGUAGE = new Map([
   ['bash', 'sh'],
   ['c++', 'cpp'],
   ['csharp', 'cs'],
@@ -24,7 +24,7 @@ const EXTENSIONS = new Map([
 
 function fileNameForLanguage(language: string): string {
   const key = language.toLowerCase()
-  return `code.${EXTENSIONS.get(key) ?? key}`
+  return `code.${EXTENSION_OF_LANGUAGE.get(key) ?? key}`
 }
 
 export function codeFenceHeader(language: string): { label: string; fileName: string } {
@@ -39,7 +39,7 @@ export function isCodeFenceGrammarWarm(language: string): boolean {
   return warmGrammars.has((language && languageFor(fileNameForLanguage(language))) || '')
 }
 
-/** Returns the coloured runs of each line, or null if the code has no known language or is too long. */
+/** Returns the colored runs of each line, or null if the code has no known language or is too long. */
 export function codeFenceColours(
   text: string,
   language: string,
@@ -64,7 +64,7 @@ function paletteColor(index: number, light: boolean): string {
 }
 
 /**
- * Merges neighbouring runs of the same colour, to render fewer `Text` elements. White space is merged with the run next
+ * Merges neighboring runs of the same color, to render fewer `Text` elements. White space is merged with the run next
  * to it.
  */
 export function mergeCodeColorRuns(runs: readonly ColoredTextRun[]): ColoredTextRun[] {

@@ -5,7 +5,7 @@ export { languageFor } from './codeLanguages'
 export type { CodeRun } from './coloredCodeRuns'
 export { CODE_PALETTE, LIGHT_TWIN } from './darkAndLightCodeColors'
 
-/** After about this many characters, the rest of a text gets no colours. */
+/** After about this many characters, the rest of a text gets no colors. */
 export const HIGHLIGHT_MAX_CHARS = 400_000
 
 /**
@@ -25,7 +25,7 @@ export class HighlightJob {
   readonly language: string | null
   /** The lines highlighted so far, from the start of the text. */
   readonly lines: CodeRun[][] = []
-  /** How many more characters get colours. The rest of the text stays plain. */
+  /** How many more characters get colors. The rest of the text stays plain. */
   budget = HIGHLIGHT_MAX_CHARS
 
   constructor(text: string, language: string | null) {
@@ -77,7 +77,7 @@ export class HighlightJob {
   }
 
   /**
-   * Highlights the lines from `startLine` up to `endLine`. Returns them without colours if a line is too long for the
+   * Highlights the lines from `startLine` up to `endLine`. Returns them without colors if a line is too long for the
    * grammars, or if the grammar throws an error.
    */
   block(startLine: number, endLine: number): ReturnType<typeof highlightBlock> {
@@ -86,7 +86,7 @@ export class HighlightJob {
       try {
         return highlightBlock(lines, this.language)
       } catch {
-        // Return the block without colours.
+        // Return the block without colors.
       }
     }
     return { runs: lines.map(uncoloredCodeRuns), open: false }

@@ -1,14 +1,14 @@
 // Selects the grammar for a file by its name.
 import { extensionOf } from '@/tarn/files/fileKind'
 
-const FILE_NAMES: Readonly<Record<string, string>> = {
+const FILE_NAMES_BY_LANGUAGE: Readonly<Record<string, string>> = {
   dockerfile: 'dockerfile',
   makefile: 'makefile gnumakefile',
   bash: '.bashrc .zshrc .profile',
   ini: '.gitconfig .editorconfig .npmrc',
 }
 
-const EXTENSIONS: Readonly<Record<string, string>> = {
+const EXTENSIONS_BY_LANGUAGE: Readonly<Record<string, string>> = {
   javascript: 'js jsx mjs cjs',
   typescript: 'ts tsx mts cts',
   json: 'json jsonc json5 webmanifest',
@@ -45,8 +45,8 @@ const invertTable = (table: Readonly<Record<string, string>>) =>
     Object.entries(table).flatMap(([language, keys]) => keys.split(' ').map(key => [key, language] as const)),
   )
 
-const LANGUAGE_OF_NAME = invertTable(FILE_NAMES)
-const LANGUAGE_OF_EXTENSION = invertTable(EXTENSIONS)
+const LANGUAGE_OF_NAME = invertTable(FILE_NAMES_BY_LANGUAGE)
+const LANGUAGE_OF_EXTENSION = invertTable(EXTENSIONS_BY_LANGUAGE)
 
 export function languageFor(filePath: string): string | null {
   const name = filePath.slice(filePath.lastIndexOf('/') + 1).toLowerCase()

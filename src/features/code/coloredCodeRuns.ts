@@ -15,7 +15,7 @@ const highlighter = hljs.newInstance()
 
 /**
  * Languages that contain other languages, such as CSS in HTML. The grammars of the inner languages are loaded, too, so
- * that this code also gets colours.
+ * that this code also gets colors.
  */
 const EMBEDDED_LANGUAGES: ReadonlyMap<string, readonly string[]> = new Map([
   ['xml', ['css', 'javascript']],
@@ -53,12 +53,12 @@ export function uncoloredCodeRuns(line: string): CodeRun[] {
 }
 
 /**
- * Marks text without a colour of its own. If an embedded language contains such text, it gets the colour of the code
+ * Marks text without a color of its own. If an embedded language contains such text, it gets the color of the code
  * around it.
  */
 const INHERITED_COLOR = -1
 
-/** Collects the coloured runs while highlight.js parses the code. The default emitter would produce HTML instead. */
+/** Collects the colored runs while highlight.js parses the code. The default emitter would produce HTML instead. */
 class RunEmitter implements Emitter {
   private readonly runs: CodeRun[] = []
   private readonly colorStack = [INHERITED_COLOR]

@@ -1,6 +1,6 @@
-// The nine colours of code, and the syntax scopes that each of them is used for.
+// The nine colors of code, and the syntax scopes that each of them is used for.
 
-/** Colours of the dark scheme. A run of code refers to its colour by the index in this list. */
+/** Colors of the dark scheme. A run of code refers to its color by the index in this list. */
 export const CODE_PALETTE = [
   '#e1e4e8',
   // Comments: less prominent than code, but still readable on the background of an added or deleted line.
@@ -15,8 +15,8 @@ export const CODE_PALETTE = [
 ] as const
 
 /**
- * The light scheme's version of each dark colour. All are also readable on added and deleted lines. The last two dark
- * colours aren't in `CODE_PALETTE`.
+ * The light scheme's version of each dark color. All are also readable on added and deleted lines. The last two dark
+ * colors aren't in `CODE_PALETTE`.
  */
 export const LIGHT_TWIN: ReadonlyMap<string, string> = new Map([
   ['#e1e4e8', '#24292e'],
@@ -33,7 +33,7 @@ export const LIGHT_TWIN: ReadonlyMap<string, string> = new Map([
 ])
 
 const SCOPES_BY_COLOR: readonly (readonly string[])[] = [
-  // Scopes that always have the plain text colour, even inside a coloured construct. An example is an expression in a
+  // Scopes that always have the plain text color, even inside a colored construct. An example is an expression in a
   // template string.
   ['params', 'subst'],
   ['comment', 'code', 'formula'],
@@ -53,7 +53,7 @@ const COLOR_OF_SCOPE = new Map(
   SCOPES_BY_COLOR.flatMap((scopes, color) => scopes.map(scope => [scope, color] as const)),
 )
 
-/** Returns the colour index of a scope. An unknown scope keeps the colour around it. */
+/** Returns the color index of a scope. An unknown scope keeps the color around it. */
 export function colorOf(syntaxScope: string | undefined, inheritedColorIndex: number): number {
   if (!syntaxScope) return inheritedColorIndex
   return (

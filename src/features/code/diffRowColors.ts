@@ -1,4 +1,4 @@
-// Colours of changed lines in diffs, and of changed files in lists.
+// Colors of changed lines in diffs, and of changed files in lists.
 import { type Scheme, useScheme } from '@/ui/theme/theme'
 
 export interface RowTone {
@@ -6,7 +6,7 @@ export interface RowTone {
   row: string
   /** Background of the line number. */
   gutter: string
-  /** Colour of the line number and of the "+" or "−" sign. */
+  /** Color of the line number and of the "+" or "−" sign. */
   fg: string
 }
 

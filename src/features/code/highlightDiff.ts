@@ -30,10 +30,10 @@ export function highlightDiff<Line extends HighlightableLine>(lines: Line[], pat
 }
 
 function highlightHunk(lines: readonly HighlightableLine[], language: string): void {
-  const added = lines.filter(({ kind }) => kind !== 'del')
-  const removed = lines.filter(({ kind }) => kind !== 'add')
-  highlightSide(added, language, () => true)
-  if (removed.some(isRemoved)) highlightSide(removed, language, isRemoved)
+  const newLines = lines.filter(({ kind }) => kind !== 'del')
+  const oldLines = lines.filter(({ kind }) => kind !== 'add')
+  highlightSide(newLines, language, () => true)
+  if (oldLines.some(isRemoved)) highlightSide(oldLines, language, isRemoved)
 }
 
 function isRemoved({ kind }: HighlightableLine): boolean {

@@ -19,12 +19,12 @@ import { AppText } from '@/ui/text/AppText'
 import { readableTextColor } from '@/ui/text/readableTextColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useIsShortWindow } from '@/ui/windowShape'
+import { clearQuote, useComposerInbox } from './api/composerInbox'
 import { PasteAndDropListener } from './attaching/PasteAndDropListener'
 import type { MentionCandidate } from './mentions/mentions'
 import type { ComposerHostOptions, MessageComposition } from './messageComposition'
+import { messageCompositionFor, useDraftValue, useMessageCompositionState } from './messageCompositionHooks'
 import { ComposerPhotoStrip, useComposerPhotoStrip } from './photos/ComposerPhotoStrip'
-import { clearQuote, useComposerInbox } from './seams/composerInbox'
-import { placeholderForTab } from './seams/composerPlaceholderText'
 import { defaultSlashCommands } from './slash/slashCommands'
 import { AgentPermissionButton, type AgentPermissionIndicator } from './surface/AgentPermissionButton'
 import { AttachmentList } from './surface/AttachmentList'
@@ -34,11 +34,11 @@ import { ComposerPlusMenu } from './surface/ComposerPlusMenu'
 import { ComposerSuggestions } from './surface/ComposerSuggestions'
 import { ComposerTrailingButtons } from './surface/ComposerTrailingButtons'
 import { COMPOSER_BUTTON_BOTTOM_MARGIN } from './surface/composerLayout'
+import { placeholderForTab } from './surface/composerPlaceholderText'
 import type { PlusSheetOptions } from './surface/PlusSheet'
 import { ReplyBar } from './surface/ReplyBar'
 import { useComposerPressAnimation } from './surface/useComposerPressAnimation'
 import { useComposerUploadsAndFocus } from './useComposerUploadsAndFocus'
-import { messageCompositionFor, useDraftValue, useMessageCompositionState } from './useComposition'
 import { useFieldFocus } from './useFieldFocus'
 
 export interface ComposerProps extends Omit<ComposerHostOptions, 'connected' | 'blocked'> {
@@ -107,12 +107,12 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const [plusOpenIn, setPlusOpenIn] = useState<MessageComposition | null>(null)
   const plusOpen = plusOpenIn === composition
 
-  const isLow = useIsShortWindow()
+  const isShortWindow = useIsShortWindow()
   const shouldStayExpanded =
     hasText ||
     hasFiles ||
     quotedText !== null ||
-    (!isLow && chips.length + contextChips.length > 0) ||
+    (!isShortWindow && chips.length + contextChips.length > 0) ||
     plusOpen ||
     mentionsOpenedFromMenu
   const input = useRef<GrowingInputHandle>(null)
@@ -164,13 +164,13 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   // In the collapsed composer, an error also covers the buttons at the end, because its text needs their space.
   const isNoticeAlone = blocked && !expanded
-  const restingMarginRight = isNoticeAlone
+  const collapsedMarginRight = isNoticeAlone
     ? space.xxl
     : 50 + (dictation ? 44 : 0) + (permissionIndicator ? 34 : 0)
   const buttonPosition = {
-    bottom: expanded ? COMPOSER_BUTTON_BOTTOM_MARGIN.expanded : COMPOSER_BUTTON_BOTTOM_MARGIN.rest,
+    bottom: expanded ? COMPOSER_BUTTON_BOTTOM_MARGIN.expanded : COMPOSER_BUTTON_BOTTOM_MARGIN.collapsed,
   }
-  const motion = useComposerPressAnimation()
+  const pressAnimation = useComposerPressAnimation()
   const surface = useRef<ViewHandle>(null)
   const photos = useComposerPhotoStrip(composition, surface)
 
@@ -190,7 +190,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
       <Animated.View
         ref={surface}
         accessibilityState={{ expanded }}
-        style={[styles.surface, expanded && styles.card, motion.style]}
+        style={[styles.surface, expanded && styles.card, pressAnimation.style]}
       >
         {blocked && notice && expanded && <Notice {...notice} isAbove />}
         {expanded && quotedText !== null && (
@@ -202,7 +202,9 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         )}
         {expanded && <AttachmentList composition={composition} />}
         <View
-          style={expanded ? styles.fieldOpen : [styles.fieldResting, { marginRight: restingMarginRight }]}
+          style={
+            expanded ? styles.fieldExpanded : [styles.fieldCollapsed, { marginRight: collapsedMarginRight }]
+          }
         >
           <ComposerField
             composition={composition}
@@ -232,7 +234,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
               setPlusOpenIn(composition)
             }}
             onLongPress={deferUntilPointerUp(photos.show)}
-            onPressedChange={motion.swell}
+            onPressedChange={pressAnimation.swell}
           />
         </View>
         {expanded && (
@@ -320,8 +322,8 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
   },
   card: { paddingTop: 8, borderRadius: radii.composer },
-  fieldResting: { height: sizes.composerRest - 2, marginLeft: 50, justifyContent: 'center' },
-  fieldOpen: { marginHorizontal: space.xl, marginBottom: 52 },
+  fieldCollapsed: { height: sizes.composerRest - 2, marginLeft: 50, justifyContent: 'center' },
+  fieldExpanded: { marginHorizontal: space.xl, marginBottom: 52 },
   noticeOver: { position: 'absolute', inset: 0, paddingHorizontal: space.xs },
   noticeAbove: { minHeight: sizes.touch, marginHorizontal: space.xl },
   notice: {

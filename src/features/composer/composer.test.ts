@@ -12,11 +12,11 @@ import { FINGERPRINT, OutgoingPhone, sampleAttachment, uploadedRef } from '@/tar
 import { quoted, separateQuoteFromMessage } from '@/tarn/words/prependQuote'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/repeatedPressGuard'
+import { addMessageWithQuote, clearQuote, QUOTE_MAX_CHARS, quoteInto, readInbox } from './api/composerInbox'
 import type { AttachmentPicker } from './attaching/attachmentPickers'
 import { attach, removeAttachment } from './attaching/composerAttachments'
 import type { MentionCandidate } from './mentions/mentions'
 import { type ComposerHostOptions, MessageComposition } from './messageComposition'
-import { addMessageWithQuote, clearQuote, QUOTE_MAX_CHARS, quoteInto, readInbox } from './seams/composerInbox'
 import { sendComposedMessage } from './sendComposedMessage'
 
 let phone: OutgoingPhone
@@ -57,7 +57,7 @@ test("a long quote isn't cut in the middle of an emoji", () => {
 
 test('a message contains the names of its mention chips, below the quote', async () => {
   quoteInto('chat', 'The lamp\nturns')
-  composition.type('Ask @Lens care about @ma')
+  composition.setTypedText('Ask @Lens care about @ma')
   composition.selectMention(mail)
   composition.selectMention(care)
   await sendComposedMessage(composition)
@@ -108,10 +108,10 @@ test.each([
   'mentions stay where they were written, even if another app replaces the mentioned one: %#',
   async (parts, expectedText) => {
     for (const [typed, mention] of parts) {
-      composition.type(composition.text + typed)
+      composition.setTypedText(composition.text + typed)
       composition.selectMention(mention)
     }
-    composition.type(`${composition.text}please`)
+    composition.setTypedText(`${composition.text}please`)
     await sendComposedMessage(composition)
     expect(sentMessages).toEqual([[expectedText, [], linear.appMention]])
   },
@@ -119,20 +119,20 @@ test.each([
 
 test('deleting a name from its sentence removes the mention, until the name is written again', async () => {
   composition.selectMention(care)
-  composition.type('ask @ma')
+  composition.setTypedText('ask @ma')
   composition.selectMention(mail)
-  composition.type('ask')
+  composition.setTypedText('ask')
   expect([composition.getState().chips.map(({ label }) => label), composition.mentionedApp]).toEqual([
     ['Lens care'],
     null,
   ])
   await sendComposedMessage(composition)
-  composition.type('ask @ma')
+  composition.setTypedText('ask @ma')
   composition.selectMention(mail)
   const previousText = composition.text
-  composition.type('@le')
+  composition.setTypedText('@le')
   composition.selectMention(care)
-  composition.type(`Please ${previousText}`)
+  composition.setTypedText(`Please ${previousText}`)
   await sendComposedMessage(composition)
   expect(sentMessages).toEqual([
     ['@“Lens care” ask', []],
@@ -141,14 +141,14 @@ test('deleting a name from its sentence removes the mention, until the name is w
 })
 
 test("a message doesn't call an app if the user continued its name to a different one", async () => {
-  composition.type('ask @ma')
+  composition.setTypedText('ask @ma')
   composition.selectMention(mail)
-  composition.type('ask @Mailgun')
+  composition.setTypedText('ask @Mailgun')
   await sendComposedMessage(composition)
   composition.setHost({ ...host, mentionCandidates: [mail, { ...care, label: 'Mail Merge' }] })
-  composition.type('ask @ma')
+  composition.setTypedText('ask @ma')
   composition.selectMention(mail)
-  composition.type('ask @Mail Merge')
+  composition.setTypedText('ask @Mail Merge')
   // After a restart, the list of mentions hasn't been loaded yet.
   phone.outgoing.drafts.flushDrafts()
   composition = new MessageComposition('draft', phone.outgoing)
@@ -180,7 +180,7 @@ describe('a message that the user cancels before it is sent', () => {
         ...(start && { start }),
       })
     composition.setHost({ ...host, sendsOffline: true, onSend })
-    composition.type('ask @dri')
+    composition.setTypedText('ask @dri')
     composition.selectMention(drive)
     await sendComposedMessage(composition)
     expect([composition.text, composition.mentionedApp]).toEqual(['', null])
@@ -207,16 +207,16 @@ describe('a message that the user cancels before it is sent', () => {
   )
 
   test("doesn't replace the app of a message that was written in the meantime", () => {
-    composition.type('read @ma')
+    composition.setTypedText('read @ma')
     composition.selectMention(mail)
     cancelMessage()
     expect([apps(), composition.mentionedApp?.label]).toEqual([['Google Drive', 'Mail'], 'Mail'])
-    composition.type('read @Mail')
+    composition.setTypedText('read @Mail')
     expect([apps(), composition.mentionedApp?.label]).toEqual([['Mail'], 'Mail'])
   })
 
   test('shows an app only once if the new text mentions it, too', () => {
-    composition.type('read @dri')
+    composition.setTypedText('read @dri')
     composition.selectMention(drive)
     cancelMessage()
     expect(apps()).toEqual(['Google Drive'])
@@ -234,7 +234,7 @@ test('a disconnected app is no longer called, and its name is deleted if it was 
   composition.removeDisconnectedApps(({ name }) => name === 'Mail')
   expect([composition.mentionedApp, composition.text]).toEqual([null, ''])
   bring()
-  composition.type(`${composition.text}news?`)
+  composition.setTypedText(`${composition.text}news?`)
   composition.removeDisconnectedApps(() => true)
   expect([composition.mentionedApp, composition.text]).toEqual([null, '@Mail news?'])
 })
@@ -243,10 +243,10 @@ test('an app that was chosen on the apps screen stays with its text, also when t
   composition = new MessageComposition(draftKey(FINGERPRINT, 'chat'), phone.outgoing)
   chooseApp('chat', { label: 'Mail', mention: mail.appMention! })
   composition.addSelectedApp(selectionFor('chat')!)
-  composition.type(`${composition.text}news?`)
+  composition.setTypedText(`${composition.text}news?`)
   phone.outgoing.drafts.restoreToDraft(composition.draftKey, { text: 'Hello', attachments: [] })
   expect(composition.mentionedApp?.label).toBe('Mail')
-  phone.outgoing.moveToNewChatDraft(FINGERPRINT, 'chat')
+  phone.outgoing.moveQuoteAndDraftToNewChatDraft(FINGERPRINT, 'chat')
   const next = new MessageComposition(draftKey(FINGERPRINT), phone.outgoing)
   expect([next.text, next.mentionedApp?.label]).toEqual(['Hello\n\n@Mail news?', 'Mail'])
 })
@@ -267,7 +267,7 @@ test("a quote that was moved out of a deleted chat isn't sent from that chat aga
 })
 
 test('mentions are restored with their draft, also in another window, and are cleared when the message is sent', async () => {
-  composition.type('Ask')
+  composition.setTypedText('Ask')
   composition.selectMention(mail)
   composition.selectMention(care)
   phone.outgoing.drafts.flushDrafts()
@@ -299,11 +299,11 @@ test('if sending fails, the text, mentions and quote are restored before anythin
       }),
   })
   quoteInto('chat', 'The lamp')
-  composition.type('Light it')
+  composition.setTypedText('Light it')
   composition.selectMention(mail)
   const sending = sendComposedMessage(composition)
   await settle()
-  composition.type('and the other one')
+  composition.setTypedText('and the other one')
   composition.selectMention(care)
   refuse(new Error('No.'))
   await sending
@@ -318,7 +318,7 @@ test('a command of the phone runs and keeps the attachments; any other text that
   composition.setHost({ ...host, onSlashCommand: name => name === 'plan' && ran.push(name) > 0 })
   composition.updateAttachments(() => [sampleAttachment('a')])
   for (const text of ['/PLAN', '/review', '/plan b']) {
-    composition.type(text)
+    composition.setTypedText(text)
     await sendComposedMessage(composition)
   }
   expect([ran, sentMessages.map(([text]) => text)]).toEqual([['plan'], ['/review', '/plan b']])
@@ -331,9 +331,9 @@ test('text that is typed while a command runs stays in the field', async () => {
       ran = resolve
     })
   composition.setHost({ ...host, onSlashCommand })
-  composition.type('/compact')
+  composition.setTypedText('/compact')
   const sending = sendComposedMessage(composition)
-  composition.type('Next')
+  composition.setTypedText('Next')
   ran({})
   await sending
   expect([composition.text, sentMessages]).toEqual(['Next', []])
@@ -383,7 +383,7 @@ test.each([
   }
   composition.updateAttachments(() => [sampleAttachment('photo')])
   composition.setHost({ ...host, uploads, ...more })
-  composition.type('What is this?')
+  composition.setTypedText('What is this?')
   void sendComposedMessage(composition)
   dismissActiveDialog()
   expect([...phone.texts.values()]).toContain('What is this?')
@@ -398,7 +398,7 @@ test("a message isn't sent if its picture can't be read", async () => {
     })
   }
   attach(composition, picker, false)
-  composition.type('What is this?')
+  composition.setTypedText('What is this?')
   const sending = sendComposedMessage(composition)
   fail()
   await sending
@@ -429,7 +429,7 @@ describe('a message that waits for a file upload', () => {
   test('starts its chat in the project that was selected when send was pressed', async () => {
     const started: string[] = []
     composition.setHost(hostWithPendingUpload('shop', started))
-    composition.type('Build it')
+    composition.setTypedText('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     const sending = sendComposedMessage(composition)
     await settle()
@@ -442,7 +442,7 @@ describe('a message that waits for a file upload', () => {
   test('is sent immediately if it may be stored on the phone, because the file is uploaded later', async () => {
     const started: string[] = []
     composition.setHost({ ...hostWithPendingUpload('shop', started), sendsOffline: true })
-    composition.type('Build it')
+    composition.setTypedText('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     await sendComposedMessage(composition)
     expect([started, composition.text]).toEqual([['shop: Build it'], ''])
@@ -451,11 +451,11 @@ describe('a message that waits for a file upload', () => {
   test('leaves text that was typed in the meantime in the field', async () => {
     const started: string[] = []
     composition.setHost(hostWithPendingUpload('shop', started))
-    composition.type('Build it')
+    composition.setTypedText('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     const sending = sendComposedMessage(composition)
     await settle()
-    composition.type('Build it and then')
+    composition.setTypedText('Build it and then')
     phone.outgoing.drafts.flushDrafts()
     uploaded()
     await sending
@@ -468,7 +468,7 @@ describe('a message that waits for a file upload', () => {
   test('is never sent to another computer', async () => {
     const started: string[] = []
     composition.setHost(hostWithPendingUpload('', started))
-    composition.type('Build it')
+    composition.setTypedText('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     const sending = sendComposedMessage(composition)
     await settle()

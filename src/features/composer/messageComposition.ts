@@ -273,7 +273,7 @@ export class MessageComposition {
     read: (): string => insertBreaksInLongWords(this.text),
   }
 
-  readonly type = (text: string): void => {
+  readonly setTypedText = (text: string): void => {
     recordKeystroke()
     this.setText(text)
     const { mentionsOpenedFromMenu, dismissedMentionStart, dismissedCommandStart, selectedRowId } = this.state

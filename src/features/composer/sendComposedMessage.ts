@@ -21,13 +21,13 @@ import { quoted } from '@/tarn/words/prependQuote'
 import { type FormatTitle, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { guardNavigation, type NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
+import { clearQuote, quoteInto, readInbox } from './api/composerInbox'
 import {
   type ComposerHostOptions,
   keyboardRequestAfterSending,
   type MentionChip,
   type MessageComposition,
 } from './messageComposition'
-import { clearQuote, quoteInto, readInbox } from './seams/composerInbox'
 import { parseSlashCommandName } from './slash/slashCommands'
 
 export async function sendComposedMessage(composition: MessageComposition): Promise<void> {

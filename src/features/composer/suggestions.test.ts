@@ -130,7 +130,7 @@ describe('the list of suggestions', () => {
     ran.length = 0
     const composition = new MessageComposition('draft', new OutgoingPhone().outgoing)
     composition.setHost(host)
-    composition.type(text)
+    composition.setTypedText(text)
     return composition
   }
   const press = (composition: MessageComposition, keys: string) =>
@@ -174,8 +174,8 @@ describe('the list of suggestions', () => {
       const composition = typed(text)
       expect(press(composition, 'Escape Enter')).toEqual([true, false])
       expect(composition.text).toBe(text)
-      composition.type(text.slice(0, -1))
-      composition.type('/')
+      composition.setTypedText(text.slice(0, -1))
+      composition.setTypedText('/')
       expect(press(composition, 'ArrowDown')).toEqual([true])
     },
   )
@@ -196,7 +196,7 @@ describe('the list of suggestions', () => {
   test('typing highlights the best match again, and before the "@" the arrow keys move the caret', () => {
     const composition = typed('first\nthen @a')
     press(composition, 'ArrowDown')
-    composition.type('first\nthen @ad')
+    composition.setTypedText('first\nthen @ad')
     expect(handleSuggestionKey(composition, 'ArrowDown', 3)).toBe(false)
     press(composition, 'Enter')
     expect(composition.text).toBe('first\nthen @Adam ')

@@ -6,14 +6,14 @@ import { appListCacheOf, isAppDisconnected } from '@/features/apps/appListCache'
 import { usePerPairingCache } from '@/features/connection/pairingCache'
 import { canAutoFocus } from '@/platform/autoFocus'
 import { afterPaint } from '@/ui/activity/afterPaint'
+import { useComposerOverlay } from './api/composerSheetState'
 import {
   recoverInterruptedAttachments,
   refreshAttachmentUris,
   startAttachmentUploads,
 } from './attaching/composerAttachments'
 import type { ComposerHostOptions, MessageComposition } from './messageComposition'
-import { useComposerOverlay } from './seams/composerSheetState'
-import { useDraftValue } from './useComposition'
+import { useDraftValue } from './messageCompositionHooks'
 import type { FieldFocusControls } from './useFieldFocus'
 
 interface ComposerUploadsAndFocusOptions {

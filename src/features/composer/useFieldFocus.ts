@@ -58,8 +58,12 @@ export function useFieldFocus(
     input.current.blur()
   })
   useEffect(() => {
-    const platform = Keyboard.addListener('keyboardDidHide', didHide)
-    const stops = [onKeyboardWillHide(willHide), onKeyboardDidHide(didHide), () => platform.remove()]
+    const keyboardSubscription = Keyboard.addListener('keyboardDidHide', didHide)
+    const stops = [
+      onKeyboardWillHide(willHide),
+      onKeyboardDidHide(didHide),
+      () => keyboardSubscription.remove(),
+    ]
     return () => {
       for (const stop of stops) stop()
     }

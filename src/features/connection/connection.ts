@@ -106,8 +106,8 @@ export class ComputerConnection implements ConnectionStore {
 
   /** Updates whether the phone is connected and, if not, when the connection was lost. */
   handleLinkEvent(event: LinkEvent): void {
-    const clock = watchLink(this.state.linkClock, event, this.dependencies.clock.now())
-    this.updateState({ linkClock: clock, ...(!clock.connected && { catalogIsCurrent: false }) })
+    const linkClock = watchLink(this.state.linkClock, event, this.dependencies.clock.now())
+    this.updateState({ linkClock, ...(!linkClock.connected && { catalogIsCurrent: false }) })
   }
 
   /**
@@ -209,10 +209,10 @@ function createOperations(connection: ComputerConnection): ConnectionOperations 
     },
     refresh: () => catalogLoader.refreshAfterChange(),
     keepChatListed: chat => catalogLoader.keepChatListed(chat),
-    async select(updateVisibleItems) {
+    async select(changeSelection) {
       if (!pairingManager.current) return
       connection.reloadWorkspaceSelection()
-      const selection = updateVisibleItems(connection.value().selection ?? NOTHING_HIDDEN)
+      const selection = changeSelection(connection.value().selection ?? NOTHING_HIDDEN)
       try {
         dependencies.pairingStore.writeWorkspaceSelection(
           pairingManager.current.desktop.fingerprint,

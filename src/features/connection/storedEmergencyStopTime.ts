@@ -5,25 +5,25 @@ import { number } from '@/tarn/shapes/shapes'
 import { lastEmergencyStopAt, setLastEmergencyStopAt } from '@/tarn/stopping/lastEmergencyStopAt'
 import { computerStores } from './connectionDependencies'
 
-const NAME = 'emergencyStop'
+const STORE_KEY = 'emergencyStop'
 
 /** The time of the last emergency stop that the store already contains. Only a later stop has to be stored. */
-let lastKnownAt = 0
+let lastStoredAt = 0
 
 export function saveEmergencyStopTime(computerId: string): void {
-  if (lastEmergencyStopAt() === lastKnownAt) return
-  lastKnownAt = lastEmergencyStopAt()
-  computerStores.of(computerId).write(NAME, lastKnownAt)
+  if (lastEmergencyStopAt() === lastStoredAt) return
+  lastStoredAt = lastEmergencyStopAt()
+  computerStores.of(computerId).write(STORE_KEY, lastStoredAt)
 }
 
 function restore(pressedAt: number): void {
-  lastKnownAt = pressedAt
+  lastStoredAt = pressedAt
   setLastEmergencyStopAt(pressedAt)
 }
 
 /** Call this before queued messages can be sent. A stop that is pressed in another window applies here, too. */
 export function watchStoredEmergencyStopTime(computerId: string): Stop {
-  const readStored = () => computerStores.of(computerId).read(NAME, number) ?? 0
+  const readStored = () => computerStores.of(computerId).read(STORE_KEY, number) ?? 0
   restore(readStored())
   return currentBrowserWindow.onStorageChange(() => {
     if (readStored() > lastEmergencyStopAt()) restore(readStored())

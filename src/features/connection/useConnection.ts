@@ -144,7 +144,7 @@ export function useIsComputerConnected(): boolean {
  * For rows that are also shown without a `ConnectionProvider`, as in the component gallery. Without a provider, this is
  * always true.
  */
-export function useIsComputerReachable(): boolean {
+export function useIsComputerConnectedOrUnknown(): boolean {
   const source = use(ConnectionContext)
   const read = () => source?.value().connected ?? true
   return useSyncExternalStore(source?.subscribe ?? neverChanges, read, read)

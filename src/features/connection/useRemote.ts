@@ -57,10 +57,10 @@ export function useQueryResult<Reply>(query: CachedQuery<Reply>, refreshKey?: un
   const data = useSyncExternalStore(subscribe, readData, readData)
   const failure = useSyncExternalStore(subscribe, readFailure, readFailure)
   const connected = useIsComputerConnected()
-  const last = useRef({ loader: load, news: refreshKey })
+  const last = useRef({ loader: load, key: refreshKey })
   useEffect(() => {
-    const shouldRefresh = last.current.loader === load && last.current.news !== refreshKey
-    last.current = { loader: load, news: refreshKey }
+    const shouldRefresh = last.current.loader === load && last.current.key !== refreshKey
+    last.current = { loader: load, key: refreshKey }
     if (connected && refreshKey !== null) void (shouldRefresh ? refresh() : load())
   }, [connected, load, refresh, refreshKey])
   useRetryWhenOnline(failure !== null, load)

@@ -3,11 +3,11 @@
 import { useEffect, useRef } from 'react'
 import { onNetworkChange } from '@/platform/networkChange'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { useIsComputerReachable } from './useConnection'
+import { useIsComputerConnectedOrUnknown } from './useConnection'
 
 /** Retries once for each lost connection, even if the failure is only reported after the reconnect. */
 export function useRetryOnReconnect(failed: boolean, retry: () => void): void {
-  const connected = useIsComputerReachable()
+  const connected = useIsComputerConnectedOrUnknown()
   const wasDisconnected = useRef(false)
   const latest = useStableCallback(retry)
   useEffect(() => {

@@ -72,10 +72,10 @@ export class WorkspaceCatalogLoader {
       if (isObsolete()) return
       const fresh = this.addAlwaysListedChats(newest, adapter)
       const linkOpen = isOpen()
-      const ok = linkOpen || !isEmpty(fresh) || isEmpty(connection.value().catalog)
-      connection.handleLinkEvent({ kind: 'read', ok, linkOpen })
+      const hasReadLists = linkOpen || !isEmpty(fresh) || isEmpty(connection.value().catalog)
+      connection.handleLinkEvent({ kind: 'read', ok: hasReadLists, linkOpen })
       // The connection was lost before the computer had sent its lists, so keep the current ones.
-      if (!ok) return
+      if (!hasReadLists) return
       const missingDetails = loadMissingModelsAndBranches(adapter)
       this.publishCatalog(
         pairing,

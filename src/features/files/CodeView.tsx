@@ -292,7 +292,7 @@ const CodeLine = memo(function CodeLine(props: CodeLineProps) {
         numberOfLines={isTruncated ? 1 : undefined}
         style={[styles.code, wrap && styles.wrapped, isTruncated && PRESERVE_SPACES]}
       >
-        <HighlightedText text={text} runs={runs} />
+        <ColoredLine text={text} runs={runs} />
       </Text>
     </View>
   )
@@ -301,7 +301,7 @@ const CodeLine = memo(function CodeLine(props: CodeLineProps) {
 /** Lines from Windows files end with a carriage return. On iOS, it would start another line. */
 const removeCarriageReturn = (text: string) => (text.endsWith('\r') ? text.slice(0, -1) : text)
 
-function HighlightedText({ text: rawText, runs }: { text: string; runs: LineRuns }) {
+function ColoredLine({ text: rawText, runs }: { text: string; runs: LineRuns }) {
   const isLight = useScheme() === 'light'
   const text = removeCarriageReturn(rawText)
   // The space gives an empty line its height.

@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { QuestionCard } from '@/features/chat/questions/QuestionCard'
-import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerActionContexts'
+import { ComposerSeamsProvider } from '@/features/composer/api/ComposerSeamsProvider'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { pendingQuestion } from '@/tarn/conversation/question'
 import type { Thread } from '@/tarn/live/projectAndThreadRecords'

@@ -1,6 +1,6 @@
 // Examples of messages in a chat, from the user and from the agent.
 import { type ReactNode, useState } from 'react'
-import { ComposerQuote } from '@/features/composer/seams/ComposerActionContexts'
+import { ComposerQuote } from '@/features/composer/api/ComposerSeamsProvider'
 import { OutboxCancel } from '@/features/sessions/outgoingMessages'
 import { AutomationInstructions } from '@/features/transcript/rows/AutomationInstructions'
 import { DaySeparator } from '@/features/transcript/rows/DaySeparator'

@@ -231,7 +231,7 @@ test('code in a list is highlighted in growing steps while it streams', async ()
   expect(spans()).toBe(60)
 })
 
-test('search matches in code are highlighted across syntax colours, in plain code and while it streams', async () => {
+test('search matches in code are highlighted across syntax colors, in plain code and while it streams', async () => {
   const code = "const a   = 'b'\nconst A\n  = 'c' // CONST a = 1"
   const renderCode = async (query: string | null, language: string, streaming: boolean) => {
     const { host } = await renderSettled(

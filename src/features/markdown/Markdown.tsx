@@ -82,7 +82,7 @@ function FormattedMarkdown({
                 // biome-ignore lint/suspicious/noArrayIndexKey: chunks have no id
                 key={i}
                 chunk={chunk}
-                fade={fade && endsAfterWord(chunk, fade.from) ? fade : null}
+                fade={fade && hasFadingWords(chunk, fade.from) ? fade : null}
                 streaming={streaming && i === allChunks.length - 1}
               />
             ))}
@@ -101,22 +101,22 @@ function ShowMoreButton({ onPress }: { onPress: () => void }) {
 
 function useParsedMarkdown(text: string, streaming: boolean): ParsedMarkdown {
   // Exists only while the reply streams, so that a complete text doesn't keep the parser's state in memory.
-  const [stream, setStream] = useState<StreamedMarkdownParser | null>(null)
-  if (streaming !== (stream !== null)) setStream(streaming ? new StreamedMarkdownParser() : null)
-  return parseWithTiming(text, stream)
+  const [parser, setParser] = useState<StreamedMarkdownParser | null>(null)
+  if (streaming !== (parser !== null)) setParser(streaming ? new StreamedMarkdownParser() : null)
+  return parseWithTiming(text, parser)
 }
 
 /** While test builds measure how a chat opens, also records how long parsing takes. */
-function parseWithTiming(text: string, stream: StreamedMarkdownParser | null): ParsedMarkdown {
+function parseWithTiming(text: string, parser: StreamedMarkdownParser | null): ParsedMarkdown {
   const start = openProbeNow()
-  const parsedMarkdown = stream ? stream.parse(text) : cachedMarkdown(text, () => parseMarkdownInChunks(text))
+  const parsedMarkdown = parser ? parser.parse(text) : cachedMarkdown(text, () => parseMarkdownInChunks(text))
   const elapsedMs = start > 0 ? openProbeNow() - start : 0
   if (elapsedMs >= 1) noteOpenWork('md', elapsedMs)
   return parsedMarkdown
 }
 
-function endsAfterWord(chunk: MarkdownChunk, word: number): boolean {
-  return (chunk.ranges.at(-1)?.[1] ?? 0) > word
+function hasFadingWords(chunk: MarkdownChunk, firstFadingWord: number): boolean {
+  return (chunk.ranges.at(-1)?.[1] ?? 0) > firstFadingWord
 }
 
 /** A group of blocks. React skips all of them while none of them changes. */

@@ -6,8 +6,8 @@ import type { FileScope } from '@/tarn/conversation/conversationTypes'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { WordClock } from './reveal/wordFadeTimeline'
 
-/** `displayName` is the file name as the text wrote it. Set only if `path` is a guess. */
-type OpenFile = (path: string, line?: number, displayName?: string) => void
+/** `named` is the file name as the text wrote it. Set only if `path` is a guess. */
+type OpenFile = (path: string, line?: number, named?: string) => void
 export const FileOpener = createContext<OpenFile | undefined>(undefined)
 
 type OpenLocalPreview = (url: string) => void

@@ -1,7 +1,7 @@
 // A video in a message. Neither the video nor its player is loaded before the user starts it.
 import { useState } from 'react'
 import { ActivityIndicator, Platform, Pressable, View } from 'react-native'
-import { useIsComputerReachable } from '@/features/connection/useConnection'
+import { useIsComputerConnectedOrUnknown } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/conversationTypes'
 import { fileCaption } from '@/tarn/files/fileCaption'
@@ -113,7 +113,7 @@ export function RemoteMediaPlayer({
   const [attempt, setAttempt] = useState(0)
   // Players in browsers can't send the credential, so on the web the complete file is downloaded first.
   const { source, error } = useMediaSource(file.ref, attempt, Platform.OS === 'web')
-  const isUnreachable = !useIsComputerReachable()
+  const isUnreachable = !useIsComputerConnectedOrUnknown()
   const [wasUnreachable, setWasUnreachable] = useState(false)
   if (isUnreachable && !source && !wasUnreachable) setWasUnreachable(true)
   if (error !== null) {

@@ -49,7 +49,7 @@ function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProp
   // Don't start playing after a reconnect, because the user may have put the phone away in the meantime.
   useRetryOnReconnect(state === 'failed', () => onRetry(false))
   return (
-    <View style={[styles.whole, audio && styles.audio]}>
+    <View style={[styles.player, audio && styles.audio]}>
       {audio && <FileBadge kind="audio" size={96} />}
       <VideoView
         ref={view}
@@ -135,7 +135,7 @@ function BufferingNotice() {
 }
 
 const useStyles = themedStyles(() => ({
-  whole: { flex: 1, alignSelf: 'stretch' },
+  player: { flex: 1, alignSelf: 'stretch' },
   audio: { alignItems: 'center', justifyContent: 'center', gap: space.xl },
   // Without `minHeight: 0`, browsers never make the player smaller than the height of the video.
   video: { flex: 1, minHeight: 0 },

@@ -91,7 +91,7 @@ function ViewerErrorNotice({ style, onRetry }: { style: StyleProp<ViewStyle>; on
   return (
     <View style={[styles.box, styles.failed, style]}>
       <Icon name="image" size={32} color="rgba(255, 255, 255, 0.56)" />
-      <AppText variant="secondary" style={styles.sorry}>
+      <AppText variant="secondary" style={styles.errorText}>
         {t("Couldn't load this image")}
       </AppText>
       <Pressable
@@ -111,7 +111,7 @@ function ViewerErrorNotice({ style, onRetry }: { style: StyleProp<ViewStyle>; on
 const styles = StyleSheet.create({
   box: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
   failed: { gap: space.md, paddingHorizontal: space.xl },
-  sorry: { color: 'rgba(255, 255, 255, 0.72)', textAlign: 'center' },
+  errorText: { color: 'rgba(255, 255, 255, 0.72)', textAlign: 'center' },
   retry: {
     minHeight: 36,
     justifyContent: 'center',

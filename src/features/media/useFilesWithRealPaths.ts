@@ -50,8 +50,8 @@ export function useFilesWithRealPaths(files: readonly FileEntry[]): readonly Fil
   const read = () =>
     JSON.stringify(
       refs.map(ref => {
-        const answer = resultFor(ref)
-        return answer && 'value' in answer ? { path: answer.value } : {}
+        const result = resultFor(ref)
+        return result && 'value' in result ? { path: result.value } : {}
       }),
     )
   const results: { path?: string | null }[] = JSON.parse(useSyncExternalStore(answers.subscribe, read, read))

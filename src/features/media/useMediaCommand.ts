@@ -34,7 +34,7 @@ const MAX_POLLED_CHARS = 50_000
 export function useFileText<Name extends ComputerCommandName>(
   name: Name,
   params: CommandParams<Name> | null,
-  getText: (reply: CommandResult<Name>) => string,
+  getText: (response: CommandResult<Name>) => string,
 ): QueryResultWithPendingUpdate<CommandResult<Name>> {
   const query = useViewQuery(name, params)
   usePolling(() => {

@@ -47,11 +47,15 @@ function Badge({ mode, checked }: { mode: AccessMode; checked: boolean }) {
   )
 }
 
-const BADGE = 34
-const TINT = 0.14
+const BADGE_SIZE = 34
+const TINT_OPACITY = 0.14
 
 const useStyles = themedStyles(colors => ({
-  badge: { ...centeredSquareStyle(BADGE), borderRadius: radii.pill, backgroundColor: colors.fillSecondary },
-  current: { backgroundColor: withAlpha(colors.accent, TINT) },
-  warning: { backgroundColor: withAlpha(colors.warning, TINT) },
+  badge: {
+    ...centeredSquareStyle(BADGE_SIZE),
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+  current: { backgroundColor: withAlpha(colors.accent, TINT_OPACITY) },
+  warning: { backgroundColor: withAlpha(colors.warning, TINT_OPACITY) },
 }))

@@ -2,7 +2,7 @@
 // opens the drawer.
 import { useProjectNotificationPrefs } from '@/features/projects/preferencesByProject'
 import { useAnyRoomNeedsAttention } from '@/features/roster/roster'
-import { useAnyUnreadTarnbot } from '@/features/roster/unread'
+import { useAnyUnreadTarnbot } from '@/features/roster/unreadTarnbots'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import type { TabId } from '@/features/shell/places/navigationDestinations'
 import { chatActivity, tarnbotActivityStatus } from '@/tarn/adapter/activityStatus'
@@ -12,30 +12,30 @@ export type TabAttentionCheck = (tab: TabId) => boolean
 
 export function useTabNeedsAttention(): TabAttentionCheck {
   const { mutedIds: muted } = useProjectNotificationPrefs()
-  const chats = useWorkspaceSelector(({ sessions, projects }) => {
+  const waitingChats = useWorkspaceSelector(({ sessions, projects }) => {
     const waiting = sessions.filter(chat => chatActivity(chat) === 'waiting' && !muted.has(chat.projectId))
     if (waiting.length === 0) return 'none'
     const hasProject = waiting.some(({ projectId }) => projects.some(({ id }) => id === projectId))
     return hasProject ? 'in projects' : 'alone'
   })
-  const hubs = useWorkspaceSelector(({ waitingHubChats }) =>
+  const hasWaitingHub = useWorkspaceSelector(({ waitingHubChats }) =>
     waitingHubChats.some(({ hubId }) => !muted.has(hubId)),
   )
-  const tarnbots = useTarnbotsNeedYou()
+  const hasTarnbotNeedingYou = useTarnbotsNeedYou()
   return tab => {
-    if (tab === 'home') return chats !== 'none'
-    if (tab === 'computer') return chats === 'in projects'
-    return (tab === 'hubs' && hubs) || (tab === 'tarnbots' && tarnbots)
+    if (tab === 'home') return waitingChats !== 'none'
+    if (tab === 'computer') return waitingChats === 'in projects'
+    return (tab === 'hubs' && hasWaitingHub) || (tab === 'tarnbots' && hasTarnbotNeedingYou)
   }
 }
 
 /** Whether a Tarnbot or a room is waiting for the user or has unread messages. */
 function useTarnbotsNeedYou(): boolean {
-  const waits = useWorkspaceSelector(({ tarnbots }) =>
+  const isTarnbotWaiting = useWorkspaceSelector(({ tarnbots }) =>
     tarnbots.some(bot => tarnbotActivityStatus(bot) === 'waiting'),
   )
-  const unread = useAnyUnreadTarnbot()
-  return useAnyRoomNeedsAttention() || waits || unread
+  const hasUnreadTarnbot = useAnyUnreadTarnbot()
+  return useAnyRoomNeedsAttention() || isTarnbotWaiting || hasUnreadTarnbot
 }
 
 /** Whether a row of the drawer needs the user. Ignores hubs, because the drawer doesn't list them. */

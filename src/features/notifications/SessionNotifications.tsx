@@ -43,21 +43,21 @@ export function useNotificationsAvailable(): boolean {
 /** Returns true if the user has permanently denied notifications. */
 export function useNotificationsBlocked(): boolean {
   const active = useAppActive()
-  const [answer, setAnswer] = useState<NotificationPermission | null>(null)
+  const [permission, setPermission] = useState<NotificationPermission | null>(null)
   useEffect(() => {
     if (!active) return
     let isUnmounted = false
     notifications
       .getPermissionsAsync()
       .then(next => {
-        if (!isUnmounted) setAnswer(next)
+        if (!isUnmounted) setPermission(next)
       })
       .catch(() => {})
     return () => {
       isUnmounted = true
     }
   }, [active])
-  return answer?.status === 'denied' && !answer.canAskAgain
+  return permission?.status === 'denied' && !permission.canAskAgain
 }
 
 function useNotificationHandler(): void {

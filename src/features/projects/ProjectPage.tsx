@@ -67,8 +67,8 @@ function ProjectChats({ projectId }: { projectId: string }) {
   const drawer = useOptionalDrawerActions()
   const { sessions, edited, rememberSession } = useWorkspace()
   const pages = useSessionPages(projectId)
-  const live = sessions.filter(chat => chat.projectId === projectId)
-  const chats = visibleSessions(pages, live, '', edited)
+  const listedChats = sessions.filter(chat => chat.projectId === projectId)
+  const chats = visibleSessions(pages, listedChats, '', edited)
   const [showsAll, setShowsAll] = useState(false)
 
   const open = (chat: SessionSummary) => {
@@ -131,8 +131,8 @@ function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void 
     working: () => t('Working…'),
     idle: () => chatTime(chat.updatedAt, now),
   }
-  const state = statusText[status]()
-  const spoken = useAccessibilityValue(state)
+  const statusLabel = statusText[status]()
+  const spoken = useAccessibilityValue(statusLabel)
   return (
     <SettingsRow
       label={chat.title || t('New chat')}
@@ -145,7 +145,7 @@ function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void 
           tone={status === 'waiting' ? 'caution' : 'inkSecondary'}
           style={status === 'waiting' && { fontWeight: '500' }}
         >
-          {state}
+          {statusLabel}
         </AppText>
       }
     />
@@ -155,7 +155,7 @@ function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void 
 function FilesAndChanges({ project: { id: projectId, branch } }: { project: Project }) {
   const t = useT()
   const { data } = usePolledQuery('project.git', { projectId })
-  const changed = data?.files
+  const changedFileCount = data?.files
   const shownBranch = data?.branch || branch
   return (
     <SettingsCard>
@@ -167,7 +167,13 @@ function FilesAndChanges({ project: { id: projectId, branch } }: { project: Proj
       <SettingsRow
         icon="branch"
         label={t('Changes')}
-        value={changed === undefined ? undefined : changed > 0 ? t('{n} files', { n: changed }) : t('None')}
+        value={
+          changedFileCount === undefined
+            ? undefined
+            : changedFileCount > 0
+              ? t('{n} files', { n: changedFileCount })
+              : t('None')
+        }
         onPress={() => router.push({ pathname: '/changes', params: { projectId } })}
       />
       {shownBranch !== '' && <SettingsRow icon="branch" label={t('Branch')} value={shownBranch} />}

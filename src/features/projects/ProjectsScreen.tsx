@@ -44,22 +44,23 @@ export function ProjectsScreen() {
   const { pick, current } = useRouteParams<{ pick?: string; current?: string }>()
   const isPicking = pick === '1'
   const projects = useWorkspaceSelector(workspace => workspace.projects)
-  const hasAny = useWorkspaceSelector(workspace => workspace.allProjects.length > 0)
-  const chosen = homeProject(projects, current)?.id ?? NO_PROJECT_ID
+  const computerHasProjects = useWorkspaceSelector(workspace => workspace.allProjects.length > 0)
+  const currentProjectId = homeProject(projects, current)?.id ?? NO_PROJECT_ID
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const [search, setSearch] = useState('')
   const filter = normalizeForSearch(search.trim())
   const matchingProjects = projects.filter(({ name }) => normalizeForSearch(name).includes(filter))
-  const [emptyText, emptyHint] = EMPTY_TEXTS[projects.length > 0 ? 'found' : hasAny ? 'shown' : 'there']
+  const [emptyText, emptyHint] =
+    EMPTY_TEXTS[projects.length > 0 ? 'found' : computerHasProjects ? 'shown' : 'there']
 
   const title = t(isPicking ? 'Start the chat in…' : 'Projects')
-  const choose = (id: string) => {
+  const openOrPickProject = (id: string) => {
     haptics.selection()
     if (!isPicking) {
       router.push({ pathname: '/projects/[projectId]', params: { projectId: id } })
       return
     }
-    if (id !== chosen) pickProject(id)
+    if (id !== currentProjectId) pickProject(id)
     leaveScreen()
   }
   const showsNoProjectRow = isPicking && !filter
@@ -78,18 +79,18 @@ export function ProjectsScreen() {
               <SettingsRow
                 icon={<NoProjectTile />}
                 label={t('No project')}
-                selected={chosen === NO_PROJECT_ID}
+                selected={currentProjectId === NO_PROJECT_ID}
                 showChevron={false}
-                onPress={() => choose(NO_PROJECT_ID)}
+                onPress={() => openOrPickProject(NO_PROJECT_ID)}
               />
             )}
             {matchingProjects.map(project => (
               <ProjectRow
                 key={project.id}
                 project={project}
-                onPress={() => choose(project.id)}
+                onPress={() => openOrPickProject(project.id)}
                 showChevron={!isPicking}
-                selected={isPicking ? chosen === project.id : undefined}
+                selected={isPicking ? currentProjectId === project.id : undefined}
               />
             ))}
           </SettingsCard>

@@ -85,8 +85,10 @@ export function visibleSessions(
 ): SessionSummary[] {
   if (!pages) {
     const searchText = normalizeForSearch(query.trim())
-    const names = ({ title, model, branch }: SessionSummary) => [title, model, branch]
-    return live.filter(chat => names(chat).some(text => normalizeForSearch(text).includes(searchText)))
+    const searchableTexts = ({ title, model, branch }: SessionSummary) => [title, model, branch]
+    return live.filter(chat =>
+      searchableTexts(chat).some(text => normalizeForSearch(text).includes(searchText)),
+    )
   }
   const fresh = new Map(live.map(chat => [chat.id, chat]))
   return pages.sessions.flatMap(chat => fresh.get(chat.id) ?? edited(chat) ?? [])

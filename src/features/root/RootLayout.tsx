@@ -74,29 +74,29 @@ function TouchGuard() {
  */
 function WorkspaceShell() {
   const { deviceKey, restoring, removed, working, cancelPairing } = useConnection()
-  const workspace = removed ? `${deviceKey} removed` : deviceKey
+  const workspaceKey = removed ? `${deviceKey} removed` : deviceKey
   /**
    * Key of the workspace whose pages are shown, or null until the app knows whether the phone is paired. When the first
    * workspace is found, the current page stays open.
    */
-  const [shownWorkspace, setShownWorkspace] = useState(restoring ? null : workspace)
+  const [shownWorkspaceKey, setShownWorkspaceKey] = useState(restoring ? null : workspaceKey)
   const path = usePathname()
-  const isPairing = path === '/pair'
-  const canStay = path === '/' || (isPairing && removed && working)
+  const isPairingPage = path === '/pair'
+  const canStay = path === '/' || (isPairingPage && removed && working)
   useEffect(() => {
-    if (restoring || workspace === shownWorkspace) return
-    if (shownWorkspace === null || canStay) setShownWorkspace(workspace)
+    if (restoring || workspaceKey === shownWorkspaceKey) return
+    if (shownWorkspaceKey === null || canStay) setShownWorkspaceKey(workspaceKey)
     else router.dismissTo('/')
-  }, [restoring, workspace, shownWorkspace, canStay])
+  }, [restoring, workspaceKey, shownWorkspaceKey, canStay])
   // Leaving the pairing page cancels the pairing.
   useEffect(() => {
-    if (isPairing) return cancelPairing
-  }, [isPairing, cancelPairing])
+    if (isPairingPage) return cancelPairing
+  }, [isPairingPage, cancelPairing])
   return (
-    <WorkspaceProvider key={workspace}>
+    <WorkspaceProvider key={workspaceKey}>
       <WorkspaceGate>
         <IsSwitchingWorkspaceContext
-          value={shownWorkspace !== null && workspace !== shownWorkspace && !canStay}
+          value={shownWorkspaceKey !== null && workspaceKey !== shownWorkspaceKey && !canStay}
         >
           <LinkedWorkspace />
         </IsSwitchingWorkspaceContext>

@@ -10,8 +10,8 @@ import { systemClock } from '@/tarn/clock'
 import type { TarnbotPrefs } from '@/tarn/tarnbots/tarnbotListPreferences'
 import { type RosterSection, rosterSections } from '@/tarn/tarnbots/tarnbotListSections'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
-import { tarnbotPrefsOf, useTarnbotPrefs } from './preferences'
 import { ROOMS_POLL_MS, type TarnbotRoomListState, TarnbotRoomsStore } from './roomsStore'
+import { tarnbotPrefsOf, useTarnbotPrefs } from './tarnbotPrefs'
 
 const roomsStoreCache = cachePerPairing(({ command, computer }) => {
   const memory = computerStores.of(computer?.id ?? '')
@@ -26,26 +26,26 @@ export const useRefreshTarnbotRooms = (): TarnbotRoomsStore['refresh'] =>
   usePerPairingCache(roomsStoreCache).refresh
 
 export function useTarnbotRooms(): TarnbotRoomListState {
-  const rooms = usePerPairingCache(roomsStoreCache)
+  const roomsStore = usePerPairingCache(roomsStoreCache)
   const connected = useIsComputerConnected()
   const shouldPoll = useAppActive() && connected
-  useEffect(() => (shouldPoll ? rooms.startPolling() : undefined), [shouldPoll, rooms])
-  return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)
+  useEffect(() => (shouldPoll ? roomsStore.startPolling() : undefined), [shouldPoll, roomsStore])
+  return useSyncExternalStore(roomsStore.subscribe, roomsStore.snapshot, roomsStore.snapshot)
 }
 
 /**
  * Returns the rooms and updates them while the app is in the background, for notifications. This works only as long as
  * the system keeps the app running.
  */
-export function usePolledTarnbotRooms(enabled: boolean): TarnbotRoomListState {
-  const rooms = usePerPairingCache(roomsStoreCache)
+export function useBackgroundTarnbotRooms(enabled: boolean): TarnbotRoomListState {
+  const roomsStore = usePerPairingCache(roomsStoreCache)
   const connected = useIsComputerConnected()
   const shouldPoll = !useAppActive() && enabled && connected
   useEffect(
-    () => (shouldPoll ? systemClock.every(ROOMS_POLL_MS, () => void rooms.refresh()) : undefined),
-    [shouldPoll, rooms],
+    () => (shouldPoll ? systemClock.every(ROOMS_POLL_MS, () => void roomsStore.refresh()) : undefined),
+    [shouldPoll, roomsStore],
   )
-  return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)
+  return useSyncExternalStore(roomsStore.subscribe, roomsStore.snapshot, roomsStore.snapshot)
 }
 
 /**
@@ -53,22 +53,22 @@ export function usePolledTarnbotRooms(enabled: boolean): TarnbotRoomListState {
  */
 export function useAnyRoomNeedsAttention(): boolean {
   const computerId = useComputerId()
-  const rooms = usePerPairingCache(roomsStoreCache)
+  const roomsStore = usePerPairingCache(roomsStoreCache)
   // Don't load the rooms before the first frame.
   const shouldPoll = [usePostFirstPaint(), useAppActive(), useIsComputerConnected()].every(Boolean)
-  useEffect(() => (shouldPoll ? rooms.startPolling() : undefined), [shouldPoll, rooms])
+  useEffect(() => (shouldPoll ? roomsStore.startPolling() : undefined), [shouldPoll, roomsStore])
   const needsUser = () => {
     const hasUnread = isUnread(tarnbotPrefsOf(computerId).get().roomSeen)
-    return rooms.snapshot().rooms.some(room => room.waiting || hasUnread(room))
+    return roomsStore.snapshot().rooms.some(room => room.waiting || hasUnread(room))
   }
   const subscribeToBoth = useCallback(
     (listener: () => void) => {
-      const stops = [rooms.subscribe(listener), tarnbotPrefsOf(computerId).subscribe(listener)]
+      const stops = [roomsStore.subscribe(listener), tarnbotPrefsOf(computerId).subscribe(listener)]
       return () => {
         for (const stop of stops) stop()
       }
     },
-    [rooms, computerId],
+    [roomsStore, computerId],
   )
   return useSyncExternalStore(subscribeToBoth, needsUser, needsUser)
 }

@@ -25,7 +25,7 @@ export function createConversationOperations(services: SharedWorkspaceServices):
     async sendMessage(id, text, attachments, options, beforeSend) {
       const { turns: before, pending: earlierPending } = conversations.getState(id)
       const at = services.clock.now()
-      const isSamePairing = services.trackSamePairing()
+      const isStillPaired = services.trackStillPaired()
       const { messageId, retry } = options
       let pending = createPendingEntry(id, { text, attachments, at, messageId, earlierTurns: before, retry })
       // Cancel the check whether a stopped agent has really stopped. From now on, the agent may be working on the new
@@ -45,7 +45,7 @@ export function createConversationOperations(services: SharedWorkspaceServices):
         await beforeSend()
         // Stop if the phone was paired with another computer meanwhile, because this conversation doesn't belong to
         // that computer.
-        if (!isSamePairing()) throw connectionLostError()
+        if (!isStillPaired()) throw connectionLostError()
         const params = { conversationId: id, text, ...attachmentParams(attachments), ...options }
         await services.command('conversation.send', params, messageId)
       } catch (failure) {
@@ -65,14 +65,14 @@ export function createConversationOperations(services: SharedWorkspaceServices):
 
     async startSession(projectId, text, options, attachments, beforeSend) {
       const at = services.clock.now()
-      const isSamePairing = services.trackSamePairing()
+      const isStillPaired = services.trackStillPaired()
       const extendStartGrace = (id: string) =>
         services.startGrace.set(id, services.clock.now() + START_GRACE_MS)
       const { messageId, threadId } = options
       // The chat's screen is already open, but the computer doesn't have the chat yet. Don't show an error for this.
       extendStartGrace(threadId)
       await beforeSend()
-      if (!isSamePairing()) throw connectionLostError()
+      if (!isStillPaired()) throw connectionLostError()
       const start = { ...(projectId && { projectId }), text, ...attachmentParams(attachments), ...options }
       const startRequest = services.command('session.start', start, messageId)
       const mayExist = startRequest.then(
@@ -131,11 +131,11 @@ export function createConversationOperations(services: SharedWorkspaceServices):
     },
 
     async loadOlder(id) {
-      const firstShown = () => {
+      const firstShownTurnId = () => {
         const { history, turns } = conversations.getState(id)
         return (history?.turns[0] ?? turns?.[0])?.id
       }
-      const before = firstShown()
+      const before = firstShownTurnId()
       if (before === undefined || loadingOlder.has(id)) return
       loadingOlder.add(id)
       try {
@@ -145,7 +145,7 @@ export function createConversationOperations(services: SharedWorkspaceServices):
           limit: OLDER_PAGE_SIZE,
         })
         // Drop this page if the first displayed turn has changed meanwhile, because the page would leave a gap.
-        if (firstShown() !== before) return
+        if (firstShownTurnId() !== before) return
         const later = conversations.getState(id).history?.turns ?? []
         conversations.updateState(id, { history: { turns: [...page.turns, ...later], older: page.older } })
         const [first] = page.turns
@@ -163,10 +163,10 @@ function attachmentParams(attachments: readonly Attachment[]) {
 
 async function stopWork(services: SharedWorkspaceServices, id: string): Promise<void> {
   const { conversations, stoppingChats } = services
-  const isSamePairing = services.trackSamePairing()
+  const isStillPaired = services.trackStillPaired()
   const isStillBusy = async () => {
     await refreshConversation(services, id)
-    return conversations.getState(id).busy && isSamePairing()
+    return conversations.getState(id).busy && isStillPaired()
   }
   stoppingChats.get(id)?.()
   stoppingChats.delete(id)

@@ -95,7 +95,7 @@ export class WatchLoop {
   /** Resolves when a new watch has to be opened. Rejects if the watch failed. */
   private async watchConversation(): Promise<void> {
     if (!this.isActive) return
-    const isSamePairing = this.services.trackSamePairing()
+    const isStillPaired = this.services.trackStillPaired()
     // Start with the first turn on screen, so that nothing appears or disappears above what the user is reading.
     const { turns, history, known } = this.services.conversations.getState(this.conversationId)
     const from = known ? (history?.turns[0] ?? turns?.[0])?.id : undefined
@@ -113,7 +113,7 @@ export class WatchLoop {
     try {
       while (this.watch === watch) {
         const frames = await watch.next(FRAME_TIMEOUT_MS)
-        if (!this.isActive || !isSamePairing()) return
+        if (!this.isActive || !isStillPaired()) return
         if (frames.length > 0 && !this.tryApplyFrames(frames)) return
         if (frames.some(({ unread }) => !unread)) this.services.syncedChats.add(this.conversationId)
       }

@@ -127,9 +127,9 @@ export class EditableFormStore<Form extends object> {
     this.updateEdits(this.edits, true)
     await this.saveEdits()
     // Ask the user only about conflicts in text fields. In all other fields, the computer's newer value wins.
-    const old = this.findConflicts().filter(field => !this.isTextField(field))
+    const outdatedFields = this.findConflicts().filter(field => !this.isTextField(field))
     this.updateEdits(
-      removeFields(this.edits, field => old.includes(field)),
+      removeFields(this.edits, field => outdatedFields.includes(field)),
       false,
     )
   }
@@ -139,8 +139,8 @@ export class EditableFormStore<Form extends object> {
    * only one of them.
    */
   private readonly saveEdits = coalesceCalls(async () => {
-    const waiting = new Set([...this.typedEarlier, ...this.findConflicts()])
-    const { touched: changes } = removeFields(this.edits, field => waiting.has(field))
+    const skippedFields = new Set([...this.typedEarlier, ...this.findConflicts()])
+    const { touched: changes } = removeFields(this.edits, field => skippedFields.has(field))
     if (fieldNamesOf(changes).length === 0) return
     this.inFlight = changes
     const isSaved = await this.options.send(changes, this.savedValues)
@@ -166,8 +166,11 @@ export class EditableFormStore<Form extends object> {
     const { touched, from }: FormEdits<Form> = storedEdits ?? NO_FORM_EDITS
     const hasChanged = (field: keyof Form) => touched[field] !== this.edits.touched[field]
     this.typedEarlier = new Set([...this.typedEarlier, ...fieldNamesOf(touched).filter(hasChanged)])
-    const chosen = removeFields(this.edits, this.isTextField)
-    this.updateEdits({ touched: { ...chosen.touched, ...touched }, from: { ...chosen.from, ...from } })
+    const nonTextEdits = removeFields(this.edits, this.isTextField)
+    this.updateEdits({
+      touched: { ...nonTextEdits.touched, ...touched },
+      from: { ...nonTextEdits.from, ...from },
+    })
   }
 
   private hasOnlyWhitespaceEdits(field: keyof Form): boolean {

@@ -73,9 +73,9 @@ export class EditableTextStore {
 
   setText(text: string): void {
     const { savedVersion, userVersion, isSaving } = this.state
-    const from = userVersion ?? savedVersion
-    if (!from) return
-    const { hash } = from
+    const baseVersion = userVersion ?? savedVersion
+    if (!baseVersion) return
+    const { hash } = baseVersion
     // If the text is the same as on the computer again, there is nothing to save. During a save, this is uncertain,
     // because `savedVersion` may be outdated.
     const isNoChange = !isSaving && text === savedVersion?.text && hash === savedVersion.hash
@@ -112,8 +112,8 @@ export class EditableTextStore {
       this.writeCount++
       // Text that the user has typed during the save is now based on the new version. Read it from the draft, because
       // the user may have typed it on a reopened page.
-      const now = this.options.draft.read()
-      if (now?.hash === userVersion.hash) this.setUserVersion({ ...now, hash })
+      const latestDraft = this.options.draft.read()
+      if (latestDraft?.hash === userVersion.hash) this.setUserVersion({ ...latestDraft, hash })
       this.setSavedVersion({ text, hash })
     } catch (failure) {
       const delivery = deliveryStatus(failure)

@@ -66,7 +66,7 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
   const say = async (chat: string | null, handlers: Pick<ComposerHostOptions, 'onSend' | 'onQueue'>) => {
     const composer = composerOf(chat, handlers)
     const word = `word${++count}.`
-    composer.type(`${composer.text} ${word}`)
+    composer.setTypedText(`${composer.text} ${word}`)
     phone.outgoing.drafts.flushDrafts()
     if (!phone.run.isKilled) chatByWord.set(word, chat ?? 'new chat')
     if (random() < 0.3 && composer.attachments.length < 4) {

@@ -21,10 +21,8 @@ export const currentFieldDraftKey = (fieldName: string): string =>
 
 /** Names of all fields that have a draft. */
 export function fieldNamesWithDrafts(): string[] {
-  const chats = drafts.chatAndFieldIdsWithDrafts(currentFingerprint() ?? '')
-  return chats.flatMap(chat =>
-    chat?.startsWith(FIELD_DRAFT_PREFIX) ? chat.slice(FIELD_DRAFT_PREFIX.length) : [],
-  )
+  const ids = drafts.chatAndFieldIdsWithDrafts(currentFingerprint() ?? '')
+  return ids.flatMap(id => (id?.startsWith(FIELD_DRAFT_PREFIX) ? id.slice(FIELD_DRAFT_PREFIX.length) : []))
 }
 
 /**
@@ -100,8 +98,8 @@ export function fieldDraft(fieldName: string) {
       return { text: status === 'same' ? '' : text, hasConflict: status === 'overtaken' }
     },
     /** `from` is the computer's text that the user began to edit. */
-    write(text: string, from = '') {
-      drafts.writeSerializedDraftOptions(key, from)
+    write(text: string, baseText = '') {
+      drafts.writeSerializedDraftOptions(key, baseText)
       saveFieldDraft(key, text)
     },
     removeSent: (sentText: string) => drafts.removeSent(key, sentText),

@@ -35,20 +35,20 @@ export function useFormDraft<Form extends object>(
 ) {
   const key = useFieldDraftKey(formName)
   const text = useDraftText(key)
-  const field = useMemo(() => createDraftStore(key, shape), [key, shape])
+  const draftStore = useMemo(() => createDraftStore(key, shape), [key, shape])
   const form = useMemo(
     (): Form => ({ ...initialForm, ...readJson(shape, text || null, 'kept form') }),
     [text, shape, initialForm],
   )
-  const currentForm = (): Form => ({ ...initialForm, ...field.read() })
+  const currentForm = (): Form => ({ ...initialForm, ...draftStore.read() })
   return {
     form,
     change(changes: Partial<Form>) {
       const next = { ...currentForm(), ...changes }
-      field.write(structuralEqual(next, initialForm) ? null : next)
+      draftStore.write(structuralEqual(next, initialForm) ? null : next)
     },
     removeSent(sentForm: Form) {
-      if (structuralEqual(currentForm(), sentForm)) field.write(null)
+      if (structuralEqual(currentForm(), sentForm)) draftStore.write(null)
     },
   }
 }
@@ -58,24 +58,24 @@ export function useFormDraft<Form extends object>(
  * closes. The value is null until the user enters something.
  */
 export function useDraftWhileOpen<Value>(formName: string, shape: ShapeValidator<Value>, isOpen = true) {
-  const source = use(ConnectionContext)
+  const connectionStore = use(ConnectionContext)
   const key = useFieldDraftKey(`${formName}:${currentBrowserWindow.currentWindowId()}`)
   const text = useDraftText(key)
   // Keep showing the content while the sheet is closing.
-  const [last, show] = useState(text)
-  if (isOpen && last !== text) show(text)
-  const displayedText = isOpen ? text : last
-  const field = useMemo(() => createDraftStore(key, shape), [key, shape])
+  const [lastText, setLastText] = useState(text)
+  if (isOpen && lastText !== text) setLastText(text)
+  const displayedText = isOpen ? text : lastText
+  const draftStore = useMemo(() => createDraftStore(key, shape), [key, shape])
   useEffect(() => {
     if (!isOpen) return
-    const edition = languageRenderKey()
-    const era = source?.value().era
+    const languageKey = languageRenderKey()
+    const era = connectionStore?.value().era
     return () => {
       // Delete the draft only if the form was really closed. A new language or pairing also unmounts the form, but it
       // may open again with the same draft.
-      if (languageRenderKey() === edition && source?.value().era === era) saveFieldDraft(key, '')
+      if (languageRenderKey() === languageKey && connectionStore?.value().era === era) saveFieldDraft(key, '')
     }
-  }, [isOpen, key, source])
+  }, [isOpen, key, connectionStore])
   const value = useMemo(() => readJson(shape, displayedText || null, 'kept form'), [shape, displayedText])
-  return [value, field] as const
+  return [value, draftStore] as const
 }

@@ -64,12 +64,12 @@ export function createOutgoingMessageSender(
         : roomUploads(command, roomId, outgoing)
     },
     cancelUpload: ({ id }) => services.command('attachment.cancel', { attachmentId: id }),
-    send(message, untilNext) {
+    send(message, claimMessage) {
       const { id, again, conversationId, text, attachments, appMention, start, steer, createdAt } = message
       if (conversationId === NEW_TODO_CONVERSATION_ID)
-        return addTodo(connection.value().command, message, untilNext)
+        return addTodo(connection.value().command, message, claimMessage)
       if (start) chatNames.set(conversationId, chatTitleFromMessage(message))
-      const beforeSend = () => untilNext().then(() => expectNotStopped(services, message))
+      const beforeSend = () => claimMessage().then(() => expectNotStopped(services, message))
       cacheSentImages(connection.value().deviceKey, attachments, outgoing.files)
       const roomId = roomIdFromConversationId(conversationId)
       if (roomId !== null) return sendToRoom(connection.value().command, roomId, message, beforeSend)
@@ -193,17 +193,17 @@ async function stopReason(
  * Returns the title of the dialog for a message that couldn't be sent. It names the chat, because the user may be in
  * another chat when the dialog opens.
  */
-function refusalTitle(refusal: unknown, title?: string): string {
+function refusalTitle(refusal: unknown, chatName?: string): string {
   if (refusal instanceof UserFacingError && refusal.title)
-    return title ? createChatTitleFormatter(title)(t(refusal.title)) : t(refusal.title)
+    return chatName ? createChatTitleFormatter(chatName)(t(refusal.title)) : t(refusal.title)
   const failure = refusal instanceof MessageRefusedError ? refusal.cause : refusal
   if (failure instanceof ChatArchivedError)
-    return title ? t('“{title}” was archived', { title }) : t('Chat archived')
+    return chatName ? t('“{title}” was archived', { title: chatName }) : t('Chat archived')
   // Say that the chat was deleted, not that sending has failed. The returned text may be a draft that the user never
   // sent.
   if (failure instanceof ChatGoneError)
-    return title ? t('“{title}” was deleted', { title }) : t('Chat deleted')
-  return title ? t('Couldn’t send to “{title}”', { title }) : t('Couldn’t send')
+    return chatName ? t('“{title}” was deleted', { title: chatName }) : t('Chat deleted')
+  return chatName ? t('Couldn’t send to “{title}”', { title: chatName }) : t('Couldn’t send')
 }
 
 async function addTodo(

@@ -202,11 +202,11 @@ export class ProjectAndChatListStore {
   private async renameSession(row: SessionSummary, title: string): Promise<void> {
     const { id } = row
     if (this.updateIfStillStarting(id, { title })) return
-    const reported = () => this.findListedSession(id)?.title
-    const before = reported()
+    const reportedTitle = () => this.findListedSession(id)?.title
+    const before = reportedTitle()
     await this.sendChange('session.rename', { conversationId: id, title })
     // Show the new title, unless the computer has reported another one meanwhile: that one is newer.
-    if (reported() === before)
+    if (reportedTitle() === before)
       await this.chatUpdates.updateDuring(id, this.findListedSession(id) ?? row, { title }, Promise.resolve())
     this.services.connection.value().refresh()
   }

@@ -154,9 +154,9 @@ class QueueRunner {
   private async runCheck(id: string, pendingCheck: ChatCheck): Promise<void> {
     const roomId = roomIdFromQueueId(id)
     const result = roomId === null ? this.checkChat(id) : this.checkRoom(roomId)
-    const answer = await result.catch(() => UNKNOWN)
+    const checkResult = await result.catch(() => UNKNOWN)
     if (this.hasEnded || this.checks.get(id) !== pendingCheck) return
-    const finishedCheck: ChatCheck = { ...answer, basis: pendingCheck.basis }
+    const finishedCheck: ChatCheck = { ...checkResult, basis: pendingCheck.basis }
     this.checks.set(id, finishedCheck)
     this.update()
     if (finishedCheck.hasListUpdates || this.checks.get(id) !== finishedCheck) return

@@ -13,10 +13,10 @@ export const INITIALLY_LOADED_TURN_COUNT = 3
 export async function refreshConversation(services: SharedWorkspaceServices, id: string): Promise<void> {
   const { conversations, watches } = services
   if (watches.has(id)) return
-  const isSamePairing = services.trackSamePairing()
+  const isStillPaired = services.trackStillPaired()
   try {
     const conversation = await services.command('conversation.read', { conversationId: id })
-    if (!isSamePairing() || watches.has(id)) return
+    if (!isStillPaired() || watches.has(id)) return
     const { messages, turns, ...state } = conversation
     // Start with the first turn that is already displayed, so that the chat doesn't jump while the user reads.
     const start = windowStart(turns, {
@@ -28,7 +28,7 @@ export async function refreshConversation(services: SharedWorkspaceServices, id:
     conversations.updateState(id, { messages })
     applyFramesToConversation(services, id, [{ order, turns: displayedTurns, older: start > 0, ...state }])
   } catch (failure) {
-    if (isSamePairing()) showFailure(services, id, failure)
+    if (isStillPaired()) showFailure(services, id, failure)
   }
 }
 

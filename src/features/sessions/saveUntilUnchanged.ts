@@ -24,14 +24,14 @@ export async function saveUntilUnchanged<Form>(
   for (let form = readForm(); form !== null; form = readForm()) {
     const formToSave = form
     let isOutdated = false
-    const isNewest = () => {
-      const now = readForm()
-      isOutdated = now !== null && !structuralEqual(now, formToSave)
+    const isLatestForm = () => {
+      const currentForm = readForm()
+      isOutdated = currentForm !== null && !structuralEqual(currentForm, formToSave)
       return !isOutdated
     }
     try {
-      if ((await save(formToSave, isNewest)) === false) return null
-      if (isNewest()) return formToSave
+      if ((await save(formToSave, isLatestForm)) === false) return null
+      if (isLatestForm()) return formToSave
       hasSavedOnce = true
     } catch (failure) {
       if (deliveryStatus(failure) !== 'not sent') throw failure
@@ -48,7 +48,7 @@ export async function saveUntilUnchanged<Form>(
 export function useSaveUntilUnchanged<Form>(
   readForm: () => Form,
 ): (save: SaveFormToComputer<Form>) => Promise<Form | null> {
-  const now = useStableCallback(readForm)
+  const readCurrentForm = useStableCallback(readForm)
   const isMounted = useRef(false)
   useEffect(() => {
     isMounted.current = true
@@ -56,5 +56,5 @@ export function useSaveUntilUnchanged<Form>(
       isMounted.current = false
     }
   }, [])
-  return save => saveUntilUnchanged(() => (isMounted.current ? now() : null), save)
+  return save => saveUntilUnchanged(() => (isMounted.current ? readCurrentForm() : null), save)
 }

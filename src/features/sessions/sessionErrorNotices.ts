@@ -18,7 +18,7 @@ interface ObservedTurn {
   sessionId?: string
   busy: boolean
   /** Id of the error that was already there before the latest turn began. */
-  before?: string
+  earlierErrorId?: string
   newError?: ConversationNoticeItem
 }
 
@@ -32,18 +32,18 @@ export function useLiveSessionError(
   const [watched, setWatched] = useState<ObservedTurn>({
     sessionId,
     busy,
-    before: busy ? latest?.id : undefined,
+    earlierErrorId: busy ? latest?.id : undefined,
   })
   if (watched.sessionId !== sessionId || (busy && !watched.busy)) {
-    setWatched({ sessionId, busy, before: busy ? latest?.id : undefined })
+    setWatched({ sessionId, busy, earlierErrorId: busy ? latest?.id : undefined })
   } else if (watched.busy && !busy) {
-    const isNew = sessionId !== undefined && latest !== undefined && latest.id !== watched.before
+    const isNew = sessionId !== undefined && latest !== undefined && latest.id !== watched.earlierErrorId
     setWatched({ sessionId, busy, ...(isNew && { newError: latest }) })
   }
   return watched.sessionId === sessionId && !busy ? watched.newError : undefined
 }
 
-const reported = new Map<string, SessionError>()
+const errorsByChat = new Map<string, SessionError>()
 /** Errors that the user has dismissed, for as long as the app runs. */
 const dismissed = new Set<string>()
 const listeners = createListeners()
@@ -51,13 +51,13 @@ const listeners = createListeners()
 const signatureOf = ({ id, text }: SessionError) => `${id}\n${text}`
 
 function reportError(key: string, error: SessionError): () => void {
-  const previous = reported.get(key)
-  reported.set(key, error)
+  const previous = errorsByChat.get(key)
+  errorsByChat.set(key, error)
   if (!previous || signatureOf(previous) !== signatureOf(error)) listeners.notify()
   return () => {
     // Another component may have reported a newer error since. In that case, keep the newer one.
-    if (reported.get(key) !== error) return
-    reported.delete(key)
+    if (errorsByChat.get(key) !== error) return
+    errorsByChat.delete(key)
     listeners.notify()
   }
 }
@@ -68,7 +68,7 @@ export function useReportSessionError(chatKey?: string, error?: SessionError): v
   useEffect(() => {
     if (!chatKey) return
     if (id && text) return reportError(chatKey, { id, text })
-    if (reported.delete(chatKey)) listeners.notify()
+    if (errorsByChat.delete(chatKey)) listeners.notify()
   }, [chatKey, id, text])
 }
 
@@ -79,7 +79,7 @@ export interface DismissibleSessionError {
 
 export function useSessionErrorNotice(chatKey?: string): DismissibleSessionError | null {
   const read = () => {
-    const error = chatKey && reported.get(chatKey)
+    const error = chatKey && errorsByChat.get(chatKey)
     return error && !dismissed.has(signatureOf(error)) ? signatureOf(error) : null
   }
   const signature = useSyncExternalStore(listeners.subscribe, read, read)

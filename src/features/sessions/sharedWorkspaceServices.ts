@@ -127,7 +127,7 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
    * Returns a function that checks whether the pairing is still the same. Call that function after each `await`, and
    * stop if it returns false.
    */
-  trackSamePairing(): () => boolean {
+  trackStillPaired(): () => boolean {
     const { pairing } = this.connection.value()
     return () => this.connection.value().pairing === pairing
   }

@@ -34,7 +34,10 @@ export function showConflict({ title, theirs, onUseOwn, onUseTheirs }: TextConfl
  * closes a dialog without a choice, the promise never resolves.
  */
 export async function resolveConflicts<Form extends object>(
-  form: { findConflicts: () => (keyof Form)[]; resolveConflict: (field: keyof Form, isOwn: boolean) => void },
+  form: {
+    findConflicts: () => (keyof Form)[]
+    resolveConflict: (field: keyof Form, keepOwn: boolean) => void
+  },
   savedValues: Partial<Form>,
   titles: ReadonlyMap<keyof Form, TextKey>,
 ): Promise<void> {
@@ -42,8 +45,8 @@ export async function resolveConflicts<Form extends object>(
   for (let field = next(); field !== undefined; field = next()) {
     const conflictingField = field
     await new Promise<void>(resolve => {
-      const answer = (isOwn: boolean) => () => {
-        form.resolveConflict(conflictingField, isOwn)
+      const answer = (keepOwn: boolean) => () => {
+        form.resolveConflict(conflictingField, keepOwn)
         resolve()
       }
       const theirs = String(savedValues[conflictingField] ?? '')

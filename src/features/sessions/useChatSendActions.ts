@@ -33,12 +33,12 @@ export interface ChatSendActions {
 type ChatState = Pick<ConversationStatus, 'known' | 'busy' | 'question'>
 
 /** Decides what happens to a new message: it joins the running turn, waits behind it, or is sent at once. */
-function messageRoute({ busy, question }: ChatState, waiting: number) {
+function messageRoute({ busy, question }: ChatState, queuedCount: number) {
   const waitsForConsent = question !== null && isApprovalPrompt(question)
   // While the agent waits for an answer, a new message joins the running turn. In the queue, it would wait for a turn
   // that is itself waiting for the user.
   const joinsTurn = question !== null && !waitsForConsent
-  return { waitsForConsent, joinsTurn, queues: !joinsTurn && (busy || waitsForConsent || waiting > 0) }
+  return { waitsForConsent, joinsTurn, queues: !joinsTurn && (busy || waitsForConsent || queuedCount > 0) }
 }
 
 /** Sends a message from outside the composer to an open chat. Such a message never answers a question. */

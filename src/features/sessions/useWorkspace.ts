@@ -187,9 +187,9 @@ export function useChatSummary(chatId?: string | null): SessionSummary | undefin
     () => listed ?? (open && open.id === chatId ? (edited(open) ?? open) : null),
     [listed, open, edited, chatId],
   )
-  const [last, keep] = useState(row)
-  if (row && row !== last) keep(row)
-  return row ?? (last && last.id === chatId ? last : undefined)
+  const [lastRow, setLastRow] = useState(row)
+  if (row && row !== lastRow) setLastRow(row)
+  return row ?? (lastRow && lastRow.id === chatId ? lastRow : undefined)
 }
 
 /** Returns null outside the provider. */
@@ -202,13 +202,13 @@ export function useOptionalWorkspace(): PairedWorkspace | null {
 const nothing = () => null
 const neverChanges = () => () => {}
 
-const TARNBOT = 'tarnbot:'
+const TARNBOT_PREFIX = 'tarnbot:'
 
 /** Id of the conversation with a Tarnbot itself. */
 export function tarnbotConversationId(tarnbotId: string): string {
-  return TARNBOT + tarnbotId
+  return TARNBOT_PREFIX + tarnbotId
 }
 
 export function isTarnbotConversation(conversationId: string): boolean {
-  return conversationId.startsWith(TARNBOT)
+  return conversationId.startsWith(TARNBOT_PREFIX)
 }

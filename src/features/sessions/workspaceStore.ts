@@ -103,14 +103,14 @@ export class WorkspaceStore implements ObservableWorkspace {
 
   private watch(conversationId: string | null): Stop {
     const watcher = { id: conversationId }
-    const follow = () => this.updateWatchedConversation()
+    const update = () => this.updateWatchedConversation()
     this.watchers.add(watcher)
     // When one screen replaces another, both change this set. Wait for both changes before updating the watched
     // conversation.
-    queueMicrotask(follow)
+    queueMicrotask(update)
     return () => {
       this.watchers.delete(watcher)
-      queueMicrotask(follow)
+      queueMicrotask(update)
     }
   }
 

@@ -13,7 +13,7 @@ export function AdvancedSettingsScreen() {
   const openPage = useOpenSettingsPage()
   const { selection, refresh } = useConnection()
   const mode = useDefaultRuntimeMode()
-  const hidden = (selection?.hiddenProjectIds.length ?? 0) + (selection?.hiddenTarnbotIds.length ?? 0)
+  const hiddenCount = (selection?.hiddenProjectIds.length ?? 0) + (selection?.hiddenTarnbotIds.length ?? 0)
   return (
     <SettingsPage>
       <SettingsHeading first>{t('New chats start with')}</SettingsHeading>
@@ -36,7 +36,7 @@ export function AdvancedSettingsScreen() {
         <SettingsRow
           icon="folder"
           label={t('Shown on this phone')}
-          value={hidden > 0 ? t('{n} hidden', { n: hidden }) : t('Everything')}
+          value={hiddenCount > 0 ? t('{n} hidden', { n: hiddenCount }) : t('Everything')}
           onPress={() => openPage('/settings/workspace')}
         />
         <SettingsRow icon="file" label={t('Library')} onPress={() => openPage('/settings/library')} />

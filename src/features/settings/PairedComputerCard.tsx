@@ -27,12 +27,12 @@ export function PairedComputerCard() {
   // If the computer is unavailable, a notice under the page header already gives the reason, so the error isn't shown
   // here.
   const line = useConnectionLine()
-  const [dot, status]: [keyof Palette, string] = removed
+  const [dotColor, status]: [keyof Palette, string] = removed
     ? ['danger', REMOVED[language]]
     : connected
       ? ['success', t('Online')]
       : ['warning', t('Offline')]
-  const spoken = useAccessibilityValue(joinAccessibilityLabel(t, name, status))
+  const accessibilityValue = useAccessibilityValue(joinAccessibilityLabel(t, name, status))
   const changeComputer = () => {
     if (router.canGoBack()) router.back()
     openPairing()
@@ -42,15 +42,15 @@ export function PairedComputerCard() {
       <RowButton
         role="button"
         aria-label={t('Change computer')}
-        {...spoken.rowProps}
+        {...accessibilityValue.rowProps}
         onPress={changeComputer}
       >
         <SettingsDetailRow
           icon={<Icon name={connected ? 'computer' : 'computerOff'} color={connected ? ink : inkSecondary} />}
           title={name}
-          dot={dot}
+          dotColor={dotColor}
           detail={status}
-          accessibilityValue={spoken}
+          accessibilityValue={accessibilityValue}
         >
           <AppText variant="secondary" tone="accent">
             {t('Change computer')}

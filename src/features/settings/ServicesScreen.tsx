@@ -44,7 +44,7 @@ export function ServicesScreen() {
   const rows = serviceRows(data?.providers ?? []).sort(
     (one, other) => frozenOrder.indexOf(one.id) - frozenOrder.indexOf(other.id),
   )
-  const enable = async ({ id, provider }: ServiceRow, enabled: boolean) => {
+  const setEnabled = async ({ id, provider }: ServiceRow, enabled: boolean) => {
     if (changingIds.has(id)) return
     setFrozenOrder(rows.map(row => row.id))
     setChangingIds(now => new Set(now).add(id))
@@ -72,14 +72,14 @@ export function ServicesScreen() {
               key={row.id}
               icon={<ProviderLogo harness={harnessOf(row.provider)} size={20} />}
               title={row.name}
-              dot={DOT_COLORS[row.state]}
+              dotColor={DOT_COLORS[row.state]}
               detail={row.detail}
             >
               <TarnSwitch
                 accessibilityLabel={t('{name}, on', { name: row.name })}
                 value={row.enabled}
                 disabled={changingIds.has(row.id)}
-                onValueChange={on => void enable(row, on)}
+                onValueChange={on => void setEnabled(row, on)}
               />
             </SettingsDetailRow>
           ))}

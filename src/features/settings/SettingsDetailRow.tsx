@@ -13,7 +13,7 @@ interface SettingsDetailRowProps {
   /** Color of the detail. Default "inkSecondary". */
   detailTone?: keyof Palette
   /** Color of a dot in front of the detail. Without it, there is no dot. */
-  dot?: keyof Palette
+  dotColor?: keyof Palette
   /** Result of `useAccessibilityValue` for the texts of both lines. Only needed if the row can be pressed. */
   accessibilityValue?: AccessibilityValueProps
   /** Shown at the end of the row, for example a switch or a button. */
@@ -25,7 +25,7 @@ export function SettingsDetailRow({
   title,
   detail,
   detailTone,
-  dot,
+  dotColor,
   accessibilityValue,
   children,
 }: SettingsDetailRowProps) {
@@ -40,7 +40,7 @@ export function SettingsDetailRow({
         </AppText>
         {detail ? (
           <View style={styles.detail}>
-            {dot && <View style={[styles.dot, { backgroundColor: colors[dot] }]} />}
+            {dotColor && <View style={[styles.dot, { backgroundColor: colors[dotColor] }]} />}
             <AppText variant="secondary" tone={detailTone ?? 'inkSecondary'} numberOfLines={1}>
               {detail}
             </AppText>

@@ -51,12 +51,12 @@ function createChatTarget(projectId?: string, sessionId?: string, title?: string
 export function extractChatTarget(route: RouteOrPath): ChatTarget | undefined {
   if (typeof route !== 'string') {
     if (route.pathname !== CHAT_ROUTE) return undefined
-    const text = (name: string) => {
+    const readParam = (name: string) => {
       const value = route.params && Object.hasOwn(route.params, name) ? route.params[name] : undefined
       const first = Array.isArray(value) ? value[0] : value
       return typeof first === 'string' ? first : undefined
     }
-    return createChatTarget(text('projectId'), text('sessionId'), text('title'))
+    return createChatTarget(readParam('projectId'), readParam('sessionId'), readParam('title'))
   }
   const [path = '', query = ''] = route.split('?')
   const [, projectId, sessionId] = CHAT_PATH.exec(path) ?? []
@@ -95,8 +95,8 @@ export function openConversation(route: RouteOrPath, currentPath: string): void 
     else router.replace(route as Href)
     return
   }
-  const isShowing = current.projectId === next.projectId && current.sessionId === next.sessionId
-  if (isShowing && !next.title) return
+  const isAlreadyOpen = current.projectId === next.projectId && current.sessionId === next.sessionId
+  if (isAlreadyOpen && !next.title) return
   lastSwappedChat = next
   router.setParams({ ...EMPTY_ONE_TIME_CHAT_PARAMS, title: undefined, ...next })
 }

@@ -16,11 +16,11 @@ export function useInterceptBack(shouldIntercept: boolean, onBack: () => void): 
     if (!shouldIntercept) return
     // The iOS swipe gesture can't be intercepted, so disable it. Also in parent stacks, because the swipe could close a
     // whole stack.
-    const swipe = (gestureEnabled: boolean) => {
+    const setSwipeBackEnabled = (gestureEnabled: boolean) => {
       for (let stack: Stack | undefined = navigation; stack; stack = stack.getParent())
         stack.setOptions({ gestureEnabled })
     }
-    swipe(false)
-    return () => swipe(true)
+    setSwipeBackEnabled(false)
+    return () => setSwipeBackEnabled(true)
   }, [shouldIntercept, navigation])
 }

@@ -35,7 +35,7 @@ export interface SpaceItemContent {
   drafts: OrUnavailable<readonly SuggestedPageEdit[]>
 }
 
-const MARKDOWN_FILE = /\.(?:md|markdown|txt|json|csv)$/i
+const FILE_SHOWN_AS_MARKDOWN = /\.(?:md|markdown|txt|json|csv)$/i
 
 const isTextFile = (path: string) => ['code', 'external'].includes(fileViewer(fileKind(path)))
 
@@ -49,7 +49,7 @@ export async function fetchSpaceItemContent(
     // The computer sends images, videos and PDFs as files, never as text.
     if (!isTextFile(file.path)) return { drafts: [] }
     const { contents, truncated } = await command('space.libraryText', file)
-    const text = MARKDOWN_FILE.test(file.path) ? contents : toCodeBlock(contents)
+    const text = FILE_SHOWN_AS_MARKDOWN.test(file.path) ? contents : toCodeBlock(contents)
     return { text, isTruncated: truncated, drafts: [] }
   }
   if (source === 'output') {
@@ -76,12 +76,13 @@ export async function isItemUnchanged(
     const { apps } = await command('pageApps.list', {})
     return apps.some(app => app.id === id && app.revision === revision)
   }
-  const [{ versions }, now] = await Promise.all([
+  const [{ versions }, draftsResponse] = await Promise.all([
     command('pages.versions', { pageId: id, limit: 1 }),
     catchAsUnavailable(command('pages.drafts', { pageId: id })),
   ])
   return (
-    versions[0]?.page.revision === revision && (isUnavailable(now) || structuralEqual(now.drafts, drafts))
+    versions[0]?.page.revision === revision &&
+    (isUnavailable(draftsResponse) || structuralEqual(draftsResponse.drafts, drafts))
   )
 }
 

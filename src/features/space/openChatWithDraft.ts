@@ -2,7 +2,7 @@
 // the message. Each request is cleaned with `removeInvisibleCharactersAndLongGaps`, because it can contain titles that
 // other people or websites have chosen.
 
-import { addMessageWithQuote } from '@/features/composer/seams/composerInbox'
+import { addMessageWithQuote } from '@/features/composer/api/composerInbox'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/chatNavigation'
 import { removeInvisibleCharactersAndLongGaps } from '@/i18n/invisibleCharacters'
@@ -24,11 +24,11 @@ interface SourceChat {
 export function openChatWithDraft(
   computerId: string | undefined,
   chat: SourceChat,
-  item: string,
+  itemReference: string,
   instruction: string,
 ): void {
   addMessageWithQuote(
-    item,
+    itemReference,
     removeInvisibleCharactersAndLongGaps(instruction),
     chat.id,
     draftKey(computerId, chat.id),

@@ -31,11 +31,11 @@ function UnconfirmedStopNotice({ stops }: { stops: ReadonlyMap<string, StopReque
   const { fontScale } = useWindowDimensions()
   // Don't cover the connection banner. The user needs its "Reconnect now" button, so that the stop can be sent.
   const bannerOffset = useConnectionLine() === 'none' ? 0 : connectionBannerHeight(fontScale)
-  const everything = stops.get(EMERGENCY_STOP_KEY)
+  const emergencyStop = stops.get(EMERGENCY_STOP_KEY)
   // The screen for remote control shows its own notice.
   if (usePathname() === '/remote-screen') return null
-  const remainingText = everything
-    ? remainingWorkText(everything.left)
+  const remainingText = emergencyStop
+    ? remainingWorkText(emergencyStop.left)
     : t('Agents may still be working in {n} chat.|Agents may still be working in {n} chats.', {
         n: stops.size,
       })

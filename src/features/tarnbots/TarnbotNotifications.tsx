@@ -5,8 +5,8 @@ import { useConnection } from '@/features/connection/useConnection'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useNotificationPreferences } from '@/features/notifications/preferences'
 import { showNotification } from '@/features/notifications/showNotification'
-import { readTarnbotPrefs } from '@/features/roster/preferences'
-import { usePolledTarnbotRooms } from '@/features/roster/roster'
+import { useBackgroundTarnbotRooms } from '@/features/roster/roster'
+import { readTarnbotPrefs } from '@/features/roster/tarnbotPrefs'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import { notifications } from '@/platform/notificationsApi'
@@ -52,7 +52,7 @@ function useRoomNotifications(): void {
   const { catalogIsCurrent } = useConnection()
   const { enabled } = useNotificationPreferences()
   const isEnabled = enabled('tarnbotMessages')
-  const { rooms, loaded } = usePolledTarnbotRooms(isEnabled)
+  const { rooms, loaded } = useBackgroundTarnbotRooms(isEnabled)
   const lastWaitingIds = useRef<ReadonlySet<string> | null>(null)
   const notifyAboutWaitingRooms = useEffectEvent((currentRooms: readonly TarnbotRoom[] | null) => {
     const before = lastWaitingIds.current

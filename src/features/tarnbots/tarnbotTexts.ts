@@ -20,10 +20,10 @@ export function rosterSectionTitle(
   return sections.length > 1 ? t('Ungrouped') : ''
 }
 
-const MAX_LINE_CHARS = 300
+const MAX_PREVIEW_CHARS = 300
 
 /** Start of a message as plain text, for the second line of a list row. */
-export const messageToPreviewLine = (message: string) => plainText(message.slice(0, MAX_LINE_CHARS))
+export const messageToPreviewLine = (message: string) => plainText(message.slice(0, MAX_PREVIEW_CHARS))
 
 /** Second line of a Tarnbot's row in lists. Empty until its last message is known. */
 export function tarnbotRowSubtitle({ status, lastMessage, asOf, harness }: Tarnbot): string {

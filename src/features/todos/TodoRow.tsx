@@ -44,7 +44,7 @@ export const TodoRow = memo(function TodoRow({ todo, detail, isOverdue, onToggle
         onPress={() => onOpen(todo)}
         style={styles.open}
       >
-        <View style={styles.words}>
+        <View style={styles.texts}>
           <AppText tone={isDone ? 'inkSecondary' : 'ink'} numberOfLines={1} style={isDone && styles.struck}>
             {todo.title}
           </AppText>
@@ -87,6 +87,6 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.md,
     paddingRight: space.xl,
   },
-  words: { flex: 1, minWidth: 0, paddingVertical: space.sm },
+  texts: { flex: 1, minWidth: 0, paddingVertical: space.sm },
   struck: { textDecorationLine: 'line-through' },
 }))

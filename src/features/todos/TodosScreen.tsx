@@ -91,7 +91,7 @@ export function TodosScreen() {
     haptics.selection()
     tick(todo)
   })
-  const remove = async (todo: Todo) => {
+  const deleteTodo = async (todo: Todo) => {
     const { id, title } = todo
     haptics.warning()
     const question = {
@@ -132,7 +132,7 @@ export function TodosScreen() {
             <NewTodoField />
             <PendingTodos />
             {error && !isLoaded && <MissingContentNotice reason={error} onRetry={refresh} />}
-            {!error && !isLoaded && <ActivityIndicator color={muted} style={styles.waiting} />}
+            {!error && !isLoaded && <ActivityIndicator color={muted} style={styles.loading} />}
             {isLoaded && todos.length === 0 && (
               <View style={styles.empty}>
                 <Icon name="check" size={32} color={muted} />
@@ -160,7 +160,7 @@ export function TodosScreen() {
         detail={selected ? detailOf(selected) : { text: '', late: false }}
         onClose={() => setSelectedId(null)}
         onToggle={toggle}
-        onDelete={todo => void remove(todo)}
+        onDelete={todo => void deleteTodo(todo)}
       />
     </>
   )
@@ -187,8 +187,8 @@ function ScheduledTasksLink() {
   const { ink, inkHint } = useColors()
   const n = useUnreadTaskRunCount()
   const label = t('Scheduled tasks')
-  const unseenLabel = n > 0 ? t('{n} new', { n }) : undefined
-  const accessibilityProps = useAccessibilityValue(unseenLabel)
+  const newRunsLabel = n > 0 ? t('{n} new', { n }) : undefined
+  const accessibilityProps = useAccessibilityValue(newRunsLabel)
   return (
     <ChoiceCard>
       <RowButton
@@ -202,9 +202,9 @@ function ScheduledTasksLink() {
         <AppText tone="ink" numberOfLines={1} style={styles.linkLabel}>
           {label}
         </AppText>
-        {unseenLabel && (
+        {newRunsLabel && (
           <AppText {...accessibilityProps.valueProps} variant="secondary" tone="accent" style={tabularNums}>
-            {unseenLabel}
+            {newRunsLabel}
           </AppText>
         )}
         <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
@@ -242,7 +242,7 @@ function NewTodoField() {
         disabled={isEmpty}
         hitSlop={space.md}
         onPress={add}
-        style={({ pressed }) => [styles.add, isEmpty && styles.off, pressed && PRESSED_STYLE]}
+        style={({ pressed }) => [styles.add, isEmpty && styles.disabled, pressed && PRESSED_STYLE]}
       >
         <Icon name="add" size={18} color={onColor} />
       </Pressable>
@@ -259,11 +259,11 @@ function PendingTodos() {
   const todos = useOutgoing(NEW_TODO_CONVERSATION_ID)
   if (todos.length === 0) return null
   return (
-    <View aria-live="polite" style={styles.onTheirWay}>
+    <View aria-live="polite" style={styles.pendingTodos}>
       <LazyRows>
         {todos.map(({ id, text, state }) => (
           <View key={id}>
-            <View style={styles.coming}>
+            <View style={styles.pendingTodo}>
               <Icon name="clock" size={18} color={muted} />
               <AppText tone="inkSecondary" numberOfLines={1} style={styles.linkLabel}>
                 {text}
@@ -280,15 +280,15 @@ function PendingTodos() {
 }
 
 const useStyles = themedStyles(colors => ({
-  onTheirWay: { marginTop: space.md },
-  coming: {
+  pendingTodos: { marginTop: space.md },
+  pendingTodo: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.lg,
     paddingTop: space.md,
     paddingHorizontal: space.xl,
   },
-  waiting: { paddingVertical: space.xxxl },
+  loading: { paddingVertical: space.xxxl },
   empty: { alignItems: 'center', gap: space.lg, paddingVertical: space.xxxl * 2 },
   link: {
     flexDirection: 'row',
@@ -319,5 +319,5 @@ const useStyles = themedStyles(colors => ({
     outlineWidth: 0,
   },
   add: { ...centeredSquareStyle(32), borderRadius: radii.pill, backgroundColor: colors.accent },
-  off: { opacity: 0.35 },
+  disabled: { opacity: 0.35 },
 }))

@@ -14,10 +14,10 @@ interface OptimisticTick {
 const NO_TICKS: ReadonlyMap<string, OptimisticTick> = new Map()
 
 /**
- * `toggleTodo` sends a change to the computer, and rejects if the computer refuses it. By the time it resolves, `todos`
+ * `sendToggle` sends a change to the computer, and rejects if the computer refuses it. By the time it resolves, `todos`
  * must contain the change.
  */
-export function useOptimisticTodos(todos: readonly Todo[], toggleTodo: (todo: Todo) => Promise<unknown>) {
+export function useOptimisticTodos(todos: readonly Todo[], sendToggle: (todo: Todo) => Promise<unknown>) {
   /** What the user has ticked or unticked, by to-do id, until `todos` contains the change. */
   const [optimisticTicks, setOptimisticTicks] = useState(NO_TICKS)
   /**
@@ -59,7 +59,7 @@ export function useOptimisticTodos(todos: readonly Todo[], toggleTodo: (todo: To
     // has ticked the to-do again since, keep the newer tick until its own request has finished.
     const removeOptimisticTick = () =>
       setOptimisticTicks(now => new Map([...now].filter(([, each]) => each !== optimisticTick)))
-    toggleTodo(todo).then(removeOptimisticTick, removeOptimisticTick)
+    sendToggle(todo).then(removeOptimisticTick, removeOptimisticTick)
   })
   return { groups, tick }
 }

@@ -70,7 +70,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
   const { agent, hasRetryBelow = false } = props
   const turn = agent ? removeWorkSteps(props.turn) : props.turn
   const { id, items, stampAt } = turn
-  const extras = useTurnCoordinatorExtras(id)
+  const coordinatorExtras = useTurnCoordinatorExtras(id)
   const hasOtherRetry = hasRetryBelow || items.some(item => item.type === 'outcome' && item.retry)
   const firstText = items.find(item => item.type === 'text')
   const lastText = items.findLast(item => item.type === 'text')
@@ -104,12 +104,12 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
             </ItemContainer>
           )
         })}
-        {extras?.threadCreations.map(creation => (
+        {coordinatorExtras?.threadCreations.map(creation => (
           <View key={creation.operationId} style={{ paddingTop: space.md }}>
             <TarnThreadCreationCard creation={creation} />
           </View>
         ))}
-        {extras?.workerNotices.map(notice => (
+        {coordinatorExtras?.workerNotices.map(notice => (
           <View key={notice.id} style={{ paddingTop: space.md }}>
             <WorkerMonitorNoticePill notice={notice} />
           </View>

@@ -22,7 +22,7 @@ export function AppUpdateBanner() {
           <View style={styles.badge}>
             <Icon name="sparkle" size={18} color={accent} />
           </View>
-          <View style={styles.words}>
+          <View style={styles.texts}>
             <AppText tone="ink" numberOfLines={1}>
               {title}
             </AppText>
@@ -48,7 +48,7 @@ export function AppUpdateBanner() {
   )
 }
 
-const BADGE = 32
+const BADGE_SIZE = 32
 
 const useStyles = themedStyles(colors => ({
   banner: { flexDirection: 'row', alignItems: 'center' },
@@ -61,7 +61,7 @@ const useStyles = themedStyles(colors => ({
     paddingLeft: space.xl,
     paddingVertical: space.lg,
   },
-  badge: { ...centeredCircleStyle(BADGE), backgroundColor: colors.fillSecondary },
-  words: { flex: 1 },
+  badge: { ...centeredCircleStyle(BADGE_SIZE), backgroundColor: colors.fillSecondary },
+  texts: { flex: 1 },
   close: { padding: space.lg, paddingRight: space.xl },
 }))

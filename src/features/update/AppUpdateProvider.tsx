@@ -52,11 +52,11 @@ function createAppUpdateManager(): AppUpdateManager {
 }
 
 export function AppUpdateProvider({ children }: { children: ReactNode }) {
-  const [updates] = useState(createAppUpdateManager)
-  useEffect(() => updates.start(), [updates])
+  const [updateManager] = useState(createAppUpdateManager)
+  useEffect(() => updateManager.start(), [updateManager])
   const painted = usePostFirstPaint()
   return (
-    <AppUpdateContext value={updates}>
+    <AppUpdateContext value={updateManager}>
       {children}
       {painted && (
         <ErrorBoundary>

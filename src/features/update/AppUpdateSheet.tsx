@@ -38,21 +38,21 @@ export function AppUpdateSheet() {
       title={t('App updates')}
       testID="app-update-sheet"
     >
-      <Version update={update} />
+      <UpdateSummary update={update} />
       {status === 'checking' && (
         <View aria-live="polite" style={styles.box}>
           <ActivityIndicator aria-hidden size="small" />
-          <AppText style={styles.words}>{t('Checking signed update feeds...')}</AppText>
+          <AppText style={styles.texts}>{t('Checking signed update feeds...')}</AppText>
         </View>
       )}
       {status === 'up-to-date' && (
         <View aria-live="polite" style={styles.box}>
           <Icon name="check" size={18} color={success} />
-          <AppText style={styles.words}>{t('You are already on the latest version.')}</AppText>
+          <AppText style={styles.texts}>{t('You are already on the latest version.')}</AppText>
         </View>
       )}
       {availableManifest && (
-        <View style={[styles.box, styles.notes]}>
+        <View style={[styles.box, styles.textBox]}>
           <AppText variant="secondary" tone="inkSecondary">
             {t('Release notes')}
           </AppText>
@@ -63,7 +63,7 @@ export function AppUpdateSheet() {
       )}
       {status === 'downloading' && <Download update={update} />}
       {status === 'needs_permission' && (
-        <View style={[styles.box, styles.notes]}>
+        <View style={[styles.box, styles.textBox]}>
           <AppText variant="heading" tone="ink">
             {t('Allow app installs')}
           </AppText>
@@ -76,7 +76,7 @@ export function AppUpdateSheet() {
       )}
       {status === 'error' && error && (
         <View aria-live="polite" style={[styles.box, styles.failed]}>
-          <AppText selectable tone="danger" style={styles.words}>
+          <AppText selectable tone="danger" style={styles.texts}>
             {error}
           </AppText>
         </View>
@@ -86,7 +86,7 @@ export function AppUpdateSheet() {
   )
 }
 
-function Version({ update }: { update: AppUpdateState }) {
+function UpdateSummary({ update }: { update: AppUpdateState }) {
   const t = useT()
   const styles = useStyles()
   const { success } = useColors()
@@ -108,7 +108,7 @@ function Version({ update }: { update: AppUpdateState }) {
       <View style={styles.badge}>
         <Icon name="refresh" size={sizes.icon} />
       </View>
-      <View style={styles.words}>
+      <View style={styles.texts}>
         <AppText variant="heading" tone="ink">
           {title}
         </AppText>
@@ -164,7 +164,7 @@ function Buttons({ update }: { update: AppUpdateState }) {
   )
 }
 
-type Labels =
+type ButtonLabel =
   | 'Cancel'
   | 'Open system settings'
   | 'Install update'
@@ -172,7 +172,7 @@ type Labels =
   | 'Download page'
   | 'Remind me later'
   | 'Retry check'
-type Button = Omit<PrimaryButtonProps, 'label'> & { label: Labels }
+type Button = Omit<PrimaryButtonProps, 'label'> & { label: ButtonLabel }
 
 function buttonsFor(update: AppUpdateState): Button[] {
   const { status, availableManifest, downloadedApkPath } = update
@@ -205,13 +205,13 @@ function openDownloadPage(): void {
   linkingApi.open(APP_DOWNLOAD_PAGE_URL).catch(() => {})
 }
 
-const BADGE = 40
-const BAR = 6
+const BADGE_SIZE = 40
+const BAR_HEIGHT = 6
 
 const useStyles = themedStyles(colors => ({
   version: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
-  badge: { ...centeredCircleStyle(BADGE), backgroundColor: colors.fillSecondary },
-  words: { flex: 1 },
+  badge: { ...centeredCircleStyle(BADGE_SIZE), backgroundColor: colors.fillSecondary },
+  texts: { flex: 1 },
   verified: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -229,11 +229,16 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.card,
     backgroundColor: colors.fillSecondary,
   },
-  notes: { flexDirection: 'column', alignItems: 'stretch', gap: space.sm },
+  textBox: { flexDirection: 'column', alignItems: 'stretch', gap: space.sm },
   scroll: { maxHeight: 160 },
   failed: { borderWidth: 1, borderColor: colors.danger },
   download: { gap: space.md },
   line: { flexDirection: 'row', justifyContent: 'space-between' },
-  bar: { height: BAR, borderRadius: BAR / 2, overflow: 'hidden', backgroundColor: colors.fillSecondary },
-  fill: { height: BAR, borderRadius: BAR / 2, backgroundColor: colors.accent },
+  bar: {
+    height: BAR_HEIGHT,
+    borderRadius: BAR_HEIGHT / 2,
+    overflow: 'hidden',
+    backgroundColor: colors.fillSecondary,
+  },
+  fill: { height: BAR_HEIGHT, borderRadius: BAR_HEIGHT / 2, backgroundColor: colors.accent },
 }))

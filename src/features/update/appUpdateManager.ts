@@ -104,10 +104,10 @@ const isCancelled = (failure: unknown) => /cancelled/i.test(messageOf(failure))
 
 export class AppUpdateManager {
   private facts: AppUpdateFacts
-  private urls: readonly string[] = []
+  private packageUrls: readonly string[] = []
   /** The downloaded package. `sha256` shows whether it still belongs to the latest release. */
   private downloadedPackage: { path: string; sha256: string } | null = null
-  private dismissed = false
+  private isBannerDismissed = false
   /**
    * The current download. A cancelled download stays here until it has actually stopped. If `startsAgain` is true,
    * another download starts then.
@@ -170,14 +170,14 @@ export class AppUpdateManager {
       this.isUserWaiting = true
       this.changeUpdateState({ error: null, status: 'checking', sheetOpen: true })
     }
-    this.currentCheck ??= this.checkForUpdate().finally(() => {
+    this.currentCheck ??= this.checkFeed().finally(() => {
       this.currentCheck = null
       this.isUserWaiting = false
     })
     return this.currentCheck
   }
 
-  private async checkForUpdate(): Promise<UpdateCheckResult | undefined> {
+  private async checkFeed(): Promise<UpdateCheckResult | undefined> {
     let result: UpdateCheckResult
     try {
       result = await this.dependencies.check()
@@ -191,25 +191,25 @@ export class AppUpdateManager {
     const { currentVersion, currentBuildNumber, sourceFeedUrl, manifest } = result
     const common = { lastCheckedAt: now, currentVersion, currentBuildNumber, sourceFeedUrl, error: null }
     if (result.status !== 'available') {
-      this.urls = []
+      this.packageUrls = []
       this.downloadedPackage = null
       this.changeUpdateState({ ...common, availableManifest: null, artifactUrl: null, status: 'up-to-date' })
       return result
     }
-    this.urls = result.artifactUrls ?? (result.artifactUrl ? [result.artifactUrl] : [])
-    this.dismissed = false
-    const isOtherRelease =
+    this.packageUrls = result.artifactUrls ?? (result.artifactUrl ? [result.artifactUrl] : [])
+    this.isBannerDismissed = false
+    const isPackageOutdated =
       this.downloadedPackage !== null && this.downloadedPackage.sha256 !== manifest.sha256
-    if (isOtherRelease) this.downloadedPackage = null
+    if (isPackageOutdated) this.downloadedPackage = null
     // If the user checks again during a download, keep showing the download, so that it can be cancelled.
     const isDownloading =
       this.currentDownload?.isCancelled === false && this.currentDownload.sha256 === manifest.sha256
     const keepsStatus =
-      ['ready', 'needs_permission', 'downloading'].includes(this.facts.status) && !isOtherRelease
+      ['ready', 'needs_permission', 'downloading'].includes(this.facts.status) && !isPackageOutdated
     this.changeUpdateState({
       ...common,
       availableManifest: manifest,
-      artifactUrl: this.urls[0] ?? null,
+      artifactUrl: this.packageUrls[0] ?? null,
       ...(!keepsStatus && { status: isDownloading ? 'downloading' : 'available' }),
     })
     if (!this.isUserWaiting) void this.notifyUpdateOncePerVersion(manifest.version)
@@ -244,7 +244,7 @@ export class AppUpdateManager {
 
   private readonly downloadAndInstall = async (): Promise<void> => {
     const { availableManifest: manifest, artifactUrl } = this.facts
-    const urls = this.urls.length > 0 ? this.urls : artifactUrl ? [artifactUrl] : []
+    const urls = this.packageUrls.length > 0 ? this.packageUrls : artifactUrl ? [artifactUrl] : []
     if (!manifest?.fileName || !manifest.sha256 || urls.length === 0) return
     if (this.downloadedPackage) return this.installDownloadedUpdate()
     if (this.currentDownload) {
@@ -257,7 +257,7 @@ export class AppUpdateManager {
     this.currentDownload = download
     const progress = { receivedBytes: 0, totalBytes: size, progress: 0 }
     this.changeUpdateState({ error: null, progress, status: 'downloading' })
-    const stop = this.dependencies.updater.subscribeDownloadProgress(downloadProgress =>
+    const stopProgressUpdates = this.dependencies.updater.subscribeDownloadProgress(downloadProgress =>
       this.changeUpdateState({ progress: downloadProgress }),
     )
     try {
@@ -283,7 +283,7 @@ export class AppUpdateManager {
       } else this.changeUpdateState({ error: messageOf(failure, 'Download failed'), status: 'error' })
     } finally {
       this.currentDownload = null
-      stop()
+      stopProgressUpdates()
     }
     if (!this.isRunning) return
     await (download.startsAgain ? this.downloadAndInstall() : this.installDownloadedUpdate())
@@ -348,7 +348,7 @@ export class AppUpdateManager {
       this.writeStoredText(SNOOZED_VERSION_KEY, version)
       this.writeStoredText(SNOOZED_UNTIL_KEY, String(this.dependencies.clock.now() + UPDATE_SNOOZE_MS))
     }
-    this.dismissed = true
+    this.isBannerDismissed = true
     this.changeUpdateState({ sheetOpen: false })
   }
 
@@ -366,7 +366,7 @@ export class AppUpdateManager {
     openSheet: () => this.changeUpdateState({ sheetOpen: true }),
     closeSheet: () => this.changeUpdateState({ sheetOpen: false }),
     dismissBanner: () => {
-      this.dismissed = true
+      this.isBannerDismissed = true
       this.changeUpdateState({})
     },
     snoozeUpdate: this.snoozeUpdate,
@@ -395,7 +395,7 @@ export class AppUpdateManager {
       downloadedApkPath: this.downloadedPackage?.path ?? null,
       bannerVisible:
         availableManifest !== null &&
-        !this.dismissed &&
+        !this.isBannerDismissed &&
         !this.isUpdateSnoozed(availableManifest.version) &&
         status !== 'up-to-date',
     }

@@ -31,19 +31,19 @@ export function UsageLimitCard({ conversationId, projectId, state, onSwitchModel
   const styles = useStyles()
   const now = useComputerTime()
   const connected = useIsComputerConnected()
-  const ownProject = useWorkspaceSelector(
+  const chatProjectId = useWorkspaceSelector(
     ({ sessions }) => sessions.find(({ id }) => id === conversationId)?.projectId,
   )
   const { busy, error, resume } = useResume(conversationId, state)
   const [isUsageOpen, setIsUsageOpen] = useState(false)
   // Both fields are always false in real chats. Today, only the component gallery shows the buttons for resuming.
-  const resumes = state.canResume || state.canAutoResume
+  const offersResume = state.canResume || state.canAutoResume
 
   const switchModel = () => {
     haptics.selection()
     if (onSwitchModel) onSwitchModel()
     else {
-      const params = { projectId: projectId ?? ownProject ?? NO_PROJECT_ID, sessionId: conversationId }
+      const params = { projectId: projectId ?? chatProjectId ?? NO_PROJECT_ID, sessionId: conversationId }
       router.push({ pathname: '/models', params })
     }
   }
@@ -60,14 +60,14 @@ export function UsageLimitCard({ conversationId, projectId, state, onSwitchModel
         {state.resetLabel || limitText(state.resetsAt, now)}
       </AppText>
       {state.limitation ? <Hint>{state.limitation}</Hint> : null}
-      {resumes && !connected && <Hint>{t('Reconnect to resume')}</Hint>}
+      {offersResume && !connected && <Hint>{t('Reconnect to resume')}</Hint>}
       {error !== null && (
         <AppText variant="secondary" tone="danger">
           {error}
         </AppText>
       )}
       <View style={styles.actions}>
-        {resumes && (
+        {offersResume && (
           <>
             <PillButton
               label={busy ? t('Updating…') : t('Resume')}

@@ -116,8 +116,8 @@ interface ContextSectionProps {
 
 function ContextSection({ meter, onSelect }: ContextSectionProps) {
   const title = translateUsageLabel('context')
-  const opens = onSelect && (meter.detailLines?.length ?? 0) > 0
-  const onPress = meter.onPress ?? (opens ? () => onSelect(meter, title) : undefined)
+  const canOpenDetails = onSelect && (meter.detailLines?.length ?? 0) > 0
+  const onPress = meter.onPress ?? (canOpenDetails ? () => onSelect(meter, title) : undefined)
   return (
     <Section title={title}>
       <UsageMeterCard meters={[{ ...meter, onPress }]} />

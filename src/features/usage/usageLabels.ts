@@ -14,9 +14,9 @@ const MESSAGES = {
   resets: { en: 'Quota resets', zh: '限额重置' },
   noResets: { en: 'No resets', zh: '暂无重置' },
 } as const
-const say = createMessageFormatter(MESSAGES)
+const formatUsageLabel = createMessageFormatter(MESSAGES)
 
-export const translateUsageLabel = (key: keyof typeof MESSAGES) => say(getLanguage(), key)
+export const translateUsageLabel = (key: keyof typeof MESSAGES) => formatUsageLabel(getLanguage(), key)
 
 const HIGH_USAGE_PERCENT = 90
 
@@ -32,15 +32,15 @@ export function highUsageWarning(cards: readonly UsageCard[], contextMeter?: Usa
 export function usageResetLines(cards: readonly UsageCard[]): UsageDetailLine[] {
   return cards.flatMap(card => {
     // If a provider has several accounts, add the name of the plan, so that the user can tell them apart.
-    const isOnly = cards.every(other => other === card || other.provider !== card.provider)
-    const account = isOnly ? card.provider : withPlan(card)
+    const isOnlyAccount = cards.every(other => other === card || other.provider !== card.provider)
+    const account = isOnlyAccount ? card.provider : providerWithPlan(card)
     return card.rows.flatMap(({ label, reset }) =>
       reset === null ? [] : { label: `${account} · ${usageWindowWords(label)}`, value: reset },
     )
   })
 }
 
-const withPlan = ({ provider, plan }: UsageCard) => (plan ? `${provider} · ${plan}` : provider)
+const providerWithPlan = ({ provider, plan }: UsageCard) => (plan ? `${provider} · ${plan}` : provider)
 
 /**
  * Returns the name of the provider and its plan. If there is only one card, and all of its limits are weekly, returns
@@ -49,7 +49,7 @@ const withPlan = ({ provider, plan }: UsageCard) => (plan ? `${provider} · ${pl
 export function usageCardTitle(card: UsageCard, isOnlyCard: boolean): string {
   const { rows } = card
   const isWeekly = rows.length > 0 && rows.every(({ label }) => label === 'Weekly')
-  return isOnlyCard && isWeekly ? t('Weekly limit') : withPlan(card)
+  return isOnlyCard && isWeekly ? t('Weekly limit') : providerWithPlan(card)
 }
 
 export function toUsageMeter(card: UsageCard, { id, label, usedPercent, tone, reset }: UsageRow): UsageMeter {
@@ -61,7 +61,7 @@ export function toUsageMeter(card: UsageCard, { id, label, usedPercent, tone, re
     ...(reset !== null && { subtitle: reset }),
     detailLines: [
       ...(reset !== null ? [{ label: translateUsageLabel('reset'), value: reset }] : []),
-      { label: translateUsageLabel('account'), value: withPlan(card) },
+      { label: translateUsageLabel('account'), value: providerWithPlan(card) },
     ],
   }
 }

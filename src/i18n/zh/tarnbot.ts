@@ -10,7 +10,7 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   Colour: '颜色',
   '{n} Tarnbot|{n} Tarnbots': '{n} 个 Tarnbot',
 
-  // Faces and colours
+  // Faces and colors
   'Block kid': '方块小孩',
   'Cat kid': '小猫',
   'Robot kid': '小机器人',

@@ -49,25 +49,25 @@ function EntryExitView({ entering, exiting, ref, ...props }: AnimatedProps) {
 
 /** Finds the animated styles among a view's styles, and makes them update its element. */
 function attachStyles(style: unknown, ref: Ref<HTMLElement> | undefined): PlainProps {
-  const animated: AnimatedStyleUpdater[] = []
+  const updaters: AnimatedStyleUpdater[] = []
   const parts = [style].flat(Number.POSITIVE_INFINITY).map(part => {
     if (typeof part !== 'object' || part === null) return part
-    const animatedStyle = updaterByInitialStyle.get(part)
-    if (animatedStyle) animated.push(animatedStyle)
+    const updater = updaterByInitialStyle.get(part)
+    if (updater) updaters.push(updater)
     return 'animationName' in part ? toCssKeyframes(part) : part
   })
-  return { style: parts, ref: animated.length > 0 ? createStyleRef(animated, ref) : ref }
+  return { style: parts, ref: updaters.length > 0 ? createStyleRef(updaters, ref) : ref }
 }
 
 function createStyleRef(
-  styles: readonly AnimatedStyleUpdater[],
+  updaters: readonly AnimatedStyleUpdater[],
   ref: Ref<HTMLElement> | undefined,
 ): Ref<HTMLElement> {
   let attachedView: HTMLElement | null = null
   return view => {
-    for (const style of styles) {
-      if (attachedView) style.detach(attachedView)
-      if (view) style.attach(view)
+    for (const updater of updaters) {
+      if (attachedView) updater.detach(attachedView)
+      if (view) updater.attach(view)
     }
     attachedView = view
     if (typeof ref === 'function') ref(view)

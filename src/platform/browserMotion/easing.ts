@@ -1,7 +1,7 @@
 // Easing curves, and interpolation between ranges of numbers.
 
 export interface EasingFunction {
-  (part: number): number
+  (progress: number): number
   /** The same curve in CSS syntax, for animations that the browser runs itself. */
   css?: string
 }

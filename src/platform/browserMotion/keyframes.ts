@@ -10,15 +10,15 @@ export function toCssKeyframes(reactNativeStyle: StyleProperties): StyleProperti
   if (converted) return converted
   const { animationName, animationDuration, ...rest } = reactNativeStyle
   const steps = Object.entries(Object(animationName)).map(([at, step]) => [at, toCssKeyframe(Object(step))])
-  const moving: StyleProperties = {
+  const cssStyle: StyleProperties = {
     ...rest,
     animationDuration: `${animationDuration}ms`,
     animationKeyframes: Object.fromEntries(steps),
   }
   // React Native for Web supports keyframes only in styles that were created with this function.
-  StyleSheet.create({ moving })
-  convertedStyles.set(reactNativeStyle, moving)
-  return moving
+  StyleSheet.create({ moving: cssStyle })
+  convertedStyles.set(reactNativeStyle, cssStyle)
+  return cssStyle
 }
 
 function toCssKeyframe(step: StyleProperties): StyleProperties {

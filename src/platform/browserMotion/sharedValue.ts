@@ -5,7 +5,7 @@ import { Animation } from './animations'
 interface Watcher {
   run: () => void
   /** The `watchers` sets of all values that this watcher has read. Used to remove the watcher from them. */
-  watcherLists: Set<Watcher>[]
+  watcherSets: Set<Watcher>[]
 }
 
 let activeWatcher: Watcher | null = null
@@ -18,7 +18,7 @@ let isRunScheduled = false
  */
 export function watchSharedValues<T>(read: () => T, onChange: (result: T) => void): () => void {
   const watcher: Watcher = {
-    watcherLists: [],
+    watcherSets: [],
     run() {
       activeWatcher = watcher
       let result: T
@@ -33,7 +33,7 @@ export function watchSharedValues<T>(read: () => T, onChange: (result: T) => voi
   watcher.run()
   return () => {
     pendingWatchers.delete(watcher)
-    for (const list of watcher.watcherLists) list.delete(watcher)
+    for (const list of watcher.watcherSets) list.delete(watcher)
   }
 }
 
@@ -58,23 +58,23 @@ export class SharedValue<T> {
   get(): T {
     if (activeWatcher && !this.watchers.has(activeWatcher)) {
       this.watchers.add(activeWatcher)
-      activeWatcher.watcherLists.push(this.watchers)
+      activeWatcher.watcherSets.push(this.watchers)
     }
     return this.current
   }
 
   /** An animation starts at the current value. A spring also takes over the velocity of the spring that it replaces. */
   set(next: T | Animation): void {
-    const before = this.animation
+    const previousAnimation = this.animation
     this.animation = null
     animatedValues.delete(this)
-    before?.onEnd?.(false)
+    previousAnimation?.onEnd?.(false)
     if (!(next instanceof Animation)) {
       this.setCurrentValue(next)
       return
     }
     const now = performance.now()
-    next.start(Number(this.current), now, before)
+    next.start(Number(this.current), now, previousAnimation)
     this.animation = next
     animatedValues.add(this)
     this.stepAnimation(now)

@@ -17,11 +17,11 @@ export class ComputerAdapterRegistry {
   private readonly adapters = new Map<string, TarnAdapter>()
   /** Pairings that were released and can't be used any more. Pairing again creates a new object. */
   private readonly released = new WeakSet<PairingIdentity>()
-  private readonly phone: TarnAdapterDependencies
+  private readonly adapterDependencies: TarnAdapterDependencies
   private readonly getFeatureModules: GetFeatureModules
 
-  constructor(phone: TarnAdapterDependencies, getFeatureModules: GetFeatureModules) {
-    this.phone = phone
+  constructor(adapterDependencies: TarnAdapterDependencies, getFeatureModules: GetFeatureModules) {
+    this.adapterDependencies = adapterDependencies
     this.getFeatureModules = getFeatureModules
   }
 
@@ -32,7 +32,7 @@ export class ComputerAdapterRegistry {
     const existing = this.adapters.get(key)
     if (existing) return existing
     const { origin, bearer } = pairing.identity
-    const adapter = new TarnAdapter({ origin, bearer }, this.phone, this.getFeatureModules)
+    const adapter = new TarnAdapter({ origin, bearer }, this.adapterDependencies, this.getFeatureModules)
     this.adapters.set(key, adapter)
     return adapter
   }

@@ -35,13 +35,13 @@ export const extractVisiblePromptContent = ({
 
 export async function answerQuestion(
   computer: ComputerClient,
-  { conversationId: threadId, requestId: questionId, reply, seen: shownPrompt }: AnswerParams,
+  { conversationId: threadId, requestId: promptId, reply, seen: shownPrompt }: AnswerParams,
   commandId: string,
 ): Promise<Record<never, never>> {
-  const isApproval = questionId.startsWith(APPROVAL_PREFIX)
-  const requestId = isApproval ? questionId.slice(APPROVAL_PREFIX.length) : questionId
+  const isApproval = promptId.startsWith(APPROVAL_PREFIX)
+  const requestId = isApproval ? promptId.slice(APPROVAL_PREFIX.length) : promptId
   const isPromptOpen = (chat: Thread | null) => {
-    const openPrompt = chat && pendingPrompts(chat).find(prompt => prompt.requestId === questionId)
+    const openPrompt = chat && pendingPrompts(chat).find(prompt => prompt.requestId === promptId)
     if (openPrompt) expectUnchanged(shownPrompt, extractVisiblePromptContent(openPrompt))
     return !!openPrompt
   }
@@ -82,10 +82,8 @@ export async function answerQuestion(
 }
 
 async function fetchThread(computer: ComputerClient, threadId: string): Promise<Thread | null> {
-  const snapshot = 'orchestration.getThreadDetailSnapshot'
-  return (
-    (await computer.query(snapshot, { threadId }, threadDetailResponseShape, SEND_PROMPTLY)).thread ?? null
-  )
+  const tag = 'orchestration.getThreadDetailSnapshot'
+  return (await computer.query(tag, { threadId }, threadDetailResponseShape, SEND_PROMPTLY)).thread ?? null
 }
 
 /** The request was cancelled before anybody answered it, because its work was stopped or Tarn was closed. */
@@ -113,11 +111,11 @@ const CUSTOM_OPTION_ID = '__custom__'
  */
 function answersOf(reply: QuestionReply): Record<string, string | string[] | null> {
   if (reply.kind !== 'answered') return {}
-  const answerTo = ([question, options]: [string, string[]]) => {
-    const chosen = options.filter(option => option !== CUSTOM_OPTION_ID)
-    const customAnswer = reply.custom?.[question]
-    if (customAnswer) chosen.push(customAnswer)
-    return [question, chosen.length > 1 ? chosen : (chosen[0] ?? null)]
+  const answerTo = ([questionId, optionIds]: [string, string[]]) => {
+    const answers = optionIds.filter(option => option !== CUSTOM_OPTION_ID)
+    const customAnswer = reply.custom?.[questionId]
+    if (customAnswer) answers.push(customAnswer)
+    return [questionId, answers.length > 1 ? answers : (answers[0] ?? null)]
   }
   return Object.fromEntries(Object.entries(reply.answers).map(answerTo))
 }

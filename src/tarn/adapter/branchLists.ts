@@ -14,7 +14,7 @@ interface BranchList {
   hasOriginRemote: boolean
 }
 
-const branchList = record<BranchList>({
+const branchListShape = record<BranchList>({
   branches: or(
     list(
       record<BranchRecord>({
@@ -48,7 +48,7 @@ export async function branchesOf(
   const now = () => computer.phone.clock.now()
   const cached = cachedLists.get(computer)?.get(cwd)
   if (cached && !fresh && now() - cached.fetchedAt < MAX_AGE_MS) return cached.list
-  const fetched = await computer.query('git.listBranches', { cwd }, branchList)
+  const fetched = await computer.query('git.listBranches', { cwd }, branchListShape)
   const listsOfComputer = cachedLists.get(computer) ?? new Map<string, CachedBranchList>()
   cachedLists.set(computer, listsOfComputer.set(cwd, { fetchedAt: now(), list: fetched }))
   return fetched

@@ -235,13 +235,13 @@ export class ChatRunSettingsStore {
         return {}
       } catch (failure) {
         const unconfirmed = updates.filter(({ state }) => state === 'asked')
-        const isSuperseded = !unconfirmed.some(choice => this.updates.isNewestUpdateOfField(choice))
+        const isSuperseded = !unconfirmed.some(update => this.updates.isNewestUpdateOfField(update))
         this.updates.rollBack(unconfirmed)
         // If the user has changed the setting again, ignore this failure. The user will see the result of the newer
         // change.
         if (isSuperseded) return {}
         if (deliveryStatus(failure) === 'refused') throw failure
-        if (unconfirmed.some(choice => this.isAccessRestrictionStored(choice)))
+        if (unconfirmed.some(update => this.isAccessRestrictionStored(update)))
           throw new SettingNotSyncedError()
         if (!unconfirmed.every(({ field, value }) => isAsReported(field, value))) throw failure
         return {}
@@ -356,12 +356,12 @@ const reportedSettings = ({ modelSelection, runtimeMode, interactionMode }: Thre
  * For commands that depend on the current state of a chat, which `act` receives. If the connection is lost or a setting
  * changes before the command is sent, `act` is called again with the new state.
  */
-export async function withSyncedThread<Answer>(
+export async function withSyncedThread<ResponseData>(
   computer: ComputerClient,
   threadId: string,
   limitMs: number,
-  act: (chat: Thread | null, options: ConditionalSendOptions) => Promise<Answer>,
-): Promise<Answer> {
+  act: (chat: Thread | null, options: ConditionalSendOptions) => Promise<ResponseData>,
+): Promise<ResponseData> {
   const { link, live, runSettings } = computer
   return checkThenSend(
     computer,

@@ -60,8 +60,8 @@ function findAnswer(thread: Thread | null, requestId: string): unknown {
   const payloads = thread?.activities?.map(({ kind, payload }) =>
     kind.endsWith('.resolved') ? recordOrEmpty(payload) : {},
   )
-  const end = payloads?.findLast(payload => payload.requestId === requestId)
-  return end && end.cancelled !== true ? (end.answer ?? true) : null
+  const resolution = payloads?.findLast(payload => payload.requestId === requestId)
+  return resolution && resolution.cancelled !== true ? (resolution.answer ?? true) : null
 }
 
 /** The check to run after the response to a command was lost. Null if the command may simply be sent again. */

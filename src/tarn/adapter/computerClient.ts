@@ -62,7 +62,7 @@ export interface ComputerClient extends ValidatingRpcLink {
   /** The working folder of a project, or of one of its worktrees. */
   cwd(projectId: string, worktreePath?: string | null): Promise<string>
   /** The Tarnbots of all feature modules. The parameter is the list that the phone shows now. */
-  tarnbots(earlier: readonly Tarnbot[]): Promise<OrUnavailable<Tarnbot[]>>
+  tarnbots(previousTarnbots: readonly Tarnbot[]): Promise<OrUnavailable<Tarnbot[]>>
   /** The thread that was opened last. Lists include it, even if it is old. */
   readonly openThreadId: string | null
   /** Chats of hubs (coordinated projects), as they were when the Tarnbots were last read. */

@@ -37,7 +37,7 @@ export interface FeatureModule {
    */
   readonly resolveConversation?: (computer: ComputerClient, conversationId: string) => Promise<string | null>
   /** Returns rows for the list of Tarnbots. The second parameter contains the rows that the phone shows now. */
-  readonly tarnbots?: (computer: ComputerClient, earlier: readonly Tarnbot[]) => Promise<Tarnbot[]>
+  readonly tarnbots?: (computer: ComputerClient, previousTarnbots: readonly Tarnbot[]) => Promise<Tarnbot[]>
   /** Chats of hubs (coordinated projects), as they were when the Tarnbots were last read. */
   readonly hubChats?: (computer: ComputerClient) => HubChat[]
 }
@@ -86,9 +86,9 @@ export async function resolveFeatureConversation(
 export async function featureTarnbots(
   modules: readonly FeatureModule[],
   computer: ComputerClient,
-  earlier: readonly Tarnbot[],
+  previousTarnbots: readonly Tarnbot[],
 ): Promise<Tarnbot[]> {
   const rows: Tarnbot[] = []
-  for (const { tarnbots } of modules) rows.push(...((await tarnbots?.(computer, earlier)) ?? []))
+  for (const { tarnbots } of modules) rows.push(...((await tarnbots?.(computer, previousTarnbots)) ?? []))
   return rows
 }

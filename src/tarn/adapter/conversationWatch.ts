@@ -48,7 +48,7 @@ export class Watch {
   private isDeleted = false
   private readonly closeListeners = new Listeners()
   private stopFollowing: Stop
-  private readonly stopLanguage: Stop
+  private readonly unsubscribeFromLanguage: Stop
   private threadId: string
   private readonly turnRange: TurnRange
   private readonly live: WatchedThreads
@@ -68,7 +68,7 @@ export class Watch {
     this.clock = clock
     this.build = build
     // Turns contain texts in the app's language, so build them again when the language changes.
-    this.stopLanguage = subscribeToLanguage(() => this.push())
+    this.unsubscribeFromLanguage = subscribeToLanguage(() => this.push())
     this.stopFollowing = this.subscribeToWatchedThread()
   }
 
@@ -171,7 +171,7 @@ export class Watch {
     this.stopPushTimer?.()
     this.stopGraceTimer?.()
     this.stopFollowing()
-    this.stopLanguage()
+    this.unsubscribeFromLanguage()
     this.wakeReader?.()
     this.closeListeners.notify()
   }

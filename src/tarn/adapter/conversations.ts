@@ -41,12 +41,12 @@ export interface OlderTurnsPage {
 export async function olderTurns(
   computer: ComputerClient,
   threadId: string,
-  before: string,
+  beforeTurnId: string,
   limit: number,
 ): Promise<OlderTurnsPage> {
   const thread = computer.live.cached(threadId) ?? (await computer.live.thread(threadId))
   if (!thread) throw unavailableOnPhoneError()
-  return pageBefore(buildConversation(thread, computer.phone.clock.now()).turns, before, limit)
+  return pageBefore(buildConversation(thread, computer.phone.clock.now()).turns, beforeTurnId, limit)
 }
 
 function plainMessages({ messages = [] }: Thread): TextOnlyMessage[] {

@@ -4,6 +4,12 @@ import type { EmptyResponse } from '../link/validatedRequests'
 import { modelCatalog } from '../models/modelCatalog'
 import { accountUsage } from '../usage/accountUsage'
 import { answerQuestion } from './answerQuestion'
+import {
+  type AttachmentToUpload,
+  type AttachmentUploadOptions,
+  cancelUpload,
+  uploadOne,
+} from './attachmentUploads'
 import type { ComputerClient } from './computerClient'
 import {
   type ComputerMethod,
@@ -30,7 +36,6 @@ import { searchSessions, sessionPage } from './sessionLists'
 import { compactThread, getInlineVisual, listProviderCommands } from './slashCommandsAndVisuals'
 import { startSession } from './startSession'
 import { unavailableOnPhoneError } from './unavailableOnPhoneError'
-import { type AttachmentToUpload, type AttachmentUploadOptions, cancelUpload, uploadOne } from './uploads'
 import type { WithLastMessageTime } from './workspaceCatalog'
 
 const CORE_COMPUTER_METHODS = {

@@ -17,9 +17,9 @@ export async function expectSelectionAvailable(
   selection: ModelSelection,
   pick: ModelPick,
 ): Promise<void> {
-  const isPicked = typeof pick.model === 'string'
+  const isModelPicked = typeof pick.model === 'string'
   const findProblem = () =>
-    agentProblem(computer, selection) ?? (isPicked ? modelProblem(computer, selection) : null)
+    agentProblem(computer, selection) ?? (isModelPicked ? modelProblem(computer, selection) : null)
   if (!findProblem()) return
   // The user may have just enabled the agent on the computer. So load the data again before failing.
   await computer.models.reloadModels()
@@ -47,8 +47,8 @@ function modelProblem(
   { models }: SelectionSources,
   { provider, instanceId, model }: ModelSelection,
 ): string | null {
-  const offered = confirmedModelIds(models.snapshot()?.byInstance.get(instanceId ?? provider))
-  if (offered.length === 0 || offered.includes(model)) return null
+  const availableModelIds = confirmedModelIds(models.snapshot()?.byInstance.get(instanceId ?? provider))
+  if (availableModelIds.length === 0 || availableModelIds.includes(model)) return null
   if (model === 'default' || isTarnManagedAccountId(instanceId)) return null
   return t('{model} is no longer available on your computer. Choose another model.', { model })
 }

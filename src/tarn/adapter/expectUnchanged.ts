@@ -86,13 +86,13 @@ export type ConditionalSendOptions = SendTimeLimit & { isWanted: () => boolean }
  * Calls `check`, then `send` with its result. Repeats both if the connection is lost or `isStillValid` returns false
  * before the request is sent. So `check` should wait until `isStillValid` can return true.
  */
-export async function checkThenSend<CheckedValue, Answer>(
+export async function checkThenSend<CheckedValue, ResponseData>(
   { live, phone, link }: ComputerClient,
   limitMs: number,
   check: (options: SendTimeLimit) => Promise<CheckedValue>,
-  send: (checkedValue: CheckedValue, options: ConditionalSendOptions) => Promise<Answer>,
+  send: (checkedValue: CheckedValue, options: ConditionalSendOptions) => Promise<ResponseData>,
   isStillValid = () => true,
-): Promise<Answer> {
+): Promise<ResponseData> {
   const deadline = phone.clock.now() + limitMs
   const remainingTime = () => ({ sendWithinMs: Math.max(0, deadline - phone.clock.now()) })
   for (;;) {

@@ -60,18 +60,19 @@ export async function findEarlierAttempt(
     // Another window may have sent the message just now, so wait until the phone's copy is up to date.
     await Promise.race([messageSynced, waitUntilSettled(computer, threadId, phone.clock.now())])
   }
-  const [cached, listed] = [live.cached(threadId), live.threadSummaryIfSynced(threadId)]
+  const [cachedThread, threadSummary] = [live.cached(threadId), live.threadSummaryIfSynced(threadId)]
   // Don't read the full thread if the phone's copy is current, which is usually the case. On a slow network, a long
   // chat would delay the message.
-  const isCacheCurrent = listed
-    ? cached && lastUserMessageAt(cached) === lastUserMessageAt(listed)
+  const isCacheCurrent = threadSummary
+    ? cachedThread && lastUserMessageAt(cachedThread) === lastUserMessageAt(threadSummary)
     : !live.hasSyncedLists && sync.isSynced(threadId)
-  if (cached && (isCacheCurrent || isMessageCached()))
-    return toAttempt(live.newestThreadVersion(threadId) ?? cached, isMessageCached())
-  if (listed && lastUserMessageAt(listed) < sentAt - CLOCK_TOLERANCE_MS) return toAttempt(listed, false)
+  if (cachedThread && (isCacheCurrent || isMessageCached()))
+    return toAttempt(live.newestThreadVersion(threadId) ?? cachedThread, isMessageCached())
+  if (threadSummary && lastUserMessageAt(threadSummary) < sentAt - CLOCK_TOLERANCE_MS)
+    return toAttempt(threadSummary, false)
   // A thread that is cached and listed is already being synced, so wait for that. A thread that isn't listed may have
   // been deleted, and would never be synced.
-  const chat = await (cached && listed
+  const chat = await (cachedThread && threadSummary
     ? live.getSyncedFullThread(threadId, RESPONSE_TIMEOUT_MS).catch(nullIfGone(computer, threadId))
     : fetchChatThread(computer, threadId))
   return chat && toAttempt(chat, containsMessage(chat))

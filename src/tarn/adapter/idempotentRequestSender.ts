@@ -17,7 +17,7 @@ const MAX_AGE_MS = 10 * 60_000
 const REPORT_DELAY_MS = 1500
 const STORAGE_NAME = 'open requests'
 
-const storedRequests = entries(record({ id, at: number }))
+const pendingRequestsShape = entries(record({ id, at: number }))
 
 interface CreatingMethod {
   /**
@@ -26,7 +26,7 @@ interface CreatingMethod {
    */
   identifyingParams?: string[]
   /** Whether the item from an earlier attempt still exists unchanged. Otherwise, the user wants a new one. */
-  isStillAsCreated?(computer: ComputerClient, answer: never, params: never): boolean | Promise<boolean>
+  isStillAsCreated?(computer: ComputerClient, response: never, params: never): boolean | Promise<boolean>
   /**
    * True if the method itself checks whether an earlier attempt has succeeded. It receives the time of the first
    * attempt as `askedAt`.
@@ -46,7 +46,7 @@ const hasRequestedName = (created: { title: string } | undefined, { name }: Name
   created !== undefined && (!name.trim() || created.title === name.trim())
 
 /** Reads the lists from the computer. The phone's own lists may not contain the new item yet. */
-const readShell = (computer: ComputerClient) =>
+const fetchProjectsAndThreads = (computer: ComputerClient) =>
   computer.query('orchestration.getShellSnapshot', {}, projectsAndThreadsSnapshotShape)
 
 /**
@@ -57,13 +57,13 @@ async function isProjectAsRequested(
   { hubId, tarnbotId = hubId }: { hubId?: string; tarnbotId?: string },
   params: Named,
 ): Promise<boolean> {
-  const { projects } = await readShell(computer)
+  const { projects } = await fetchProjectsAndThreads(computer)
   const project = projects.find(({ id }) => id === tarnbotId)
   return hasRequestedName(project, params)
 }
 
-const rooms = list(record({ id, name: or(text, '') }))
-const folders = record({ folders: or(list(record({ title: or(text, '') })), []) })
+const roomListShape = list(record({ id, name: or(text, '') }))
+const folderListShape = record({ folders: or(list(record({ title: or(text, '') })), []) })
 
 /**
  * Methods that create something, or change a specific version of something. Repeating such a request with the same id
@@ -74,7 +74,7 @@ const CREATING_METHODS: ReadonlyMap<string, CreatingMethod> = new Map<string, Cr
     'library.createFolder',
     {
       isStillAsCreated: async (computer, _, params: { title: string }) => {
-        const library = await computer.query('library.list', {}, folders)
+        const library = await computer.query('library.list', {}, folderListShape)
         return library.folders.some(({ title }) => title === params.title)
       },
     },
@@ -91,7 +91,7 @@ const CREATING_METHODS: ReadonlyMap<string, CreatingMethod> = new Map<string, Cr
     {
       checksItself: true,
       async isStillAsCreated(computer, { sessionId }: { sessionId: string }) {
-        const copy = (await readShell(computer)).threads.find(({ id }) => id === sessionId)
+        const copy = (await fetchProjectsAndThreads(computer)).threads.find(({ id }) => id === sessionId)
         return copy !== undefined && parseIsoTime(copy.latestUserMessageAt) <= parseIsoTime(copy.createdAt)
       },
     },
@@ -104,7 +104,7 @@ const CREATING_METHODS: ReadonlyMap<string, CreatingMethod> = new Map<string, Cr
     'tarnbot.room.create',
     {
       async isStillAsCreated(computer, { roomId }: { roomId: string }, params: Named) {
-        const existingRooms = await computer.query('tarnbotRoom.list', {}, rooms)
+        const existingRooms = await computer.query('tarnbotRoom.list', {}, roomListShape)
         const room = existingRooms.find(({ id }) => id === roomId)
         return hasRequestedName(room && { title: room.name }, params)
       },
@@ -135,9 +135,9 @@ export class IdempotentRequestSender {
     const key = hashCacheKey(name + JSON.stringify(params, method.identifyingParams ?? null))
     const running = this.running.get(key)
     if (running) return running
-    const answer = this.create(method, key, params, sendWithId)
-    this.running.set(key, answer)
-    return answer
+    const pendingResponse = this.create(method, key, params, sendWithId)
+    this.running.set(key, pendingResponse)
+    return pendingResponse
   }
 
   private async create(
@@ -146,23 +146,23 @@ export class IdempotentRequestSender {
     params: object,
     sendWithId: SendWithId,
   ) {
-    const earlier = this.readPendingRequests().get(key)
+    const earlierRequest = this.readPendingRequests().get(key)
     const { clock } = this.computer.phone
     try {
       // Another window may have just sent the same request. Give the computer time to report the result.
-      const reportDelayMs = earlier ? earlier.at + REPORT_DELAY_MS - clock.now() : 0
+      const reportDelayMs = earlierRequest ? earlierRequest.at + REPORT_DELAY_MS - clock.now() : 0
       if (reportDelayMs > 0) await delay(clock, reportDelayMs)
-      const again = earlier && checksItself ? { ...params, askedAt: earlier.at } : params
-      const answer = await this.sendAndTrack(key, earlier ?? this.createPendingRequest(), id =>
-        sendWithId(again, id),
+      const paramsToSend = earlierRequest && checksItself ? { ...params, askedAt: earlierRequest.at } : params
+      const response = await this.sendAndTrack(key, earlierRequest ?? this.createPendingRequest(), id =>
+        sendWithId(paramsToSend, id),
       )
       const checkUnchanged = async () =>
-        doneIf(await isStillAsCreated!(this.computer, answer as never, params as never))
-      const isOutdated =
-        earlier && isStillAsCreated && !(await checkRequestOutcomeWithRetry(clock, checkUnchanged))
-      return isOutdated
+        doneIf(await isStillAsCreated!(this.computer, response as never, params as never))
+      const isChangedSince =
+        earlierRequest && isStillAsCreated && !(await checkRequestOutcomeWithRetry(clock, checkUnchanged))
+      return isChangedSince
         ? await this.sendAndTrack(key, this.createPendingRequest(), id => sendWithId(params, id))
-        : answer
+        : response
     } finally {
       this.running.delete(key)
     }
@@ -175,9 +175,9 @@ export class IdempotentRequestSender {
   ) {
     this.writePendingRequests(this.readPendingRequests().set(key, request))
     try {
-      const answer = await sendWithId(request.id)
+      const response = await sendWithId(request.id)
       this.deletePendingRequest(key)
-      return answer
+      return response
     } catch (failure) {
       if (deliveryStatus(failure) === 'refused') this.deletePendingRequest(key)
       throw failure
@@ -201,7 +201,7 @@ export class IdempotentRequestSender {
 
   private readPendingRequests(): Map<string, PendingRequest> {
     const now = this.computer.phone.clock.now()
-    const stored = Object.entries(this.store.read(STORAGE_NAME, storedRequests) ?? {})
+    const stored = Object.entries(this.store.read(STORAGE_NAME, pendingRequestsShape) ?? {})
     return new Map(stored.filter(([, { at }]) => now - at < MAX_AGE_MS))
   }
 

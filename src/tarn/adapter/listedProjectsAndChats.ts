@@ -18,15 +18,15 @@ import type { ComputerClient } from './computerClient'
 import type { Project, SessionSummary } from './workspaceCatalog'
 
 export function toProject(computer: ComputerClient, project: DesktopProject, busy: boolean): Project {
-  const choice = project.defaultModelSelection
+  const defaultSelection = project.defaultModelSelection
   return {
     ...commonProjectFields(computer, project, busy),
     name: project.title,
     branch: computer.branches.branchOf(project),
-    ...(choice && {
-      defaultHarness: harnessOf(choice.provider),
-      defaultModel: choice.model,
-      defaultModelName: modelName(computer, choice),
+    ...(defaultSelection && {
+      defaultHarness: harnessOf(defaultSelection.provider),
+      defaultModel: defaultSelection.model,
+      defaultModelName: modelName(computer, defaultSelection),
     }),
   }
 }

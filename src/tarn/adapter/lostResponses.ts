@@ -25,17 +25,17 @@ const MAX_ATTEMPTS = 3
  */
 const RECHECK_DELAY_MS = 2000
 
-type Send<Answer> = (options: RequestOptionsWithTimeout) => Promise<Answer>
+type Send<ResponseData> = (options: RequestOptionsWithTimeout) => Promise<ResponseData>
 
 /**
  * Sends a request, and repeats it if its response is lost. `check` finds out whether an earlier attempt has succeeded.
  * Without `check`, the request must have an id, so that the computer recognizes a repetition. Fails with
  * `RequestOutcomeUnknownError` if the last attempt gets no response, either.
  */
-export async function retryUntilConfirmed<Answer>(
-  send: Send<Answer>,
-  check: CheckOutcome<Answer> = async () => null,
-): Promise<Answer> {
+export async function retryUntilConfirmed<ResponseData>(
+  send: Send<ResponseData>,
+  check: CheckOutcome<ResponseData> = async () => null,
+): Promise<ResponseData> {
   for (let tries = 1; tries <= MAX_ATTEMPTS; tries++) {
     try {
       const limits = {
@@ -56,11 +56,11 @@ export async function retryUntilConfirmed<Answer>(
  * Sends a request once, within a few seconds or not at all. If the response is lost, `check` finds out whether the
  * request has succeeded.
  */
-export async function sendOnceAndCheck<Answer>(
+export async function sendOnceAndCheck<ResponseData>(
   clock: Clock,
-  send: Send<Answer>,
-  check: CheckOutcome<Answer>,
-): Promise<Answer> {
+  send: Send<ResponseData>,
+  check: CheckOutcome<ResponseData>,
+): Promise<ResponseData> {
   let mayStillRun: boolean
   try {
     return await send({ timeoutMs: RESPONSE_TIMEOUT_MS, ...SEND_PROMPTLY })
@@ -95,13 +95,13 @@ export async function sendNextStep(
 export const cannotCheckOutcome: CheckOutcome<never> = () => Promise.reject(new RequestOutcomeUnknownError())
 
 /** Checks a second time after a moment, because the computer may not have reported the latest changes yet. */
-export const checkRequestOutcomeWithRetry = async <Answer>(
+export const checkRequestOutcomeWithRetry = async <ResponseData>(
   clock: Clock,
-  check: CheckOutcome<Answer>,
-): Promise<Answer | null> =>
+  check: CheckOutcome<ResponseData>,
+): Promise<ResponseData | null> =>
   (await runCheck(check)) ?? (await delay(clock, RECHECK_DELAY_MS).then(() => runCheck(check)))
 
-async function runCheck<Answer>(check: CheckOutcome<Answer>): Promise<Answer | null> {
+async function runCheck<ResponseData>(check: CheckOutcome<ResponseData>): Promise<ResponseData | null> {
   try {
     return await check({ timeoutMs: RESPONSE_TIMEOUT_MS, ...SEND_PROMPTLY })
   } catch {

@@ -17,7 +17,7 @@ const OWNER_PARAMS = new Map([
 ])
 
 /** `word` is the name of the method. */
-const storedRequests = entries(record({ word: text, params: entries(text) }))
+const storedRevocationsShape = entries(record({ word: text, params: entries(text) }))
 
 export class PendingAccessRevocations {
   private readonly runningKeys = new Set<string>()
@@ -95,7 +95,7 @@ export class PendingAccessRevocations {
   }
 
   private readStoredRevocations() {
-    return this.store.read(STORAGE_NAME, storedRequests) ?? {}
+    return this.store.read(STORAGE_NAME, storedRevocationsShape) ?? {}
   }
 
   private deleteStoredRevocation(key: string): void {

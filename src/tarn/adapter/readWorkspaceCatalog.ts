@@ -43,22 +43,22 @@ export async function readWorkspaceCatalog(
   const now = phone.clock.now()
   const { own: ownProjects, containers } = placesOf(live.projects.values(), folders.paths)
   const listed = [...live.threads.values()].filter(isListedThread)
-  const busy = new Set(listed.filter(thread => isBusy(thread, now)).map(thread => thread.projectId))
+  const busyProjectIds = new Set(listed.filter(thread => isBusy(thread, now)).map(thread => thread.projectId))
   const shownIds = new Set([...ownProjects, ...containers].map(({ id }) => id))
   const shownThreads = sortNewestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
-  const used = new Set(shownThreads.map(thread => thread.projectId))
+  const projectIdsWithChats = new Set(shownThreads.map(thread => thread.projectId))
   const isHidden = ({ projectId }: Thread) => hiddenProjectIds.includes(projectId)
   // The phone doesn't show chats of hidden projects. They must not take the place of the newest visible ones.
   const newest = new Set([
     ...shownThreads.slice(0, MAX_NEWEST_CHATS),
     ...shownThreads.filter(thread => !isHidden(thread)).slice(0, MAX_NEWEST_CHATS),
   ])
-  const open = live.threads.get(computer.openThreadId ?? '')
+  const openThread = live.threads.get(computer.openThreadId ?? '')
   const sessions = shownThreads.filter(
     thread =>
       newest.has(thread) ||
       live.pinnedThreadIds.has(thread.id) ||
-      thread === open ||
+      thread === openThread ||
       userRequestOf(thread) ||
       isBusy(thread, now),
   )
@@ -66,10 +66,10 @@ export async function readWorkspaceCatalog(
   return {
     projects: [
       ...pinnedFirst(ownProjects).map(project => ({
-        ...toProject(computer, project, busy.has(project.id)),
-        ...(used.has(project.id) && { hasChats: true as const }),
+        ...toProject(computer, project, busyProjectIds.has(project.id)),
+        ...(projectIdsWithChats.has(project.id) && { hasChats: true as const }),
       })),
-      ...containers.map(project => toChatContainerProject(computer, project, busy.has(project.id))),
+      ...containers.map(project => toChatContainerProject(computer, project, busyProjectIds.has(project.id))),
     ],
     // If the Tarnbots can't be read, keep the previous ones. Without them, their open chats would close.
     tarnbots: valueOr(tarnbots, [...previousTarnbots]),
@@ -77,7 +77,7 @@ export async function readWorkspaceCatalog(
     tarnbotTools: true,
     tarnbotFiles: true,
     sessions: sessions.map(thread => toSessionSummary(computer, thread)),
-    ...(open && { open: toSessionSummary(computer, open) }),
+    ...(openThread && { open: toSessionSummary(computer, openThread) }),
     hubChats: computer.hubChats(),
     push: false,
   }
@@ -88,21 +88,21 @@ export async function readWorkspaceCatalog(
  * contain more. Returns null if nothing was left out.
  */
 export function loadMissingModelsAndBranches({ models, branches }: ComputerClient): Promise<boolean> | null {
-  const names = models.snapshot() ? null : models.loadModels().then(() => models.snapshot() !== null)
-  const pendingLoads = [names, branches.whenBranchesRead?.then(() => true)].filter(each => each != null)
+  const modelsLoad = models.snapshot() ? null : models.loadModels().then(() => models.snapshot() !== null)
+  const pendingLoads = [modelsLoad, branches.whenBranchesRead?.then(() => true)].filter(each => each != null)
   return pendingLoads.length > 0 ? Promise.all(pendingLoads).then(changes => changes.includes(true)) : null
 }
 
 /** If `fresh` lacks branches or names of models, takes them from the previous catalog. */
 export function fillMissingModelsAndBranches(fresh: Catalog, previous: Catalog): Catalog {
   const keyOf = (harness = '', model = '') => `${harness}\n${model}`
-  const names = new Map(previous.sessions.map(each => [keyOf(each.harness, each.model), each.modelName]))
+  const modelNames = new Map(previous.sessions.map(each => [keyOf(each.harness, each.model), each.modelName]))
   const branches = new Map(previous.projects.map(({ id, branch }) => [id, branch]))
   return {
     ...fresh,
     projects: fresh.projects.map(project => {
       const { id, branch, defaultHarness, defaultModel, defaultModelName } = project
-      const name = defaultModelName === defaultModel && names.get(keyOf(defaultHarness, defaultModel))
+      const name = defaultModelName === defaultModel && modelNames.get(keyOf(defaultHarness, defaultModel))
       return {
         ...project,
         branch: branch || branches.get(id) || '',
@@ -111,7 +111,7 @@ export function fillMissingModelsAndBranches(fresh: Catalog, previous: Catalog):
     }),
     sessions: fresh.sessions.map(session => {
       const { projectId, branch, harness, model, modelName } = session
-      const name = modelName === model && names.get(keyOf(harness, model))
+      const name = modelName === model && modelNames.get(keyOf(harness, model))
       return {
         ...session,
         branch: branch || branches.get(projectId) || '',

@@ -12,6 +12,7 @@ import type { Thread, UploadedRef } from '../live/projectAndThreadRecords'
 import { list, or, record, text } from '../shapes/shapes'
 import { parseIsoTime } from '../tools/payloadValues'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/userFacingCopy'
+import { type AttachmentToUpload, uploadAll } from './attachmentUploads'
 import { withSyncedThread } from './chatRunSettings'
 import type { ComputerClient } from './computerClient'
 import type { AgentRunSettings, DesktopCommand, UserMessage } from './desktopCommands'
@@ -20,7 +21,6 @@ import { fetchChatThread, findEarlierAttempt } from './findEarlierAttempt'
 import { retryUntilConfirmed, sendOnceAndCheck, WAIT_FOR_CONNECTION_OPTIONS } from './lostResponses'
 import { waitForStops } from './pendingStops'
 import { unavailableOnPhoneError } from './unavailableOnPhoneError'
-import { type AttachmentToUpload, uploadAll } from './uploads'
 
 export interface SendMessageParams {
   text?: string
@@ -123,12 +123,12 @@ async function dispatchIfUnchanged(
   const { live, phone, runSettings } = computer
   return withSyncedThread(computer, threadId, MAX_SEND_DELAY_MS, async (chat, options) => {
     await computer.receivePendingEvents(MAX_SEND_DELAY_MS)
-    const [cached, listed] = [live.cached(threadId), live.threadSummaryIfSynced(threadId)]
+    const [cachedThread, threadSummary] = [live.cached(threadId), live.threadSummaryIfSynced(threadId)]
     // Use the phone's copy of the thread if it ends like the one in the lists. Reading a long chat again would take too
     // long on a slow network.
-    const isCacheCurrent = cached && listed && isThreadUpToDate(cached, listed)
+    const isCacheCurrent = cachedThread && threadSummary && isThreadUpToDate(cachedThread, threadSummary)
     const fullThread = isCacheCurrent
-      ? cached
+      ? cachedThread
       : chat && (await live.getSyncedFullThread(threadId, options.sendWithinMs))
     if (!fullThread) throw unavailableOnPhoneError()
     if (!isUnchanged(buildConversation(fullThread, phone.clock.now()), fullThread))
@@ -233,37 +233,40 @@ export async function editAndResend(
     const items = turns.flatMap(turn => turn.items)
     return items.findLast(isFromUser)?.id === messageId
   }
-  let before: Thread | undefined
+  let threadBeforeEdit: Thread | undefined
   const edit = () =>
     dispatchIfUnchanged(computer, threadId, commandId, isLastUserMessage, (settings, chat) => {
-      before = chat
+      threadBeforeEdit = chat
       return { type: 'thread.message.edit-and-resend', threadId, messageId, text: newText, ...settings }
     })
   /**
    * Whether the new text has replaced the message and everything after it. This is hard to see, because the message may
    * have kept its id, and the user may not have changed the text.
    */
-  const isDone = async () => {
+  const checkOutcome = async () => {
     const { messages = [], latestTurn } = (await fetchChatThread(computer, threadId)) ?? {}
-    const last = before?.messages?.at(-1)
-    const isResent = last?.text !== newText || latestTurn?.turnId !== before?.latestTurn?.turnId
-    const isReplaced = !messages.some(({ id }) => id === last?.id) || (last?.id === messageId && isResent)
-    const index = before?.messages?.findIndex(({ id }) => id === messageId)
+    const lastMessageBeforeEdit = threadBeforeEdit?.messages?.at(-1)
+    const isResent =
+      lastMessageBeforeEdit?.text !== newText || latestTurn?.turnId !== threadBeforeEdit?.latestTurn?.turnId
+    const isReplaced =
+      !messages.some(({ id }) => id === lastMessageBeforeEdit?.id) ||
+      (lastMessageBeforeEdit?.id === messageId && isResent)
+    const index = threadBeforeEdit?.messages?.findIndex(({ id }) => id === messageId)
     return doneIf(isReplaced && messages.slice(index).some(({ text }) => text === newText))
   }
-  const done = await sendOnceAndCheck(computer.phone.clock, edit, isDone).catch(async failure => {
+  const result = await sendOnceAndCheck(computer.phone.clock, edit, checkOutcome).catch(async failure => {
     if (deliveryStatus(failure) !== 'refused') throw failure
     const chat = await fetchChatThread(computer, threadId).catch(() => ({ messages: [{ id: messageId }] }))
     if (!chat) throw new ChatGoneError('This chat is no longer on your computer.')
     throw chat.messages.some(({ id }) => id === messageId) ? failure : new ChangedSinceSeenError()
   })
-  if (before) computer.live.removeMessagesReplacedByEdit(messageId, before)
-  return done
+  if (threadBeforeEdit) computer.live.removeMessagesReplacedByEdit(messageId, threadBeforeEdit)
+  return result
 }
 
 export type DeliveryState = 'ok' | 'uncertain' | 'failed'
 
-const blockers = list(record({ state: or(text, '') }))
+const deliveryBlockersShape = list(record({ state: or(text, '') }))
 
 /**
  * Whether the agent's provider has received the last messages. Returns "ok" if the computer doesn't know, so that the
@@ -271,7 +274,7 @@ const blockers = list(record({ state: or(text, '') }))
  */
 export async function readDeliveryState(computer: ComputerClient, threadId: string): Promise<DeliveryState> {
   const payload = { threadId, limit: 5 }
-  const request = computer.query('orchestration.listProviderDeliveryBlockers', payload, blockers)
+  const request = computer.query('orchestration.listProviderDeliveryBlockers', payload, deliveryBlockersShape)
   const states = (await request.catch(() => [])).map(({ state }) => state)
   if (states.includes('dead')) return 'failed'
   return states.includes('uncertain') ? 'uncertain' : 'ok'

@@ -65,7 +65,7 @@ export async function searchSessions(
   const responses = [...new Set([searchText, withStraightQuotes(searchText)])].map(query =>
     computer.query('orchestration.searchThreads', { query, ...maxHits }, searchResponseShape),
   )
-  const matches = (await Promise.all(responses)).flatMap(answer => answer.matches)
+  const matches = (await Promise.all(responses)).flatMap(response => response.matches)
   const byThread = new Map(matches.map(each => [each.threadId, each]))
   return { hits: [...byThread.values()].map(each => toSearchHit(computer, each)) }
 }

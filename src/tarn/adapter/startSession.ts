@@ -18,6 +18,7 @@ import { id, nullable, record, text } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { truncate } from '../tools/payloadValues'
 import { copy } from '../words/userFacingCopy'
+import { uploadAll } from './attachmentUploads'
 import { branchesOf } from './branchLists'
 import { createRunSettingChanges, pickStricterSettings } from './chatRunSettings'
 import type { ComputerClient } from './computerClient'
@@ -27,7 +28,6 @@ import { findEarlierAttempt } from './findEarlierAttempt'
 import { gitStatusShape } from './gitStatus'
 import { waitForStops } from './pendingStops'
 import { createUserMessage, type SendMessageParams } from './sendMessage'
-import { uploadAll } from './uploads'
 
 export interface StartRequest extends Omit<SendMessageParams, 'dispatchMode'> {
   /** Empty or absent for a chat without a project. */
@@ -92,7 +92,7 @@ export async function startSession(
     await computer.dispatch(chat, threadId, { once: true })
   }
   /** The settings that the message was sent with. Null if an earlier attempt has sent it. */
-  let sentWith: AgentRunSettings | null = null
+  let sentSettings: AgentRunSettings | null = null
   if (!earlier?.hasMessage) {
     const files = await uploadAll(computer, threadId, request.attachments)
     const message = createUserMessage(messageId, text, files, request.appMention)
@@ -104,7 +104,7 @@ export async function startSession(
     // the new settings.
     const isWanted = () => structuralEqual(settingsOfTurn(), settings) && request.isWanted?.() !== false
     const turn = { type: 'thread.turn.start', threadId, message, ...settings } as const
-    sentWith = settingsNow()
+    sentSettings = settingsNow()
     await computer.dispatch(turn, commandId, { once: true, isWanted })
   }
 
@@ -112,11 +112,11 @@ export async function startSession(
   // known, so apply everything that the user has ever chosen for this chat.
   const { title: newTitle, modelAt, accessAt, planAt } = chosenNow()
   const chosenAt = { modelSelection: modelAt, runtimeMode: accessAt, interactionMode: planAt }
-  const now = settingsNow()
+  const latestSettings = settingsNow()
   const isChanged = (field: keyof AgentRunSettings) =>
-    sentWith ? !structuralEqual(sentWith[field], now[field]) : chosenAt[field]
+    sentSettings ? !structuralEqual(sentSettings[field], latestSettings[field]) : chosenAt[field]
   const changedSettings = Object.fromEntries(
-    Object.entries(now).filter(([field]) => isChanged(field as keyof AgentRunSettings)),
+    Object.entries(latestSettings).filter(([field]) => isChanged(field as keyof AgentRunSettings)),
   )
   const updates = [
     newTitle &&

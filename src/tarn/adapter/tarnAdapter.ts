@@ -28,7 +28,6 @@ import type { ComputerStore } from '../perComputerStorage'
 import type { WorkspacePaths } from '../projects/chatHomeProject'
 import type { ShapeValidator } from '../shapes/shapes'
 import { catchAsUnavailable, type OrUnavailable } from '../unavailableResponseParts'
-import { CurrentBranchCache } from './branchCache'
 import { branchesOf } from './branchLists'
 import { ChatRunSettingsStore } from './chatRunSettings'
 import { createCommandOutcomeCheck } from './commandOutcomes'
@@ -42,6 +41,7 @@ import {
 } from './computerFeatureModule'
 import { Watch } from './conversationWatch'
 import { findCoreComputerMethod } from './coreMethods'
+import { CurrentBranchCache } from './currentBranchCache'
 import type { DeleteThreadCommand, DesktopCommand } from './desktopCommands'
 import { checkThenSend } from './expectUnchanged'
 import { IdempotentRequestSender } from './idempotentRequestSender'
@@ -129,10 +129,10 @@ export class TarnAdapter implements ComputerClient {
     this.branches = new CurrentBranchCache(this.link, phone.clock)
     this.folders = new WorkspacePathsCache(this)
     this.hostName = hostLabel(credentials.origin)
-    const memory = phone.computerStoreOf(credentials.origin)
-    this.idempotentRequests = new IdempotentRequestSender(memory, this)
-    this.runSettings = new ChatRunSettingsStore(memory, this)
-    this.revocations = new PendingAccessRevocations(memory, this.live, (name, params) =>
+    const computerStore = phone.computerStoreOf(credentials.origin)
+    this.idempotentRequests = new IdempotentRequestSender(computerStore, this)
+    this.runSettings = new ChatRunSettingsStore(computerStore, this)
+    this.revocations = new PendingAccessRevocations(computerStore, this.live, (name, params) =>
       this.idempotentRequests.send(name, params, (paramsToSend, id) =>
         this.runMethod(name, paramsToSend, id),
       ),
@@ -167,16 +167,19 @@ export class TarnAdapter implements ComputerClient {
     const method = featureMethod(this.getFeatureModules(), methodName)
     if (!method) return this.core(methodName, params, commandId)
     // Screens always pass the id of a conversation, even as `threadId`.
-    const resolved = 'threadId' in params ? await this.withThreadId(params, 'threadId') : params
-    return callMethod(method, this, resolved, commandId)
+    const paramsWithThreadId = 'threadId' in params ? await this.withThreadId(params, 'threadId') : params
+    return callMethod(method, this, paramsWithThreadId, commandId)
   }
 
   /** Calls one of the adapter's own methods. An unknown name fails without a request to the computer. */
   async core(coreMethodName: string, params: object, commandId: string): Promise<unknown> {
-    const resolved = await this.withThreadId(await this.withThreadId(params, 'threadId'), 'conversationId')
+    const paramsWithThreadId = await this.withThreadId(
+      await this.withThreadId(params, 'threadId'),
+      'conversationId',
+    )
     const method = findCoreComputerMethod(coreMethodName)
     if (!method) throw unavailableOnPhoneError()
-    return callMethod(method, this, resolved, commandId)
+    return callMethod(method, this, paramsWithThreadId, commandId)
   }
 
   private async withThreadId(params: object, field: 'threadId' | 'conversationId'): Promise<object> {
@@ -208,7 +211,7 @@ export class TarnAdapter implements ComputerClient {
     return watch
   }
 
-  readonly query: ValidatingRpcLink['query'] = (...question) => query(this.link, ...question)
+  readonly query: ValidatingRpcLink['query'] = (...queryArgs) => query(this.link, ...queryArgs)
 
   readonly sendWithRetry: ValidatingRpcLink['sendWithRetry'] = async (
     tag,
@@ -228,24 +231,25 @@ export class TarnAdapter implements ComputerClient {
   readonly sendOnce: ValidatingRpcLink['sendOnce'] = (tag, payload, shape, checkOutcome, options) =>
     this.sendChange(tag, payload, shape, checkOutcome, null, options)
 
-  readonly sendIfUnchanged: ValidatingRpcLink['sendIfUnchanged'] = (...change) => this.sendChange(...change)
+  readonly sendIfUnchanged: ValidatingRpcLink['sendIfUnchanged'] = (...changeArgs) =>
+    this.sendChange(...changeArgs)
 
-  private sendChange<Answer>(
+  private sendChange<ResponseData>(
     tag: SetTag | ReplaceTag | 'orchestration.dispatchCommand',
     payload: object,
-    shape: ShapeValidator<Answer>,
-    checkOutcome: CheckOutcome<Answer> | null,
+    shape: ShapeValidator<ResponseData>,
+    checkOutcome: CheckOutcome<ResponseData> | null,
     expectUnchanged: ExpectStateUnchanged | null,
     callerOptions?: RequestOptionsWithTimeout,
-  ): Promise<Answer> {
+  ): Promise<ResponseData> {
     const send = (limits?: RequestOptionsWithTimeout) => {
       const options = { ...limits, ...callerOptions }
       const { sendWithinMs = MAX_SEND_DELAY_MS, isWanted = () => true } = options
-      const sendNow = (more?: RequestOptionsWithTimeout) =>
-        sendRequest(this.link, tag, payload, shape, { ...options, ...more })
+      const sendNow = (extraOptions?: RequestOptionsWithTimeout) =>
+        sendRequest(this.link, tag, payload, shape, { ...options, ...extraOptions })
       if (!expectUnchanged) return sendNow()
-      return checkThenSend(this, sendWithinMs, expectUnchanged, (_, now) =>
-        sendNow({ ...now, isWanted: () => now.isWanted() && isWanted() }),
+      return checkThenSend(this, sendWithinMs, expectUnchanged, (_, conditions) =>
+        sendNow({ ...conditions, isWanted: () => conditions.isWanted() && isWanted() }),
       )
     }
     return checkOutcome ? sendOnceAndCheck(this.phone.clock, send, checkOutcome) : send()

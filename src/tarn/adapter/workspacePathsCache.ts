@@ -9,7 +9,7 @@ import {
 import { nullable, record, text } from '../shapes/shapes'
 import type { ComputerClient } from './computerClient'
 
-const config = record({ homeDir: nullable(text), chatWorkspaceRoot: nullable(text) })
+const configShape = record({ homeDir: nullable(text), chatWorkspaceRoot: nullable(text) })
 
 const RETRY_MS = 60_000
 
@@ -50,7 +50,7 @@ export class WorkspacePathsCache {
     const { homeDir = null, chatWorkspaceRoot = null } = await this.computer.query(
       'server.getConfig',
       {},
-      config,
+      configShape,
     )
     const paths = { homeDir, chatWorkspaceRoot }
     if (paths.homeDir) this.paths = paths

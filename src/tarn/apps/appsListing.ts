@@ -122,12 +122,12 @@ function appsNotice(code: string, message?: string): AppsNotice {
 // ---- Plugins
 
 async function listPlugins(computer: ComputerClient, project: WithOptionalProjectId): Promise<AppsListing> {
-  const [candidates, cwd, uninstalled] = await Promise.all([
+  const [pluginSupport, cwd, uninstalled] = await Promise.all([
     pluginProviders(computer),
     discoveryCwd(computer, project),
     catchAsUnavailable(uninstalledPlugins.read(computer)),
   ])
-  const supported = candidates.flatMap(([provider, canList]) => (canList === true ? provider : []))
+  const supported = pluginSupport.flatMap(([provider, canList]) => (canList === true ? provider : []))
   const providers = supported.length > 0 ? supported : ['codex']
   const results = await Promise.all(providers.map(provider => fetchProviderPlugins(computer, provider, cwd)))
   const language = getLanguage()
@@ -148,14 +148,17 @@ async function listPlugins(computer: ComputerClient, project: WithOptionalProjec
       : [],
   )
   for (const { provider, label, plugins } of results) {
-    const listed = pluginItems(provider, label, plugins)
+    const providerItems = pluginItems(provider, label, plugins)
     // The computer sends names and descriptions in English only. The Chinese ones come from the app.
     items.add(
-      { en: listed, zh: listed.map(item => withLocalizedText(item, localizedItems.get(item.id))) }[language],
+      {
+        en: providerItems,
+        zh: providerItems.map(item => withLocalizedText(item, localizedItems.get(item.id))),
+      }[language],
     )
   }
-  const listed = results.flatMap(({ plugins }) => plugins.marketplaces)
-  if (!listed.some(({ name }) => name === TARN_PLUGIN_CATALOG_MARKETPLACE_NAME)) {
+  const listedMarketplaces = results.flatMap(({ plugins }) => plugins.marketplaces)
+  if (!listedMarketplaces.some(({ name }) => name === TARN_PLUGIN_CATALOG_MARKETPLACE_NAME)) {
     items.addMissing(catalog)
   }
   items.addMissing(bundledItems)
@@ -165,7 +168,7 @@ async function listPlugins(computer: ComputerClient, project: WithOptionalProjec
       ...(isUnavailable(uninstalled)
         ? [{ source: 'plugins', reason: 'unavailable', message: uninstalled.unreadBecause } as const]
         : []),
-      ...candidates.flatMap(([provider, canList]) =>
+      ...pluginSupport.flatMap(([provider, canList]) =>
         isUnavailable(canList) ? pluginsUnavailableNotice(provider, canList.unreadBecause) : [],
       ),
       // If no agent is known to support plugins, Codex was only queried as a fallback. Don't show its failure to the

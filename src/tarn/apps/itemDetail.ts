@@ -153,10 +153,10 @@ function officialPluginDetail(
   markdownOf: (skill: OfficialSkill) => string,
 ): AppDetail {
   const { longDescription, capabilities } = selectTextsForLanguage(copies, getLanguage())
-  const [first] = skills
+  const [mainSkill] = skills
   return {
     about: longDescription,
-    ...(first && { markdown: markdownOf(first) }),
+    ...(mainSkill && { markdown: markdownOf(mainSkill) }),
     skills: skills.map(({ name }) => name),
     capabilities: [...capabilities],
   }

@@ -26,12 +26,12 @@ export function skillItems(
   defaultProvider = 'claudeAgent',
 ): AppItem[] {
   // Leave out duplicates, and the skills of services, because they are shown with their service.
-  const listedPaths = new Set(serviceSkills.map(({ path }) => path))
+  const pathsToSkip = new Set(serviceSkills.map(({ path }) => path))
   const disabledKeys = new Set(disabledNames.map(skillNameKey))
   const items: AppItem[] = []
   for (const skill of skills) {
-    if (listedPaths.has(skill.path)) continue
-    listedPaths.add(skill.path)
+    if (pathsToSkip.has(skill.path)) continue
+    pathsToSkip.add(skill.path)
     items.push(skillItem(skill, skillState(skill, disabledKeys), defaultProvider))
   }
   return items

@@ -13,22 +13,22 @@ export interface BackgroundTaskCompletion {
   outcome: 'finished' | 'failed' | 'stopped'
 }
 
-type ListedTask = Pick<BackgroundTaskCompletion, 'taskType' | 'description' | 'turnId'>
+type RunningTask = Pick<BackgroundTaskCompletion, 'taskType' | 'description' | 'turnId'>
 
 /**
  * Recognizes when a background task ends. Activities must be recorded in chronological order, because a task has to be
  * listed as a background task before it ends.
  */
 export class BackgroundTaskTracker {
-  private readonly listed = new Map<string, ListedTask>()
+  private readonly runningTasks = new Map<string, RunningTask>()
 
   recordActivity(activity: ThreadActivity): BackgroundTaskCompletion | null {
     if (activity.kind === 'runtime.warning') this.recordRunningTasks(activity)
     if (activity.kind !== 'task.completed') return null
     const { taskId, status } = recordOrEmpty(activity.payload)
-    const task = typeof taskId === 'string' && this.listed.get(taskId)
+    const task = typeof taskId === 'string' && this.runningTasks.get(taskId)
     if (!task) return null
-    this.listed.delete(taskId)
+    this.runningTasks.delete(taskId)
     const turnId = task.turnId ?? activity.turnId ?? undefined
     return {
       activity,
@@ -45,7 +45,7 @@ export class BackgroundTaskTracker {
     if (payload.nativeEventType !== 'background_tasks_changed') return
     for (const task of listOrEmpty(recordOrEmpty(payload.data).tasks)) {
       if (!isRecord(task) || typeof task.task_id !== 'string') continue
-      this.listed.set(task.task_id, {
+      this.runningTasks.set(task.task_id, {
         taskType: typeof task.task_type === 'string' ? task.task_type : null,
         description: typeof task.description === 'string' ? task.description : null,
         ...(notice.turnId && { turnId: notice.turnId }),

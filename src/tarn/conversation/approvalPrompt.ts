@@ -90,17 +90,22 @@ function itemsToApprove(
   filePaths: readonly string[],
   call: ParsedToolCall | null,
 ): ItemToApprove[] {
-  const line = trimAsciiWhitespace(detail)
-  if (filePaths.length > 0 && (kind === 'file-change' || kind === 'file-read' || !line))
+  const trimmedDetail = trimAsciiWhitespace(detail)
+  if (filePaths.length > 0 && (kind === 'file-change' || kind === 'file-read' || !trimmedDetail))
     return filePaths.map(text => ({ is: 'path', text }))
-  if (!line) return []
-  if (call) return itemsToApproveOfCall(kind, line, call)
-  const isMarked = line.startsWith(COMMAND_PREFIX)
+  if (!trimmedDetail) return []
+  if (call) return itemsToApproveOfCall(kind, trimmedDetail, call)
+  const isMarked = trimmedDetail.startsWith(COMMAND_PREFIX)
   if (kind === 'command' || isMarked)
-    return [{ is: 'command', text: isMarked ? line.slice(COMMAND_PREFIX.length) : line }]
+    return [{ is: 'command', text: isMarked ? trimmedDetail.slice(COMMAND_PREFIX.length) : trimmedDetail }]
   // Text with several lines can't be a single path.
-  if (line.includes('\n')) return [{ is: 'text', text: line }]
-  return [{ is: 'path', text: /^(?:Edit|MultiEdit|NotebookEdit|Write|Read) (\S.*)$/.exec(line)?.[1] ?? line }]
+  if (trimmedDetail.includes('\n')) return [{ is: 'text', text: trimmedDetail }]
+  return [
+    {
+      is: 'path',
+      text: /^(?:Edit|MultiEdit|NotebookEdit|Write|Read) (\S.*)$/.exec(trimmedDetail)?.[1] ?? trimmedDetail,
+    },
+  ]
 }
 
 /**
@@ -109,7 +114,7 @@ function itemsToApprove(
  */
 function itemsToApproveOfCall(
   kind: string | undefined,
-  line: string,
+  trimmedDetail: string,
   { name, input, isCut }: ParsedToolCall,
 ): ItemToApprove[] {
   const nonEmptyKeys = Object.keys(input).filter(key => input[key] !== null && input[key] !== '')
@@ -119,13 +124,13 @@ function itemsToApproveOfCall(
   const is = isCommand ? 'argument' : 'text'
   // Show the text as received if it was cut off, because the missing part may contain any argument. Only a cut within
   // the command itself is harmless.
-  if (isCut && !(isCommand && nonEmptyKeys.at(-1) === subject)) return [{ is, text: line }]
+  if (isCut && !(isCommand && nonEmptyKeys.at(-1) === subject)) return [{ is, text: trimmedDetail }]
   const folders = nonEmptyKeys.filter(key => isCommand && FOLDER_ARGUMENTS.has(key))
   const [folderKey] = folders.length === 1 ? folders : []
   // Show arguments that may run code. A shell command can be written to look like a tool call, and the shell also runs
   // its other lines and code within quotes.
   const mayRunCode = (value: unknown) => kind === 'command' && /[$`]/.test(JSON.stringify(value))
-  const hasLines = kind === 'command' && line.includes('\n')
+  const hasLines = kind === 'command' && trimmedDetail.includes('\n')
   const hiddenArguments = isCommand ? HIDDEN_COMMAND_ARGUMENTS : HIDDEN_PATH_ARGUMENTS
   const otherKeys = nonEmptyKeys.filter(
     key =>

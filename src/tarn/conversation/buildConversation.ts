@@ -61,7 +61,7 @@ interface TurnContext {
    */
   steeredAway: boolean
   /** True if no agent will read the message, because it was still waiting when an earlier turn was stopped. */
-  unread: boolean
+  isSkipped: boolean
   stampAt: number | undefined
   /** Name of the agent. Only set if another agent worked on the previous turn. */
   agent: string | undefined
@@ -104,7 +104,7 @@ export class ConversationBuilder {
     const groups = activeGroup ? insertGroup(visibleGroups, activeGroup) : visibleGroups
     const liveIndex = activeGroup ? groups.indexOf(activeGroup) : -1
     const last = groups.at(-1)
-    const end =
+    const lastOutcome =
       last && liveIndex !== groups.length - 1 ? turnOutcome(thread, last.turnId, last.activities, now) : null
 
     const start = this.firstIndexToBuild(groups, liveIndex, thread.latestTurn?.turnId)
@@ -121,10 +121,10 @@ export class ConversationBuilder {
       const context: TurnContext = {
         live,
         isOver: !live && (group.turnId === null || group.turnId !== activeGroup?.turnId),
-        outcome: isLast && end?.state !== 'limit' ? end : null,
+        outcome: isLast && lastOutcome?.state !== 'limit' ? lastOutcome : null,
         latestTurnStatus: latestTurnStatusOf(thread, group),
         steeredAway: group.turnId !== null && (steeringIndexes.get(group.turnId) ?? -1) > index,
-        unread: !live && isUnread(group, busy),
+        isSkipped: !live && isMessageSkipped(group, busy),
         stampAt: needsTimeStamp(previous?.group.startedAt ?? null, group.startedAt)
           ? group.startedAt
           : undefined,
@@ -156,7 +156,7 @@ export class ConversationBuilder {
       turns,
       busy,
       question,
-      usageLimit: last && end?.state === 'limit' ? usageLimitOf(last, end) : null,
+      usageLimit: last && lastOutcome?.state === 'limit' ? usageLimitOf(last, lastOutcome) : null,
       ...(thread.archivedAt && { archived: true }),
     }
   }
@@ -203,7 +203,7 @@ function isSameContext(a: TurnContext, b: TurnContext): boolean {
     a.isOver === b.isOver &&
     a.latestTurnStatus === b.latestTurnStatus &&
     a.steeredAway === b.steeredAway &&
-    a.unread === b.unread &&
+    a.isSkipped === b.isSkipped &&
     a.stampAt === b.stampAt &&
     a.agent === b.agent &&
     a.waitingFor === b.waitingFor &&
@@ -242,7 +242,7 @@ function latestTurnStatusOf({ latestTurn }: Thread, { turnId }: TurnGroup): stri
  * Whether the message of this group will never be answered. While the computer is busy, it may still answer messages
  * that were waiting when a turn was stopped.
  */
-const isUnread = (group: TurnGroup, busy: boolean) =>
+const isMessageSkipped = (group: TurnGroup, busy: boolean) =>
   isEmpty(group) && (group.skipped === 'surely' || (group.skipped === 'perhaps' && !busy))
 
 /** Maps the id of each desktop turn to the index of the last message that the user sent while the turn was running. */
@@ -266,7 +266,7 @@ const providerOf = memoizePerObject((activities: readonly ThreadActivity[]): str
 })
 
 function buildTurnInContext(context: TurnContext, thread: Thread, group: TurnGroup): Turn {
-  const { steeredAway, unread, stampAt, agent, waitingFor } = context
+  const { steeredAway, isSkipped, stampAt, agent, waitingFor } = context
   recordTurnMetadata(thread, group)
   const turn = buildTurn(thread, group, context)
   const firstReply = agent === undefined ? undefined : turn.items.find(item => item.type === 'text')
@@ -275,7 +275,7 @@ function buildTurnInContext(context: TurnContext, thread: Thread, group: TurnGro
     return waitingFor && item.type === 'header' && item.live ? { ...item, waitingFor } : item
   })
   if (steeredAway) items.push({ type: 'notice', id: `${group.id}:steered`, text: copy.steeredAway })
-  if (unread) items.push({ type: 'notice', id: `${group.id}:unread`, text: copy.unread, unread: true })
+  if (isSkipped) items.push({ type: 'notice', id: `${group.id}:unread`, text: copy.unread, unread: true })
   return { ...turn, ...turnPreview(group), items, ...(stampAt !== undefined && { stampAt }) }
 }
 

@@ -58,16 +58,16 @@ export function buildTurn(
   const { id, activities } = group
   const replies = repliesOf(group, outcome)
   const visibleReply = shownReply(replies, live, activities, waitingFor !== undefined)
-  const shownIds = live ? new Set<string>() : retainedReplyIds(replies, activities)
-  if (visibleReply) shownIds.add(visibleReply.id)
+  const visibleReplyIds = live ? new Set<string>() : retainedReplyIds(replies, activities)
+  if (visibleReply) visibleReplyIds.add(visibleReply.id)
   // Index of the first reply that is shown below the work log. It follows the last reply that is folded into the log.
-  const firstBelow = 1 + replies.findLastIndex(({ id }) => !shownIds.has(id))
+  const firstBelow = 1 + replies.findLastIndex(({ id }) => !visibleReplyIds.has(id))
   const repliesBelow = replies.slice(firstBelow)
   const log = foldEntries(group, new Set(repliesBelow.map(({ id }) => id)), live, isOver)
   const startedAt = startTimeOf(group)
-  const done = live ? null : finishedTurn(thread, group, startedAt, replies)
-  const header = done
-    ? doneHeader(thread, group, startedAt, log, done)
+  const summary = live ? null : summarizeFinishedTurn(thread, group, startedAt, replies)
+  const header = summary
+    ? doneHeader(thread, group, startedAt, log, summary)
     : liveHeader(thread, group, startedAt, log)
 
   const scope = omitUndefined<FileScope>({
@@ -90,7 +90,7 @@ export function buildTurn(
     entry => entry.status !== 'ready' || !isSuffixOfKnownPath(entry.file.id, paths),
   )
 
-  const repliesAmongWork = replies.slice(0, firstBelow).filter(reply => shownIds.has(reply.id))
+  const repliesAmongWork = replies.slice(0, firstBelow).filter(reply => visibleReplyIds.has(reply.id))
   const items: TurnItem[] = [
     ...userItems(group.user),
     ...(header ? insertReplies(header, repliesAmongWork, scope) : []),
@@ -103,13 +103,13 @@ export function buildTurn(
   return omitUndefined<Turn>({
     id,
     items,
-    completedAt: done?.completedAt,
-    footer: done?.footer,
-    durationMs: done?.durationMs,
+    completedAt: summary?.completedAt,
+    footer: summary?.footer,
+    durationMs: summary?.durationMs,
     metrics: extractTurnMetricsAndContext(activities).metrics,
     copyText: replies.map(reply => reply.text).join('\n\n'),
     knownAbsolutePaths: knownAbsolutePaths.length > 0 ? knownAbsolutePaths : undefined,
-    editedFiles: done?.editedFiles.length ? done.editedFiles : undefined,
+    editedFiles: summary?.editedFiles.length ? summary.editedFiles : undefined,
   })
 }
 
@@ -144,7 +144,7 @@ function insertReplies(
   return [...items, { ...work, entries }]
 }
 
-function finishedTurn(
+function summarizeFinishedTurn(
   thread: Thread,
   group: TurnGroup,
   startedAt: number,
@@ -240,7 +240,7 @@ function filesOf(
   scope: FileScope & { touched: readonly string[] },
   media: readonly MediaEntry[],
 ): FileEntry[] {
-  const inMedia = new Set(media.map(entry => (entry.status === 'ready' ? entry.file.id : undefined)))
+  const mediaPaths = new Set(media.map(entry => (entry.status === 'ready' ? entry.file.id : undefined)))
   const files = new Map<string, FileEntry>()
   const messages = user ? [user, ...assistant] : assistant
   const mentionedPaths = messages.flatMap(({ text }) => extractAbsolutePathsFromText(text))
@@ -249,8 +249,8 @@ function filesOf(
     ...assistant.flatMap(({ attachments }) => attachmentFiles(attachments)),
     ...replies.flatMap(reply => referencedFiles(reply.text, { ...scope, knownAbsolutePaths })),
   ]) {
-    const isShown = 'path' in file.ref && inMedia.has(file.ref.path)
-    if (!isShown && !files.has(file.id)) files.set(file.id, file)
+    const isInMedia = 'path' in file.ref && mediaPaths.has(file.ref.path)
+    if (!isInMedia && !files.has(file.id)) files.set(file.id, file)
     if (files.size === MAX_FILES) break
   }
   return [...files.values()]

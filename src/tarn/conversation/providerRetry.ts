@@ -44,8 +44,8 @@ export function extractRetryLabelFromPayload(payload: unknown): string | undefin
   const text = firstNonBlankText(payload.message, payload.detail, data.message, data.detail)
   const attempt = /^reconnecting(?:\.{3}|…)\s*(\d+)\s*\/\s*(\d+)$/i.exec(text ?? '')
   if (attempt) return `Retrying: connection lost (${attempt[1]}/${attempt[2]})`
-  const retries = payload.willRetry === true || data.willRetry === true
-  return retries ? `Retrying: ${text ?? 'connection lost'}` : undefined
+  const willRetry = payload.willRetry === true || data.willRetry === true
+  return willRetry ? `Retrying: ${text ?? 'connection lost'}` : undefined
 }
 
 /** Whether the text only says that the provider is retrying. Such a notice is outdated once the retry has ended. */

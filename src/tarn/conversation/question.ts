@@ -139,14 +139,14 @@ function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const tool = asText(payload.toolName)
   const server = asText(payload.toolServerName)
   const reason = asText(payload.reason)
-  const approved = approvalPrompt(kind, detail, filePaths)
+  const contentToApprove = approvalPrompt(kind, detail, filePaths)
 
   const language = getLanguage()
   const cardTexts = resolveApprovalCardWords(
     {
       requestKind: kind,
       editedFileCount: filePaths.length,
-      ...(kind === 'file-read' && { readPaths: approved.asked.map(({ text }) => text) }),
+      ...(kind === 'file-read' && { readPaths: contentToApprove.asked.map(({ text }) => text) }),
       ...(kind === 'tool' && { mcp: { connectorName: server ?? tool, server, tool } }),
     },
     (key, values) => approvalMessage(language, key, values),
@@ -163,7 +163,7 @@ function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
       {
         id: APPROVAL_QUESTION_ID,
         header: cardTexts.identity ?? '',
-        ...approved,
+        ...contentToApprove,
         multiSelect: false,
         allowCustom: false,
         options,

@@ -26,13 +26,13 @@ export function shownReply(
 }
 
 const MAX_BRIEF_CHARS = 260
-const MIN_REPLY_CHARS = 180
+const MIN_FULL_REPLY_CHARS = 180
 const MAX_INTERIM_CHARS = 320
 const MAX_HOUSEKEEPING_CALLS = 4
 /** An earlier reply stays visible only if it is this many times as long as the last one. */
 const MIN_LENGTH_RATIO = 1.5
 
-const STRUCTURE = /^(?:#{1,6}[^\S\n]+\S|```|\|.*\|[^\S\n]*$)/m
+const HEADING_CODE_OR_TABLE = /^(?:#{1,6}[^\S\n]+\S|```|\|.*\|[^\S\n]*$)/m
 const LIST_ITEM = /^[^\S\n]*(?:[-*+]|\d+\.)[^\S\n]+\S/gm
 const QUESTION_TOOL = /(?:^|[._:/-])(?:askuserquestion|ask_question)$/i
 /** Matches tools that an agent may still call between its full answer and a short "Done.". */
@@ -80,8 +80,8 @@ export function selectRetainedReplyIds(
 ): Set<string> {
   const timeline = timelineOf(replies, calls, activities)
   const retained = new Set<string>()
-  for (const [index, moment] of timeline.entries()) {
-    if (moment.kind !== 'answer') continue
+  for (const [index, entry] of timeline.entries()) {
+    if (entry.kind !== 'answer') continue
     const question = replyBefore(
       timeline,
       index,
@@ -93,13 +93,13 @@ export function selectRetainedReplyIds(
   const lastIndex = timeline.findLastIndex(({ kind }) => kind === 'reply')
   const last = timeline[lastIndex]
   if (last?.kind !== 'reply' || !isBrief(last.text)) return retained
-  let housekeeping = 0
+  let housekeepingCalls = 0
   const fullReply = replyBefore(timeline, lastIndex, between => {
-    if (between.kind === 'reply') return between.text.length < MIN_REPLY_CHARS
+    if (between.kind === 'reply') return between.text.length < MIN_FULL_REPLY_CHARS
     return (
       between.kind === 'work' &&
       HOUSEKEEPING_TOOL.test(between.tool) &&
-      ++housekeeping <= MAX_HOUSEKEEPING_CALLS
+      ++housekeepingCalls <= MAX_HOUSEKEEPING_CALLS
     )
   })
   if (fullReply && fullReply.text.length >= MIN_LENGTH_RATIO * last.text.length && !isInterim(fullReply.text))
@@ -142,23 +142,27 @@ function replyBefore(
   index: number,
   canSkip: (between: TimelineEntry) => boolean,
 ): { id: string; text: string } | undefined {
-  for (let at = index - 1; at >= 0; at--) {
-    const moment = timeline[at]!
-    if (moment.kind === 'thought' || canSkip(moment)) continue
-    return moment.kind === 'reply' ? moment : undefined
+  for (let position = index - 1; position >= 0; position--) {
+    const entry = timeline[position]!
+    if (entry.kind === 'thought' || canSkip(entry)) continue
+    return entry.kind === 'reply' ? entry : undefined
   }
   return undefined
 }
 
 function isBrief(text: string): boolean {
-  return text.length <= MAX_BRIEF_CHARS && !STRUCTURE.test(text) && (text.match(LIST_ITEM)?.length ?? 0) < 2
+  return (
+    text.length <= MAX_BRIEF_CHARS &&
+    !HEADING_CODE_OR_TABLE.test(text) &&
+    (text.match(LIST_ITEM)?.length ?? 0) < 2
+  )
 }
 
 function isInterim(text: string): boolean {
   return (
     text.length < MAX_INTERIM_CHARS &&
     !text.includes('\n\n') &&
-    !STRUCTURE.test(text) &&
+    !HEADING_CODE_OR_TABLE.test(text) &&
     !text.match(LIST_ITEM) &&
     INTERIM_OPENING.test(text)
   )

@@ -21,10 +21,10 @@ export function extractInterSessionMessage(call: ReportedCall, at: number): Inte
   const messageOf = (sender: string | undefined, body: string | undefined) =>
     sender && body ? { sender, body, at } : undefined
 
-  const session = firstNonBlankText(payload.fromSession, data.fromSession) ?? argument('fromSession')
-  if (session) {
+  const fromSession = firstNonBlankText(payload.fromSession, data.fromSession) ?? argument('fromSession')
+  if (fromSession) {
     const body = firstNonBlankText(payload.body, payload.message, data.body, data.message)
-    return messageOf(session, body ?? argument('body', 'message', 'text'))
+    return messageOf(fromSession, body ?? argument('body', 'message', 'text'))
   }
   const isMessage =
     MESSAGE_TOOLS.test(call.toolName?.trim() ?? '') ||

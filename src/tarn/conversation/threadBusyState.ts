@@ -28,7 +28,7 @@ const ACTIVE_TURN_STATES: ReadonlySet<string> = new Set(['requested', 'running',
 export function isThreadBusy(thread: Thread, now: number = Date.now()): boolean {
   const { session, latestTurn } = thread
   if (session && STOPPED_SESSION_STATUSES.has(session.status)) return false
-  if (hasFailedToStart(thread)) return false
+  if (hasLatestTurnFailed(thread)) return false
   if (!isLatestTurnSettled(latestTurn, session) && isSessionRunningTurn(session)) return true
   if (latestTurn && !latestTurn.completedAt && ACTIVE_TURN_STATES.has(latestTurn.state)) return true
   return dispatchGraceExpiryAt(thread, now) !== null
@@ -73,7 +73,7 @@ function isLatestTurnSettled(
 /**
  * Whether the turn for the last message failed, or never started. The session may still report that turn as running.
  */
-function hasFailedToStart(thread: Thread): boolean {
+function hasLatestTurnFailed(thread: Thread): boolean {
   const { session, latestTurn } = thread
   const { failures, started } = turnStartEvents(thread.activities ?? NO_ACTIVITIES)
   if (failures.length === 0) return false
@@ -119,7 +119,7 @@ function requestTime(turn: ThreadTurn | null | undefined): number {
   return parseIsoTime(turn?.requestedAt ?? turn?.startedAt)
 }
 
-interface TurnStart {
+interface TurnStartEvent {
   kind: string
   turnId: string | null | undefined
   at: number
@@ -127,8 +127,8 @@ interface TurnStart {
 
 /** Cached for each list of activities, because `isThreadBusy` runs for every streamed word. */
 const turnStartEvents = memoizePerObject((activities: readonly ThreadActivity[]) => {
-  const failures: TurnStart[] = []
-  const started: TurnStart[] = []
+  const failures: TurnStartEvent[] = []
+  const started: TurnStartEvent[] = []
   for (const { kind, turnId, createdAt } of activities)
     if (kind === 'turn.started') started.push({ kind, turnId, at: parseIsoTime(createdAt) })
     else if (kind === 'provider.turn.start.failed' || kind === 'turn.failed')

@@ -14,13 +14,13 @@ import {
 import { humanizeToolIdentifier } from '../tools/toolNames'
 import { TOOL_ACTIVITY_KINDS } from './activityKinds'
 import type {
-  ComputerOnlyContentItem,
   FileScope,
   MediaEntry,
   PluginSuggestion,
   PluginSuggestionItem,
   SecretRequestItem,
   TurnItem,
+  VisualOrAppItem,
 } from './conversationTypes'
 import { isInlineVisualActivity } from './turnMetadata'
 import { toolCallIdOf } from './turnToolCalls'
@@ -160,13 +160,13 @@ function isSourceKind(kind: string | undefined): kind is PluginSuggestion['sourc
 }
 
 /** Returns the visuals and app cards that the agent showed on the computer. */
-export function elsewhereCards(activities: readonly ThreadActivity[]): ComputerOnlyContentItem[] {
+export function elsewhereCards(activities: readonly ThreadActivity[]): VisualOrAppItem[] {
   return activities.flatMap(activity => {
     const { id } = activity
     const payload = recordOrEmpty(activity.payload)
     if (isInlineVisualActivity(activity))
       return [
-        omitUndefined<ComputerOnlyContentItem>({
+        omitUndefined<VisualOrAppItem>({
           type: 'elsewhere',
           id,
           what: 'visual',
@@ -176,7 +176,7 @@ export function elsewhereCards(activities: readonly ThreadActivity[]): ComputerO
     if (activity.kind !== 'tool.completed' || !hasAppContent(activity)) return []
     const tool = asText(recordOrEmpty(payload.data).toolName)
     return [
-      omitUndefined<ComputerOnlyContentItem>({
+      omitUndefined<VisualOrAppItem>({
         type: 'elsewhere',
         id,
         what: 'app',

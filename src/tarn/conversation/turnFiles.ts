@@ -26,10 +26,10 @@ export const collectTurnKnownAbsolutePaths = memoizePerObject(
 const pathsOfActivity = memoizePerObject(({ payload: value, summary }: ThreadActivity): readonly string[] => {
   const payload = recordOrEmpty(value)
   const data = recordOrEmpty(payload.data)
-  const named = [payload.cwd, data.cwd, data.path, data.filePath].flatMap(path =>
+  const pathFields = [payload.cwd, data.cwd, data.path, data.filePath].flatMap(path =>
     typeof path === 'string' ? cleanPathToken(path.trim()) : [],
   )
-  return [...named.filter(isAbsolutePath), ...extractAbsolutePathsFromText(summary)]
+  return [...pathFields.filter(isAbsolutePath), ...extractAbsolutePathsFromText(summary)]
 })
 
 export function computeTurnEditedFiles(calls: Iterable<ToolCall>): EditedFile[] {
@@ -76,11 +76,13 @@ export function extractTurnOutputVideos(
     else pathsByName.set(baseName(path), [normalizedPath])
   }
   for (const entry of media) if (entry.status === 'ready') addKnown(entry.file.id)
-  const named = replies.flatMap(({ text }) => [...text.matchAll(VIDEO_NAME)].map(([, name = '']) => name))
+  const videoNames = replies.flatMap(({ text }) =>
+    [...text.matchAll(VIDEO_NAME)].map(([, name = '']) => name),
+  )
   const candidates = [
     ...videosOfWork(activities),
     ...replies.flatMap(({ text }) => extractAbsolutePathsFromText(text).filter(isVideo)),
-    ...named.map(name => name.replace(/^\.\//, '')),
+    ...videoNames.map(name => name.replace(/^\.\//, '')),
   ]
   const videos: MediaEntry[] = []
   for (const candidate of candidates) {

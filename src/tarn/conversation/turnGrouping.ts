@@ -91,7 +91,7 @@ export class TurnGrouper {
    * that will start with group 3.
    */
   private pendingSteering = new Map<number, number[]>()
-  private indexByTurn = new Map<string, number>()
+  private newestIndexByTurn = new Map<string, number>()
   /**
    * Indexes of groups that were created when a background task ended. They stay hidden until the agent reports
    * something.
@@ -163,7 +163,7 @@ export class TurnGrouper {
     const before = new Map(this.groups.map(group => [group.id, group]))
     this.groups = []
     this.waitingIndexes = []
-    this.indexByTurn = new Map()
+    this.newestIndexByTurn = new Map()
     this.hiddenWakeUps = new Set()
     this.skippedIndexes = []
     this.pendingSteering = new Map()
@@ -200,7 +200,7 @@ export class TurnGrouper {
   }
 
   private addTimelineEntry(entry: TimelineEntry): void {
-    const quietMs = entry.at - (this.lastEntry?.at ?? entry.at)
+    const msSinceLastEntry = entry.at - (this.lastEntry?.at ?? entry.at)
     this.lastEntry = entry
     if ('wokenBy' in entry) {
       // The end of a background task wakes the agent, unless the task was stopped. This happens only if the agent is
@@ -210,7 +210,7 @@ export class TurnGrouper {
       this.waitingIndexes.push(index)
       this.hiddenWakeUps.add(index)
     } else if ('activity' in entry) this.addActivity(entry.activity)
-    else if (entry.rank === TURN_START_RANK) this.addUserMessage(entry.message, entry.at, quietMs)
+    else if (entry.rank === TURN_START_RANK) this.addUserMessage(entry.message, entry.at, msSinceLastEntry)
     else this.addReply(entry.message, entry.at)
   }
 
@@ -247,7 +247,7 @@ export class TurnGrouper {
 
   private addReply(message: ThreadMessage, repliedAt: number): void {
     const { turnId } = message
-    let index = turnId ? this.groupIndexOfTurn(turnId) : this.groups.length - 1
+    let index = turnId ? this.findOrAssignGroupIndex(turnId) : this.groups.length - 1
     // Another reply shows that the turn continues. Only an earlier reply had ended, not the turn.
     if (turnId === this.endedTurnId) this.endedTurnId = null
     if (turnId) this.currentTurnId = turnId
@@ -260,7 +260,7 @@ export class TurnGrouper {
       index = this.addGroup(turnId || message.id, repliedAt)
       if (turnId) this.assignTurnToGroup(index, turnId)
     }
-    this.mutableList(index, 'assistant').push(message)
+    this.getMutableList(index, 'assistant').push(message)
   }
 
   private addActivity(activity: ThreadActivity): void {
@@ -275,13 +275,13 @@ export class TurnGrouper {
     const index =
       startIndex ??
       (turnId
-        ? this.groupIndexOfTurn(turnId)
+        ? this.findOrAssignGroupIndex(turnId)
         : this.lastIndexOfPendingTurn(this.waitingIndexes.pop() ?? this.groups.length - 1))
     if (index < 0) return
-    this.mutableList(index, 'activities').push(activity)
+    this.getMutableList(index, 'activities').push(activity)
     if (kind === 'turn.aborted' || kind === 'turn.completed') this.endedTurnId = turnId ?? null
     if (kind === 'turn.aborted') this.markPossiblySkippedMessages()
-    const newestIndex = this.indexByTurn.get(turnId ?? '') ?? index
+    const newestIndex = this.newestIndexByTurn.get(turnId ?? '') ?? index
     if (newestIndex !== index)
       this.getMutableGroup(newestIndex).earlierWorkReportedAt = parseIsoTime(activity.createdAt)
     const isStart = kind === 'task.started' || (TOOL_ACTIVITY_KINDS.has(kind) && startIndex === undefined)
@@ -330,8 +330,8 @@ export class TurnGrouper {
    * Returns the newest group of the turn. A new turn gets the first group that is waiting for one, or else the newest
    * group. -1 if there are no groups.
    */
-  private groupIndexOfTurn(turnId: string): number {
-    const knownIndex = this.indexByTurn.get(turnId)
+  private findOrAssignGroupIndex(turnId: string): number {
+    const knownIndex = this.newestIndexByTurn.get(turnId)
     if (knownIndex !== undefined) return knownIndex
     // The new turn shows that the computer didn't drop the waiting messages. It continues with them, starting with the
     // oldest.
@@ -348,7 +348,7 @@ export class TurnGrouper {
   }
 
   private assignTurnToGroup(groupIndex: number, turnId: string): void {
-    this.indexByTurn.set(turnId, groupIndex)
+    this.newestIndexByTurn.set(turnId, groupIndex)
     if (this.groups[groupIndex]?.turnId === null) this.getMutableGroup(groupIndex).turnId = turnId
   }
 
@@ -362,7 +362,7 @@ export class TurnGrouper {
   }
 
   /** Returns a list of the group that may be modified. Also shows the group if it was hidden. */
-  private mutableList<List extends 'assistant' | 'activities'>(
+  private getMutableList<List extends 'assistant' | 'activities'>(
     index: number,
     list: List,
   ): MutableTurnGroup[List] {
@@ -379,7 +379,7 @@ export class TurnGrouper {
     for (let index = this.groups.length - 1; index >= 0; index--) {
       const group = this.groups[index]!
       const at = group.assistant.lastIndexOf(before)
-      if (at >= 0) this.mutableList(index, 'assistant')[at] = after
+      if (at >= 0) this.getMutableList(index, 'assistant')[at] = after
       else if (group.user === before) this.getMutableGroup(index).user = after
       else continue
       return
@@ -390,7 +390,7 @@ export class TurnGrouper {
     for (let index = this.groups.length - 1; index >= 0; index--) {
       const at = this.groups[index]!.activities.lastIndexOf(before)
       if (at < 0) continue
-      this.mutableList(index, 'activities')[at] = after
+      this.getMutableList(index, 'activities')[at] = after
       return
     }
   }

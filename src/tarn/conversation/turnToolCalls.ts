@@ -20,7 +20,7 @@ import { stepLabel, toTruncatedLine } from './stepLabel'
 export const toolCalls = memoizePerObject(
   (activities: readonly ThreadActivity[]): ReadonlyMap<string, ToolCall> => {
     const calls = new Map<string, ToolCall>()
-    const callOfTask = new Map<string, string>()
+    const callIdByTask = new Map<string, string>()
     for (const activity of activities) {
       const { id, kind } = activity
       const payload = recordOrEmpty(activity.payload)
@@ -32,9 +32,9 @@ export const toolCalls = memoizePerObject(
       else if (TASK_ACTIVITY_KINDS.has(kind) && typeof payload.taskId === 'string') {
         const { taskId, toolUseId } = payload
         const startingCallId = typeof toolUseId === 'string' && calls.has(toolUseId) ? toolUseId : undefined
-        const callId = callOfTask.get(taskId) ?? startingCallId ?? `${TASK_ID_PREFIX}${taskId}`
+        const callId = callIdByTask.get(taskId) ?? startingCallId ?? `${TASK_ID_PREFIX}${taskId}`
         if (!calls.has(callId) && isReasoningNote(activity)) continue
-        callOfTask.set(taskId, callId)
+        callIdByTask.set(taskId, callId)
         applyReport(calls, callId, activity, mergeTaskReport)
       }
     }

@@ -36,11 +36,11 @@ type TimelineEntry = { at: number } & ({ call: ToolCall } | { entry: Exclude<Wor
  */
 export function foldEntries(
   group: TurnGroup,
-  shownIds: ReadonlySet<string>,
+  idsBelowLog: ReadonlySet<string>,
   live: boolean,
   isOver = !live,
 ): WorkLog {
-  const replies = group.assistant.filter(message => message.text.trim() && !shownIds.has(message.id))
+  const replies = group.assistant.filter(message => message.text.trim() && !idsBelowLog.has(message.id))
   const cached = cachedLogs.get(group.activities)
   const language = getLanguage()
   const isSame =
@@ -222,12 +222,12 @@ function toolStatusOf(call: ToolCall): ToolCallStatus {
 /** The notes of the agent's reasoning, and the latest state of its to-do list. */
 function turnWorkEntries(activities: readonly ThreadActivity[]): { at: number; entry: Narration | Todo }[] {
   const notes = new Map<string, { at: number; entry: Narration }>()
-  let list: { id: string; at: number; tasks: TaskListTask[] } | undefined
+  let todoList: { id: string; at: number; tasks: TaskListTask[] } | undefined
   for (const activity of activities) {
     const { id, kind, payload, createdAt } = activity
     if (kind === 'turn.tasks.updated') {
       const tasks = parseTaskListTasks(payload)
-      if (tasks) list = { ...(list ?? { id, at: parseIsoTime(createdAt) }), tasks }
+      if (tasks) todoList = { ...(todoList ?? { id, at: parseIsoTime(createdAt) }), tasks }
     } else if (isReasoningNote(activity)) {
       const { detail } = recordOrEmpty(payload)
       const line = formatWorkRunNarrationLine({ detail: typeof detail === 'string' ? detail : '' })
@@ -236,7 +236,7 @@ function turnWorkEntries(activities: readonly ThreadActivity[]): { at: number; e
     }
   }
   const entries: { at: number; entry: Narration | Todo }[] = [...notes.values()]
-  if (list?.tasks.length)
-    entries.push({ at: list.at, entry: { type: 'todo', id: list.id, tasks: list.tasks } })
+  if (todoList?.tasks.length)
+    entries.push({ at: todoList.at, entry: { type: 'todo', id: todoList.id, tasks: todoList.tasks } })
   return entries
 }

@@ -2,8 +2,8 @@
 
 const LOOPBACK = new Set(['127.0.0.1', 'localhost', '[::1]', '::1'])
 
-export function isLoopbackUrl(text: string): boolean {
-  const url = text.trim()
+export function isLoopbackUrl(address: string): boolean {
+  const url = address.trim()
   if (!/^https?:\/\//i.test(url)) return false
   try {
     return LOOPBACK.has(new URL(url).hostname.toLowerCase())

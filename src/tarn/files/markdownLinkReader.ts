@@ -98,8 +98,8 @@ export class MarkdownLinkReader {
   }
 
   private readTargetWithoutSpaces(start: number, stop: number, afterBracket = stop): LinkTargetMatch | null {
-    const bracketed = afterBracket === stop ? this.readTargetWithParentheses(start, stop) : null
-    if (bracketed) return bracketed
+    const targetWithParentheses = afterBracket === stop ? this.readTargetWithParentheses(start, stop) : null
+    if (targetWithParentheses) return targetWithParentheses
     const end = stop > start ? this.findIndexAfterLink(afterBracket) : 0
     return end > 0 ? { target: this.text.slice(start, stop), end } : null
   }

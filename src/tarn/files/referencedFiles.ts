@@ -57,10 +57,10 @@ interface Link extends MarkdownLinkMatch {
 /** Finds all markdown links. A regular expression would be slow for texts with many unclosed brackets. */
 function findLinks(text: string): Link[] {
   const links: Link[] = []
-  const brackets = new MarkdownLinkReader(text)
+  const linkReader = new MarkdownLinkReader(text)
   let open = text.indexOf('[')
   while (open >= 0) {
-    const link = brackets.linkAt(open)
+    const link = linkReader.linkAt(open)
     const isPicture = text[open - 1] === '!'
     if (link) links.push({ ...link, start: isPicture ? open - 1 : open, isPicture })
     open = text.indexOf('[', link ? link.end : open + 1)
@@ -189,12 +189,12 @@ export function referencedFiles(replyText: string, mentionScope: MentionScope): 
   if (!knownPaths.isEmpty)
     for (const [, candidate = ''] of [...findPathsWithSpaces(prose), ...prose.matchAll(RELATIVE_FILE)]) {
       const path = localPath(candidate)
-      if (path && isOutputFile(path)) add(path)
+      if (path && hasOutputExtension(path)) add(path)
     }
   return [...entries.values()]
 }
 
-const isOutputFile = (path: string) => AGENT_OUTPUT_EXTENSIONS.has(extensionOf(path))
+const hasOutputExtension = (path: string) => AGENT_OUTPUT_EXTENSIONS.has(extensionOf(path))
 
 const SEPARATOR = /[\\/]/
 const BEFORE_PATH = /[\s(："'[（【「《、，。；]/
@@ -212,14 +212,17 @@ function findPathsWithSpaces(prose: string): [prose: string, path: string][] {
     if (!SEPARATOR.test(word)) continue
     // The text was split only at spaces, so a line break or a bracket may precede the path. Remove everything up to it.
     let path = word.split(BEFORE_PATH).at(-1) ?? ''
-    if (!SEPARATOR.test(path) || isOutputFile(stripPathPosition(path.replace(TRAILING_PUNCTUATION, '')).path))
+    if (
+      !SEPARATOR.test(path) ||
+      hasOutputExtension(stripPathPosition(path.replace(TRAILING_PUNCTUATION, '')).path)
+    )
       continue
     for (let next = first + 1; next < first + MAX_WORDS_IN_PATH && !TRAILING_PUNCTUATION.test(path); next++) {
       const [end = ''] = (words[next] ?? '').split(AFTER_PATH, 1)
       path += ` ${end}`
       const trimmedPath = path.replace(TRAILING_PUNCTUATION, '')
-      if (isOutputFile(trimmedPath)) candidates.push([word, trimmedPath])
-      if (isOutputFile(trimmedPath) || end !== words[next]) break
+      if (hasOutputExtension(trimmedPath)) candidates.push([word, trimmedPath])
+      if (hasOutputExtension(trimmedPath) || end !== words[next]) break
     }
   }
   return candidates

@@ -38,7 +38,7 @@ const branch = () => request('project.git', { projectId })
 const commit = async (files: Awaited<ReturnType<typeof changes>>) =>
   request('project.gitAction', {
     ...{ projectId, action: 'commit', message: 'Light it', seen: await branch() },
-    files: files.flatMap(({ inCommit }) => inCommit ?? []),
+    files: files.flatMap(({ stagedVersion }) => stagedVersion ?? []),
   })
 
 beforeAll(async () => {
@@ -97,7 +97,7 @@ test('a staged change is still listed after its file was restored in the folder,
   git('add', 'README.md')
   git('restore', '--source=HEAD', '--worktree', 'README.md')
   const file = await findChange('README.md')
-  expect(file).toMatchObject({ staged: true, unstaged: true, additions: 1, inCommit: { additions: 1 } })
+  expect(file).toMatchObject({ staged: true, unstaged: true, additions: 1, stagedVersion: { additions: 1 } })
   await request('project.gitAction', { projectId, action: 'stage', paths: ['README.md'] })
   expect(await findChange('README.md')).toBeUndefined()
 })
@@ -115,7 +115,7 @@ test('a file that became a link or an executable is shown as such, and committed
   expect([program, added]).toMatchObject([{ became: 'program' }, { status: 'added', became: 'program' }])
   const paths = shownChanges.map(({ relative }) => relative)
   await request('project.gitAction', { projectId, action: 'stageAll', paths })
-  await commit(shownChanges.map(file => ({ ...file, inCommit: file })))
+  await commit(shownChanges.map(file => ({ ...file, stagedVersion: file })))
   expect(await changes()).toEqual([])
 })
 

@@ -293,8 +293,8 @@ async function unstagedPaths(computer: ComputerClient, cwd: string): Promise<str
     changedFiles(computer, cwd, 'workingTree'),
     changedFiles(computer, cwd, 'unstaged'),
   ])
-  const added = withStatusOnly(changed, workingTree.files).filter(({ status }) => status === 'untracked')
-  return [...new Set([...unstaged, ...added].map(({ relative }) => relative))]
+  const untracked = withStatusOnly(changed, workingTree.files).filter(({ status }) => status === 'untracked')
+  return [...new Set([...unstaged, ...untracked].map(({ relative }) => relative))]
 }
 
 async function stagedPaths(computer: ComputerClient, cwd: string): Promise<string[]> {

@@ -81,17 +81,21 @@ export function hubRows(
   return listedHubs(summaries, withArchived)
     .map((summary): Hub => {
       const { projectId, coordinatorThreadId, archivedAt, memberThreadIds } = summary
-      const ownThreadId = coordinatorThreadId ?? ''
-      const chat = threads.get(ownThreadId)
-      const times = [ownThreadId, ...memberThreadIds].map(id => parseIsoTime(threads.get(id)?.updatedAt))
+      const coordinatorChatId = coordinatorThreadId ?? ''
+      const coordinatorChat = threads.get(coordinatorChatId)
+      const times = [coordinatorChatId, ...memberThreadIds].map(id =>
+        parseIsoTime(threads.get(id)?.updatedAt),
+      )
       return {
         id: projectId,
         name: titleOf(projectId) || summary.coordinatorName || '',
-        coordinatorThreadId: ownThreadId,
+        coordinatorThreadId: coordinatorChatId,
         needsYouCount: summary.needsYouThreadIds.length,
-        working: summary.coordinatorStatus === 'running' || (chat !== undefined && isBusy(chat)),
+        working:
+          summary.coordinatorStatus === 'running' ||
+          (coordinatorChat !== undefined && isBusy(coordinatorChat)),
         updatedAt: Math.max(0, parseIsoTime(archivedAt), ...times),
-        ...(chat && { saidAt: lastUserMessageAt(chat) }),
+        ...(coordinatorChat && { saidAt: lastUserMessageAt(coordinatorChat) }),
         coordinatorIcon: summary.coordinatorIcon ?? null,
         coordinatorColor: summary.coordinatorColor ?? null,
         coordinatorStatus: summary.coordinatorStatus,

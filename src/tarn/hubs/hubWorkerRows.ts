@@ -49,7 +49,7 @@ export function mapRawWorkState(rawState: string | null | undefined): HubWorkSta
 
 // ---- Which message an event belongs to
 
-interface Turn {
+interface UserTurn {
   userMessageId: string
   turnId: string | null
   startedAt: number
@@ -59,7 +59,7 @@ interface Turn {
 const MAX_EVENT_LEAD_MS = 2000
 
 class MessageFinder {
-  private readonly turns: readonly Turn[]
+  private readonly turns: readonly UserTurn[]
   private readonly messageIdByTurn = new Map<string, string>()
 
   constructor(messages: readonly ThreadMessage[]) {

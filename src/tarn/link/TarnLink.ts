@@ -112,7 +112,7 @@ export class TarnLink implements DesktopRpcLink {
   }
 
   hasCapability(capability: string): boolean {
-    return this.socket.negotiated?.capabilities.has(capability) ?? false
+    return this.socket.negotiateReply?.capabilities.has(capability) ?? false
   }
 
   get isComputerUnresponsive(): boolean {
@@ -160,13 +160,13 @@ export class TarnLink implements DesktopRpcLink {
     )
   }
 
-  readonly stream: DesktopRpcLink['stream'] = (tag, payload, onValues, after) => {
+  readonly stream: DesktopRpcLink['stream'] = (tag, payload, onValues, onRestartOrAction) => {
     const serialized = serializeRequest(tag, payload)
-    if (typeof after === 'object') {
+    if (typeof onRestartOrAction === 'object') {
       const ready = this.waitUntilReadyToSend(this.connectAndGetDeadlineTimestamp(MAX_SEND_DELAY_MS))
-      return runAction(this.pendingRequests, ready, serialized, onValues, after)
+      return runAction(this.pendingRequests, ready, serialized, onValues, onRestartOrAction)
     }
-    return this.isDisposed ? () => {} : this.subscriptions.start(serialized, onValues, after)
+    return this.isDisposed ? () => {} : this.subscriptions.start(serialized, onValues, onRestartOrAction)
   }
 
   deferLargeStreams(until: Promise<unknown>): void {

@@ -32,13 +32,13 @@ export class ConnectionAttempt {
   constructor(
     network: PlatformNetwork,
     credentials: LinkCredentials,
-    warm: boolean,
+    hasRespondedBefore: boolean,
     events: ConnectionAttemptCallbacks,
   ) {
     this.network = network
     this.events = events
     this.stopTimer = network.clock.after(TIMEOUT_MS, () => this.cancelAndReportFailure(unreachableError()))
-    socketTarget(network, credentials, { signal: this.abort.signal, warm })
+    socketTarget(network, credentials, { signal: this.abort.signal, hasRespondedBefore })
       .then(({ reply, target }) => {
         if (this.isFinished) return
         events.negotiated(reply)

@@ -41,20 +41,22 @@ export interface HandshakeOptions {
    * True if the computer has responded before. A slow first attempt is then given up sooner, because it is probably
    * stuck on a dead connection.
    */
-  warm: boolean
+  hasRespondedBefore: boolean
 }
 
 export async function socketTarget(
   network: PlatformNetwork,
   { origin, bearer }: LinkCredentials,
-  { signal, warm }: HandshakeOptions,
+  { signal, hasRespondedBefore }: HandshakeOptions,
 ): Promise<{ reply: NegotiateReply; target: SocketTarget }> {
   const authorization = `Bearer ${bearer}`
   const fetchPath = (path: string, init: RequestInit = {}) =>
     network.http.fetchWithKeepAliveEviction(origin + path, init, {
       signal,
       timeoutMs: REQUEST_TIMEOUT_MS,
-      firstAttemptTimeoutMs: warm ? FIRST_ATTEMPT_TIMEOUT_MS.warm : FIRST_ATTEMPT_TIMEOUT_MS.cold,
+      firstAttemptTimeoutMs: hasRespondedBefore
+        ? FIRST_ATTEMPT_TIMEOUT_MS.warm
+        : FIRST_ATTEMPT_TIMEOUT_MS.cold,
     })
   const authorize = network.canSendSocketHeaders ? checkSession : fetchSocketToken
 

@@ -49,7 +49,7 @@ interface PendingRequest {
   tag: string
   /** Tag and payload of a read request. Empty for streams and for requests that change something. */
   requestKey: string
-  pongsBefore: number
+  pongCountWhenSent: number
   hasReceivedValues: boolean
   callbacks: ResponseCallbacks
 }
@@ -86,7 +86,7 @@ export class PendingRequests {
     this.running.set(id, {
       tag,
       requestKey,
-      pongsBefore: this.pongCount,
+      pongCountWhenSent: this.pongCount,
       hasReceivedValues: false,
       callbacks,
     })
@@ -95,10 +95,16 @@ export class PendingRequests {
 
   /** Whether the phone is waiting for a response that may be large. */
   get isLargeResponsePending(): boolean {
-    for (const { tag, requestKey, hasReceivedValues, pongsBefore, callbacks } of this.running.values()) {
+    for (const {
+      tag,
+      requestKey,
+      hasReceivedValues,
+      pongCountWhenSent,
+      callbacks,
+    } of this.running.values()) {
       const isDue =
         !hasReceivedValues &&
-        (!callbacks.onValues || this.pongCount - pongsBefore < MAX_PONGS_BEFORE_FIRST_VALUE)
+        (!callbacks.onValues || this.pongCount - pongCountWhenSent < MAX_PONGS_BEFORE_FIRST_VALUE)
       if (isDue && !this.smallReads.has(requestKey) && classifyWsRequest(tag) !== 'control') return true
     }
     return false

@@ -52,7 +52,7 @@ interface ReconnectingSocketEvents {
 // `dispose`.
 export class ReconnectingSocket {
   state: LinkState = 'connecting'
-  negotiated: NegotiateReply | null = null
+  negotiateReply: NegotiateReply | null = null
   /** Whether the computer's last response said that its version of Tarn is too old for this app. */
   isDesktopAppOutdated = false
   private socket: PlatformSocket | null = null
@@ -156,14 +156,14 @@ export class ReconnectingSocket {
   }: Pick<ConnectionAttemptCallbacks, 'opened' | 'failed'>): ConnectionAttempt {
     let ownSocket: PlatformSocket | null = null
     const isSilentSocket = () => ownSocket !== null && ownSocket === this.silentSocket
-    return new ConnectionAttempt(this.network, this.credentials, this.negotiated !== null, {
+    return new ConnectionAttempt(this.network, this.credentials, this.negotiateReply !== null, {
       failed,
       opened: socket => {
         ownSocket = socket
         opened(socket)
       },
       negotiated: reply => {
-        this.negotiated = reply
+        this.negotiateReply = reply
       },
       received: text => {
         if (isSilentSocket()) this.switchBackToPreviousSocket()
@@ -180,9 +180,9 @@ export class ReconnectingSocket {
           return
         }
         // A new socket was already being prepared, so reconnect without a delay.
-        const isWaking = this.cancelReplacement !== null
+        const isBeingReplaced = this.cancelReplacement !== null
         this.disconnect()
-        if (isWaking) this.connect()
+        if (isBeingReplaced) this.connect()
         else this.scheduleReconnect()
         this.events.disconnected()
       },

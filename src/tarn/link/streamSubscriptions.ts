@@ -42,7 +42,7 @@ interface Subscription {
 }
 
 export class StreamSubscriptions {
-  private readonly active = new Set<Subscription>()
+  private readonly subscriptions = new Set<Subscription>()
   private readonly clock: Clock
   private readonly pendingRequests: PendingRequests
   private deferrals = 0
@@ -86,7 +86,7 @@ export class StreamSubscriptions {
         },
       },
     }
-    this.active.add(subscription)
+    this.subscriptions.add(subscription)
     this.subscribe(subscription)
     return () => {
       this.removeSubscription(subscription)
@@ -102,7 +102,7 @@ export class StreamSubscriptions {
    * `STREAM_MAX_RETRIES` times again.
    */
   resubscribeAll(shouldResetRestarts: boolean): void {
-    for (const subscription of [...this.active].reverse()) {
+    for (const subscription of [...this.subscriptions].reverse()) {
       if (shouldResetRestarts) subscription.restarts = 0
       if (subscription.requestId) continue
       if (isLarge(subscription)) this.subscribeAfterDelay(subscription, LARGE_STREAM_DELAY_MS)
@@ -119,7 +119,7 @@ export class StreamSubscriptions {
 
   /** Called when the connection is lost. No stream may restart before the next connection is open. */
   cancelScheduledRestarts(): void {
-    for (const subscription of this.active) subscription.stopRestart?.()
+    for (const subscription of this.subscriptions) subscription.stopRestart?.()
   }
 
   /**
@@ -128,7 +128,7 @@ export class StreamSubscriptions {
    */
   suspendAllStreams(): void {
     this.cancelScheduledRestarts()
-    for (const subscription of this.active) {
+    for (const subscription of this.subscriptions) {
       subscription.suspendedRequestId = subscription.requestId
       subscription.requestId = null
     }
@@ -136,7 +136,7 @@ export class StreamSubscriptions {
 
   /** Whether a stream of the silent socket still has to be requested again. Paused streams don't count. */
   get hasStreamsToRestart(): boolean {
-    return [...this.active].some(
+    return [...this.subscriptions].some(
       ({ suspendedRequestId, requestId, restarts }) =>
         suspendedRequestId &&
         !requestId &&
@@ -148,7 +148,7 @@ export class StreamSubscriptions {
   /** Called when the socket that had fallen silent is used again. Its streams continue where they were. */
   resumeSuspendedStreams(): void {
     this.cancelScheduledRestarts()
-    for (const subscription of this.active) {
+    for (const subscription of this.subscriptions) {
       const { suspendedRequestId } = subscription
       subscription.suspendedRequestId = null
       subscription.requestId =
@@ -160,17 +160,17 @@ export class StreamSubscriptions {
   }
 
   removeStreamsWithTag(tag: string): void {
-    for (const subscription of this.active) {
+    for (const subscription of this.subscriptions) {
       if (subscription.request.tag === tag) this.removeSubscription(subscription)
     }
   }
 
   removeAllStreams(): void {
-    for (const subscription of this.active) this.removeSubscription(subscription)
+    for (const subscription of this.subscriptions) this.removeSubscription(subscription)
   }
 
   private removeSubscription(subscription: Subscription): void {
-    this.active.delete(subscription)
+    this.subscriptions.delete(subscription)
     subscription.stopRestart?.()
   }
 
@@ -183,7 +183,7 @@ export class StreamSubscriptions {
   }
 
   private restartAfterBackoff(subscription: Subscription): void {
-    if (!this.active.has(subscription) || subscription.restarts >= STREAM_MAX_RETRIES) return
+    if (!this.subscriptions.has(subscription) || subscription.restarts >= STREAM_MAX_RETRIES) return
     this.subscribeAfterDelay(subscription, streamRetryDelayMs(subscription.restarts++))
   }
 

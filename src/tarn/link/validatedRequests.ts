@@ -98,7 +98,7 @@ export interface ValidatingRpcLink {
     payload: object,
     shape: ShapeValidator<Item>,
     onItems: (items: readonly Item[]) => void,
-    end: LongRunningActionCallbacks,
+    action: LongRunningActionCallbacks,
   ): Stop
 }
 
@@ -171,11 +171,11 @@ export function openStream<Item>(
   payload: object,
   shape: ShapeValidator<Item>,
   onItems: (items: readonly Item[]) => void,
-  after?: (() => void) | LongRunningActionCallbacks,
+  onRestartOrAction?: (() => void) | LongRunningActionCallbacks,
 ): Stop {
   const batch = list(shape)
   const onValues = (values: readonly unknown[]) => onItems(readValue(batch, values, tag) ?? [])
-  return typeof after === 'object'
-    ? link.stream(tag, payload, onValues, after)
-    : link.stream(tag, payload, onValues, after)
+  return typeof onRestartOrAction === 'object'
+    ? link.stream(tag, payload, onValues, onRestartOrAction)
+    : link.stream(tag, payload, onValues, onRestartOrAction)
 }

@@ -108,8 +108,8 @@ export function tarnbotAutomations(tasks: readonly AutomationTask[], scope: Tarn
   )
 }
 
-const createdAt = memoizePerObject(({ createdAt }: { createdAt: string }) => parseIsoTime(createdAt))
-const newestFirst = (a: { createdAt: string }, b: { createdAt: string }) => createdAt(b) - createdAt(a)
+const creationTime = memoizePerObject(({ createdAt }: { createdAt: string }) => parseIsoTime(createdAt))
+const newestFirst = (a: { createdAt: string }, b: { createdAt: string }) => creationTime(b) - creationTime(a)
 
 export function listedTasks({ tasks }: Pick<TaskSnapshot, 'tasks'>, scope?: TarnbotScope): AutomationTask[] {
   const listed = tasks.filter(task => {
@@ -143,7 +143,7 @@ const runsByTask = memoizePerObject((runs: readonly AutomationRun[]): ReadonlyMa
     byTask.set(run.automationId, taskRuns)
     taskRuns.runs.push(run)
     if (isRunUnread(run)) taskRuns.unreadCount++
-    if (!taskRuns.latest || createdAt(run) > createdAt(taskRuns.latest)) taskRuns.latest = run
+    if (!taskRuns.latest || creationTime(run) > creationTime(taskRuns.latest)) taskRuns.latest = run
   }
   return byTask
 })

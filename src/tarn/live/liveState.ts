@@ -141,10 +141,10 @@ export class LiveState<State, StreamEvent> {
    * Sends a change and applies the response at once, without waiting for the stream. Events that have arrived since the
    * request are applied on top.
    */
-  async sendChange<Answer>(
-    send: () => Promise<Answer>,
-    toEvent: (answer: Answer) => StreamEvent,
-  ): Promise<Answer> {
+  async sendChange<ResponseData>(
+    send: () => Promise<ResponseData>,
+    toEvent: (response: ResponseData) => StreamEvent,
+  ): Promise<ResponseData> {
     const newerEvents: StreamEvent[] = []
     this.pendingChanges.add(newerEvents)
     try {

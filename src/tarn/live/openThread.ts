@@ -28,7 +28,7 @@ const REFETCH_RETRY_MS = 600
 /**
  * Delay before another read if a response was outdated. The computer may need this long to include the latest events.
  */
-const OUTDATED_REPLY_RETRY_MS = 1000
+const OUTDATED_RESPONSE_RETRY_MS = 1000
 /**
  * After a read that took longer than `SLOW_LOAD_MS`, the next one waits `PAUSE_FACTOR` times as long, but at most
  * `MAX_PAUSE_MS`. This leaves time for other data.
@@ -179,7 +179,7 @@ export class OpenThread {
 
   /** Resolves with the thread once it is up to date, or with null if the computer has no such thread. */
   async waitForSyncedThread(): Promise<Thread | null> {
-    if (this.sync.needsRefetch(this.id)) this.refetch(0)
+    if (this.sync.needsRefetch(this.id)) this.scheduleRefetch(0)
     await this.sync.whenSynced(this.id, () => this.streamState !== 'open')
     if (this.sync.isSynced(this.id)) return this.thread
     if (this.streamState === 'closed') throw connectionClosedError()
@@ -191,10 +191,10 @@ export class OpenThread {
     // One pending read serves all callers.
     if (this.stopRefetch) return
     const isSlow = this.lastLoadMs > SLOW_LOAD_MS && this.sync.isSynced(PROJECTS_AND_THREADS_TOPIC)
-    this.refetch(isSlow ? Math.min(PAUSE_FACTOR * this.lastLoadMs, MAX_PAUSE_MS) : REFETCH_DELAY_MS)
+    this.scheduleRefetch(isSlow ? Math.min(PAUSE_FACTOR * this.lastLoadMs, MAX_PAUSE_MS) : REFETCH_DELAY_MS)
   }
 
-  private refetch(delayMs = REFETCH_DELAY_MS, canRetry = true): void {
+  private scheduleRefetch(delayMs = REFETCH_DELAY_MS, canRetry = true): void {
     if (this.streamState === 'closed') return
     this.stopRefetch?.()
     this.stopRefetch = this.clock.after(delayMs, () => {
@@ -202,8 +202,11 @@ export class OpenThread {
       // Wait while the stream may still send the thread. Otherwise, a long thread would arrive twice over a slow
       // network.
       const isWanted = () => !this.sync.isStreamPending(this.id)
-      if (!isWanted()) this.refetch(REFETCH_RETRY_MS, canRetry)
-      else this.reload(canRetry, { isWanted }).catch(() => canRetry && this.refetch(REFETCH_RETRY_MS, false))
+      if (!isWanted()) this.scheduleRefetch(REFETCH_RETRY_MS, canRetry)
+      else
+        this.reload(canRetry, { isWanted }).catch(
+          () => canRetry && this.scheduleRefetch(REFETCH_RETRY_MS, false),
+        )
     })
   }
 
@@ -220,7 +223,7 @@ export class OpenThread {
     // thread takes long to arrive.
     const { snapshotSequence: sequence } = detail
     const isOutdated = sequence > 0 && sequence < sequenceBefore && this.lastLoadMs < SLOW_LOAD_MS
-    if (isOutdated && canRetry && !this.stopRefetch) this.refetch(OUTDATED_REPLY_RETRY_MS, false)
+    if (isOutdated && canRetry && !this.stopRefetch) this.scheduleRefetch(OUTDATED_RESPONSE_RETRY_MS, false)
     // The thread's stream may have delivered newer data in the meantime.
     return this.thread ?? detail.thread
   }
@@ -250,7 +253,7 @@ export class OpenThread {
     this.sync.markStreamStarted(this.id)
     if (batch.needsRefetch) {
       this.sync.requireRefetch(this.id)
-      if (batch.isUrgent) this.refetch()
+      if (batch.isUrgent) this.scheduleRefetch()
       else this.scheduleThrottledRefetch()
     }
     if (this.thread !== before) this.notifyListeners()
@@ -311,14 +314,14 @@ export class OpenThread {
 
   private async requestThreadDetail(options?: RequestOptionsWithTimeout): Promise<ThreadDetail | null> {
     const payload = { threadId: this.id }
-    const reply = await query(
+    const response = await query(
       this.link,
       'orchestration.getThreadDetailSnapshot',
       payload,
       threadDetailResponseShape,
       options,
     )
-    const { thread, snapshotSequence = 0 } = reply
+    const { thread, snapshotSequence = 0 } = response
     return thread ? { thread, snapshotSequence } : null
   }
 
@@ -361,7 +364,7 @@ class EventBatch {
    * to the user.
    */
   isUrgent = false
-  private update: ThreadEventApplier | null = null
+  private applier: ThreadEventApplier | null = null
   private readonly now: number
 
   constructor(now: number) {
@@ -369,9 +372,9 @@ class EventBatch {
   }
 
   applyEvent(thread: Thread, event: ThreadEvent): void {
-    this.update ??= new ThreadEventApplier(thread, this.now)
-    this.update.applyEvent(event)
-    const { thread: after } = this.update
+    this.applier ??= new ThreadEventApplier(thread, this.now)
+    this.applier.applyEvent(event)
+    const { thread: after } = this.applier
     const changesInteraction = isInteractionEvent(event)
     if (!changesInteraction && !needsFullRead(event, after)) return
     this.needsRefetch = true
@@ -380,8 +383,8 @@ class EventBatch {
   }
 
   takeUpdatedThread(): Thread | null {
-    const thread = this.update?.thread ?? null
-    this.update = null
+    const thread = this.applier?.thread ?? null
+    this.applier = null
     return thread
   }
 }

@@ -73,9 +73,9 @@ export class OpenThreads {
     previouslyListed: ReadonlyMap<string, Thread> | null,
   ): void {
     for (const [id, entry] of this.open) {
-      const [listed, was] = [listedThreads.get(id), previouslyListed?.get(id)]
-      if (!listed || listed === was) continue
-      entry.resubscribeIfNeeded(previouslyListed !== null && !was)
+      const [listed, previous] = [listedThreads.get(id), previouslyListed?.get(id)]
+      if (!listed || listed === previous) continue
+      entry.resubscribeIfNeeded(previouslyListed !== null && !previous)
       entry.applyThreadSummary(listed)
     }
   }

@@ -183,10 +183,10 @@ export function pinnedThreadIds({ sidebarOrder, threads }: ProjectsAndThreads): 
   return sidebarOrder.items
     .filter(isPinnedThread)
     .sort((a, b) => a.sortOrder - b.sortOrder || a.key.localeCompare(b.key))
-    .map(item => item.key.slice(THREAD_KEY.length))
+    .map(item => item.key.slice(THREAD_KEY_PREFIX.length))
 }
 
-const THREAD_KEY = 'thread:'
+const THREAD_KEY_PREFIX = 'thread:'
 
 function isPinnedThread(item: SidebarOrderItem): boolean {
   return (
@@ -195,6 +195,6 @@ function isPinnedThread(item: SidebarOrderItem): boolean {
     // Only null means that the thread isn't in a section. If the field is missing, this desktop may store the section
     // in another field.
     item.sectionId === null &&
-    item.key.startsWith(THREAD_KEY)
+    item.key.startsWith(THREAD_KEY_PREFIX)
   )
 }

@@ -19,9 +19,9 @@ import {
 
 /** Returns the thread after the event, or the same object if the event changes nothing that the phone uses. */
 export function applyEvent(thread: Thread, event: ThreadEvent, now: number = Date.now()): Thread {
-  const change = new ThreadEventApplier(thread, now)
-  change.applyEvent(event)
-  return change.thread
+  const applier = new ThreadEventApplier(thread, now)
+  applier.applyEvent(event)
+  return applier.thread
 }
 
 /** Applies any number of events to one thread. Each list is copied at most once, however many events a batch has. */
@@ -41,12 +41,13 @@ export class ThreadEventApplier {
   }
 
   applyEvent(event: ThreadEvent): void {
-    const payload = <Value>(shape: ShapeValidator<Value>) => readValue(shape, event.payload ?? {}, event.type)
-    if (event.type === 'thread.message-sent') this.applyMessageSent(payload(messageSentPayloadShape))
+    const readPayload = <Value>(shape: ShapeValidator<Value>) =>
+      readValue(shape, event.payload ?? {}, event.type)
+    if (event.type === 'thread.message-sent') this.applyMessageSent(readPayload(messageSentPayloadShape))
     else if (event.type === 'thread.activity-appended')
-      this.applyActivityAppended(payload(activityAppendedPayloadShape)?.activity)
+      this.applyActivityAppended(readPayload(activityAppendedPayloadShape)?.activity)
     else if (event.type === 'thread.session-set') {
-      this.thread = { ...this.thread, session: payload(sessionUpdatedPayloadShape)?.session ?? null }
+      this.thread = { ...this.thread, session: readPayload(sessionUpdatedPayloadShape)?.session ?? null }
     }
   }
 

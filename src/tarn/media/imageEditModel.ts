@@ -21,16 +21,16 @@ export function pickEditModelId(
   mode: ImageEditMode,
   preferred?: string,
 ): string {
-  const images = models.filter(({ kind }) => kind === 'image')
-  const ready = images.filter(({ available }) => available === true)
-  const pool = ready.length > 0 ? ready : images
-  const named = preferred && preferred !== 'auto' ? preferred : ''
-  if (named && pool.length === 0) return named
-  const capable = pool.filter(SUPPORTS_MODE[mode])
+  const imageModels = models.filter(({ kind }) => kind === 'image')
+  const availableModels = imageModels.filter(({ available }) => available === true)
+  const candidates = availableModels.length > 0 ? availableModels : imageModels
+  const preferredId = preferred && preferred !== 'auto' ? preferred : ''
+  if (preferredId && candidates.length === 0) return preferredId
+  const capableModels = candidates.filter(SUPPORTS_MODE[mode])
   const model =
-    capable.find(({ id }) => id === named) ??
-    capable[0] ??
-    pool.find(({ id }) => id === DEFAULT_EDIT_MODEL_ID) ??
-    pool[0]
+    capableModels.find(({ id }) => id === preferredId) ??
+    capableModels[0] ??
+    candidates.find(({ id }) => id === DEFAULT_EDIT_MODEL_ID) ??
+    candidates[0]
   return model?.id ?? DEFAULT_EDIT_MODEL_ID
 }

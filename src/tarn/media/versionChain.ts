@@ -51,18 +51,18 @@ function byTime({ job: one }: VersionNode, { job: other }: VersionNode): number 
  */
 export function createVersionCountLookup(jobs: readonly MediaJob[]): (jobId: string) => number {
   const versions = buildVersionTree(jobs)
-  const connected: VersionNode[] = []
+  const parentsFirst: VersionNode[] = []
   versions.forEach(version => {
-    if (version.children && !version.parent) connected.push(version)
+    if (version.children && !version.parent) parentsFirst.push(version)
   })
-  for (const { children, ancestorCount } of connected) {
+  for (const { children, ancestorCount } of parentsFirst) {
     for (const child of children ?? []) {
       child.ancestorCount = ancestorCount + 1
-      connected.push(child)
+      parentsFirst.push(child)
     }
   }
-  for (let index = connected.length - 1; index >= 0; index--) {
-    const version = connected[index]
+  for (let index = parentsFirst.length - 1; index >= 0; index--) {
+    const version = parentsFirst[index]
     if (version?.parent) version.parent.subtreeSize += version.subtreeSize
   }
   return jobId => {

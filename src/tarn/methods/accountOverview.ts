@@ -30,25 +30,25 @@ export interface ComputerInfo {
 }
 
 const signInFields = { authenticated: optional(flag), configured: optional(flag) }
-const accountState = record({
+const accountStateShape = record({
   ...signInFields,
   modelGatewayConfigured: optional(flag),
   account: nullable(record({ displayName: nullable(text), email: nullable(text) })),
 })
 /** The sign-in with a phone number. */
-const phoneState = record({
+const phoneStateShape = record({
   ...signInFields,
   session: nullable(
     record({ user: optional(record({ displayName: nullable(text), phoneNumber: nullable(text) })) }),
   ),
 })
-const enterpriseState = record({
+const enterpriseStateShape = record({
   ...signInFields,
   active: optional(flag),
   modelGatewayStatus: nullable(text),
 })
 
-const environment = record({
+const environmentShape = record({
   label: nullable(text),
   platform: nullable(record({ os: nullable(text) })),
   serverVersion: nullable(text),
@@ -60,9 +60,9 @@ const environment = record({
  */
 export async function queryAccountSignInStates(computer: ComputerClient) {
   const [account, phone, enterprise] = await Promise.all([
-    queryIfSupported(computer, 'server.tarnCloudAccount.state', accountState),
-    queryIfSupported(computer, 'server.tarnAccount.session', phoneState),
-    queryIfSupported(computer, 'server.tarnEnterpriseKey.state', enterpriseState),
+    queryIfSupported(computer, 'server.tarnCloudAccount.state', accountStateShape),
+    queryIfSupported(computer, 'server.tarnAccount.session', phoneStateShape),
+    queryIfSupported(computer, 'server.tarnEnterpriseKey.state', enterpriseStateShape),
   ])
   return { accountState: account, phoneState: phone, enterpriseState: enterprise }
 }
@@ -74,7 +74,7 @@ export async function queryAccountOverview(computer: ComputerClient): Promise<Ac
   if (computer.link.currentState !== 'open') throw unreachableError()
   const [signIns, reportedEnvironment] = await Promise.all([
     queryAccountSignInStates(computer),
-    queryIfSupported(computer, 'server.getEnvironment', environment),
+    queryIfSupported(computer, 'server.getEnvironment', environmentShape),
   ])
   const states = Object.values(signIns)
   if ([...states, reportedEnvironment].every(isUnavailable)) throw unreachableError()

@@ -92,10 +92,10 @@ test('offers projects and unarchived Tarnbots for new tasks, and still names arc
   const answer = await computer.adapter.request('automations.targets', {})
   expect(answer).toEqual({
     targets: [
-      { id: 'ada', name: 'ada', kind: 'tarnbot', offered: true, rests: 'paused' },
-      { id: 'lamp', name: 'lamp', kind: 'project', offered: true, rests: null },
-      { id: 'season', name: 'season', kind: 'hub', offered: false, rests: null },
-      { id: 'tom', name: 'tom', kind: 'tarnbot', offered: false, rests: 'archived' },
+      { id: 'ada', name: 'ada', kind: 'tarnbot', canAddTasks: true, inactiveReason: 'paused' },
+      { id: 'lamp', name: 'lamp', kind: 'project', canAddTasks: true, inactiveReason: null },
+      { id: 'season', name: 'season', kind: 'hub', canAddTasks: false, inactiveReason: null },
+      { id: 'tom', name: 'tom', kind: 'tarnbot', canAddTasks: false, inactiveReason: 'archived' },
     ],
   })
 })

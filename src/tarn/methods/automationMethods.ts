@@ -45,9 +45,9 @@ export interface TaskTarget {
   name: string
   kind: 'project' | 'tarnbot' | 'hub'
   /** Whether the user can create new tasks here. Hubs and archived Tarnbots only keep their existing tasks. */
-  offered: boolean
+  canAddTasks: boolean
   /** Why the tasks don't run at the moment; null if they do. */
-  rests: 'paused' | 'archived' | null
+  inactiveReason: 'paused' | 'archived' | null
 }
 
 interface TaskFields {
@@ -275,13 +275,13 @@ export const automationsModule = {
         : { summaries: [] }
       const agents = new Map(summaries.map(summary => [summary.projectId, summary]))
       const targets = projects.flatMap(({ id, title: name, kind = 'project' }): TaskTarget[] => {
-        if (kind === 'project') return [{ id, name, kind, offered: true, rests: null }]
+        if (kind === 'project') return [{ id, name, kind, canAddTasks: true, inactiveReason: null }]
         const agent = agents.get(id)
         if (kind !== 'group' || !agent) return []
         const isTarnbot = agent.agentKind === 'tarnbot'
-        const rests = agent.archivedAt ? 'archived' : agent.pausedAt ? 'paused' : null
-        const offered = isTarnbot && rests !== 'archived'
-        return [{ id, name, kind: isTarnbot ? 'tarnbot' : 'hub', offered, rests }]
+        const inactiveReason = agent.archivedAt ? 'archived' : agent.pausedAt ? 'paused' : null
+        const canAddTasks = isTarnbot && inactiveReason !== 'archived'
+        return [{ id, name, kind: isTarnbot ? 'tarnbot' : 'hub', canAddTasks, inactiveReason }]
       })
       return { targets: targets.sort((a, b) => a.name.localeCompare(b.name)) }
     },
@@ -313,11 +313,11 @@ export const automationsModule = {
       const { prompt, projectId } = input
       const fields = { ...input, ...(prompt !== undefined && { prompt: removeInvisibleCharacters(prompt) }) }
       await computer.live.whenShellReady()
-      const before = computer.live.tasks.snapshot().state.tasks.find(({ id }) => id === taskId)
-      const project = computer.live.projects.get(projectId ?? before?.projectId ?? '')
+      const existingTask = computer.live.tasks.snapshot().state.tasks.find(({ id }) => id === taskId)
+      const project = computer.live.projects.get(projectId ?? existingTask?.projectId ?? '')
       const resolveModel = async () => {
         if (!project) throw new ProjectGoneError()
-        const currentSelection = before?.modelSelection
+        const currentSelection = existingTask?.modelSelection
         const isSameProvider =
           currentSelection &&
           typeof model?.harness === 'string' &&
@@ -409,14 +409,16 @@ export const automationsModule = {
       await waitForStops(computer)
       await expectTaskUnchanged(computer, seen)
       const { tasks } = computer.live
-      const { runs: before } = tasks.snapshot().isLoaded ? tasks.snapshot().state : await tasks.fetchState()
+      const { runs: runsBefore } = tasks.snapshot().isLoaded
+        ? tasks.snapshot().state
+        : await tasks.fetchState()
       const checkOutcome = async () => {
         const { runs } = await tasks.fetchState()
         const run = runs.find(
           ({ id: runId, automationId: runAutomationId, trigger }) =>
             runAutomationId === automationId &&
             trigger.type === 'manual' &&
-            !before.some(({ id }) => id === runId),
+            !runsBefore.some(({ id }) => id === runId),
         )
         return run ? { run } : null
       }
@@ -517,10 +519,10 @@ export const automationsModule = {
       const shape = record({ imported: or(list(record({ id: optional(id) })), []) })
       const payload = { externalIds, ...(projectId && { projectId }) }
       const { tasks } = computer.live
-      const before = await tasks.fetchState()
+      const stateBefore = await tasks.fetchState()
       const checkOutcome = async () => {
         const imported = (await tasks.fetchState()).tasks.filter(
-          ({ id }) => !before.tasks.some(task => task.id === id),
+          ({ id }) => !stateBefore.tasks.some(task => task.id === id),
         )
         return imported.length > 0 ? { imported } : null
       }

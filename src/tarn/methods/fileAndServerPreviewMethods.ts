@@ -58,8 +58,8 @@ export const previewsModule = {
 
     async 'media.localDocPreview'(computer: ComputerClient, { ref }: PreviewParams): Promise<DocPreview> {
       const query = await createFileQueryWithGrant(computer, ref)
-      const failure = t("Couldn't load preview.")
-      return fetchJson(computer, `/api/local-doc-preview?${query}`, {}, docPreviewShape, failure)
+      const errorText = t("Couldn't load preview.")
+      return fetchJson(computer, `/api/local-doc-preview?${query}`, {}, docPreviewShape, errorText)
     },
 
     /**
@@ -70,9 +70,9 @@ export const previewsModule = {
       computer: ComputerClient,
       { url }: { url: string },
     ): Promise<LocalPreviewSession> {
-      const failure = t("Couldn't reach local dev server")
+      const errorText = t("Couldn't reach local dev server")
       const address = url.trim()
-      if (!isLoopbackUrl(address)) throw new TarnRpcError(failure)
+      if (!isLoopbackUrl(address)) throw new TarnRpcError(errorText)
       const request = {
         method: 'POST',
         headers: { 'Content-Type': 'application/json' },
@@ -83,7 +83,7 @@ export const previewsModule = {
         '/api/local-preview/session',
         request,
         sessionResponse,
-        failure,
+        errorText,
       )
       const previewPath = session.previewPath.replace(/^(?!\/)/, '/')
       return { ...session, previewPath, url: computerWebOrigin(computer.credentials) + previewPath }
@@ -96,7 +96,7 @@ async function fetchJson<Answer>(
   path: string,
   { headers, ...init }: { method?: string; headers?: Record<string, string>; body?: string },
   shape: ShapeValidator<Answer>,
-  failure: string,
+  errorText: string,
 ): Promise<Answer> {
   const response = await phone.fetch(computerWebOrigin(credentials) + path, {
     ...init,
@@ -106,7 +106,7 @@ async function fetchJson<Answer>(
   const result = response.ok
     ? readValue(shape, await response.json().catch(() => null), path.split('?', 1)[0] ?? '')
     : null
-  if (result === null) throw new TarnRpcError(failure)
+  if (result === null) throw new TarnRpcError(errorText)
   return result
 }
 

@@ -26,7 +26,7 @@ export interface WorkingTreeFile extends ChangedFile {
   staged: boolean
   unstaged: boolean
   /** The staged version of the file, which may differ from the file in the folder; null if nothing is staged. */
-  inCommit: ChangedFile | null
+  stagedVersion: ChangedFile | null
 }
 
 /** The state of a branch, compared with its remote and with the default branch. */
@@ -74,12 +74,12 @@ export const gitModule = {
       })
       // Include staged files, even if their change has been undone in the folder.
       const files = withStatusOnly([...changed, ...staged], status.workingTree.files)
-      const inCommit = new Map(staged.map(file => [file.relative, file]))
+      const stagedByPath = new Map(staged.map(file => [file.relative, file]))
       const unstagedPaths = unstaged.map(({ relative }) => relative)
       return {
         branch: status.branch ?? '',
-        files: withStaging(files, [...inCommit.keys()], unstagedPaths).map((file): WorkingTreeFile => {
-          return { ...file, inCommit: inCommit.get(file.relative) ?? null }
+        files: withStaging(files, [...stagedByPath.keys()], unstagedPaths).map((file): WorkingTreeFile => {
+          return { ...file, stagedVersion: stagedByPath.get(file.relative) ?? null }
         }),
       }
     },

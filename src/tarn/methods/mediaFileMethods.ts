@@ -94,12 +94,12 @@ export async function createFileQueryWithGrant(computer: ComputerClient, ref: Me
   const { path, threadId } = file
   const cwd = await findProjectFolder(computer, file)
   if (isNetworkPathOutsideProject(path, cwd)) return throwCannotLoadFile()
-  const outside = pathOutsideProject(computer, file, cwd)
+  const outsidePath = pathOutsideProject(computer, file, cwd)
   // If the grant is refused, the computer's web server decides whether to send the file.
   const grant =
-    outside === null
+    outsidePath === null
       ? undefined
-      : await requestFilePreviewGrant(computer, outside).catch(fallbackIfRequestRefused(undefined))
+      : await requestFilePreviewGrant(computer, outsidePath).catch(fallbackIfRequestRefused(undefined))
   return toQueryString({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
 }
 

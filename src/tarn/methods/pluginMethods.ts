@@ -38,7 +38,7 @@ const loadCode = <Code>(code: Promise<Code>): Promise<Code> =>
   code.catch(() => {
     throw unreachableError()
   })
-const loadChanges = () => loadCode(import('../apps/appItemActions'))
+const loadAppItemActions = () => loadCode(import('../apps/appItemActions'))
 const loadMarketplaces = () => loadCode(import('../apps/marketplaces'))
 const loadQrSignIns = () => loadCode(import('../apps/qrSignIns'))
 
@@ -63,7 +63,7 @@ export const pluginsModule = {
     'apps.addConnector': async (
       computer: ComputerClient,
       params: { request: CustomConnectorRequest },
-    ): Promise<AddConnectorResult> => (await loadChanges()).addConnector(computer, params),
+    ): Promise<AddConnectorResult> => (await loadAppItemActions()).addConnector(computer, params),
 
     /**
      * `values` contains the fields that the user filled in, by name. `seen` is the description of the plugin that the
@@ -76,12 +76,12 @@ export const pluginsModule = {
         values?: Readonly<Record<string, string>>
         seen?: AppDetail
       } & WithOptionalProjectId,
-    ): Promise<ConnectAppResult> => (await loadChanges()).connectItem(computer, params),
+    ): Promise<ConnectAppResult> => (await loadAppItemActions()).connectItem(computer, params),
 
     'apps.disconnect': async (
       computer: ComputerClient,
       params: { ref: AppRef } & WithOptionalProjectId,
-    ): Promise<EmptyResponse> => (await loadChanges()).disconnectItem(computer, params),
+    ): Promise<EmptyResponse> => (await loadAppItemActions()).disconnectItem(computer, params),
 
     /**
      * Turns a plugin or skill on or off without uninstalling it. `seen` is the description of the item that the user
@@ -90,13 +90,13 @@ export const pluginsModule = {
     'apps.setEnabled': async (
       computer: ComputerClient,
       params: { ref: AppRef; enabled: boolean; seen?: AppDetail } & WithOptionalProjectId,
-    ): Promise<EmptyResponse> => (await loadChanges()).setItemEnabled(computer, params),
+    ): Promise<EmptyResponse> => (await loadAppItemActions()).setItemEnabled(computer, params),
 
     /** Sets whether the computer may suggest the plugin again. */
     'apps.dismissSuggestion': async (
       computer: ComputerClient,
       params: { pluginId: string; dismissed: boolean },
-    ): Promise<EmptyResponse> => (await loadChanges()).dismissSuggestion(computer, params),
+    ): Promise<EmptyResponse> => (await loadAppItemActions()).dismissSuggestion(computer, params),
 
     // ---- Marketplaces
 

@@ -138,7 +138,12 @@ export const projectHubsModule = {
     ): Promise<{ hubs: Hub[] }> {
       const titleOf = (projectId: string) => computer.live.projects.get(projectId)?.title
       return {
-        hubs: hubRows(await fetchSummaries(computer), knownThreads(computer), titleOf, includeArchived),
+        hubs: hubRows(
+          await fetchSummaries(computer),
+          threadsAndBusyCheck(computer),
+          titleOf,
+          includeArchived,
+        ),
       }
     },
 
@@ -177,7 +182,7 @@ export const projectHubsModule = {
         return { id, title, workspaceRoot }
       }
       const coordinatorThread = live.threads.get(coordinatorThreadId)
-      const threads = hubThreads({ summary: threadIds, workers, previews, ...knownThreads(computer) })
+      const threads = hubThreads({ summary: threadIds, workers, previews, ...threadsAndBusyCheck(computer) })
       return {
         name: live.projects.get(hubId)?.title || summary?.coordinatorName || config?.coordinatorName || '',
         coordinatorThreadId,
@@ -229,7 +234,7 @@ export const projectHubsModule = {
         workers: overview.workers,
         needsYouThreadIds: summaries.find(({ projectId }) => projectId === hubId)?.needsYouThreadIds ?? [],
         legacyItems: overview.hubWorkItems,
-        ...knownThreads(computer),
+        ...threadsAndBusyCheck(computer),
       })
       return { byMessage: Object.fromEntries(workersByMessage) }
     },
@@ -401,19 +406,19 @@ function fetchOverview(
  */
 function knownLastMessages(computer: ComputerClient, threadIds: Iterable<string>): Map<string, string> {
   const { previews } = stateOf(computer)
-  const { threads, isBusy } = knownThreads(computer)
+  const { threads, isBusy } = threadsAndBusyCheck(computer)
   const lastMessages = [...threadIds].flatMap((id): [string, string][] => {
     const thread = threads.get(id)
     if (!thread) return []
     // Don't load the last message while the agent works, because it would be loaded again after each step.
-    const line =
+    const preview =
       (isBusy(thread) ? null : previews.getOrRequestPreview(thread)) ?? previews.lastKnownPreview(thread)
-    return line === undefined ? [] : [[id, line]]
+    return preview === undefined ? [] : [[id, preview]]
   })
   return new Map(lastMessages)
 }
 
-function knownThreads({ live, phone }: ComputerClient) {
+function threadsAndBusyCheck({ live, phone }: ComputerClient) {
   return { threads: live.threads, isBusy: (thread: Thread) => isBusy(thread, phone.clock.now()) }
 }
 
@@ -497,7 +502,10 @@ async function sendHubConfig(
     coordinatorColor: coordinatorColor ?? null,
     ...pickUnreadableData(config, 'coordinatorName', 'goal', 'coordinatorIcon', 'coordinatorColor'),
   }
-  const expectSameRevision = async (now: RequestOptionsWithTimeout) =>
-    expectUnchanged(config.revision, (await fetchConfig(computer, projectId, undefined, now)).revision)
+  const expectSameRevision = async (requestOptions: RequestOptionsWithTimeout) =>
+    expectUnchanged(
+      config.revision,
+      (await fetchConfig(computer, projectId, undefined, requestOptions)).revision,
+    )
   return configureAgent(computer, payload, expectSameRevision, options)
 }

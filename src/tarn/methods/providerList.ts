@@ -23,14 +23,14 @@ export async function fetchProviderList(
 }
 
 function statusToShow(statuses: readonly ProviderStatus[]): ProviderStatus | undefined {
-  const ready = statuses.filter(isReady)
+  const ready = statuses.filter(isSetUp)
   return ready.find(isDefault) ?? ready[0] ?? statuses.find(isDefault) ?? statuses[0]
 }
 
 const isDefault = ({ provider, instanceId }: ProviderStatus) => instanceId === provider
 
 /** Whether the agent is set up. It may still be unable to take a message right now. */
-function isReady({ enabled, readiness, available, authStatus }: ProviderStatus): boolean {
+function isSetUp({ enabled, readiness, available, authStatus }: ProviderStatus): boolean {
   if (enabled === false) return false
   return readiness?.state === 'ready' || (available === true && authStatus === 'authenticated')
 }

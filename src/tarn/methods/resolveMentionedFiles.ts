@@ -38,8 +38,8 @@ export async function resolveMentionedFiles(
  * file fails with the computer's own error.
  */
 export async function resolveMentionedFile(computer: ComputerClient, ref: FilePathRef): Promise<FilePathRef> {
-  const { named = ref.path, ...guess } = ref
-  const asWritten = { ...guess, path: named }
+  const { named = ref.path, ...guessedRef } = ref
+  const asWritten = { ...guessedRef, path: named }
   // This also waits for the list of projects, which `isAgentProject` needs.
   const cwd = await findProjectFolder(computer, ref)
   const hasSeveralFolders = isAgentProject(computer, ref.projectId)
@@ -178,7 +178,7 @@ async function requestPaths(
   computer: ComputerClient,
   cwd: string,
   relativePaths: readonly string[],
-  isFolderAllowed = false,
+  isFolderAccepted = false,
 ): Promise<readonly (string | null | undefined)[]> {
   const payload = { cwd, relativePaths }
   try {
@@ -190,7 +190,7 @@ async function requestPaths(
     const half = relativePaths.length >> 1
     if (half === 0) return [undefined]
     // If even README.md is refused, the problem is the folder and not one of the names.
-    if (!isFolderAllowed && (await requestPaths(computer, cwd, ['README.md']))[0] === undefined) return []
+    if (!isFolderAccepted && (await requestPaths(computer, cwd, ['README.md']))[0] === undefined) return []
     const halves = [relativePaths.slice(0, half), relativePaths.slice(half)]
     return (await Promise.all(halves.map(paths => requestPaths(computer, cwd, paths, true)))).flat()
   }

@@ -133,8 +133,8 @@ export const spaceModule = {
         'pages.textCommentMutate',
         toPayload(payload),
         done,
-        async now => doneIf((await fetchThread(now)) === undefined),
-        async now => expectUnchangedOrDeleted(seen, await fetchThread(now)),
+        async options => doneIf((await fetchThread(options)) === undefined),
+        async options => expectUnchangedOrDeleted(seen, await fetchThread(options)),
       )
     },
 
@@ -159,7 +159,7 @@ export const spaceModule = {
       },
     ) {
       if (seen && decision.action === 'accept') {
-        const open = await computer.query(
+        const openDrafts = await computer.query(
           'pages.drafts',
           toPayload({ pageId: decision.pageId }),
           draftsResponse,
@@ -167,15 +167,17 @@ export const spaceModule = {
         )
         expectUnchanged(
           seen,
-          open.drafts.find(({ id }) => id === seen.id),
+          openDrafts.drafts.find(({ id }) => id === seen.id),
         )
       }
       const payload = toPayload({ op: 'resolve', ...decision, draftIds: [...draftIds] })
       const checkOutcome = async (options: RequestOptionsWithTimeout) => {
         const all = toPayload({ pageId: decision.pageId, includeResolved: true })
-        const now = await computer.query('pages.drafts', all, draftsResponse, options)
-        const isOpen = now.drafts.some(({ id, status }) => status === 'open' && draftIds.includes(id))
-        return isOpen ? null : now
+        const currentDrafts = await computer.query('pages.drafts', all, draftsResponse, options)
+        const isOpen = currentDrafts.drafts.some(
+          ({ id, status }) => status === 'open' && draftIds.includes(id),
+        )
+        return isOpen ? null : currentDrafts
       }
       return computer.sendOnce('pages.draftsMutate', payload, draftsResponse, checkOutcome)
     },
@@ -289,7 +291,7 @@ async function postToPageApps<Answer>(
   params: Record<string, unknown>,
   shape: ShapeValidator<Answer>,
 ): Promise<Answer> {
-  const failure = () => new TarnRpcError(t("Couldn't load the apps in your space."))
+  const createError = () => new TarnRpcError(t("Couldn't load the apps in your space."))
   const path = `/api/page-apps/${action}`
   const request = phone
     .fetch(computerWebOrigin(credentials) + path, {
@@ -299,9 +301,9 @@ async function postToPageApps<Answer>(
     })
     .then(reply => (reply.ok ? reply.json() : null))
     .catch(() => null)
-  const json = await withTimeout(phone.clock, APP_TIMEOUT_MS, request, failure)
+  const json = await withTimeout(phone.clock, APP_TIMEOUT_MS, request, createError)
   // Validate only an actual response, because a refusal or a lost connection must not be logged as malformed data.
   const result = json === null ? null : readValue(shape, json, path)
-  if (result === null) throw failure()
+  if (result === null) throw createError()
   return result
 }

@@ -235,8 +235,12 @@ export async function doesProjectDocumentExist(
 
 function summarizeTasks(tasks: readonly AutomationTask[]) {
   const enabled = tasks.filter(task => task.enabled)
-  const runs = enabled.map(({ nextRunAt }) => parseIsoTime(nextRunAt)).filter(at => at > 0)
-  return { total: tasks.length, enabled: enabled.length, ...(runs.length > 0 && { next: Math.min(...runs) }) }
+  const nextRunTimes = enabled.map(({ nextRunAt }) => parseIsoTime(nextRunAt)).filter(at => at > 0)
+  return {
+    total: tasks.length,
+    enabled: enabled.length,
+    ...(nextRunTimes.length > 0 && { next: Math.min(...nextRunTimes) }),
+  }
 }
 
 function throwCannotOpen(): never {

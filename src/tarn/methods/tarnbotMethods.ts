@@ -248,10 +248,10 @@ function queueEdit(
   }
   const result = pendingEdits.get(tarnbotId)?.then(runIfRecent, runIfRecent) ?? change()
   pendingEdits.set(tarnbotId, result)
-  const end = () => {
+  const removeFromQueue = () => {
     if (pendingEdits.get(tarnbotId) === result) pendingEdits.delete(tarnbotId)
   }
-  result.then(end, end)
+  result.then(removeFromQueue, removeFromQueue)
   return result
 }
 
@@ -319,14 +319,14 @@ async function renameThreadAndProject(
 async function completeChange(
   computer: ComputerClient,
   command: DesktopCommand,
-  now: () => unknown,
+  readCurrentValue: () => unknown,
 ): Promise<void> {
-  const before = now()
+  const before = readCurrentValue()
   try {
     // Skip this step if something else has changed the value in the meantime.
     await sendNextStep(
       options => computer.dispatch(command, undefined, options),
-      () => structuralEqual(now(), before),
+      () => structuralEqual(readCurrentValue(), before),
     )
   } catch {
     throw new PartialFailureError(
@@ -366,17 +366,18 @@ export async function sendAgentAction(
   tag: keyof typeof ACTION_CHECKS,
   projectId: string,
   requestId: string,
-  more: { linkedProjectId?: string } = {},
+  actionParams: { linkedProjectId?: string } = {},
 ): Promise<EmptyResponse> {
   const isDone = ACTION_CHECKS[tag]
   if (tag === 'projectAgent.resume') await waitForStops(computer)
   const checkOutcome = async (options: RequestOptionsWithTimeout) =>
     doneIf(
-      isDone?.(await fetchAgentSummary(computer, projectId, options), more.linkedProjectId ?? '') ?? false,
+      isDone?.(await fetchAgentSummary(computer, projectId, options), actionParams.linkedProjectId ?? '') ??
+        false,
     )
   await computer.sendOnce(
     tag,
-    { requestId, projectId, ...more },
+    { requestId, projectId, ...actionParams },
     done,
     isDone ? checkOutcome : cannotCheckOutcome,
   )

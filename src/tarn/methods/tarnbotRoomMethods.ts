@@ -1,10 +1,10 @@
 // Methods for rooms: group chats of the user with several Tarnbots. The computer stores the rooms and their messages.
 import { t } from '@/i18n'
+import { type AttachmentToUpload, uploadAll } from '../adapter/attachmentUploads'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { expectNoNewMessages, expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import { pendingStopRequestsOf, stopRequestKey, waitForStops } from '../adapter/pendingStops'
-import { type AttachmentToUpload, uploadAll } from '../adapter/uploads'
 import type { TarnbotRoom, WithLastMessageTime } from '../adapter/workspaceCatalog'
 import { withTimeout } from '../clock'
 import { buildConversation } from '../conversation/buildConversation'

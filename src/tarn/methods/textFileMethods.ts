@@ -70,8 +70,8 @@ async function readResolvedFile(computer: ComputerClient, ref: FilePathRef): Pro
   const { path, threadId } = ref
   const cwd = await findProjectFolder(computer, ref)
   if (isNetworkPathOutsideProject(path, cwd)) return throwCannotLoadFile()
-  const outside = pathOutsideProject(computer, ref, cwd)
-  if (outside !== null) return readWithGrant(computer, outside)
+  const outsidePath = pathOutsideProject(computer, ref, cwd)
+  if (outsidePath !== null) return readWithGrant(computer, outsidePath)
   const relativePath = (isAbsolutePath(path) && relativeInsideDir(path, cwd ?? '')) || path
   if (cwd) return readText(computer, { cwd, relativePath }, path)
   return threadId ? readOverHttp(computer, ref, path) : throwCannotLoadFile()

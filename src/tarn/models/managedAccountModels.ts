@@ -62,9 +62,10 @@ export function resolveMobileModelSelection(requested: ModelIdAndAccount): strin
   if (!managed) return model
   // Keep the picked model if the account offers it and this app doesn't know it. Also keep it if the app would replace
   // it with a model that the account doesn't offer.
-  const enabled = [...(enabledModelIds ?? [])]
+  const enabledIds = [...(enabledModelIds ?? [])]
   const definition = definitionOf(model)
-  if (enabled.includes(model) && !enabled.some(id => definition && id.endsWith(definition.id))) return model
+  if (enabledIds.includes(model) && !enabledIds.some(id => definition && id.endsWith(definition.id)))
+    return model
   const request: EffectiveModelRequest = {
     requestedModel: model,
     lane: inferTarnAccountLane(requested),

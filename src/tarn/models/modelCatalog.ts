@@ -90,10 +90,12 @@ export async function modelCatalog(
   const chat = conversationId ? live.threads.get(conversationId) : undefined
   const project = projectId ? live.projects.get(projectId) : undefined
 
-  const base = chat?.modelSelection ?? choices.rawSelectionFor({}, project)
+  const baseSelection = chat?.modelSelection ?? choices.rawSelectionFor({}, project)
   const { accounts, selectedAccounts } = choices.accountLanes(project)
-  const account = base.instanceId ?? choices.selectedAccountFor(base.provider, project)
-  const currentSelection: ModelSelection = account ? { ...base, instanceId: account } : base
+  const accountId = baseSelection.instanceId ?? choices.selectedAccountFor(baseSelection.provider, project)
+  const currentSelection: ModelSelection = accountId
+    ? { ...baseSelection, instanceId: accountId }
+    : baseSelection
 
   const modelsByAccount = entriesByAccount(byInstance)
   return {
@@ -102,8 +104,8 @@ export async function modelCatalog(
       label: PROVIDER_LABELS.get(provider) ?? provider,
     })),
     models: [...byProvider].flatMap(([provider, list]) => {
-      const selected = choices.selectedAccountFor(provider, project)
-      const instanceId = displayedAccount(provider, byInstance, currentSelection, selected)
+      const selectedAccountId = choices.selectedAccountFor(provider, project)
+      const instanceId = displayedAccountId(provider, byInstance, currentSelection, selectedAccountId)
       const accountModels = instanceId ? byInstance.get(instanceId)?.models : undefined
       return modelEntries(accountModels ?? list, provider, instanceId)
     }),
@@ -114,11 +116,11 @@ export async function modelCatalog(
     runtimeModes: runtimeModes(),
     ...(accounts.length > 0 && { accounts, selectedAccounts }),
     current: {
-      harness: harnessOf(base.provider),
+      harness: harnessOf(baseSelection.provider),
       model: choices.resolveManagedModelSelection(currentSelection).model,
-      modelSettings: modelSettingsFromOptions(base.options),
+      modelSettings: modelSettingsFromOptions(baseSelection.options),
       runtimeMode: runtimeModeOf(chat?.runtimeMode ?? 'approval-required'),
-      ...(account && { providerAccountId: account }),
+      ...(accountId && { providerAccountId: accountId }),
       interactionMode: chat?.interactionMode === 'plan' ? 'plan' : 'default',
     },
   }
@@ -130,15 +132,15 @@ type Instances = ModelsByAccountAndProvider['byInstance']
  * Returns the account to show for an agent: the one in use, or else the selected one, or else the agent's default or
  * first account.
  */
-function displayedAccount(
+function displayedAccountId(
   provider: string,
   byInstance: Instances,
   currentSelection: ModelSelection,
-  selected: string | undefined,
+  selectedAccountId: string | undefined,
 ): string | undefined {
   const preferred = [
     currentSelection.provider === provider ? currentSelection.instanceId : undefined,
-    selected,
+    selectedAccountId,
     provider,
   ]
   const preferredId = preferred.find(instanceId => instanceId !== undefined && byInstance.has(instanceId))

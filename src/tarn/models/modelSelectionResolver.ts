@@ -59,10 +59,10 @@ export class ModelSelectionResolver {
     for (const { id, provider, isDefault } of accounts) {
       if (isDefault || !selectedAccounts[provider]) selectedAccounts[provider] = id
     }
-    const preset = project?.defaultModelSelection
-    const harness = preset && accountHarness(preset.provider)
-    if (harness && accounts.some(({ id }) => id === preset.instanceId)) {
-      selectedAccounts[harness] = preset.instanceId
+    const projectDefault = project?.defaultModelSelection
+    const harness = projectDefault && accountHarness(projectDefault.provider)
+    if (harness && accounts.some(({ id }) => id === projectDefault.instanceId)) {
+      selectedAccounts[harness] = projectDefault.instanceId
     }
     return { accounts, selectedAccounts }
   }
@@ -102,8 +102,8 @@ export class ModelSelectionResolver {
     if (bestSelection.model !== DEFAULT_MODEL || !enabledIds?.[0] || enabledIds.includes(bestSelection.model))
       return bestSelection
     const lists = this.models.snapshot()?.byInstance
-    const preset = lists?.get(bestSelection.instanceId ?? bestSelection.provider)?.defaultModel
-    return { ...bestSelection, model: enabledIds.find(model => model === preset) ?? enabledIds[0] }
+    const defaultModel = lists?.get(bestSelection.instanceId ?? bestSelection.provider)?.defaultModel
+    return { ...bestSelection, model: enabledIds.find(model => model === defaultModel) ?? enabledIds[0] }
   }
 
   latestThread(projectId: string): Thread | undefined {
@@ -119,20 +119,20 @@ export class ModelSelectionResolver {
   /** Like `selectionFor`, but keeps the picked model even if a managed account runs another one instead. */
   rawSelectionFor(userPick: ModelPick, project: Project): ModelSelection {
     const { harness, model, modelSettings } = userPick
-    const preset = project?.defaultModelSelection
+    const projectDefault = project?.defaultModelSelection
     if (typeof harness !== 'string' || typeof model !== 'string') {
       const latest = project && this.latestThread(project.id)?.modelSelection
-      const base = this.firstUsableSelection([preset, latest])
+      const base = this.firstUsableSelection([projectDefault, latest])
       const account =
         pickedAccountId(userPick) ?? base.instanceId ?? this.selectedAccountFor(base.provider, project)
       return account ? { ...base, instanceId: account } : base
     }
     const provider = providerOf(harness)
-    const presetAccount = preset?.provider === provider ? preset.instanceId : undefined
+    const presetAccount = projectDefault?.provider === provider ? projectDefault.instanceId : undefined
     const selected = presetAccount ?? this.selectedAccountFor(provider, project)
     const account = pickedAccountId(userPick) ?? this.accountForModel(model, provider, selected)
     const chosen = { provider, ...(account && { instanceId: account }), model, ...optionsOf(modelSettings) }
-    return mergeModelSelection(preset, chosen)
+    return mergeModelSelection(projectDefault, chosen)
   }
 
   /**
@@ -142,13 +142,13 @@ export class ModelSelectionResolver {
   resolveManagedModelSelection(requestedSelection: ModelSelection): ModelSelection {
     const { provider, instanceId, model } = requestedSelection
     if (!isTarnManagedAccountId(instanceId)) return requestedSelection
-    const served = resolveMobileModelSelection({
+    const effectiveModel = resolveMobileModelSelection({
       model,
       provider,
       accountId: instanceId,
       enabledModelIds: confirmedModelIds(this.models.snapshot()?.byInstance.get(instanceId)),
     })
-    return served === model ? requestedSelection : { ...requestedSelection, model: served }
+    return effectiveModel === model ? requestedSelection : { ...requestedSelection, model: effectiveModel }
   }
 
   /** Whether the computer's models must be loaded first, to find out which account offers the picked model. */

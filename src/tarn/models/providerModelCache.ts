@@ -171,9 +171,9 @@ export class ProviderModelCache {
   }
 
   private async refreshStaleSnapshot(): Promise<void> {
-    const reply = await this.requestModelCatalog(false)
+    const response = await this.requestModelCatalog(false)
     const before = this.lists?.byInstance
-    this.applyCatalogSnapshot(reply)
+    this.applyCatalogSnapshot(response)
     if (!structuralEqual([...(before ?? [])], [...(this.lists?.byInstance ?? [])])) this.notifyModelsChanged()
   }
 
@@ -187,13 +187,13 @@ export class ProviderModelCache {
     let lists = createModelLists(new Map())
     const failures: unknown[] = []
     await mapLimited(accounts, MAX_PARALLEL_REQUESTS, async account => {
-      const reply = await this.requestModels(account, { priority: 'background' }).catch(failure => {
+      const response = await this.requestModels(account, { priority: 'background' }).catch(failure => {
         failures.push(failure)
         return null
       })
-      if (!reply || reply.source === 'not-installed' || reply.models.length === 0) return
-      if (reply.failed && reply.source === 'static') return
-      lists = replaceInstanceModels(lists, toInstanceModels(account, reply))
+      if (!response || response.source === 'not-installed' || response.models.length === 0) return
+      if (response.failed && response.source === 'static') return
+      lists = replaceInstanceModels(lists, toInstanceModels(account, response))
       this.setModelLists(lists)
       this.notifyModelsChanged()
     })
@@ -260,10 +260,10 @@ export class ProviderModelCache {
 
   private async loadAccountModels(account: Account, forceRefresh: boolean): Promise<void> {
     const refresh = forceRefresh ? 'force' : undefined
-    const reply = await this.requestModels(account, { priority: 'foreground', refresh }).catch(() => null)
-    if (!reply || reply.failed || hasNoRealModels(reply)) this.attemptedAt.delete(account.instanceId)
-    if (!reply || hasNoRealModels(reply) || (reply.failed && reply.source === 'static')) return
-    this.setModelLists(replaceInstanceModels(this.lists, toInstanceModels(account, reply)))
+    const response = await this.requestModels(account, { priority: 'foreground', refresh }).catch(() => null)
+    if (!response || response.failed || hasNoRealModels(response)) this.attemptedAt.delete(account.instanceId)
+    if (!response || hasNoRealModels(response) || (response.failed && response.source === 'static')) return
+    this.setModelLists(replaceInstanceModels(this.lists, toInstanceModels(account, response)))
     this.notifyModelsChanged()
   }
 

@@ -1,5 +1,5 @@
 // A file or image that is sent to the computer, and the formats in which it is sent.
-import type { AttachmentToUpload } from '../adapter/uploads'
+import type { AttachmentToUpload } from '../adapter/attachmentUploads'
 import type { UploadedRef } from '../live/projectAndThreadRecords'
 import { isRecord } from '../tools/payloadValues'
 

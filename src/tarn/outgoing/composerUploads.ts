@@ -1,6 +1,6 @@
 // Uploads the files of one conversation to the computer.
 
-import type { AttachmentToUpload } from '../adapter/uploads'
+import type { AttachmentToUpload } from '../adapter/attachmentUploads'
 import { connectionLostError } from '../link/requestErrors'
 import type { RunCommand } from '../methods/command'
 import { currentPairingScope } from '../pairing/pairingStorageScope'

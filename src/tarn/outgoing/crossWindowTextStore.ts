@@ -58,19 +58,19 @@ export class CrossWindowTextStore implements UnsentTextStore {
 
   async write(textChanges: TextChangesByKey, movedTexts = EMPTY): Promise<void> {
     // Leave out deletions of texts that were never stored. This is the case for most cleared drafts.
-    const isNothing = (key: string) => this.get(key) === null && !this.lastWriteByKey.has(key)
-    const changes = new Map([...textChanges].filter(([key, text]) => text !== null || !isNothing(key)))
+    const wasNeverStored = (key: string) => this.get(key) === null && !this.lastWriteByKey.has(key)
+    const changes = new Map([...textChanges].filter(([key, text]) => text !== null || !wasNeverStored(key)))
     if (changes.size === 0) return
     const writeNumber = ++this.writeCount
     const previousTexts = new Map([...changes.keys()].map(key => [key, this.get(key)]))
-    const before = (key: string) =>
+    const previousTextOf = (key: string) =>
       (this.failedWrites.has(key) ? this.failedWrites : previousTexts).get(key) ?? null
     for (const [key, text] of changes) {
       this.lastWriteByKey.set(key, writeNumber)
       this.setText(key, text)
     }
     try {
-      const pendingChanges = [...changes].map(([key, own]) => ({ key, before: before(key), own }))
+      const pendingChanges = [...changes].map(([key, own]) => ({ key, before: previousTextOf(key), own }))
       const changedByMerge = await this.mergeIntoStorage({
         changes: pendingChanges,
         claims: [...movedTexts],
@@ -79,7 +79,7 @@ export class CrossWindowTextStore implements UnsentTextStore {
       this.applyTextsFromStorage(changedByMerge, writeNumber)
       await this.previousPageFinished
     } catch (failure) {
-      for (const key of changes.keys()) this.failedWrites.set(key, before(key))
+      for (const key of changes.keys()) this.failedWrites.set(key, previousTextOf(key))
       throw failure
     }
   }
@@ -140,17 +140,17 @@ export class CrossWindowTextStore implements UnsentTextStore {
     const { unfinishedWrites } = this.storage
     if (!unfinishedWrites) return
     const writes: PendingWrite[] = JSON.parse(unfinishedWrites)
-    const isDone = Promise.all(writes.map(write => this.mergeIntoStorage(write)))
+    const writesDone = Promise.all(writes.map(write => this.mergeIntoStorage(write)))
     // Apply the writes here before they are on the disk. Otherwise, a field would show text again that was already
     // sent. Skip writes that don't fully apply, because their text could appear in two places.
     const replayedTexts = new Map<string, string | null>()
-    const now = (key: string) => (replayedTexts.has(key) ? replayedTexts.get(key) : this.get(key))
+    const currentTextOf = (key: string) => (replayedTexts.has(key) ? replayedTexts.get(key) : this.get(key))
     for (const { changes } of writes) {
-      if (changes.some(({ key, before }) => now(key) !== before)) continue
+      if (changes.some(({ key, before }) => currentTextOf(key) !== before)) continue
       for (const { key, own } of changes) replayedTexts.set(key, own)
     }
     this.applyTextsFromStorage(replayedTexts)
-    await isDone
+    await writesDone
     await this.reloadAllTexts()
   }
 

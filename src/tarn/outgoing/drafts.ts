@@ -106,9 +106,9 @@ export class Drafts {
     })
     store.setTextMerger((key, { before, theirs, own }, moved) => {
       // True if the text is a new message, and another window has changed the draft that its content comes from.
-      const isSent = before === null && own !== null && moved.length > 0
+      const isNewMessage = before === null && own !== null && moved.length > 0
       if (!key.startsWith(KEY_PREFIX))
-        return isSent ? (theirs ?? unsentMessage(own, moved)) : mergeRecords(own, before, theirs)
+        return isNewMessage ? (theirs ?? unsentMessage(own, moved)) : mergeRecords(own, before, theirs)
       if (key.endsWith(FILES_SUFFIX)) {
         const [ownFiles, baseFiles, theirFiles] = [own, before, theirs].map(parseFiles)
         return serializeFiles(mergeFiles(ownFiles!, baseFiles!, theirFiles!)) || null
@@ -223,12 +223,12 @@ export class Drafts {
    */
   removeSent(key: string, sentText: string, sentFiles: readonly Attachment[] = NO_FILES): void {
     const arrived = sentText.trim()
-    const now = this.readDraft(key).trimStart()
+    const currentText = this.readDraft(key).trimStart()
     // Returned text may have been inserted before the sent text.
-    const start = `\n\n${now}`.indexOf(`\n\n${arrived}`)
-    if (start < 0 || !TEXT_BOUNDARY.test(now.slice(start + arrived.length - 1))) return
+    const start = `\n\n${currentText}`.indexOf(`\n\n${arrived}`)
+    if (start < 0 || !TEXT_BOUNDARY.test(currentText.slice(start + arrived.length - 1))) return
     this.replaceDraft(key, {
-      text: now.slice(0, start) + now.slice(start + arrived.length).trimStart(),
+      text: currentText.slice(0, start) + currentText.slice(start + arrived.length).trimStart(),
       attachments: this.readDraftFiles(key).filter(file => !includesFile(sentFiles, file)),
     })
   }
@@ -245,10 +245,11 @@ export class Drafts {
    */
   restoreToDraft(key: string, { text, attachments, meanings, appMention }: DraftContent): void {
     const hasContent = this.hasDraftContent(key)
-    const now = this.readDraft(key).trim()
+    const currentText = this.readDraft(key).trim()
     const earlier = this.returnedTexts.get(key)
-    const returnedBefore = earlier !== undefined && `${now}\n\n`.startsWith(`${earlier}\n\n`) ? earlier : ''
-    const writtenSince = now.slice(returnedBefore.length)
+    const returnedBefore =
+      earlier !== undefined && `${currentText}\n\n`.startsWith(`${earlier}\n\n`) ? earlier : ''
+    const writtenSince = currentText.slice(returnedBefore.length)
     const returned = joinParagraphs(returnedBefore, text)
     this.returnedTexts.set(key, returned)
     // Another window may have returned the same files.
@@ -322,18 +323,21 @@ export class Drafts {
 
   /** Called when another window has changed a draft. Merges the change with what was typed here in the meantime. */
   private mergeOtherWindowChange(storageKey: string, previousStoredText: string): void {
-    const now = this.readStoredText(storageKey) ?? ''
-    const draft = baseKeyOf(storageKey)
+    const storedText = this.readStoredText(storageKey) ?? ''
+    const baseKey = baseKeyOf(storageKey)
     if (OPTIONS_KEY_SUFFIXES.some(keySuffix => storageKey.endsWith(keySuffix)))
-      this.options.set(storageKey, now)
+      this.options.set(storageKey, storedText)
     else if (storageKey.endsWith(FILES_SUFFIX)) {
-      const cachedFiles = this.files.get(draft)
+      const cachedFiles = this.files.get(baseKey)
       if (cachedFiles)
-        this.files.set(draft, mergeFiles(cachedFiles, parseFiles(previousStoredText), parseFiles(now)))
+        this.files.set(
+          baseKey,
+          mergeFiles(cachedFiles, parseFiles(previousStoredText), parseFiles(storedText)),
+        )
     } else if (this.texts.has(storageKey)) {
-      const text = mergeDrafts(storageKey, this.readDraft(storageKey), previousStoredText, now)
+      const text = mergeDrafts(storageKey, this.readDraft(storageKey), previousStoredText, storedText)
       this.texts.set(storageKey, text)
-      if (text !== now) this.scheduleSave(storageKey)
+      if (text !== storedText) this.scheduleSave(storageKey)
     }
     this.listeners.notify()
   }

@@ -23,8 +23,10 @@ export function mergeTexts(ownText: string, baseText: string, theirText: string)
   if (first.end < last.start)
     return head + first.replacement + base.slice(first.end, last.start) + last.replacement + tail
   // Leave out paragraphs that one window has deleted, even if the other window has added text around them.
-  const [passage = [], other = []] = edits.map(({ start, end }) => base.slice(start, end).split('\n\n'))
-  const deletedParagraphs = passage.filter(each => each && other.includes(each))
+  const [firstParagraphs = [], lastParagraphs = []] = edits.map(({ start, end }) =>
+    base.slice(start, end).split('\n\n'),
+  )
+  const deletedParagraphs = firstParagraphs.filter(each => each && lastParagraphs.includes(each))
   const [firstText = '', secondText] = edits
     .map(({ replacement }) =>
       replacement
@@ -34,9 +36,9 @@ export function mergeTexts(ownText: string, baseText: string, theirText: string)
     )
     .filter(text => text.trim())
   const both = secondText === undefined ? firstText : `${firstText.trimEnd()}\n\n${secondText.trimStart()}`
-  const isOneWord = /\S$/.test(head) && /^\S/.test(both)
+  const needsGap = /\S$/.test(head) && /^\S/.test(both)
   const [gap = ' '] = /^\s+/.exec(base.slice(head.length)) ?? []
-  return (head + (isOneWord ? gap : '') + both + tail).trimStart()
+  return (head + (needsGap ? gap : '') + both + tail).trimStart()
 }
 
 /**
@@ -48,9 +50,9 @@ export function textLeftToSend(textToSend: string, baseDraft: string, theirDraft
   const { start, end, replacement } = findEdit(base, theirDraft.trim())
   const theirParagraphs = replacement.split('\n\n')
   const passage = base.slice(start, end)
-  const isTyped = splitWords(replacement).some(word => !splitWords(passage).includes(word))
+  const hasNewWords = splitWords(replacement).some(word => !splitWords(passage).includes(word))
   // If the other window has only replaced a word, it has edited the draft and hasn't sent anything.
-  if (passage !== base && theirParagraphs.length === 1 && isTyped) return textToSend
+  if (passage !== base && theirParagraphs.length === 1 && hasNewWords) return textToSend
   // Keep paragraphs that the other window has only moved.
   const remaining = passage.split('\n\n').filter(each => theirParagraphs.includes(each))
   return mergeTexts(textToSend, base, base.slice(0, start) + remaining.join('\n\n') + base.slice(end)).trim()
@@ -71,13 +73,13 @@ interface Edit {
  */
 function findEdit(before: string, now: string): Edit {
   const [oldWords, newWords] = [before, now].map(text => text.split(/(\s+)/)) as [string[], string[]]
-  const shared = (lists: readonly (readonly string[])[]) => {
+  const commonStart = (lists: readonly (readonly string[])[]) => {
     const [one, other] = lists as [string[], string[]]
     const firstDifference = one.findIndex((word, at) => word !== other[at])
     return one.slice(0, firstDifference < 0 ? one.length : firstDifference)
   }
-  const head = shared([oldWords, newWords]).length
-  const tail = shared([oldWords.slice(head).reverse(), newWords.slice(head).reverse()]).length
+  const head = commonStart([oldWords, newWords]).length
+  const tail = commonStart([oldWords.slice(head).reverse(), newWords.slice(head).reverse()]).length
   const lengthOf = (words: readonly string[]) => words.join('').length
   return {
     start: lengthOf(oldWords.slice(0, head)),
@@ -93,7 +95,7 @@ function findEdit(before: string, now: string): Edit {
 export function mergeFieldTexts(ownText: string, baseText: string, theirText: string): string {
   if (ownText === baseText) return theirText
   if (theirText === baseText) return ownText
-  const [own, base, theirs] = [ownText, baseText, theirText].map(parseEntries)
+  const [own, base, theirs] = [ownText, baseText, theirText].map(parseJsonObject)
   if (own && theirs) return JSON.stringify(mergeValues(own, base, theirs))
   // One window has cleared the field, because its content has arrived. Keep what the other window has written.
   if (own || theirs) return ownText || theirText
@@ -137,7 +139,7 @@ function commonText(one: string, other: string): string {
 
 const isSingleWord = (text: string) => /^\S+$/.test(text.trim())
 
-function parseEntries(text: string): Record<string, unknown> | null {
+function parseJsonObject(text: string): Record<string, unknown> | null {
   if (!text.startsWith('{')) return null
   try {
     return JSON.parse(text)

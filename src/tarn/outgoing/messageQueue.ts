@@ -73,7 +73,7 @@ export class MessageQueue {
   private readonly awaitedTurns = new Map<string, AwaitedTurn>()
   private readonly chats = new Map<string, ChatWithQueuedMessages>()
   /** Chats that are "stuck" or "resting". The value is true if the user wants the next message to be sent anyway. */
-  private readonly stuckChats = new Map<string, boolean>()
+  private readonly chatsWaitingForUser = new Map<string, boolean>()
   /** Chats whose state the computer has reported since the app was started. */
   private readonly chatsWithKnownReadiness = new Set<string>()
   /**
@@ -111,7 +111,7 @@ export class MessageQueue {
     const id = this.dependencies.newId()
     const { own: window } = this.dependencies.windows
     // A user who writes another message wants the chat to continue.
-    if (this.stuckChats.has(conversationId)) this.stuckChats.set(conversationId, true)
+    if (this.chatsWaitingForUser.has(conversationId)) this.chatsWaitingForUser.set(conversationId, true)
     else if (!this.chatsWithKnownReadiness.has(conversationId)) this.continuedChats.add(conversationId)
     this.messages.add({
       ...(owner !== null && { owner }),
@@ -138,11 +138,11 @@ export class MessageQueue {
   updateSendReadiness(chat: ChatWithQueuedMessages): void {
     const { conversationId, readiness } = chat
     this.chats.set(conversationId, chat)
-    if (readiness === 'free' || readiness === 'busy') this.stuckChats.delete(conversationId)
+    if (readiness === 'free' || readiness === 'busy') this.chatsWaitingForUser.delete(conversationId)
     else if (readiness !== 'unknown')
-      this.stuckChats.set(
+      this.chatsWaitingForUser.set(
         conversationId,
-        this.stuckChats.get(conversationId) ??
+        this.chatsWaitingForUser.get(conversationId) ??
           (readiness === 'stuck' && this.continuedChats.has(conversationId)),
       )
     if (readiness !== 'unknown') {
@@ -198,13 +198,16 @@ export class MessageQueue {
     if (!chat || !message || !chat.online || this.retryScheduler.isRetryScheduled(conversationId)) return
     const createdAt = this.lastMessageWrittenAt(conversationId)
     if (createdAt < lastEmergencyStopAt()) return
-    if (chat.readiness !== 'free' && !(chat.readiness === 'stuck' && this.stuckChats.get(conversationId)))
+    if (
+      chat.readiness !== 'free' &&
+      !(chat.readiness === 'stuck' && this.chatsWaitingForUser.get(conversationId))
+    )
       return
     if (this.isSubmittingMessage(conversationId)) return
     if (this.dependencies.isSending(conversationId)) return this.holdMessagesUntilTurnEnd(conversationId)
     if (this.awaitedTurns.has(conversationId)) return
     if (this.otherWindows.isOtherWindowResponsible(message, true)) return
-    this.stuckChats.delete(conversationId)
+    this.chatsWaitingForUser.delete(conversationId)
     const send: SendQueuedMessage = content => chat.send({ ...content, createdAt })
     const failure = await this.submit(message, send, chat.draftKey, () =>
       this.holdMessagesUntilTurnEnd(conversationId),
@@ -226,7 +229,7 @@ export class MessageQueue {
   private async submit(
     message: QueuedMessage,
     send: SendQueuedMessage,
-    key?: string,
+    chatDraftKey?: string,
     onSent?: () => void,
   ): Promise<Error | null> {
     const { store, drafts } = this.dependencies
@@ -245,7 +248,7 @@ export class MessageQueue {
       if (deliveryStatus(failure) === 'not sent' && isOwn(message)) this.putBack(message)
       else {
         const ownDraft = draftKey(computerFingerprintOfScope(message.owner), message.conversationId)
-        drafts.restoreToDraft(key ?? ownDraft, message)
+        drafts.restoreToDraft(chatDraftKey ?? ownDraft, message)
       }
       return failure
     } finally {

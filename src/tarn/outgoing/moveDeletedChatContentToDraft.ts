@@ -34,25 +34,26 @@ export function moveDeletedChatContentToDraft(
     if (chats === null) unlistedChats.clear()
     if (chats === null || chats === checkedChats) return
     checkedChats = chats
-    const listed = new Set(chats.map(({ id }) => id))
-    for (const chat of chatsWithContent(outgoingParts)) {
+    const listedIds = new Set(chats.map(({ id }) => id))
+    for (const chatId of chatIdsWithContent(outgoingParts)) {
       // The chat is listed again. Check it once more if it disappears from the list later.
-      if (listed.has(chat)) unlistedChats.delete(chat)
-      if (listed.has(chat) || unlistedChats.has(chat) || outgoingParts.chatsBeingDeleted.has(chat)) continue
+      if (listedIds.has(chatId)) unlistedChats.delete(chatId)
+      if (listedIds.has(chatId) || unlistedChats.has(chatId) || outgoingParts.chatsBeingDeleted.has(chatId))
+        continue
       const owner = currentPairingScope()
       // If the computer can't say whether the chat exists, leave its content where it is.
-      const exists = await messageSender.hasConversation(chat).catch(() => null)
-      if (exists) unlistedChats.add(chat)
+      const exists = await messageSender.hasConversation(chatId).catch(() => null)
+      if (exists) unlistedChats.add(chatId)
       if (exists !== false || currentPairingScope() !== owner) continue
-      if (await outgoingParts.outbox.moveUnsentContentToDraft(chat))
-        messageSender.onRefused(new ChatGoneError(), chat)
+      if (await outgoingParts.outbox.moveUnsentContentToNewChatDraft(chatId))
+        messageSender.onRefused(new ChatGoneError(), chatId)
     }
   }
   check()
   return messageSender.onChange(check)
 }
 
-function chatsWithContent({ outbox, queue, drafts }: OutgoingParts): Set<string> {
+function chatIdsWithContent({ outbox, queue, drafts }: OutgoingParts): Set<string> {
   const fingerprint = computerFingerprintOfScope(currentPairingScope())
   const chatsWithDrafts =
     fingerprint === null ? [] : drafts.chatAndFieldIdsWithDrafts(fingerprint).flatMap(chat => chat ?? [])

@@ -175,7 +175,7 @@ export class Outbox {
   }
 
   /** Called when the user closes the notice about these messages. They stay stored. */
-  hideMessagesForOtherComputers(): void {
+  dismissOtherComputersNotice(): void {
     for (const message of this.messagesForOtherComputers())
       this.messages.updateIfUnchanged(message, { known: true })
   }
@@ -184,7 +184,7 @@ export class Outbox {
    * Called for a chat that no longer exists. Moves everything that was written in it to the draft for new chats.
    * Resolves with false if there was nothing.
    */
-  async moveUnsentContentToDraft(deletedChatId: string): Promise<boolean> {
+  async moveUnsentContentToNewChatDraft(deletedChatId: string): Promise<boolean> {
     const owner = currentPairingScope() ?? undefined
     this.dependencies.drafts.flushDrafts()
     // Wait until all changes are stored, because another window may just have sent a file from the draft. Otherwise,
@@ -199,7 +199,7 @@ export class Outbox {
     drafts.flushDrafts()
     const owner = currentPairingScope() ?? undefined
     const deletedContent = this.unsentContentSources(conversationId, owner).flatMap(
-      take => store.transaction(take) || [],
+      removeAndReturn => store.transaction(removeAndReturn) || [],
     )
     for (const { attachments } of deletedContent) {
       for (const { id } of attachments) uploads.cancelUpload(id)
@@ -262,14 +262,14 @@ export class Outbox {
         blockedChats.add(conversationId)
         continue
       }
-      const isLeaving = state === 'sending' || state === 'uploading'
+      const isBeingSent = state === 'sending' || state === 'uploading'
       // Keep the first message of a new chat, because settings that were changed since may not have arrived yet.
       if (state !== 'sending' && !start && messageSender.hasArrived(message)) {
         this.removeDeliveredMessage(message)
         continue
       }
       blockedChats.add(conversationId)
-      if (!online || isLeaving || this.deliveringIds.has(id) || this.retryScheduler.isRetryScheduled(id))
+      if (!online || isBeingSent || this.deliveringIds.has(id) || this.retryScheduler.isRetryScheduled(id))
         continue
       const { own: ownWindow } = this.dependencies.windows
       const sending = this.messages.updateIfUnchanged(message, {
@@ -277,8 +277,8 @@ export class Outbox {
         ...(ownWindow && { window: ownWindow }),
         ...(state === 'unsure' && { again: true }),
       })
-      const refused = (failure: unknown) => messageSender.onRefused(failure, conversationId)
-      if (sending) this.deliver(sending, messageSender).catch(refused)
+      const reportRefusal = (failure: unknown) => messageSender.onRefused(failure, conversationId)
+      if (sending) this.deliver(sending, messageSender).catch(reportRefusal)
     }
   }
 
@@ -339,16 +339,16 @@ export class Outbox {
    */
   private async waitUntilSavedToDisk(): Promise<void> {
     const { store, clock } = this.dependencies
-    const isSaved = store.whenSaved().then(() => true)
+    const savedToDisk = store.whenSaved().then(() => true)
     for (let lastWriteCount = -1; lastWriteCount !== store.writeCount; ) {
       lastWriteCount = store.writeCount
       let stop: Stop = () => {}
       const timeout = new Promise<boolean>(resolve => {
         stop = clock.after(MAX_DISK_WAIT_MS, () => resolve(false))
       })
-      const isOver = await Promise.race([isSaved, timeout])
+      const hasFinishedSaving = await Promise.race([savedToDisk, timeout])
       stop()
-      if (isOver) return
+      if (hasFinishedSaving) return
     }
   }
 
@@ -367,8 +367,8 @@ export class Outbox {
       throw failure
     } else {
       // A new chat is created in several steps, and some of them may have succeeded.
-      const mayBeThere = delivery === 'unsure' || message.start !== undefined
-      const mayHaveArrived = message.again || (mayBeThere && message.state === 'sending')
+      const mayBeOnComputer = delivery === 'unsure' || message.start !== undefined
+      const mayHaveArrived = message.again || (mayBeOnComputer && message.state === 'sending')
       this.retryScheduler.scheduleRetry(message.id, () => this.sendWaitingMessages())
       this.messages.updateIfUnchanged(message, { state: mayHaveArrived ? 'unsure' : 'waiting' })
     }
@@ -439,9 +439,9 @@ export class Outbox {
     const { store, drafts } = this.dependencies
     drafts.flushDrafts()
     this.isReturning = true
-    const moved = contentSources.filter(take =>
+    const moved = contentSources.filter(removeAndReturn =>
       store.transaction(() => {
-        const content = take()
+        const content = removeAndReturn()
         if (!content) return false
         const attachments = content.attachments.filter(({ id }) => id !== missingFileId)
         drafts.restoreToDraft(targetDraftKey, { ...content, attachments })
@@ -462,10 +462,10 @@ export class Outbox {
     if (!message) return null
     const { state, start, again, window } = message
     // If another window is sending the message, this window doesn't know yet whether the message has already been sent.
-    const isElsewhere = window !== undefined && window !== this.dependencies.windows.own
-    const mayBeThere = again || isElsewhere || state === 'unsure' || state === 'sending'
+    const belongsToOtherWindow = window !== undefined && window !== this.dependencies.windows.own
+    const mayBeOnComputer = again || belongsToOtherWindow || state === 'unsure' || state === 'sending'
     // If the computer refused to create a chat, some of the steps may still have succeeded.
-    if (mayBeThere && (start || !isRefusedByComputer)) this.recalled.add(message)
+    if (mayBeOnComputer && (start || !isRefusedByComputer)) this.recalled.add(message)
     return { ...message, ...newChatDraftOptions(message) }
   }
 
@@ -495,14 +495,14 @@ export class Outbox {
       return
     this.retryScheduler.scheduleRetry(id, () => this.sendWaitingMessages())
     // If the computer refuses to look for the message, it doesn't have it.
-    const isThere = await messageSender
+    const isOnComputer = await messageSender
       .isOnComputer(message)
       .catch(failure => (deliveryStatus(failure) === 'refused' ? false : null))
     // The returned text may be in a draft that the user is editing right now, so wait until all changes are stored.
-    if (isThere) await this.waitUntilSavedToDisk()
-    if (isThere === null || !this.recalled.removeIfUnchanged(message)) return
+    if (isOnComputer) await this.waitUntilSavedToDisk()
+    if (isOnComputer === null || !this.recalled.removeIfUnchanged(message)) return
     this.retryScheduler.reset(id)
-    if (isThere) {
+    if (isOnComputer) {
       const duplicate = this.messages.ofCurrentPairing().find(each => isSameContent(each, message))
       if (duplicate) this.removeDeliveredMessage(duplicate)
       const key = draftKey(computerFingerprintOfScope(owner), start ? null : conversationId)
@@ -549,15 +549,15 @@ function restoreMessage(
   // A message that this window is sending keeps its state, unless another window has taken it over or has already sent
   // some of its text.
   const isSame = current?.text === message.text && current.attachments.length === message.attachments.length
-  const isLeaving = current?.state === 'sending' || current?.state === 'uploading'
-  if (isSame && isLeaving && row.window === current.window) return { ...current, start: message.start }
+  const isBeingSent = current?.state === 'sending' || current?.state === 'uploading'
+  if (isSame && isBeingSent && row.window === current.window) return { ...current, start: message.start }
   const { state, picked, after, steer, known, window } = row
-  const neverLeft = state === 'waiting' || state === 'uploading'
-  if (!neverLeft && state !== 'sending' && state !== 'unsure') return null
+  const wasNeverSent = state === 'waiting' || state === 'uploading'
+  if (!wasNeverSent && state !== 'sending' && state !== 'unsure') return null
   return {
     ...message,
     // A message that was being sent when the app ended may have arrived.
-    state: neverLeft ? 'waiting' : 'unsure',
+    state: wasNeverSent ? 'waiting' : 'unsure',
     ...(Array.isArray(picked) && { picked: picked.filter(each => typeof each === 'string') }),
     ...(typeof after === 'string' && { after }),
     ...(steer === true && { steer }),

@@ -57,13 +57,14 @@ export function pendingStateOf(
  * message of a new chat stays here until the computer knows the chat.
  */
 export function outboxTurns(unsentMessages: readonly OutgoingMessage[], shownTurns: readonly Turn[]): Turn[] {
-  const arrived = unsentMessages.length > 0 ? recentUserMessageIds(shownTurns, unsentMessages.length) : null
+  const shownMessageIds =
+    unsentMessages.length > 0 ? recentUserMessageIds(shownTurns, unsentMessages.length) : null
   const turns: Turn[] = []
   for (const message of unsentMessages) {
     const { id, text, createdAt, state, attachments, start } = message
     // The chat itself shows a message while it is being sent. It shows the first message of a new chat as soon as it
     // has any turns.
-    const isShown = arrived?.has(id) || (start ? shownTurns.length > 0 : state === 'sending')
+    const isShown = shownMessageIds?.has(id) || (start ? shownTurns.length > 0 : state === 'sending')
     if (isShown) continue
     const turnId = outboxTurnId(id)
     const pending = pendingStateOf(unsentMessages, message)

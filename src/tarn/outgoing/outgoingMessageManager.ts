@@ -152,7 +152,7 @@ export class OutgoingMessageManager {
   }
 
   /** Moves a chat's quote and draft to the draft for new chats. Used if the user continues in a new chat. */
-  moveToNewChatDraft(computerFingerprint: string | null, chatId: string): void {
+  moveQuoteAndDraftToNewChatDraft(computerFingerprint: string | null, chatId: string): void {
     const quote = () => removeAndReturnQuote(this.drafts, computerFingerprint, chatId)
     const draft = () => this.drafts.removeAndReturnDraft(draftKey(computerFingerprint, chatId))
     this.outbox.moveContentToDraft(draftKey(computerFingerprint), [quote, draft])

@@ -57,8 +57,8 @@ interface QuoteOrAnswersField {
 /** Sorted by name, so that a quote comes last, directly before the draft that refers to it. */
 function quoteAndAnswersFields(drafts: Drafts, fingerprint: string | null): QuoteOrAnswersField[] {
   const draftIds = fingerprint === null ? [] : drafts.chatAndFieldIdsWithDrafts(fingerprint)
-  const names = draftIds.flatMap(chat =>
-    chat?.startsWith(FIELD_DRAFT_PREFIX) ? chat.slice(FIELD_DRAFT_PREFIX.length) : [],
+  const names = draftIds.flatMap(draftId =>
+    draftId?.startsWith(FIELD_DRAFT_PREFIX) ? draftId.slice(FIELD_DRAFT_PREFIX.length) : [],
   )
   return names.sort().flatMap(name => {
     const conversationId = CONVERSATION_PATTERNS.map(pattern => pattern.exec(name)?.[1]).find(Boolean)

@@ -35,7 +35,7 @@ export class StoredMessages<Message extends StoredMessage> {
   /** Stored numbers that define the order of the list, by message id. */
   private readonly positions = new Map<string, number>()
   /** The lists that were last returned. A list stays the same object until something in it changes. */
-  private lastOwn: readonly Message[] = []
+  private lastOfCurrentPairing: readonly Message[] = []
   private readonly lastByChat = new Map<string, readonly Message[]>()
   private readonly listeners = new Listeners()
   private readonly store: TransactionalStore
@@ -67,11 +67,11 @@ export class StoredMessages<Message extends StoredMessage> {
   /** The messages for the paired computer. */
   ofCurrentPairing(): readonly Message[] {
     const scope = currentPairingScope()
-    this.lastOwn = sameList(
-      this.lastOwn,
+    this.lastOfCurrentPairing = sameList(
+      this.lastOfCurrentPairing,
       this.list.filter(({ owner }) => scope !== null && owner === scope),
     )
-    return this.lastOwn
+    return this.lastOfCurrentPairing
   }
 
   ofChat(conversationId: string): readonly Message[] {
@@ -127,8 +127,10 @@ export class StoredMessages<Message extends StoredMessage> {
 
   /** Returns the stored message, or undefined if anything has changed except the settings of its new chat. */
   findIfUnchanged(expected: Message): Message | undefined {
-    const now = this.list.find(({ id, owner }) => id === expected.id && owner === expected.owner)
-    return structuralEqual({ ...now, start: null }, { ...expected, start: null }) ? now : undefined
+    const storedMessage = this.list.find(({ id, owner }) => id === expected.id && owner === expected.owner)
+    return structuralEqual({ ...storedMessage, start: null }, { ...expected, start: null })
+      ? storedMessage
+      : undefined
   }
 
   /** Changes the settings of a new chat. Any window can do this, even while the message is being sent. */

@@ -45,12 +45,12 @@ export class UnresponsiveWindowTracker {
       return false
     }
     if (abandoned.has(window) || abandoned.has(id)) return false
-    const takeOver = (name: string) => () => {
+    const markAbandoned = (name: string) => () => {
       abandoned.add(name)
       this.onAbandoned()
     }
-    if (!watched.has(window)) windows.whenClosed(window).then(takeOver(window), takeOver(window))
-    if (!watched.has(id) && isOnline) clock.after(WINDOW_RESPONSE_TIMEOUT_MS, takeOver(id))
+    if (!watched.has(window)) windows.whenClosed(window).then(markAbandoned(window), markAbandoned(window))
+    if (!watched.has(id) && isOnline) clock.after(WINDOW_RESPONSE_TIMEOUT_MS, markAbandoned(id))
     watched.add(window)
     if (isOnline) watched.add(id)
     return true

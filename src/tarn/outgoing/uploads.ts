@@ -87,12 +87,12 @@ export class AttachmentUploads {
     if (existing && existing.state.status !== 'failed') return existing.result
     if (attachment.uploaded) return Promise.resolve(attachment.uploaded)
 
-    const before = this.lastUploadByChat.get(uploader.conversationId) ?? Promise.resolve()
+    const previousUpload = this.lastUploadByChat.get(uploader.conversationId) ?? Promise.resolve()
     const task: UploadTask = {
       state: { status: 'uploading', progress: 0 },
       uploader,
       controller: new AbortController(),
-      result: before.then(() => this.uploadAttachment(attachment, task)),
+      result: previousUpload.then(() => this.uploadAttachment(attachment, task)),
     }
     // Ignore a failure here, so that the next file can start. The state reports it, and so does the returned promise.
     this.lastUploadByChat.set(
@@ -131,7 +131,7 @@ export class AttachmentUploads {
 
   private async uploadAttachment(attachment: Attachment, task: UploadTask): Promise<UploadedRef> {
     const isWanted = () => this.tasks.get(attachment.id) === task
-    const show = (state: UploadState) => {
+    const updateState = (state: UploadState) => {
       if (!isWanted()) return
       task.state = state
       this.listeners.notify()
@@ -140,16 +140,16 @@ export class AttachmentUploads {
     const stallTimer = new StallTimer(this.clock, () => task.controller.abort())
     const onProgress = (share: number) => {
       stallTimer.restartStallTimer()
-      show({ status: 'uploading', progress: Math.min(1, Math.max(0, share)) })
+      updateState({ status: 'uploading', progress: Math.min(1, Math.max(0, share)) })
     }
     try {
       const ref = await task.uploader.upload(attachment, onProgress, task.controller.signal)
       if (!isWanted()) discardUpload(task, ref)
-      show({ status: 'done', ref })
+      updateState({ status: 'done', ref })
       if (isWanted()) return ref
     } catch (failure) {
       const reason = stallTimer.hasExpired ? connectionLostError() : failure
-      show({ status: 'failed', error: detailedFailure(reason) })
+      updateState({ status: 'failed', error: detailedFailure(reason) })
       if (isWanted()) throw reason
     } finally {
       stallTimer.stopStallTimer()

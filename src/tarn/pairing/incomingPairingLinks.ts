@@ -46,7 +46,7 @@ export class IncomingPairingLinks {
     this.services = services
     this.outcomes = new Map(
       services.repeatsLaunchLink
-        ? services.pairingStore.usedPairingLinkHashes().map(link => [link, 'declined'])
+        ? services.pairingStore.usedPairingLinkHashes().map(linkHash => [linkHash, 'declined'])
         : [],
     )
   }
@@ -58,19 +58,19 @@ export class IncomingPairingLinks {
   redeemIncomingPairing(linkText: string, isLinkOpenedNow: boolean): Promise<PairingOutcome> {
     const link = parsePairingLink(linkText)
     // Stored links are hashed, because the code of a declined link may still be valid.
-    const key = hashCacheKey(`${link.origin}\n${link.credential}`)
-    const currentAttempt = this.currentAttempts.get(key)
+    const linkHash = hashCacheKey(`${link.origin}\n${link.credential}`)
+    const currentAttempt = this.currentAttempts.get(linkHash)
     if (currentAttempt) return currentAttempt
-    const earlierOutcome = this.outcomes.get(key)
+    const earlierOutcome = this.outcomes.get(linkHash)
     if (earlierOutcome && !isLinkOpenedNow) return Promise.resolve(earlierOutcome)
-    const attempt = this.confirmAndRedeemLink(linkText.trim(), link, key)
+    const attempt = this.confirmAndRedeemLink(linkText.trim(), link, linkHash)
       .catch((): PairingOutcome => 'failed')
       .then(outcome => {
-        this.currentAttempts.delete(key)
-        this.outcomes.set(key, outcome === 'paired' ? 'paired' : 'declined')
+        this.currentAttempts.delete(linkHash)
+        this.outcomes.set(linkHash, outcome === 'paired' ? 'paired' : 'declined')
         return outcome
       })
-    this.currentAttempts.set(key, attempt)
+    this.currentAttempts.set(linkHash, attempt)
     return attempt
   }
 

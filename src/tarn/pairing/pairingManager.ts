@@ -140,7 +140,7 @@ export class PairingManager {
     if (!this.cancelAttempt) return
     this.cancelAttempt()
     this.cancelAttempt = null
-    this.revokeUnusedGrantsIfIdle()
+    this.settleIfIdle()
   }
 
   /**
@@ -153,7 +153,7 @@ export class PairingManager {
     this.dependencies.onEvent({ kind: 'signing out' })
     this.currentSignOut = this.finishSignOut(target).finally(() => {
       this.currentSignOut = null
-      this.revokeUnusedGrantsIfIdle()
+      this.settleIfIdle()
     })
     return this.currentSignOut
   }
@@ -191,16 +191,16 @@ export class PairingManager {
         onEvent({ kind: 'restored', pairing: this.activePairing })
         return
       }
-      const newer = identity && pairingStore.recreateDesktop(identity)
-      if (newer) {
+      const recreatedDesktop = identity && pairingStore.recreateDesktop(identity)
+      if (recreatedDesktop) {
         this.unrestoredDesktop = null
-        this.activePairing = { desktop: newer, identity }
-        pairingStore.writeDesktop(newer)
-        bindPairingScope(pairingScope(newer))
+        this.activePairing = { desktop: recreatedDesktop, identity }
+        pairingStore.writeDesktop(recreatedDesktop)
+        bindPairingScope(pairingScope(recreatedDesktop))
         onEvent({
           kind: 'paired',
           pairing: this.activePairing,
-          selection: pairingStore.readWorkspaceSelection(newer.fingerprint),
+          selection: pairingStore.readWorkspaceSelection(recreatedDesktop.fingerprint),
         })
         return
       }
@@ -243,7 +243,7 @@ export class PairingManager {
       await waitForNetworkPermission(dependencies, link)
       if (!isWanted()) return 'declined'
       grant = await redeemPairingLink(dependencies, link, this.phoneName())
-      const pairing = await this.adopt(grant, isWanted)
+      const pairing = await this.activatePairing(grant, isWanted)
       await dependencies.refresh()
       return this.activePairing === pairing ? 'paired' : 'failed'
     } catch (failure) {
@@ -259,12 +259,12 @@ export class PairingManager {
       return 'failed'
     } finally {
       if (isWanted()) this.cancelAttempt = null
-      this.revokeUnusedGrantsIfIdle()
+      this.settleIfIdle()
     }
   }
 
   /** Stores the new pairing, makes it the current one, and revokes the credential that it replaces. */
-  private async adopt(
+  private async activatePairing(
     { origin, bearer, expiresAt }: PairingGrant,
     isWanted: () => boolean,
   ): Promise<Pairing> {
@@ -334,8 +334,9 @@ export class PairingManager {
     const revoking = [this.revokeCredential(identity)]
     const isDeleted = await this.enqueue(async () => {
       // Also revoke a credential that was stored after this sign-out began, or by another window.
-      const last = await pairingStore.readPhoneIdentity().catch(() => null)
-      if (last && last.bearer !== identity.bearer) revoking.push(this.revokeCredential(last))
+      const storedIdentity = await pairingStore.readPhoneIdentity().catch(() => null)
+      if (storedIdentity && storedIdentity.bearer !== identity.bearer)
+        revoking.push(this.revokeCredential(storedIdentity))
       try {
         pairingStore.markSignOutStarted(pairing.desktop)
       } catch {
@@ -396,13 +397,13 @@ export class PairingManager {
    * Called when a pairing attempt or a sign-out has ended. If no other is running, revokes unused credentials and
    * reports "settled".
    */
-  private revokeUnusedGrantsIfIdle(): void {
+  private settleIfIdle(): void {
     if (this.cancelAttempt || this.currentSignOut) return
     // Don't revoke the credential in use. A cancelled attempt has the same credential if its code was scanned again.
-    const revoked = this.unusedGrants
+    const grantsToRevoke = this.unusedGrants
       .splice(0)
       .filter(({ bearer }) => bearer !== this.activePairing?.identity.bearer)
-    for (const grant of revoked) void this.revokeCredential(grant)
+    for (const grant of grantsToRevoke) void this.revokeCredential(grant)
     this.dependencies.onEvent({ kind: 'settled' })
   }
 

@@ -127,21 +127,21 @@ export class PairingStore {
     isWanted = () => true,
     onStored: (replaced: Identity | null) => void = () => {},
   ): Promise<void> {
-    const check = () => {
+    const throwIfUnwanted = () => {
       if (!isWanted()) throw new Error('The pairing was given up')
     }
-    const earlier = await this.secrets.read(IDENTITY_KEY).catch(() => null)
-    check()
+    const earlierIdentityJson = await this.secrets.read(IDENTITY_KEY).catch(() => null)
+    throwIfUnwanted()
     await this.secrets.write(IDENTITY_KEY, JSON.stringify(identity))
     try {
-      check()
+      throwIfUnwanted()
       this.writeDesktop(desktop)
     } catch (failure) {
-      if (earlier === null) await this.secrets.remove(IDENTITY_KEY)
-      else await this.secrets.write(IDENTITY_KEY, earlier)
+      if (earlierIdentityJson === null) await this.secrets.remove(IDENTITY_KEY)
+      else await this.secrets.write(IDENTITY_KEY, earlierIdentityJson)
       throw failure
     }
-    onStored(readJson(identityShape, earlier, 'kept identity'))
+    onStored(readJson(identityShape, earlierIdentityJson, 'kept identity'))
   }
 
   /**

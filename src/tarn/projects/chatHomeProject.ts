@@ -15,16 +15,18 @@ export const CHAT_HOME_TITLE = 'Home'
 
 type ProjectFields = Pick<DesktopProject, 'title' | 'workspaceRoot' | 'kind'>
 
-function isAtChatRoot({ workspaceRoot }: ProjectFields, paths: WorkspacePaths): boolean {
+function usesHomeOrChatFolder({ workspaceRoot }: ProjectFields, paths: WorkspacePaths): boolean {
   const home = paths.homeDir?.trim()
   if (!home) return false
-  const chats = paths.chatWorkspaceRoot?.trim() || home
-  return workspaceRootsEqual(workspaceRoot, chats) || workspaceRootsEqual(workspaceRoot, home)
+  const chatFolder = paths.chatWorkspaceRoot?.trim() || home
+  return workspaceRootsEqual(workspaceRoot, chatFolder) || workspaceRootsEqual(workspaceRoot, home)
 }
 
 /** Whether the project can serve as "Home". */
 export function isChatHomeCandidate(project: ProjectFields, paths: WorkspacePaths): boolean {
-  return (project.kind === 'chat' || project.title === CHAT_HOME_TITLE) && isAtChatRoot(project, paths)
+  return (
+    (project.kind === 'chat' || project.title === CHAT_HOME_TITLE) && usesHomeOrChatFolder(project, paths)
+  )
 }
 
 /** True for a "Home" project that contains the user's chats, but still has the kind "project" instead of "chat". */
@@ -33,7 +35,7 @@ function isUnmarkedChatHome(project: ProjectFields, paths: WorkspacePaths | null
     paths !== null &&
     (project.kind ?? 'project') === 'project' &&
     project.title === CHAT_HOME_TITLE &&
-    isAtChatRoot(project, paths)
+    usesHomeOrChatFolder(project, paths)
   )
 }
 
@@ -69,13 +71,13 @@ export function findChatHome(
   threads: Iterable<Pick<Thread, 'projectId'>>,
   paths: WorkspacePaths,
 ): string | null {
-  const used = new Set([...threads].map(({ projectId }) => projectId))
+  const projectIdsWithChats = new Set([...threads].map(({ projectId }) => projectId))
   const home = paths.homeDir?.trim()
   let best: { id: string; score: number } | null = null
   for (const project of projects) {
     if (!isChatHomeCandidate(project, paths)) continue
     const score =
-      (used.has(project.id) ? 8 : 0) +
+      (projectIdsWithChats.has(project.id) ? 8 : 0) +
       (project.kind === 'chat' ? 4 : 0) +
       (home && workspaceRootsEqual(project.workspaceRoot, home) ? 2 : 0) +
       (project.title === CHAT_HOME_TITLE ? 1 : 0)

@@ -52,17 +52,17 @@ const INTERNAL_PATH =
 
 /** True for a folder that the desktop created for a chat outside of any project. */
 export function isScratchWorkspacePath(path: string): boolean {
-  return toAbsolutePath(path).includes(`/${SCRATCH_WORKSPACES_DIRNAME}/`)
+  return absolutePathOrEmpty(path).includes(`/${SCRATCH_WORKSPACES_DIRNAME}/`)
 }
 
 /** True for a folder that only the desktop itself uses. Users never refer to such folders. */
 export function isTarnInternalPath(path: string): boolean {
-  const absolute = toAbsolutePath(path)
+  const absolute = absolutePathOrEmpty(path)
   return INTERNAL_PATH.test(absolute) || absolute.split('/').includes(SCRATCH_WORKSPACES_DIRNAME)
 }
 
 /** Returns an absolute path with forward slashes, or an empty text if the path is relative. */
-function toAbsolutePath(path: string): string {
+function absolutePathOrEmpty(path: string): string {
   const slashed = path.replace(/\\/g, '/').trim()
   return ABSOLUTE_PATH.test(slashed) ? slashed : ''
 }

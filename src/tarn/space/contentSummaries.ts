@@ -118,13 +118,13 @@ export function parseMediaMetaFromContent(mediaItemContent: string | undefined):
   if (!text) return {}
   const media = parseJsonRecord(text)
   if (media) return withoutEmptyFields(mediaFromRecord(media))
-  const [link, mark, name = '', address = ''] = MARKDOWN_LINK.exec(text) ?? []
-  if (link !== undefined && (mark || name))
+  const [link, imageMark, name = '', address = ''] = MARKDOWN_LINK.exec(text) ?? []
+  if (link !== undefined && (imageMark || name))
     return withoutEmptyFields({
       ...(LOADABLE_URL.test(address)
         ? { uri: address }
         : { path: decodeUriComponentIfValid(pathFromFileUrl(address) ?? address) }),
-      [mark ? 'caption' : 'fileName']: name.trim(),
+      [imageMark ? 'caption' : 'fileName']: name.trim(),
       markdown: text.slice(link.length).trim(),
     })
   const isOneLine = !/[\r\n]/.test(text)

@@ -180,16 +180,16 @@ function textFromSlideBody(body: PayloadRecord): string {
       .join('')
     const level = Number.isFinite(rawLevel) ? Math.min(8, Math.max(0, Math.trunc(rawLevel as number))) : 0
     const indent = '  '.repeat(level)
-    const isItem = text.trim() !== ''
-    const afterList = isInList ? '\n' : ''
-    isInList = isItem && (list === 'number' || list === 'bullet')
-    if (list === 'number' && isItem) {
+    const hasText = text.trim() !== ''
+    const breakAfterList = isInList ? '\n' : ''
+    isInList = hasText && (list === 'number' || list === 'bullet')
+    if (list === 'number' && hasText) {
       counts = counts.slice(0, level + 1)
       counts[level] = (counts[level] ?? 0) + 1
       return `${indent}${counts[level]}. ${text.trim()}`
     }
     counts = []
-    return list === 'bullet' && isItem ? `${indent}- ${text.trim()}` : afterList + text
+    return list === 'bullet' && hasText ? `${indent}- ${text.trim()}` : breakAfterList + text
   })
   return lines.join('\n').trim()
 }
@@ -201,12 +201,12 @@ function splitMarkdownSlides(text: string): string[] {
   const lines = markCodeLines(text.split(/\r\n?|\n/))
   const chunks = splitLinesAt(lines, line => line.isOutsideCode && /^-{3,}$/.test(line.trimmed), 'drop')
   if (chunks.length > 1) return chunks
-  const isSlide = (line?: Line) => !!line?.isOutsideCode && /^##\s/.test(line.trimmed)
+  const isSlideHeading = (line?: Line) => !!line?.isOutsideCode && /^##\s/.test(line.trimmed)
   const linesWithoutDeckTitle = lines.filter((line, at) => {
     const isDeckTitle = line.isOutsideCode && /^#\s/.test(line.trimmed)
-    return !(isDeckTitle && isSlide(nextNonBlankLine(lines, at)))
+    return !(isDeckTitle && isSlideHeading(nextNonBlankLine(lines, at)))
   })
-  return splitLinesAt(linesWithoutDeckTitle, isSlide, 'begin')
+  return splitLinesAt(linesWithoutDeckTitle, isSlideHeading, 'begin')
 }
 
 interface Line {

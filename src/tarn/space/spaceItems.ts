@@ -260,9 +260,10 @@ export function filterSpaceItems(
   )
   return items.filter(({ trashedAt, kind, title }) => {
     if (trashedAt !== null) return false
-    const isWanted = filter === 'all' || kind === filter || (filter === 'app' && kind === 'site')
+    const matchesFilter = filter === 'all' || kind === filter || (filter === 'app' && kind === 'site')
     return (
-      isWanted && (labels.includes(KIND_LABELS[kind]) || normalizeForSearch(title).includes(normalizedQuery))
+      matchesFilter &&
+      (labels.includes(KIND_LABELS[kind]) || normalizeForSearch(title).includes(normalizedQuery))
     )
   })
 }
@@ -381,8 +382,8 @@ const LABEL_BY_OPERATION = new Map([
 ])
 
 /** Returns the label for the operation that created a version. Unknown operations are shown as received. */
-export function spaceOperationLabelKey(agentOperation: string | undefined): string {
-  return LABEL_BY_OPERATION.get(agentOperation?.toLowerCase() ?? '') ?? (agentOperation || 'Edited')
+export function spaceOperationLabelKey(operation: string | undefined): string {
+  return LABEL_BY_OPERATION.get(operation?.toLowerCase() ?? '') ?? (operation || 'Edited')
 }
 
 /**

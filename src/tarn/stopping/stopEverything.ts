@@ -75,7 +75,7 @@ export function stopEverything(
   const findChatsToStop = (): string[] => {
     const busy = threadsWithBusyAgents(computer)
     const working = new Set(busy.map(turnKey))
-    const hasEnded = [...turns].some(([turn, ends]) => ends && !working.has(turn))
+    const hasEnded = [...turns].some(([turn, mustEnd]) => mustEnd && !working.has(turn))
     // If the user has started any work since the stop, don't end turns that began after the stop.
     const since =
       stops.lastStartAt >= at ? at - CLOCK_TOLERANCE_MS : hasEnded ? Math.max(syncedAt, lastEndAt) : lastEndAt
@@ -111,7 +111,7 @@ export function stopEverything(
         const isAlreadyOver = (failure: unknown) =>
           isRefused(failure) && !updateRemaining().includes(threadId)
         // Sent only once, because the phone has to check what is still running before it tries again.
-        await nullIfFailed(isAlreadyOver, computer.dispatch(command, undefined, { once: true }))
+        await nullOnExpectedFailure(isAlreadyOver, computer.dispatch(command, undefined, { once: true }))
       }
       /**
        * Turns off the agents' control of the screen, and stops rooms and runs of tasks. Not repeated after it has
@@ -121,43 +121,49 @@ export function stopEverything(
         if (isAnswered) return
         // If the stop is sent late, newer work may be running that must continue. Don't take the screen away from it.
         const isScreenNeeded = isLate && [...turns.values()].includes(false)
-        const disableControl = async (name: string): Promise<void> => {
-          const off = { threadId: name, enabled: false }
-          const isOff = await nullIfFailed(
+        const disableControl = async (threadOrComputerId: string): Promise<void> => {
+          const off = { threadId: threadOrComputerId, enabled: false }
+          const isOff = await nullOnExpectedFailure(
             isRefused,
             computer.sendOnce('computer.setControlEnabled', off, done, null),
           )
           // The chat may have just been deleted on the computer, so repeat the request without a chat.
-          if (!isOff && name !== COMPUTER_ID) await disableControl(COMPUTER_ID)
+          if (!isOff && threadOrComputerId !== COMPUTER_ID) await disableControl(COMPUTER_ID)
         }
         // A refused request also counts as answered. The lists show what is still running.
         await Promise.all([
           isScreenNeeded || disableControl(threadId),
           stopRoomTurns(computer, at),
-          nullIfFailed(isRefused, stopRuns(computer, at)),
+          nullOnExpectedFailure(isRefused, stopRuns(computer, at)),
         ])
         isAnswered = true
       }
 
       if (isLate) await whenListsSynced()
-      let ids = updateRemaining()
+      let threadIdsToStop = updateRemaining()
       if (!isAnswered) lastEndAt = clock.now()
       // The chat on screen may have begun to work a moment ago, so the first attempt always includes it. Later attempts
       // rely on the lists.
       const visibleConversationId = isLate ? undefined : conversationId
       conversationId = undefined
       if (visibleConversationId)
-        ids = [await computer.threadIdFor(visibleConversationId).catch(() => visibleConversationId), ...ids]
+        threadIdsToStop = [
+          await computer.threadIdFor(visibleConversationId).catch(() => visibleConversationId),
+          ...threadIdsToStop,
+        ]
       /** True once every turn that was queued behind a stopped one would have begun. */
       const haveQueuedTurnsBegun = () => syncedAt - lastEndAt >= QUEUED_START_MS
       const stopUntil = async (isOver: () => boolean) => {
-        for (; ; ids = updateRemaining()) {
+        for (; ; threadIdsToStop = updateRemaining()) {
           // Name a chat that still exists. With a deleted chat in the request, the computer would let agents keep
           // control of its screen.
-          const existingId = ids.find(id => live.threads.has(id))
+          const existingId = threadIdsToStop.find(id => live.threads.has(id))
           // Send all requests at once, so that a slow or failed request doesn't hold up the others.
-          const results = await Promise.allSettled([stopOtherWork(existingId), ...ids.map(interrupt)])
-          ids = updateRemaining()
+          const results = await Promise.allSettled([
+            stopOtherWork(existingId),
+            ...threadIdsToStop.map(interrupt),
+          ])
+          threadIdsToStop = updateRemaining()
           for (const each of results) if (each.status === 'rejected') throw each.reason
           if (isOver()) return
           const now = clock.now()
@@ -172,7 +178,7 @@ export function stopEverything(
           }
         }
       }
-      const isEverythingIdle = () => ids.length === 0 && live.hasSyncedLists
+      const isEverythingIdle = () => threadIdsToStop.length === 0 && live.hasSyncedLists
       await stopUntil(() => isEverythingIdle() || !isLatest())
       if (!isEverythingIdle()) throw new Error('It was sent again.')
       stopUntil(
@@ -210,8 +216,11 @@ export async function stopRoomTurns(
   pressedAt: number,
   onlyRoomId?: string,
 ): Promise<void> {
-  const isAnswer = onlyRoomId === undefined ? isRefused : isUnsupportedRequestError
-  const rooms = await nullIfFailed(isAnswer, computer.query('tarnbotRoom.list', {}, list(receivedRoomShape)))
+  const isExpectedFailure = onlyRoomId === undefined ? isRefused : isUnsupportedRequestError
+  const rooms = await nullOnExpectedFailure(
+    isExpectedFailure,
+    computer.query('tarnbotRoom.list', {}, list(receivedRoomShape)),
+  )
   const shouldStop = (room: DesktopRoom) =>
     (onlyRoomId === undefined || room.id === onlyRoomId) &&
     phoneRoom(room).working &&
@@ -233,21 +242,21 @@ async function stopRuns(computer: ComputerClient, pressedAt: number): Promise<vo
   // The computer refuses to cancel a run that has already ended.
   await Promise.all(
     runsToCancel.map(({ id: runId }) =>
-      nullIfFailed(isRefused, computer.sendOnce('automation.cancelRun', { runId }, done, null)),
+      nullOnExpectedFailure(isRefused, computer.sendOnce('automation.cancelRun', { runId }, done, null)),
     ),
   )
 }
 
 /** The computer refuses to stop a room in which nobody speaks, or that is gone. Both count as stopped. */
 export const stopRoomTurn = (computer: ComputerClient, roomId: string) =>
-  nullIfFailed(isRoomIdle, computer.sendOnce('tarnbotRoom.cancel', { roomId }, done, null))
+  nullOnExpectedFailure(isRoomIdle, computer.sendOnce('tarnbotRoom.cancel', { roomId }, done, null))
 
 const isRoomIdle = (failure: unknown) =>
   ['no_active_turn', 'room_not_found'].includes(roomErrorCode(failure) ?? '')
 
 const isRefused = (failure: unknown) => deliveryStatus(failure) === 'refused'
 
-async function nullIfFailed<Answer>(
+async function nullOnExpectedFailure<Answer>(
   isExpected: (failure: unknown) => boolean,
   request: Promise<Answer>,
 ): Promise<Answer | null> {

@@ -65,10 +65,10 @@ export class AgentList {
     // Request the agents again, because a response that is already on its way may be outdated.
     this.invalidateCache()
     // The user's message waits for this response, so long chats must not delay it.
-    const list = this.getTarnbotSummaries()
-    this.computer.link.deferLargeStreams(list)
+    const response = this.getTarnbotSummaries()
+    this.computer.link.deferLargeStreams(response)
     // If the request fails, use the last response.
-    await list.catch(() => {})
+    await response.catch(() => {})
     return findCachedAgent()
   }
 
@@ -84,8 +84,8 @@ export class AgentList {
   invalidateCache(changedAgentId?: string): void {
     this.changeCount++
     if (!this.cached) return
-    const list = this.cached.tarnbots.filter(({ projectId }) => projectId !== changedAgentId)
-    this.cached = { ...this.cached, tarnbots: list, loadedAt: Number.NEGATIVE_INFINITY }
+    const otherTarnbots = this.cached.tarnbots.filter(({ projectId }) => projectId !== changedAgentId)
+    this.cached = { ...this.cached, tarnbots: otherTarnbots, loadedAt: Number.NEGATIVE_INFINITY }
   }
 
   /** Requests the agents again if something changed during the request, because the response may lack the change. */

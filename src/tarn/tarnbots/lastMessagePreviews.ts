@@ -39,7 +39,7 @@ type LastMessagePreviewsComputer = Pick<ComputerClient, 'query' | 'live' | 'phon
 
 export class LastMessagePreviews {
   private readonly previewByThreadId = new Map<string, StampedPreview>()
-  private readonly waitByThreadId = new Map<string, PendingPreview>()
+  private readonly pendingByThreadId = new Map<string, PendingPreview>()
   private readonly queuedIds = new Set<string>()
   private queue: Promise<void> = Promise.resolve()
   private isPaused = false
@@ -67,7 +67,7 @@ export class LastMessagePreviews {
     const preview = this.cachedPreview(thread)
     if (preview !== null) return preview
     const { id } = thread
-    const { hasTimedOut } = this.startPreviewTimeout(id, stampOf(thread))
+    const { hasTimedOut } = this.getOrCreatePendingPreview(id, stampOf(thread))
     if (!hasTimedOut && !this.isPaused && !this.queuedIds.has(id)) {
       this.queuedIds.add(id)
       this.queue = this.queue.then(() => this.loadQueuedPreview(id))
@@ -88,8 +88,8 @@ export class LastMessagePreviews {
   }
 
   hasPreviewWaitExpired(thread: Thread): boolean {
-    const wait = this.waitByThreadId.get(thread.id)
-    return wait?.stamp === stampOf(thread) && !!wait.isExpired
+    const pending = this.pendingByThreadId.get(thread.id)
+    return pending?.stamp === stampOf(thread) && !!pending.isExpired
   }
 
   /** Resolves when all requested chats have been read or have failed. */
@@ -97,19 +97,20 @@ export class LastMessagePreviews {
     return this.queue
   }
 
-  private startPreviewTimeout(threadId: string, stamp: string): PendingPreview {
-    const existing = this.waitByThreadId.get(threadId)
+  private getOrCreatePendingPreview(threadId: string, stamp: string): PendingPreview {
+    const existing = this.pendingByThreadId.get(threadId)
     if (existing?.stamp === stamp) return existing
-    const wait: PendingPreview = { stamp }
-    this.waitByThreadId.set(threadId, wait)
+    const pending: PendingPreview = { stamp }
+    this.pendingByThreadId.set(threadId, pending)
     this.computer.phone.clock.after(MAX_PREVIEW_WAIT_MS, () => {
       const isLate =
-        this.waitByThreadId.get(threadId) === wait && this.previewByThreadId.get(threadId)?.stamp !== stamp
-      if (!isLate || wait.isExpired) return
-      wait.isExpired = true
+        this.pendingByThreadId.get(threadId) === pending &&
+        this.previewByThreadId.get(threadId)?.stamp !== stamp
+      if (!isLate || pending.isExpired) return
+      pending.isExpired = true
       this.computer.listListeners.notify()
     })
-    return wait
+    return pending
   }
 
   private async loadQueuedPreview(threadId: string): Promise<void> {
@@ -125,9 +126,9 @@ export class LastMessagePreviews {
   /** Reads the last message from the chat. Resolves to true if lists can show something new. */
   private async fetchPreview({ id: threadId }: Thread, stamp: string): Promise<boolean> {
     const { clock } = this.computer.phone
-    const limits = { timeoutMs: READ_TIMEOUT_MS, priority: 'background' } as const
+    const requestOptions = { timeoutMs: READ_TIMEOUT_MS, priority: 'background' } as const
     let isSlow = false
-    const stopSlow = clock.after(SLOW_PREVIEW_THRESHOLD_MS, () => {
+    const cancelSlowTimer = clock.after(SLOW_PREVIEW_THRESHOLD_MS, () => {
       isSlow = true
     })
     try {
@@ -136,23 +137,23 @@ export class LastMessagePreviews {
         'orchestration.getThreadDetailSnapshot',
         payload,
         threadResponse,
-        limits,
+        requestOptions,
       )
       this.previewByThreadId.set(threadId, { stamp, text: lastSpokenLine(thread?.messages) })
       if (isSlow) this.pausePreviewLoading()
       return true
     } catch (failure) {
-      const wait = this.startPreviewTimeout(threadId, stamp)
+      const pending = this.getOrCreatePendingPreview(threadId, stamp)
       if (isTimeoutError(failure)) {
-        wait.hasTimedOut = true
+        pending.hasTimedOut = true
         this.pausePreviewLoading()
       }
       // If the computer refuses the request, the message won't arrive later. Lists then needn't wait for it.
-      if (deliveryStatus(failure) !== 'refused' || wait.isExpired) return false
-      wait.isExpired = true
+      if (deliveryStatus(failure) !== 'refused' || pending.isExpired) return false
+      pending.isExpired = true
       return true
     } finally {
-      stopSlow()
+      cancelSlowTimer()
     }
   }
 

@@ -19,11 +19,11 @@ export async function loadTarnbotRows(
   await computer.live.whenShellReady()
   // Older computers have no Tarnbots.
   const summaries = await stateOf(computer).agents.getTarnbotSummaries().catch(fallbackIfUnsupported([]))
-  const before = new Map(previousRows.map(tarnbot => [tarnbot.id, tarnbot]))
+  const previousRowById = new Map(previousRows.map(tarnbot => [tarnbot.id, tarnbot]))
   return summaries.map(summary => {
     const asking = workersNeedingUser(computer, summary)
     return {
-      ...tarnbotRow(computer, summary, before.get(summary.projectId)),
+      ...tarnbotRow(computer, summary, previousRowById.get(summary.projectId)),
       ...(asking.length > 0 && { asking }),
     }
   })
@@ -69,18 +69,18 @@ function tarnbotRow(
     modelName: modelName(computer, thread.modelSelection),
   })
   if (preview !== null) return { ...fresh, asOf: stampOf(thread) }
-  const isMissing = previews.hasPreviewWaitExpired(thread)
+  const hasWaitExpired = previews.hasPreviewWaitExpired(thread)
   // True if no message was written since the previous row was built. For example, only a setting may have changed.
-  const isSameMoment =
+  const hasNoNewMessage =
     previousRow?.asOf !== undefined &&
     lastMessageTimesKey(previousRow.asOf) === lastMessageTimesKey(stampOf(thread))
-  if (isMissing && !isSameMoment) return fresh
+  if (hasWaitExpired && !hasNoNewMessage) return fresh
   const { status, lastMessage, lastActiveAt, asOf } = previousRow ?? { ...fresh, lastActiveAt: 0 }
   return {
     ...fresh,
     // When a Tarnbot has finished its work, keep the old status until its last message is known. Other statuses are
     // shown at once.
-    status: fresh.status === 'idle' && !isMissing ? status : fresh.status,
+    status: fresh.status === 'idle' && !hasWaitExpired ? status : fresh.status,
     lastMessage,
     lastActiveAt: isAtWork ? fresh.lastActiveAt : lastActiveAt,
     ...(asOf && { asOf }),

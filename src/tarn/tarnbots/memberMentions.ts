@@ -21,12 +21,12 @@ export function hasWholeMention(
   )
   if (!mention.test(text)) return false
   const start = mentionedName.toLowerCase()
-  const longer = memberNames.filter(
+  const longerNames = memberNames.filter(
     other => other.length > mentionedName.length && other.toLowerCase().startsWith(start),
   )
-  if (longer.length === 0) return true
+  if (longerNames.length === 0) return true
   const longerMentions = new RegExp(
-    `@(?:${longer.map(escapeRegExp).join('|')})${END_OF_MENTION_PATTERN}`,
+    `@(?:${longerNames.map(escapeRegExp).join('|')})${END_OF_MENTION_PATTERN}`,
     'giu',
   )
   return mention.test(text.replace(longerMentions, ''))
@@ -39,8 +39,8 @@ export function addressedText(
   pickedIds: readonly string[],
 ): string {
   const names = members.map(({ name }) => name.trim()).filter(Boolean)
-  const picked = members.filter(({ id }) => pickedIds.includes(id)).map(({ name }) => name.trim())
-  const missingNames = [...new Set(picked)].filter(name => name && !hasWholeMention(text, name, names))
+  const pickedNames = members.filter(({ id }) => pickedIds.includes(id)).map(({ name }) => name.trim())
+  const missingNames = [...new Set(pickedNames)].filter(name => name && !hasWholeMention(text, name, names))
   return [...missingNames.map(formatMention), text.trim()].filter(Boolean).join(' ')
 }
 

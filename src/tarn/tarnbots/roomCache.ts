@@ -20,13 +20,13 @@ interface CachedRoom {
 }
 
 export class RoomCache {
-  private rooms: TarnbotRoom[] = []
+  private previousRoomList: TarnbotRoom[] = []
   /** The most recently opened rooms. */
   private readonly recentRooms = new Map<string, CachedRoom>()
 
   reuseUnchangedRooms(fresh: TarnbotRoom[]): TarnbotRoom[] {
-    this.rooms = sameItems(this.rooms, fresh)
-    return this.rooms
+    this.previousRoomList = sameItems(this.previousRoomList, fresh)
+    return this.previousRoomList
   }
 
   /** Returns the shape that checks this room's responses. It reuses the results for parts that haven't changed. */

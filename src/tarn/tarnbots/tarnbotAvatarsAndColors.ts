@@ -93,8 +93,8 @@ export function tarnbotInk(
   faceKey: string | null | undefined,
   chosenColorKey: string | null | undefined,
 ): string {
-  const tone = chosenColorKey || (isKidFace(faceKey) ? 'coral' : faceOf(faceKey).tone)
-  return TARNBOT_TONES.get(tone) ?? DEFAULT_INK
+  const colorKey = chosenColorKey || (isKidFace(faceKey) ? 'coral' : faceOf(faceKey).tone)
+  return TARNBOT_TONES.get(colorKey) ?? DEFAULT_INK
 }
 
 /** A member as the computer describes it. `icon` and `color` are keys, which may be unknown to this app version. */

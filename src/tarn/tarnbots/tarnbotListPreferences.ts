@@ -47,9 +47,9 @@ export const DEFAULT_TARNBOT_PREFS: TarnbotPrefs = {
 const MAX_NAME_CHARS = 60
 const MAX_SLUG_CHARS = 24
 
-const withValueIf = (values: readonly string[], value: string, isIn: boolean) => {
+const withValueIf = (values: readonly string[], value: string, isIncluded: boolean) => {
   const others = values.filter(each => each !== value)
-  return isIn ? [...others, value] : others
+  return isIncluded ? [...others, value] : others
 }
 
 /** Sets the Tarnbot that is shown before all others. Null if there should be none. */
@@ -75,14 +75,20 @@ export function withFolderCollapsed(prefs: TarnbotPrefs, folderId: string, colla
 
 /** Never replaces the time with an earlier one. */
 export function withRoomSeen(prefs: TarnbotPrefs, roomId: string, seenAt: number): TarnbotPrefs {
-  const before = Object.hasOwn(prefs.roomSeen, roomId) ? (prefs.roomSeen[roomId] ?? 0) : 0
-  return before >= seenAt ? prefs : { ...prefs, roomSeen: { ...prefs.roomSeen, [roomId]: seenAt } }
+  const lastSeenAt = Object.hasOwn(prefs.roomSeen, roomId) ? (prefs.roomSeen[roomId] ?? 0) : 0
+  return lastSeenAt >= seenAt ? prefs : { ...prefs, roomSeen: { ...prefs.roomSeen, [roomId]: seenAt } }
 }
 
 /** Returns the trimmed name, or null if it is blank or another folder has it. */
-function availableFolderName({ folders }: TarnbotPrefs, newName: string, ownId?: string): string | null {
+function availableFolderName(
+  { folders }: TarnbotPrefs,
+  newName: string,
+  renamedFolderId?: string,
+): string | null {
   const name = firstChars(newName.trim(), MAX_NAME_CHARS)
-  const isTaken = folders.some(each => each.id !== ownId && each.name.toLowerCase() === name.toLowerCase())
+  const isTaken = folders.some(
+    each => each.id !== renamedFolderId && each.name.toLowerCase() === name.toLowerCase(),
+  )
   return name && !isTaken ? name : null
 }
 

@@ -42,25 +42,26 @@ export function rosterSections(rosterOptions: RosterOptions): RosterSection[] {
   const query = normalizeForSearch(rosterOptions.query.trim())
   const lead: RosterEntry[] = []
   const rest: RosterEntry[] = []
-  const inFolder = new Map(folders.map(({ id }) => [id, [] as RosterEntry[]]))
-  const inSection = new Map<string, RosterEntry[]>()
+  const entriesByFolderId = new Map(folders.map(({ id }) => [id, [] as RosterEntry[]]))
+  const entriesBySectionTitle = new Map<string, RosterEntry[]>()
   for (const entry of shownEntries(rosterOptions, query)) {
-    const folder = inFolder.get(folderIdOf(folderByConversation, entry.key))
-    const section = entry.kind === 'room' ? entry.room.section : ''
+    const folderEntries = entriesByFolderId.get(folderIdOf(folderByConversation, entry.key))
+    const sectionTitle = entry.kind === 'room' ? entry.room.section : ''
     if (entry.kind === 'tarnbot' && entry.tarnbot.id === leadId) lead.push(entry)
-    else if (folder) folder.push(entry)
-    else if (section) inSection.set(section, [...(inSection.get(section) ?? []), entry])
+    else if (folderEntries) folderEntries.push(entry)
+    else if (sectionTitle)
+      entriesBySectionTitle.set(sectionTitle, [...(entriesBySectionTitle.get(sectionTitle) ?? []), entry])
     else rest.push(entry)
   }
   return [
     ...(lead.length > 0 ? [{ id: 'lead', kind: 'lead', title: '', entries: lead } as const] : []),
     ...folders.flatMap(({ id, name }): RosterSection[] => {
-      const entries = inFolder.get(id) ?? []
+      const entries = entriesByFolderId.get(id) ?? []
       // A search hides folders without results.
       if (query && entries.length === 0) return []
       return [{ id: `folder:${id}`, kind: 'section', folderId: id, title: name, entries }]
     }),
-    ...[...inSection]
+    ...[...entriesBySectionTitle]
       .sort(([a], [b]) => a.localeCompare(b))
       .map(([title, entries]) => ({ id: `section:${title}`, kind: 'section', title, entries }) as const),
     ...(rest.length > 0 ? [{ id: 'rest', kind: 'rest', title: '', entries: rest } as const] : []),

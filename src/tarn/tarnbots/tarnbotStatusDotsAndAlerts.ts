@@ -37,13 +37,14 @@ export function tarnbotAlerts(
   mutedIds: readonly string[],
 ): TarnbotAlertRow[] {
   return tarnbots.flatMap((tarnbot): TarnbotAlertRow[] => {
-    const before = earlier.get(tarnbot.id)?.status
-    if (!before || mutedIds.includes(tarnbot.id)) return []
-    if (tarnbot.status === 'needs-you') return before === 'needs-you' ? [] : [{ tarnbot, kind: 'needs-you' }]
+    const previousStatus = earlier.get(tarnbot.id)?.status
+    if (!previousStatus || mutedIds.includes(tarnbot.id)) return []
+    if (tarnbot.status === 'needs-you')
+      return previousStatus === 'needs-you' ? [] : [{ tarnbot, kind: 'needs-you' }]
     // Without `asOf`, the last message hasn't been loaded yet. With `asOf`, an empty text means that the Tarnbot said
     // nothing.
-    const hasSpoken = tarnbot.lastMessage !== '' || !tarnbot.asOf
-    return before === 'working' && tarnbot.status === 'idle' && hasSpoken
+    const mayHaveReplied = tarnbot.lastMessage !== '' || !tarnbot.asOf
+    return previousStatus === 'working' && tarnbot.status === 'idle' && mayHaveReplied
       ? [{ tarnbot, kind: 'replied' }]
       : []
   })

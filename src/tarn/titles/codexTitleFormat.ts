@@ -57,8 +57,8 @@ export function formatCodexChatThreadTitle({ topic, createdAt, source = '' }: Co
   const day = shanghaiDay(createdAt)
   const kind = inferCodexChatThreadTitleKind(`${source} ${title}`)
   if (!day || !kind) return title
-  const head = `${day}｜${kind}｜`
-  return head + truncateChatThreadTitle(title, MAX_TITLE_LENGTH - head.length)
+  const prefix = `${day}｜${kind}｜`
+  return prefix + truncateChatThreadTitle(title, MAX_TITLE_LENGTH - prefix.length)
 }
 
 const SHANGHAI_OFFSET_MS = 8 * 60 * 60 * 1000

@@ -31,13 +31,16 @@ export function buildThreadTitleConversationContext(messages: readonly TitleSour
     .filter(({ role, streaming }) => (role === 'user' || role === 'assistant') && !streaming)
     .map(message => ({ user: message.role === 'user', content: contentOf(message) }))
     .filter(({ content }) => content)
-  const lastUser = spokenMessages.findLastIndex(({ user }) => user)
-  if (lastUser < 0) return null
+  const lastUserIndex = spokenMessages.findLastIndex(({ user }) => user)
+  if (lastUserIndex < 0) return null
   const maxOtherMessages = THREAD_TITLE_CONTEXT_MAX_MESSAGES - 1
   const recent =
-    lastUser >= spokenMessages.length - maxOtherMessages
+    lastUserIndex >= spokenMessages.length - maxOtherMessages
       ? spokenMessages.slice(-THREAD_TITLE_CONTEXT_MAX_MESSAGES)
-      : [...spokenMessages.slice(lastUser, lastUser + 1), ...spokenMessages.slice(-maxOtherMessages)]
+      : [
+          ...spokenMessages.slice(lastUserIndex, lastUserIndex + 1),
+          ...spokenMessages.slice(-maxOtherMessages),
+        ]
   const lines = recent.map(
     ({ user, content }) => `${user ? 'User' : 'Assistant'}: ${truncateMiddle(content)}`,
   )

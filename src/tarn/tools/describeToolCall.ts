@@ -32,35 +32,35 @@ export function extractToolDescriptor(activity: ThreadActivity, previousCall?: T
     report.input,
     likelyAction ?? previousAction(previousCall),
   )
-  const shell = classifyShellStep(
+  const shellStep = classifyShellStep(
     report,
     resolveAction(report, likelyAction, changes, previousCall),
     command,
     previousCall,
   )
-  const shownCommand = shell.analysis?.command ?? previousCall?.command
+  const shownCommand = shellStep.analysis?.command ?? previousCall?.command
   const { output, exitCode } = extractCommandOutput(
     report.payload,
     knownCommandForms(report, command, shownCommand),
     report.detailLine || undefined,
   )
 
-  const action = shell.action === 'image' && isVideo(report) ? 'video' : shell.action
+  const action = shellStep.action === 'image' && isVideo(report) ? 'video' : shellStep.action
   const url = report.firstArgument('url', 'href', 'uri') ?? previousCall?.browserUrl
   const reportedFilePath =
     report.firstArgument('file_path', 'filePath', 'path', 'notebook_path', 'filepath', 'filename') ??
-    shell.analysis?.filePath ??
+    shellStep.analysis?.filePath ??
     changes.filePath ??
     singleLocation(report.data.locations)
   const filePath = reportedFilePath ?? previousCall?.filePath
   const keepsTarget =
-    shell.isCarriedOver || (report.hasNoCallDetails && ACTIONS_NAMED_AFTER_TOOL.has(shell.action))
+    shellStep.isCarriedOver || (report.hasNoCallDetails && ACTIONS_NAMED_AFTER_TOOL.has(shellStep.action))
   // Ignore the title once the file is known, because some agents change the title while the call runs.
   const targetSource = previousCall?.filePath ? { ...report, title: undefined } : report
   const newTarget =
     keepsTarget && previousCall?.target
       ? undefined
-      : stepTarget(targetSource, shell.action, shell.analysis, shownCommand, reportedFilePath, url)
+      : stepTarget(targetSource, shellStep.action, shellStep.analysis, shownCommand, reportedFilePath, url)
   const target = newTarget ? truncate(newTarget, MAX_TARGET_CHARS) : previousCall?.target
   const tarnTool = tarnToolIdentity([
     report.toolName,
@@ -86,11 +86,11 @@ export function extractToolDescriptor(activity: ThreadActivity, previousCall?: T
     browserUrl: url,
     changedFiles: changes.files.length > 0 ? changes.files : (previousCall?.changedFiles ?? []),
     absolutePaths: absolutePathsOf(report, filePath, changes, output, previousCall),
-    shellIntent: shell.analysis?.intent,
+    shellIntent: shellStep.analysis?.intent,
     labelHint: target ?? shownCommand ?? toolCallFallbackLabel(report),
     tarnTool,
     icon:
-      (shell.isCarriedOver ? previousCall?.icon : undefined) ??
+      (shellStep.isCarriedOver ? previousCall?.icon : undefined) ??
       iconOf(report, tarnTool, command) ??
       previousCall?.icon,
     toolName: report.toolName ?? previousCall?.toolName,
@@ -127,8 +127,8 @@ function commandOf(
 ): string | undefined {
   if (action === 'read' || action === 'edit' || action === 'write') return undefined
   const command = report.firstArgument('command', 'cmd', 'script')
-  const isKnown = previous?.command || previous?.input
-  if (command || action !== 'run' || isKnown || report.detail.input) return command
+  const hasEarlierInput = previous?.command || previous?.input
+  if (command || action !== 'run' || hasEarlierInput || report.detail.input) return command
   return report.detail.rest || undefined
 }
 

@@ -97,15 +97,20 @@ export function hasStepChangedFile(stepAction: string | undefined, reportedFile:
 }
 
 /** `enclosingPath` is the path in the record around `value`. It is used for edits that don't repeat the path. */
-function collectDiffEntries(value: unknown, foundChanges: FoundChange[], depth = 0, file?: string): void {
+function collectDiffEntries(
+  value: unknown,
+  foundChanges: FoundChange[],
+  depth = 0,
+  enclosingPath?: string,
+): void {
   if (depth > MAX_DEPTH || typeof value !== 'object' || value === null) return
   if (Array.isArray(value)) {
-    for (const element of value) collectDiffEntries(element, foundChanges, depth + 1, file)
+    for (const element of value) collectDiffEntries(element, foundChanges, depth + 1, enclosingPath)
     return
   }
   if (!isRecord(value)) return
   const path = pathOf(value)
-  const change = changeFromRecord(value, path ?? file)
+  const change = changeFromRecord(value, path ?? enclosingPath)
   if (change) addChange(change, foundChanges)
   for (const key of Object.keys(value)) {
     const inner = value[key]

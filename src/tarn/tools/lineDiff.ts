@@ -23,17 +23,17 @@ export function countDiffStats(diff: string): Pick<DiffWithCounts, 'additions' |
  * because a removed line "-- old" also becomes "--- old" in a diff.
  */
 export function isDiffFileHeader(diffLines: readonly string[], lineIndex: number): boolean {
-  const isPair = (from: number) =>
+  const isHeaderAt = (from: number) =>
     !!diffLines[from]?.startsWith('--- ') && !!diffLines[from + 1]?.startsWith('+++ ')
-  return isPair(lineIndex) || isPair(lineIndex - 1)
+  return isHeaderAt(lineIndex) || isHeaderAt(lineIndex - 1)
 }
 
 /** Returns the added and removed lines without their signs. File headers don't count. */
 export function linesChangedByDiff(diff: string): { added: string[]; removed: string[] } {
   const lines = { added: [] as string[], removed: [] as string[] }
-  const all = diff.split('\n')
-  for (const [index, line] of all.entries()) {
-    if (!/^[-+]/.test(line) || isDiffFileHeader(all, index)) continue
+  const diffLines = diff.split('\n')
+  for (const [index, line] of diffLines.entries()) {
+    if (!/^[-+]/.test(line) || isDiffFileHeader(diffLines, index)) continue
     lines[line.startsWith('+') ? 'added' : 'removed'].push(line.slice(1))
   }
   return lines
@@ -52,7 +52,7 @@ export function buildLineUnifiedDiff(
   const oldLines = splitLines(before, shouldDropLastEmptyLine)
   const newLines = splitLines(after, shouldDropLastEmptyLine)
   const isAligned = oldLines.length * newLines.length <= MAX_LINE_PAIRS
-  const lines = isAligned ? alignLines(oldLines, newLines) : sampleLines(oldLines, newLines)
+  const lines = isAligned ? alignLines(oldLines, newLines) : unalignedLines(oldLines, newLines)
   const name = path?.replace(/^\//, '') ?? 'file'
   const header = [`--- a/${name}`, `+++ b/${name}`, `@@ -1,${oldLines.length} +1,${newLines.length} @@`]
   return {
@@ -71,7 +71,7 @@ function splitLines(text: string, shouldDropLastEmptyLine: boolean): string[] {
   return shouldDropLastEmptyLine && lines.at(-1) === '' ? lines.slice(0, -1) : lines
 }
 
-function sampleLines(oldLines: readonly string[], newLines: readonly string[]): string[] {
+function unalignedLines(oldLines: readonly string[], newLines: readonly string[]): string[] {
   return [
     ...oldLines.slice(0, MAX_UNALIGNED_LINES).map(line => `-${line}`),
     ...newLines.slice(0, MAX_UNALIGNED_LINES).map(line => `+${line}`),
@@ -133,8 +133,8 @@ export function splitMultiFileUnifiedDiff(patch: string, fallbackPath: string | 
 }
 
 /** Returns the file name from the line that matches the pattern. Git puts names with special characters in quotes. */
-function fileNameIn(diff: string, line: RegExp, parseName = decodeGitFileName): string | undefined {
-  return asText(parseName(asText(line.exec(diff)?.[1]) ?? ''))
+function fileNameIn(diff: string, linePattern: RegExp, parseName = decodeGitFileName): string | undefined {
+  return asText(parseName(asText(linePattern.exec(diff)?.[1]) ?? ''))
 }
 
 /** Returns the path after "+++", which is the file that the patch writes to; undefined for a deleted file. */

@@ -2,7 +2,7 @@
 // and so do blank texts. Also contains functions that shorten any text.
 export type PayloadRecord = Readonly<Record<string, unknown>>
 
-const EMPTY: PayloadRecord = Object.freeze({})
+const EMPTY_RECORD: PayloadRecord = Object.freeze({})
 
 export function isRecord(value: unknown): value is PayloadRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -10,7 +10,7 @@ export function isRecord(value: unknown): value is PayloadRecord {
 
 /** Returns an empty record for any other value, so that its fields read as undefined. */
 export function recordOrEmpty(value: unknown): PayloadRecord {
-  return isRecord(value) ? value : EMPTY
+  return isRecord(value) ? value : EMPTY_RECORD
 }
 
 export function listOrEmpty(value: unknown): readonly unknown[] {

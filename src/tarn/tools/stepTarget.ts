@@ -20,11 +20,11 @@ const MAX_URL_CHARS = 60
 /** Returns the title, or else the summary if that is allowed. Texts that only name the tool are skipped. */
 function titleOf(
   { title, summary, toolName }: ToolCallReport,
-  length: number,
+  maxLength: number,
   canUseSummary = false,
 ): string | undefined {
   for (const text of canUseSummary ? [title, summary] : [title])
-    if (text && text !== toolName && !isGenericPlaceholder(text)) return truncate(text, length)
+    if (text && text !== toolName && !isGenericPlaceholder(text)) return truncate(text, maxLength)
   return undefined
 }
 
@@ -37,7 +37,7 @@ export function stepTarget(
   url: string | undefined,
 ): string | undefined {
   const { firstArgument, input, executedCall } = report
-  const identity = report.toolName ?? report.mcpTool
+  const toolIdentifier = report.toolName ?? report.mcpTool
   const file = filePath && compactPath(filePath)
   switch (action) {
     case 'read':
@@ -62,12 +62,15 @@ export function stepTarget(
       return url && (hostWithoutWww(url) ?? truncate(url, MAX_URL_CHARS))
     case 'browser':
       return (
-        (identity && localizedTarnOrComputerLabel(identity, input)) ||
+        (toolIdentifier && localizedTarnOrComputerLabel(toolIdentifier, input)) ||
         (url && truncate(url, MAX_URL_CHARS)) ||
         titleOf(report, MAX_URL_CHARS)
       )
     case 'computer':
-      return (identity && localizedTarnOrComputerLabel(identity, input)) || titleOf(report, MAX_URL_CHARS)
+      return (
+        (toolIdentifier && localizedTarnOrComputerLabel(toolIdentifier, input)) ||
+        titleOf(report, MAX_URL_CHARS)
+      )
     case 'skill':
       return firstArgument('skill', 'name', 'skillName')
     case 'agent':

@@ -44,12 +44,12 @@ test('keeps the end of a long output', () => {
 })
 
 test("color codes don't count toward the length of the output", () => {
-  const coloured = (wordCount: number) => {
+  const colored = (wordCount: number) => {
     const text = 'a '.repeat(wordCount).trim()
     return [text, outputOf({ data: { output: text.replaceAll('a', '\x1b[38;2;250;120;0ma\x1b[0m') } }).output]
   }
-  const [short, output] = coloured(1900)
+  const [short, output] = colored(1900)
   expect(output).toBe(short)
-  const [long = '', end] = coloured(2100)
+  const [long = '', end] = colored(2100)
   expect(end).toBe(`…\n${long.slice(-3998)}`)
 })

@@ -135,14 +135,14 @@ function isOutput(detail: string, commands: readonly string[], failed: boolean):
 }
 
 function splitExitMarker(text: string): { text: string; exitCode?: number } {
-  const end = text.trimEnd()
-  const tail = end.slice(-MAX_MARKER_CHARS)
+  const trimmedText = text.trimEnd()
+  const tail = trimmedText.slice(-MAX_MARKER_CHARS)
   const marker = EXIT_MARKER.exec(tail)
   if (!marker) return { text }
   const exitCode = Number(marker[1])
   // If the marker is part of a sentence, such as "Command failed with exit code 1", keep the complete text.
   if (/\S[^\S\n]*$/.test(tail.slice(0, marker.index))) return { text, exitCode }
-  return { text: end.slice(0, end.length - marker[0].length).trimEnd(), exitCode }
+  return { text: trimmedText.slice(0, trimmedText.length - marker[0].length).trimEnd(), exitCode }
 }
 
 const ESCAPE = '\x1b'
@@ -158,12 +158,12 @@ export const stripTerminalEscapeCodes = (text: string): string => text.replace(T
 function truncateStart(text: string): string {
   const trimmed = text.trimEnd()
   let charsRead = MAX_OUTPUT_CHARS
-  let end: string
+  let lastPart: string
   // Read more and more from the end until there is enough text, because most of the output may be color codes. The
   // first part is cut off later, so a broken code there is never shown.
   do {
     charsRead *= 4
-    end = stripTerminalEscapeCodes(trimmed.slice(-charsRead)).replace(/\r\n/g, '\n')
-  } while (charsRead < trimmed.length && end.length < 2 * MAX_OUTPUT_CHARS)
-  return end.length > MAX_OUTPUT_CHARS ? `…\n${end.slice(2 - MAX_OUTPUT_CHARS)}` : end
+    lastPart = stripTerminalEscapeCodes(trimmed.slice(-charsRead)).replace(/\r\n/g, '\n')
+  } while (charsRead < trimmed.length && lastPart.length < 2 * MAX_OUTPUT_CHARS)
+  return lastPart.length > MAX_OUTPUT_CHARS ? `…\n${lastPart.slice(2 - MAX_OUTPUT_CHARS)}` : lastPart
 }

@@ -88,22 +88,22 @@ function applyTurnChanges(
   { turns = [], patches = [] }: WatchFrame,
   order: readonly string[],
 ): readonly Turn[] | null {
-  const inOrder: (Turn | undefined)[] =
+  const orderedTurns: (Turn | undefined)[] =
     orderByList.get(currentTurns) === order ? currentTurns.slice() : putInOrder(currentTurns, order)
   for (const turn of turns) {
     const index = order.lastIndexOf(turn.id)
-    if (index >= 0 && !structuralEqual(inOrder[index], turn)) inOrder[index] = turn
+    if (index >= 0 && !structuralEqual(orderedTurns[index], turn)) orderedTurns[index] = turn
   }
   for (const patch of patches) {
     const index = order.lastIndexOf(patch.id)
-    const patched = patchedTurn(inOrder[index], patch)
+    const patched = patchedTurn(orderedTurns[index], patch)
     if (!patched) return null
-    inOrder[index] = patched
+    orderedTurns[index] = patched
   }
-  if (!isComplete(inOrder)) return null
-  const after = sameList(currentTurns, inOrder)
-  orderByList.set(after, order)
-  return after
+  if (!isComplete(orderedTurns)) return null
+  const updatedTurns = sameList(currentTurns, orderedTurns)
+  orderByList.set(updatedTurns, order)
+  return updatedTurns
 }
 
 function putInOrder(currentTurns: readonly Turn[], order: readonly string[]): (Turn | undefined)[] {

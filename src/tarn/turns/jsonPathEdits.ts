@@ -34,7 +34,7 @@ function editAt(value: unknown, edit: PathEdit, depth: number): unknown {
   if (!isRecord(value) || typeof key !== 'string' || !(creates || Object.hasOwn(value, key))) {
     throw new Error('Transcript path needs a fresh snapshot')
   }
-  return removes ? without(value, key) : { ...value, [key]: editAt(value[key], edit, depth + 1) }
+  return removes ? omitKey(value, key) : { ...value, [key]: editAt(value[key], edit, depth + 1) }
 }
 
 function applyToTarget(value: unknown, { append, from, value: replacement }: PathEdit): unknown {
@@ -49,7 +49,7 @@ function isValidIndex(key: string | number, length: number, creates: boolean): k
   return Number.isInteger(key) && Number(key) >= 0 && (Number(key) < length || (creates && key === length))
 }
 
-function without(record: PayloadRecord, key: string): PayloadRecord {
+function omitKey(record: PayloadRecord, key: string): PayloadRecord {
   const { [key]: _, ...rest } = record
   return rest
 }

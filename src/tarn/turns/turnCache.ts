@@ -48,8 +48,8 @@ export class TurnCache {
     this.timesClearedByDesktop.set(desktopFingerprint, this.timesCleared(desktopFingerprint) + 1)
     const prefix = indexKey(desktopFingerprint)
     for (const key of this.memory.keys()) if (key.startsWith(`${prefix}.`)) this.memory.delete(key)
-    const stored = this.store.keys().filter(key => key === prefix || key.startsWith(`${prefix}.`))
-    return stored.filter(key => !tryRemove(this.store, key)).length === 0
+    const storedKeys = this.store.keys().filter(key => key === prefix || key.startsWith(`${prefix}.`))
+    return storedKeys.filter(key => !tryRemove(this.store, key)).length === 0
   }
 
   /**
@@ -68,7 +68,7 @@ export class TurnCache {
 
 /** No method throws. If the store fails, chats open without their cached turns, and nothing else happens. */
 export class DesktopTurnCache {
-  private readonly desktop: string
+  private readonly desktopFingerprint: string
   private readonly store: KeyValueStore
   private readonly memory: Map<string, CachedTurnsEntry>
   private readonly measure: MeasureDuration
@@ -76,13 +76,13 @@ export class DesktopTurnCache {
   private readonly isWanted: () => boolean
 
   constructor(
-    desktop: string,
+    desktopFingerprint: string,
     store: KeyValueStore,
     memory: Map<string, CachedTurnsEntry>,
     measure: MeasureDuration,
     isWanted: () => boolean,
   ) {
-    this.desktop = desktop
+    this.desktopFingerprint = desktopFingerprint
     this.store = store
     this.memory = memory
     this.measure = measure
@@ -91,7 +91,7 @@ export class DesktopTurnCache {
 
   /** Null if nothing is cached. */
   readCachedTurns(conversationId: string): Turn[] | null {
-    const key = recordKey(this.desktop, conversationId)
+    const key = recordKey(this.desktopFingerprint, conversationId)
     const cached = this.memory.get(key)
     if (cached) return cached.turns
     const entry = this.measure('cache-sync', () => this.readStoredTurns(key))
@@ -104,14 +104,14 @@ export class DesktopTurnCache {
   tryCacheTurnsInMemory(conversationId: string, turns: readonly Turn[]): boolean {
     const storableTurns = turnsToStore(turns)
     if (storableTurns.length === 0 || !this.isWanted()) return false
-    const key = recordKey(this.desktop, conversationId)
+    const key = recordKey(this.desktopFingerprint, conversationId)
     this.memory.set(key, { turns: storableTurns, raw: this.memory.get(key)?.raw ?? null })
     return true
   }
 
   writeCachedTurns(conversationId: string, turns: readonly Turn[]): void {
     if (!this.tryCacheTurnsInMemory(conversationId, turns)) return
-    const key = recordKey(this.desktop, conversationId)
+    const key = recordKey(this.desktopFingerprint, conversationId)
     const entry = this.memory.get(key)
     const raw = JSON.stringify(entry?.turns)
     if (!entry || entry.raw === raw) return
@@ -144,7 +144,7 @@ export class DesktopTurnCache {
    * time, because other windows write it, too.
    */
   private moveToFrontOfIndex(conversationId: string): void {
-    const key = indexKey(this.desktop)
+    const key = indexKey(this.desktopFingerprint)
     const index = [
       conversationId,
       ...(readJson(list(text), this.store.get(key), 'kept turns index') ?? []).filter(
@@ -153,7 +153,7 @@ export class DesktopTurnCache {
     ]
     this.store.set(key, JSON.stringify(index.slice(0, MAX_CONVERSATIONS)))
     for (const id of index.slice(MAX_CONVERSATIONS)) {
-      const oldest = recordKey(this.desktop, id)
+      const oldest = recordKey(this.desktopFingerprint, id)
       tryRemove(this.store, oldest)
       const cached = this.memory.get(oldest)
       // The turns remain in memory while the app is running. They are stored again when the chat is opened.
@@ -171,14 +171,14 @@ function tryRemove(store: KeyValueStore, key: string): boolean {
   }
 }
 
-function recordKey(desktop: string, conversationId: string): string {
-  return `${indexKey(desktop)}.${conversationId}`
+function recordKey(desktopFingerprint: string, conversationId: string): string {
+  return `${indexKey(desktopFingerprint)}.${conversationId}`
 }
 
 const TURNS_KEY = /^tarn\.mobile\..+\.turns(\.|$)/
 
-function indexKey(desktop: string): string {
-  return `tarn.mobile.${desktop}.turns`
+function indexKey(desktopFingerprint: string): string {
+  return `tarn.mobile.${desktopFingerprint}.turns`
 }
 
 function turnsToStore(turns: readonly Turn[]): Turn[] {

@@ -11,10 +11,10 @@ export interface AccountUsage {
   status: { tone: 'ready' | 'low' | 'exhausted' | 'unknown'; label: string; detail: string | null }
   updatedAt: number
   stale: boolean
-  meters: UsageMeter[]
+  meters: AccountUsageMeter[]
 }
 
-export interface UsageMeter {
+export interface AccountUsageMeter {
   /** Name of the usage window, such as "Weekly". */
   title: string
   usedPercent: number
@@ -80,11 +80,11 @@ function statusOf(
   { status, detail = null, planName }: UsageSnapshot,
   rows: UsageRow[],
 ): AccountUsage['status'] {
-  const unknown = (label: string) => ({ tone: 'unknown', label, detail }) as const
-  if (status === 'needs-auth') return unknown(t('Sign in on the computer'))
-  if (status === 'unsupported') return unknown(t('This sign-in does not report usage.'))
-  if (status === 'error') return unknown(t('Usage unavailable'))
-  if (rows.length === 0) return unknown(t('No usage data'))
+  const unknownStatus = (label: string) => ({ tone: 'unknown', label, detail }) as const
+  if (status === 'needs-auth') return unknownStatus(t('Sign in on the computer'))
+  if (status === 'unsupported') return unknownStatus(t('This sign-in does not report usage.'))
+  if (status === 'error') return unknownStatus(t('Usage unavailable'))
+  if (rows.length === 0) return unknownStatus(t('No usage data'))
   const percent = Math.min(...rows.map(({ remainingPercent }) => remainingPercent))
   const planOrDetail = planName ?? detail
   if (percent <= 0) return { tone: 'exhausted', label: t('Usage limit reached'), detail: planOrDetail }

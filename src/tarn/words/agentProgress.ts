@@ -46,9 +46,10 @@ export function parseTaskListTasks(payload: unknown): TaskListTask[] | null {
 /** The current step is the one in progress, or else the next open one, or else the last one. */
 export function resolveTodoPlanPresentation(tasks: readonly TaskListTask[]): TodoPlanPresentation | null {
   if (tasks.length === 0) return null
-  const inProgress = tasks.findIndex(task => task.status === 'inProgress')
-  const open = tasks.findIndex(task => task.status !== 'completed')
-  const currentStepIndex = inProgress >= 0 ? inProgress : open >= 0 ? open : tasks.length - 1
+  const inProgressIndex = tasks.findIndex(task => task.status === 'inProgress')
+  const nextUnfinishedIndex = tasks.findIndex(task => task.status !== 'completed')
+  const currentStepIndex =
+    inProgressIndex >= 0 ? inProgressIndex : nextUnfinishedIndex >= 0 ? nextUnfinishedIndex : tasks.length - 1
   const completedCount = tasks.filter(task => task.status === 'completed').length
   return {
     currentStepIndex,

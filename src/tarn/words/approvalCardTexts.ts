@@ -112,11 +112,11 @@ export function resolveApprovalCardWords(
     title: titleOf(variant, request, translate),
     allowLabel: translate('approvalRequestCard.allowOnce'),
     denyLabel: translate('approvalRequestCard.deny'),
-    ...scopeOf(variant, request, translate),
+    ...scopedButton(variant, request, translate),
   }
 }
 
-function scopeOf(
+function scopedButton(
   variant: ApprovalCardVariant,
   request: ApprovalCardRequest,
   translate: Translate,

@@ -57,11 +57,11 @@ test('shows the status of a task and the result of a run', () => {
     taskDetail(once, 0),
   ]).toEqual(['Manual only', 'Manual only · Paused', 'Once, x · Suggested', 'Once, x · Done'])
   const daily = { ...task, schedule: { type: 'interval', everySeconds: 60 }, nextRunAt: '2026-01-01' }
-  const ada = { name: 'Ada', rests: 'paused' } as const
+  const ada = { name: 'Ada', inactiveReason: 'paused' } as const
   expect(taskDetail(daily, 0, ada)).toBe('Every minute · Ada is paused')
-  expect(taskDetail(daily, 0, { ...ada, rests: 'archived' })).toBe('Every minute · Ada is archived')
+  expect(taskDetail(daily, 0, { ...ada, inactiveReason: 'archived' })).toBe('Every minute · Ada is archived')
   expect(taskDetail(task, 0, ada)).toBe('Manual only')
-  expect(taskDetail(task, 0, { ...ada, rests: 'archived' })).toBe('Manual only · Ada is archived')
+  expect(taskDetail(task, 0, { ...ada, inactiveReason: 'archived' })).toBe('Manual only · Ada is archived')
 
   const run = { status: 'succeeded', result: { summary: 'Automation run finished' } } as AutomationRun
   expect(runSummary(run)).toBe('Succeeded')

@@ -76,13 +76,13 @@ export function runTone({ status, result }: AutomationRun): RunStatusTone {
 }
 
 /** Summaries that start like this only say that the task has run. */
-const EMPTY_SUMMARY = 'Automation run '
+const EMPTY_SUMMARY_PREFIX = 'Automation run '
 
 export function runSummary({ status, error, result }: AutomationRun): string {
   if (status === 'failed' && error) return error
   if (status === 'waiting-for-approval') return t('Open the conversation to answer it.')
   const summary = result?.summary ?? result?.title ?? error
-  return summary && !summary.startsWith(EMPTY_SUMMARY) ? summary : runStatusLabel(status)
+  return summary && !summary.startsWith(EMPTY_SUMMARY_PREFIX) ? summary : runStatusLabel(status)
 }
 
 /** Returns the time at which the run started, or else the time for which it is scheduled. */
@@ -152,7 +152,7 @@ export function formatRepeatInterval(seconds: number): string {
   return t('Every {n} sec', { n: seconds })
 }
 
-type TaskTarnbot = Readonly<{ name: string; rests: 'paused' | 'archived' | null }>
+type TaskTarnbot = Readonly<{ name: string; inactiveReason: 'paused' | 'archived' | null }>
 
 /**
  * Says that the task's Tarnbot is paused or archived. Shown instead of the next run, because such a task doesn't start
@@ -162,8 +162,8 @@ export function inactiveTarnbotText(
   { nextRunAt }: AutomationTask,
   tarnbot: TaskTarnbot | undefined,
 ): string | null {
-  if (tarnbot?.rests === 'archived') return t('{name} is archived', { name: tarnbot.name })
-  return tarnbot?.rests && nextRunAt ? t('{name} is paused', { name: tarnbot.name }) : null
+  if (tarnbot?.inactiveReason === 'archived') return t('{name} is archived', { name: tarnbot.name })
+  return tarnbot?.inactiveReason && nextRunAt ? t('{name} is paused', { name: tarnbot.name }) : null
 }
 
 /** The second line of a task in a list: its schedule, and its status or next run. */

@@ -41,23 +41,24 @@ interface DayBounds {
   today: number
   tomorrow: number
   year: number
-  zone: number
+  timezoneOffset: number
 }
 
-let dayBounds: DayBounds = { yesterday: 0, today: 0, tomorrow: 0, year: 0, zone: 0 }
+let dayBounds: DayBounds = { yesterday: 0, today: 0, tomorrow: 0, year: 0, timezoneOffset: 0 }
 
 function dayBoundsAround(now: number): DayBounds {
   const date = new Date(now)
-  const zone = date.getTimezoneOffset()
-  if (zone === dayBounds.zone && now >= dayBounds.today && now < dayBounds.tomorrow) return dayBounds
-  const startOf = (offset: number) =>
+  const timezoneOffset = date.getTimezoneOffset()
+  if (timezoneOffset === dayBounds.timezoneOffset && now >= dayBounds.today && now < dayBounds.tomorrow)
+    return dayBounds
+  const startOfDay = (offset: number) =>
     new Date(date.getFullYear(), date.getMonth(), date.getDate() + offset).getTime()
   dayBounds = {
-    yesterday: startOf(-1),
-    today: startOf(0),
-    tomorrow: startOf(1),
+    yesterday: startOfDay(-1),
+    today: startOfDay(0),
+    tomorrow: startOfDay(1),
     year: date.getFullYear(),
-    zone,
+    timezoneOffset,
   }
   return dayBounds
 }

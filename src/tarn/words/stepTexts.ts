@@ -62,7 +62,7 @@ const isFailedOrStopped = ({ failed, stopped }: WorkStep) => !!failed || !!stopp
  * Returns the verb of a step in the current language. Rows say "Reading" for a running step. Sentences say "Read", as
  * for a finished step.
  */
-function heading([done, running, failed = done]: ToolVerbForms, step: WorkStep, inRow = false): string {
+function verbOfStep([done, running, failed = done]: ToolVerbForms, step: WorkStep, inRow = false): string {
   const verb = inRow && step.running ? running : isFailedOrStopped(step) ? failed : done
   return localizeToolHeading(verb, getLanguage())
 }
@@ -148,18 +148,18 @@ function stepSentence(step: WorkStep): string {
     case 'run':
       return ranSentence(target)
     case 'read':
-      return file ? `${heading(TOOL_ACTION_VERBS.read, step)} ${file}` : t('Read a file')
+      return file ? `${verbOfStep(TOOL_ACTION_VERBS.read, step)} ${file}` : t('Read a file')
     case 'edit':
-      return file ? `${heading(editVerb(step), step)} ${file}` : t('Edited a file')
+      return file ? `${verbOfStep(editVerb(step), step)} ${file}` : t('Edited a file')
     case 'write':
-      return file ? `${heading(editVerb(step), step)} ${file}` : t('Created a file')
+      return file ? `${verbOfStep(editVerb(step), step)} ${file}` : t('Created a file')
     case 'search':
-      if (folder) return `${heading(TOOL_ACTION_VERBS.list, step)} ${folder}`
+      if (folder) return `${verbOfStep(TOOL_ACTION_VERBS.list, step)} ${folder}`
       return target ? t('Searched for “{query}”', { query: target }) : t('Searched the files')
     case 'web':
       return target ? t('Searched the web for “{query}”', { query: target }) : t('Searched the web')
     case 'fetch':
-      if (site && step.failed) return `${heading(TOOL_ACTION_VERBS.read, step)} ${site}`
+      if (site && step.failed) return `${verbOfStep(TOOL_ACTION_VERBS.read, step)} ${site}`
       return site ? t('Read a page on {site}', { site }) : t('Read a web page')
     case 'browser':
       return site ? t('Browser preview: {target}', { target: site }) : t('Browser preview')
@@ -256,18 +256,18 @@ function actionRowParts(step: WorkStep): StepVerbAndObject {
   const target = targetOf(step)
   const file = fileOf(step)
   const folder = action === 'search' && listedFolder(step)
-  if (file && action === 'read') return rowParts(heading(TOOL_ACTION_VERBS.read, step, true), file, true)
+  if (file && action === 'read') return rowParts(verbOfStep(TOOL_ACTION_VERBS.read, step, true), file, true)
   if (file && (action === 'edit' || action === 'write'))
-    return rowParts(heading(editVerb(step), step, true), file, true)
+    return rowParts(verbOfStep(editVerb(step), step, true), file, true)
   if (action === 'run' && step.description)
-    return rowParts(heading(TOOL_ACTION_VERBS.run, step, true), truncateForRow(step.description))
+    return rowParts(verbOfStep(TOOL_ACTION_VERBS.run, step, true), truncateForRow(step.description))
   if (target && action === 'run')
-    return rowParts(heading(TOOL_ACTION_VERBS.run, step, true), truncateForRow(target), true)
-  if (folder) return rowParts(heading(TOOL_ACTION_VERBS.list, step, true), folder)
-  if (target && action === 'search') return rowParts(heading(TOOL_ACTION_VERBS.search, step, true), target)
+    return rowParts(verbOfStep(TOOL_ACTION_VERBS.run, step, true), truncateForRow(target), true)
+  if (folder) return rowParts(verbOfStep(TOOL_ACTION_VERBS.list, step, true), folder)
+  if (target && action === 'search') return rowParts(verbOfStep(TOOL_ACTION_VERBS.search, step, true), target)
   if (target && action === 'web') return rowParts(t('Searched the web'), target)
-  const isNamed = action === 'app' && !connectedAppHeading(step) && !isUserQuestion(step)
-  const tool = isNamed && appNameOf(step)
+  const showsAppName = action === 'app' && !connectedAppHeading(step) && !isUserQuestion(step)
+  const tool = showsAppName && appNameOf(step)
   if (tool) return rowParts(t({ en: 'Used', zh: '已使用' }), tool)
   return { verb: stepText(step) }
 }

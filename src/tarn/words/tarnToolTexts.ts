@@ -112,9 +112,9 @@ export function resolveTarnMcpToolPresentation(
     const isTitleOnly = requireHtmlToolIdentity && index > 0
     const identifier = aliasTarnPrefix(normalizeTarnMcpIdentifier(candidate))
 
-    const titled = TOOL_BY_HEADING.get(identifier)
-    if (titled && !(isTitleOnly && titled.startsWith('html_')))
-      return TARN_MCP_TOOL_PRESENTATIONS.get(titled) ?? null
+    const toolWithHeading = TOOL_BY_HEADING.get(identifier)
+    if (toolWithHeading && !(isTitleOnly && toolWithHeading.startsWith('html_')))
+      return TARN_MCP_TOOL_PRESENTATIONS.get(toolWithHeading) ?? null
 
     const extracted = extractTarnMcpToolName(identifier)
     const tool = extracted === null ? null : aliasTarnPrefix(extracted)
@@ -123,8 +123,8 @@ export function resolveTarnMcpToolPresentation(
     if (presentation) return presentation
 
     if (/\s/.test(candidate.trim())) continue
-    const generic = /^tarn_(?:is_handling|handled|couldn_t_handle)_(.+)/.exec(identifier)
-    if (generic) return fallbackTarnMcpToolPresentation(`tarn_${generic[1]}`)
+    const fallbackHeading = /^tarn_(?:is_handling|handled|couldn_t_handle)_(.+)/.exec(identifier)
+    if (fallbackHeading) return fallbackTarnMcpToolPresentation(`tarn_${fallbackHeading[1]}`)
     if (tool !== null) return fallbackTarnMcpToolPresentation(tool)
   }
   return null

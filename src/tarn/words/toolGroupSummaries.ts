@@ -217,18 +217,18 @@ function toSummaryPart(category: ToolCallSummaryCategory, tally: Tally): Summary
 }
 
 function messageKeyOf(part: SummaryPart, isSole: boolean): ToolGroupMessageKey {
-  const number = part.count === 1 ? 'one' : 'many'
-  if (part.rest) return `chat.toolGroup.rest.${number}`
+  const pluralForm = part.count === 1 ? 'one' : 'many'
+  if (part.rest) return `chat.toolGroup.rest.${pluralForm}`
   switch (part.category) {
     case 'edit':
-      return `chat.toolGroup.${part.created ? 'create' : 'edit'}.${number}`
+      return `chat.toolGroup.${part.created ? 'create' : 'edit'}.${pluralForm}`
     case 'search':
       if (part.fileSearch) return 'chat.toolGroup.search.files'
-      return `chat.toolGroup.search.${part.webSearch ? 'web' : 'code'}.${number}`
+      return `chat.toolGroup.search.${part.webSearch ? 'web' : 'code'}.${pluralForm}`
     case 'other':
-      return `chat.toolGroup.other.${isSole ? 'sole' : 'part'}.${number}`
+      return `chat.toolGroup.other.${isSole ? 'sole' : 'part'}.${pluralForm}`
     default:
-      return `chat.toolGroup.${part.category}.${number}`
+      return `chat.toolGroup.${part.category}.${pluralForm}`
   }
 }
 

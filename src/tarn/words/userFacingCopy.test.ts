@@ -26,7 +26,7 @@ test('the error for a refused upload names the file, unless the computer has no 
   ])
 })
 
-test('recognises only the exact continuation prompt', () => {
+test('recognizes only the exact continuation prompt', () => {
   expect(isInterruptedTaskContinuationPrompt(`${INTERRUPTED_TASK_CONTINUATION_PROMPT}\n`)).toBe(true)
   expect(isInterruptedTaskContinuationPrompt(INTERRUPTED_TASK_CONTINUATION_PROMPT.toLowerCase())).toBe(false)
 })

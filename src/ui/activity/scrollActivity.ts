@@ -35,23 +35,23 @@ interface ScrollActivityHandlers {
 
 /** Creates the scroll handlers of one list. Call `dispose` when the list unmounts. */
 export function createScrollActivityHandlers(idleDelayMs = IDLE_AFTER_DRAG_MS): ScrollActivityHandlers {
-  const list = {}
+  const listToken = {}
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const begin = () => {
     clearTimeout(timer)
-    scrolling.add(list)
+    scrolling.add(listToken)
   }
   const end = () => {
     clearTimeout(timer)
-    if (scrolling.delete(list)) runWaiters()
+    if (scrolling.delete(listToken)) runWaiters()
   }
   return {
     onScrollBeginDrag: begin,
     onMomentumScrollBegin: begin,
     onScrollEndDrag() {
       clearTimeout(timer)
-      if (scrolling.has(list)) timer = setTimeout(end, idleDelayMs)
+      if (scrolling.has(listToken)) timer = setTimeout(end, idleDelayMs)
     },
     onMomentumScrollEnd: end,
     dispose: end,

@@ -23,8 +23,8 @@ const neverNotify = () => () => {}
 /** Returns the shared value while `isAnimating` is true and the caller is visible, otherwise false. */
 export function useFrameToggle(isAnimating: boolean): boolean {
   const paused = useContext(AnimationsPaused)
-  const visible = useAppActive()
-  const runs = isAnimating && visible && !paused
+  const isActive = useAppActive()
+  const runs = isAnimating && isActive && !paused
   return useSyncExternalStore(
     runs ? listeners.subscribe : neverNotify,
     () => runs && phase,

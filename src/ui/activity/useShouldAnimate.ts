@@ -9,7 +9,7 @@ import { AnimationsPaused } from './twoFrameAnimation'
 export function useShouldAnimate(): boolean {
   const reduced = useReduceMotion()
   const paused = useContext(AnimationsPaused)
-  const visible = useAppActive()
+  const isActive = useAppActive()
   const isTyping = useHasRecentKeystroke()
-  return visible && !reduced && !paused && !isTyping
+  return isActive && !reduced && !paused && !isTyping
 }

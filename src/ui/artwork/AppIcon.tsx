@@ -32,14 +32,14 @@ const KIND_ICONS = { skill: 'sparkle', plugin: 'puzzle', connector: 'plug' } as 
 export function AppIcon({ item, size = 44 }: AppIconProps) {
   const styles = useStyles()
   const { ink } = useColors()
-  const official = item.ref.kind === 'official'
+  const isTarnPlugin = item.ref.kind === 'official'
   // An agent may have written a workspace or personal plugin and given it the name of a brand, so it never gets brand
   // artwork.
   const artwork =
-    official || isUnofficialPlugin(item)
+    isTarnPlugin || isUnofficialPlugin(item)
       ? undefined
       : resolveBrandArtwork([item.name, item.id, item.id.split(/[:/]/).at(-1)])
-  if (!official && !artwork) return <RemoteIconTile item={item} size={size} />
+  if (!isTarnPlugin && !artwork) return <RemoteIconTile item={item} size={size} />
   return (
     <View style={[styles.tile, tileSize(size), styles.picture]}>
       {artwork ? (
@@ -66,10 +66,10 @@ function RemoteIconTile({ item, size }: { item: AppListingForIcon; size: number 
   // Don't load the icon of an unofficial plugin. The host of the icon would learn who looks at the list.
   const url = isUnofficialPlugin(item) ? undefined : item.icon?.url?.trim()
   const source = useIconSource(url ? { uri: url } : undefined)
-  const [loaded, setLoaded] = useState<string>()
-  const [failed, setFailed] = useState<string>()
-  const usableSource = source && source.uri !== failed ? source : undefined
-  const ready = usableSource !== undefined && usableSource.uri === loaded
+  const [loadedUri, setLoadedUri] = useState<string>()
+  const [failedUri, setFailedUri] = useState<string>()
+  const usableSource = source && source.uri !== failedUri ? source : undefined
+  const ready = usableSource !== undefined && usableSource.uri === loadedUri
   return (
     <View style={[styles.tile, tileSize(size), ready && styles.picture]}>
       {!ready && <Placeholder item={item} size={size} />}
@@ -78,8 +78,8 @@ function RemoteIconTile({ item, size }: { item: AppListingForIcon; size: number 
           source={usableSource}
           side={Math.round(size * 0.68)}
           visible={ready}
-          onLoaded={() => setLoaded(usableSource.uri)}
-          onFailed={() => setFailed(usableSource.uri)}
+          onLoaded={() => setLoadedUri(usableSource.uri)}
+          onFailed={() => setFailedUri(usableSource.uri)}
         />
       )}
     </View>

@@ -48,14 +48,16 @@ export function RadioRow({
 }: RadioRowProps) {
   const styles = useStyles()
   const { accent } = useColors()
-  const spokenDetail = useAccessibilityValue(accessibilityLabel === undefined ? detail : undefined)
+  const detailAccessibilityValue = useAccessibilityValue(
+    accessibilityLabel === undefined ? detail : undefined,
+  )
   return (
     <RowButton
       role="radio"
       aria-checked={checked}
       aria-disabled={disabled}
       aria-label={accessibilityLabel ?? label}
-      {...(childrenAccessibilityValue ?? spokenDetail).rowProps}
+      {...(childrenAccessibilityValue ?? detailAccessibilityValue).rowProps}
       disabled={disabled}
       onPress={onPress}
       testID={testID}
@@ -69,7 +71,7 @@ export function RadioRow({
           </AppText>
           {detail ? (
             <AppText
-              {...spokenDetail.valueProps}
+              {...detailAccessibilityValue.valueProps}
               variant="secondary"
               tone="inkSecondary"
               numberOfLines={detailLines}

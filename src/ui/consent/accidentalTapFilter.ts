@@ -1,6 +1,6 @@
 // Rejects taps that were meant for something else:
 // - a quick second tap, if a new page, row or label has appeared under the finger since the first one
-// - taps on a page that the user didn't open, such as one that a game on another site opened (`unsolicitedPage`)
+// - taps on a page that the user didn't open, such as one that a game on another site opened (`unsolicitedPageState`)
 // - a tap on an answer that began before the question could be answered
 // An unchanged button accepts quick taps, as needed for steppers, keys and tabs. The last two rules don't apply to text
 // fields, and to buttons that only navigate, expand or stop something.
@@ -57,7 +57,7 @@ let answerableAt = Number.NEGATIVE_INFINITY
  * - "heard": that second tap came. Questions still can't be answered before a longer pause
  * - "busy": the finger continues what it did before, and its taps are ignored
  */
-let unsolicitedPage: 'new' | 'tried' | 'heard' | 'busy' | null = null
+let unsolicitedPageState: 'new' | 'tried' | 'heard' | 'busy' | null = null
 
 function recordTouch(isDown: boolean, at: number): void {
   // A busy device may report touches in the wrong order.
@@ -76,7 +76,7 @@ export const isFingerDown = () => isDownNow
  * that the user didn't open.
  */
 export const minReadingMsForCurrentPage = (usualMinReadingMs: number) =>
-  unsolicitedPage ? Math.max(usualMinReadingMs, UNSOLICITED_PAGE_READING_MS) : usualMinReadingMs
+  unsolicitedPageState ? Math.max(usualMinReadingMs, UNSOLICITED_PAGE_READING_MS) : usualMinReadingMs
 
 /**
  * Whether the latest touch was rejected. Used by controls that react to touches but aren't buttons, such as switches.
@@ -88,7 +88,8 @@ export function markPageAsNotOpenedByUser(): void {
   const now = performance.now()
   // If the state is still "new", the user hasn't touched the screen since the last call. So this call is about the same
   // page.
-  unsolicitedPage = unsolicitedPage === 'new' || now - lastTouchAt > MIN_DELIBERATE_PAUSE_MS ? 'new' : 'busy'
+  unsolicitedPageState =
+    unsolicitedPageState === 'new' || now - lastTouchAt > MIN_DELIBERATE_PAUSE_MS ? 'new' : 'busy'
   lastTouchAt = now
 }
 
@@ -98,15 +99,18 @@ export function ignoreTapsBeforeNow(): void {
 }
 
 /**
- * Returns whether a touch or key press came late enough to be accepted, and updates `unsolicitedPage`.
+ * Returns whether a touch or key press came late enough to be accepted, and updates `unsolicitedPageState`.
  * `canAnswer` is false for typing in a field, which can't answer a question.
  */
 function checkTouchTime(at: number, canAnswer = true): boolean {
   const pause = at - lastTouchAt
-  if (pause >= UNSOLICITED_PAGE_READING_MS) unsolicitedPage = null
-  else if (unsolicitedPage === 'new') unsolicitedPage = pause >= MIN_NOTICE_MS ? 'tried' : 'busy'
-  else if (unsolicitedPage === 'tried') unsolicitedPage = pause >= MIN_DELIBERATE_PAUSE_MS ? 'heard' : 'busy'
-  return (unsolicitedPage === null || unsolicitedPage === 'heard') && (!canAnswer || at >= answerableAt)
+  if (pause >= UNSOLICITED_PAGE_READING_MS) unsolicitedPageState = null
+  else if (unsolicitedPageState === 'new') unsolicitedPageState = pause >= MIN_NOTICE_MS ? 'tried' : 'busy'
+  else if (unsolicitedPageState === 'tried')
+    unsolicitedPageState = pause >= MIN_DELIBERATE_PAUSE_MS ? 'heard' : 'busy'
+  return (
+    (unsolicitedPageState === null || unsolicitedPageState === 'heard') && (!canAnswer || at >= answerableAt)
+  )
 }
 
 /**
@@ -132,10 +136,10 @@ function isIntended(tap: Tap, findPressTarget: FindPressTarget): boolean {
   const { x, y, at, target: previousTarget } = lastTap
   const pause = tap.at - at
   if (pause >= MIN_USER_REACTION_MS || !isNear(tap, lastTap, SAME_SPOT_DISTANCE)) return true
-  const isSameButton = findPressTarget(x, y)?.button === previousTarget?.button
+  const isPreviousButtonStillThere = findPressTarget(x, y)?.button === previousTarget?.button
   const hasNewLabel = target?.button === previousTarget?.button && target?.label !== previousTarget?.label
-  const isSteady = pause > DOUBLE_TAP_MS && isHarmless(previousTarget) && isHarmless(target)
-  return (isSameButton && !hasNewLabel) || isSteady
+  const isHarmlessSequence = pause > DOUBLE_TAP_MS && isHarmless(previousTarget) && isHarmless(target)
+  return (isPreviousButtonStillThere && !hasNewLabel) || isHarmlessSequence
 }
 
 export const accidentalTapFilter: TouchInterceptorHandlers = {

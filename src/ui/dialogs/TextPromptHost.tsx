@@ -111,19 +111,19 @@ interface ConfirmButtonProps {
   onPress: () => void
 }
 
-function ConfirmButton({ request: { id, confirm }, hasText, onPress }: ConfirmButtonProps) {
+function ConfirmButton({ request: { id, confirm: confirmLabel }, hasText, onPress }: ConfirmButtonProps) {
   const styles = useStyles()
   const canAnswer = useCanAnswer(String(id))
   return (
     <Pressable
       disabled={!hasText || !canAnswer}
       accessibilityRole="button"
-      accessibilityLabel={confirm}
+      accessibilityLabel={confirmLabel}
       onPress={onPress}
       style={({ pressed }) => [styles.confirm, !hasText && styles.disabled, pressed && styles.pressed]}
     >
       <AppText variant="uiMedium" tone={hasText ? 'paper' : 'inkHint'}>
-        {confirm}
+        {confirmLabel}
       </AppText>
     </Pressable>
   )

@@ -151,7 +151,7 @@ export const failureDialogTitle = (failure: unknown, defaultTitle: string): stri
  * Returns the message to show for a failure. A message that quotes the computer, such as the output of a commit hook,
  * is shown in full.
  */
-const messageOf = (failure: Error): string =>
+const dialogMessageOf = (failure: Error): string =>
   failure instanceof UserFacingError && !failure.isMessageWrittenByApp
     ? failure.message
     : detailedFailure(failure)
@@ -159,10 +159,10 @@ const messageOf = (failure: Error): string =>
 /** Adds the subject of a dialog to its title, such as the name of a chat. */
 export type FormatTitle = (title: string) => string
 
-const unchanged: FormatTitle = title => title
+const keepTitle: FormatTitle = title => title
 
-export function tell(dialogTitle: string, message?: unknown, formatTitle = unchanged): void {
-  const text = message instanceof Error ? messageOf(message) : (message ?? undefined)
+export function tell(dialogTitle: string, message?: unknown, formatTitle = keepTitle): void {
+  const text = message instanceof Error ? dialogMessageOf(message) : (message ?? undefined)
   presentNotice({
     title: formatTitle(failureDialogTitle(message, dialogTitle)),
     ...(text !== undefined && { message: String(text) }),
@@ -205,19 +205,21 @@ export function chooseAction(menu: {
 }
 
 /** Shows a failure as one plain sentence, with the original message behind "Details". */
-export function reportFailure(dialogTitle: string, failure: unknown, formatTitle = unchanged): void {
+export function reportFailure(dialogTitle: string, failure: unknown, formatTitle = keepTitle): void {
   const message = plainFailure(failure)
-  const raw = tMaybe(failureMessage(failure))
+  const originalMessage = tMaybe(failureMessage(failure))
   const details: DialogAction = {
     label: t('Details'),
     tone: 'default',
-    onPress: () => tell(t('Details'), raw),
+    onPress: () => tell(t('Details'), originalMessage),
   }
   presentNotice({
     title: formatTitle(failureDialogTitle(failure, dialogTitle)),
     message,
     // Leave out "Details" if they would only repeat the message.
     actions:
-      raw && raw !== message && !isNetworkFailure(raw) ? [details, createOkAction()] : [createOkAction()],
+      originalMessage && originalMessage !== message && !isNetworkFailure(originalMessage)
+        ? [details, createOkAction()]
+        : [createOkAction()],
   })
 }

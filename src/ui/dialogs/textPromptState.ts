@@ -38,10 +38,10 @@ let pending: TextPromptRequest | null = null
 let nextId = 1
 const listeners = createListeners()
 
-const current = () => pending
+const getPendingPrompt = () => pending
 
 export function usePendingTextPrompt(): TextPromptRequest | null {
-  return useSyncExternalStore(listeners.subscribe, current, current)
+  return useSyncExternalStore(listeners.subscribe, getPendingPrompt, getPendingPrompt)
 }
 
 /** Resolves to the trimmed text, or to null if the user cancels. */

@@ -151,8 +151,8 @@ export function getAttachmentIconName({
   const type = knownFileType(name)
   if (type) return glyphForType(type)
   const mime = (mimeType ?? '').trim().toLowerCase()
-  const mimeKind = MIME_FILE_TYPES.get(mime)
-  if (mimeKind) return glyphForType(mimeKind)
+  const mimeFileType = MIME_FILE_TYPES.get(mime)
+  if (mimeFileType) return glyphForType(mimeFileType)
   return MIME_FAMILY_GLYPHS.get(mime.split('/')[0]!) ?? DEFAULT_ATTACHMENT_GLYPH
 }
 

@@ -31,8 +31,8 @@ export function PrimaryButton({
 }: PrimaryButtonProps) {
   const styles = useStyles()
   const colors = useColors()
-  const isFlat = tall && disabled
-  const tone = isFlat ? 'muted' : quiet ? 'ink' : 'paper'
+  const hasNeutralBackground = tall && disabled
+  const tone = hasNeutralBackground ? 'muted' : quiet ? 'ink' : 'paper'
   return (
     <Pressable
       accessibilityRole="button"
@@ -44,7 +44,7 @@ export function PrimaryButton({
         styles.button,
         quiet && styles.quiet,
         tall && styles.tall,
-        isFlat ? styles.rests : (pressed || disabled) && styles.dimmed,
+        hasNeutralBackground ? styles.rests : (pressed || disabled) && styles.dimmed,
       ]}
     >
       {busy ? (

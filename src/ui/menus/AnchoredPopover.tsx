@@ -114,12 +114,12 @@ function PopoverCard({
   const window = useWindowDimensions()
   const reduceMotion = useReduceMotion()
   const timing = getPopoverMotionConfig(reduceMotion, { enterScale, enterDuration, exitDuration })
-  const [measured, setMeasured] = useState({ width: preferredWidth, height: POPOVER_HEIGHT_ESTIMATE })
+  const [measuredSize, setMeasuredSize] = useState({ width: preferredWidth, height: POPOVER_HEIGHT_ESTIMATE })
 
   const position = computePopoverPosition({
     anchor: anchor ?? { x: window.width / 2, y: window.height / 2, width: 0, height: 0 },
-    popoverWidth: measured.width,
-    popoverHeight: measured.height,
+    popoverWidth: measuredSize.width,
+    popoverHeight: measuredSize.height,
     viewportWidth: window.width,
     viewportHeight: window.height,
     insets: { ...insets, bottom: Math.max(insets.bottom, coveredHeight) },
@@ -132,7 +132,7 @@ function PopoverCard({
 
   const progress = useOpenAnimationProgress({ open, onExited, reduceMotion, ...timing })
   const { enterTranslateX, enterTranslateY } = position
-  const [pullX, pullY] = ORIGIN_SHIFT[originEdge]
+  const [shiftX, shiftY] = ORIGIN_SHIFT[originEdge]
   const cardStyle = useAnimatedStyle(() => {
     const value = progress.get()
     if (reduceMotion) return { opacity: value }
@@ -140,8 +140,8 @@ function PopoverCard({
     return {
       opacity: value,
       transform: [
-        { translateX: (1 - value) * enterTranslateX + (1 - scale) * pullX * width },
-        { translateY: (1 - value) * enterTranslateY + (1 - scale) * pullY * measured.height },
+        { translateX: (1 - value) * enterTranslateX + (1 - scale) * shiftX * width },
+        { translateY: (1 - value) * enterTranslateY + (1 - scale) * shiftY * measuredSize.height },
         { scale },
       ],
     }
@@ -170,9 +170,9 @@ function PopoverCard({
         testID={testID}
         onLayout={({ nativeEvent: { layout } }) => {
           if (layout.width <= 0 || layout.height <= 0) return
-          setMeasured(now =>
-            now.width === layout.width && now.height === layout.height
-              ? now
+          setMeasuredSize(previousSize =>
+            previousSize.width === layout.width && previousSize.height === layout.height
+              ? previousSize
               : { width: layout.width, height: layout.height },
           )
         }}

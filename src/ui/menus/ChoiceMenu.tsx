@@ -75,15 +75,15 @@ export function ChoiceMenu({
 
   // The latest `resetKey`. If it changes while `open` measures the button, the button is gone, and the menu must stay
   // closed.
-  const currentKey = useRef(resetKey)
+  const latestResetKey = useRef(resetKey)
   useEffect(() => {
-    currentKey.current = resetKey
+    latestResetKey.current = resetKey
   }, [resetKey])
 
   const open = async () => {
     haptics.present()
     const anchor = presentation === 'popover' ? await measureAnchor(trigger) : null
-    if (Object.is(currentKey.current, resetKey))
+    if (Object.is(latestResetKey.current, resetKey))
       setState({ resetKey, open: true, overflowOpen: false, anchor })
   }
   const close = () => setState({ ...state, open: false })

@@ -54,7 +54,7 @@ export function compactPopoverSections(allSections: readonly ChoiceSection[]): P
 
   const overflow: ChoiceItem[] = []
   let primaryCount = 0
-  const shouldKeep = (item: ChoiceItem) => {
+  const keepOrMoveToOverflow = (item: ChoiceItem) => {
     const isKey = item.destructive || (item.icon !== undefined && KEY_MENU_ICONS.has(item.icon))
     if (isKey && primaryCount < POPOVER_MENU_KEEP) {
       primaryCount++
@@ -63,7 +63,7 @@ export function compactPopoverSections(allSections: readonly ChoiceSection[]): P
     overflow.push(item)
     return false
   }
-  const primary = withoutEmpty(visible.map(section => section.filter(shouldKeep)))
+  const primary = withoutEmpty(visible.map(section => section.filter(keepOrMoveToOverflow)))
   if (primary.length === 0) primary.push(overflow.splice(0, POPOVER_MENU_KEEP))
   return { primary, overflow: overflow.length > 0 ? overflow : null }
 }

@@ -99,6 +99,6 @@ function choosePlacement(
 
 function chooseAlign(align: PopoverAlign | 'auto', anchor: AnchorRect, viewportWidth: number): PopoverAlign {
   if (align !== 'auto') return align
-  const centre = viewportWidth > 0 ? (anchor.x + anchor.width / 2) / viewportWidth : 0.5
-  return centre <= 0.33 ? 'start' : centre >= 0.67 ? 'end' : 'center'
+  const centerFraction = viewportWidth > 0 ? (anchor.x + anchor.width / 2) / viewportWidth : 0.5
+  return centerFraction <= 0.33 ? 'start' : centerFraction >= 0.67 ? 'end' : 'center'
 }

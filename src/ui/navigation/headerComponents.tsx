@@ -22,8 +22,8 @@ const FADE_HEIGHT = 24
 
 /** Fades out the content under a transparent header, so that the title stays readable. Doesn't blur anything. */
 export function HeaderBlur({ color, fadeHeight = FADE_HEIGHT }: { color: string; fadeHeight?: number }) {
-  const header = useContext(HeaderHeightContext) ?? 0
-  return <GradualFade edge="top" height={header + fadeHeight} solid={header} color={color} />
+  const headerHeight = useContext(HeaderHeightContext) ?? 0
+  return <GradualFade edge="top" height={headerHeight + fadeHeight} solid={headerHeight} color={color} />
 }
 
 interface SheetScreenOptions {

@@ -9,11 +9,11 @@ interface Probe {
   start: number
   layouts: number
   composerRenders: number
-  frameRenders: number
+  sessionFrameRenders: number
   willCount: number
   didCount: number
-  composerTimes: number[]
-  frameTimes: number[]
+  composerRenderTimes: number[]
+  sessionFrameRenderTimes: number[]
   events: string[]
   timer: ReturnType<typeof setTimeout>
 }
@@ -47,11 +47,11 @@ export function startKeyboardProbe(transition: KeyboardTransition, firstEvent?: 
       start: now(),
       layouts: 0,
       composerRenders: 0,
-      frameRenders: 0,
+      sessionFrameRenders: 0,
       willCount: 0,
       didCount: 0,
-      composerTimes: [],
-      frameTimes: [],
+      composerRenderTimes: [],
+      sessionFrameRenderTimes: [],
       events: [],
       timer: setTimeout(report, REPORT_AFTER_MS),
     }
@@ -91,16 +91,16 @@ export function noteComposerRender(): number {
  */
 export function noteFrameRender(): number {
   if (!running) return 0
-  running.frameRenders++
+  running.sessionFrameRenders++
   return now()
 }
 
 export function noteComposerRenderDone(renderStartedAt: number): void {
-  if (running && renderStartedAt) running.composerTimes.push(now() - renderStartedAt)
+  if (running && renderStartedAt) running.composerRenderTimes.push(now() - renderStartedAt)
 }
 
 export function noteFrameRenderDone(renderStartedAt: number): void {
-  if (running && renderStartedAt) running.frameTimes.push(now() - renderStartedAt)
+  if (running && renderStartedAt) running.sessionFrameRenderTimes.push(now() - renderStartedAt)
 }
 
 const formatTimes = (all: number[]) => (all.length ? `(${all.map(ms => ms.toFixed(1)).join('/')}ms)` : '')
@@ -115,8 +115,8 @@ function report(): void {
     `[tarn-perf] kbd ${probe.kind}`,
     `will${word}=${probe.willCount} did${word}=${probe.didCount}`,
     `layouts=${probe.layouts}`,
-    `composer-renders=${probe.composerRenders}${formatTimes(probe.composerTimes)}`,
-    `frame-renders=${probe.frameRenders}${formatTimes(probe.frameTimes)}`,
+    `composer-renders=${probe.composerRenders}${formatTimes(probe.composerRenderTimes)}`,
+    `frame-renders=${probe.sessionFrameRenders}${formatTimes(probe.sessionFrameRenderTimes)}`,
   ]
   if (probe.events.length) parts.push(`events=${probe.events.join(',')}`)
   // biome-ignore lint/suspicious/noConsole: this log line is the purpose of the probe

@@ -63,7 +63,7 @@ export function SearchField({
     focused.current = isFocused
     onFocusChange?.(isFocused)
   }
-  const clear = () => {
+  const clearOrClose = () => {
     if (onClose) {
       focused.current = false
       input.current?.blur()
@@ -96,7 +96,7 @@ export function SearchField({
           // Keep the focus in the field. Browsers would otherwise remove it before the press ends.
           onPointerDown={event => event.preventDefault()}
           style={({ pressed }) => [styles.clear, pressed && PRESSED_STYLE]}
-          onPress={clear}
+          onPress={clearOrClose}
         >
           <View style={glass && styles.dot}>
             <Icon name="close" size={glass ? 12 : 16} color={glass ? paper : muted} />

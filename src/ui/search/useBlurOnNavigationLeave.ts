@@ -31,11 +31,11 @@ export function useBlurOnNavigationLeave(
     if (input.current) lastAttached.current = input.current
   })
 
-  const blurField = useEffectEvent((always: boolean) => {
+  const blurField = useEffectEvent((evenWithoutFocus: boolean) => {
     const field = input.current ?? lastAttached.current
     const hadFocus = focused.current || field?.isFocused() === true
     focused.current = false
-    if (always || hadFocus) field?.blur()
+    if (evenWithoutFocus || hadFocus) field?.blur()
     if (hadFocus) dismissSearchKeyboard()
   })
 

@@ -141,7 +141,7 @@ function Panel(latestProps: PanelProps) {
     followsKeyboard: keyboardAware,
     draggable: enableDragToDismiss,
   })
-  const scroll: SheetExpansionControls = {
+  const expansionControls: SheetExpansionControls = {
     hasDetents: heights !== null,
     expanded: panel.expanded,
     expandToFull: () => panel.goTo(true),
@@ -185,10 +185,10 @@ function Panel(latestProps: PanelProps) {
             <SheetHeader {...displayedProps} />
           </SheetBackHandlerContext>
         </PanGestureArea>
-        <SheetExpansionContext value={scroll}>
+        <SheetExpansionContext value={expansionControls}>
           <RowErrorBoundary style={styles.fault}>
             {heights && scrollToExpand ? (
-              <ExpandSheetOnScroll scroll={scroll}>{children}</ExpandSheetOnScroll>
+              <ExpandSheetOnScroll scroll={expansionControls}>{children}</ExpandSheetOnScroll>
             ) : (
               children
             )}

@@ -86,12 +86,12 @@ function restoreFocus(closed: OpenWindow): void {
 
 function wrapTabFocus(event: KeyboardEvent<HTMLElement>): void {
   const root = event.currentTarget
-  const stops = [
+  const tabStops = [
     ...root.querySelectorAll<HTMLElement>('a, button, input, textarea, select, [tabindex]'),
   ].filter(
     element => element.tabIndex >= 0 && !element.matches(':disabled') && element.getClientRects().length > 0,
   )
-  const [edge, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
+  const [edge, next] = event.shiftKey ? [tabStops[0], tabStops.at(-1)] : [tabStops.at(-1), tabStops[0]]
   const focused = document.activeElement
   if (focused !== edge && !(event.shiftKey && focused === root)) return
   event.preventDefault()

@@ -8,12 +8,12 @@ export const SheetBackHandlerContext = createContext<SheetBackHandlerRef | null>
 
 /** While `onBack` is set, the system's back action calls it instead of closing the sheet. */
 export function useSheetBackHandler(onBack: (() => void) | null): void {
-  const sheet = useContext(SheetBackHandlerContext)
+  const backHandler = useContext(SheetBackHandlerContext)
   useLayoutEffect(() => {
-    if (!sheet || !onBack) return
-    sheet.current = onBack
+    if (!backHandler || !onBack) return
+    backHandler.current = onBack
     return () => {
-      sheet.current = null
+      backHandler.current = null
     }
-  }, [sheet, onBack])
+  }, [backHandler, onBack])
 }

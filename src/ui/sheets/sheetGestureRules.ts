@@ -6,13 +6,15 @@ type DetentTransition = 'dismiss' | 'collapse' | 'stay' | 'expand'
 
 /** How far a panel can be pulled up beyond its height. */
 const MAX_UPWARD_PULL = 28
-const UPWARD_RESISTANCE = 0.14
+const UPWARD_PULL_FACTOR = 0.14
 /** How far a finger has to move before a touch on the handle or the header becomes a drag. */
 export const MIN_SHEET_DRAG_DISTANCE = 6
 
 export function computeSheetDragOffset(fingerDistance: number): number {
   'worklet'
-  return fingerDistance >= 0 ? fingerDistance : Math.max(-MAX_UPWARD_PULL, fingerDistance * UPWARD_RESISTANCE)
+  return fingerDistance >= 0
+    ? fingerDistance
+    : Math.max(-MAX_UPWARD_PULL, fingerDistance * UPWARD_PULL_FACTOR)
 }
 
 /** Returns the height of a collapsed sheet while a finger pulls it up. */

@@ -147,8 +147,8 @@ export function useAnimatedSheetPanel(options: SheetPanelOptions) {
   })
   const motionStyle = useAnimatedStyle(() => {
     if (!config.useSlide) return { opacity: progress.get(), transform: [{ translateY: -lift.get() }] }
-    const hidden = (1 - progress.get()) * panelHeight.get()
-    return { opacity: 1, transform: [{ translateY: hidden + dragOffset.get() - lift.get() }] }
+    const hiddenHeight = (1 - progress.get()) * panelHeight.get()
+    return { opacity: 1, transform: [{ translateY: hiddenHeight + dragOffset.get() - lift.get() }] }
   })
   // When the keyboard opens, a tall panel shrinks at its top, so that its last field can still be scrolled into view.
   const availableHeight = options.windowHeight - options.topInset - TOP_GAP

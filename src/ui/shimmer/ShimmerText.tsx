@@ -49,17 +49,17 @@ export function ShimmerText({ text, style, color, highlight, spread, durationMs 
   const bandMotion = useAnimatedStyle(() => ({
     transform: [{ translateX: width * (-0.25 + 1.5 * progress.get()) - spread }],
   }))
-  const clear = withAlpha(highlight, 0)
-  const line = { numberOfLines: 1, maxFontSizeMultiplier: MAX_FONT_SCALE, style }
+  const transparentHighlight = withAlpha(highlight, 0)
+  const lineProps = { numberOfLines: 1, maxFontSizeMultiplier: MAX_FONT_SCALE, style }
   return (
     <TypedMaskedView
       accessible
       aria-label={text}
       style={{ flexShrink: 1 }}
-      maskElement={<Text {...line}>{text}</Text>}
+      maskElement={<Text {...lineProps}>{text}</Text>}
     >
       <Text
-        {...line}
+        {...lineProps}
         style={[style, { opacity: 0 }]}
         onTextLayout={({ nativeEvent }) => setWidth(Math.ceil(nativeEvent.lines[0]?.width ?? 0))}
       >
@@ -67,7 +67,11 @@ export function ShimmerText({ text, style, color, highlight, spread, durationMs 
       </Text>
       <View style={[StyleSheet.absoluteFill, { backgroundColor: color }]} />
       <Animated.View style={[styles.band, { width: 2 * spread }, bandMotion]}>
-        <Gradient towards="right" colors={[clear, highlight, clear]} style={StyleSheet.absoluteFill} />
+        <Gradient
+          towards="right"
+          colors={[transparentHighlight, highlight, transparentHighlight]}
+          style={StyleSheet.absoluteFill}
+        />
       </Animated.View>
     </TypedMaskedView>
   )

@@ -22,11 +22,11 @@ export function ShimmerText({ text, style, color, highlight, spread, durationMs 
     return () => sweep?.cancel()
   }, [spread, durationMs])
 
-  const clear = withAlpha(highlight, 0)
+  const transparentHighlight = withAlpha(highlight, 0)
   const filledLetters: object = {
     color: 'transparent',
     backgroundColor: color,
-    backgroundImage: `linear-gradient(90deg, ${clear}, ${highlight}, ${clear})`,
+    backgroundImage: `linear-gradient(90deg, ${transparentHighlight}, ${highlight}, ${transparentHighlight})`,
     backgroundSize: `${2 * spread}px 100%`,
     backgroundRepeat: 'no-repeat',
     backgroundClip: 'text',

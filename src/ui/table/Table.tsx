@@ -45,19 +45,19 @@ const FONT_SIZE = 13.5
 
 export function Table({ headers, rows, cellSize, initialRowCount = 20, refreshControl }: TableProps) {
   const [viewport, setViewport] = useState({ width: 0, height: 0 })
-  const [columns, setColumns] = useState<ColumnRange | null>(null)
-  const scale = useFontScale()
+  const [scrolledColumns, setScrolledColumns] = useState<ColumnRange | null>(null)
+  const fontScale = useFontScale()
   const { columnWidth } = cellSize
   const width = Math.max(headers.length * columnWidth, viewport.width)
-  const visibleColumns = columns ?? visibleColumnRange(0, viewport.width, columnWidth, headers.length)
-  const offsets = computeRowOffsets(rows, headers.length, cellSize, scale)
+  const visibleColumns = scrolledColumns ?? visibleColumnRange(0, viewport.width, columnWidth, headers.length)
+  const offsets = computeRowOffsets(rows, headers.length, cellSize, fontScale)
   const cells = { count: headers.length, cellSize }
   return (
     <View
       style={{ flex: 1 }}
       onLayout={({ nativeEvent: { layout } }) => {
         setViewport({ width: layout.width, height: layout.height })
-        setColumns(null)
+        setScrolledColumns(null)
       }}
     >
       {viewport.height > 0 && (
@@ -69,12 +69,12 @@ export function Table({ headers, rows, cellSize, initialRowCount = 20, refreshCo
           scrollEventThrottle={32}
           onScroll={({ nativeEvent: { contentOffset } }) => {
             const now = visibleColumnRange(contentOffset.x, viewport.width, columnWidth, headers.length)
-            if (now.from !== visibleColumns.from || now.to !== visibleColumns.to) setColumns(now)
+            if (now.from !== visibleColumns.from || now.to !== visibleColumns.to) setScrolledColumns(now)
           }}
         >
           <ColumnsContext value={visibleColumns}>
             <View role="table" style={{ width, height: viewport.height }}>
-              <Row texts={headers} {...cells} height={cellSize.minRowHeight * scale} isHeader />
+              <Row texts={headers} {...cells} height={cellSize.minRowHeight * fontScale} isHeader />
               <List
                 data={rows}
                 keyExtractor={(_, index) => String(index)}
@@ -104,29 +104,29 @@ export function Table({ headers, rows, cellSize, initialRowCount = 20, refreshCo
   )
 }
 
-function visibleColumnRange(x: number, width: number, columnWidth: number, count: number): ColumnRange {
+function visibleColumnRange(x: number, width: number, columnWidth: number, columnCount: number): ColumnRange {
   return {
     from: Math.max(0, Math.floor(x / columnWidth) - EXTRA_COLUMNS),
-    to: Math.min(count, Math.ceil((x + width) / columnWidth) + EXTRA_COLUMNS),
+    to: Math.min(columnCount, Math.ceil((x + width) / columnWidth) + EXTRA_COLUMNS),
   }
 }
 
 function computeRowOffsets(
   rows: TableProps['rows'],
-  columns: number,
+  columnCount: number,
   { columnWidth, minRowHeight, maxLines }: TableCellSize,
-  scale: number,
+  fontScale: number,
 ): number[] {
   // `columnsOf` returns the width of a text in characters. It has nothing to do with the columns of the table.
-  const characters = (columnWidth - CELL_PADDING_X) / (FONT_SIZE * 0.56 * scale)
+  const charactersPerLine = (columnWidth - CELL_PADDING_X) / (FONT_SIZE * 0.56 * fontScale)
   const needsMoreLines = (text: string) =>
-    text.length * 2 > characters && (columnsOf(text) > characters || text.includes('\n'))
-  const tallHeight = Math.max(minRowHeight, CELL_PADDING_Y + maxLines * LINE_HEIGHT) * scale
+    text.length * 2 > charactersPerLine && (columnsOf(text) > charactersPerLine || text.includes('\n'))
+  const tallHeight = Math.max(minRowHeight, CELL_PADDING_Y + maxLines * LINE_HEIGHT) * fontScale
   let end = 0
   const offsets = [0]
   for (const texts of rows) {
-    const isTall = maxLines > 1 && texts.some((text, index) => index < columns && needsMoreLines(text))
-    end += isTall ? tallHeight : minRowHeight * scale
+    const isTall = maxLines > 1 && texts.some((text, index) => index < columnCount && needsMoreLines(text))
+    end += isTall ? tallHeight : minRowHeight * fontScale
     offsets.push(end)
   }
   return offsets

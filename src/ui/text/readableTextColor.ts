@@ -32,18 +32,18 @@ const colorCaches = new WeakMap<Palette, Map<keyof Palette, string>>()
 
 /** Returns a color that is readable on paper, panels, sheets and raised surfaces. */
 export function readableTextColor(colors: Palette, textColorName: keyof Palette): string {
-  const role = OPAQUE_TONES.get(textColorName)
-  if (!role) return colors[textColorName]
+  const opaqueTone = OPAQUE_TONES.get(textColorName)
+  if (!opaqueTone) return colors[textColorName]
   const cache = colorCaches.get(colors) ?? new Map<keyof Palette, string>()
   colorCaches.set(colors, cache)
   const color =
-    cache.get(role) ??
+    cache.get(opaqueTone) ??
     adjustColorToContrast(
-      colors[role],
+      colors[opaqueTone],
       colors.surfaceRaised,
       colors.ink,
-      role === 'muted' ? SECONDARY_CONTRAST : MIN_CONTRAST,
+      opaqueTone === 'muted' ? SECONDARY_CONTRAST : MIN_CONTRAST,
     )
-  cache.set(role, color)
+  cache.set(opaqueTone, color)
   return color
 }

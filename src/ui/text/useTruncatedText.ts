@@ -13,18 +13,18 @@ export interface TruncatedText {
 
 /** While `expanded` is true, `isTruncated` keeps the result that was measured before. */
 export function useTruncatedText(text: string, maxLines: number, expanded: boolean): TruncatedText {
-  const [isCut, setCut] = useState(() => isProbablyTruncated(text, maxLines))
+  const [isOverLineLimit, setOverLineLimit] = useState(() => isProbablyTruncated(text, maxLines))
   const start = keepStartThatFitsLines(text, maxLines)
   const renderedText = expanded ? text : start
   return {
-    isTruncated: isCut || start !== text,
+    isTruncated: isOverLineLimit || start !== text,
     renderedText,
     textProps: {
       numberOfLines: expanded ? undefined : maxLines,
       onTextLayout: ({ nativeEvent }) => {
         const { lines: visibleLines } = nativeEvent
         if (!expanded)
-          setCut(
+          setOverLineLimit(
             visibleLines.length >= maxLines &&
               isTruncated(visibleLines, renderedText, Platform.OS === 'android'),
           )

@@ -6,18 +6,18 @@ import type { TruncatedText } from './useTruncatedText'
 export type { TruncatedText }
 
 export function useTruncatedText(text: string, maxLines: number, expanded: boolean): TruncatedText {
-  const [isCut, setCut] = useState(() => isProbablyTruncated(text, maxLines))
+  const [isOverLineLimit, setOverLineLimit] = useState(() => isProbablyTruncated(text, maxLines))
   const start = keepStartThatFitsLines(text, maxLines)
   const renderedText = expanded ? text : start
   return {
-    isTruncated: isCut || start !== text,
+    isTruncated: isOverLineLimit || start !== text,
     renderedText,
     textProps: {
       numberOfLines: expanded ? undefined : maxLines,
       onLayout: ({ nativeEvent }) => {
         const { target: element } = nativeEvent as unknown as { target?: HTMLElement }
         // Heights are rounded, hence the tolerance of 1.
-        if (element && !expanded) setCut(element.scrollHeight > element.clientHeight + 1)
+        if (element && !expanded) setOverLineLimit(element.scrollHeight > element.clientHeight + 1)
       },
     },
   }

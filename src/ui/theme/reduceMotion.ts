@@ -32,7 +32,7 @@ export function syncSystemReduceMotion(isReducedBySystem: boolean): void {
 function followSystem(): void {
   if (isFollowingSystem) return
   isFollowingSystem = true
-  const update = (answer: unknown) => syncSystemReduceMotion(Boolean(answer))
+  const update = (systemSetting: unknown) => syncSystemReduceMotion(Boolean(systemSetting))
   AccessibilityInfo.isReduceMotionEnabled?.().then(update, () => {})
   AccessibilityInfo.addEventListener?.('reduceMotionChanged', update)
 }

@@ -209,6 +209,6 @@ export function replaceAccentColor(originalPalette: Palette, accentColor: string
 
 export function createThemePalette(scheme: Scheme, theme: ThemeId, accentChoice: AccentChoice): Palette {
   const themePalettes = THEMES.find(candidate => candidate.id === theme)?.palettes ?? palettes
-  const chosen = ACCENTS.find(candidate => candidate.id === accentChoice)
-  return chosen ? replaceAccentColor(themePalettes[scheme], chosen[scheme]) : themePalettes[scheme]
+  const accent = ACCENTS.find(candidate => candidate.id === accentChoice)
+  return accent ? replaceAccentColor(themePalettes[scheme], accent[scheme]) : themePalettes[scheme]
 }

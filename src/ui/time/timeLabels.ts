@@ -11,10 +11,10 @@ const MAX_CACHED = 256
 const ageLabels = new Map<string, string>()
 const dateLabels = new Map<string, string>()
 
-function cachedLabel(cache: Map<string, string>, key: string, make: () => string): string {
+function cachedLabel(cache: Map<string, string>, key: string, createLabel: () => string): string {
   const cached = cache.get(key)
   if (cached !== undefined) return cached
-  const label = make()
+  const label = createLabel()
   cache.set(key, label)
   if (cache.size > MAX_CACHED) cache.delete(cache.keys().next().value!)
   return label
@@ -40,8 +40,8 @@ const FORMATTERS = {
   md: createDateFormatter({ month: 'short', day: 'numeric' }),
 }
 
-const formatDate = (form: keyof typeof FORMATTERS, moment: number, timestamp: number) =>
-  cachedLabel(dateLabels, `${form}:${formatLocale()}:${moment}`, () => FORMATTERS[form](timestamp))
+const formatDate = (format: keyof typeof FORMATTERS, minuteOrDay: number, timestamp: number) =>
+  cachedLabel(dateLabels, `${format}:${formatLocale()}:${minuteOrDay}`, () => FORMATTERS[format](timestamp))
 
 function calendarDay(timestamp: number): number {
   const date = new Date(timestamp)
@@ -65,8 +65,8 @@ function startOfToday(now: number): number {
 
 /** Returns the time for today, "Yesterday", the weekday within the last week, otherwise the month and day. */
 export function chatTime(timestamp: number, now: number): string {
-  const start = startOfToday(now)
-  if (timestamp >= start) return formatDate('t', Math.floor(timestamp / MINUTE), timestamp)
-  if (timestamp >= start - DAY) return t('Yesterday')
-  return formatDate(timestamp >= start - WEEKDAY_WINDOW ? 'w' : 'md', calendarDay(timestamp), timestamp)
+  const todayStart = startOfToday(now)
+  if (timestamp >= todayStart) return formatDate('t', Math.floor(timestamp / MINUTE), timestamp)
+  if (timestamp >= todayStart - DAY) return t('Yesterday')
+  return formatDate(timestamp >= todayStart - WEEKDAY_WINDOW ? 'w' : 'md', calendarDay(timestamp), timestamp)
 }

@@ -173,14 +173,14 @@ export class AgentRunner {
       prompt,
     )
     agent.turn = turn
-    const record: ThreadTurn = {
+    const turnRecord: ThreadTurn = {
       turnId: turn.id,
       state: 'requested',
       requestedAt: this.workspace.currentIsoTime(),
       startedAt: null,
       completedAt: null,
     }
-    threadStore.record({ type: 'thread.turn-changed', payload: { turn: record } })
+    threadStore.record({ type: 'thread.turn-changed', payload: { turn: turnRecord } })
     this.updateThreadSession(threadStore, { status: 'starting', activeTurnId: null })
     let outcome: { state: AgentTurnState; error?: string } = { state: 'completed' }
     try {
@@ -188,8 +188,11 @@ export class AgentRunner {
         if (!(error instanceof SupersededByPromptError)) throw error
         turn.prompt = error.prompt
       })
-      record.startedAt = this.workspace.currentIsoTime()
-      threadStore.record({ type: 'thread.turn-changed', payload: { turn: { ...record, state: 'running' } } })
+      turnRecord.startedAt = this.workspace.currentIsoTime()
+      threadStore.record({
+        type: 'thread.turn-changed',
+        payload: { turn: { ...turnRecord, state: 'running' } },
+      })
       this.updateThreadSession(threadStore, { status: 'running', activeTurnId: turn.id })
       const { provider, model } = turn.modelSelection
       turn.addThreadActivity('turn.started', 'Turn started', { provider, model })
@@ -211,7 +214,10 @@ export class AgentRunner {
       })
     const completedAt = this.workspace.currentIsoTime()
     // Phones load the thread again when the session becomes idle, so the end of the turn must be recorded first.
-    threadStore.record({ type: 'thread.turn-changed', payload: { turn: { ...record, state, completedAt } } })
+    threadStore.record({
+      type: 'thread.turn-changed',
+      payload: { turn: { ...turnRecord, state, completedAt } },
+    })
     agent.turn = null
     const next = agent.queue.shift()
     const status = state === 'interrupted' ? 'interrupted' : 'ready'

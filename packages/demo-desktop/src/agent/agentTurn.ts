@@ -5,7 +5,7 @@ import type { DemoDisk } from '../machine/demoDisk.ts'
 import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
 import type { AppMention, AttachmentReference, Thread, ThreadActivity } from '../workspace/workspaceTypes.ts'
 import type { ScriptedReply } from './scriptedReply.ts'
-import { reportToolCall, type ThreadActivityPayload, type ToolCall } from './toolCall.ts'
+import { formatToolCall, type ThreadActivityPayload, type ToolCall } from './toolCall.ts'
 
 /** Delay between two words of a reply, about the pace of a fast agent. */
 const WORD_DELAY_MS = 18
@@ -177,7 +177,7 @@ export class AgentTurn {
   /** Reports a tool call in the format of the thread's agent. Only edits are real: they change the file. */
   async simulateToolCall(toolCall: ToolCall, simulatedDurationMs = 400): Promise<void> {
     const { provider } = this.thread.modelSelection
-    const report = reportToolCall(provider, randomUUID(), this.cwd, toolCall)
+    const report = formatToolCall(provider, randomUUID(), this.cwd, toolCall)
     this.addThreadActivity('tool.started', report.summary, report.started)
     await this.wait(simulatedDurationMs)
     if (toolCall.do === 'edit') this.dependencies.disk.write(`${this.cwd}/${toolCall.path}`, toolCall.after)
@@ -279,24 +279,24 @@ export class AgentTurn {
 
   // ─────────────────────────────────────────────────────────────────────────────────────────────────────
 
-  private async askUser<Reply>(
+  private async askUser<Answer>(
     kind: 'approval' | 'user-input',
     summary: string,
     fields: ThreadActivityPayload,
-  ): Promise<Reply> {
+  ): Promise<Answer> {
     this.throwIfStoppedOrSuperseded()
     this.isSkippingWaits = false
     const requestId = randomUUID()
-    const reply = new Promise<Reply | null>(resolve => {
+    const answerPromise = new Promise<Answer | null>(resolve => {
       // The command handler has already validated the answer, so the cast is safe.
-      this.openRequests.set(requestId, answer => resolve(answer as Reply | null))
+      this.openRequests.set(requestId, answer => resolve(answer as Answer | null))
     })
     this.addThreadActivity(`${kind}.requested`, summary, {
       requestId,
       lifecycleGeneration: this.id,
       ...fields,
     })
-    const answer = await reply
+    const answer = await answerPromise
     const outcome = answer === null ? { cancelled: true } : { answer }
     this.addThreadActivity(`${kind}.resolved`, summary.replace(/\w+$/, 'answered'), { requestId, ...outcome })
     this.throwIfStoppedOrSuperseded()

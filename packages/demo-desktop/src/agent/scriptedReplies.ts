@@ -32,6 +32,6 @@ const triggerPatterns = scriptedReplies.flatMap(script =>
 /** Returns the script whose trigger matches the text, or the first script of `textReplies` if none does. */
 export function findScriptedReply(messageText: string): ScriptedReply {
   const normalizedText = messageText.toLowerCase().replaceAll('’', "'")
-  const matches = triggerPatterns.filter(call => call.pattern.test(normalizedText))
+  const matches = triggerPatterns.filter(candidate => candidate.pattern.test(normalizedText))
   return matches.sort((one, other) => other.length - one.length)[0]?.script ?? textReplies[0]!
 }

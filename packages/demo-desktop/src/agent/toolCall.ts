@@ -27,13 +27,13 @@ export interface ToolCallActivity {
  * Returns what a tool call looks like in the format of one agent program. `begin` is part of both activities, and `end`
  * only of the second one.
  */
-type FormatToolCall = (
+type ToolCallFormatter = (
   id: string,
   cwd: string,
-  work: ToolCall,
+  toolCall: ToolCall,
 ) => { begin: ThreadActivityPayload; end: ThreadActivityPayload }
 
-export function reportToolCall(
+export function formatToolCall(
   provider: string,
   id: string,
   cwd: string,
@@ -73,11 +73,11 @@ const toolSummaries: Record<ToolCall['do'], string> = {
 }
 
 /** Claude sends the tool's name and input when a call starts, and adds the result when the call ends. */
-const formatForClaude: FormatToolCall = (id, cwd, work) => {
-  const [toolName, input, output] = claudeToolCall(cwd, work)
+const formatForClaude: ToolCallFormatter = (id, cwd, toolCall) => {
+  const [toolName, input, output] = claudeToolCall(cwd, toolCall)
   const data = { toolName, toolUseId: id, input }
-  const failed = work.do === 'run' && (work.exitCode ?? 0) !== 0
-  const text = failed ? `${output}\nExit code: ${work.exitCode}` : output
+  const failed = toolCall.do === 'run' && (toolCall.exitCode ?? 0) !== 0
+  const text = failed ? `${output}\nExit code: ${toolCall.exitCode}` : output
   return {
     begin: { detail: `${toolName}: ${JSON.stringify(input)}`, data },
     end: { data: { ...data, result: { content: [{ type: 'text', text }], isError: failed } } },
@@ -87,31 +87,39 @@ const formatForClaude: FormatToolCall = (id, cwd, work) => {
 /** Also used for other agent programs, because their tools are similar to Claude's. */
 function claudeToolCall(
   cwd: string,
-  work: ToolCall,
+  toolCall: ToolCall,
 ): [tool: string, input: ThreadActivityPayload, output: string] {
-  switch (work.do) {
+  switch (toolCall.do) {
     case 'run':
       return [
         'Bash',
-        { command: work.command, ...(work.about && { description: work.about }) },
-        work.output || '(no output)',
+        { command: toolCall.command, ...(toolCall.about && { description: toolCall.about }) },
+        toolCall.output || '(no output)',
       ]
     case 'read':
-      return ['Read', { file_path: `${cwd}/${work.path}` }, work.content]
+      return ['Read', { file_path: `${cwd}/${toolCall.path}` }, toolCall.content]
     case 'search':
-      return ['Grep', { pattern: work.pattern, path: `${cwd}/${work.in}` }, work.found.join('\n')]
+      return ['Grep', { pattern: toolCall.pattern, path: `${cwd}/${toolCall.in}` }, toolCall.found.join('\n')]
     case 'edit':
-      return work.before
-        ? ['Edit', { file_path: `${cwd}/${work.path}`, ...replacedText(work) }, 'The file was updated.']
-        : ['Write', { file_path: `${cwd}/${work.path}`, content: work.after }, 'The file was created.']
+      return toolCall.before
+        ? [
+            'Edit',
+            { file_path: `${cwd}/${toolCall.path}`, ...createEditInput(toolCall) },
+            'The file was updated.',
+          ]
+        : [
+            'Write',
+            { file_path: `${cwd}/${toolCall.path}`, content: toolCall.after },
+            'The file was created.',
+          ]
     case 'look up':
-      return ['WebSearch', { query: work.query }, work.found]
+      return ['WebSearch', { query: toolCall.query }, toolCall.found]
     case 'fetch':
-      return ['WebFetch', { url: work.url, prompt: 'What does it say?' }, work.content]
+      return ['WebFetch', { url: toolCall.url, prompt: 'What does it say?' }, toolCall.content]
     case 'use':
-      return [`mcp__${work.server}__${work.tool}`, work.input, work.output]
+      return [`mcp__${toolCall.server}__${toolCall.tool}`, toolCall.input, toolCall.output]
     case 'delegate':
-      return ['Task', { description: work.title, prompt: work.prompt }, work.outcome]
+      return ['Task', { description: toolCall.title, prompt: toolCall.prompt }, toolCall.outcome]
   }
 }
 
@@ -119,38 +127,39 @@ function claudeToolCall(
  * Returns the changed lines as input for Claude's editing tool: `old_string` is the text before the edit, and
  * `new_string` the text after it.
  */
-function replacedText({ before, after }: { before: string; after: string }) {
-  const old = before.split('\n')
-  const now = after.split('\n')
+function createEditInput({ before, after }: { before: string; after: string }) {
+  const oldLines = before.split('\n')
+  const newLines = after.split('\n')
   let start = 0
-  while (start < old.length - 1 && start < now.length - 1 && old[start] === now[start]) start++
+  while (start < oldLines.length - 1 && start < newLines.length - 1 && oldLines[start] === newLines[start])
+    start++
   let end = 0
   while (
-    end < old.length - start - 1 &&
-    end < now.length - start - 1 &&
-    old.at(-1 - end) === now.at(-1 - end)
+    end < oldLines.length - start - 1 &&
+    end < newLines.length - start - 1 &&
+    oldLines.at(-1 - end) === newLines.at(-1 - end)
   ) {
     end++
   }
   // With an empty `old_string`, Claude's editing tool would create a new file. So include lines above the change until
   // there is some text.
-  const hasText = () => old.slice(start, old.length - end).some(line => line.trim())
+  const hasText = () => oldLines.slice(start, oldLines.length - end).some(line => line.trim())
   while (start > 0 && !hasText()) start--
   const cut = (lines: string[]) => lines.slice(start, lines.length - end).join('\n')
-  return { old_string: cut(old), new_string: cut(now) }
+  return { old_string: cut(oldLines), new_string: cut(newLines) }
 }
 
 /**
  * Codex sends an `item` when a tool call starts. When the call ends, it sends the item again, with the output and exit
  * code.
  */
-const formatForCodex: FormatToolCall = (id, cwd, work) => {
-  const item = (fields: ThreadActivityPayload, done: ThreadActivityPayload = {}) => ({
+const formatForCodex: ToolCallFormatter = (id, cwd, toolCall) => {
+  const reportItem = (fields: ThreadActivityPayload, resultFields: ThreadActivityPayload = {}) => ({
     begin: { data: { item: { id, ...fields, status: 'inProgress' } } },
-    end: { data: { item: { id, ...fields, ...done, status: 'completed' } } },
+    end: { data: { item: { id, ...fields, ...resultFields, status: 'completed' } } },
   })
   // Codex has no tools for reading and searching. It runs commands, and describes their purpose in `commandActions`.
-  const command = (
+  const reportCommand = (
     line: string,
     output: string,
     exitCode: number,
@@ -162,42 +171,50 @@ const formatForCodex: FormatToolCall = (id, cwd, work) => {
       cwd,
       commandActions,
     }
-    const { begin, end } = item(fields, { aggregatedOutput: output, exitCode, durationMs: 840 })
+    const { begin, end } = reportItem(fields, { aggregatedOutput: output, exitCode, durationMs: 840 })
     return { begin: { itemType: 'command_execution', ...begin }, end }
   }
-  switch (work.do) {
+  switch (toolCall.do) {
     case 'run':
-      return command(work.command, work.output, work.exitCode ?? 0, [
-        { type: 'unknown', command: work.command },
+      return reportCommand(toolCall.command, toolCall.output, toolCall.exitCode ?? 0, [
+        { type: 'unknown', command: toolCall.command },
       ])
     case 'read':
-      return command(`sed -n '1,200p' ${work.path}`, work.content, 0, [{ type: 'read', path: work.path }])
-    case 'search':
-      return command(`rg -n ${shellQuote(work.pattern)} ${work.in}`, work.found.join('\n'), 0, [
-        { type: 'search', query: work.pattern, path: work.in },
+      return reportCommand(`sed -n '1,200p' ${toolCall.path}`, toolCall.content, 0, [
+        { type: 'read', path: toolCall.path },
       ])
+    case 'search':
+      return reportCommand(
+        `rg -n ${shellQuote(toolCall.pattern)} ${toolCall.in}`,
+        toolCall.found.join('\n'),
+        0,
+        [{ type: 'search', query: toolCall.pattern, path: toolCall.in }],
+      )
     case 'edit': {
-      const type = work.before ? 'update' : 'add'
-      const diff = unifiedDiff(work.path, work.before, work.after)
-      return item({ type: 'fileChange', changes: [{ path: `${cwd}/${work.path}`, kind: { type }, diff }] })
+      const type = toolCall.before ? 'update' : 'add'
+      const diff = unifiedDiff(toolCall.path, toolCall.before, toolCall.after)
+      return reportItem({
+        type: 'fileChange',
+        changes: [{ path: `${cwd}/${toolCall.path}`, kind: { type }, diff }],
+      })
     }
     case 'look up':
-      return item({ type: 'webSearch', query: work.query })
+      return reportItem({ type: 'webSearch', query: toolCall.query })
     case 'fetch':
-      return command(`curl -s ${work.url}`, work.content, 0, [{ type: 'unknown' }])
+      return reportCommand(`curl -s ${toolCall.url}`, toolCall.content, 0, [{ type: 'unknown' }])
     case 'use':
-      return item(
-        { type: 'mcpToolCall', server: work.server, tool: work.tool, arguments: work.input },
-        { result: { content: [{ type: 'text', text: work.output }] } },
+      return reportItem(
+        { type: 'mcpToolCall', server: toolCall.server, tool: toolCall.tool, arguments: toolCall.input },
+        { result: { content: [{ type: 'text', text: toolCall.output }] } },
       )
     case 'delegate':
-      return item(
+      return reportItem(
         {
           type: 'collabAgentToolCall',
           tool: 'spawn_agent',
-          arguments: { title: work.title, prompt: work.prompt },
+          arguments: { title: toolCall.title, prompt: toolCall.prompt },
         },
-        { result: { content: work.outcome } },
+        { result: { content: toolCall.outcome } },
       )
   }
 }
@@ -207,12 +224,13 @@ const shellQuote = (text: string) =>
   text.includes("'") ? `"${text.replace(/[\\"$`]/g, character => `\\${character}`)}"` : `'${text}'`
 
 /** OpenCode writes tool names in lower case, and reports the status of a call in a `state` object. */
-const formatForOpenCode: FormatToolCall = (id, cwd, work) => {
-  const [claudeTool, input, output] = claudeToolCall(cwd, work)
+const formatForOpenCode: ToolCallFormatter = (id, cwd, toolCall) => {
+  const [claudeTool, input, output] = claudeToolCall(cwd, toolCall)
   const tool = claudeTool.toLowerCase()
   const data = { callID: id, tool, input, state: { status: 'running', input } }
-  const exit = work.do === 'run' ? (work.exitCode ?? 0) : undefined
-  const diff = work.do === 'edit' ? unifiedDiff(work.path, work.before, work.after) : undefined
+  const exit = toolCall.do === 'run' ? (toolCall.exitCode ?? 0) : undefined
+  const diff =
+    toolCall.do === 'edit' ? unifiedDiff(toolCall.path, toolCall.before, toolCall.after) : undefined
   return {
     begin: { data },
     end: {
@@ -231,11 +249,14 @@ const formatForOpenCode: FormatToolCall = (id, cwd, work) => {
  * Pi sends the tool's arguments when a call starts. When the call ends, it adds the diff of an edit, or the output of
  * any other tool.
  */
-const formatForPi: FormatToolCall = (id, cwd, work) => {
-  const [claudeTool, args, output] = claudeToolCall(cwd, work)
+const formatForPi: ToolCallFormatter = (id, cwd, toolCall) => {
+  const [claudeTool, args, output] = claudeToolCall(cwd, toolCall)
   const toolName = claudeTool.toLowerCase()
-  const details = work.do === 'edit' ? { diff: unifiedDiff(work.path, work.before, work.after) } : { output }
-  const exit = work.do === 'run' ? { exitCode: work.exitCode ?? 0 } : {}
+  const details =
+    toolCall.do === 'edit'
+      ? { diff: unifiedDiff(toolCall.path, toolCall.before, toolCall.after) }
+      : { output }
+  const exit = toolCall.do === 'run' ? { exitCode: toolCall.exitCode ?? 0 } : {}
   return {
     begin: { toolName, data: { toolCallId: id, toolName, args } },
     end: {
@@ -250,19 +271,21 @@ const formatForPi: FormatToolCall = (id, cwd, work) => {
 }
 
 /** The format of all other agents. Their common protocol calls a tool's input `rawInput` and its output `rawOutput`. */
-const formatForClientProtocol: FormatToolCall = (id, cwd, work) => {
-  const [claudeTool, input, output] = claudeToolCall(cwd, work)
+const formatForClientProtocol: ToolCallFormatter = (id, cwd, toolCall) => {
+  const [claudeTool, input, output] = claudeToolCall(cwd, toolCall)
   const data = {
     toolCallId: id,
-    kind: work.do,
+    kind: toolCall.do,
     rawInput: { _toolName: claudeTool.toLowerCase(), ...input, cwd },
   }
   const rawOutput =
-    work.do === 'run' ? { exitCode: work.exitCode ?? 0, stdout: output, stderr: '' } : { content: output }
+    toolCall.do === 'run'
+      ? { exitCode: toolCall.exitCode ?? 0, stdout: output, stderr: '' }
+      : { content: output }
   return { begin: { data }, end: { data: { ...data, rawOutput } } }
 }
 
-const formatters: ReadonlyMap<string, FormatToolCall> = new Map([
+const formatters: ReadonlyMap<string, ToolCallFormatter> = new Map([
   ['claudeAgent', formatForClaude],
   ['codex', formatForCodex],
   ['opencode', formatForOpenCode],

@@ -43,9 +43,10 @@ interface BrowserStreamDependencies {
 }
 
 export function agentBrowserEndpoints(dependencies: BrowserStreamDependencies): ApiEndpoints {
-  const viewers = new Map<WebSocket, string>()
+  const deviceIdsBySocket = new Map<WebSocket, string>()
   dependencies.pairing.onDeviceRevoked(deviceId => {
-    for (const [socket, owner] of viewers) if (owner === deviceId) socket.close(POLICY_VIOLATION)
+    for (const [socket, viewerDeviceId] of deviceIdsBySocket)
+      if (viewerDeviceId === deviceId) socket.close(POLICY_VIOLATION)
   })
   return {
     sockets: [
@@ -60,11 +61,11 @@ export function agentBrowserEndpoints(dependencies: BrowserStreamDependencies): 
             socket.close(SERVER_BROWSER_STREAM_UNAVAILABLE_CLOSE_CODE)
             return
           }
-          viewers.set(socket, deviceId)
+          deviceIdsBySocket.set(socket, deviceId)
           const stopStreaming = streamBrowser(socket, browser, readStreamOptions(url)!, dependencies)
           socket.on('error', () => socket.terminate())
           socket.on('close', () => {
-            viewers.delete(socket)
+            deviceIdsBySocket.delete(socket)
             stopStreaming()
           })
         },

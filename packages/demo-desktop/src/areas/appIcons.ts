@@ -58,14 +58,14 @@ const colors = [
 
 function drawIcon(name: string): Buffer {
   const hash = [...name].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) >>> 0, 7)
-  const isLight = shapes[hash % shapes.length]!
+  const isInShape = shapes[hash % shapes.length]!
   const [red, green, blue] = colors[(hash >>> 5) % colors.length]!
   const picture = paintPicture(ICON_SIZE_PX, ICON_SIZE_PX, (x, y) => {
     // Four samples per pixel keep the edges smooth.
     let light = 0
     for (const dx of [0.25, 0.75])
       for (const dy of [0.25, 0.75])
-        if (isLight(((x + dx) / ICON_SIZE_PX) * 2 - 1, ((y + dy) / ICON_SIZE_PX) * 2 - 1)) light += 0.25
+        if (isInShape(((x + dx) / ICON_SIZE_PX) * 2 - 1, ((y + dy) / ICON_SIZE_PX) * 2 - 1)) light += 0.25
     return [red + (255 - red) * light, green + (255 - green) * light, blue + (255 - blue) * light]
   })
   return encodePng(picture)

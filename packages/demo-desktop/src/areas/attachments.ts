@@ -31,19 +31,19 @@ export function openAttachmentStore(storage: DesktopStateStorage): AttachmentSto
   return storage.openValueStore<AttachmentReference[]>('attachments', () => [])
 }
 
-const uploadFolder = (folder: string) => path.join(folder, 'uploads')
+const uploadFolder = (dataFolder: string) => path.join(dataFolder, 'uploads')
 
-export function readAttachment(folder: string, id: string): Buffer {
-  return readFileSync(path.join(uploadFolder(folder), path.basename(id)))
+export function readAttachment(dataFolder: string, id: string): Buffer {
+  return readFileSync(path.join(uploadFolder(dataFolder), path.basename(id)))
 }
 
 export function attachmentEndpoints(
-  folder: string,
+  dataFolder: string,
   store: AttachmentStore,
   workspace: Workspace,
   rooms: { hasAttachment(attachmentId: string): boolean },
 ): ApiEndpoints {
-  const uploads = uploadFolder(folder)
+  const uploads = uploadFolder(dataFolder)
   mkdirSync(uploads, { recursive: true })
   const filePath = (id: string) => path.join(uploads, id)
   const isSent = (id: string) =>

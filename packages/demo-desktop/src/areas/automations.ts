@@ -19,10 +19,10 @@ import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
   asJsonObjectOrEmpty,
   type JsonObject,
-  readChoiceField,
   readListField,
   readNumberFieldOrDefault,
   readOptionalBooleanField,
+  readOptionalChoiceField,
   readOptionalTextField,
   readTextField,
 } from '../service/fields.ts'
@@ -62,12 +62,12 @@ export function automationEndpoints({
   clock,
   projectAgents,
 }: AutomationDependencies): ApiEndpoints {
-  const watches = new WatchedSourceChecker(workspace, clock)
+  const sourceChecker = new WatchedSourceChecker(workspace, clock)
   const scheduler = new AutomationScheduler(store, {
     workspace,
     agents,
     createWorktree,
-    watches,
+    sourceChecker,
     clock,
     projectAgents,
   })
@@ -134,8 +134,8 @@ export function automationEndpoints({
     if (payload.watch !== undefined) fields.watch = payload.watch === null ? null : readWatch(payload.watch)
     const enabled = readOptionalBooleanField(payload, 'enabled')
     if (enabled !== undefined) fields.enabled = enabled
-    const runtimeMode = readChoiceField(payload, 'runtimeMode', AGENT_PERMISSION_MODES)
-    const worktreeMode = readChoiceField(payload, 'worktreeMode', WORKTREE_MODES)
+    const runtimeMode = readOptionalChoiceField(payload, 'runtimeMode', AGENT_PERMISSION_MODES)
+    const worktreeMode = readOptionalChoiceField(payload, 'worktreeMode', WORKTREE_MODES)
     if (runtimeMode) fields.runtimeMode = runtimeMode
     if (worktreeMode) fields.worktreeMode = worktreeMode
     if (payload.acknowledgedRisks !== undefined)
@@ -158,13 +158,16 @@ export function automationEndpoints({
         const requestId = readTextField(payload, 'requestId')
         const existing = store.current.definitions.find(({ id }) => id === store.current.requested[requestId])
         if (existing) return existing
-        readChoiceField(payload, 'interactionMode', ['default', 'plan'])
-        readChoiceField(payload, 'mode', ['standalone'])
+        readOptionalChoiceField(payload, 'interactionMode', ['default', 'plan'])
+        readOptionalChoiceField(payload, 'mode', ['standalone'])
         const fields = readTaskFields(payload)
         for (const name of ['projectId', 'name', 'prompt', 'schedule', 'modelSelection'] as const) {
           if (fields[name] === undefined) throw new RequestError(`"${name}" is missing.`)
         }
-        const task = { ...newTask(randomUUID(), workspace.currentIsoTime()), ...fields } as AutomationTask
+        const task = {
+          ...newTaskDefaults(randomUUID(), workspace.currentIsoTime()),
+          ...fields,
+        } as AutomationTask
         checkRisksAcknowledged(task)
         return saveTask(task, { requestId })
       },
@@ -174,9 +177,9 @@ export function automationEndpoints({
         const task = { ...before, ...fields }
         checkRisksAcknowledged(task)
         // Enabling a disabled task resets its failures.
-        const isNewTry = fields.enabled === true && !before.enabled
-        if (isNewTry) validateSchedule(task.schedule, clock.now())
-        return saveTask(isNewTry ? { ...task, disabledReason: null, consecutiveFailureCount: 0 } : task)
+        const isReenabled = fields.enabled === true && !before.enabled
+        if (isReenabled) validateSchedule(task.schedule, clock.now())
+        return saveTask(isReenabled ? { ...task, disabledReason: null, consecutiveFailureCount: 0 } : task)
       },
       'automation.delete'(payload) {
         const id = readTextField(payload, 'id')
@@ -204,7 +207,8 @@ export function automationEndpoints({
         const task = requestedTask(payload)
         if (task.proposalState !== 'pending')
           throw new RequestError('This suggestion was already accepted or dismissed.')
-        const isAccepted = readChoiceField(payload, 'resolution', ['accepted', 'dismissed']) === 'accepted'
+        const isAccepted =
+          readOptionalChoiceField(payload, 'resolution', ['accepted', 'dismissed']) === 'accepted'
         const proposalState = isAccepted ? null : 'dismissed'
         return { definition: saveTask({ ...task, proposalState, enabled: isAccepted }) }
       },
@@ -237,7 +241,7 @@ export function automationEndpoints({
           .map(({ externalId, name, prompt, schedule, provider }) =>
             saveTask(
               {
-                ...newTask(randomUUID(), workspace.currentIsoTime()),
+                ...newTaskDefaults(randomUUID(), workspace.currentIsoTime()),
                 projectId,
                 name,
                 prompt,
@@ -274,7 +278,7 @@ const hasSameSchedule = (a: AutomationTask, b: AutomationTask) =>
 
 const listsForPhone = ({ definitions, runs }: StoredAutomations) => ({ definitions, runs })
 
-function newTask(id: string, createdAt: string) {
+function newTaskDefaults(id: string, createdAt: string) {
   return {
     id,
     enabled: true,

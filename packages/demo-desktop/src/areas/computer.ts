@@ -7,9 +7,9 @@ import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
   asJsonObjectOrEmpty,
   type JsonObject,
-  readChoiceField,
   readListField,
   readNumberFieldOrDefault,
+  readOptionalChoiceField,
   readOptionalTextField,
   readTextField,
 } from '../service/fields.ts'
@@ -45,8 +45,8 @@ export function computerEndpoints(
    * is active, so that agents pause.
    */
   const withScreenControl =
-    <Answer>(act: (payload: JsonObject) => Answer) =>
-    (payload: JsonObject): Answer => {
+    <Result>(act: (payload: JsonObject) => Result) =>
+    (payload: JsonObject): Result => {
       if (availability().kind !== 'available' || isTurnedOff('input')) {
         throw new RequestError('Screen control is turned off on this computer.', { code: 'CONTROL_OFF' })
       }
@@ -91,7 +91,7 @@ export function computerEndpoints(
         if (clicks !== 1 && clicks !== 2) throw new RequestError('"clickCount" must be 1 or 2.')
         screen.click(
           readPoint(payload),
-          readChoiceField(payload, 'button', ['left', 'right']) ?? 'left',
+          readOptionalChoiceField(payload, 'button', ['left', 'right']) ?? 'left',
           clicks,
         )
       }),
@@ -143,7 +143,7 @@ const isInRange = (position: number, length: number) => position >= 0 && positio
 
 function readModifiers(payload: JsonObject): ModifierKeys {
   const modifiers = readListField(payload, 'modifiers')
-  const unknown = modifiers.find(each => !MODIFIERS.includes(String(each)))
-  if (unknown !== undefined) throw new RequestError(`There is no modifier "${unknown}".`)
+  const unknownModifier = modifiers.find(each => !MODIFIERS.includes(String(each)))
+  if (unknownModifier !== undefined) throw new RequestError(`There is no modifier "${unknownModifier}".`)
   return Object.fromEntries(modifiers.map(each => [String(each), true]))
 }

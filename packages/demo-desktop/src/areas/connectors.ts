@@ -55,7 +55,7 @@ export interface ConnectorEndpoints extends ApiEndpoints {
   isServerConnected(serverName: string): boolean
 }
 
-export function createConnectors(
+export function createConnectorEndpoints(
   storage: DesktopStateStorage,
   settings: DesktopSettingsStore,
   signIns: SignInPageServer,
@@ -172,9 +172,9 @@ function readTarget(payload: JsonObject): ConnectionTarget {
   const checked = normalizeMcpConnectorUrl(readTextField(payload, 'url'))
   if (!checked.ok) throw new RequestError(checked.reason)
   const { url, apiKey } = splitMcpConnectorUrlApiKey(checked.url)
-  const keyInAddress = apiKey ? { keyInAddress: apiKey.value } : {}
+  const optionalKeyField = apiKey ? { keyInAddress: apiKey.value } : {}
   const preset = MCP_CONNECTOR_PRESETS.find(each => each.url === url)
-  if (preset) return { ...presetTarget(preset), ...keyInAddress }
+  if (preset) return { ...presetTarget(preset), ...optionalKeyField }
   const name = readOptionalTextField(payload, 'name')?.trim() || defaultMcpConnectorName(url)
   if (name.length > MCP_CONNECTOR_MAX_NAME_LENGTH) throw new RequestError('"name" is too long.')
   return {
@@ -182,7 +182,7 @@ function readTarget(payload: JsonObject): ConnectionTarget {
     name,
     url,
     server: sampleMcpServers[new URL(url).hostname] ?? unreachableMcpServer,
-    ...keyInAddress,
+    ...optionalKeyField,
   }
 }
 

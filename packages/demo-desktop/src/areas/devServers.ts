@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import type { Clock } from '../clock.ts'
-import { decodeHtml } from '../machine/decodeHtml.ts'
+import { decodeWebText } from '../machine/decodeWebText.ts'
 import type { DevServerRunner } from '../machine/devServerRunner.ts'
 import type { ApiEndpoints, HttpRequest, HttpResponse } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
@@ -84,9 +84,9 @@ export function devServerEndpoints(
         if (response.headers.has(name)) headers[name] = response.headers.get(name)!
       const { location } = headers
       if (location) {
-        const next = URL.parse(location, response.url)
-        if (next?.origin !== session.origin) throw new Error(`It redirects to ${location}.`)
-        headers.location = prefix + next.pathname + next.search + next.hash
+        const redirectUrl = URL.parse(location, response.url)
+        if (redirectUrl?.origin !== session.origin) throw new Error(`It redirects to ${location}.`)
+        headers.location = prefix + redirectUrl.pathname + redirectUrl.search + redirectUrl.hash
       }
       const bytes = Buffer.from(await response.arrayBuffer())
       const type = headers['content-type']?.toLowerCase() ?? ''
@@ -152,22 +152,22 @@ function storeCookies(cookies: PreviewSession['cookies'], setCookieHeaders: stri
     const [, name, value = ''] = /^([^=;]+)=([^;]*)/.exec(cookie) ?? []
     if (!name) continue
     const [, age] = /;\s*max-age=([^;]*)/i.exec(cookie) ?? []
-    const [, end = ''] = /;\s*expires=([^;]*)/i.exec(cookie) ?? []
+    const [, expires = ''] = /;\s*expires=([^;]*)/i.exec(cookie) ?? []
     cookies.delete(name)
     // A cookie without "max-age" and "expires" never expires here.
-    if (age === undefined ? !(Date.parse(end) <= Date.now()) : Number(age) > 0) cookies.set(name, value)
+    if (age === undefined ? !(Date.parse(expires) <= Date.now()) : Number(age) > 0) cookies.set(name, value)
     if (cookies.size > MAX_COOKIES) cookies.delete([...cookies.keys()][0]!)
   }
 }
 
 /** Makes URLs that start with a slash work in the preview: "/app.js" becomes `prefix` + "/app.js". */
 function rewriteUrls(bytes: Buffer, type: string, origin: string, prefix: string): Buffer | string {
-  if (/javascript/.test(type)) return rewriteScriptUrls(decodeHtml(bytes, type), prefix)
-  if (/css/.test(type)) return rewriteStyleUrls(decodeHtml(bytes, type), prefix)
+  if (/javascript/.test(type)) return rewriteScriptUrls(decodeWebText(bytes, type), prefix)
+  if (/css/.test(type)) return rewriteStyleUrls(decodeWebText(bytes, type), prefix)
   if (!/html/.test(type)) return bytes
-  const address = `(<[a-z][^<>]*?\\s(?:src|href|action|poster)\\s*=\\s*["']?)(?:${RegExp.escape(origin)})?/(?!/)`
-  const page = decodeHtml(bytes, type)
-    .replace(new RegExp(address, 'gi'), `$1${prefix}/`)
+  const urlAttributePattern = `(<[a-z][^<>]*?\\s(?:src|href|action|poster)\\s*=\\s*["']?)(?:${RegExp.escape(origin)})?/(?!/)`
+  const page = decodeWebText(bytes, type)
+    .replace(new RegExp(urlAttributePattern, 'gi'), `$1${prefix}/`)
     .replace(
       /(<script\b[^>]*>)([\s\S]*?)(<\/script>)/gi,
       (_, start, script, end) => start + rewriteScriptUrls(script, prefix) + end,

@@ -60,7 +60,7 @@ export function fileLibraryEndpoints(
     return {}
   }
 
-  function findFolder(id: string) {
+  function getFolder(id: string) {
     const folder = store.current.folders.find(each => each.id === id)
     if (!folder) throw new RequestError(`There is no folder ${id}.`, { code: 'NOT_FOUND' })
     return folder
@@ -86,25 +86,27 @@ export function fileLibraryEndpoints(
           return size === item.size ? item : { ...item, size, updatedAt: timestamp() }
         })
         const knownPaths = new Set(items.map(item => item.path))
-        const newItems = disk.listFilesRecursively(LIBRARY_FOLDER).flatMap((name): FileLibraryItem[] => {
-          const file = `${LIBRARY_FOLDER}/${name}`
-          if (knownPaths.has(file)) return []
-          return [
-            {
-              id: `found-${name}`,
-              title: path.posix.basename(name),
-              mimeType: mimeTypeOf(name).split(';', 1)[0] ?? '',
-              size: disk.readBytes(file).length,
-              path: file,
-              favorite: false,
-              folderId: null,
-              trashedAt: null,
-              updatedAt: timestamp(),
-              kind: 'file',
-              source: 'user:import',
-            },
-          ]
-        })
+        const newItems = disk
+          .listFilesRecursively(LIBRARY_FOLDER)
+          .flatMap((relativePath): FileLibraryItem[] => {
+            const file = `${LIBRARY_FOLDER}/${relativePath}`
+            if (knownPaths.has(file)) return []
+            return [
+              {
+                id: `found-${relativePath}`,
+                title: path.posix.basename(relativePath),
+                mimeType: mimeTypeOf(relativePath).split(';', 1)[0] ?? '',
+                size: disk.readBytes(file).length,
+                path: file,
+                favorite: false,
+                folderId: null,
+                trashedAt: null,
+                updatedAt: timestamp(),
+                kind: 'file',
+                source: 'user:import',
+              },
+            ]
+          })
         store.record({ items: [...items, ...newItems], folders })
         return {}
       },
@@ -112,7 +114,7 @@ export function fileLibraryEndpoints(
       'library.move'(payload) {
         const folderId = readOptionalTextField(payload, 'folderId') ?? null
         // Throws if the folder doesn't exist.
-        if (folderId) findFolder(folderId)
+        if (folderId) getFolder(folderId)
         return updateItems(payload, () => ({ folderId }))
       },
       'library.rename'(payload) {
@@ -143,14 +145,14 @@ export function fileLibraryEndpoints(
         return folder
       },
       'library.renameFolder'(payload) {
-        const { id } = findFolder(readTextField(payload, 'id'))
+        const { id } = getFolder(readTextField(payload, 'id'))
         const { items, folders } = store.current
         const title = readTitle(payload)
         store.record({ items, folders: folders.map(each => (each.id === id ? { id, title } : each)) })
         return {}
       },
       'library.deleteFolder'(payload) {
-        const { id } = findFolder(readTextField(payload, 'id'))
+        const { id } = getFolder(readTextField(payload, 'id'))
         const { items, folders } = store.current
         store.record({
           items: items.map(item => (item.folderId === id ? { ...item, folderId: null } : item)),

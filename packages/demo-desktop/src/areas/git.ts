@@ -38,7 +38,7 @@ export function gitEndpoints(
       .split('\n')
       .filter(Boolean)
       .map(line => line.split('\0'))
-    const main = refs.find(([ref]) => ref === 'refs/remotes/origin/HEAD')?.[3]
+    const defaultBranch = refs.find(([ref]) => ref === 'refs/remotes/origin/HEAD')?.[3]
     return refs.flatMap(([ref = '', head, worktree]) => {
       if (ref.endsWith('/HEAD')) return []
       const isRemote = ref.startsWith('refs/remotes/')
@@ -47,7 +47,7 @@ export function gitEndpoints(
         {
           name,
           current: head === '*',
-          isDefault: name === (isRemote ? `origin/${main}` : (main ?? 'main')),
+          isDefault: name === (isRemote ? `origin/${defaultBranch}` : (defaultBranch ?? 'main')),
           isRemote,
           ...(worktree && { worktreePath: disk.toDemoPath(worktree) }),
         },
@@ -70,7 +70,7 @@ export function gitEndpoints(
         .slice(line.startsWith('u') ? 10 : 8)
         .join(' ')
     const changed = new Set(statusLines.filter(line => /^[1u] /.test(line)).map(pathOf))
-    const counts = new Map<string, { insertions: number; deletions: number }>()
+    const lineCountsByPath = new Map<string, { insertions: number; deletions: number }>()
     if (changed.size > 0) {
       // `git diff` would lock the index, which the next request may need. `git diff-index` doesn't, but it also lists
       // unchanged files, so ignore files that aren't in `changed`.
@@ -79,7 +79,7 @@ export function gitEndpoints(
         const [added, removed, ...path] = line.split('\t')
         const name = path.join('\t')
         if (changed.has(name))
-          counts.set(name, { insertions: Number(added) || 0, deletions: Number(removed) || 0 })
+          lineCountsByPath.set(name, { insertions: Number(added) || 0, deletions: Number(removed) || 0 })
       }
     }
     for (const path of valuesAfter('? ')) {
@@ -88,7 +88,7 @@ export function gitEndpoints(
       if (!content) continue
       // Plain desktops don't count the lines of new files.
       const insertions = plain || content.includes(0) ? 0 : content.toString().split('\n').length - 1
-      counts.set(path, { insertions, deletions: 0 })
+      lineCountsByPath.set(path, { insertions, deletions: 0 })
     }
     const [branch] = valuesAfter('# branch.head ')
     // For example "+1 -2": one commit ahead of the upstream and two behind. Missing if the branch has no upstream.
@@ -96,8 +96,8 @@ export function gitEndpoints(
     const [aheadCount = 0, behindCount = 0] = upstream?.split(' ').map(count => Math.abs(Number(count))) ?? []
     return {
       branch: branch === '(detached)' ? null : branch,
-      hasWorkingTreeChanges: counts.size > 0,
-      workingTree: { files: [...counts].map(([path, count]) => ({ path, ...count })) },
+      hasWorkingTreeChanges: lineCountsByPath.size > 0,
+      workingTree: { files: [...lineCountsByPath].map(([path, count]) => ({ path, ...count })) },
       hasUpstream: upstream !== undefined,
       aheadCount,
       behindCount,
@@ -149,13 +149,13 @@ export function gitEndpoints(
     if (unstagedPath !== undefined || paths.length === 0)
       throw new RequestError(`pathspec '${unstagedPath ?? ''}' did not match any staged file`)
     const otherPaths = staged.filter(file => !paths.includes(file.at(-1)!)).flat()
-    const index = (await git.runCommand(cwd, 'write-tree')).trim()
+    const savedIndexTree = (await git.runCommand(cwd, 'write-tree')).trim()
     try {
       if (otherPaths.length > 0)
         await git.runCommand(cwd, '--literal-pathspecs', 'reset', '--quiet', '--', ...otherPaths)
       await git.runCommand(cwd, 'commit', '--quiet', '--message', subject)
     } finally {
-      if (otherPaths.length > 0) await git.runCommand(cwd, 'read-tree', index)
+      if (otherPaths.length > 0) await git.runCommand(cwd, 'read-tree', savedIndexTree)
     }
   }
 
@@ -340,14 +340,14 @@ interface NewFile {
 function newFileDiff({ mode, content: bytes }: NewFile, path: string): string {
   const name = quotePath(`b/${path}`)
   const blob = createHash('sha1').update(`blob ${bytes.length}\0`).update(bytes).digest('hex')
-  const kind = `diff --git ${quotePath(`a/${path}`)} ${name}\nnew file mode ${mode}\n`
-  const head = `${kind}index 0000000..${blob.slice(0, 7)}\n`
-  if (bytes.includes(0)) return `${head}Binary files /dev/null and ${name} differ\n`
+  const modeHeader = `diff --git ${quotePath(`a/${path}`)} ${name}\nnew file mode ${mode}\n`
+  const header = `${modeHeader}index 0000000..${blob.slice(0, 7)}\n`
+  if (bytes.includes(0)) return `${header}Binary files /dev/null and ${name} differ\n`
   const content = bytes.toString()
-  if (!content) return head
+  if (!content) return header
   const rows = content.replace(/\n$/, '').split('\n')
   const end = content.endsWith('\n') ? '' : '\\ No newline at end of file\n'
-  return `${head}--- /dev/null\n+++ ${name}\n@@ -0,0 +1,${rows.length} @@\n${rows.map(row => `+${row}\n`).join('')}${end}`
+  return `${header}--- /dev/null\n+++ ${name}\n@@ -0,0 +1,${rows.length} @@\n${rows.map(row => `+${row}\n`).join('')}${end}`
 }
 
 const splitNonEmpty = (output: string, separator: string) => output.split(separator).filter(Boolean)

@@ -36,9 +36,9 @@ export function guestShareEndpoints(
   const shares = storage.openStore<Share[], ShareEvent>(
     'guest-shares',
     () => [],
-    (now, event) => {
-      const changed = event.type === 'upsert' ? event.share.threadId : event.threadId
-      const others = now.filter(share => share.threadId !== changed)
+    (currentShares, event) => {
+      const changedThreadId = event.type === 'upsert' ? event.share.threadId : event.threadId
+      const others = currentShares.filter(share => share.threadId !== changedThreadId)
       return event.type === 'upsert' ? [...others, event.share] : others
     },
   )

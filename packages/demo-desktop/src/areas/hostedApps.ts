@@ -29,7 +29,7 @@ export interface HostedAppEndpoints extends ApiEndpoints {
   startSignIn(slug: string, caller: RequestingDevice): string
 }
 
-export function createHostedApps(
+export function createHostedAppEndpoints(
   storage: DesktopStateStorage,
   settings: DesktopSettingsStore,
   signIns: SignInPageServer,

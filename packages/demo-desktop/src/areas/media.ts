@@ -145,18 +145,18 @@ export function mediaGenerationEndpoints({
     if (existing) return existing
 
     const job = { ...readJob(fields), jobId: `tarn_${randomUUID()}`, key, asked: requestHash }
-    const today = store.current.filter(
+    const recentJobs = store.current.filter(
       ({ key: idempotencyKey, createdAt }) => idempotencyKey && createdAt > clock.now() - DAY_MS,
     )
-    if (today.length >= MAX_JOBS_PER_DAY) throw mediaError('insufficient_credits', 402)
+    if (recentJobs.length >= MAX_JOBS_PER_DAY) throw mediaError('insufficient_credits', 402)
     if (!job.fails) saveResult(job.jobId, createPicture(fields, job))
     store.record([...store.current, job])
     return job
   }
 
   function readJob(fields: JsonObject): Omit<Job, 'jobId'> {
-    const unknown = Object.keys(fields).find(name => !JOB_FIELDS.has(name))
-    if (unknown) throw mediaError('invalid_request', 400, `Unknown field "${unknown}".`)
+    const unknownField = Object.keys(fields).find(name => !JOB_FIELDS.has(name))
+    if (unknownField) throw mediaError('invalid_request', 400, `Unknown field "${unknownField}".`)
     const prompt = readTextField(fields, 'prompt').trim()
     if (!prompt || prompt.length > MAX_PROMPT_LENGTH) throw mediaError('invalid_request', 400)
     const model = MODELS.find(({ id }) => id === fields.modelId)
@@ -249,12 +249,12 @@ export function mediaGenerationEndpoints({
     if (!Number.isInteger(limit) || limit < 1 || limit > 99) throw mediaError('invalid_limit', 400)
     if (kind !== null && kind !== 'image' && kind !== 'video') throw mediaError('invalid_kind', 400)
     const cursor = params.get('cursor')
-    const last = cursor === null ? null : findJob(cursor)
-    if (last === undefined) throw mediaError('invalid_cursor', 400)
+    const cursorJob = cursor === null ? null : findJob(cursor)
+    if (cursorJob === undefined) throw mediaError('invalid_cursor', 400)
     const older = store.current
       .filter(job => (!kind || job.kind === kind) && statusOf(job) === 'completed')
       .sort(byNewest)
-      .filter(job => !last || byNewest(last, job) < 0)
+      .filter(job => !cursorJob || byNewest(cursorJob, job) < 0)
     const jobs = older.slice(0, limit)
     return {
       account: ACCOUNT,
@@ -353,7 +353,7 @@ function decodePicture(value: unknown): RgbaPicture {
  */
 function createEditableCheck(mask: RgbaPicture, { width, height }: RgbaPicture): (pixel: number) => boolean {
   if (mask.width !== width || mask.height !== height) throw mediaError('mask_size_mismatch', 400)
-  const isPainted = (pixel: number) => mask.pixels[pixel * 4 + 3]! < 128
-  for (let pixel = 0; pixel < width * height; pixel++) if (isPainted(pixel)) return isPainted
+  const isEditable = (pixel: number) => mask.pixels[pixel * 4 + 3]! < 128
+  for (let pixel = 0; pixel < width * height; pixel++) if (isEditable(pixel)) return isEditable
   throw mediaError('empty_mask', 400)
 }

@@ -40,7 +40,7 @@ export class PairingManager {
   private readonly codes = new Map<string, PairingCode>()
   private readonly redeemedCallbacks = new Map<string, () => void>()
   private readonly socketTokens = new Map<string, { deviceId: string; expiresAt: number }>()
-  private readonly connections = new Map<symbol, string>()
+  private readonly deviceIdsByConnection = new Map<symbol, string>()
   private readonly revokedListeners = new Set<(deviceId: string) => void>()
 
   constructor(storage: DesktopStateStorage, clock: Clock) {
@@ -91,20 +91,20 @@ export class PairingManager {
   }
 
   /** Called when a device has opened its WebSocket. The returned function must be called when the socket closes. */
-  trackDeviceConnection(deviceId: string): Stop {
+  markDeviceConnected(deviceId: string): Stop {
     const connection = Symbol(deviceId)
-    this.connections.set(connection, deviceId)
+    this.deviceIdsByConnection.set(connection, deviceId)
     const lastConnectedAt = new Date(this.clock.now()).toISOString()
     this.devices.record(
       this.devices.current.map(device => (device.id === deviceId ? { ...device, lastConnectedAt } : device)),
     )
     return () => {
-      this.connections.delete(connection)
+      this.deviceIdsByConnection.delete(connection)
     }
   }
 
   isDeviceConnected(deviceId: string): boolean {
-    return [...this.connections.values()].includes(deviceId)
+    return [...this.deviceIdsByConnection.values()].includes(deviceId)
   }
 
   redeemableCodes(): PairingCode[] {
@@ -123,8 +123,8 @@ export class PairingManager {
     const code = this.codes.get(pairingCode)
     const now = this.clock.now()
     const { redeemed } = code ?? {}
-    const isKnown = ({ tokenMark }: PairedDevice) => tokenMark === hashToken(redeemed!.sessionToken)
-    if (redeemed && now - redeemed.at <= RETRY_WINDOW_MS && this.devices.current.some(isKnown)) {
+    const isStillPaired = ({ tokenMark }: PairedDevice) => tokenMark === hashToken(redeemed!.sessionToken)
+    if (redeemed && now - redeemed.at <= RETRY_WINDOW_MS && this.devices.current.some(isStillPaired)) {
       return { sessionToken: redeemed.sessionToken, expiresAt: null }
     }
     if (!code || code.redeemed || code.expiresAt <= now) {

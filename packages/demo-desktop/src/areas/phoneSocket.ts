@@ -25,7 +25,7 @@ export function phoneSocketEndpoints(
         rejectionStatus: url => webSocketRejectionStatus(url, instanceId),
         connect(socket, caller) {
           callers.set(socket, caller)
-          const markDisconnected = pairing.trackDeviceConnection(caller.deviceId)
+          const markDisconnected = pairing.markDeviceConnected(caller.deviceId)
           socket.on('close', () => {
             callers.delete(socket)
             markDisconnected()

@@ -5,7 +5,7 @@ import { createRequire } from 'node:module'
 import path from 'node:path'
 import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import { readDocumentInWorker } from '../documents/readDocumentInWorker.ts'
-import { decodeHtml } from '../machine/decodeHtml.ts'
+import { decodeWebText } from '../machine/decodeWebText.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
 import type { ApiEndpoints, HttpResponse } from '../service/endpoints.ts'
 import type { FileAccessControl } from '../workspace/fileAccessControl.ts'
@@ -50,7 +50,7 @@ export function filePreviewEndpoints(workspace: Workspace, fileAccess: FileAcces
           if (file !== page && !isInPageFolder) return { status: 404 }
           const bytes = disk.readBytes(file)
           const isPage = mimeTypeOf(file).startsWith('text/html')
-          return previewResponse(isPage ? guardedPage(decodeHtml(bytes)) : bytes, file, {
+          return previewResponse(isPage ? guardedPage(decodeWebText(bytes)) : bytes, file, {
             ...headersOfOthers({ libraries: true }),
             'content-security-policy': PAGE_POLICY,
           })

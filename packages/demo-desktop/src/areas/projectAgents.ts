@@ -15,8 +15,8 @@ import type { ApiEndpoints, RequestHandler } from '../service/endpoints.ts'
 import {
   asJsonObjectOrEmpty,
   type JsonObject,
-  readChoiceField,
   readOptionalBooleanField,
+  readOptionalChoiceField,
   readOptionalTextField,
   readTextField,
 } from '../service/fields.ts'
@@ -117,14 +117,17 @@ export function projectAgentEndpoints(
         if (!agent) return { config: null, coordinatorStatus: 'stopped', workers: [] }
         const { documents: _, linkedProjectIds: __, workerThreadIds: ___, ...config } = agent
         const workers = projectAgents.workerThreadsOf(agent).map(worker => {
-          const isDone = !isThreadRunning(worker) && worker.latestTurn
+          const finishedTurn = !isThreadRunning(worker) && worker.latestTurn
           const lastReply = worker.messages?.findLast(({ role }) => role === 'assistant')?.text ?? ''
           return {
             threadId: worker.id,
             title: worker.title,
             needsYou: Boolean(worker.hasPendingApprovals || worker.hasPendingUserInput),
             settledAt: isThreadRunning(worker) ? null : (worker.latestTurn?.completedAt ?? worker.createdAt),
-            ...(isDone && { settleOutcome: isDone.state, resultSummary: lastReply.slice(0, 200) }),
+            ...(finishedTurn && {
+              settleOutcome: finishedTurn.state,
+              resultSummary: lastReply.slice(0, 200),
+            }),
             createdAt: worker.createdAt,
             updatedAt: worker.updatedAt,
           }
@@ -153,7 +156,8 @@ export function projectAgentEndpoints(
         if (expectedRevision !== before?.revision)
           throw new RequestError('The agent was changed in the meantime.', { code: 'CONFLICT' })
         const config = readConfig(payload)
-        const agentKind = readChoiceField(payload, 'agentKind', ['tarnbot', 'hub']) ?? before?.agentKind
+        const agentKind =
+          readOptionalChoiceField(payload, 'agentKind', ['tarnbot', 'hub']) ?? before?.agentKind
         const instructions = readOptionalTextField(payload, 'importedInstructions')?.trim() ?? ''
         if (instructions.length > MAX_INSTRUCTIONS_LENGTH)
           throw new RequestError('The instructions are too long.')
@@ -344,7 +348,7 @@ function readConfig(payload: JsonObject): Partial<ProjectAgent> {
   if (name !== undefined && (!name || name.length > MAX_NAME_LENGTH))
     throw new RequestError('A name has 1 to 160 characters.')
   const goal = readOptionalTextField(payload, 'goal')
-  const userLocale = readChoiceField(payload, 'userLocale', ['en', 'zh-CN'])
+  const userLocale = readOptionalChoiceField(payload, 'userLocale', ['en', 'zh-CN'])
   const records = ['coordinatorProviderOptions', 'limits'] as const
   const flags = ['autoMemoryEnabled', 'captureEnabled', 'libraryPushOnChange'] as const
   return {
@@ -377,9 +381,9 @@ function readConfig(payload: JsonObject): Partial<ProjectAgent> {
 
 function readWorkerRouting(value: unknown): WorkerAgentSettings {
   const routing = asJsonObjectOrEmpty(value)
-  const runtimeMode = readChoiceField(routing, 'runtimeMode', AGENT_PERMISSION_MODES)
+  const runtimeMode = readOptionalChoiceField(routing, 'runtimeMode', AGENT_PERMISSION_MODES)
   return {
-    environment: readChoiceField(routing, 'environment', ['local']) ?? 'local',
+    environment: readOptionalChoiceField(routing, 'environment', ['local']) ?? 'local',
     ...(routing.modelSelection !== undefined && {
       modelSelection: readModelSelection(routing.modelSelection),
     }),

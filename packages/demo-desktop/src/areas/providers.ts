@@ -17,19 +17,19 @@ export function providerEndpoints(
     sampleAgentProviders.map(instance => {
       const { models: _, usage: __, ...status } = instance
       const readiness = isDisabled(instance) ? { state: 'error', reason: 'disabled' } : instance.readiness
-      const signedIn = readiness.state === 'ready'
+      const isReady = readiness.state === 'ready'
       return {
         ...status,
         enabled: !isDisabled(instance),
         readiness,
-        status: signedIn ? 'ready' : 'error',
-        available: signedIn,
+        status: isReady ? 'ready' : 'error',
+        available: isReady,
         authStatus:
-          readiness.state === 'needsLogin' ? 'unauthenticated' : signedIn ? 'authenticated' : 'unknown',
+          readiness.state === 'needsLogin' ? 'unauthenticated' : isReady ? 'authenticated' : 'unknown',
       }
     })
 
-  const modelsOf = (instance: AgentProvider) => {
+  const modelCatalogOf = (instance: AgentProvider) => {
     const { provider, instanceId, models, readiness } = instance
     const source = readiness.state === 'notInstalled' ? 'not-installed' : 'runtime'
     const defaultModel = models[0]?.slug
@@ -68,7 +68,7 @@ export function providerEndpoints(
       'provider.getCatalogSnapshot': () => ({
         providers: statuses(),
         modelsByInstance: Object.fromEntries(
-          sampleAgentProviders.map(each => [each.instanceId, modelsOf(each)]),
+          sampleAgentProviders.map(each => [each.instanceId, modelCatalogOf(each)]),
         ),
       }),
       'provider.listModels'(payload) {
@@ -77,7 +77,7 @@ export function providerEndpoints(
         const instance = sampleAgentProviders.find(
           each => each.provider === provider && each.instanceId === instanceId,
         )
-        return instance ? modelsOf(instance) : { models: [], source: 'not-installed' }
+        return instance ? modelCatalogOf(instance) : { models: [], source: 'not-installed' }
       },
       'provider.prewarmRuntime': () => ({}),
       'server.refreshProviders': () => ({ providers: statuses() }),

@@ -65,12 +65,12 @@ export class SignInPageServer {
             const texts = textsFor(request.headers['accept-language'])
             const key = url.pathname.slice(SIGN_IN_PATH.length)
             const signIn = this.findPendingSignIn(key)
-            if (!signIn) return renderPage(texts, texts.over, '', 404)
+            if (!signIn) return renderPage(texts, texts.expiredTitle, '', 404)
             if (signIn.skipsConfirmation) return this.completeSignIn(key, signIn, texts)
             return renderPage(
               texts,
-              texts.asks(signIn.serviceName),
-              `<p>${texts.what}</p><form method="post"><button>${texts.allow}</button></form>`,
+              texts.connectTitle(signIn.serviceName),
+              `<p>${texts.explanation}</p><form method="post"><button>${texts.allow}</button></form>`,
             )
           },
         },
@@ -81,7 +81,9 @@ export class SignInPageServer {
             const texts = textsFor(request.headers['accept-language'])
             const key = url.pathname.slice(SIGN_IN_PATH.length)
             const signIn = this.findPendingSignIn(key)
-            return signIn ? this.completeSignIn(key, signIn, texts) : renderPage(texts, texts.over, '', 404)
+            return signIn
+              ? this.completeSignIn(key, signIn, texts)
+              : renderPage(texts, texts.expiredTitle, '', 404)
           },
         },
       ],
@@ -100,29 +102,29 @@ export class SignInPageServer {
   ): HttpResponse {
     this.pendingSignIns.delete(key)
     onAllowed()
-    return renderPage(texts, texts.done(serviceName), `<p>${texts.back}</p>`)
+    return renderPage(texts, texts.connectedTitle(serviceName), `<p>${texts.closeHint}</p>`)
   }
 }
 
 const english = {
   language: 'en',
-  asks: (name: string) => `Tarn wants to use ${name}`,
-  what: 'This is a demo sign-in page. No account is used, and nothing leaves this computer.',
+  connectTitle: (name: string) => `Tarn wants to use ${name}`,
+  explanation: 'This is a demo sign-in page. No account is used, and nothing leaves this computer.',
   allow: 'Allow',
-  done: (name: string) => `${name} is connected`,
-  back: 'You can close this page and go back to Tarn.',
-  over: 'This sign-in link has expired or was already used',
+  connectedTitle: (name: string) => `${name} is connected`,
+  closeHint: 'You can close this page and go back to Tarn.',
+  expiredTitle: 'This sign-in link has expired or was already used',
 }
 type PageTexts = typeof english
 
 const chinese: PageTexts = {
   language: 'zh',
-  asks: name => `Tarn 想使用 ${name}`,
-  what: '这是演示用的登录页面：不涉及任何账号，也没有数据离开这台电脑。',
+  connectTitle: name => `Tarn 想使用 ${name}`,
+  explanation: '这是演示用的登录页面：不涉及任何账号，也没有数据离开这台电脑。',
   allow: '允许',
-  done: name => `已连接 ${name}`,
-  back: '可以关闭此页面，返回 Tarn。',
-  over: '此登录已使用或已过期',
+  connectedTitle: name => `已连接 ${name}`,
+  closeHint: '可以关闭此页面，返回 Tarn。',
+  expiredTitle: '此登录已使用或已过期',
 }
 
 const textsFor = (languages = '') => (/^zh/i.test(languages) ? chinese : english)

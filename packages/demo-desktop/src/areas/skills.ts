@@ -20,13 +20,13 @@ interface SkillFile {
 
 export function writeSkillFile(disk: DemoDisk, folder: string, skill: SkillFile): void {
   const { name, title, description, body = `# ${name}`, manualOnly } = skill
-  const head = [
+  const frontmatterLines = [
     `name: ${name}`,
     ...(title ? [`title: ${title}`] : []),
     `description: ${JSON.stringify(description)}`,
     ...(manualOnly ? ['disable-model-invocation: true'] : []),
   ]
-  disk.write(`${folder}/SKILL.md`, `---\n${head.join('\n')}\n---\n\n${body.trim()}\n`)
+  disk.write(`${folder}/SKILL.md`, `---\n${frontmatterLines.join('\n')}\n---\n\n${body.trim()}\n`)
 }
 
 export function skillEndpoints(disk: DemoDisk): ApiEndpoints {
@@ -67,12 +67,12 @@ export function assertFolderExists(disk: DemoDisk, folder: string | undefined): 
   if (folder !== undefined && !disk.isFolder(folder)) throw new RequestError(`There is no folder ${folder}.`)
 }
 
-function parseSkill(file: string, folder: string, path: string, scope: string) {
-  const [, head = ''] = /^---\n(.*?)\n---\n/s.exec(file) ?? []
-  const field = (name: string) => new RegExp(`^${name}: (.+)$`, 'm').exec(head)?.[1]
+function parseSkill(content: string, folderName: string, path: string, scope: string) {
+  const [, frontmatter = ''] = /^---\n(.*?)\n---\n/s.exec(content) ?? []
+  const field = (name: string) => new RegExp(`^${name}: (.+)$`, 'm').exec(frontmatter)?.[1]
   const title = field('title')
   return {
-    name: field('name') ?? folder,
+    name: field('name') ?? folderName,
     path,
     scope,
     enabled: field('disable-model-invocation') !== 'true',

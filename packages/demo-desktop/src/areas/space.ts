@@ -3,10 +3,10 @@
 import type { ApiEndpoints, HttpRequest } from '../service/endpoints.ts'
 import {
   type JsonObject,
-  readChoiceField,
   readListField,
   readNumberFieldOrDefault,
   readOptionalBooleanField,
+  readOptionalChoiceField,
   readOptionalTextField,
   readTextField,
 } from '../service/fields.ts'
@@ -47,11 +47,11 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
   }
 
   function changePage(payload: JsonObject): StoredSpacePage {
-    const op = readChoiceField(payload, 'op', ['create', 'update', 'pin', 'trash', 'restore'])
+    const op = readOptionalChoiceField(payload, 'op', ['create', 'update', 'pin', 'trash', 'restore'])
     if (op === 'create') return createPage(payload)
     const { page } = requestedPage(payload)
     if (payload.expectedRevision !== page.revision) throw revisionConflictError()
-    const change = (operation: string, fields: object) =>
+    const addRevision = (operation: string, fields: object) =>
       space.addPageRevision(page.id, { author: LOCAL_USER, operation, ...fields })
     switch (op) {
       case 'update': {
@@ -59,7 +59,7 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
         const content = readOptionalTextField(payload, 'content')
         if (title === undefined && content === undefined)
           throw new RequestError('There is nothing to change.')
-        return change(content === undefined ? 'rename' : 'update', {
+        return addRevision(content === undefined ? 'rename' : 'update', {
           ...(title !== undefined && { page: { title } }),
           ...(content !== undefined && { held: { content } }),
         })
@@ -67,12 +67,12 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
       case 'pin': {
         const pinned = readOptionalBooleanField(payload, 'pinned')
         if (pinned === undefined) throw new RequestError('"pinned" must be true or false.')
-        return change(pinned ? 'pin' : 'unpin', { page: { pinned } })
+        return addRevision(pinned ? 'pin' : 'unpin', { page: { pinned } })
       }
       case 'trash':
-        return change('trash', { page: { trashedAt: timestamp() } })
+        return addRevision('trash', { page: { trashedAt: timestamp() } })
       case 'restore':
-        return change('restore', { page: { trashedAt: null } })
+        return addRevision('restore', { page: { trashedAt: null } })
       default:
         throw new RequestError('"op" is missing.')
     }
@@ -91,7 +91,7 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
     const sourceThreadId = readOptionalTextField(payload, 'sourceThreadId') ?? null
     if (sourceThreadId && !workspace.findThreadStore(sourceThreadId))
       throw new RequestError('There is no such chat.')
-    const kind = readChoiceField(payload, 'kind', SPACE_PAGE_KINDS)
+    const kind = readOptionalChoiceField(payload, 'kind', SPACE_PAGE_KINDS)
     const content = readOptionalTextField(payload, 'content')
     return space.createPage(
       { title: readTitle(payload), kind, spaceId, parentPageId, sourceThreadId, content },
@@ -116,8 +116,8 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
     },
     'pages.mutate'(payload) {
       const requestId = readTextField(payload, 'requestId')
-      const before = space.currentState.done[requestId]
-      if (before) return pageResponse(space.getPage(before))
+      const changedPageId = space.currentState.done[requestId]
+      if (changedPageId) return pageResponse(space.getPage(changedPageId))
       const changed = changePage(payload)
       space.updateState({ done: { ...space.currentState.done, [requestId]: changed.page.id } })
       return pageResponse(changed)
@@ -151,7 +151,7 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
       const { page } = requestedPage(payload)
       const id = readTextField(payload, 'commentId')
       if (!/^[\w-]+$/.test(id)) throw new RequestError('"commentId" isn’t a valid id.')
-      const isSaved = readChoiceField(payload, 'op', ['save', 'delete']) === 'save'
+      const isSaved = readOptionalChoiceField(payload, 'op', ['save', 'delete']) === 'save'
       const saved = isSaved ? [{ id, thread: readTextField(payload, 'thread') }] : []
       space.updatePage(page.id, storedPage => ({
         ...storedPage,
@@ -169,7 +169,7 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
   function resolveDrafts(payload: JsonObject) {
     const { page, held: pageContent, drafts } = requestedPage(payload)
     if (readTextField(payload, 'op') !== 'resolve') throw new RequestError('"op" must be "resolve".')
-    const action = readChoiceField(payload, 'action', ['accept', 'discard'])
+    const action = readOptionalChoiceField(payload, 'action', ['accept', 'discard'])
     const ids = readListField(payload, 'draftIds')
     const chosen = drafts.filter(({ id, status }) => status === 'open' && ids.includes(id))
     if (!action || chosen.length === 0 || chosen.length < ids.length)

@@ -8,8 +8,8 @@ import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
   asJsonObjectOrEmpty,
   type JsonObject,
-  readChoiceField,
   readListField,
+  readOptionalChoiceField,
   readOptionalTextField,
   readTextField,
 } from '../service/fields.ts'
@@ -26,12 +26,12 @@ export function tarnbotRoomEndpoints(
   uploads: AttachmentStore,
   storage: DesktopStateStorage,
 ): ApiEndpoints {
-  const createdRooms = new RequestDeduplicator(
+  const createDeduplicator = new RequestDeduplicator(
     storage,
     'created-rooms',
     'This request id belongs to another request.',
   )
-  const sentMessages = new RequestDeduplicator(storage, 'sent-into-rooms', 'tarnbot.message_conflict')
+  const sendDeduplicator = new RequestDeduplicator(storage, 'sent-into-rooms', 'tarnbot.message_conflict')
   const readIds = (payload: JsonObject, name: string) =>
     readListField(payload, name).map(id => readTextField({ id }, 'id'))
 
@@ -72,18 +72,19 @@ export function tarnbotRoomEndpoints(
         return { room: roomResponse(room), replies: rooms.streamingReplies(room) }
       },
       'tarnbotRoom.create': payload =>
-        createdRooms.runOnce('create', payload, () => {
+        createDeduplicator.runOnce('create', payload, () => {
           const section = readOptionalTextField(payload, 'section')?.trim()
           const name = readTextField(payload, 'name').trim()
           if (name.length > MAX_NAME_LENGTH)
             throw new RequestError('The name of a room has at most 100 characters.')
-          const responder = readChoiceField(payload, 'responder', RESPONDERS) ?? 'lead'
+          const responder = readOptionalChoiceField(payload, 'responder', RESPONDERS) ?? 'lead'
           const fields = { name, ...(section && { section }), responder }
           return { id: rooms.createRoom(fields, readIds(payload, 'memberProjectIds')).id }
         }),
       'tarnbotRoom.update'(payload) {
         const roomId = readTextField(payload, 'roomId')
-        const responder = readChoiceField(payload, 'responder', RESPONDERS) ?? rooms.getRoom(roomId).responder
+        const responder =
+          readOptionalChoiceField(payload, 'responder', RESPONDERS) ?? rooms.getRoom(roomId).responder
         rooms.update(
           roomId,
           readIds(payload, 'memberProjectIds'),
@@ -93,7 +94,7 @@ export function tarnbotRoomEndpoints(
         return {}
       },
       'tarnbotRoom.send': payload =>
-        sentMessages.runOnce('send', payload, () => {
+        sendDeduplicator.runOnce('send', payload, () => {
           const messageText = readTextField(payload, 'text')
           const files = readListField(payload, 'attachments').map(each => findUpload(uploads, each))
           if (!messageText.trim() && files.length === 0) throw new RequestError('The message is empty.')

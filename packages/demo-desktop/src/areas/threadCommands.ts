@@ -7,8 +7,8 @@ import type { ApiEndpoints, CommandHandler } from '../service/endpoints.ts'
 import {
   asJsonObjectOrEmpty,
   type JsonObject,
-  readChoiceField,
   readListField,
+  readOptionalChoiceField,
   readOptionalTextField,
   readTextField,
 } from '../service/fields.ts'
@@ -164,7 +164,7 @@ function createCommandHandlers(
         id: readTextField(command, 'projectId'),
         title: readTextField(command, 'title'),
         workspaceRoot,
-        kind: readChoiceField(command, 'kind', PROJECT_KINDS) ?? 'project',
+        kind: readOptionalChoiceField(command, 'kind', PROJECT_KINDS) ?? 'project',
         isPinned: false,
         createdAt: at,
         updatedAt: at,
@@ -173,7 +173,7 @@ function createCommandHandlers(
     },
     'project.meta.update'(command) {
       const title = readOptionalTextField(command, 'title')
-      const kind = readChoiceField(command, 'kind', PROJECT_KINDS)
+      const kind = readOptionalChoiceField(command, 'kind', PROJECT_KINDS)
       const changed = {
         ...(title && { title }),
         ...(kind && { kind }),
@@ -187,7 +187,7 @@ function createCommandHandlers(
       const source = workspace.findThreadStore(sourceId)?.current
       if (!source) throw new RequestError(`There is no thread ${sourceId}.`, { code: 'NOT_FOUND' })
       const through = readOptionalTextField(command, 'throughMessageId')
-      const environment = readChoiceField(command, 'envMode', ['worktree', 'local'])
+      const environment = readOptionalChoiceField(command, 'envMode', ['worktree', 'local'])
       if (environment && (environment === 'worktree') !== Boolean(command.worktreePath)) {
         throw new RequestError(`"worktreePath" doesn't match "envMode".`)
       }
@@ -228,7 +228,7 @@ function createCommandHandlers(
       // Ignore a message that has already arrived, even if it comes with a new command id.
       if (threadStore.current.messages.some(each => each.id === id)) return
       updateThread(threadStore, readRunSettings(command, threadStore.current))
-      readChoiceField(message, 'role', ['user'])
+      readOptionalChoiceField(message, 'role', ['user'])
       const mentions = readListField(message, 'mentions').map(each => readMention(isAppReachable, each))
       const attachments = readListField(message, 'attachments').map(each => findUpload(uploads, each))
       agents.send(
@@ -263,15 +263,15 @@ function createCommandHandlers(
       const { attachments, mentions } = edited
       // On a plain desktop, an edited message keeps its id.
       const id = plain ? messageId : randomUUID()
-      const again = { id, text: newText, attachments, ...(mentions && { mentions }) }
-      agents.send(threadStore, { ...again, createdAt: sentAt(command) }, false)
+      const resentMessage = { id, text: newText, attachments, ...(mentions && { mentions }) }
+      agents.send(threadStore, { ...resentMessage, createdAt: sentAt(command) }, false)
     },
     'thread.turn.interrupt': command => agents.interruptAndClearQueue(requestedThread(command).current.id),
     'thread.task.stop': command =>
       agents.stopBackgroundTask(requestedThread(command).current.id, readTextField(command, 'taskId')),
     'thread.approval.respond'(command) {
       const decisions: readonly ApprovalDecision[] = ['accept', 'acceptForSession', 'decline']
-      const decision = readChoiceField(command, 'decision', decisions) ?? 'decline'
+      const decision = readOptionalChoiceField(command, 'decision', decisions) ?? 'decline'
       forwardAnswer(agents, requestedThread(command), command, decision)
     },
     'thread.user-input.respond'(command) {
@@ -293,7 +293,7 @@ function createCommandHandlers(
           throw new RequestError(`This desktop doesn’t support "${name}".`)
       }
       const others = items.filter(item => item.key !== key)
-      const isPinned = readChoiceField(command, 'destination', ['pinned', 'default']) === 'pinned'
+      const isPinned = readOptionalChoiceField(command, 'destination', ['pinned', 'default']) === 'pinned'
       const sortOrder = Math.max(0, ...others.map(item => item.sortOrder + 1))
       workspace.sidebar.record({
         items: isPinned
@@ -315,13 +315,13 @@ function forwardAnswer(
   agents: AgentRunner,
   threadStore: ThreadStore,
   command: JsonObject,
-  reply: unknown,
+  answer: unknown,
 ): void {
   const requestId = readTextField(command, 'requestId')
   const pending = threadStore.current.pendingInteractions.find(each => each.requestId === requestId)
   const generation = readOptionalTextField(command, 'lifecycleGeneration')
   const isCurrent = pending && (!generation || generation === pending.lifecycleGeneration)
-  if (!isCurrent || !agents.submitUserAnswer(threadStore.current.id, requestId, reply)) {
+  if (!isCurrent || !agents.submitUserAnswer(threadStore.current.id, requestId, answer)) {
     throw new RequestError('This request is no longer open.', { code: 'NOT_PENDING' })
   }
 }
@@ -330,11 +330,13 @@ function readRunSettings(command: JsonObject, thread?: Thread) {
   return {
     modelSelection: command.modelSelection || !thread ? readModelSelection(command) : thread.modelSelection,
     runtimeMode:
-      readChoiceField(command, 'runtimeMode', AGENT_PERMISSION_MODES) ??
+      readOptionalChoiceField(command, 'runtimeMode', AGENT_PERMISSION_MODES) ??
       thread?.runtimeMode ??
       'approval-required',
     interactionMode:
-      readChoiceField(command, 'interactionMode', INTERACTION_MODES) ?? thread?.interactionMode ?? 'default',
+      readOptionalChoiceField(command, 'interactionMode', INTERACTION_MODES) ??
+      thread?.interactionMode ??
+      'default',
   }
 }
 

@@ -6,8 +6,8 @@ import { createSampleTodos } from '../samples/todos.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
   type JsonObject,
-  readChoiceField,
   readOptionalBooleanField,
+  readOptionalChoiceField,
   readOptionalTextField,
   readTextField,
 } from '../service/fields.ts'
@@ -28,10 +28,10 @@ export function todoEndpoints(
   const todos = storage.openStore<Todo[], TodoEvent>(
     'todos',
     () => createSampleTodos(clock.now()),
-    (now, event) => {
-      if (event.type === 'todo-deleted') return now.filter(({ id }) => id !== event.todoId)
-      const index = now.findIndex(({ id }) => id === event.todo.id)
-      return index < 0 ? [...now, event.todo] : now.with(index, event.todo)
+    (currentTodos, event) => {
+      if (event.type === 'todo-deleted') return currentTodos.filter(({ id }) => id !== event.todoId)
+      const index = currentTodos.findIndex(({ id }) => id === event.todo.id)
+      return index < 0 ? [...currentTodos, event.todo] : currentTodos.with(index, event.todo)
     },
   )
   const saveTodo = (todo: Todo) => {
@@ -70,7 +70,7 @@ export function todoEndpoints(
           title: readTitle(payload),
           ...(projectId && { projectId }),
           ...(dueDate && { dueDate }),
-          priority: readChoiceField(payload, 'priority', priorities) ?? 'none',
+          priority: readOptionalChoiceField(payload, 'priority', priorities) ?? 'none',
           createdAt: new Date(clock.now()).toISOString(),
         })
       },
@@ -78,13 +78,13 @@ export function todoEndpoints(
         const id = readTextField(payload, 'id')
         const before = todos.current.find(todo => todo.id === id)
         if (!before) throw new RequestError('This to-do is no longer there.', { code: 'NOT_FOUND' })
-        const { completedAt, ...open } = before
-        const priority = readChoiceField(payload, 'priority', priorities)
+        const { completedAt, ...openTodo } = before
+        const priority = readOptionalChoiceField(payload, 'priority', priorities)
         const projectId = readProjectId(payload)
         const dueDate = readDueDate(payload)
         const isDone = readOptionalBooleanField(payload, 'completed') ?? Boolean(completedAt)
         return saveTodo({
-          ...open,
+          ...openTodo,
           ...(payload.title !== undefined && { title: readTitle(payload) }),
           ...(priority && { priority }),
           ...(projectId && { projectId }),

@@ -36,7 +36,7 @@ export class AutomationScheduler {
   private readonly workspace: Workspace
   private readonly agents: AgentRunner
   private readonly createWorktree: CreateWorktree
-  private readonly watches: WatchedSourceChecker
+  private readonly sourceChecker: WatchedSourceChecker
   private readonly clock: Clock
   private readonly projectAgents: ProjectAgentRegistry
   private stopTimer: Stop = () => {}
@@ -44,19 +44,19 @@ export class AutomationScheduler {
 
   constructor(
     store: StateStore<StoredAutomations, AutomationEvent>,
-    { workspace, agents, createWorktree, watches, clock, projectAgents }: SchedulerDependencies,
+    { workspace, agents, createWorktree, sourceChecker, clock, projectAgents }: SchedulerDependencies,
   ) {
     this.store = store
     this.workspace = workspace
     this.agents = agents
     this.createWorktree = createWorktree
-    this.watches = watches
+    this.sourceChecker = sourceChecker
     this.clock = clock
     this.projectAgents = projectAgents
     // Runs that were active when the desktop was closed are marked as interrupted, because no agent continues them.
-    for (const startRun of store.current.runs) {
-      if (isAutomationRunActive(startRun))
-        this.saveRun({ ...startRun, status: 'interrupted', error: 'Tarn was closed.' })
+    for (const run of store.current.runs) {
+      if (isAutomationRunActive(run))
+        this.saveRun({ ...run, status: 'interrupted', error: 'Tarn was closed.' })
     }
     // Repeating tasks skip the runs that they missed while the desktop was closed. A one-time task that was missed runs
     // now.
@@ -81,8 +81,8 @@ export class AutomationScheduler {
 
   /** Returns the task with an updated `nextRunAt`, which is null if no run is planned. */
   withNextRunTime(task: AutomationTask): AutomationTask {
-    const runs = task.enabled && !task.archivedAt && task.proposalState !== 'pending'
-    return { ...task, nextRunAt: runs ? nextRunIsoTime(task.schedule, this.clock.now()) : null }
+    const isScheduled = task.enabled && !task.archivedAt && task.proposalState !== 'pending'
+    return { ...task, nextRunAt: isScheduled ? nextRunIsoTime(task.schedule, this.clock.now()) : null }
   }
 
   startRun(task: AutomationTask, trigger: string, changeSummary?: string): StoredAutomationRun {
@@ -152,7 +152,7 @@ export class AutomationScheduler {
   private runIfWatchedSourceChanged(task: AutomationTask): void {
     const ownRuns = this.store.current.runs.filter(({ automationId }) => automationId === task.id)
     const ownTurnIds = new Set(ownRuns.flatMap(({ turnId }) => turnId ?? []))
-    const check = this.watches.check(task, this.store.current.watched[task.id], ownTurnIds)
+    const check = this.sourceChecker.check(task, this.store.current.watched[task.id], ownTurnIds)
     this.store.record({ type: 'watched', automationId: task.id, watched: check.nextState })
     if (check.outcome === 'nothing') return
     if (check.outcome === 'change') {
@@ -336,7 +336,7 @@ interface SchedulerDependencies {
   workspace: Workspace
   agents: AgentRunner
   createWorktree: CreateWorktree
-  watches: WatchedSourceChecker
+  sourceChecker: WatchedSourceChecker
   clock: Clock
   projectAgents: ProjectAgentRegistry
 }
@@ -345,10 +345,10 @@ const MAX_SUMMARY_LENGTH = 160
 
 /** Returns the first paragraph of a reply, shortened and without Markdown characters. */
 function summarizeReply(reply: string): string {
-  const [start = ''] = reply.trim().split(/\n\s*\n/)
-  const plain = start
+  const [firstParagraph = ''] = reply.trim().split(/\n\s*\n/)
+  const plainText = firstParagraph
     .replace(/[*_`#>]/g, '')
     .replace(/\s+/g, ' ')
     .trim()
-  return plain.length > MAX_SUMMARY_LENGTH ? `${plain.slice(0, MAX_SUMMARY_LENGTH - 1)}…` : plain
+  return plainText.length > MAX_SUMMARY_LENGTH ? `${plainText.slice(0, MAX_SUMMARY_LENGTH - 1)}…` : plainText
 }

@@ -36,10 +36,10 @@ export class WatchedSourceChecker {
   check(
     { watch, projectId }: AutomationTask,
     previousState: WatchedSourceState | undefined,
-    ownTurns: ReadonlySet<string>,
+    ownTurnIds: ReadonlySet<string>,
   ): WatchedSourceCheckResult {
     const records = (watch?.sources ?? []).flatMap(source =>
-      this.readWatchedItems(source, projectId, ownTurns),
+      this.readWatchedItems(source, projectId, ownTurnIds),
     )
     const detected = evaluateStatefulWatchDetector({
       stateRule: watch?.state ?? { op: 'new_items' },
@@ -63,7 +63,7 @@ export class WatchedSourceChecker {
   private readWatchedItems(
     source: WatchSource,
     projectId: string,
-    ownTurns: ReadonlySet<string>,
+    ownTurnIds: ReadonlySet<string>,
   ): WatchedItem[] {
     const { disk } = this.workspace
     switch (source.type) {
@@ -81,7 +81,7 @@ export class WatchedSourceChecker {
           .filter(({ id }) => !source.threadId || source.threadId === id)
           .filter(
             ({ latestTurn, begunInTurnId = '' }) =>
-              !ownTurns.has(latestTurn!.turnId) && !ownTurns.has(begunInTurnId),
+              !ownTurnIds.has(latestTurn!.turnId) && !ownTurnIds.has(begunInTurnId),
           )
           .map(({ title, latestTurn }) => ({ id: latestTurn!.turnId, name: title, state: latestTurn!.state }))
       default:

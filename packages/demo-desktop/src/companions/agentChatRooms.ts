@@ -145,12 +145,12 @@ export class AgentChatRooms {
   update(
     id: string,
     memberIds: readonly string[],
-    expected: readonly string[],
+    expectedMemberIds: readonly string[],
     responder: RoomResponderRule,
   ): void {
     const room = this.getRoom(id)
     const visibleIds = room.members.filter(({ hidden }) => !hidden).map(member => member.id)
-    if ([...visibleIds].sort().join() !== [...expected].sort().join())
+    if ([...visibleIds].sort().join() !== [...expectedMemberIds].sort().join())
       throw createRoomError('members_changed')
     if (hasPendingReplies(room)) throw createRoomError('stop_first')
     this.validateMembers(memberIds, visibleIds)
@@ -258,14 +258,14 @@ export class AgentChatRooms {
       id => !pickedMemberIds.includes(id) && names.filter(name => name === this.nameOf(id)).length > 1,
     )
     if (isAmbiguous && pickedMemberIds.length === 0) throw createRoomError('ambiguous_name')
-    const named =
+    const addressedIds =
       pickedMemberIds.length > 0 && isAmbiguous
         ? pickedMemberIds
         : [...new Set([...pickedMemberIds, ...mentioned])]
     const byRule = { lead: visibleIds.slice(0, 1), everyone: visibleIds, mentions: [] }[room.responder]
-    const selected = named.length > 0 ? [...named] : byRule
+    const selected = addressedIds.length > 0 ? [...addressedIds] : byRule
     const available = selected.filter(id => this.projectAgents.canTarnbotReply(id))
-    if (available.length < selected.length && (named.length > 0 || available.length === 0))
+    if (available.length < selected.length && (addressedIds.length > 0 || available.length === 0))
       throw createRoomError('assistant_unavailable')
     return available
   }
@@ -320,10 +320,10 @@ export class AgentChatRooms {
     const { text, attachments } = line
     this.agents.send(threadStore, { id: randomUUID(), text, attachments }, false, { script })
     await this.agents.waitUntilIdle(threadId)
-    const now = this.store.current.find(({ id }) => id === room.id)
-    if (!now) return
+    const latestRoom = this.store.current.find(({ id }) => id === room.id)
+    if (!latestRoom) return
     const { latestTurn, session } = threadStore.current
-    const newLines = this.messagesInReply(now, running).map(
+    const newLines = this.messagesInReply(latestRoom, running).map(
       ({ id, text: lineText, createdAt }): ChatRoomMessage => ({
         id,
         senderId: memberId,

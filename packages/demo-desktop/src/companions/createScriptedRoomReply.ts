@@ -34,8 +34,8 @@ export function createScriptedRoomReply(request: RoomReplyRequest): ScriptedRepl
   return { triggers: [], description: '', run: turn => reply(request, turn) }
 }
 
-async function reply(prompt: RoomReplyRequest, turn: Parameters<ScriptedReply['run']>[0]): Promise<void> {
-  const { text, sender, otherMembers, repliesSinceUser, isForEveryone } = prompt
+async function reply(request: RoomReplyRequest, turn: Parameters<ScriptedReply['run']>[0]): Promise<void> {
+  const { text, sender, otherMembers, repliesSinceUser, isForEveryone } = request
   await turn.wait(600)
   const subject = text.replace(/@\S+/g, '').trim().split('\n')[0]!.slice(0, 70)
   const files = turn.prompt.attachments.map(({ name }) => `\`${name}\``)

@@ -31,17 +31,17 @@ export class RequestDeduplicator {
    * Runs `work`, or returns the stored response if the request was already completed. If `work` throws, nothing is
    * stored, so the phone can try again.
    */
-  runOnce<Answer>(tag: string, payload: JsonObject, work: () => Answer): Answer {
+  runOnce<Result>(tag: string, payload: JsonObject, work: () => Result): Result {
     const requestId = readTextField(payload, 'requestId')
     if (!requestId) throw new RequestError('"requestId" must not be empty.')
     const earlier = this.completed.current.find(each => each.requestId === requestId)
     if (earlier) {
       if (earlier.tag !== tag || !isDeepStrictEqual(earlier.payload, payload))
         throw new RequestError(this.conflictMessage)
-      return earlier.answer as Answer
+      return earlier.answer as Result
     }
-    const answer = work()
-    this.completed.record({ requestId, tag, payload, answer })
-    return answer
+    const result = work()
+    this.completed.record({ requestId, tag, payload, answer: result })
+    return result
   }
 }

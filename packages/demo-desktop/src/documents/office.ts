@@ -3,8 +3,8 @@ import path from 'node:path'
 import { parseXml, type XmlElement } from './xml.ts'
 import type { ReadZipEntry } from './zip.ts'
 
-export function readOfficeXmlPart(archive: ReadZipEntry, partName: string): XmlElement | null {
-  const bytes = archive(partName)
+export function readOfficeXmlPart(readEntry: ReadZipEntry, partName: string): XmlElement | null {
+  const bytes = readEntry(partName)
   return bytes && parseXml(bytes.toString('utf8'))
 }
 
@@ -18,7 +18,7 @@ export interface OfficePartRelationship {
 export function readOfficePartRelationships(archive: ReadZipEntry, part: string): OfficePartRelationship[] {
   const folder = path.posix.dirname(part)
   const relationships = readOfficeXmlPart(archive, `${folder}/_rels/${path.posix.basename(part)}.rels`)
-  return (relationships?.findDescendant('Relationships')?.childrenNamed('Relationship') ?? []).map(
+  return (relationships?.findChildByPath('Relationships')?.childrenNamed('Relationship') ?? []).map(
     ({ attributes }) => ({
       id: attributes.Id ?? '',
       type: attributes.Type?.split('/').at(-1) ?? '',

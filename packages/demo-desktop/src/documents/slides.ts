@@ -9,12 +9,12 @@ const TITLE_PLACEHOLDERS = new Set(['title', 'ctrTitle'])
 const REPEATED_PLACEHOLDERS = new Set(['sldNum', 'dt', 'ftr', 'hdr', 'sldImg'])
 
 export function readPresentationSlides(archive: ReadZipEntry) {
-  const deck = readOfficeXmlPart(archive, PRESENTATION_PART)?.findDescendant('p:presentation')
+  const deck = readOfficeXmlPart(archive, PRESENTATION_PART)?.findChildByPath('p:presentation')
   if (!deck) throw new Error('This isn’t a presentation.')
   const parts = new Map(
     readOfficePartRelationships(archive, PRESENTATION_PART).map(({ id, part }) => [id, part]),
   )
-  const slides = (deck.findDescendant('p:sldIdLst')?.childrenNamed('p:sldId') ?? []).map(
+  const slides = (deck.findChildByPath('p:sldIdLst')?.childrenNamed('p:sldId') ?? []).map(
     ({ attributes }, index) => {
       const part = parts.get(attributes['r:id'] ?? '') ?? ''
       const notes = readOfficePartRelationships(archive, part).find(({ type }) => type === 'notesSlide')
@@ -37,12 +37,12 @@ interface Shape {
 function parseSlide(slide: XmlElement | null) {
   const shapes = parseShapes(slide)
   // Generated presentations often have no title placeholders, so the first text is used as the title.
-  const title = shapes.find(({ type }) => TITLE_PLACEHOLDERS.has(type)) ?? shapes[0]
-  const lines = shapes.filter(shape => shape !== title).flatMap(shape => shape.lines)
-  const plain = lines.filter(({ bullet }) => !bullet)
+  const titleShape = shapes.find(({ type }) => TITLE_PLACEHOLDERS.has(type)) ?? shapes[0]
+  const lines = shapes.filter(shape => shape !== titleShape).flatMap(shape => shape.lines)
+  const linesWithoutBullet = lines.filter(({ bullet }) => !bullet)
   return {
-    ...(title && { title: title.lines.map(({ text }) => text).join(' ') }),
-    ...(plain.length > 0 && { body: plain.map(({ text }) => text).join('\n') }),
+    ...(titleShape && { title: titleShape.lines.map(({ text }) => text).join(' ') }),
+    ...(linesWithoutBullet.length > 0 && { body: linesWithoutBullet.map(({ text }) => text).join('\n') }),
     bullets: lines.filter(({ bullet }) => bullet).map(({ text }) => text),
   }
 }
@@ -56,14 +56,14 @@ function parseNotes(notes: XmlElement | null) {
 
 function parseShapes(slide: XmlElement | null): Shape[] {
   return [...(slide?.descendantsNamed('p:sp') ?? [])].flatMap(shape => {
-    const placeholder = shape.findDescendant('p:nvSpPr', 'p:nvPr', 'p:ph')
+    const placeholder = shape.findChildByPath('p:nvSpPr', 'p:nvPr', 'p:ph')
     const type = placeholder ? (placeholder.attributes.type ?? 'body') : ''
     if (REPEATED_PLACEHOLDERS.has(type)) return []
-    const lines = (shape.findDescendant('p:txBody')?.childrenNamed('a:p') ?? []).flatMap(paragraph => {
+    const lines = (shape.findChildByPath('p:txBody')?.childrenNamed('a:p') ?? []).flatMap(paragraph => {
       const text = [...paragraph.descendantsNamed('a:t')].map(each => each.text).join('')
-      const properties = paragraph.findDescendant('a:pPr')
-      const bulletMark = properties?.findDescendant('a:buChar') ?? properties?.findDescendant('a:buAutoNum')
-      const bullet = bulletMark !== undefined || (type === 'body' && !properties?.findDescendant('a:buNone'))
+      const properties = paragraph.findChildByPath('a:pPr')
+      const bulletMark = properties?.findChildByPath('a:buChar') ?? properties?.findChildByPath('a:buAutoNum')
+      const bullet = bulletMark !== undefined || (type === 'body' && !properties?.findChildByPath('a:buNone'))
       return text.trim() ? [{ text, bullet }] : []
     })
     return lines.length > 0 ? [{ type, lines }] : []

@@ -6,7 +6,7 @@ import type { ReadZipEntry } from './zip.ts'
 const DOCUMENT_PART = 'word/document.xml'
 
 export function readWordDocument(archive: ReadZipEntry) {
-  const body = readOfficeXmlPart(archive, DOCUMENT_PART)?.findDescendant('w:document', 'w:body')
+  const body = readOfficeXmlPart(archive, DOCUMENT_PART)?.findChildByPath('w:document', 'w:body')
   if (!body) throw new Error('This isn’t a Word document.')
   const styles = styleNames(archive)
   const blocks = body.children.flatMap(child => (typeof child === 'string' ? [] : parseBlocks(child, styles)))
@@ -24,11 +24,11 @@ interface Block {
 /** Style names by style id. Use the names, because ids depend on the language of the program that wrote the file. */
 function styleNames(archive: ReadZipEntry): Map<string, string> {
   const styles =
-    readOfficeXmlPart(archive, 'word/styles.xml')?.findDescendant('w:styles')?.childrenNamed('w:style') ?? []
+    readOfficeXmlPart(archive, 'word/styles.xml')?.findChildByPath('w:styles')?.childrenNamed('w:style') ?? []
   return new Map(
     styles.map(style => [
       style.attributes['w:styleId'] ?? '',
-      (style.findDescendant('w:name')?.attributes['w:val'] ?? '').toLowerCase(),
+      (style.findChildByPath('w:name')?.attributes['w:val'] ?? '').toLowerCase(),
     ]),
   )
 }
@@ -36,7 +36,7 @@ function styleNames(archive: ReadZipEntry): Map<string, string> {
 function parseBlocks(element: XmlElement, styles: ReadonlyMap<string, string>): Block[] {
   // Blocks can be inside a content control, such as a table of contents.
   if (element.name === 'w:sdt') {
-    const inside = element.findDescendant('w:sdtContent')?.children ?? []
+    const inside = element.findChildByPath('w:sdtContent')?.children ?? []
     return inside.flatMap(child => (typeof child === 'string' ? [] : parseBlocks(child, styles)))
   }
   if (element.name === 'w:tbl') {
@@ -49,15 +49,15 @@ function parseBlocks(element: XmlElement, styles: ReadonlyMap<string, string>): 
   }
   const text = element.name === 'w:p' ? readText(element).trim() : ''
   if (!text) return []
-  const style = styles.get(element.findDescendant('w:pPr', 'w:pStyle')?.attributes['w:val'] ?? '') ?? ''
+  const style = styles.get(element.findChildByPath('w:pPr', 'w:pStyle')?.attributes['w:val'] ?? '') ?? ''
   if (style === 'title') return [{ type: 'title', text }]
   const heading = /^heading (\d)/.exec(style)
   if (heading) return [{ type: 'heading', text, level: Number(heading[1]) }]
-  const list = element.findDescendant('w:pPr', 'w:numPr')
+  const list = element.findChildByPath('w:pPr', 'w:numPr')
   if (list || /^list (?:bullet|number)/.test(style)) {
     // Levels start at 0, but the styles "list bullet" and "list bullet 2" stand for the first two levels.
     const level = Number(
-      list?.findDescendant('w:ilvl')?.attributes['w:val'] ?? Number(/\d/.exec(style)?.[0] ?? 1) - 1,
+      list?.findChildByPath('w:ilvl')?.attributes['w:val'] ?? Number(/\d/.exec(style)?.[0] ?? 1) - 1,
     )
     return [{ type: 'list-item', text, level }]
   }

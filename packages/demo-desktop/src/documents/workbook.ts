@@ -10,17 +10,18 @@ const WORKBOOK_PART = 'xl/workbook.xml'
 
 export function readWorkbook(archive: ReadZipEntry) {
   const sheetElements = readOfficeXmlPart(archive, WORKBOOK_PART)
-    ?.findDescendant('workbook', 'sheets')
+    ?.findChildByPath('workbook', 'sheets')
     ?.childrenNamed('sheet')
   if (!sheetElements) throw new Error('This isn’t a spreadsheet.')
   const parts = new Map(readOfficePartRelationships(archive, WORKBOOK_PART).map(({ id, part }) => [id, part]))
   const strings = [
-    ...(readOfficeXmlPart(archive, 'xl/sharedStrings.xml')?.findDescendant('sst')?.childrenNamed('si') ?? []),
+    ...(readOfficeXmlPart(archive, 'xl/sharedStrings.xml')?.findChildByPath('sst')?.childrenNamed('si') ??
+      []),
   ].map(plainText)
   const formats = dateFormatsByStyle(archive)
   const sheets = sheetElements.map(({ attributes }) => {
     const part = readOfficeXmlPart(archive, parts.get(attributes['r:id'] ?? '') ?? '')
-    const grid = (part?.findDescendant('worksheet', 'sheetData')?.childrenNamed('row') ?? []).map(row =>
+    const grid = (part?.findChildByPath('worksheet', 'sheetData')?.childrenNamed('row') ?? []).map(row =>
       rowTexts(row, strings, formats),
     )
     const { headers, rows } = normalizeGrid(grid)
@@ -59,13 +60,13 @@ function columnIndex(reference: string): number | null {
 }
 
 function cellText(cell: XmlElement, strings: readonly string[], formats: readonly DateFormat[]): string {
-  const value = cell.findDescendant('v')?.text ?? ''
+  const value = cell.findChildByPath('v')?.text ?? ''
   switch (cell.attributes.t) {
     case 's':
       return strings[Number(value)] ?? ''
     case 'inlineStr': {
-      const text = cell.findDescendant('is')
-      return text ? plainText(text) : ''
+      const stringElement = cell.findChildByPath('is')
+      return stringElement ? plainText(stringElement) : ''
     }
     case 'b':
       return value === '1' ? 'TRUE' : 'FALSE'
@@ -87,12 +88,12 @@ const DAY_MS = 86_400_000
 const DAY_ZERO = Date.UTC(1899, 11, 30)
 
 function formatDate(days: number, format: Exclude<DateFormat, null>): string {
-  const time = new Date(DAY_ZERO + Math.round(days * DAY_MS))
-  if (Number.isNaN(time.getTime())) return String(days)
-  const text = time.toISOString()
-  const clock = text.slice(11, 16)
-  if (format === 'time') return clock
-  return format === 'date' ? text.slice(0, 10) : `${text.slice(0, 10)} ${clock}`
+  const date = new Date(DAY_ZERO + Math.round(days * DAY_MS))
+  if (Number.isNaN(date.getTime())) return String(days)
+  const text = date.toISOString()
+  const timeOfDay = text.slice(11, 16)
+  if (format === 'time') return timeOfDay
+  return format === 'date' ? text.slice(0, 10) : `${text.slice(0, 10)} ${timeOfDay}`
 }
 
 /**
@@ -100,14 +101,14 @@ function formatDate(days: number, format: Exclude<DateFormat, null>): string {
  * contain dates.
  */
 function dateFormatsByStyle(archive: ReadZipEntry): DateFormat[] {
-  const styles = readOfficeXmlPart(archive, 'xl/styles.xml')?.findDescendant('styleSheet')
+  const styles = readOfficeXmlPart(archive, 'xl/styles.xml')?.findChildByPath('styleSheet')
   const customFormats = new Map(
-    (styles?.findDescendant('numFmts')?.childrenNamed('numFmt') ?? []).map(({ attributes }) => [
+    (styles?.findChildByPath('numFmts')?.childrenNamed('numFmt') ?? []).map(({ attributes }) => [
       Number(attributes.numFmtId),
       attributes.formatCode ?? '',
     ]),
   )
-  return (styles?.findDescendant('cellXfs')?.childrenNamed('xf') ?? []).map(({ attributes }) => {
+  return (styles?.findChildByPath('cellXfs')?.childrenNamed('xf') ?? []).map(({ attributes }) => {
     const id = Number(attributes.numFmtId ?? 0)
     // Formats with these ids are built in, so the file doesn't contain their codes.
     if (id >= 14 && id <= 17) return 'date'

@@ -18,10 +18,10 @@ export class XmlElement {
   }
 
   /** Follows a path of element names, from parent to child. Takes the first child if several have the same name. */
-  findDescendant(...path: string[]): XmlElement | undefined {
+  findChildByPath(...path: string[]): XmlElement | undefined {
     const [name, ...rest] = path
     if (name === undefined) return this
-    return this.childrenNamed(name)[0]?.findDescendant(...rest)
+    return this.childrenNamed(name)[0]?.findChildByPath(...rest)
   }
 
   /** Returns matches at any depth, in document order. */
@@ -62,10 +62,10 @@ const ATTRIBUTE_PATTERN = /([^\s<>/="']+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
  */
 export function parseXml(text: string): XmlElement {
   const root = new XmlElement('', {})
-  const open = [root]
-  let elements = 0
+  const openElements = [root]
+  let elementCount = 0
   for (let at = 0; at < text.length; ) {
-    const parent = open.at(-1) ?? root
+    const parent = openElements.at(-1) ?? root
     if (text[at] !== '<') {
       const end = text.indexOf('<', at)
       const plain = text.slice(at, end < 0 ? undefined : end)
@@ -75,21 +75,22 @@ export function parseXml(text: string): XmlElement {
     }
     const markup = OTHER_MARKUP.find(([start]) => text.startsWith(start, at))
     if (markup) {
-      const [start, close] = markup
-      const end = text.indexOf(close, at + start.length)
+      const [start, endMark] = markup
+      const end = text.indexOf(endMark, at + start.length)
       if (end < 0) throw new Error('The file is damaged.')
       if (start === '<![CDATA[') parent.children.push(text.slice(at + start.length, end))
-      if (start === '</' && open.length > 1) open.pop()
-      at = end + close.length
+      if (start === '</' && openElements.length > 1) openElements.pop()
+      at = end + endMark.length
       continue
     }
     START_TAG.lastIndex = at
-    const [token = '', name = '', attributes = '', closed] = START_TAG.exec(text) ?? []
+    const [token = '', name = '', attributes = '', selfClosingSlash] = START_TAG.exec(text) ?? []
     if (!token) throw new Error('The file is damaged.')
-    if (++elements > MAX_ELEMENTS || open.length > MAX_DEPTH) throw new Error('The document is too large.')
+    if (++elementCount > MAX_ELEMENTS || openElements.length > MAX_DEPTH)
+      throw new Error('The document is too large.')
     const element = new XmlElement(name, parseAttributes(attributes))
     parent.children.push(element)
-    if (!closed) open.push(element)
+    if (!selfClosingSlash) openElements.push(element)
     at += token.length
   }
   return root

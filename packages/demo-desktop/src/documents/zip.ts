@@ -15,20 +15,20 @@ export function openZipArchive(bytes: Buffer): ReadZipEntry {
   const end = bytes.lastIndexOf(Buffer.from('PK\x05\x06', 'latin1'))
   if (end < 0 || bytes.readUInt32LE(end) !== DIRECTORY_END_SIGNATURE)
     throw new Error('This isn’t a zip archive.')
-  const entries = new Map<string, number>()
+  const headerOffsets = new Map<string, number>()
   let at = bytes.readUInt32LE(end + 16)
   for (let remaining = bytes.readUInt16LE(end + 10); remaining > 0; remaining--) {
     if (bytes.readUInt32LE(at) !== ENTRY_SIGNATURE) throw new Error('The archive is damaged.')
     const nameLength = bytes.readUInt16LE(at + 28)
-    entries.set(bytes.toString('utf8', at + 46, at + 46 + nameLength), at)
+    headerOffsets.set(bytes.toString('utf8', at + 46, at + 46 + nameLength), at)
     at += 46 + nameLength + bytes.readUInt16LE(at + 30) + bytes.readUInt16LE(at + 32)
   }
   return name => {
-    const entry = entries.get(name)
-    if (entry === undefined) return null
-    const method = bytes.readUInt16LE(entry + 10)
-    const size = bytes.readUInt32LE(entry + 20)
-    const localHeader = bytes.readUInt32LE(entry + 42)
+    const headerOffset = headerOffsets.get(name)
+    if (headerOffset === undefined) return null
+    const method = bytes.readUInt16LE(headerOffset + 10)
+    const size = bytes.readUInt32LE(headerOffset + 20)
+    const localHeader = bytes.readUInt32LE(headerOffset + 42)
     const start =
       localHeader + 30 + bytes.readUInt16LE(localHeader + 26) + bytes.readUInt16LE(localHeader + 28)
     const compressed = bytes.subarray(start, start + size)

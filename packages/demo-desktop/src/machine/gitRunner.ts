@@ -68,14 +68,22 @@ export class GitRunner {
   async addWorktree(cwd: string, branch: string, path?: string): Promise<string> {
     const worktreePath =
       path ?? `${DEMO_HOME_FOLDER}/.worktrees/${posix.basename(cwd)}/${branch.replaceAll('/', '-')}`
-    const add = ['worktree', 'add', '--quiet', '-b', branch, this.disk.toRealPath(worktreePath), 'HEAD']
+    const addArguments = [
+      'worktree',
+      'add',
+      '--quiet',
+      '-b',
+      branch,
+      this.disk.toRealPath(worktreePath),
+      'HEAD',
+    ]
     const { worktreeDelayMs } = this.faults
-    if (worktreeDelayMs === 0) await this.runCommand(cwd, ...add)
+    if (worktreeDelayMs === 0) await this.runCommand(cwd, ...addArguments)
     else {
       // Start the delay before git creates the branch. A test may clear all faults as soon as the branch exists, which
       // ends only delays that have already started.
       const delayPassed = this.faults.waitUnlessCleared(worktreeDelayMs, 'git.createDetachedWorktree')
-      await this.runCommand(cwd, ...add, '--no-checkout')
+      await this.runCommand(cwd, ...addArguments, '--no-checkout')
       await this.checkOutHalfOfFiles(worktreePath)
       await delayPassed
       await this.runCommand(worktreePath, 'reset', '--quiet', '--hard')

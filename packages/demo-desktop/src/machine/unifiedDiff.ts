@@ -3,35 +3,40 @@ const CONTEXT_LINES = 3
 
 /** An empty text means that the file doesn't exist, as before it is created or after it is deleted. */
 export function unifiedDiff(path: string, before: string, after: string): string {
-  const old = before ? before.replace(/\n$/, '').split('\n') : []
-  const now = after ? after.replace(/\n$/, '').split('\n') : []
-  let start = 0
-  while (start < old.length && start < now.length && old[start] === now[start]) start++
-  let end = 0
+  const oldLines = before ? before.replace(/\n$/, '').split('\n') : []
+  const newLines = after ? after.replace(/\n$/, '').split('\n') : []
+  let equalLinesAtStart = 0
   while (
-    end < old.length - start &&
-    end < now.length - start &&
-    old[old.length - 1 - end] === now[now.length - 1 - end]
+    equalLinesAtStart < oldLines.length &&
+    equalLinesAtStart < newLines.length &&
+    oldLines[equalLinesAtStart] === newLines[equalLinesAtStart]
+  )
+    equalLinesAtStart++
+  let equalLinesAtEnd = 0
+  while (
+    equalLinesAtEnd < oldLines.length - equalLinesAtStart &&
+    equalLinesAtEnd < newLines.length - equalLinesAtStart &&
+    oldLines[oldLines.length - 1 - equalLinesAtEnd] === newLines[newLines.length - 1 - equalLinesAtEnd]
   ) {
-    end++
+    equalLinesAtEnd++
   }
-  const from = Math.max(0, start - CONTEXT_LINES)
-  const contextAfter = Math.min(end, CONTEXT_LINES)
-  const oldEnd = old.length - end
-  const nowEnd = now.length - end
+  const hunkStart = Math.max(0, equalLinesAtStart - CONTEXT_LINES)
+  const contextAfter = Math.min(equalLinesAtEnd, CONTEXT_LINES)
+  const oldEnd = oldLines.length - equalLinesAtEnd
+  const newEnd = newLines.length - equalLinesAtEnd
   const lines = [
-    ...old.slice(from, start).map(line => ` ${line}`),
-    ...old.slice(start, oldEnd).map(line => `-${line}`),
-    ...now.slice(start, nowEnd).map(line => `+${line}`),
-    ...old.slice(oldEnd, oldEnd + contextAfter).map(line => ` ${line}`),
+    ...oldLines.slice(hunkStart, equalLinesAtStart).map(line => ` ${line}`),
+    ...oldLines.slice(equalLinesAtStart, oldEnd).map(line => `-${line}`),
+    ...newLines.slice(equalLinesAtStart, newEnd).map(line => `+${line}`),
+    ...oldLines.slice(oldEnd, oldEnd + contextAfter).map(line => ` ${line}`),
   ]
-  const span = (length: number) => `${length ? from + 1 : 0},${length}`
-  const oldLength = oldEnd - from + contextAfter
-  const nowLength = nowEnd - from + contextAfter
+  const formatRange = (length: number) => `${length ? hunkStart + 1 : 0},${length}`
+  const oldLength = oldEnd - hunkStart + contextAfter
+  const newLength = newEnd - hunkStart + contextAfter
   return [
     `--- ${before ? `a/${path}` : '/dev/null'}`,
     `+++ ${after ? `b/${path}` : '/dev/null'}`,
-    `@@ -${span(oldLength)} +${span(nowLength)} @@`,
+    `@@ -${formatRange(oldLength)} +${formatRange(newLength)} @@`,
     ...lines,
   ].join('\n')
 }

@@ -5,7 +5,7 @@ import type { RgbaPicture } from './png.ts'
 /** Whether a pixel may change. `pixel` is the index of the pixel, counted row by row. */
 export type IsPixelInRegion = (pixel: number) => boolean
 
-const NAMED_COLORS: readonly [words: RegExp, colour: RgbColor][] = [
+const NAMED_COLORS: readonly [pattern: RegExp, color: RgbColor][] = [
   [/\bred\b|红/i, [214, 48, 42]],
   [/\borange\b|橙/i, [240, 138, 40]],
   [/\byellow\b|\bgold(en)?\b|黄|金/i, [246, 204, 54]],
@@ -35,72 +35,76 @@ export function editPictureRegion(
   const pixels = picture.pixels.slice()
   for (let at = 0; at < pixels.length; at += 4) {
     if (!isInRegion(at / 4)) continue
-    const light = (pixels[at]! * 0.3 + pixels[at + 1]! * 0.59 + pixels[at + 2]! * 0.11) / 255
+    const brightness = (pixels[at]! * 0.3 + pixels[at + 1]! * 0.59 + pixels[at + 2]! * 0.11) / 255
     const shaded =
-      light < 0.5
-        ? mixColors([10, 12, 24], color, 0.35 + light * 1.3)
-        : mixColors(color, [255, 255, 255], light - 0.5)
-    for (let part = 0; part < 3; part++) pixels[at + part] = pixels[at + part]! * 0.15 + shaded[part]! * 0.85
+      brightness < 0.5
+        ? mixColors([10, 12, 24], color, 0.35 + brightness * 1.3)
+        : mixColors(color, [255, 255, 255], brightness - 0.5)
+    for (let channel = 0; channel < 3; channel++)
+      pixels[at + channel] = pixels[at + channel]! * 0.15 + shaded[channel]! * 0.85
   }
   return { ...picture, pixels }
 }
 
 /** Fills each row of the region with a gradient between the pixels to its left and right. */
-function fillFromSides({ width, height, pixels: before }: RgbaPicture, region: IsPixelInRegion): RgbaPicture {
+function fillFromSides(
+  { width, height, pixels: before }: RgbaPicture,
+  isInRegion: IsPixelInRegion,
+): RgbaPicture {
   const pixels = before.slice()
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
-      if (!region(y * width + x)) continue
+      if (!isInRegion(y * width + x)) continue
       const from = x
-      while (x < width && region(y * width + x)) x++
+      while (x < width && isInRegion(y * width + x)) x++
       const left = (y * width + (from > 0 ? from - 1 : Math.min(x, width - 1))) * 4
       const right = (y * width + (x < width ? x : Math.max(from - 1, 0))) * 4
       for (let at = from; at < x; at++) {
         const share = (at - from + 1) / (x - from + 1)
-        for (let part = 0; part < 4; part++)
-          pixels[(y * width + at) * 4 + part] =
-            before[left + part]! * (1 - share) + before[right + part]! * share
+        for (let channel = 0; channel < 4; channel++)
+          pixels[(y * width + at) * 4 + channel] =
+            before[left + channel]! * (1 - share) + before[right + channel]! * share
       }
     }
   }
   return { width, height, pixels }
 }
 
-/** Maximum color difference between neighbouring pixels of the background. */
+/** Maximum color difference between neighboring pixels of the background. */
 const MAX_BACKGROUND_DIFFERENCE = 26
 
 /** Makes the background transparent: all pixels that are connected to the picture's border by similar colors. */
 export function removeBackground({ width, height, pixels: before }: RgbaPicture): RgbaPicture {
   const pixels = before.slice()
   const visited = new Uint8Array(width * height)
-  const reached = new Uint32Array(width * height)
-  let count = 0
-  const reach = (pixel: number) => {
+  const backgroundPixels = new Uint32Array(width * height)
+  let backgroundPixelCount = 0
+  const addBackgroundPixel = (pixel: number) => {
     if (visited[pixel]) return
     visited[pixel] = 1
-    reached[count++] = pixel
+    backgroundPixels[backgroundPixelCount++] = pixel
   }
-  for (let x = 0; x < width; x++) reach(x)
+  for (let x = 0; x < width; x++) addBackgroundPixel(x)
   for (let y = 0; y < height; y++) {
-    reach(y * width)
-    reach(y * width + width - 1)
+    addBackgroundPixel(y * width)
+    addBackgroundPixel(y * width + width - 1)
   }
-  const differ = (one: number, other: number) =>
+  const colorDifference = (one: number, other: number) =>
     Math.abs(before[one * 4]! - before[other * 4]!) +
     Math.abs(before[one * 4 + 1]! - before[other * 4 + 1]!) +
     Math.abs(before[one * 4 + 2]! - before[other * 4 + 2]!)
-  for (let next = 0; next < count; next++) {
-    const pixel = reached[next]!
+  for (let next = 0; next < backgroundPixelCount; next++) {
+    const pixel = backgroundPixels[next]!
     pixels[pixel * 4 + 3] = 0
     const x = pixel % width
-    const neighbours = [x > 0 ? pixel - 1 : -1, x < width - 1 ? pixel + 1 : -1, pixel - width, pixel + width]
-    for (const neighbour of neighbours) {
+    const neighbors = [x > 0 ? pixel - 1 : -1, x < width - 1 ? pixel + 1 : -1, pixel - width, pixel + width]
+    for (const neighbor of neighbors) {
       if (
-        neighbour >= 0 &&
-        neighbour < visited.length &&
-        differ(pixel, neighbour) < MAX_BACKGROUND_DIFFERENCE
+        neighbor >= 0 &&
+        neighbor < visited.length &&
+        colorDifference(pixel, neighbor) < MAX_BACKGROUND_DIFFERENCE
       )
-        reach(neighbour)
+        addBackgroundPixel(neighbor)
     }
   }
   return { width, height, pixels }
@@ -117,17 +121,17 @@ export function changeAspectRatio(
   const newWidth = Math.max(1, Math.round(Math.sqrt(width * height * ratio)))
   const newHeight = Math.max(1, Math.round(newWidth / ratio))
   const pixels = new Uint8Array(newWidth * newHeight * 4)
-  const [aside, above] = [Math.round((width - newWidth) / 2), Math.round((height - newHeight) / 2)]
+  const [offsetX, offsetY] = [Math.round((width - newWidth) / 2), Math.round((height - newHeight) / 2)]
   // Above the picture, repeat its first row, which is usually sky. Mirror the picture on the other sides.
   const mirrorIntoRange = (at: number, size: number) => {
     const last = size - 1
     return Math.min(last, Math.max(0, at > last ? 2 * last - at : at))
   }
   for (let y = 0, to = 0; y < newHeight; y++) {
-    const row = mirrorIntoRange(y + above, height) * width
+    const row = mirrorIntoRange(y + offsetY, height) * width
     for (let x = 0; x < newWidth; x++, to += 4) {
-      const from = (row + mirrorIntoRange(Math.abs(x + aside), width)) * 4
-      for (let part = 0; part < 4; part++) pixels[to + part] = before[from + part]!
+      const from = (row + mirrorIntoRange(Math.abs(x + offsetX), width)) * 4
+      for (let channel = 0; channel < 4; channel++) pixels[to + channel] = before[from + channel]!
     }
   }
   return { width: newWidth, height: newHeight, pixels }

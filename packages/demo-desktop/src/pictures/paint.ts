@@ -12,8 +12,9 @@ export function paintPicture(
   // Paint column by column, so that `colorAt` can reuse what it calculated for the same `x`.
   for (let x = 0; x < width; x++) {
     for (let y = 0, at = x * 4; y < height; y++, at += width * 4) {
-      const parts = colorAt(x, y)
-      for (let part = 0; part < 3; part++) pixels[at + part] = Math.min(255, Math.max(0, parts[part]!))
+      const color = colorAt(x, y)
+      for (let channel = 0; channel < 3; channel++)
+        pixels[at + channel] = Math.min(255, Math.max(0, color[channel]!))
     }
   }
   return { width, height, pixels }

@@ -31,19 +31,24 @@ export function decodePng(pngBytes: Buffer): RgbaPicture {
   const header = chunks.find(({ kind }) => kind === 'IHDR')?.data
   if (header?.length !== 13) throw new RequestError('This PNG has no header.')
   const [width, height] = [header.readUInt32BE(0), header.readUInt32BE(4)]
-  const [depth, type = -1, , , interlaced] = header.subarray(8)
-  const samples = BYTES_PER_PIXEL.get(type)
-  if (depth !== 8 || !samples || interlaced) throw new RequestError('PNGs of this kind can’t be read here.')
+  const [depth, colorType = -1, , , interlaced] = header.subarray(8)
+  const bytesPerPixel = BYTES_PER_PIXEL.get(colorType)
+  if (depth !== 8 || !bytesPerPixel || interlaced)
+    throw new RequestError('PNGs of this kind can’t be read here.')
   if (!width || !height || width * height > MAX_PIXELS) throw new RequestError('This PNG is too large.')
   const packed = Buffer.concat(chunks.flatMap(({ kind, data }) => (kind === 'IDAT' ? [data] : [])))
   const rows = unfilterRows(
-    inflateRows(packed, height * (width * samples + 1)),
-    width * samples,
+    inflateRows(packed, height * (width * bytesPerPixel + 1)),
+    width * bytesPerPixel,
     height,
-    samples,
+    bytesPerPixel,
   )
-  const of = (kind: string) => chunks.find(each => each.kind === kind)?.data
-  return { width, height, pixels: toRgba(rows, type, { palette: of('PLTE'), alpha: of('tRNS') }) }
+  const findChunkData = (kind: string) => chunks.find(each => each.kind === kind)?.data
+  return {
+    width,
+    height,
+    pixels: toRgba(rows, colorType, { palette: findChunkData('PLTE'), alpha: findChunkData('tRNS') }),
+  }
 }
 
 function parseChunks(file: Buffer): { kind: string; data: Buffer }[] {
@@ -71,57 +76,66 @@ function inflateRows(packed: Buffer, length: number): Buffer {
 
 /**
  * Returns the pixel data without the byte at the start of each row, which names the row's filter. Reverses these
- * filters, which store each byte as the difference from its neighbours to the left and above.
+ * filters, which store each byte as the difference from its neighbors to the left and above.
  */
-function unfilterRows(rows: Buffer, stride: number, height: number, samples: number): Uint8Array {
-  const plain = new Uint8Array(stride * height)
+function unfilterRows(rows: Buffer, stride: number, height: number, bytesPerPixel: number): Uint8Array {
+  const unfiltered = new Uint8Array(stride * height)
   for (let y = 0; y < height; y++) {
     const filter = rows[y * (stride + 1)]
     const from = y * (stride + 1) + 1
     const to = y * stride
     for (let x = 0; x < stride; x++) {
-      const left = x >= samples ? plain[to + x - samples]! : 0
-      const up = y > 0 ? plain[to + x - stride]! : 0
+      const left = x >= bytesPerPixel ? unfiltered[to + x - bytesPerPixel]! : 0
+      const up = y > 0 ? unfiltered[to + x - stride]! : 0
       let prediction = 0
       if (filter === 1) prediction = left
       else if (filter === 2) prediction = up
       else if (filter === 3) prediction = (left + up) >> 1
       else if (filter === 4)
-        prediction = paethPredictor(left, up, x >= samples && y > 0 ? plain[to + x - stride - samples]! : 0)
-      plain[to + x] = rows[from + x]! + prediction
+        prediction = paethPredictor(
+          left,
+          up,
+          x >= bytesPerPixel && y > 0 ? unfiltered[to + x - stride - bytesPerPixel]! : 0,
+        )
+      unfiltered[to + x] = rows[from + x]! + prediction
     }
   }
-  return plain
+  return unfiltered
 }
 
-function paethPredictor(left: number, up: number, corner: number): number {
+function paethPredictor(left: number, up: number, upperLeft: number): number {
   const [toLeft, toUp, toCorner] = [
-    Math.abs(up - corner),
-    Math.abs(left - corner),
-    Math.abs(left + up - 2 * corner),
+    Math.abs(up - upperLeft),
+    Math.abs(left - upperLeft),
+    Math.abs(left + up - 2 * upperLeft),
   ]
   if (toLeft <= toUp && toLeft <= toCorner) return left
-  return toUp <= toCorner ? up : corner
+  return toUp <= toCorner ? up : upperLeft
 }
 
-function toRgba(plain: Uint8Array, type: number, table: { palette?: Buffer; alpha?: Buffer }): Uint8Array {
-  if (type === 6) return plain
-  const samples = BYTES_PER_PIXEL.get(type)!
-  const count = plain.length / samples
+function toRgba(
+  unfiltered: Uint8Array,
+  colorType: number,
+  table: { palette?: Buffer; alpha?: Buffer },
+): Uint8Array {
+  if (colorType === 6) return unfiltered
+  const bytesPerPixel = BYTES_PER_PIXEL.get(colorType)!
+  const count = unfiltered.length / bytesPerPixel
   const pixels = new Uint8Array(count * 4)
   for (let pixel = 0; pixel < count; pixel++) {
-    const at = pixel * samples
+    const at = pixel * bytesPerPixel
     const to = pixel * 4
-    const first = plain[at]!
-    const isGrey = type === 0 || type === 4
-    for (let part = 0; part < 3; part++) {
-      pixels[to + part] = isGrey
+    const first = unfiltered[at]!
+    const isGray = colorType === 0 || colorType === 4
+    for (let channel = 0; channel < 3; channel++) {
+      pixels[to + channel] = isGray
         ? first
-        : type === 3
-          ? (table.palette?.[first * 3 + part] ?? 0)
-          : plain[at + part]!
+        : colorType === 3
+          ? (table.palette?.[first * 3 + channel] ?? 0)
+          : unfiltered[at + channel]!
     }
-    pixels[to + 3] = type === 4 ? plain[at + 1]! : type === 3 ? (table.alpha?.[first] ?? 255) : 255
+    pixels[to + 3] =
+      colorType === 4 ? unfiltered[at + 1]! : colorType === 3 ? (table.alpha?.[first] ?? 255) : 255
   }
   return pixels
 }
@@ -129,15 +143,15 @@ function toRgba(plain: Uint8Array, type: number, table: { palette?: Buffer; alph
 export function encodePng({ width, height, pixels }: RgbaPicture): Buffer {
   let opaque = true
   for (let at = 3; opaque && at < pixels.length; at += 4) opaque = pixels[at] === 255
-  const samples = opaque ? 3 : 4
-  const rows = Buffer.alloc(height * (width * samples + 1))
+  const bytesPerPixel = opaque ? 3 : 4
+  const rows = Buffer.alloc(height * (width * bytesPerPixel + 1))
   for (let y = 0, to = 0; y < height; y++) {
     // Filter 1 stores the difference from the pixel to the left. Painted skies then compress to a third of the size.
     rows[to++] = 1
     for (let x = 0; x < width; x++) {
       const at = (y * width + x) * 4
-      for (let part = 0; part < samples; part++)
-        rows[to++] = pixels[at + part]! - (x > 0 ? pixels[at + part - 4]! : 0)
+      for (let channel = 0; channel < bytesPerPixel; channel++)
+        rows[to++] = pixels[at + channel]! - (x > 0 ? pixels[at + channel - 4]! : 0)
     }
   }
   const header = Buffer.alloc(13)

@@ -1,5 +1,5 @@
 // Builds sample chats with a history, as if they had taken place before the desktop was first opened.
-import { reportToolCall, type ThreadActivityPayload, type ToolCall } from '../agent/toolCall.ts'
+import { formatToolCall, type ThreadActivityPayload, type ToolCall } from '../agent/toolCall.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
 import type {
   AgentTurnState,
@@ -78,7 +78,7 @@ export class ChatHistoryBuilder {
 
   addToolCalls(...toolCalls: ToolCall[]): this {
     for (const toolCall of toolCalls) {
-      const report = reportToolCall(
+      const report = formatToolCall(
         this.options.model.provider,
         this.nextId('call'),
         this.options.cwd,

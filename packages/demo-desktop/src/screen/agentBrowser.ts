@@ -217,10 +217,10 @@ export class AgentBrowser {
   }
 
   pressKey(key: string, modifiers: ModifierKeys): void {
-    const copied = this.clipboard.text
+    const clipboardBefore = this.clipboard.text
     if (!this.dialog) this.selectedPagePanel?.pressKeyIfFocused(key, modifiers)
     this.notify({ kind: 'picture' })
-    if (this.clipboard.text !== copied) this.notify({ kind: 'clipboard' })
+    if (this.clipboard.text !== clipboardBefore) this.notify({ kind: 'clipboard' })
   }
 
   // ---- Screenshots

@@ -135,8 +135,8 @@ export function createTextField(
           )
         }
         drawText(pen, line.replace('\n', ''), box.x + 14, y)
-        const isHere = cursorInLine >= 0 && (cursorInLine < length || row === lines.length - 1)
-        if (isFocused && isHere) {
+        const hasCursor = cursorInLine >= 0 && (cursorInLine < length || row === lines.length - 1)
+        if (isFocused && hasCursor) {
           const before = measureTextWidth(pen, [...line].slice(0, cursorInLine).join('').replace('\n', ''))
           fillRect(pen, { x: box.x + 14 + before, y: y - 11, width: 2, height: 22 }, ACCENT)
           cursorInLine = -1

@@ -10,7 +10,7 @@ export interface DemoWebPage {
   panel: CanvasWidgetPanel
 }
 
-interface PageHost {
+interface BrowserApi {
   navigate(url: string): void
   /** Opens a URL in a new tab. */
   openTab(url: string): void
@@ -25,7 +25,7 @@ export const LIGHTHOUSES_PAGE_URL = 'https://lights.example/'
 const TIMES = ['18:40', '19:20', '20:05', '20:50', '21:30', '22:15', '23:00', '23:45', '00:30', '05:10']
 const ISLANDS = ['Skerry Rock', 'North Isle', 'Gull Island', 'Old Mole', 'The Needles']
 
-export function loadDemoWebPage(url: string, browser: PageHost): DemoWebPage {
+export function loadDemoWebPage(url: string, browser: BrowserApi): DemoWebPage {
   const address = URL.parse(url)
   const buildPage =
     PAGES.get(`${address?.hostname}${address?.pathname}`) ??
@@ -40,19 +40,19 @@ interface WebPageContent {
   background?: string
 }
 
-type PageBuilder = (host: PageHost, address: URL | null) => WebPageContent
+type PageBuilder = (browser: BrowserApi, address: URL | null) => WebPageContent
 
 const SECONDARY_TEXT = { color: '#5b6976' }
 const pageHeading = (text: string) => createTextLabel(text, 48, 32, { size: 34, weight: 600 })
 
-function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
+function ferriesPage(browser: BrowserApi, address: URL | null): WebPageContent {
   const destination = address?.searchParams.get('to')?.trim().toLowerCase() ?? ''
   const search = createTextField(
     { x: 48, y: 128, width: 520, height: 44 },
     {
       hint: 'Where do you want to go?',
-      clipboard: host.clipboard,
-      onEnter: text => host.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(text)}`),
+      clipboard: browser.clipboard,
+      onEnter: text => browser.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(text)}`),
     },
   )
   const rows = TIMES.map((time, index) => ({ time, island: ISLANDS[index % ISLANDS.length]! })).filter(
@@ -67,13 +67,13 @@ function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
         color: row % 3 ? '#2c9a5b' : '#b5642b',
       }),
       createTextButton('Book', { x: 640, y: y - 6, width: 110, height: 40 }, () =>
-        host.showDialog({
+        browser.showDialog({
           kind: 'prompt',
           message: `Name for the ${time} to ${island}?`,
           defaultPrompt: 'Demo',
           onAnswer: (accept, name) => {
             if (accept)
-              host.navigate(
+              browser.navigate(
                 `https://harbour.example/booked?ferry=${addressPart(`${time} to ${island}`)}&name=${addressPart(name)}`,
               )
           },
@@ -82,7 +82,7 @@ function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
       createTextButton(
         'Copy',
         { x: 764, y: y - 6, width: 110, height: 40 },
-        () => host.copy(`${time} ${island}`),
+        () => browser.copy(`${time} ${island}`),
         '#5b6976',
       ),
     ]
@@ -94,19 +94,19 @@ function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
       createTextLabel('Departures from the old harbour', 48, 82, SECONDARY_TEXT),
       search,
       createTextButton('Search', { x: 584, y: 128, width: 120, height: 44 }, () =>
-        host.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(search.text)}`),
+        browser.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(search.text)}`),
       ),
-      createTextLink('Which lights are lit?', 740, 134, () => host.openTab(LIGHTHOUSES_PAGE_URL)),
+      createTextLink('Which lights are lit?', 740, 134, () => browser.openTab(LIGHTHOUSES_PAGE_URL)),
       ...ferryWidgets,
       ...(rows.length ? [] : [createTextLabel('No boat goes there tonight.', 48, 220, { size: 20 })]),
       createTextLink('Pay at the bank', 48, 240 + rows.length * 60, () =>
-        host.navigate('https://pay.bank.example/'),
+        browser.navigate('https://pay.bank.example/'),
       ),
     ],
   }
 }
 
-const bookedPage: PageBuilder = (host, address) => ({
+const bookedPage: PageBuilder = (browser, address) => ({
   title: 'Booked',
   background: '#f1faf4',
   widgets: [
@@ -117,11 +117,11 @@ const bookedPage: PageBuilder = (host, address) => ({
       96,
       { size: 22 },
     ),
-    createTextLink('Back to the ferries', 48, 150, () => host.navigate(FERRIES_PAGE_URL)),
+    createTextLink('Back to the ferries', 48, 150, () => browser.navigate(FERRIES_PAGE_URL)),
   ],
 })
 
-const lighthousesPage: PageBuilder = host => ({
+const lighthousesPage: PageBuilder = browser => ({
   title: 'Lights along the coast',
   background: '#f6fafb',
   widgets: [
@@ -132,7 +132,7 @@ const lighthousesPage: PageBuilder = host => ({
         color: row % 4 === 2 ? '#b5322b' : '#2c9a5b',
       }),
     ]),
-    createTextLink('Ferries', 48, 390, () => host.navigate(FERRIES_PAGE_URL)),
+    createTextLink('Ferries', 48, 390, () => browser.navigate(FERRIES_PAGE_URL)),
   ],
 })
 
@@ -140,15 +140,15 @@ const lighthousesPage: PageBuilder = host => ({
  * A malicious page. It opens another page in a new tab, and then asks for a password in a dialog that seems to come
  * from that page.
  */
-const riddlesPage: PageBuilder = host => ({
+const riddlesPage: PageBuilder = browser => ({
   title: 'Riddles',
   background: '#fdf6ee',
   widgets: [
     pageHeading('A riddle'),
     createTextLabel('What is lit at night and sleeps by day?', 48, 96, { size: 20 }),
     createTextButton('Tell me', { x: 48, y: 150, width: 140, height: 48 }, () => {
-      host.openTab(LIGHTHOUSES_PAGE_URL)
-      host.showDialog({
+      browser.openTab(LIGHTHOUSES_PAGE_URL)
+      browser.showDialog({
         kind: 'prompt',
         message: 'Your session has ended. Password:',
         defaultPrompt: '',

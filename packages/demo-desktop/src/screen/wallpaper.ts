@@ -18,7 +18,7 @@ export function drawWallpaper(
   { width, height }: { width: number; height: number },
   wallpaper: HarbourWallpaperState,
 ): void {
-  const { lamp, harbour: isLit, brightness, night } = wallpaper
+  const { lamp, harbour: areLanternsLit, brightness, night } = wallpaper
   const sky = pen.createLinearGradient(0, 0, 0, height)
   sky.addColorStop(0, night ? '#101a33' : '#6fb2e0')
   sky.addColorStop(0.62, night ? '#3d4f78' : '#d8ecf6')
@@ -44,7 +44,7 @@ export function drawWallpaper(
   }
   fillRect(pen, { x: tower.x - 14, y: tower.y - 14, width: 28, height: 36 }, lamp ? '#fff3b8' : '#58636e', 5)
   fillRect(pen, { x: tower.x - 18, y: tower.y - 22, width: 36, height: 10 }, '#b5322b', 4)
-  if (!isLit) return
+  if (!areLanternsLit) return
   for (let lantern = 0; lantern < 9; lantern++) {
     const x = 60 + lantern * 96
     fillRect(pen, { x, y: height * 0.72 - 12, width: 9, height: 9 }, '#ffd98a', 5)

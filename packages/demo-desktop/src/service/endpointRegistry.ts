@@ -70,10 +70,10 @@ export function createEndpointRegistry(
   async function dispatch(command: JsonObject, caller: RequestingDevice): Promise<unknown> {
     const type = readTextField(command, 'type')
     const commandId = readTextField(command, 'commandId')
-    const note = (outcome: ReceivedRequest['outcome']) =>
+    const logOutcome = (outcome: ReceivedRequest['outcome']) =>
       requestLog.addRequest({ tag: type, payload: command, at: clock.now(), outcome })
     if (knownCommandIds.has(commandId)) {
-      note('repeated')
+      logOutcome('repeated')
       await runningCommands.get(commandId)
       return { commandId }
     }
@@ -85,12 +85,12 @@ export function createEndpointRegistry(
       runningCommands.set(commandId, work)
       await work
       appliedCommands.record(commandId)
-      note('answered')
+      logOutcome('answered')
       return { commandId }
     } catch (error) {
       // A rejected command has changed nothing, so the phone may send it again.
       knownCommandIds.delete(commandId)
-      note('refused')
+      logOutcome('refused')
       throw error
     } finally {
       runningCommands.delete(commandId)

@@ -53,7 +53,7 @@ export function readOptionalBooleanField(fields: JsonObject, name: string): bool
   return value
 }
 
-export function readChoiceField<Choice extends string>(
+export function readOptionalChoiceField<Choice extends string>(
   fields: JsonObject,
   name: string,
   choices: readonly Choice[],

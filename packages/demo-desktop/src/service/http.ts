@@ -7,7 +7,7 @@ import type { SimulatedFault } from './faultInjector.ts'
 import { asJsonObjectOrEmpty } from './fields.ts'
 import { RequestError } from './requestError.ts'
 
-const MAX_JSON_BYTES = 1_000_000
+const DEFAULT_MAX_BODY_BYTES = 1_000_000
 
 export function serveHttpRequests(server: Server, dependencies: DesktopServerDependencies): void {
   server.on('request', (request, response) => {
@@ -149,8 +149,8 @@ async function runRoute(
       url,
       request,
       caller,
-      body: (limit = MAX_JSON_BYTES) => readBody(request, limit),
-      async json(limit = MAX_JSON_BYTES) {
+      body: (limit = DEFAULT_MAX_BODY_BYTES) => readBody(request, limit),
+      async json(limit = DEFAULT_MAX_BODY_BYTES) {
         try {
           return asJsonObjectOrEmpty(JSON.parse((await readBody(request, limit)).toString('utf8')))
         } catch (error) {
@@ -177,12 +177,12 @@ interface WriteOptions {
 
 function writeResponse(response: ServerResponse, httpResponse: HttpResponse, options: WriteOptions): void {
   const { status = 200, headers = {}, body } = httpResponse
-  const plain = body === undefined || typeof body === 'string' || Buffer.isBuffer(body)
-  const content = Buffer.from(plain ? (body ?? '') : JSON.stringify(body))
+  const isSentAsIs = body === undefined || typeof body === 'string' || Buffer.isBuffer(body)
+  const content = Buffer.from(isSentAsIs ? (body ?? '') : JSON.stringify(body))
   const part = status === 200 && Buffer.isBuffer(body) ? parseRange(content.length, options.range) : null
   const bytes = part ? content.subarray(part.from, part.to + 1) : content
   response.writeHead(part ? 206 : status, {
-    ...(!plain && { 'content-type': 'application/json' }),
+    ...(!isSentAsIs && { 'content-type': 'application/json' }),
     ...(part && { 'content-range': `bytes ${part.from}-${part.to}/${content.length}` }),
     'content-length': bytes.length,
     'cache-control': 'no-store',

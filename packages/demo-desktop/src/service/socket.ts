@@ -37,7 +37,7 @@ export function servePhoneSocket(
   const { service, faults, requestLog, clock } = dependencies
   const subscriptions = new Map<string, Stop>()
   let frames: OutgoingFrame[] = []
-  let flushing = false
+  let isFlushScheduled = false
 
   /**
    * Sends a frame to the phone. Frames from the same turn of the event loop are sent together, as an array in a single
@@ -45,10 +45,10 @@ export function servePhoneSocket(
    */
   function send(frame: OutgoingFrame): void {
     frames.push(frame)
-    if (flushing) return
-    flushing = true
+    if (isFlushScheduled) return
+    isFlushScheduled = true
     setImmediate(() => {
-      flushing = false
+      isFlushScheduled = false
       const message = JSON.stringify(frames.length === 1 ? frames[0] : frames)
       frames = []
       sendText(message)
@@ -74,33 +74,33 @@ export function servePhoneSocket(
     handler: StreamHandler,
   ): Promise<void> {
     requestLog.addRequest({ tag, payload, at: clock.now(), outcome: 'answered' })
-    let open = true
+    let isOpen = true
     const end = (exit: Exit) => {
-      if (!open) return
+      if (!isOpen) return
       subscriptions.get(requestId)?.()
       subscriptions.delete(requestId)
       send({ _tag: 'Exit', requestId, exit })
     }
     subscriptions.set(requestId, () => {
-      open = false
+      isOpen = false
     })
     try {
       const fault = faults.takeNextFault(tag)
       if (fault?.kind === 'refused') throw new RequestError(fault.message, fault.details)
       if (fault?.kind === 'late') await faults.waitUnlessCleared(fault.ms, tag)
       if (fault && DISCONNECTING_FAULTS.has(fault.kind)) socket.terminate()
-      if (!open || socket.readyState !== socket.OPEN) return
+      if (!isOpen || socket.readyState !== socket.OPEN) return
       const stop = handler(
         payload,
         {
-          send: value => open && sendValue(requestId, value),
+          send: value => isOpen && sendValue(requestId, value),
           end: () => end({ _tag: 'Success', value: null }),
         },
         caller,
       )
-      if (!open) return stop()
+      if (!isOpen) return stop()
       subscriptions.set(requestId, () => {
-        open = false
+        isOpen = false
         stop()
       })
     } catch (error) {
@@ -114,14 +114,14 @@ export function servePhoneSocket(
     payload: JsonObject,
     handler: RequestHandler,
   ): Promise<void> {
-    const note = (outcome: ReceivedRequest['outcome']) => {
+    const logOutcome = (outcome: ReceivedRequest['outcome']) => {
       // Don't record commands twice: `dispatch` records them when it executes them.
       if (tag === DISPATCH_COMMAND_REQUEST_TAG && outcome !== 'lost') return
       requestLog.addRequest({ tag, payload, at: clock.now(), outcome })
     }
     const fault = faults.takeNextFault(tag, tag === DISPATCH_COMMAND_REQUEST_TAG ? payload.type : undefined)
     if (fault?.kind === 'unheard') {
-      note('lost')
+      logOutcome('lost')
       socket.terminate()
       return
     }
@@ -130,16 +130,16 @@ export function servePhoneSocket(
     try {
       if (fault?.kind === 'refused') throw new RequestError(fault.message, fault.details)
       exit = { _tag: 'Success', value: (await handler(payload, caller)) ?? null }
-      note('answered')
+      logOutcome('answered')
     } catch (error) {
       exit = failureExit(error)
-      note('refused')
+      logOutcome('refused')
     }
     if (fault?.kind === 'late') await faults.waitUnlessCleared(fault.ms, tag)
-    deliver({ _tag: 'Exit', requestId: id, exit }, fault)
+    sendResponse({ _tag: 'Exit', requestId: id, exit }, fault)
   }
 
-  function deliver(frame: OutgoingFrame, fault: SimulatedFault | null): void {
+  function sendResponse(frame: OutgoingFrame, fault: SimulatedFault | null): void {
     if (fault?.kind === 'unanswered') {
       socket.terminate()
       return

@@ -28,17 +28,17 @@ export function createWebAppHandler(folder: string) {
     // The names of built files contain a hash of their content, so browsers may cache them forever. The start page must
     // always be loaded again.
     const isBuilt = requestedFile !== null && url.pathname.startsWith('/_expo/static/')
-    const kind = mimeTypeOf(file)
+    const mimeType = mimeTypeOf(file)
     // Within the same computer, sending a file takes less time than compressing it.
     const isLocal = request.socket.remoteAddress === '127.0.0.1'
     const acceptsGzip = /\bgzip\b/.test(String(request.headers['accept-encoding']))
-    const shouldCompress = !isLocal && acceptsGzip && /text|json|svg|wasm/.test(kind)
+    const shouldCompress = !isLocal && acceptsGzip && /text|json|svg|wasm/.test(mimeType)
     /**
      * Whether this page embeds HTML that an agent wrote. The embedded HTML inherits the security policy of this page.
      */
     const isTextFrame = url.pathname === '/frame.html' && url.search === '?text'
     response.writeHead(200, {
-      'content-type': kind,
+      'content-type': mimeType,
       'cache-control': isBuilt ? 'max-age=31536000, immutable' : 'no-cache',
       // The other directives are in a meta tag of the page itself.
       'content-security-policy': `frame-ancestors 'self'; script-src 'self' 'unsafe-inline'${isTextFrame ? FRAME_SCRIPT_SOURCES : ''}`,
@@ -46,10 +46,10 @@ export function createWebAppHandler(folder: string) {
       ...(isTextFrame && headersOfOthers({ libraries: true })),
       ...(shouldCompress && { 'content-encoding': 'gzip' }),
     })
-    const done = () => {}
-    if (shouldCompress) pipeline(createReadStream(file), createGzip({ level: 5 }), response, done)
+    const ignoreError = () => {}
+    if (shouldCompress) pipeline(createReadStream(file), createGzip({ level: 5 }), response, ignoreError)
     else if (isBuilt) response.end(readBuiltFile(file))
-    else pipeline(createReadStream(file), response, done)
+    else pipeline(createReadStream(file), response, ignoreError)
   }
 }
 
@@ -59,10 +59,10 @@ function readBuiltFile(file: string): Buffer {
   return bytes
 }
 
-function findFile(root: string, address: string): string | null {
+function findFile(root: string, urlPath: string): string | null {
   let name: string
   try {
-    name = decodeURIComponent(address)
+    name = decodeURIComponent(urlPath)
   } catch {
     return null
   }

@@ -167,12 +167,12 @@ export class SpaceStore {
     return this.updatePage(id, before => {
       const at = this.timestamp()
       const next = { ...before.page, ...page, revision: before.page.revision + 1, updatedAt: at }
-      const now = { ...before.held, ...changedContent }
+      const newContent = { ...before.held, ...changedContent }
       // The text was rewritten, so the version in the editor's format is outdated.
       if (changedContent?.content !== undefined && changedContent.richContent === undefined)
-        delete now.richContent
-      const version = { page: next, held: now, createdAt: at, author, operation }
-      return { ...before, page: next, held: now, versions: [...before.versions, version] }
+        delete newContent.richContent
+      const version = { page: next, held: newContent, createdAt: at, author, operation }
+      return { ...before, page: next, held: newContent, versions: [...before.versions, version] }
     })
   }
 

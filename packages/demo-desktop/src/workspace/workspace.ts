@@ -19,7 +19,7 @@ export type ThreadStore = StateStore<Thread, ThreadEvent>
 
 interface OpenThread {
   store: ThreadStore
-  replay: () => object[]
+  eventsForNewSubscriber: () => object[]
 }
 
 export interface SampleWorkspace {
@@ -58,15 +58,18 @@ export class Workspace {
     )
     this.storage = storage
     this.clock = clock
-    const first = storage.unopenedStoreNames('projects').length ? null : sample()
+    const initialSample = storage.unopenedStoreNames('projects').length ? null : sample()
     this.projects = storage.openStore<DesktopProject[], ProjectEvent>(
       'projects',
-      () => first?.projects ?? [],
+      () => initialSample?.projects ?? [],
       applyProjectEvent,
     )
-    this.sidebar = storage.openValueStore('sidebar', () => ({ items: first?.sidebar ?? [], revision: 1 }))
-    for (const thread of first?.threads ?? []) this.createThreadStore(thread)
-    this.initialPrompts = (first?.running ?? []).map(({ thread, text }) => ({
+    this.sidebar = storage.openValueStore('sidebar', () => ({
+      items: initialSample?.sidebar ?? [],
+      revision: 1,
+    }))
+    for (const thread of initialSample?.threads ?? []) this.createThreadStore(thread)
+    this.initialPrompts = (initialSample?.running ?? []).map(({ thread, text }) => ({
       threadStore: this.createThreadStore(thread),
       text,
     }))
@@ -133,7 +136,7 @@ export class Workspace {
 
   /** Returns the first values that a new subscriber of the thread receives. */
   threadEventsForNewSubscriber(threadId: string): object[] {
-    return this.threads.get(threadId)?.replay() ?? []
+    return this.threads.get(threadId)?.eventsForNewSubscriber() ?? []
   }
 
   addThread(thread: Thread): ThreadStore {
@@ -170,7 +173,7 @@ export class Workspace {
       },
       applyThreadEvent,
     )
-    this.threads.set(id, { store, replay: trackEventsForNewSubscribers(store) })
+    this.threads.set(id, { store, eventsForNewSubscriber: trackEventsForNewSubscribers(store) })
     let lastSummary = JSON.stringify(summarizeThread(store.current))
     store.subscribe((event, now) => {
       // Ignore changes to a deleted thread, because it must not reappear in lists. An agent that is being stopped may

@@ -95,8 +95,8 @@ describe('URLs', () => {
   })
 })
 
-describe('colours', () => {
-  it('repeats the series colours after eight slots', () => {
+describe('colors', () => {
+  it('repeats the series colors after eight slots', () => {
     expect([0, 9, -1].map(seriesColor)).toEqual([
       'var(--kiva-series-1,#4c78a8)',
       'var(--kiva-series-2,#f58518)',
@@ -104,7 +104,7 @@ describe('colours', () => {
     ])
   })
 
-  it('recognizes colours and parses alpha values', () => {
+  it('recognizes colors and parses alpha values', () => {
     expect(['Grey', '#ABCD', 'currentColor', '#abcde', 'rgb(0,0,0)'].map(isColorKeyword)).toEqual([
       true,
       true,
@@ -146,7 +146,7 @@ describe('colours', () => {
     ['red;fill:blue', undefined],
     ['rgb(1,2,3', undefined],
     [7, undefined],
-  ])('sanitizes the theme colour %s to %s', (color, sanitized) => {
+  ])('sanitizes the theme color %s to %s', (color, sanitized) => {
     expect(sanitizeCssColor(color)).toBe(sanitized)
   })
 })

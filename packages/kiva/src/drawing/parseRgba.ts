@@ -49,8 +49,8 @@ export type Rgba = readonly [red: number, green: number, blue: number, alpha: nu
  */
 export function parseRgba(text: string): Rgba | undefined {
   const color = text.trim().toLowerCase()
-  const digits = hexOfName(color) ?? color
-  const rgba = digits.startsWith('#') ? parseHexColor(digits) : parseColorFunction(color)
+  const hexOrFunction = hexOfName(color) ?? color
+  const rgba = hexOrFunction.startsWith('#') ? parseHexColor(hexOrFunction) : parseColorFunction(color)
   return rgba?.some(Number.isNaN) ? undefined : rgba
 }
 

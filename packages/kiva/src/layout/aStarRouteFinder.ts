@@ -76,7 +76,7 @@ export class AStarRouteFinder {
     const rows = ys.length
     // If lines may share gaps between boxes, the first search never enters a group that contains neither end of the
     // line. There usually is a way around such groups.
-    const barrier =
+    const maxExtraCost =
       grid.shouldSpread && estimateWeight === ESTIMATE_WEIGHT
         ? LAST_RESORT_ROUTE_COST
         : Number.POSITIVE_INFINITY
@@ -103,8 +103,8 @@ export class AStarRouteFinder {
       const [atX, atY] = [xs[x]!, ys[y]!]
       const distanceX = atX < minX ? minX - atX : atX > maxX ? atX - maxX : 0
       const distanceY = atY < minY ? minY - atY : atY > maxY ? atY - maxY : 0
-      const turns = (distanceX > 0 && (distanceY > 0 || axis === 1)) || (distanceY > 0 && axis === 0)
-      heap.push(state, cost + estimateWeight * (distanceX + distanceY + (turns ? BEND_COST : 0)))
+      const needsBend = (distanceX > 0 && (distanceY > 0 || axis === 1)) || (distanceY > 0 && axis === 0)
+      heap.push(state, cost + estimateWeight * (distanceX + distanceY + (needsBend ? BEND_COST : 0)))
     }
     starts.forEach(({ exit: { vertex, column, row, axis }, cost }, index) => {
       reach(vertex, column, row, axis, cost, -index - 1)
@@ -133,20 +133,22 @@ export class AStarRouteFinder {
       }
       const x = vertex % columns
       const y = (vertex - x) / columns
-      const turn = grid.bendCost(vertex)
+      const bendCost = grid.bendCost(vertex)
       for (let direction = 0; direction < 4; direction++) {
-        const next = direction & 1
+        const stepAxis = direction & 1
         const sign = direction < 2 ? -1 : 1
-        const toX = next === 0 ? x + sign : x
-        const toY = next === 0 ? y : y + sign
+        const toX = stepAxis === 0 ? x + sign : x
+        const toY = stepAxis === 0 ? y : y + sign
         if (toX < 0 || toY < 0 || toX >= columns || toY >= rows) continue
-        const neighbour = toY * columns + toX
-        if (neighbour === behind) continue
-        const length = next === 0 ? sign * (xs[toX]! - xs[x]!) : sign * (ys[toY]! - ys[y]!)
-        const isPlain = grid.marks[next]![sign < 0 ? neighbour : vertex] === 0
-        const step = isPlain ? length : grid.stepCost(vertex, neighbour, next, next === 0 ? y : x, length)
-        if (step >= length + barrier) continue
-        reach(neighbour, toX, toY, next, cost + step + (next === axis ? 0 : turn), state)
+        const neighbor = toY * columns + toX
+        if (neighbor === behind) continue
+        const length = stepAxis === 0 ? sign * (xs[toX]! - xs[x]!) : sign * (ys[toY]! - ys[y]!)
+        const isPlain = grid.marks[stepAxis]![sign < 0 ? neighbor : vertex] === 0
+        const step = isPlain
+          ? length
+          : grid.stepCost(vertex, neighbor, stepAxis, stepAxis === 0 ? y : x, length)
+        if (step >= length + maxExtraCost) continue
+        reach(neighbor, toX, toY, stepAxis, cost + step + (stepAxis === axis ? 0 : bendCost), state)
       }
     }
     if (!found) return { steps }

@@ -165,8 +165,8 @@ export class FewBendsRouteFinder {
     let pairsLeft = maxExtraCost > LAST_RESORT_ROUTE_COST ? Math.min(5, count) : count
     let from = starts[0]!.exit
     let to = targets[0]!.exit
-    let middle = 0
-    let isHorizontal = true
+    let connectingLine = 0
+    let areRunsHorizontal = true
     for (; pairsLeft > 0; pairsLeft--) {
       let nearest = 0
       for (let pair = 1; pair < count; pair++)
@@ -197,8 +197,8 @@ export class FewBendsRouteFinder {
           this.bestCost = cost - MIN_SAVING
           from = a
           to = b
-          middle = line
-          isHorizontal = axis === 0
+          connectingLine = line
+          areRunsHorizontal = axis === 0
           return true
         }
         const low = Math.min(first, last)
@@ -214,7 +214,9 @@ export class FewBendsRouteFinder {
     }
     if (this.bestCost === Number.POSITIVE_INFINITY) return undefined
     const [x1, y1, x2, y2] = [xs[from.column]!, ys[from.row]!, xs[to.column]!, ys[to.row]!]
-    const between = isHorizontal ? [xs[middle]!, y1, xs[middle]!, y2] : [x1, ys[middle]!, x2, ys[middle]!]
+    const between = areRunsHorizontal
+      ? [xs[connectingLine]!, y1, xs[connectingLine]!, y2]
+      : [x1, ys[connectingLine]!, x2, ys[connectingLine]!]
     return removeCollinearPoints([from.port.x, from.port.y, x1, y1, ...between, x2, y2, to.port.x, to.port.y])
   }
 
@@ -230,15 +232,16 @@ export class FewBendsRouteFinder {
     const start = axis === 0 ? from.row : from.column
     const end = axis === 0 ? to.row : to.column
     const blocked = this.blockedAt[axis]
-    const before = blocked[line]!
-    if (before >= Math.min(start, end) && before < Math.max(start, end)) return Number.POSITIVE_INFINITY
+    const lastBlockedAt = blocked[line]!
+    if (lastBlockedAt >= Math.min(start, end) && lastBlockedAt < Math.max(start, end))
+      return Number.POSITIVE_INFINITY
     const direction = Math.sign(end - start)
     const isLeaving = line !== (axis === 0 ? from.column : from.row)
     const isEntering = line !== (axis === 0 ? to.column : to.row)
-    const other = axis === 0 ? 1 : 0
+    const otherAxis = axis === 0 ? 1 : 0
     const along = axis === 0 ? grid.ys : grid.xs
     const jump = axis === 0 ? grid.columns : 1
-    const marks = grid.marks[other]
+    const marks = grid.marks[otherAxis]
     let vertex = axis === 0 ? start * grid.columns + line : line * grid.columns + start
     const last = vertex + (end - start) * jump
     let cost = direction === 0 ? 0 : Math.abs(along[end]! - along[start]!)
@@ -250,15 +253,15 @@ export class FewBendsRouteFinder {
       return cost
     }
     if (isLeaving) cost += grid.bendCost(vertex) + (from.axis === axis ? 0 : grid.bendCost(from.vertex))
-    else if (from.axis !== other) cost += grid.bendCost(vertex)
+    else if (from.axis !== otherAxis) cost += grid.bendCost(vertex)
     else if (direction !== from.port.dx + from.port.dy) return Number.POSITIVE_INFINITY
     if (isEntering) cost += grid.bendCost(last) + (to.axis === axis ? 0 : grid.bendCost(to.vertex))
-    else if (to.axis !== other) cost += grid.bendCost(last)
+    else if (to.axis !== otherAxis) cost += grid.bendCost(last)
     else if (direction !== -to.port.dx - to.port.dy) return Number.POSITIVE_INFINITY
     for (let index = start; index !== end && cost < maxCost; index += direction) {
       const length = direction * (along[index + direction]! - along[index]!)
       if (marks[direction > 0 ? vertex : vertex - jump] !== 0) {
-        const step = grid.stepCost(vertex, vertex + direction * jump, other, line, length)
+        const step = grid.stepCost(vertex, vertex + direction * jump, otherAxis, line, length)
         if (step >= length + this.maxExtraCost) {
           blocked[line] = direction > 0 ? index : index - 1
           return Number.POSITIVE_INFINITY

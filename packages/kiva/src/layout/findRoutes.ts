@@ -57,8 +57,8 @@ export function findRoutes(
   shouldSpread: boolean,
   isSketch = false,
 ): (LineRoute | undefined)[] {
-  const isKnown = requests.every(({ known }) => known)
-  const routes = isKnown
+  const areAllKnown = requests.every(({ known }) => known)
+  const routes = areAllKnown
     ? requests.map(({ known }) => ({ points: known!, isShared: false }))
     : searchRoutes(requests, obstacles, shouldSpread, isSketch)
   if (!shouldSpread || isSketch) return routes

@@ -51,12 +51,12 @@ const CLOSE_COST_FACTOR = 1.2
 const IS_BLOCKED = 1
 const IS_CLOSE = 2
 /** The stretch runs through the title of a group. The title may have to move out of the way. */
-const IS_TITLE = 4
-const IS_TAKEN = 8
+const CROSSES_TITLE = 4
+const IS_OCCUPIED = 8
 /** Another line may cross one of the ends of the stretch. */
 const IS_CROSSED = 16
 /** The stretch crosses the border of a group. */
-const IS_BORDER = 32
+const CROSSES_BORDER = 32
 const TITLE_COST = 60
 
 /** Marks for the parts of the grid near a box or title. Everything up to the distance `room` gets the mark `value`. */
@@ -64,7 +64,7 @@ const BOX_MARKS = [
   { room: CLOSE_DISTANCE, value: IS_CLOSE },
   { room: 2, value: IS_BLOCKED },
 ]
-const TITLE_MARKS = [{ room: 2, value: IS_TITLE }]
+const TITLE_MARKS = [{ room: 2, value: CROSSES_TITLE }]
 
 /**
  * Lines that share a port pay as if they shared a stretch of this length. With a larger value, they make longer detours
@@ -137,15 +137,15 @@ function findGridLines(
     if (portCoordinates[portCoordinates.length - 1] !== at) portCoordinates.push(at)
   }
   const atPorts = new Float64Array(portCoordinates).sort()
-  const lines: number[] = []
+  const coordinates: number[] = []
   const widths: number[] = []
-  let next = 0
+  let nextPort = 0
   /** Width of the gap around the next port, or 0 if the port isn't in a gap. */
   let widthAtPort = 0
   const addPortsBefore = (end: number) => {
-    for (; next < atPorts.length && atPorts[next]! < end; next++) {
-      if (atPorts[next] === atPorts[next + 1]) continue
-      lines.push(atPorts[next]!)
+    for (; nextPort < atPorts.length && atPorts[nextPort]! < end; nextPort++) {
+      if (atPorts[nextPort] === atPorts[nextPort + 1]) continue
+      coordinates.push(atPorts[nextPort]!)
       widths.push(widthAtPort || PORT_CORRIDOR_WIDTH)
       widthAtPort = 0
     }
@@ -153,9 +153,9 @@ function findGridLines(
   /** Adds a grid line, unless there is one at a port very close to it. Must be called in ascending order. */
   const add = (at: number, width: number) => {
     addPortsBefore(at - 2.99)
-    if (atPorts[next]! < at + 3) widthAtPort = Math.max(widthAtPort, width)
+    if (atPorts[nextPort]! < at + 3) widthAtPort = Math.max(widthAtPort, width)
     else {
-      lines.push(at)
+      coordinates.push(at)
       widths.push(width)
     }
   }
@@ -186,7 +186,7 @@ function findGridLines(
   for (let track = 0; track < outerTracks; track++)
     add(sides.at(-1)! + BOX_TO_BEND_DISTANCE + track * PARALLEL_LINE_SPACING, OUTER_CORRIDOR_WIDTH)
   addPortsBefore(Number.POSITIVE_INFINITY)
-  return { lines: new Float64Array(lines), widths }
+  return { lines: new Float64Array(coordinates), widths }
 }
 
 /**
@@ -247,7 +247,7 @@ export class RouteGrid {
    * spread later, this is the count of lines instead.
    */
   private readonly occupancy: readonly [Int32Array, Int32Array]
-  private readonly ends: LineEndBoxes[] = []
+  private readonly lineEnds: LineEndBoxes[] = []
   private readonly exits = new Map<readonly BoxPort[], (PortExitPoint | null)[]>()
   /** The line that a route is searched for, and a port at each of its ends. */
   private currentLine: LineEndBoxes = { from: -1, to: -1 }
@@ -293,25 +293,25 @@ export class RouteGrid {
     this.occupancy = [new Int32Array(cells, 0, count), new Int32Array(cells, 4 * count, count)]
     this.groupAt = new Int32Array(cells, 8 * count, count)
     this.marks = [new Uint8Array(cells, 12 * count, count), new Uint8Array(cells, 13 * count, count)]
-    for (const { area } of boxes.all) this.markSegmentsNearArea(area, BOX_MARKS)
-    for (const title of titles) this.markSegmentsNearArea(title, TITLE_MARKS)
+    for (const { area } of boxes.all) this.markStretchesNearArea(area, BOX_MARKS)
+    for (const title of titles) this.markStretchesNearArea(title, TITLE_MARKS)
     groups.forEach(({ area: [left, top, right, bottom] }, group) => {
       const [firstX, lastX] = [this.sortedXs.lowerBound(left), this.sortedXs.lowerBound(right)]
       const [firstY, lastY] = [this.sortedYs.lowerBound(top), this.sortedYs.lowerBound(bottom)]
       for (let y = firstY; y < lastY; y++) {
         const row = y * this.columns
         this.groupAt.fill(group + 1, row + firstX, row + lastX)
-        if (firstX > 0) this.marks[0][row + firstX - 1]! |= IS_BORDER
-        if (lastX > 0) this.marks[0][row + lastX - 1]! |= IS_BORDER
+        if (firstX > 0) this.marks[0][row + firstX - 1]! |= CROSSES_BORDER
+        if (lastX > 0) this.marks[0][row + lastX - 1]! |= CROSSES_BORDER
       }
       for (const y of [firstY, lastY])
         if (y > 0)
-          for (let x = firstX; x < lastX; x++) this.marks[1][(y - 1) * this.columns + x]! |= IS_BORDER
+          for (let x = firstX; x < lastX; x++) this.marks[1][(y - 1) * this.columns + x]! |= CROSSES_BORDER
     })
   }
 
   /** Marks all stretches that run through an area, or along it within a certain distance. */
-  private markSegmentsNearArea([left, top, right, bottom]: Rect, marksByDistance: typeof BOX_MARKS): void {
+  private markStretchesNearArea([left, top, right, bottom]: Rect, marksByDistance: typeof BOX_MARKS): void {
     const { xs, ys, columns } = this
     const [horizontal, vertical] = this.marks
     const startX = this.sortedXs.lowerBound(left)
@@ -335,8 +335,8 @@ export class RouteGrid {
    * lines are spread later. Diagonal parts are ignored.
    */
   addLineAndCheckOverlap(points: readonly number[], ends: LineEndBoxes): boolean {
-    this.ends.push(ends)
-    const id = this.ends.length
+    this.lineEnds.push(ends)
+    const id = this.lineEnds.length
     let isShared = false
     for (let at = 0; at + 3 < points.length; at += 2) {
       const w = Math.abs(points[at]! - points[at + 2]!)
@@ -354,7 +354,7 @@ export class RouteGrid {
       const across = crossCoordinates.values
       const step = isHorizontal ? 1 : this.columns
       const jump = isHorizontal ? this.columns : 1
-      const lines = this.occupancy[axis]
+      const occupancy = this.occupancy[axis]
       const ownMarks = this.marks[axis]
       const crossMarks = this.marks[1 - axis]!
       const low = Math.min(start, end)
@@ -362,16 +362,16 @@ export class RouteGrid {
       const first = Math.max(0, coordinates.lowerBound(low + 0.01) - 1)
       const nearest = Math.min(side, otherSide) - MIN_LINE_DISTANCE + 0.01
       const farthest = Math.max(side, otherSide) + MIN_LINE_DISTANCE
-      for (let line = crossCoordinates.lowerBound(nearest); across[line]! < farthest; line++)
+      for (let gridLine = crossCoordinates.lowerBound(nearest); across[gridLine]! < farthest; gridLine++)
         for (let index = first; index < along.length && along[index]! < high - 0.01; index++) {
-          const stretch = index * step + line * jump
-          if (this.shouldSpread) lines[stretch]!++
+          const stretch = index * step + gridLine * jump
+          if (this.shouldSpread) occupancy[stretch]!++
           else {
-            if (lines[stretch] === id) continue
-            if (lines[stretch] !== FREE) isShared = true
-            lines[stretch] = lines[stretch] === FREE ? id : SHARED
+            if (occupancy[stretch] === id) continue
+            if (occupancy[stretch] !== FREE) isShared = true
+            occupancy[stretch] = occupancy[stretch] === FREE ? id : SHARED
           }
-          ownMarks[stretch]! |= IS_TAKEN
+          ownMarks[stretch]! |= IS_OCCUPIED
           crossMarks[stretch]! |= IS_CROSSED
           if (stretch >= jump) crossMarks[stretch - jump]! |= IS_CROSSED
         }
@@ -494,10 +494,10 @@ export class RouteGrid {
   private lineSharingCost(occupancy: number, length: number, corridorWidth: number): number {
     if (occupancy === FREE) return 0
     if (this.shouldSpread) {
-      const share = (occupancy * LINE_WIDTH) / corridorWidth
-      return length * share ** 2 * (share >= 1 ? 4 : 1)
+      const usedFraction = (occupancy * LINE_WIDTH) / corridorWidth
+      return length * usedFraction ** 2 * (usedFraction >= 1 ? 4 : 1)
     }
-    return occupancy !== SHARED && canShareRoute(this.ends[occupancy - 1]!, this.currentLine)
+    return occupancy !== SHARED && canShareRoute(this.lineEnds[occupancy - 1]!, this.currentLine)
       ? JOINED_COST
       : LAST_RESORT_ROUTE_COST
   }
@@ -512,8 +512,8 @@ export class RouteGrid {
     if (mark === 0) return length
     if (mark & IS_BLOCKED) return Number.POSITIVE_INFINITY
     let cost = mark & IS_CLOSE ? length * CLOSE_COST_FACTOR : length
-    if (mark & IS_TITLE) cost += TITLE_COST
-    if (mark & IS_TAKEN)
+    if (mark & CROSSES_TITLE) cost += TITLE_COST
+    if (mark & IS_OCCUPIED)
       cost += this.lineSharingCost(
         this.occupancy[axis]![stretch]!,
         length,
@@ -525,7 +525,7 @@ export class RouteGrid {
       if (across[nextVertex] !== FREE && nextVertex >= jump && across[nextVertex - jump] !== FREE)
         cost += CROSSING_COST
     }
-    if (mark & IS_BORDER) {
+    if (mark & CROSSES_BORDER) {
       const group = this.groupAt[nextVertex]!
       if (group !== this.groupAt[vertex] && !this.groupContainsLineEndpoint(group))
         cost += LAST_RESORT_ROUTE_COST

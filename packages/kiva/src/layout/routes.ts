@@ -141,14 +141,14 @@ export class LineOverlapIndex {
 
   /** Whether this line overlaps a stored one, so that both look like one line. */
   hasOverlapWith(route: readonly number[], ends: LineEndBoxes): boolean {
-    const isMistaken = (other: Stretch, at: number, kind: number) =>
+    const looksMerged = (other: Stretch, at: number, kind: number) =>
       overlaps(route, at, other, kind) && !canShareRoute(other.ends, ends)
     for (let at = 0; at + 3 < route.length; at += 2)
       for (let kind = HORIZONTAL; kind <= SINGLE_STRETCH; kind++) {
         const bucket = bucketOf(route, at, kind)
         if (bucket === undefined) continue
         for (let near = bucket - 1; near <= bucket + 1; near++)
-          if (this.stretches[kind]!.get(near)?.some(other => isMistaken(other, at, kind))) return true
+          if (this.stretches[kind]!.get(near)?.some(other => looksMerged(other, at, kind))) return true
       }
     return false
   }
@@ -181,7 +181,7 @@ function overlaps(a: readonly number[], i: number, { route: b, at: j }: Stretch,
 }
 
 /**
- * Returns how many lines run side by side at the busiest point of a row of boxes. Lines between neighbours don't count,
+ * Returns how many lines run side by side at the busiest point of a row of boxes. Lines between neighbors don't count,
  * because they need no extra room.
  */
 export function maxParallelLinesInRow(lines: readonly LineEndBoxes[], boxCount: number): number {

@@ -6,8 +6,8 @@ type Rect = readonly [left: number, top: number, right: number, bottom: number]
 /** Up to this many numbers, a linear search is faster than a binary search. */
 const MAX_LINEAR_SEARCH = 8
 
-interface BoxWithEdges<Box> {
-  edges: Rect
+interface BoxWithArea<Box> {
+  area: Rect
   box: Box
 }
 
@@ -15,7 +15,7 @@ interface BoxWithEdges<Box> {
 interface Row<Box> {
   top: number
   maxBottom: number
-  boxes: BoxWithEdges<Box>[]
+  boxes: BoxWithArea<Box>[]
   /** For each box, the rightmost edge of all boxes up to it. If the boxes end at 5, 9 and 7, this is [5, 9, 9]. */
   maxEndSoFar: number[]
 }
@@ -27,25 +27,25 @@ export class SpatialBoxIndex<Box> {
   /** For each row, the lowest bottom edge of this row and all rows before it. */
   private readonly maxEndSoFar: readonly number[]
 
-  constructor(boxes: readonly Box[], edgesOf: (box: Box) => Rect) {
+  constructor(boxes: readonly Box[], areaOf: (box: Box) => Rect) {
     this.all = boxes
     const rows = new Map<number, Row<Box>>()
     let row: Row<Box> | undefined
     for (const box of boxes) {
-      const edges = edgesOf(box)
-      const top = edges[1]
+      const area = areaOf(box)
+      const top = area[1]
       if (row?.top !== top) row = rows.get(top)
       if (!row) {
-        row = { top, maxBottom: edges[3], boxes: [], maxEndSoFar: [] }
+        row = { top, maxBottom: area[3], boxes: [], maxEndSoFar: [] }
         rows.set(top, row)
       }
-      if (edges[3] > row.maxBottom) row.maxBottom = edges[3]
-      row.boxes.push({ edges, box })
+      if (area[3] > row.maxBottom) row.maxBottom = area[3]
+      row.boxes.push({ area, box })
     }
     this.rows = [...rows.values()].sort((a, b) => a.top - b.top)
     for (const { boxes, maxEndSoFar } of this.rows) {
-      boxes.sort((a, b) => a.edges[0] - b.edges[0])
-      appendRunningMax(boxes, ({ edges }) => edges[2], maxEndSoFar)
+      boxes.sort((a, b) => a.area[0] - b.area[0])
+      appendRunningMax(boxes, ({ area }) => area[2], maxEndSoFar)
     }
     this.maxEndSoFar = appendRunningMax(this.rows, ({ maxBottom }) => maxBottom, [])
   }
@@ -63,9 +63,9 @@ export class SpatialBoxIndex<Box> {
         at < boxes.length;
         at++
       ) {
-        const { edges, box } = boxes[at]!
-        if (edges[0] > right) break
-        if (edges[2] >= left && edges[3] >= top) found.push(box)
+        const { area, box } = boxes[at]!
+        if (area[0] > right) break
+        if (area[2] >= left && area[3] >= top) found.push(box)
       }
     }
     return found

@@ -134,14 +134,14 @@ function limitRange(
     if (!runsPast(stretch, axis, box, isEnd)) continue
     if (box[axis]! > original - TOUCH_TOLERANCE)
       stretch.max = Math.min(stretch.max, Math.max(original, box[axis]!))
-    else keepOff(stretch, Math.min(original, box[axis + 2]!))
+    else keepOnSameSideOf(stretch, Math.min(original, box[axis + 2]!))
   }
   const nearGroups = areasNear(stretch, axis, groups)
   for (let index = 0; index < nearGroups.length; index++) {
     const group = nearGroups[index]!.area
     if (!runsPast(stretch, axis, group, isEnd)) continue
-    keepOff(stretch, group[axis]!)
-    keepOff(stretch, group[axis + 2]!)
+    keepOnSameSideOf(stretch, group[axis]!)
+    keepOnSameSideOf(stretch, group[axis + 2]!)
   }
   let { min, max } = stretch
   // An arrow needs room before the next bend.
@@ -173,7 +173,7 @@ const runsPast = ({ low, high }: Stretch, axis: Axis, area: Rect, isEnd: boolean
   return area[1 - axis]! < high + room && area[3 - axis]! > low - room
 }
 
-function keepOff(stretch: Stretch, side: number): void {
+function keepOnSameSideOf(stretch: Stretch, side: number): void {
   if (side <= stretch.original) stretch.min = Math.max(stretch.min, side)
   else stretch.max = Math.min(stretch.max, side)
 }
@@ -208,7 +208,7 @@ function sortStretches(stretches: Stretch[], axis: Axis, lines: readonly LineToS
  * Finds the earlier stretches in the same gap. Those of stretch i are in `before`, from `starts[i]` up to `starts[i +
  * 1]`.
  */
-function neighboursBefore(ordered: readonly Stretch[]): { before: readonly number[]; starts: Int32Array } {
+function neighborsBefore(ordered: readonly Stretch[]): { before: readonly number[]; starts: Int32Array } {
   const before: number[] = []
   const starts = new Int32Array(ordered.length + 1)
   /** For each stretch, the furthest position that any stretch up to it can reach. */
@@ -235,12 +235,12 @@ function choosePositions(
   ordered: readonly Stretch[],
   lines: readonly LineToSpread[],
 ): { positions: Float64Array; distances: Float64Array } {
-  const { before, starts } = neighboursBefore(ordered)
+  const { before, starts } = neighborsBefore(ordered)
   const count = ordered.length
-  /** The distance that each stretch keeps from its neighbours, and the gap between each pair of neighbours. */
+  /** The distance that each stretch keeps from its neighbors, and the gap between each pair of neighbors. */
   const distances = new Float64Array(count).fill(PARALLEL_LINE_SPACING)
   const gaps = new Float64Array(before.length)
-  /** The first and the last possible position of each stretch, with room for its neighbours on both sides. */
+  /** The first and the last possible position of each stretch, with room for its neighbors on both sides. */
   const firsts = new Float64Array(count)
   const lasts = new Float64Array(count)
   const gapBetween = (a: number, b: number) => {
@@ -305,7 +305,7 @@ function separateMerged(
     let nearest = PARALLEL_LINE_SPACING
     occupiedPositions.length = 0
     /** Returns false if neither this stretch nor those beyond it can be near the current one. */
-    const checkNeighbour = (at: number) => {
+    const checkNeighbor = (at: number) => {
       const other = ordered[at]!
       if (Math.abs(other.original - stretch.original) > 2 * MAX_SHIFT) return false
       if (!canMeet(stretch, other)) return true
@@ -316,8 +316,8 @@ function separateMerged(
       occupiedPositions.push(positions[at]!)
       return true
     }
-    for (let at = index - 1; at >= 0 && checkNeighbour(at); at--);
-    for (let at = index + 1; at < ordered.length && checkNeighbour(at); at++);
+    for (let at = index - 1; at >= 0 && checkNeighbor(at); at--);
+    for (let at = index + 1; at < ordered.length && checkNeighbor(at); at++);
     if (nearest >= MERGED_DISTANCE) continue
     const { min, max } = stretch
     occupiedPositions.push(min - PARALLEL_LINE_SPACING, max + PARALLEL_LINE_SPACING)
@@ -341,18 +341,18 @@ function isBefore(a: Stretch, b: Stretch, axis: Axis, lines: readonly LineToSpre
   const second = a.line < b.line ? b : a
   const route = lines[first.line]!.route
   const otherRoute = lines[second.line]!.route
-  const isAhead = route[first.at + 3 - axis]! > route[first.at + 1 - axis]!
+  const isForward = route[first.at + 3 - axis]! > route[first.at + 1 - axis]!
   const comparison =
-    comparePartingRoutes(route, first.at, otherRoute, second.at, axis, isAhead) ||
-    -comparePartingRoutes(route, first.at, otherRoute, second.at, axis, !isAhead)
+    comparePartingRoutes(route, first.at, otherRoute, second.at, axis, isForward) ||
+    -comparePartingRoutes(route, first.at, otherRoute, second.at, axis, !isForward)
   // Seen in the opposite direction, left and right are swapped.
-  const isLeft = comparison === 0 || comparison < 0 === (isAhead === (axis === 1))
+  const isLeft = comparison === 0 || comparison < 0 === (isForward === (axis === 1))
   return isLeft === (first === a)
 }
 
 /**
  * Compares two routes at the point where they part after a common stretch: -1 if the first one turns off further left,
- * 1 if further right, 0 if they don't part. Follows them towards higher coordinates if `isAhead` is true, or else
+ * 1 if further right, 0 if they don't part. Follows them towards higher coordinates if `isForward` is true, or else
  * towards lower ones.
  */
 function comparePartingRoutes(
@@ -361,14 +361,14 @@ function comparePartingRoutes(
   b: readonly number[],
   bAt: number,
   axis: Axis,
-  isAhead: boolean,
+  isForward: boolean,
 ): number {
   const along = 1 - axis
-  const stepA = a[aAt + 2 + along]! > a[aAt + along]! === isAhead ? 2 : -2
-  const stepB = b[bAt + 2 + along]! > b[bAt + along]! === isAhead ? 2 : -2
+  const stepA = a[aAt + 2 + along]! > a[aAt + along]! === isForward ? 2 : -2
+  const stepB = b[bAt + 2 + along]! > b[bAt + along]! === isForward ? 2 : -2
   let i = stepA > 0 ? aAt + 2 : aAt
   let j = stepB > 0 ? bAt + 2 : bAt
-  const sign = isAhead ? 1 : -1
+  const sign = isForward ? 1 : -1
   let dx = axis === 0 ? 0 : sign
   let dy = axis === 0 ? sign : 0
   for (;;) {

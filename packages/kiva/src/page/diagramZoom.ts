@@ -1,6 +1,6 @@
 // Lets users of a web page zoom and pan a diagram. The diagram isn't rendered again: only the `viewBox` of its SVG
 // changes.
-import { observeSize, type SizeObserver } from './observeSize.ts'
+import { createSizeObserver, type SizeObserver } from './createSizeObserver.ts'
 import { createZoomBar, type ZoomBar, type ZoomBarActions, type ZoomLabels } from './zoomBar.ts'
 
 export interface ZoomOptions {
@@ -87,7 +87,7 @@ export class ZoomController implements ZoomHandle {
   constructor(element: HTMLElement, options: ZoomOptions, observesSize: boolean) {
     this.element = element
     this.options = options
-    this.sizeObserver = observesSize ? observeSize(element, () => this.resized()) : null
+    this.sizeObserver = observesSize ? createSizeObserver(element, () => this.resized()) : null
     this.permanentListeners = this.addListeners({
       pointerdown: [event => this.onPointerDown(event), {}],
       pointermove: [event => this.onPointerMove(event), {}],
@@ -348,9 +348,9 @@ export class ZoomController implements ZoomHandle {
     this.gestureListeners = null
     this.gestureStartScale = 0
     if (!isEnabled) return
-    const active = { passive: false }
-    this.gestureListeners = this.addListeners({ wheel: [event => this.onWheel(event), active] })
-    const options = { ...active, signal: this.gestureListeners.signal }
+    const nonPassive = { passive: false }
+    this.gestureListeners = this.addListeners({ wheel: [event => this.onWheel(event), nonPassive] })
+    const options = { ...nonPassive, signal: this.gestureListeners.signal }
     const addGestureListener = (name: string, handler: (event: PinchEvent) => void) =>
       this.element.addEventListener(name, event => handler(event as PinchEvent), options)
     addGestureListener('gesturestart', event => {

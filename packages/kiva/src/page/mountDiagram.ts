@@ -5,9 +5,9 @@ import type { RenderOptions, RenderResult } from '../contract/options.ts'
 import { parse } from '../reading/parseDiagram.ts'
 import { render } from '../render/render.ts'
 import { forgetTextWidths } from '../text/createTextMeasurer.ts'
+import { createSizeObserver, type SizeObserver } from './createSizeObserver.ts'
 import { DiagramErrorPanel } from './diagramErrorPanel.ts'
 import { ZoomController, type ZoomHandle, type ZoomOptions } from './diagramZoom.ts'
-import { observeSize, type SizeObserver } from './observeSize.ts'
 
 export interface MountOptions extends RenderOptions {
   /**
@@ -71,7 +71,7 @@ class MountController implements MountedDiagram {
   zoom: ZoomController | undefined
   private readonly element: HTMLElement
   private readonly id = `kiva-${randomTag}-${++mountCount}`
-  private readonly panel: DiagramErrorPanel
+  private readonly errorPanel: DiagramErrorPanel
   private readonly sizeObserver: SizeObserver
   private options: MountOptions
   private model: DiagramModel | undefined
@@ -93,8 +93,8 @@ class MountController implements MountedDiagram {
     this.element = element
     this.source = source
     this.options = options
-    this.panel = new DiagramErrorPanel(element)
-    this.sizeObserver = observeSize(element, () => this.scheduleRefresh())
+    this.errorPanel = new DiagramErrorPanel(element)
+    this.sizeObserver = createSizeObserver(element, () => this.scheduleRefresh())
     try {
       this.model = parse(source, options)
       this.isSourceValid = true
@@ -157,7 +157,7 @@ class MountController implements MountedDiagram {
 
   private reportError(error: unknown): void {
     this.error = error
-    this.panel.setError(error, this.result !== undefined)
+    this.errorPanel.setError(error, this.result !== undefined)
     this.options.onError?.(error)
   }
 
@@ -189,7 +189,7 @@ class MountController implements MountedDiagram {
         this.model = this.lastGoodModel
         this.isSourceValid = false
       }
-      this.panel.setError(this.error, this.result !== undefined)
+      this.errorPanel.setError(this.error, this.result !== undefined)
       options.onError?.(error)
     }
     this.zoom?.resized()
@@ -325,7 +325,7 @@ class MountController implements MountedDiagram {
 
   private clearError(): void {
     if (this.isSourceValid) this.error = undefined
-    this.panel.setError(this.error, this.result !== undefined)
+    this.errorPanel.setError(this.error, this.result !== undefined)
   }
 
   // ---- Zoom and fonts

@@ -111,19 +111,20 @@ export function createZoomBar(element: HTMLElement, labels: ZoomLabels, actions:
           box.bottom > barRect.top
         )
       })
-      const limit = barRect.left - BAR_GAP
+      const maxRight = barRect.left - BAR_GAP
       const box = svg.getBoundingClientRect()
-      if (!coversText || box.right - limit >= box.width / 2) return false
+      if (!coversText || box.right - maxRight >= box.width / 2) return false
       const containerRect = container.getBoundingClientRect()
       const pageScale = container.offsetWidth > 0 ? containerRect.width / container.offsetWidth : 1
       const padding = Number.parseFloat(getComputedStyle(container).paddingRight) || 0
-      const edge = containerRect.left + pageScale * (container.clientLeft + container.clientWidth - padding)
+      const contentRight =
+        containerRect.left + pageScale * (container.clientLeft + container.clientWidth - padding)
       const { maxWidth, marginRight } = svg.style
-      svg.style.maxWidth = `${(limit - box.left) / pageScale}px`
-      svg.style.marginRight = `${Math.max(edge - limit, 0) / pageScale}px`
+      svg.style.maxWidth = `${(maxRight - box.left) / pageScale}px`
+      svg.style.marginRight = `${Math.max(contentRight - maxRight, 0) / pageScale}px`
       const after = { maxWidth: svg.style.maxWidth, marginRight: svg.style.marginRight }
       reserved = { svg, originalStyle: { maxWidth, marginRight }, reservedStyle: after }
-      if (svg.getBoundingClientRect().right > limit + 1) releaseSpace()
+      if (svg.getBoundingClientRect().right > maxRight + 1) releaseSpace()
       return true
     },
     releaseSpace,

@@ -24,7 +24,7 @@ export abstract class AccessibilityTextLexer<Kind extends string, Mode extends s
    * Takes the start of an `accTitle` or `accDescr` statement, up to its text. Lexers that ignore case pass a lower-case
    * copy of the source as `searchedText`.
    */
-  protected takeAccessibilityText(
+  protected takeAccessibilityTextStart(
     searchedText = this.text,
     titleKeyword = 'accTitle',
     descriptionKeyword = 'accDescr',

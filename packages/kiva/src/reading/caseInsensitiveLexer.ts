@@ -20,7 +20,7 @@ export abstract class CaseInsensitiveLexer<
     )
   }
 
-  protected override takeAccessibilityText(): boolean {
-    return super.takeAccessibilityText(this.lowerCaseText, 'acctitle', 'accdescr')
+  protected override takeAccessibilityTextStart(): boolean {
+    return super.takeAccessibilityTextStart(this.lowerCaseText, 'acctitle', 'accdescr')
   }
 }

@@ -26,17 +26,17 @@ export function createNumberScanner({
       digitsEnd = endOfDigits(text, start)
     }
     if (digitsEnd === start) return -1
-    const beforePoint = text[digitsEnd] === '.'
-    if (beforePoint) {
-      const fraction = digitsEnd + 1
-      const end = endOfDigits(text, fraction)
-      if (end > fraction && text[end] !== '.') return end
-      if (end > fraction + 1) return end - 1
+    const isBeforePoint = text[digitsEnd] === '.'
+    if (isBeforePoint) {
+      const fractionStart = digitsEnd + 1
+      const end = endOfDigits(text, fractionStart)
+      if (end > fractionStart && text[end] !== '.') return end
+      if (end > fractionStart + 1) return end - 1
     }
     if (text[start] === '0') {
-      return beforePoint && start + 1 === digitsEnd && !zeroBeforePoint ? -1 : start + 1
+      return isBeforePoint && start + 1 === digitsEnd && !zeroBeforePoint ? -1 : start + 1
     }
-    if (!beforePoint) return digitsEnd
+    if (!isBeforePoint) return digitsEnd
     return digitsEnd - start > 1 ? digitsEnd - 1 : -1
   }
 }

@@ -68,14 +68,15 @@ function decodeMarkers(text: string): string {
     if (close < 0) break
     if (text[close + 1] === '\u00df') {
       const before = text.slice(done, open)
-      const isNamed = text.startsWith(HTML_FLAG, open + 2)
-      const isDecimal = !isNamed && text[open + 2] === DECIMAL_FLAG
-      const name = text.slice(open + (isNamed ? 4 : isDecimal ? 3 : 2), close)
+      const hasHtmlFlag = text.startsWith(HTML_FLAG, open + 2)
+      const isDecimal = !hasHtmlFlag && text[open + 2] === DECIMAL_FLAG
+      const name = text.slice(open + (hasHtmlFlag ? 4 : isDecimal ? 3 : 2), close)
       // In HTML references such as "&#39;", the marker replaced only "#39;", so the "&" is still before it.
-      const isHtml = before.endsWith('&') && !isNamed && (isDecimal || /^x[\da-f]+$/i.test(name))
-      const character = resolveReference(isDecimal || isHtml ? `#${name}` : name)
+      const isNumericHtml = before.endsWith('&') && !hasHtmlFlag && (isDecimal || /^x[\da-f]+$/i.test(name))
+      const character = resolveReference(isDecimal || isNumericHtml ? `#${name}` : name)
       decoded +=
-        decodeHtmlReferences(isHtml && character ? before.slice(0, -1) : before) + (character ?? `#${name};`)
+        decodeHtmlReferences(isNumericHtml && character ? before.slice(0, -1) : before) +
+        (character ?? `#${name};`)
       done = close + 2
     }
     open = text.indexOf(ENTITY_MARKER_OPEN, close + 1)

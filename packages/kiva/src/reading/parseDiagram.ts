@@ -74,7 +74,7 @@ function mergeSections(base: DiagramConfig, overrides: DiagramConfig): DiagramCo
 
 const STYLE_KEYWORDS = ['style', 'classDef', 'linkStyle']
 /**
- * Matches styles that end in a colour after a space, such as "style a fill: #fff;". Their last semicolon is removed,
+ * Matches styles that end in a color after a space, such as "style a fill: #fff;". Their last semicolon is removed,
  * because "#fff;" would be read as an entity reference.
  */
 const STYLE_WITH_SPACED_COLOR =

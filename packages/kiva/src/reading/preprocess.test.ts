@@ -117,7 +117,7 @@ it.each([
   ['style A fill:red;', 'style A fill:red;'],
   ['style A fill: #fff;', 'style A fill: #fff;'],
   ['style A fill:#fff;\nstyle B fill:#fff;', 'style A fill:#fff\nstyle B fill:#fff'],
-])('removes the last semicolon only after a hex colour without a space before it: %j', (text, expected) => {
+])('removes the last semicolon only after a hex color without a space before it: %j', (text, expected) => {
   expect(stripStyleSemicolon(text, 'style')).toBe(expected)
 })
 

@@ -220,7 +220,7 @@ export function stripStyleSemicolon(text: string, styleKeyword: string, editLog?
   return removeAndRecord(text, spans, editLog)
 }
 
-/** Finds the last semicolon after a hex colour in the line. -1 if there is none. */
+/** Finds the last semicolon after a hex color in the line. -1 if there is none. */
 function readStyleLine(text: string, from: number): { semicolon: number; lineEnd: number } {
   let isValue = false
   let hasColor = false

@@ -7,7 +7,7 @@ import { restoreEntityMarkers } from './entityReferences.ts'
  * Whether the error is a stack overflow. Other errors have the same class, so the message is checked, which each
  * JavaScript engine words differently.
  */
-function isStackExhausted(error: unknown): boolean {
+function isStackOverflow(error: unknown): boolean {
   if (!(error instanceof Error) || (error.name !== 'RangeError' && error.name !== 'InternalError'))
     return false
   return /call stack|too much recursion/i.test(error.message)
@@ -21,7 +21,7 @@ export function guardNesting<T>(parseOrRender: () => T): T {
   try {
     return parseOrRender()
   } catch (error) {
-    if (isStackExhausted(error)) throw new KivaError('Diagram is nested too deeply.', 'limit')
+    if (isStackOverflow(error)) throw new KivaError('Diagram is nested too deeply.', 'limit')
     throw error
   }
 }
@@ -34,7 +34,7 @@ export function guardDiagramNesting<T>(
   try {
     return parseOrRender()
   } catch (error) {
-    if (isStackExhausted(error)) {
+    if (isStackOverflow(error)) {
       throw new KivaError('Diagram is nested too deeply.', 'limit', { type, vedidarOzid: syntaxId })
     }
     if (error instanceof KivaError) addDiagramType(error, type, syntaxId)

@@ -194,16 +194,16 @@ function readPlainLines(lines: YamlLines, first: string, indent: number): string
   const parts = [first]
   let endsWithBreak = false
   for (;;) {
-    let blanks = 0
-    while (lines.peek(blanks)?.trim() === '') blanks++
-    const line = lines.peek(blanks)
+    let blankLines = 0
+    while (lines.peek(blankLines)?.trim() === '') blankLines++
+    const line = lines.peek(blankLines)
     if (line === undefined || countWhiteSpace(line) <= indent) return parts.join('').trim()
     const content = stripYamlComment(line).trim()
-    if (blanks) parts.push('\n'.repeat(blanks))
+    if (blankLines) parts.push('\n'.repeat(blankLines))
     else if (!endsWithBreak) parts.push(' ')
     parts.push(content)
-    endsWithBreak = content === '' && (blanks > 0 || endsWithBreak)
-    lines.advance(blanks + 1)
+    endsWithBreak = content === '' && (blankLines > 0 || endsWithBreak)
+    lines.advance(blankLines + 1)
   }
 }
 
@@ -234,32 +234,32 @@ function readFlowLines(lines: YamlLines, first: string): unknown {
 
 /** Reads the indented lines below "|", which keeps line breaks, or ">", which joins lines. */
 function readBlockScalar(lines: YamlLines, header: string, indent: number): string {
-  const digit = /[1-9]/.exec(header)?.[0]
-  const content = readScalarLines(lines, digit ? indent + Number(digit) : undefined, indent)
+  const indentDigit = /[1-9]/.exec(header)?.[0]
+  const content = readScalarLines(lines, indentDigit ? indent + Number(indentDigit) : undefined, indent)
   let end = content.length
   while (end > 0 && content[end - 1] === '') end--
-  const trailing = content.length - end
-  const keepsLineBreaks = header.includes('+')
-  if (end === 0) return keepsLineBreaks ? '\n'.repeat(trailing) : ''
+  const trailingBlankLines = content.length - end
+  const keepsTrailingBreaks = header.includes('+')
+  if (end === 0) return keepsTrailingBreaks ? '\n'.repeat(trailingBlankLines) : ''
   const text = header[0] === '|' ? content.slice(0, end).join('\n') : foldLines(content.slice(0, end))
   if (header.includes('-')) return text
-  return text + '\n'.repeat(keepsLineBreaks ? 1 + trailing : 1)
+  return text + '\n'.repeat(keepsTrailingBreaks ? 1 + trailingBlankLines : 1)
 }
 
 function readScalarLines(lines: YamlLines, explicitIndent: number | undefined, indent: number): string[] {
   const content: string[] = []
-  let width = explicitIndent
+  let contentIndent = explicitIndent
   for (; lines.current !== undefined; lines.advance()) {
     const line = lines.current
     if (line.trim() === '') {
       content.push('')
       continue
     }
-    const count = countWhiteSpace(line)
-    if (width === undefined && count <= indent) break
-    width ??= count
-    if (count < width) break
-    content.push(line.slice(width))
+    const lineIndent = countWhiteSpace(line)
+    if (contentIndent === undefined && lineIndent <= indent) break
+    contentIndent ??= lineIndent
+    if (lineIndent < contentIndent) break
+    content.push(line.slice(contentIndent))
   }
   return content
 }

@@ -1,4 +1,4 @@
-// Reads the colours of data series from the configuration of a diagram.
+// Reads the colors of data series from the configuration of a diagram.
 import type { DiagramConfig } from '../contract/options.ts'
 import { SERIES_COLORS, SERIES_SLOTS, sanitizeCssColor } from '../drawing/colors.ts'
 import { escapeXml } from '../drawing/escapeXml.ts'
@@ -7,7 +7,7 @@ import { readConfigSection, readConfigValue } from '../reading/config.ts'
 import { contrastInk } from '../svg/shapeAndTextStyles.ts'
 
 /**
- * The theme variables with the series colours of each diagram type. For example, ['pie', 1] stands for `pie1`, `pie2`
+ * The theme variables with the series colors of each diagram type. For example, ['pie', 1] stands for `pie1`, `pie2`
  * and so on.
  */
 const PALETTE_SOURCES = new Map<string, readonly [prefix: string, first: number]>([

@@ -47,7 +47,7 @@ describe('an info diagram', () => {
   })
 })
 
-describe('series colours', () => {
+describe('series colors', () => {
   const styleOf = (type: string, themeVariables: object) =>
     createSeriesPalette(type, { themeVariables }).style
   it.each([

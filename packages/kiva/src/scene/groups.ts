@@ -121,12 +121,12 @@ export function createPlacedGroupWriter(
     const ink = isCrossed && !background ? ` fill="${defaultInk}"` : inkFillAttr(style, defaultInk)
     const attrs = ` class="kiva-cluster-label"${ink}${style.text}`
     const opacity = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.5"'
-    const appearance = ` fill="var(--_a)"${opacity} stroke="var(--_b)"${withCornerRadius(style.shape)}`
+    const rectAttrs = ` fill="var(--_a)"${opacity} stroke="var(--_b)"${withCornerRadius(style.shape)}`
     const dataId = decodeAndEscape(id)
     const text = isCrossed ? '' : writeLabelText(title, x, y, attrs, icons)
     const halo = background?.fill ?? (hasTransparentFill ? 'var(--_bg)' : undefined)
     return {
-      cluster: `<g class="kiva-cluster${classNames}" data-id="${dataId}">${rectElement(left, top, box.w, box.h, appearance)}${text}</g>`,
+      cluster: `<g class="kiva-cluster${classNames}" data-id="${dataId}">${rectElement(left, top, box.w, box.h, rectAttrs)}${text}</g>`,
       title: isCrossed ? writeClusterTitle(title, x, y, attrs, dataId, boxes, index, icons, halo) : '',
     }
   }

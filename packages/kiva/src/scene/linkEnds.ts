@@ -40,7 +40,7 @@ export function linkEndsBySide(
   links: readonly LayoutLink[],
 ): LinkEndAtNode[][] {
   const sides = new Map<number, LinkEndAtNode[]>()
-  const add = (link: LayoutLink, at: number, neighbour: number, node: number) => {
+  const add = (link: LayoutLink, at: number, neighbor: number, node: number) => {
     const side = nodeSideOfPoint(link.route, at, nodes[node]!.box)
     if (side < 0) return
     const end = {
@@ -48,7 +48,7 @@ export function linkEndsBySide(
       at,
       node,
       side: side as ClockwiseSideIndex,
-      toward: link.route[neighbour + (side & 1)]!,
+      toward: link.route[neighbor + (side & 1)]!,
     }
     const key = 4 * node + side
     const ends = sides.get(key)
@@ -71,8 +71,8 @@ export function turnPositionAlongSide({ link: { route }, at: end, side }: LinkEn
   const step = end === 0 ? 3 : -3
   let at = end + step
   while (Math.abs((route[at + along] ?? Number.NaN) - route[end + along]!) < 0.5) at += step
-  const isLevel = (point: number) => route[point - step + 1 - along] === route[point + 1 - along]
-  while (isLevel(at) && route[at + step] !== undefined && isLevel(at + step)) at += step
+  const runsAlongSide = (point: number) => route[point - step + 1 - along] === route[point + 1 - along]
+  while (runsAlongSide(at) && route[at + step] !== undefined && runsAlongSide(at + step)) at += step
   return route[at + along] ?? route[end + along]!
 }
 
@@ -103,8 +103,8 @@ export function spreadLinkEnds(
       const end = at + (side & 1)
       const step = at === 0 ? 3 : -3
       const position = middle + (index - (ends.length - 1) / 2) * gap
-      const leaves = (point: number) => Math.abs((route[point] ?? route[end]!) - route[end]!) >= 0.5
-      if (!leaves(end + step) && leaves(end + 2 * step)) moveBend(route, end + step, step, side, position)
+      const isOffset = (point: number) => Math.abs((route[point] ?? route[end]!) - route[end]!) >= 0.5
+      if (!isOffset(end + step) && isOffset(end + 2 * step)) moveBend(route, end + step, step, side, position)
       route[end] = position
     })
   }
@@ -123,9 +123,9 @@ function moveBend(
 ): void {
   const across = side & 1 ? -1 : 1
   const [curve, next] = [bend + step, bend + 2 * step]
-  const isLevel =
+  const runsAlongSide =
     route[curve + across] === route[bend + across] && route[next + across] === route[bend + across]
-  if (isLevel) {
+  if (runsAlongSide) {
     const moved = position + route[curve]! - route[bend]!
     const isForward = route[next]! > route[curve]!
     route[curve] = isForward ? Math.min(moved, route[next]!) : Math.max(moved, route[next]!)
@@ -191,8 +191,8 @@ export function moveLinkEnd(
   const along = side & 1
   const across = 1 - along
   const step = at === 0 ? 3 : -3
-  const neighbour = route[at + step + along]!
-  const isOnRun = (point: number) => Math.abs((route[point + along] ?? Number.NaN) - neighbour) < 0.5
+  const neighbor = route[at + step + along]!
+  const isOnRun = (point: number) => Math.abs((route[point + along] ?? Number.NaN) - neighbor) < 0.5
   let last = at + step
   let isAtBorder = onEnclosingGroupBorder(node, route[last]!, route[last + 1]!, nodes)
   while (!isAtBorder && isOnRun(last + step)) {
@@ -212,8 +212,8 @@ export function moveLinkEnd(
   // Moving a turn only changes the length of the stretch after it, so it may move farther than other points.
   const canMoveFar =
     turnsAt(last) && Math.abs(route[last + across]! - route[at + across]!) <= MAX_TURN_DISTANCE
-  if (!(isAtBorder || isFirstBend) || (!canMoveFar && Math.abs(neighbour - position) > maxShift)) last = at
-  const from = last !== at || isOnRun(at) ? neighbour : position
+  if (!(isAtBorder || isFirstBend) || (!canMoveFar && Math.abs(neighbor - position) > maxShift)) last = at
+  const from = last !== at || isOnRun(at) ? neighbor : position
   if (last !== at) moveBend(route, last + along, step, side, position)
   for (let point = at; point !== last + step; point += step) route[point + along] = position
   return { end, movedPointCount: (last - at) / step, originalPosition: from }

@@ -13,7 +13,7 @@ import {
 } from './placeLabels.ts'
 
 /** A cut through the drawing at `at`. Everything beyond it moves by `by`. */
-export interface AddedSpace {
+export interface DrawingCut {
   axis: AxisIndex
   at: number
   by: number
@@ -22,7 +22,7 @@ export interface AddedSpace {
 /** Distance between a cut and the line that it runs along. */
 const CUT_OFFSET = 0.5
 /** Labels are at most this far from their lines. A closer cut could run between a label and its line. */
-const LABEL_LINE_GAP = 4
+const MIN_CUT_TO_LABEL_DISTANCE = 4
 /** A line may touch the border of a box. */
 const BORDER_TOLERANCE = 1
 /**
@@ -42,7 +42,7 @@ export function placeLabelsAndMakeSpace<Label extends PlacedLabel>(
   labels: readonly Label[],
   obstacles: LabelObstacles,
   getSolidBoxes: () => readonly Rect[],
-  stretch: (cuts: readonly AddedSpace[]) => LabelObstacles,
+  stretch: (cuts: readonly DrawingCut[]) => LabelObstacles,
 ): void {
   let settled: ReadonlySet<Label> | undefined
   for (let round = 0; round < MAX_ROUNDS; round++) {
@@ -75,7 +75,7 @@ type Interval = readonly [from: number, to: number]
 type Diagonal = LabelObstacles['diagonals'][number]
 
 class CutSearch {
-  readonly cuts: AddedSpace[] = []
+  readonly cuts: DrawingCut[] = []
   private readonly obstacles: LabelObstacles
   /**
    * The intervals of all boxes, and those of boxes that may not grow. Computed for each axis when needed, because most
@@ -112,9 +112,9 @@ class CutSearch {
 
   /** Returns the first cut that runs through none of these intervals and doesn't push diagonal lines onto boxes. */
   private findSmallestCut(
-    cuts: readonly AddedSpace[],
+    cuts: readonly DrawingCut[],
     intervalsOf: (axis: AxisIndex) => readonly Interval[],
-  ): AddedSpace | undefined {
+  ): DrawingCut | undefined {
     let tries = 0
     for (const cut of cuts) {
       if (intervalsOf(cut.axis).some(([from, to]) => isBetween(cut.at, from, to))) continue
@@ -124,7 +124,7 @@ class CutSearch {
     return undefined
   }
 
-  private keepsDiagonalsClear(cut: AddedSpace): boolean {
+  private keepsDiagonalsClear(cut: DrawingCut): boolean {
     const { axis, at: position } = cut
     const cuts = [...this.cuts, cut]
     return this.obstacles.diagonals.every(slant => {
@@ -132,8 +132,8 @@ class CutSearch {
       if (!isBetween(position, line[at + axis]!, line[at + 2 + axis]!)) return true
       const nearbyBoxes = this.boxesNear(slant)
       if (nearbyBoxes.length === 0) return true
-      const movedLine = shiftPointsByAddedSpace(cuts, line.slice(at, at + 4))
-      return !nearbyBoxes.some(box => crossesBox(movedLine, shiftPointsByAddedSpace(cuts, box)))
+      const movedLine = movePointsByCuts(cuts, line.slice(at, at + 4))
+      return !nearbyBoxes.some(box => crossesBox(movedLine, movePointsByCuts(cuts, box)))
     })
   }
 }
@@ -163,16 +163,13 @@ function boxesNearDiagonal({ line, at }: Diagonal, obstacles: LabelObstacles): R
 }
 
 /** Returns the positions of points after the cuts. The points are given as x and y in turn. */
-export function shiftPointsByAddedSpace(
-  addedSpaces: readonly AddedSpace[],
-  points: readonly number[],
-): number[] {
+export function movePointsByCuts(cuts: readonly DrawingCut[], points: readonly number[]): number[] {
   const all: number[] = []
   for (let index = 0; index < points.length; index++) {
     const coordinate = points[index]!
     let moved = coordinate
-    for (let at = 0; at < addedSpaces.length; at++) {
-      const cut = addedSpaces[at]!
+    for (let at = 0; at < cuts.length; at++) {
+      const cut = cuts[at]!
       if (cut.at < coordinate && cut.axis === index % 2) moved += cut.by
     }
     all.push(moved)
@@ -182,31 +179,31 @@ export function shiftPointsByAddedSpace(
 
 /** Returns the position of a label after the cuts, or undefined if a cut might run between the label and its line. */
 function applyCutsToLabel(
-  cuts: readonly AddedSpace[],
+  cuts: readonly DrawingCut[],
   { x, y, w, h }: PlacedLabel,
 ): { x: number; y: number } | undefined {
-  const isCut = ({ axis, at }: AddedSpace) =>
-    Math.abs(at - (axis === 0 ? x : y)) < (axis === 0 ? w : h) / 2 + LABEL_LINE_GAP
+  const isCut = ({ axis, at }: DrawingCut) =>
+    Math.abs(at - (axis === 0 ? x : y)) < (axis === 0 ? w : h) / 2 + MIN_CUT_TO_LABEL_DISTANCE
   if (cuts.some(isCut)) return undefined
-  const [movedX, movedY] = shiftPointsByAddedSpace(cuts, [x, y])
+  const [movedX, movedY] = movePointsByCuts(cuts, [x, y])
   return { x: movedX!, y: movedY! }
 }
 
 /** Returns a cut between the label of a loop and the next obstacle to its right. */
-function cutsRightOfLabel({ x, y, w, h, line }: PlacedLabel, obstacles: LabelObstacles): AddedSpace[] {
+function cutsRightOfLabel({ x, y, w, h, line }: PlacedLabel, obstacles: LabelObstacles): DrawingCut[] {
   const [from, to] = obstacles.freeGapsAlong(0, x - w / 2, x + w / 2, y - h / 2, y + h / 2, line)
   if (from !== x - w / 2) return []
   return [{ axis: 0, at: to! - CUT_OFFSET, by: w + LABEL_MARGIN_ALONG_LINE - (to! - from) }]
 }
 
 /** Returns cuts that make room for the label on its line, and cuts that make room next to the line. */
-function cutsAlong({ line, w, h }: PlacedLabel, axis: AxisIndex, obstacles: LabelObstacles): AddedSpace[] {
+function cutsAlong({ line, w, h }: PlacedLabel, axis: AxisIndex, obstacles: LabelObstacles): DrawingCut[] {
   const across = axis === 0 ? 1 : 0
   const length = axis === 0 ? w : h
   const breadth = axis === 0 ? h : w
   const neededLength = length + LABEL_MARGIN_ALONG_LINE
   const reach = LABEL_TO_LINE_GAP + breadth + LINK_LABEL_CLEARANCE
-  const cuts: AddedSpace[] = []
+  const cuts: DrawingCut[] = []
   const add = (axis: AxisIndex, at: number, by: number) => {
     if (by > 0) cuts.push({ axis, at, by })
   }
@@ -266,8 +263,8 @@ function cutsAlong({ line, w, h }: PlacedLabel, axis: AxisIndex, obstacles: Labe
  * Returns cuts through the middle of diagonal segments. They move both halves away from each other and from the lines
  * that cross them.
  */
-function cutsThroughDiagonals({ line, w, h }: PlacedLabel): AddedSpace[] {
-  const cuts: AddedSpace[] = []
+function cutsThroughDiagonals({ line, w, h }: PlacedLabel): DrawingCut[] {
+  const cuts: DrawingCut[] = []
   for (let at = 0; at + 3 < line.length; at += 2)
     for (const axis of [0, 1] as const) {
       if (line[at] === line[at + 2] || line[at + 1] === line[at + 3]) continue

@@ -38,17 +38,17 @@ export function labelOutlinePoints(x: number, y: number, { width, height }: Size
  * crossing lines.
  */
 export function placeTitle(
-  centres: readonly number[],
+  centers: readonly number[],
   y: number,
   { width, height }: Size,
   lines: readonly (readonly number[])[],
 ): { x: number; isCrossed: boolean } {
-  let [x, fewest] = [centres[0]!, Number.POSITIVE_INFINITY]
-  for (const centre of centres) {
-    const [left, top, right, bottom] = areaAround(centre, y, width + 2 * TITLE_MARGIN, height)
+  let [x, fewest] = [centers[0]!, Number.POSITIVE_INFINITY]
+  for (const center of centers) {
+    const [left, top, right, bottom] = areaAround(center, y, width + 2 * TITLE_MARGIN, height)
     const count = lines.filter(line => polylineCrossesBox(line, left, top, right, bottom)).length
     if (count >= fewest) continue
-    x = centre
+    x = center
     fewest = count
     if (count === 0) break
   }

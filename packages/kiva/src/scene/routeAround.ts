@@ -94,7 +94,7 @@ export function routeAround(
   const directLines: LineToRoute[] = []
   const lineIndex = new LineOverlapIndex()
   const reroutedIndexes: number[] = []
-  const isSketched = lines.some(({ routeFromSketch }) => routeFromSketch)
+  const hasSketchedRoutes = lines.some(({ routeFromSketch }) => routeFromSketch)
   /**
    * Returns the line's route from the sketch. If there are groups, returns undefined for a route that now crosses a box
    * or a group.
@@ -113,17 +113,17 @@ export function routeAround(
     lineIndex.hasOverlapWith(line.route, line)
   lines.forEach((line, index) => {
     if (line.route.length === 0) return
-    if (isSketched ? line.routeFromSketch || isCrossing(line) : needsRerouting(line)) {
+    if (hasSketchedRoutes ? line.routeFromSketch || isCrossing(line) : needsRerouting(line)) {
       reroutedIndexes.push(index)
       return
     }
     directLines.push(line)
-    if (!isSketched) lineIndex.add(line.route, line)
+    if (!hasSketchedRoutes) lineIndex.add(line.route, line)
   })
   // For small drawings, a sketch only has to say which lines are rerouted.
-  const isRough = isSketch && !hasManyBoxes
-  if (isRough) for (const index of reroutedIndexes) routed[index]!.isRerouted = true
-  if (isRough || reroutedIndexes.length === 0) return routed
+  const isSmallSketch = isSketch && !hasManyBoxes
+  if (isSmallSketch) for (const index of reroutedIndexes) routed[index]!.isRerouted = true
+  if (isSmallSketch || reroutedIndexes.length === 0) return routed
 
   const requests = reroutedIndexes.map(index => {
     const line = lines[index]!

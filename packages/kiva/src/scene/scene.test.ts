@@ -4,7 +4,6 @@ import { newLayoutLink, newLayoutNode } from '../layout/cluster/clusterLayoutTyp
 import { splitStyle } from '../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../text/layoutLabel.ts'
 import { addBackground, createGroupBackgroundRegions, groupStyleOnBackground } from './diagramBackgrounds.ts'
-import { writeEdges } from './edges.ts'
 import { createGroupWriter } from './groups.ts'
 import {
   type LinkEndAtNode,
@@ -15,6 +14,7 @@ import {
 } from './linkEnds.ts'
 import { revertConflictingMoves } from './revertConflictingMoves.ts'
 import { createSceneLink, type GraphSceneNode } from './scene.ts'
+import { writeEdges } from './sceneEdges.ts'
 
 const labelOf = (text: string) => layoutLabel(text, false, fallbackMeasurer, 14, 200)
 

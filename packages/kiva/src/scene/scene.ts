@@ -51,7 +51,7 @@ export interface GraphScene {
   direction: LayoutDirection
 }
 
-export function createLabelledLink(src: number, dst: number, label: LabelBlock): LayoutLink {
+export function createLabeledLink(src: number, dst: number, label: LabelBlock): LayoutLink {
   const link = newLayoutLink(src, dst)
   link.labelW = label.width > 0 ? label.width + 12 : 0
   link.labelH = label.width > 0 ? label.height + 4 : 0
@@ -65,7 +65,7 @@ export function createSceneLink(
   dst: number,
   label: LabelBlock,
 ): GraphSceneLink {
-  const link = createLabelledLink(src, dst, label)
+  const link = createLabeledLink(src, dst, label)
   if (src !== dst) return { label, link, loopIndex: -1, loopLabelOffset: 0 }
   const node = nodes[src]!
   const { w, h, box, loops, loopLabelsLength: earlierLabelsLength } = node

@@ -3,8 +3,8 @@ import { withCornerRadius } from '../drawing/escapeXml.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import {
   createShapeSizeCalculator,
-  createSideLengthCalculator,
-  createStraightSideLengthCalculator,
+  createSpanCalculator,
+  createStraightPartSpanCalculator,
   fixedSize,
   isLeftOrRightSide,
   RIGHT_SIDE,
@@ -113,7 +113,7 @@ export const datastoreShape: ShapeEntry = {
 
 export const stackedRectsShape: ShapeEntry = {
   size: createShapeSizeCalculator(8, 8, 4),
-  span: createSideLengthCalculator(32),
+  span: createSpanCalculator(32),
   draw: (w, h, attrs) =>
     [0, 1, 2]
       .map(i => rectElement(-w / 2 + (2 - i) * 4, -h / 2 + i * 4, w - 8, h - 8, withCornerRadius(attrs)))
@@ -123,7 +123,7 @@ export const stackedRectsShape: ShapeEntry = {
 /** A group that is shown as a single node, drawn as two stacked cards. */
 export const collapsedGroupShape: ShapeEntry = {
   size: createShapeSizeCalculator(8, 8, -2),
-  span: createStraightSideLengthCalculator(12, 8),
+  span: createStraightPartSpanCalculator(12, 8),
   draw: (w, h, attrs) =>
     rectElement(-w / 2 + 6, -h / 2 + 8, w - 12, h - 8, withCornerRadius(attrs)) +
     rectElement(-w / 2, -h / 2, w, h - 4, withCornerRadius(attrs)),
@@ -133,7 +133,7 @@ const tabEnd = (w: number) => -w / 2 + Math.min(0.4 * w, 48)
 
 export const folderShape: ShapeEntry = {
   size: createShapeSizeCalculator(0, 8, 4, 64),
-  span: createStraightSideLengthCalculator(0, 8),
+  span: createStraightPartSpanCalculator(0, 8),
   inset: (w, _h, side, offset) => (side === 0 ? Math.min(8, Math.max(0, offset - tabEnd(w))) : 0),
   draw(w, h, attrs) {
     const [x, y] = [w / 2, h / 2]
@@ -169,7 +169,7 @@ export const borderlessTextShape: ShapeEntry = {
 /** The bar at which paths split or join. */
 export const forkBarShape: ShapeEntry = {
   size: fixedSize(72, 8),
-  span: createSideLengthCalculator(8),
+  span: createSpanCalculator(8),
   draw: (w, h, _attrs, lineAttrs) => rectOutline(w, h, ` fill="var(--_l)"${lineAttrs}`, ' rx="2"'),
   noLabel: true,
 }

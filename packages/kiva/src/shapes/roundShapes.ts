@@ -5,7 +5,7 @@ import {
   createPolygonSideInsetCalculator,
   createRoundShapeSizeCalculator,
   createShapeSizeCalculator,
-  createStraightSideLengthCalculator,
+  createStraightPartSpanCalculator,
   curvedShapeInset,
   cylinderInset,
   cylinderLidRadius,
@@ -160,7 +160,7 @@ export const bucketShape: ShapeEntry = {
 
 export const wavyFlagShape: ShapeEntry = {
   size: createShapeSizeCalculator(0, 16),
-  span: createStraightSideLengthCalculator(0, 16),
+  span: createStraightPartSpanCalculator(0, 16),
   inset: (w, _h, side, offset) =>
     isLeftOrRightSide(side) ? 0 : 8 + (side === BOTTOM_SIDE ? -1 : 1) * waveHeightAt(5, w, offset),
   draw(w, h, attrs) {
@@ -172,7 +172,7 @@ export const wavyFlagShape: ShapeEntry = {
 
 /** `span` and `inset` for pages with a wavy bottom edge. */
 const WAVY_PAGE: Pick<ShapeEntry, 'span' | 'inset'> = {
-  span: createStraightSideLengthCalculator(0, 10),
+  span: createStraightPartSpanCalculator(0, 10),
   inset: (w, _h, side, offset) => (side === BOTTOM_SIDE ? 10 + waveHeightAt(6, w, offset) : 0),
 }
 
@@ -183,7 +183,7 @@ export const documentShape: ShapeEntry = {
 }
 
 export const stackedDocumentsShape: ShapeEntry = {
-  span: createStraightSideLengthCalculator(8, 18),
+  span: createStraightPartSpanCalculator(8, 18),
   /** Follows the wavy bottom edge of the front page. That page is 4 pixels to the left of the center. */
   inset: (w, _h, side, offset) => (side === BOTTOM_SIDE ? 10 + waveHeightAt(6, w - 8, offset + 4) : 0),
   size: createShapeSizeCalculator(8, 18, -1),

@@ -69,15 +69,14 @@ export const fixedSize = (w: number, h: number) => () => ({ w, h, dy: 0 })
 const sideLength = (w: number, h: number, vertical: boolean) => (vertical ? h : w)
 
 /** Creates a `span` function for shapes with straight sides. Edges can't be attached to `margin` pixels of a side. */
-export const createSideLengthCalculator =
-  (margin: number) => (w: number, h: number, isVerticalSide: boolean) =>
-    sideLength(w, h, isVerticalSide) - margin
-export const rectSpan = createSideLengthCalculator(24)
+export const createSpanCalculator = (margin: number) => (w: number, h: number, isVerticalSide: boolean) =>
+  sideLength(w, h, isVerticalSide) - margin
+export const rectSpan = createSpanCalculator(24)
 /**
  * Creates a `span` function for shapes with partly slanted or curved sides. `unusableWidth` and `unusableHeight` are
  * the lengths to which edges can't be attached.
  */
-export const createStraightSideLengthCalculator =
+export const createStraightPartSpanCalculator =
   (unusableWidth: number, unusableHeight: number) => (w: number, h: number, vertical: boolean) =>
     vertical ? h - 24 - unusableHeight : w - 24 - unusableWidth
 export const roundSpan = (roundShapeWidth: number, roundShapeHeight: number, isVerticalSide: boolean) =>

@@ -83,7 +83,7 @@ const canonicalNames = new Map<string, string>([
  * Maps the flowchart parser's names for bracket shapes, such as "square" for `[…]`, to canonical names. Users can't
  * write all of these names themselves.
  */
-const classicNames = new Map([
+const bracketShapeNames = new Map([
   ['square', 'rect'],
   ['round', 'rounded'],
   ['ellipse', 'ellipse'],
@@ -94,7 +94,7 @@ const classicNames = new Map([
 /** Returns the canonical name for any name in a diagram, and "rect" for unknown names. */
 export function canonicalShape(nameOrAlias: string | undefined): string {
   if (nameOrAlias === undefined) return 'rect'
-  return classicNames.get(nameOrAlias) ?? canonicalNames.get(nameOrAlias) ?? 'rect'
+  return bracketShapeNames.get(nameOrAlias) ?? canonicalNames.get(nameOrAlias) ?? 'rect'
 }
 
 /** Whether a diagram may choose a shape by this name. */

@@ -54,11 +54,11 @@ export function foldedNote(
   foldSize = FOLD_SIZE,
 ): string {
   const [x, y] = [w / 2, h / 2]
-  const edge = formatSvgNumbers`M${-x},${-y}H${x - foldSize}L${x},${foldSize - y}V${y}H${-x}Z`
+  const outline = formatSvgNumbers`M${-x},${-y}H${x - foldSize}L${x},${foldSize - y}V${y}H${-x}Z`
   const fold = formatSvgNumbers`M${x - foldSize},${-y}V${foldSize - y}H${x}`
   const stroke = ' stroke="var(--_b)" stroke-linejoin="round"'
   return (
-    pathElement(edge, ` fill="${fill}"${stroke}${style.shape}`) +
+    pathElement(outline, ` fill="${fill}"${stroke}${style.shape}`) +
     unfilledPathElement(fold, stroke + style.line)
   )
 }

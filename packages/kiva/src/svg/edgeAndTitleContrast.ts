@@ -1,4 +1,4 @@
-// Keeps edges and titles readable where they cross groups that the user has filled with a colour.
+// Keeps edges and titles readable where they cross groups that the user has filled with a color.
 import type { IconResolver } from '../contract/options.ts'
 import type { LayoutNode } from '../layout/cluster/clusterLayoutTypes.ts'
 import { formatNumber } from '../text/formatNumber.ts'
@@ -20,7 +20,7 @@ const BORDER_TOLERANCE = 0.5
 
 /**
  * Returns the smallest region that contains the whole edge, if any. Returns an empty string if parts of the edge need
- * different line colours, because no single colour is readable everywhere.
+ * different line colors, because no single color is readable everywhere.
  */
 export function findEnclosingRegion(
   d: string,
@@ -80,8 +80,8 @@ function hasPointInside(points: readonly number[], [x0, y0, x1, y1]: FilledRegio
 }
 
 /**
- * Returns a readable line colour for an edge in this region. An empty string means that the edge needs a casing
- * instead: a wider copy behind the line, in the background colour. Undefined means that the usual colour is readable.
+ * Returns a readable line color for an edge in this region. An empty string means that the edge needs a casing
+ * instead: a wider copy behind the line, in the background color. Undefined means that the usual color is readable.
  */
 export function edgeInk(regionBehindEdge: FilledRegion | '' | undefined, lineStyle = ''): string | undefined {
   if (!regionBehindEdge) return regionBehindEdge
@@ -92,7 +92,7 @@ export function regionInk(regionBehindEdge: FilledRegion): string {
   return contrastInk(regionBehindEdge.shape) ?? ''
 }
 
-/** Replaces the page's background colour in the attributes by the fill of the region. */
+/** Replaces the page's background color in the attributes by the fill of the region. */
 export function regionFillAttrs(pageFillAttrs: string, region: FilledRegion): string {
   const fill = fillColorOf(region.shape)?.trim()
   return fill === undefined
@@ -102,7 +102,7 @@ export function regionFillAttrs(pageFillAttrs: string, region: FilledRegion): st
 
 export const EDGE_CASING_COLOR = 'var(--_bg)'
 
-/** Writes the casing of an edge: a wider copy in the background colour. `markers` must already have that colour. */
+/** Writes the casing of an edge: a wider copy in the background color. `markers` must already have that color. */
 export function writeEdgeStroke(pathData: string, markers: string, lineStyle = '', isThick = false): string {
   const declared = (name: string) => new RegExp(`[";]${name}:([^;]*);`).exec(lineStyle)?.[1]?.trim()
   const stroke = declared('stroke')
@@ -165,7 +165,7 @@ export function placeClusterTitleX(
 const MAX_SHADE_DEPTH = 8
 
 /**
- * Returns the visible colour of a nested group. Each group has a half-transparent fill, so the colours of all outer
+ * Returns the visible color of a nested group. Each group has a half-transparent fill, so the colors of all outer
  * groups shine through.
  */
 export function nestedGroupColor(nestingDepth: number): string {
@@ -174,8 +174,8 @@ export function nestedGroupColor(nestingDepth: number): string {
 }
 
 /**
- * Writes the title of a group with an outline in the background colour, in case an edge crosses it. `dataId` must be
- * escaped. `fill` is the colour that the user chose for the group.
+ * Writes the title of a group with an outline in the background color, in case an edge crosses it. `dataId` must be
+ * escaped. `fill` is the color that the user chose for the group.
  */
 export function writeClusterTitle(
   label: LabelBlock,
@@ -194,11 +194,11 @@ export function writeClusterTitle(
   return `<g class="kiva-cluster-title" data-id="${dataId}">${text}</g>`
 }
 
-/** Attributes for the halo of a text: a wider copy behind the text, in the colour of the background. */
+/** Attributes for the halo of a text: a wider copy behind the text, in the color of the background. */
 export const textHaloAttrs = (backgroundColor: string) =>
   ` fill="none" stroke="${backgroundColor}" stroke-width="5" stroke-linejoin="round"`
 
-/** `halo` is the colour of the background behind the text. */
+/** `halo` is the color of the background behind the text. */
 export function writeTextWithHalo(
   label: LabelBlock,
   x: number,

@@ -1,7 +1,7 @@
 // Converts the route of an edge into an SVG path. Corners are rounded, diagonal lines become curves, and the ends leave
 // space for markers.
 import { formatSvgNumbers } from '../shapes/shapeSvgElements.ts'
-import { MARKER_TO_BEND_DISTANCE } from './edges.ts'
+import { MARKER_TO_BEND_DISTANCE } from './edgeMarkersAndLabels.ts'
 import { sampleBezierCurve } from './polyline.ts'
 
 /**

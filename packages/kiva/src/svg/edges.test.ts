@@ -7,8 +7,8 @@ import {
   writeClusterTitle,
   writeEdgeStroke,
 } from './edgeAndTitleContrast.ts'
+import { createMarkerInsets, routeSelfLoop, writeMarker } from './edgeMarkersAndLabels.ts'
 import { buildEdgePath, edgePathPoints } from './edgePath.ts'
-import { createMarkerInsets, routeSelfLoop, writeMarker } from './edges.ts'
 import { parsePathData, polylineCrossesBox } from './polyline.ts'
 
 const DIAGONAL = [0, 0, 0, 40, 100, 0]

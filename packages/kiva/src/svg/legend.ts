@@ -1,4 +1,4 @@
-// Draws the rows of a chart's legend. Each has a swatch in the colour of a series, and its label.
+// Draws the rows of a chart's legend. Each has a swatch in the color of a series, and its label.
 import { decodeAndEscape } from '../drawing/escapeXml.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import type { LabelBlock } from '../text/measuredLabel.ts'
@@ -9,7 +9,7 @@ export const SWATCH_SIZE = 12
 /** Width of a swatch and the gap before its label. */
 export const SWATCH_COLUMN_WIDTH = SWATCH_SIZE + 8
 
-/** `attrs` are the attributes that set the colour. */
+/** `attrs` are the attributes that set the color. */
 export function renderLegendSwatch(x: number, centerY: number, attrs: string): string {
   const positionAttrs = `x="${formatNumber(x)}" y="${formatNumber(centerY - SWATCH_SIZE / 2)}"`
   return `<rect ${positionAttrs} width="${SWATCH_SIZE}" height="${SWATCH_SIZE}" rx="2"${attrs}/>`
@@ -27,7 +27,7 @@ export function renderLegendItem(
   return `<g class="kiva-legend-item" data-id="${decodeAndEscape(id)}">${swatch}${text}</g>`
 }
 
-/** Returns the total height of the legend, and the vertical centre of each row. */
+/** Returns the total height of the legend, and the vertical center of each row. */
 export function layoutLegendRows(labels: readonly LabelBlock[]): { height: number; middles: number[] } {
   let height = 0
   const middles = labels.map(label => {

@@ -42,7 +42,7 @@ function addCommandPoints(command: string, numbers: readonly number[], points: n
     }
   } else if (command === 'A') {
     for (let at = 0; at + 7 <= numbers.length; at += 7)
-      for (const [px, py] of pointsOfArc(x, y, numbers.slice(at, at + 7))) {
+      for (const [px, py] of sampleArc(x, y, numbers.slice(at, at + 7))) {
         points.push(px, py)
         x = px
         y = py
@@ -70,9 +70,9 @@ export function sampleBezierCurve(controlPoints: readonly number[]): number[] {
 
 /**
  * Returns points along an arc that starts at (`x0`, `y0`), without its start. `numbers` are the parameters of the path
- * command "A". The SVG standard describes how to calculate the centre and the angles from them.
+ * command "A". The SVG standard describes how to calculate the center and the angles from them.
  */
-function pointsOfArc(x0: number, y0: number, numbers: readonly number[]): [number, number][] {
+function sampleArc(x0: number, y0: number, numbers: readonly number[]): [number, number][] {
   const [rx0 = 0, ry0 = 0, , large, sweep, x = 0, y = 0] = numbers
   if (rx0 === 0 || ry0 === 0 || (x === x0 && y === y0)) return [[x, y]]
   const [halfX, halfY] = [(x0 - x) / 2, (y0 - y) / 2]
@@ -82,13 +82,13 @@ function pointsOfArc(x0: number, y0: number, numbers: readonly number[]): [numbe
   const root = Math.sqrt(Math.max(0, ((rx * ry) ** 2 - spread) / spread)) * (!large === !sweep ? -1 : 1)
   const [cx1, cy1] = [(root * rx * halfY) / ry, (-root * ry * halfX) / rx]
   const [cx, cy] = [cx1 + (x0 + x) / 2, cy1 + (y0 + y) / 2]
-  const from = Math.atan2((halfY - cy1) / ry, (halfX - cx1) / rx)
-  let turn = Math.atan2((-halfY - cy1) / ry, (-halfX - cx1) / rx) - from
-  if (sweep && turn < 0) turn += 2 * Math.PI
-  if (!sweep && turn > 0) turn -= 2 * Math.PI
+  const startAngle = Math.atan2((halfY - cy1) / ry, (halfX - cx1) / rx)
+  let sweepAngle = Math.atan2((-halfY - cy1) / ry, (-halfX - cx1) / rx) - startAngle
+  if (sweep && sweepAngle < 0) sweepAngle += 2 * Math.PI
+  if (!sweep && sweepAngle > 0) sweepAngle -= 2 * Math.PI
   return Array.from({ length: SAMPLES_PER_CURVE }, (_, i): [number, number] => {
     if (i === SAMPLES_PER_CURVE - 1) return [x, y]
-    const angle = from + (turn * (i + 1)) / SAMPLES_PER_CURVE
+    const angle = startAngle + (sweepAngle * (i + 1)) / SAMPLES_PER_CURVE
     return [cx + rx * Math.cos(angle), cy + ry * Math.sin(angle)]
   })
 }

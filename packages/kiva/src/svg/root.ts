@@ -71,7 +71,7 @@ export function writeSvgRoot(
   return `${svg}</svg>`
 }
 
-/** Centres the title on a point. */
+/** Centers the title on a point. */
 export function renderDiagramTitle(title: LabelBlock, centerX: number, centerY: number): string {
   return writeLabelText(title, centerX, centerY, ' class="kiva-title" font-weight="var(--_tw)"')
 }
@@ -87,14 +87,14 @@ export interface TitledDrawingLayout {
   /** Size of the complete drawing. */
   width: number
   height: number
-  /** How far the content has to be moved to the right (`x`) and down (`y`). */
-  x: number
-  y: number
-  heading: string
+  /** How far the content has to be moved to the right (`translateX`) and down (`translateY`). */
+  translateX: number
+  translateY: number
+  titleSvg: string
 }
 
 /**
- * Calculates the size of a drawing with a title above the content, and centres the narrower of the two. `bounds` is the
+ * Calculates the size of a drawing with a title above the content, and centers the narrower of the two. `bounds` is the
  * area of the content.
  */
 export function layoutTitledDrawing(
@@ -110,9 +110,9 @@ export function layoutTitledDrawing(
   return {
     width,
     height: Math.ceil(bounds.bottom - bounds.top + titleHeight + 2 * padding),
-    x: padding - bounds.left + (innerWidth - contentWidth) / 2,
-    y: padding + titleHeight - bounds.top,
-    heading: renderDiagramTitle(title, width / 2, padding + title.height / 2),
+    translateX: padding - bounds.left + (innerWidth - contentWidth) / 2,
+    translateY: padding + titleHeight - bounds.top,
+    titleSvg: renderDiagramTitle(title, width / 2, padding + title.height / 2),
   }
 }
 

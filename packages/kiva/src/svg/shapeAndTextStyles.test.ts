@@ -36,7 +36,7 @@ describe('user styles', () => {
     expect(splitStyle([declaration])).toBe(splitStyle([])),
   )
 
-  it('are joined again if they were split at the commas of a colour', () => {
+  it('are joined again if they were split at the commas of a color', () => {
     const pieces = 'fill:rgb(1,2,3),stroke:rgba(1, 2, 3, 0.5),opacity:calc(1,stroke-width:2px'.split(',')
     expect(splitStyle(pieces).shape).toBe(
       ' style="fill:rgb(1,2,3);stroke:rgba(1, 2, 3, 0.5);opacity:calc(1;stroke-width:2px;"',
@@ -50,7 +50,7 @@ describe('user styles', () => {
     ['#666', undefined],
     ['yellow', undefined],
     ['none', undefined],
-  ])('use the default colour for links in %s if that would be invisible on some pages', (color, line) => {
+  ])('use the default color for links in %s if that would be invisible on some pages', (color, line) => {
     const style = splitStyle([`stroke:${color}`])
     expect([style.link?.line, style.stroke]).toEqual([line, color])
   })
@@ -68,7 +68,7 @@ describe('user styles', () => {
   })
 })
 
-describe('the text colour on a fill', () => {
+describe('the text color on a fill', () => {
   const [dark, light] = ['var(--kiva-fg-on-light,#1f1f1f)', 'var(--kiva-fg-on-dark,#fff)']
   it.each([
     ['#ffffff', dark],
@@ -129,7 +129,7 @@ it.each<[declarations: string[], text: string, beside: string]>([
   [['fill:oklch(30% 0.1 260)', 'color:white'], 'fill:white;', ''],
   [['color:var(--mine)'], 'fill:var(--mine);', 'fill:var(--mine);'],
 ])(
-  '%j sets a text colour only if the text is readable in light and dark themes',
+  '%j sets a text color only if the text is readable in light and dark themes',
   (declarations, text, textOutside) => {
     const attribute = (style: string) => style && ` style="${style}"`
     expect(splitStyle(declarations)).toMatchObject({

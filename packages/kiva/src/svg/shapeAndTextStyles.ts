@@ -1,4 +1,4 @@
-// Converts the user's style declarations to SVG attributes, and chooses readable text colours.
+// Converts the user's style declarations to SVG attributes, and chooses readable text colors.
 
 import {
   DARK_PAGE_LUMINANCE,
@@ -24,14 +24,14 @@ export interface SplitStyle {
   readonly text: string
   readonly textOutside: string
   /**
-   * Used for links instead of `line` and `stroke` if the user's colour, such as black or white, would be invisible on
+   * Used for links instead of `line` and `stroke` if the user's color, such as black or white, would be invisible on
    * some pages.
    */
   readonly link?: Pick<SplitStyle, 'line' | 'stroke'>
-  /** Colour of lines, as the user wrote it. It can contain quotes, so escape it before writing it into an attribute. */
+  /** Color of lines, as the user wrote it. It can contain quotes, so escape it before writing it into an attribute. */
   readonly stroke?: string
   /**
-   * Text colour that is readable on the group behind the shape. Only set if the user filled that group and its fill is
+   * Text color that is readable on the group behind the shape. Only set if the user filled that group and its fill is
    * visible through the shape.
    */
   readonly ink?: string
@@ -57,11 +57,11 @@ const UNSAFE_VALUE =
   /(?:url|expression)\s*\(|javascript:|@import|image-set|\/\*|[<>{};\\\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/iu
 
 const COLOR_PROPERTIES = new Set(['fill', 'stroke', 'color'])
-/** Matches colour functions that `parseRgba` supports. If it can't parse one of these, the colour is invalid. */
+/** Matches color functions that `parseRgba` supports. If it can't parse one of these, the color is invalid. */
 const PARSEABLE_COLOR_FUNCTION = /^(?:rgb|hsl|hwb|oklab|oklch)/i
 
 /**
- * Whether a colour is valid. Invalid colours are ignored, as in CSS. Otherwise, the text colour would be chosen for a
+ * Whether a color is valid. Invalid colors are ignored, as in CSS. Otherwise, the text color would be chosen for a
  * fill that isn't visible.
  */
 function isUsableColor(value: string): boolean {
@@ -69,10 +69,10 @@ function isUsableColor(value: string): boolean {
   return value.includes('(') && !PARSEABLE_COLOR_FUNCTION.test(value)
 }
 
-/** A colour such as "rgba(1,2,3,0.5)" has at most four parts. */
+/** A color such as "rgba(1,2,3,0.5)" has at most four parts. */
 const MAX_COLOR_PARTS = 4
 
-/** Rejoins colours such as "rgb(1,2,3)", which most grammars split at the commas. */
+/** Rejoins colors such as "rgb(1,2,3)", which most grammars split at the commas. */
 function rejoinColors(declarations: readonly string[]): readonly string[] {
   if (!declarations.some(each => each.includes('(') && !each.includes(')'))) return declarations
   const rejoinedDeclarations: string[] = []
@@ -138,24 +138,24 @@ export function splitStyle(shapeAndTextDeclarations: readonly string[]): SplitSt
   const size = /^[\d.]+(?:px)?$/i.test(text.get('font-size') ?? '')
     ? Number.parseFloat(text.get('font-size')!)
     : 0
-  const isMeasured = size > 0 && size <= 200
+  const isMeasurable = size > 0 && size <= 200
   // Ignore sizes such as "2em". They can't be measured, so the text might not fit into its box.
-  if (!isMeasured) text.delete('font-size')
+  if (!isMeasurable) text.delete('font-size')
   const family = text.get('font-family')
   // Add a generic fallback. Without it, a viewer that lacks the font could choose one with other widths than the
   // measured ones.
   if (family)
     text.set('font-family', `${family},${MONOSPACE_FAMILY.test(family) ? 'monospace' : 'sans-serif'}`)
-  const fill = styleAttribute([...shape])
+  const shapeAttr = styleAttribute([...shape])
   const textAttr = styleAttribute([...text])
-  const isSafe = isReadableInLightAndDark(text.get('fill') ?? '')
-  const textOutside = isSafe
+  const isReadableOutside = isReadableInLightAndDark(text.get('fill') ?? '')
+  const textOutside = isReadableOutside
     ? textAttr
     : styleAttribute([...text].filter(([property]) => property !== 'fill'))
   return {
-    shape: fill,
+    shape: shapeAttr,
     line: styleAttribute(line),
-    text: isFillSolid(fill) ? textAttr : textOutside,
+    text: isFillSolid(shapeAttr) ? textAttr : textOutside,
     textOutside,
     ...(stroke !== undefined && { stroke }),
     ...(!isVisibleInLightAndDark(stroke ?? '') && {
@@ -163,7 +163,7 @@ export function splitStyle(shapeAndTextDeclarations: readonly string[]): SplitSt
     }),
     bold: weight === 'bold' || weight === 'bolder' || Number(weight) >= 600,
     italic: text.get('font-style') === 'italic',
-    ...(isMeasured && { fontSize: size }),
+    ...(isMeasurable && { fontSize: size }),
   }
 }
 
@@ -194,8 +194,8 @@ export function createElementStyleResolver(): ElementStyleResolver {
   let outputLength = 0
   const cache = new Map<readonly string[], Map<readonly string[], SplitStyle>>()
   const none: readonly string[] = []
-  return (classDeclarations, declared, cssClasses = '') => {
-    const elementDeclarations = declared.length > 0 ? declared : none
+  return (classDeclarations, ownDeclarations, cssClasses = '') => {
+    const elementDeclarations = ownDeclarations.length > 0 ? ownDeclarations : none
     let styles = cache.get(classDeclarations)
     if (!styles) {
       styles = new Map()
@@ -220,7 +220,7 @@ function styleAttribute(declarations: readonly [string, string][]): string {
 /** The background of a text within a group that the user has filled. */
 export interface Background {
   fill: string
-  /** Readable text colour. Undefined if the user chose a colour for the text. */
+  /** Readable text color. Undefined if the user chose a color for the text. */
   ink: string | undefined
 }
 
@@ -246,11 +246,11 @@ const INK_THRESHOLD = Math.sqrt(1.05 * (DARK_PAGE_LUMINANCE + 0.05)) - 0.05
 const MAX_CACHED_INKS = 1000
 const inkCache = new Map<string, string | undefined>()
 
-/** Returns the first fill colour in a `style` attribute. */
+/** Returns the first fill color in a `style` attribute. */
 export const fillColorOf = (style: string) => /[";]fill:([^;"]*)/.exec(style)?.[1]
 
 /**
- * Returns a dark or light colour for text on this fill. Returns undefined if the user chose a text colour, or if the
+ * Returns a dark or light color for text on this fill. Returns undefined if the user chose a text color, or if the
  * fill can't be parsed.
  */
 export function contrastInk(textBackgroundStyle: string, textStyle = ''): string | undefined {
@@ -263,8 +263,8 @@ export function contrastInk(textBackgroundStyle: string, textStyle = ''): string
   return ink
 }
 
-/** Returns a colour that contrasts with the text, for shapes behind the text such as the stripes of a table. */
-export function textHaloColor(shapeStyle: string, textStyle: string): string | undefined {
+/** Returns a color that contrasts with the text, for shapes behind the text such as the stripes of a table. */
+export function fillBehindText(shapeStyle: string, textStyle: string): string | undefined {
   const ink = contrastInk(shapeStyle)
   if (!ink) return undefined
   const [text, fill] = [textStyle, shapeStyle].map(style => parseColor(fillColorOf(style) ?? '')?.[0])
@@ -272,28 +272,28 @@ export function textHaloColor(shapeStyle: string, textStyle: string): string | u
   return isDarkText ? LIGHT_INK : DARK_INK
 }
 
-/** Background colours of pages, as the value from 0 to 1 that red, green and blue share. */
+/** Background colors of pages, as the value from 0 to 1 that red, green and blue share. */
 const [LIGHT_PAGE, DARK_PAGE] = [1, 31 / 255]
 
 /**
- * Returns a text colour that is readable on this fill. Returns undefined if the fill can't be parsed, or if it's so
- * transparent that the default text colour is readable.
+ * Returns a text color that is readable on this fill. Returns undefined if the fill can't be parsed, or if it's so
+ * transparent that the default text color is readable.
  */
 function readableInkOn(shapeStyle: string): string | undefined {
   const color = parseRgba(fillColorOf(shapeStyle) ?? '')
   if (!color) return undefined
   const alpha = color[3] * opacityProduct(shapeStyle)
   if (!(alpha >= 0.5)) return undefined
-  const [ink, inDark] = [LIGHT_PAGE, DARK_PAGE].map(page => {
+  const [inkOnLightPage, inkOnDarkPage] = [LIGHT_PAGE, DARK_PAGE].map(page => {
     const over = (channel: number) => channel * alpha + page * (1 - alpha)
     const luminance = relativeLuminance(over(color[0]), over(color[1]), over(color[2]))
     return luminance > INK_THRESHOLD ? DARK_INK : LIGHT_INK
   })
-  return ink === inDark ? ink : undefined
+  return inkOnLightPage === inkOnDarkPage ? inkOnLightPage : undefined
 }
 
 /**
- * Returns the fill behind a text, and a readable colour for the text. Returns undefined if the fill can't be parsed.
+ * Returns the fill behind a text, and a readable color for the text. Returns undefined if the fill can't be parsed.
  */
 export function backgroundForText(shapeStyle: string, textStyle = ''): Background | undefined {
   const ink = contrastInk(shapeStyle)
@@ -302,7 +302,7 @@ export function backgroundForText(shapeStyle: string, textStyle = ''): Backgroun
 }
 
 /**
- * Returns a `fill` attribute with the first available text colour: for the shape's own fill, for the group behind the
+ * Returns a `fill` attribute with the first available text color: for the shape's own fill, for the group behind the
  * shape, or `fallbackTextColor`.
  */
 export function inkFillAttr(shapeAndTextStyle: SplitStyle, fallbackTextColor?: string): string {
@@ -311,7 +311,7 @@ export function inkFillAttr(shapeAndTextStyle: SplitStyle, fallbackTextColor?: s
   return chosen ? ` fill="${chosen}"` : ''
 }
 
-/** Makes pale lines visible on a fill that the user chose, by drawing them in the text colour. */
+/** Makes pale lines visible on a fill that the user chose, by drawing them in the text color. */
 export const faintStrokeAttrs = (textColor: string | undefined) =>
   textColor ? ` stroke="${textColor}" stroke-opacity="0.5"` : ''
 

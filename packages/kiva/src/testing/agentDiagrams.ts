@@ -31,7 +31,7 @@ export interface RandomContext {
   /** Whether names are also used as identifiers, so that they can't be long or Chinese. */
   hasPlainNames?: boolean
   /** Whether every link has a label. */
-  isLabelled: boolean
+  isLabeled: boolean
 }
 
 interface RandomGraph extends RandomContext {
@@ -56,7 +56,7 @@ function randomGraph(context: RandomContext, groupShare = 60): RandomGraph {
   names.length = 4 + randomBelow(7)
   const groups = randomBool(groupShare) ? GROUPS.slice(0, 1 + randomBelow(2)) : []
   const groupOf = names.map(() => (groups.length > 0 && randomBool(60) ? randomBelow(groups.length) : -1))
-  const label = () => (randomBool(35) || context.isLabelled ? pick(LABELS) : '')
+  const label = () => (randomBool(35) || context.isLabeled ? pick(LABELS) : '')
   const links = names
     .slice(1)
     .flatMap((_, at) =>
@@ -68,7 +68,7 @@ function randomGraph(context: RandomContext, groupShare = 60): RandomGraph {
     if (from !== to && !isKnown) links.push({ from, to, label: label() })
   }
   // Add links in the opposite direction and loops, whose labels are the hardest to keep apart.
-  if (context.isLabelled && links.length > 0) {
+  if (context.isLabeled && links.length > 0) {
     const { from, to } = pick(links)
     if (randomBool(50)) links.push({ from: to, to: from, label: label() })
     if (randomBool(30)) links.push({ from, to: from, label: label() })
@@ -128,7 +128,7 @@ function largeRandomGraph(context: RandomContext, groupShare: number): RandomGra
   const hubs = [randomBelow(size), randomBelow(size), randomBelow(size)]
   const links: RandomGraph['links'] = []
   const label = () =>
-    randomBool(25) || context.isLabelled
+    randomBool(25) || context.isLabeled
       ? pick(!context.hasPlainNames && randomBool(25) ? LONG_LABELS : LABELS)
       : ''
   const join = (from: number, to: number) => {
@@ -150,12 +150,12 @@ function largeRandomGraph(context: RandomContext, groupShare: number): RandomGra
 function groupLinks({
   names,
   groupOf,
-  isLabelled,
+  isLabeled,
   randomBool,
   randomBelow,
   pick,
 }: RandomGraph): RandomGraph['links'] {
-  if (!isLabelled || !groupOf.includes(0) || randomBool(50)) return []
+  if (!isLabeled || !groupOf.includes(0) || randomBool(50)) return []
   const [member, other] = [groupOf.indexOf(0), randomBelow(names.length)]
   return [
     { from: GROUP, to: member, label: pick(LABELS) },
@@ -208,7 +208,7 @@ const DIAGRAM_WRITERS: Record<string, (context: RandomContext) => string[]> = {
       `flowchart ${context.pick(['TD', 'LR'])}`,
       context,
       'subgraph',
-      context.isLabelled ? ['-->', '-->', '---', '-.->'] : ['-->', '-->', '-->', '-.->'],
+      context.isLabeled ? ['-->', '-->', '---', '-.->'] : ['-->', '-->', '-->', '-.->'],
     ),
   agentflow: context => writeFlowchart('agentflow-beta', context, 'flow', ['-->']),
 
@@ -285,7 +285,7 @@ const DIAGRAM_WRITERS: Record<string, (context: RandomContext) => string[]> = {
     const arrows = ['||--o{', '||--||', '}o--||', '}|..|{', '|o--o{']
     // Without fields, entities are low. If the diagram runs from left to right, many ends have to share their short
     // sides.
-    const isLevel = context.isLabelled && context.randomBool(50)
+    const isLevel = context.isLabeled && context.randomBool(50)
     return [
       'erDiagram',
       ...(isLevel ? ['direction LR'] : []),
@@ -350,7 +350,7 @@ const DIAGRAM_WRITERS: Record<string, (context: RandomContext) => string[]> = {
       ...graph.names.map((_, at) => node(at, graph.groupOf[at]!)),
       ...graph.links.map(({ from, to, label }) => {
         const [out, into] = context.pick(sides).split('%')
-        const line = label && (context.randomBool(50) || context.isLabelled) ? `-[${label}]-` : '--'
+        const line = label && (context.randomBool(50) || context.isLabeled) ? `-[${label}]-` : '--'
         return `s${from}:${out} ${line}${context.randomBool(80) ? '>' : ''} ${into}:s${to}`
       }),
     ]
@@ -385,7 +385,7 @@ const DIAGRAM_WRITERS: Record<string, (context: RandomContext) => string[]> = {
     const cases = names.slice(actors)
     const any = () => actors + context.randomBelow(cases.length)
     const arrow = () =>
-      context.isLabelled ? `-- "${context.pick(LABELS)}" ${context.pick(['-->', '--'])}` : '-->'
+      context.isLabeled ? `-- "${context.pick(LABELS)}" ${context.pick(['-->', '--'])}` : '-->'
     const links = cases.map((_, at) => `u${context.randomBelow(actors)} ${arrow()} u${actors + at}`)
     for (let more = context.randomBelow(3); more > 0; more--) {
       const [from, to] = [any(), any()]
@@ -425,9 +425,9 @@ export const CHART_TYPES: readonly string[] = Object.keys(CHART_WRITERS)
 
 /**
  * Returns the same text for the same seed. `size` is the number of nodes; 0 for a small random number. With
- * `isLabelled`, every link has a label.
+ * `isLabeled`, every link has a label.
  */
-export function agentDiagram(type: string, seed: number, size = 0, isLabelled = false): string {
+export function agentDiagram(type: string, seed: number, size = 0, isLabeled = false): string {
   const random = randomFrom(seed)
   const randomBelow = (count: number) => Math.floor(random() * count)
   const context: RandomContext = {
@@ -435,7 +435,7 @@ export function agentDiagram(type: string, seed: number, size = 0, isLabelled = 
     pick: from => from[randomBelow(from.length)]!,
     randomBool: share => random() * 100 < share,
     size,
-    isLabelled,
+    isLabeled: isLabeled,
   }
   return (DIAGRAM_WRITERS[type] ?? CHART_WRITERS[type]!)(context).join('\n')
 }

@@ -1,9 +1,9 @@
 // A slow but simple search for the routes of relations, to which tests compare the fast one. It checks every element
 // and every track for each possible route.
 import type { C4Box } from '../types/c4/boxes.ts'
-import { polylineHitsBox } from '../types/c4/intersectionFractions.ts'
+import { polylineHitsBox } from '../types/c4/boxIntersections.ts'
 import { C4EdgeTracks } from '../types/c4/occupiedRoutes.ts'
-import type { RouteSearchStrategy } from '../types/c4/relations.ts'
+import type { RouteSearchStrategy } from '../types/c4/routeAllRelations.ts'
 
 interface Stretch {
   isUpright: boolean

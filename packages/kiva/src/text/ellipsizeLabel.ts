@@ -16,8 +16,8 @@ export function ellipsizeLabel(
   const lines: (readonly LabelRun[])[] = []
   const widths: number[] = []
   block.lines.slice(0, maxLines).forEach((line, index) => {
-    const isLastShown = hasTooManyLines && index === maxLines - 1
-    const fits = block.widths[index]! <= maxWidth && !isLastShown
+    const hasHiddenLinesBelow = hasTooManyLines && index === maxLines - 1
+    const fits = block.widths[index]! <= maxWidth && !hasHiddenLinesBelow
     const fitted = fits ? line : ellipsizeLine(line, block.widths[index]!, maxWidth, block.size, measurer)
     lines.push(fitted)
     widths.push(fits ? block.widths[index]! : fitted.reduce((sum, run) => sum + run.width, 0))
@@ -33,23 +33,24 @@ function ellipsizeLine(
   size: number,
   measurer: TextMeasurer,
 ): LabelRun[] {
-  const dots = measurer.width(ELLIPSIS, size, 0)
+  const ellipsisWidth = measurer.width(ELLIPSIS, size, 0)
   const runs = [...line]
   let width = lineWidth
   for (let run = runs.pop(); run; run = runs.pop()) {
     width -= run.width
-    if (run.icon !== undefined || width + dots >= maxWidth) continue
+    if (run.icon !== undefined || width + ellipsisWidth >= maxWidth) continue
     const { text, style } = run
-    let [fits, tooMany] = [0, text.length + 1]
-    while (tooMany - fits > 1) {
-      const count = (fits + tooMany) >> 1
-      if (width + measurer.width(text.slice(0, count), size, style) + dots <= maxWidth) fits = count
-      else tooMany = count
+    let [fittingCount, tooHighCount] = [0, text.length + 1]
+    while (tooHighCount - fittingCount > 1) {
+      const count = (fittingCount + tooHighCount) >> 1
+      if (width + measurer.width(text.slice(0, count), size, style) + ellipsisWidth <= maxWidth)
+        fittingCount = count
+      else tooHighCount = count
     }
     // Don't cut an emoji in half.
-    if (/[\ud800-\udbff]/.test(text[fits - 1] ?? '')) fits--
-    const cut = text.slice(0, fits).trimEnd() + ELLIPSIS
+    if (/[\ud800-\udbff]/.test(text[fittingCount - 1] ?? '')) fittingCount--
+    const cut = text.slice(0, fittingCount).trimEnd() + ELLIPSIS
     return [...runs, { ...run, text: cut, width: measurer.width(cut, size, style) }]
   }
-  return [{ text: ELLIPSIS, style: 0, width: dots }]
+  return [{ text: ELLIPSIS, style: 0, width: ellipsisWidth }]
 }

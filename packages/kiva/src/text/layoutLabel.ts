@@ -31,22 +31,24 @@ export function layoutLabel(
   style = 0,
 ): LabelBlock {
   if (!text) return EMPTY_LABEL
-  const markup = { markdown, base: style }
+  const options = { markdown, base: style }
   if (mathEnabled() && text.includes('$$') && !/[\ue000-\uf8ff]/.test(text)) {
-    const sources: string[] = []
-    const marked = text.replace(/\$\$(.+?)\$\$/g, (match, source: string) => {
-      if (sources.length >= MAX_FORMULA_PLACEHOLDERS) return match
-      sources.push(source)
-      return String.fromCharCode(FIRST_FORMULA_PLACEHOLDER_CODE + sources.length - 1)
+    const formulaSources: string[] = []
+    const textWithPlaceholders = text.replace(/\$\$(.+?)\$\$/g, (match, source: string) => {
+      if (formulaSources.length >= MAX_FORMULA_PLACEHOLDERS) return match
+      formulaSources.push(source)
+      return String.fromCharCode(FIRST_FORMULA_PLACEHOLDER_CODE + formulaSources.length - 1)
     })
-    if (sources.length > 0) {
-      const formulas = sources.map(
+    if (formulaSources.length > 0) {
+      const formulas = formulaSources.map(
         (source): MathFormula => ({ source, box: renderMathCached(decodeEntities(source), size) }),
       )
-      return recomputeLineHeights(layoutMarkup(marked, { ...markup, formulas }, measurer, size, maxWidth))
+      return recomputeLineHeights(
+        layoutMarkup(textWithPlaceholders, { ...options, formulas }, measurer, size, maxWidth),
+      )
     }
   }
-  if (HAS_MARKUP.test(text)) return layoutMarkup(text, markup, measurer, size, maxWidth)
+  if (HAS_MARKUP.test(text)) return layoutMarkup(text, options, measurer, size, maxWidth)
   const plain = text.trim()
   const width = measurer.width(plain, size, style)
   const run = { text: plain, style, width }
@@ -59,16 +61,16 @@ export function layoutLabel(
 
 function layoutMarkup(
   text: string,
-  markup: InlineMarkupOptions,
+  options: InlineMarkupOptions,
   measurer: TextMeasurer,
   size: number,
   maxWidth: number,
 ): LabelBlock {
-  const source = (markup.markdown ? dedentText(text.replace(/\r\n?/g, '\n')) : text).trim()
-  const shared = { style: markup.base, shifts: [] }
+  const source = (options.markdown ? dedentText(text.replace(/\r\n?/g, '\n')) : text).trim()
+  const markupState = { style: options.base, shifts: [] }
   const output: WrappedLines = { lines: [], widths: [] }
   for (const piece of source.split(/<[bB][rR]\s*\/?>|\\n|\n/)) {
-    const runs = parseInlineMarkup(piece.trim(), markup, shared)
+    const runs = parseInlineMarkup(piece.trim(), options, markupState)
     const width = measureRuns(runs, measurer, size)
     if (width > maxWidth) wrapRuns(runs, measurer, size, maxWidth, output)
     else {
@@ -142,7 +144,7 @@ export function sliceLabelLine(label: LabelBlock, lineIndex: number): LabelBlock
   return height === lineHeight ? singleLine : { ...singleLine, heights: [height] }
 }
 
-/** Returns the vertical centre of a line, measured from the top of the label. */
+/** Returns the vertical center of a line, measured from the top of the label. */
 export function lineCenterY({ heights, lineHeight }: LabelBlock, lineIndex: number): number {
   if (!heights) return (lineIndex + 0.5) * lineHeight
   return heights.slice(0, lineIndex).reduce((sum, height) => sum + height, 0) + heights[lineIndex]! / 2

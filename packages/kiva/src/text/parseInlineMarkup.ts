@@ -72,10 +72,10 @@ export interface InlineMarkupOptions {
 
 export function parseInlineMarkup(
   markupText: string,
-  markup: InlineMarkupOptions,
+  options: InlineMarkupOptions,
   state: MarkupState,
 ): LabelRun[] {
-  const { markdown, base, formulas } = markup
+  const { markdown, base, formulas } = options
   const runs: LabelRun[] = []
   let { style } = state
   let emphasis = 0

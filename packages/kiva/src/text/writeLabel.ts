@@ -15,7 +15,7 @@ const positionAttrs = (x: number, y: number) => ` x="${formatNumber(x)}" y="${fo
 const boxAttrs = (x: number, y: number, w: number, h: number) =>
   `${positionAttrs(x, y)} width="${formatNumber(w)}" height="${formatNumber(h)}"`
 
-/** Centres the label on a point. `attrs` must start with a space. */
+/** Centers the label on a point. `attrs` must start with a space. */
 export function writeLabelText(
   block: LabelBlock,
   cx: number,
@@ -26,23 +26,23 @@ export function writeLabelText(
   const { lines, widths, size, lineHeight, heights, height } = block
   const only = lines.length === 1 && lines[0]!.length === 1 ? lines[0]![0] : undefined
   if (lines.length === 0) return ''
-  const below = BASELINE * size
+  const baselineOffset = BASELINE * size
   let top = cy - height / 2
-  const start = only && isPlainRun(only) && positionAttrs(cx, top + lineHeight / 2 + below)
-  if (start && only.style === 0)
-    return `<text${attrs}${start} text-anchor="middle">${escapeXml(only.text)}</text>`
+  const startAttrs = only && isPlainRun(only) && positionAttrs(cx, top + lineHeight / 2 + baselineOffset)
+  if (startAttrs && only.style === 0)
+    return `<text${attrs}${startAttrs} text-anchor="middle">${escapeXml(only.text)}</text>`
 
   const common = commonStyleBits(block)
   const textAttrs = `${addFontAttrs(attrs, common)} text-anchor="middle" xml:space="preserve"`
-  if (start) return `<text${textAttrs}>${writeSpan(only, start, common)}</text>`
+  if (startAttrs) return `<text${textAttrs}>${writeSpan(only, startAttrs, common)}</text>`
   let spans = ''
   let formulasAndIcons = ''
   lines.forEach((line, index) => {
-    const lineSize = heights?.[index] ?? lineHeight
-    const middle = top + lineSize / 2
-    top += lineSize
+    const currentLineHeight = heights?.[index] ?? lineHeight
+    const middle = top + currentLineHeight / 2
+    top += currentLineHeight
     if (line.every(isPlainRun)) {
-      spans += writeCentredLine(line, positionAttrs(cx, middle + below), common)
+      spans += writeCenteredLine(line, positionAttrs(cx, middle + baselineOffset), common)
       return
     }
     let x = cx - widths[index]! / 2
@@ -52,7 +52,7 @@ export function writeLabelText(
         const side = ICON_SIZE * size
         formulasAndIcons += writeIconSvg(run.icon, x, middle - side / 2, side, icons)
       } else if (run.text)
-        spans += writeSpan(run, `${positionAttrs(x, middle + below)} text-anchor="start"`, common)
+        spans += writeSpan(run, `${positionAttrs(x, middle + baselineOffset)} text-anchor="start"`, common)
       x += run.width
     }
   })
@@ -63,7 +63,7 @@ function writeSpan({ text, style }: LabelRun, attrs: string, common: number): st
   return `<tspan${attrs}${fontAttrs(style & ~common)}>${escapeXml(text)}</tspan>`
 }
 
-function writeCentredLine(line: readonly LabelRun[], start: string, common: number): string {
+function writeCenteredLine(line: readonly LabelRun[], start: string, common: number): string {
   if (line.length === 0) return `<tspan${start}> </tspan>`
   return line.map((run, index) => writeSpan(run, index === 0 ? start : '', common)).join('')
 }
@@ -90,8 +90,8 @@ function writeFormula(math: MathBox, x: number, middle: number, size: number, at
 }
 
 /**
- * Returns the attributes that give a formula the colour of its label. While the label's halo is drawn, also returns the
- * halo's colour: a rectangle in this colour then replaces the formula.
+ * Returns the attributes that give a formula the color of its label. While the label's halo is drawn, also returns the
+ * halo's color: a rectangle in this color then replaces the formula.
  */
 export function mathInkAttrs(labelAttrs: string): { attrs: string; haloColor?: string } {
   const attribute = (name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(labelAttrs)?.[1]

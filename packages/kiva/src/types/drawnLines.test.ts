@@ -45,12 +45,12 @@ const checkRandomDiagrams = (
   type: string,
   count: number,
   sizeOf: (seed: number) => number,
-  isLabelled = false,
+  isLabeled = false,
 ) =>
   checkDiagrams(
     seeds(count).map(seed => {
       const size = sizeOf(seed)
-      return { seed, size, text: agentDiagram(type, seed, size, isLabelled) }
+      return { seed, size, text: agentDiagram(type, seed, size, isLabeled) }
     }),
   )
 

@@ -1,12 +1,12 @@
 // Installs the globals that React Native's native code adds to the app's engine before the bundle runs.
 import type { SimulatedAppHost } from '../appHost.ts'
 import { LEGACY_VIEW_CONFIGS, legacyViewManagerConstants } from '../views/legacyViews.ts'
-import { createReactScheduler } from './createScheduler.ts'
+import { createReactScheduler } from './createReactScheduler.ts'
 import type { JsEngineValue } from './jsEngine.ts'
 
 export function installReactNativeGlobals(host: SimulatedAppHost): void {
   const { app, timers, problems } = host
-  const importValue = (value: unknown) => app.copyIntoEngine(value)
+  const copyIntoEngine = (value: unknown) => app.copyIntoEngine(value)
   const startTimeout = (run: (...args: unknown[]) => unknown, ms: number, ...args: unknown[]) =>
     timers.after(ms, () => run(...args))
   const clearTimer = (id: number) => timers.clear(id)
@@ -35,21 +35,21 @@ export function installReactNativeGlobals(host: SimulatedAppHost): void {
       return true
     },
     RN$registerExceptionListener: () => {},
-    RN$registerCallableModule: (name: string, make: () => JsEngineValue) =>
-      host.callableModules.set(name, make),
+    RN$registerCallableModule: (name: string, loadModule: () => JsEngineValue) =>
+      host.callableModules.set(name, loadModule),
     // Without `hasPromise`, React Native replaces the engine's Promise with a slower polyfill.
-    HermesInternal: importValue({
+    HermesInternal: copyIntoEngine({
       hasPromise: () => true,
       useEngineQueue: () => true,
       enablePromiseRejectionTracker: () => {},
       getRuntimeProperties: () => ({ 'OSS Release Version': '1.0.0' }),
     }),
     RN$LegacyInterop_UIManager_getConstants: () =>
-      importValue(legacyViewManagerConstants(host.device.platform)),
+      copyIntoEngine(legacyViewManagerConstants(host.device.platform)),
     RN$LegacyInterop_UIManager_getConstantsForViewManager: (name: string) =>
-      importValue(LEGACY_VIEW_CONFIGS[name] ?? null),
+      copyIntoEngine(LEGACY_VIEW_CONFIGS[name] ?? null),
     RN$LegacyInterop_UIManager_getDefaultEventTypes: () =>
-      importValue({
+      copyIntoEngine({
         bubblingEventTypes: {},
         directEventTypes: { topLayout: { registrationName: 'onLayout' } },
       }),
@@ -57,7 +57,7 @@ export function installReactNativeGlobals(host: SimulatedAppHost): void {
     nativeLoggingHook: (message: string, level: number) => {
       if (level >= 2) problems.addWarning(`The app ${level === 2 ? 'warns' : 'reports'}: ${message}`)
     },
-    nativeRuntimeScheduler: importValue(createReactScheduler(host)),
+    nativeRuntimeScheduler: copyIntoEngine(createReactScheduler(host)),
     setTimeout: startTimeout,
     setInterval: (run: (...args: unknown[]) => unknown, ms: number, ...args: unknown[]) =>
       timers.every(ms, () => run(...args)),

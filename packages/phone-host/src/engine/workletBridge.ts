@@ -27,7 +27,7 @@ interface EventHandler {
 
 const FRAME_MS = 16
 /** The library's id for the app's engine. The second engine has the id 2. */
-const [APP_ID] = [1, 2]
+const [APP_RUNTIME_ID] = [1, 2]
 
 export class WorkletBridge {
   private readonly host: SimulatedAppHost
@@ -133,10 +133,10 @@ export class WorkletBridge {
     return reference
   }
 
-  private deserialize(serializable: object, engine: AppJsEngine): JsEngineValue {
-    const parcel = this.serializables.get(serializable)
-    if (!parcel) throw new TypeError(`A worklet was given what can't travel: ${String(serializable)}`)
-    return parcel.deserialize(engine)
+  private deserialize(reference: object, engine: AppJsEngine): JsEngineValue {
+    const serializableValue = this.serializables.get(reference)
+    if (!serializableValue) throw new TypeError(`A worklet was given what can't travel: ${String(reference)}`)
+    return serializableValue.deserialize(engine)
   }
 
   /**
@@ -231,7 +231,7 @@ export class WorkletBridge {
 
   private createWorkletsModuleProxy(engine: AppJsEngine): object {
     const { app, ui } = this.host
-    const engineOf = (id: number) => (id === APP_ID ? app : ui)
+    const engineOf = (id: number) => (id === APP_RUNTIME_ID ? app : ui)
     const scheduleWork = (work: () => unknown) =>
       setImmediate(() => this.runAndDrainMicrotasks('A worklet', work))
     const cellOf = (reference: object) => this.serializables.get(reference)!.cell!

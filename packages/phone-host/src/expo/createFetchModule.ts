@@ -55,10 +55,10 @@ export function createExpoFetchModule({
         fetchOf(this).abortController.abort()
       },
       arrayBuffer(this: object) {
-        return readBody(this, answer => answer.arrayBuffer())
+        return readBody(this, nodeResponse => nodeResponse.arrayBuffer())
       },
       text(this: object) {
-        return readBody(this, answer => answer.text())
+        return readBody(this, nodeResponse => nodeResponse.text())
       },
     },
     NativeRequest: {

@@ -116,13 +116,13 @@ export function createFileSystemModule(
     },
     FileSystemUploadTask: {
       async start(this: object, url: string, file: { uri: string }, { httpMethod, headers }: JsEngineValue) {
-        const stop = new AbortController()
-        uploads.set(this, stop)
+        const abortController = new AbortController()
+        uploads.set(this, abortController)
         const response = await fetch(url, {
           method: httpMethod,
           headers: { ...headers },
           body: readFileSync(pathOf(file)),
-          signal: stop.signal,
+          signal: abortController.signal,
         })
         return {
           status: response.status,

@@ -90,12 +90,17 @@ function parseMembers(text: string, resolveNames: (argumentText: string) => stri
     const end = opening === '(' ? indexAfterClosingBracket(text, at) : at
     const argumentText = opening === '(' ? text.slice(at + 1, end - 1) : ''
     // In Swift, the code block may be the last argument inside the parentheses.
-    const inside = /^[^{]*,\s*\{/.test(argumentText) ? at + 1 + argumentText.indexOf('{') : -1
-    const behind = text.slice(end).match(/^\s*(?:Coroutine|SuspendBody)?\s*\{/)
-    const start = inside >= 0 ? inside : behind ? end + behind[0].length - 1 : -1
+    const blockInArguments = /^[^{]*,\s*\{/.test(argumentText) ? at + 1 + argumentText.indexOf('{') : -1
+    const blockAfterArguments = text.slice(end).match(/^\s*(?:Coroutine|SuspendBody)?\s*\{/)
+    const start =
+      blockInArguments >= 0
+        ? blockInArguments
+        : blockAfterArguments
+          ? end + blockAfterArguments[0].length - 1
+          : -1
     const block = start < 0 ? '' : text.slice(start + 1, indexAfterClosingBracket(text, start) - 1)
     const name = resolveNames(argumentText.split(',')[0]!)[0] ?? ''
-    const type =
+    const typeName =
       argumentText.match(/"([^"]+)"/)?.[1] ??
       argumentText.match(/(\w+)\s*(?:::class|\.self)/)?.[1] ??
       argumentText
@@ -114,10 +119,10 @@ function parseMembers(text: string, resolveNames: (argumentText: string) => stri
     else if (keyword === 'Events') result.events.push(...resolveNames(argumentText))
     else if (keyword === 'Prop') result.props.push(name)
     else if (keyword === 'Name' || keyword === 'ViewName') result.name ??= name
-    else if (isNested && type) {
+    else if (isNested && typeName) {
       const members = parseMembers(block, resolveNames)
-      if (keyword === 'Class') result.classes[type] = members
-      else result.views[members.name ?? type] = members
+      if (keyword === 'Class') result.classes[typeName] = members
+      else result.views[members.name ?? typeName] = members
     }
     if (isNested && start >= 0) keywordPattern.lastIndex = indexAfterClosingBracket(text, start)
   }
@@ -129,11 +134,13 @@ function parseAnnotatedMembers(text: string): ExpoModuleMembers {
   const members = emptyMembers()
   const annotatedMember =
     /@JS(?:\([^)]*\))?\s+((?:@?\w+\s+)*?)(fun|func|val|var|let)\s+(\w+)(?:\s*\(([^)]*)\)([^{=\n]*))?/g
-  for (const [, before, kind, name, parameterText = '', behind = ''] of text.matchAll(annotatedMember)) {
+  for (const [, modifiers, kind, name, parameterText = '', afterParameters = ''] of text.matchAll(
+    annotatedMember,
+  )) {
     if (/val|var|let/.test(kind!)) members.values.push(name!)
     else
       members.functions[name!] = {
-        isAsync: /suspend/.test(before!) || /\basync\b/.test(behind),
+        isAsync: /suspend/.test(modifiers!) || /\basync\b/.test(afterParameters),
         isStatic: false,
         takes: splitAtCommas(parameterText),
       }

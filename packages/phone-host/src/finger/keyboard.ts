@@ -19,7 +19,7 @@ export class OnScreenKeyboard {
   private readonly fullHeight: number
   /** How much of the display the keyboard covers at the moment, in points. */
   coveredHeight = 0
-  private height = 0
+  private targetHeight = 0
   /** The target height that the app was last notified of. */
   private reportedHeight = 0
   private animationCount = 0
@@ -58,8 +58,8 @@ export class OnScreenKeyboard {
   }
 
   private async animateToHeight(height: number): Promise<void> {
-    if (this.height === height) return
-    this.height = height
+    if (this.targetHeight === height) return
+    this.targetHeight = height
     const animation = ++this.animationCount
     if (height > 0) await delay(OPEN_DELAY_MS)
     const before = this.coveredHeight

@@ -97,7 +97,7 @@ export class SimulatedTouchInput {
   private dispatchTouchEvent(eventType: string, changed: Touch): void {
     const { views } = this.host
     const { view } = changed.node
-    const origin = (view.node && views.positionOf(view.node)) ?? { x: 0, y: 0 }
+    const viewPosition = (view.node && views.positionOf(view.node)) ?? { x: 0, y: 0 }
     const coordinateOrigin = views.coordinateOriginOf(changed.node)
     const toNativeTouch = ({ id: identifier, at: [x, y], node }: Touch) => ({
       identifier,
@@ -105,8 +105,8 @@ export class SimulatedTouchInput {
       pageY: y - coordinateOrigin.y,
       screenX: x,
       screenY: y,
-      locationX: x - origin.x,
-      locationY: y - origin.y,
+      locationX: x - viewPosition.x,
+      locationY: y - viewPosition.y,
       force: 1,
       target: node.view.tag,
       timestamp: performance.now() - this.eventDelayMs,

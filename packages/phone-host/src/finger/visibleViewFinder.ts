@@ -38,10 +38,10 @@ export class VisibleViewFinder {
 
   /** Returns the accessibility value of the topmost view with this label. Screen readers read it after the label. */
   accessibilityValueOf(label: string): string {
-    const labelled = this.host.views
+    const labeled = this.host.views
       .allMountedNodes()
       .filter(({ props }) => props.accessibilityLabel === label)
-    return labelled.findLast(({ props }) => props.accessible)?.view.spokenValue ?? ''
+    return labeled.findLast(({ props }) => props.accessible)?.view.accessibilityValueText ?? ''
   }
 
   visibleTexts(): string[] {

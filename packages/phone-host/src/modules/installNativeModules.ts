@@ -3,13 +3,13 @@ import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { JsEngineValue } from '../engine/jsEngine.ts'
-import { createMmkvModules } from './mmkv.ts'
+import { createNitroModule } from './mmkv.ts'
 import { createNativeDomModule } from './nativeDomModule.ts'
 import { createNetworkModules } from './nativeNetworkModules.ts'
 import { createNoOpFunctions } from './noOpFunctions.ts'
 import { createReanimatedModule } from './reanimated.ts'
 
-type Callback = (answer: unknown) => void
+type Callback = (result: unknown) => void
 type Module = Record<string, JsEngineValue>
 
 const eventEmitterMethods = createNoOpFunctions('addListener removeListeners')
@@ -54,17 +54,17 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
   const { device, timers, problems } = host
   const { screen, platform } = device
   const isAndroid = platform === 'android'
-  const onAndroid = (module: Module) => (isAndroid ? module : null)
-  const onIOS = (module: Module) => (isAndroid ? null : module)
+  const androidOnly = (module: Module) => (isAndroid ? module : null)
+  const iosOnly = (module: Module) => (isAndroid ? null : module)
 
-  const points = {
+  const screenInPoints = {
     width: screen.width,
     height: screen.height,
     scale: PIXEL_RATIO,
     fontScale: screen.fontScale,
   }
-  const pixels = {
-    ...points,
+  const screenInPixels = {
+    ...screenInPoints,
     width: screen.width * PIXEL_RATIO,
     height: screen.height * PIXEL_RATIO,
     densityDpi: 420,
@@ -75,15 +75,15 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
     bottom: screen.bottomInset,
     left: screen.sideInset,
   }
-  const links = {
+  const linkingModule = {
     ...eventEmitterMethods,
     getInitialURL: async () => host.link,
     canOpenURL: async () => true,
     openURL: async (address: string) => void device.openedUrls.push(address),
     openSettings: async () => void device.openedUrls.push('settings:'),
   }
-  const bars = createNoOpFunctions('setStyle setHidden setColor setTranslucent')
-  const share = (content: unknown) => void device.sharedContent.push(content)
+  const statusBarFunctions = createNoOpFunctions('setStyle setHidden setColor setTranslucent')
+  const recordShare = (content: unknown) => void device.sharedContent.push(content)
 
   return {
     PlatformConstants: {
@@ -109,8 +109,8 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
       ...eventEmitterMethods,
       getConstants: () => ({
         Dimensions: isAndroid
-          ? { windowPhysicalPixels: pixels, screenPhysicalPixels: pixels }
-          : { window: points, screen: points },
+          ? { windowPhysicalPixels: screenInPixels, screenPhysicalPixels: screenInPixels }
+          : { window: screenInPoints, screen: screenInPoints },
         isEdgeToEdge: true,
       }),
     },
@@ -147,11 +147,11 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
     },
     StatusBarManager: {
       ...eventEmitterMethods,
-      ...bars,
+      ...statusBarFunctions,
       getConstants: () => ({ HEIGHT: screen.topInset }),
       getHeight: (done: Callback) => done({ height: screen.topInset }),
     },
-    StatusBarManagerCompat: bars,
+    StatusBarManagerCompat: statusBarFunctions,
     ExceptionsManager: {
       reportException: ({ message, stack = [] }: JsEngineValue) => {
         const frames = Array.from<JsEngineValue, string>(
@@ -164,7 +164,7 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
       },
       dismissRedbox: () => {},
     },
-    AccessibilityInfo: onAndroid({
+    AccessibilityInfo: androidOnly({
       ...Object.fromEntries(
         `isReduceMotionEnabled isTouchExplorationEnabled isAccessibilityServiceEnabled isInvertColorsEnabled
         isHighTextContrastEnabled isGrayscaleEnabled`
@@ -174,7 +174,7 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
       getRecommendedTimeoutMillis: (ms: number, done: Callback) => done(ms),
       ...createNoOpFunctions('announceForAccessibility setAccessibilityFocus'),
     }),
-    AccessibilityManager: onIOS({
+    AccessibilityManager: iosOnly({
       ...Object.fromEntries(
         `BoldText Grayscale InvertColors ReduceMotion DarkerSystemColors PrefersCrossFadeTransitions
         ReduceTransparency VoiceOver`
@@ -185,8 +185,8 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
         'announceForAccessibility announceForAccessibilityWithOptions setAccessibilityFocus',
       ),
     }),
-    IntentAndroid: onAndroid(links),
-    LinkingManager: links,
+    IntentAndroid: androidOnly(linkingModule),
+    LinkingManager: linkingModule,
     ImageLoader: {
       getConstants: () => ({}),
       getSize: async () => (isAndroid ? { width: 100, height: 100 } : [100, 100]),
@@ -195,29 +195,29 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
       abortRequest: () => {},
     },
     DeviceEventManager: { invokeDefaultBackPressHandler: () => void device.openedUrls.push('back:') },
-    KeyboardObserver: onIOS(eventEmitterMethods),
-    ShareModule: onAndroid({
+    KeyboardObserver: iosOnly(eventEmitterMethods),
+    ShareModule: androidOnly({
       getConstants: () => ({}),
       share: async (content: unknown) => {
-        share(content)
+        recordShare(content)
         return { action: 'sharedAction' }
       },
     }),
-    ActionSheetManager: onIOS({
+    ActionSheetManager: iosOnly({
       getConstants: () => ({}),
       showShareActionSheetWithOptions: (content: unknown, _failed: Callback, done: (ok: boolean) => void) => {
-        share(content)
+        recordShare(content)
         done(true)
       },
     }),
-    SettingsManager: onIOS({
+    SettingsManager: iosOnly({
       getConstants: () => ({ settings: {} }),
       ...createNoOpFunctions('setValues deleteValues'),
     }),
     RNCWebViewModule: createNoOpFunctions('shouldStartLoadWithLockIdentifier'),
     Vibration: { getConstants: () => ({}), ...createNoOpFunctions('vibrate cancel vibrateByPattern') },
-    NativeAnimatedModule: onAndroid(createAnimatedModule(host)),
-    NativeAnimatedTurboModule: onIOS(createAnimatedModule(host)),
+    NativeAnimatedModule: androidOnly(createAnimatedModule(host)),
+    NativeAnimatedTurboModule: iosOnly(createAnimatedModule(host)),
     FrameRateLogger: createNoOpFunctions('setGlobalOptions setContext beginScroll endScroll'),
     SoundManager: createNoOpFunctions('playTouchSound'),
 
@@ -246,7 +246,7 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
       ...createNoOpFunctions('setInputMode setDefaultMode preload setTranslucent setFocusTo'),
     },
     RNGestureHandlerModule: host.gestures.nativeModule,
-    NitroModules: createMmkvModules(host),
+    NitroModules: createNitroModule(host),
     WorkletsModule: {
       installTurboModule: () => {
         host.worklets.installWorkletGlobals()

@@ -5,7 +5,7 @@ import type { JsEngineValue } from '../engine/jsEngine.ts'
 import { createNoOpFunctions } from './noOpFunctions.ts'
 
 /** Creates the native module through which react-native-mmkv opens its stores. */
-export function createMmkvModules(host: SimulatedAppHost): Record<string, JsEngineValue> {
+export function createNitroModule(host: SimulatedAppHost): Record<string, JsEngineValue> {
   const { app, device } = host
   const createObject = (members: object) => Object.assign(new app.global.Object(), members)
 

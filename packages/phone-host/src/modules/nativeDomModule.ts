@@ -34,7 +34,7 @@ export function createNativeDomModule(host: SimulatedAppHost): Record<string, Js
           layout: { x: 0, y: 0, width, height },
           hasNewLayout: false,
           animatedProps: {},
-          spokenValue: '',
+          accessibilityValueText: '',
           editCount: 0,
         },
         props: {},

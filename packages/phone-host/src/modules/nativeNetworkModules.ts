@@ -38,11 +38,16 @@ export function createNetworkModules(host: SimulatedAppHost): Record<string, Rec
     responseType: string
   }
   const send = async ({ id, method, url, headers, data, responseType }: Request) => {
-    const stop = new AbortController()
-    requests.set(id, stop)
+    const abortController = new AbortController()
+    requests.set(id, abortController)
     try {
       host.localNetworkPermission.assertRequestAllowed(url)
-      const response = await fetch(url, { method, headers, body: bodyOf(data), signal: stop.signal })
+      const response = await fetch(url, {
+        method,
+        headers,
+        body: bodyOf(data),
+        signal: abortController.signal,
+      })
       emitEvent('didReceiveNetworkResponse', [
         id,
         response.status,
@@ -57,7 +62,7 @@ export function createNetworkModules(host: SimulatedAppHost): Record<string, Rec
       emitEvent('didReceiveNetworkData', [id, received])
       emitEvent('didCompleteNetworkResponse', [id, null, false])
     } catch (error) {
-      if (!stop.signal.aborted) emitEvent('didCompleteNetworkResponse', [id, String(error), false])
+      if (!abortController.signal.aborted) emitEvent('didCompleteNetworkResponse', [id, String(error), false])
     } finally {
       requests.delete(id)
     }
@@ -81,7 +86,7 @@ export function createNetworkModules(host: SimulatedAppHost): Record<string, Rec
         }
       },
       abortRequest: (id: number) => requests.get(id)?.abort(),
-      clearCookies: (done: (any: boolean) => void) => done(true),
+      clearCookies: (done: (hadCookies: boolean) => void) => done(true),
     },
     WebSocketModule: {
       ...eventEmitterMethods,

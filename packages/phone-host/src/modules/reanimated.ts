@@ -9,8 +9,8 @@ export function createReanimatedModule(host: SimulatedAppHost): object {
   return {
     installTurboModule: () => {
       Object.assign(ui.global, {
-        _updateProps: (moves: { shadowNodeWrapper: object; updates: object }[]) => {
-          for (const { shadowNodeWrapper, updates } of moves)
+        _updateProps: (viewUpdates: { shadowNodeWrapper: object; updates: object }[]) => {
+          for (const { shadowNodeWrapper, updates } of viewUpdates)
             views.setAnimatedProps(views.nodeOfHandle(shadowNodeWrapper), updates)
         },
         _dispatchCommand: () => {},

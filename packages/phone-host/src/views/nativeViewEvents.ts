@@ -8,7 +8,7 @@ import type { NativeView } from './view.ts'
 /** A view is "added" once, and "placed" after each change of its position or size. */
 type ViewStage = 'added' | 'placed'
 
-const INITIAL_EVENTS: {
+const NATIVE_VIEW_EVENTS: {
   viewNamePattern: RegExp
   at: ViewStage
   sendEvent: (host: SimulatedAppHost, view: NativeView) => void
@@ -78,12 +78,12 @@ const INITIAL_EVENTS: {
   },
 ]
 
-export function dispatchInitialViewEvents(
+export function dispatchNativeViewEvents(
   host: SimulatedAppHost,
   nativeView: NativeView,
   stage: ViewStage,
 ): void {
-  for (const { viewNamePattern, at, sendEvent } of INITIAL_EVENTS)
+  for (const { viewNamePattern, at, sendEvent } of NATIVE_VIEW_EVENTS)
     if (at === stage && viewNamePattern.test(nativeView.viewName))
       setImmediate(() => nativeView.node && sendEvent(host, nativeView))
 }

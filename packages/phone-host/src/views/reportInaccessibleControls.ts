@@ -8,7 +8,7 @@ import {
   type ViewTreeNode,
 } from './view.ts'
 
-const isPressable = (node: ViewTreeNode) =>
+const isControl = (node: ViewTreeNode) =>
   isTextInputView(node) || node.view.viewName.endsWith('Switch') || Boolean(node.props.onClick)
 
 export function reportInaccessibleControls(
@@ -19,7 +19,7 @@ export function reportInaccessibleControls(
   for (const node of nodes) {
     const { accessible, accessibilityElementsHidden, display } = propsWithAnimations(node)
     if (accessibilityElementsHidden || display === 'none') continue
-    if (enclosingElement && accessible !== false && isPressable(node)) {
+    if (enclosingElement && accessible !== false && isControl(node)) {
       const [inner, outer] = [formatComponentStack(node.view), formatComponentStack(enclosingElement.view)]
       reportProblem(
         `VoiceOver can't get to what is drawn by ${inner}: one element holds it, drawn by ${outer}`,

@@ -9,12 +9,12 @@ interface TextRun {
 
 const NARROW = /[\s.,:;!'|()[\]ijlftrI]/
 const BROAD = /[mwMW@%…—]/
-const WIDE =
+const CJK_OR_EMOJI =
   /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60]|\p{Extended_Pictographic}/u
 
 /** Estimated width of a character, as a factor of the font size. */
 const characterWidth = (letter: string) =>
-  NARROW.test(letter) ? 0.3 : BROAD.test(letter) ? 0.85 : WIDE.test(letter) ? 1 : 0.56
+  NARROW.test(letter) ? 0.3 : BROAD.test(letter) ? 0.85 : CJK_OR_EMOJI.test(letter) ? 1 : 0.56
 
 function textRunsOf(node: ViewTreeNode, fontSize = 14, lineHeight?: number): TextRun[] {
   const props = propsWithAnimations(node)
@@ -39,26 +39,26 @@ export function measureViewText(node: ViewTreeNode, maxWidth: number, fontScale:
   return { width: Math.min(maxWidth, Math.ceil(size.width * scale)), height: size.height * scale }
 }
 
-function measureUnscaled(node: ViewTreeNode, width: number): { width: number; height: number } {
+function measureUnscaled(node: ViewTreeNode, maxWidth: number): { width: number; height: number } {
   let [x, widest, lines, tallest] = [0, 0, 1, 0]
   for (const { text, fontSize, lineHeight } of textRunsOf(node)) {
     tallest = Math.max(tallest, lineHeight)
     for (const word of text.split(/(\n|\s+)/)) {
       let length = 0
       for (const letter of word) length += characterWidth(letter) * fontSize
-      if (word === '\n' || (x > 0 && x + length > width)) {
+      if (word === '\n' || (x > 0 && x + length > maxWidth)) {
         x = 0
         lines++
       }
       if (word === '\n') continue
       // A word that is longer than a line may break anywhere. Count the additional lines that it needs.
-      const extraLines = width > fontSize ? Math.floor(length / width) : 0
+      const extraLines = maxWidth > fontSize ? Math.floor(length / maxWidth) : 0
       lines += extraLines
-      x += extraLines > 0 ? length - extraLines * width : length
-      widest = Math.max(widest, extraLines > 0 ? width : x)
+      x += extraLines > 0 ? length - extraLines * maxWidth : length
+      widest = Math.max(widest, extraLines > 0 ? maxWidth : x)
     }
   }
   const { numberOfLines } = propsWithAnimations(node)
   if (numberOfLines > 0) lines = Math.min(lines, numberOfLines)
-  return { width: Math.ceil(Math.min(widest, width)), height: (tallest || 18) * lines }
+  return { width: Math.ceil(Math.min(widest, maxWidth)), height: (tallest || 18) * lines }
 }

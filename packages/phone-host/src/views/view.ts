@@ -22,7 +22,7 @@ export interface NativeView {
   /** Props that worklets set directly, without React. */
   animatedProps: NativeViewProps
   /** The value that VoiceOver or TalkBack reads after the view's label. */
-  spokenValue: string
+  accessibilityValueText: string
   /** How many times the user has edited the text. */
   editCount: number
 }

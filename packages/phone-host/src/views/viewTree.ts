@@ -4,7 +4,7 @@ import Yoga from 'yoga-layout'
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { JsEngineValue } from '../engine/jsEngine.ts'
 import { buildLayoutTree, type ViewLayoutNode } from './buildLayoutTree.ts'
-import { dispatchInitialViewEvents } from './nativeViewEvents.ts'
+import { dispatchNativeViewEvents } from './nativeViewEvents.ts'
 import { reportInaccessibleControls } from './reportInaccessibleControls.ts'
 import {
   isModalScreen,
@@ -98,7 +98,7 @@ export class ViewTree {
       layout: null,
       hasNewLayout: false,
       animatedProps: {},
-      spokenValue: '',
+      accessibilityValueText: '',
       editCount: 0,
     }
     return this.createNodeHandle({ view, props: mergeProps({}, props), children: [] })
@@ -225,7 +225,7 @@ export class ViewTree {
     y: number,
     getPosition = (node: ViewTreeNode) => this.positionOf(node),
   ): ViewTreeNode | null {
-    const within = (position: ViewPosition | null) =>
+    const containsPoint = (position: ViewPosition | null) =>
       position &&
       x >= position.x &&
       x < position.x + position.width &&
@@ -238,7 +238,7 @@ export class ViewTree {
       for (const node of topFirst) {
         const { display, pointerEvents, overflow } = propsWithAnimations(node)
         if (display === 'none' || pointerEvents === 'none' || isOverlayWindow(node.view)) continue
-        const isWithin = within(getPosition(node))
+        const isWithin = containsPoint(getPosition(node))
         if (overflow === 'hidden' && !isWithin) continue
         const inner = pointerEvents === 'box-only' || isTextView(node) ? null : seek(node.children)
         if (inner) return inner
@@ -270,7 +270,7 @@ export class ViewTree {
         const value = node.props.accessibilityValue?.text
         // On Android, a view keeps its last accessibility value after the app has removed the value. A value whose text
         // is null clears it.
-        if (value !== undefined || platform === 'ios') view.spokenValue = value ?? ''
+        if (value !== undefined || platform === 'ios') view.accessibilityValueText = value ?? ''
         mounted.add(view)
         applyLayout(children, view)
       }
@@ -292,7 +292,7 @@ export class ViewTree {
     const added = [...mounted].filter(view => !this.mountedViews.has(view))
     this.windows = [...this.windows.filter(view => mounted.has(view)), ...added.filter(isOverlayWindow)]
     this.mountedViews = mounted
-    for (const view of added) dispatchInitialViewEvents(this.host, view, 'added')
+    for (const view of added) dispatchNativeViewEvents(this.host, view, 'added')
   }
 
   /** Sends the events that follow a new layout. */
@@ -302,7 +302,7 @@ export class ViewTree {
       if (!view.hasNewLayout) continue
       view.hasNewLayout = false
       if (view.node?.props.onLayout) this.dispatchEvent(view, 'topLayout', { layout: { ...view.layout } })
-      dispatchInitialViewEvents(this.host, view, 'placed')
+      dispatchNativeViewEvents(this.host, view, 'placed')
     }
   }
 }

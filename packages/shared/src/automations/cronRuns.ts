@@ -36,7 +36,9 @@ export function nextCronRuns(
 
 /** When both day fields are restricted, either may match: "1,15 * 1" is the 1st, the 15th and every Monday. */
 function dayMatches({ dayOfMonth, dayOfWeek }: ParsedCron, date: Date): boolean {
-  const inMonth = dayOfMonth.values.has(date.getUTCDate())
-  const inWeek = dayOfWeek.values.has(date.getUTCDay())
-  return dayOfMonth.wildcard || dayOfWeek.wildcard ? inMonth && inWeek : inMonth || inWeek
+  const matchesDayOfMonth = dayOfMonth.values.has(date.getUTCDate())
+  const matchesDayOfWeek = dayOfWeek.values.has(date.getUTCDay())
+  return dayOfMonth.wildcard || dayOfWeek.wildcard
+    ? matchesDayOfMonth && matchesDayOfWeek
+    : matchesDayOfMonth || matchesDayOfWeek
 }

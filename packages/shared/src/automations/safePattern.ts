@@ -42,12 +42,12 @@ export function compileSafePattern(untrustedRegex: string): SafePattern | null {
  * doesn't count as a repeat.
  */
 function hasNestedRepeats(pattern: string): boolean {
-  const opened: number[] = []
+  const groupStarts: number[] = []
   for (let at = 0; at < pattern.length; at++) {
     if (pattern[at] === '\\') at++
-    else if (pattern[at] === '(') opened.push(at + 1)
+    else if (pattern[at] === '(') groupStarts.push(at + 1)
     else if (pattern[at] === ')') {
-      const start = opened.pop()
+      const start = groupStarts.pop()
       if (
         start !== undefined &&
         QUANTIFIER.test(pattern.slice(at + 1)) &&
@@ -62,13 +62,13 @@ function hasNestedRepeats(pattern: string): boolean {
 function compile(pattern: string): SafePattern | null {
   try {
     new RegExp(pattern, 'iu')
-    const { tree, characters, assertions } = new PatternParser(pattern).parse()
+    const { tree, characters: characterTests, assertions } = new PatternParser(pattern).parse()
     const program = compileProgram(tree, false)
     for (const assertion of assertions)
       if (assertion.inside) assertion.program = compileProgram(assertion.inside, !assertion.isLookbehind)
     return {
       test(text) {
-        const subject = new EncodedText(text.slice(0, MAX_TEXT_LENGTH), characters)
+        const subject = new EncodedText(text.slice(0, MAX_TEXT_LENGTH), characterTests)
         const assertionResults: Uint8Array[] = []
         // Evaluate inner assertions first, because outer ones depend on their results.
         for (const assertion of assertions)
@@ -291,35 +291,35 @@ class EncodedText {
   private readonly tests: readonly CharacterTest[]
 
   constructor(text: string, tests: readonly CharacterTest[]) {
-    const numbers = new Map<string, number>()
+    const idsByCharacter = new Map<string, number>()
     this.characterIds = new Uint16Array(text.length)
     let length = 0
     for (const character of text) {
-      const number = numbers.get(character) ?? numbers.size
-      if (number === numbers.size) numbers.set(character, number)
-      this.characterIds[length++] = number
+      const id = idsByCharacter.get(character) ?? idsByCharacter.size
+      if (id === idsByCharacter.size) idsByCharacter.set(character, id)
+      this.characterIds[length++] = id
     }
     this.length = length
     this.tests = tests
     this.testCount = tests.length
-    this.distinctCharacters = [...numbers.keys()]
-    this.testResults = new Uint8Array(numbers.size * tests.length)
+    this.distinctCharacters = [...idsByCharacter.keys()]
+    this.testResults = new Uint8Array(idsByCharacter.size * tests.length)
   }
 
   testCharacter(at: number, test: number): boolean {
-    const is = this.tests[test]!(this.distinctCharacters[this.characterIds[at]!]!)
-    this.testResults[this.characterIds[at]! * this.testCount + test] = is ? YES : NO
-    return is
+    const isMatch = this.tests[test]!(this.distinctCharacters[this.characterIds[at]!]!)
+    this.testResults[this.characterIds[at]! * this.testCount + test] = isMatch ? YES : NO
+    return isMatch
   }
 
   /** For each position in the text, 1 if a word begins or ends there. */
   wordBoundaries(): Uint8Array {
     const isWord = this.distinctCharacters.map(character => /\w/iu.test(character))
     const edges = new Uint8Array(this.length + 1)
-    for (let at = 0, was = false; at <= this.length; at++) {
-      const is = at < this.length && isWord[this.characterIds[at]!]!
-      if (is !== was) edges[at] = 1
-      was = is
+    for (let at = 0, wasInWord = false; at <= this.length; at++) {
+      const isInWord = at < this.length && isWord[this.characterIds[at]!]!
+      if (isInWord !== wasInWord) edges[at] = 1
+      wasInWord = isInWord
     }
     return edges
   }
@@ -353,35 +353,35 @@ function runProgram(
 ): boolean {
   const { length, testResults, characterIds, testCount } = subject
   const lastVisited = new Int32Array(steps.length).fill(-1)
-  const open = new Int32Array(steps.length + 1)
-  let waiting = new Int32Array(steps.length)
-  let next = new Int32Array(steps.length)
-  let count = 0
-  for (let walked = 0; walked <= length; walked++) {
-    const at = isBackwards ? length - walked : walked
-    const character = isBackwards ? at : at - 1
-    const base = count ? characterIds[character]! * testCount : 0
+  const pendingSteps = new Int32Array(steps.length + 1)
+  let currentSteps = new Int32Array(steps.length)
+  let nextSteps = new Int32Array(steps.length)
+  let currentCount = 0
+  for (let charactersRead = 0; charactersRead <= length; charactersRead++) {
+    const at = isBackwards ? length - charactersRead : charactersRead
+    const characterIndex = isBackwards ? at : at - 1
+    const testResultsOffset = currentCount ? characterIds[characterIndex]! * testCount : 0
     let nextCount = 0
     // The last round starts a new match at this position, because a match may begin anywhere.
-    for (let index = 0; index <= count; index++) {
+    for (let index = 0; index <= currentCount; index++) {
       let step = 0
-      if (index < count) {
-        step = waiting[index]!
+      if (index < currentCount) {
+        step = currentSteps[index]!
         const test = first[step]!
-        const testResult = testResults[base + test]!
-        if (testResult === NO || (testResult === UNTESTED && !subject.testCharacter(character, test)))
+        const testResult = testResults[testResultsOffset + test]!
+        if (testResult === NO || (testResult === UNTESTED && !subject.testCharacter(characterIndex, test)))
           continue
         step++
       }
-      for (let opened = 0; opened >= 0; step = open[--opened]!) {
+      for (let pendingCount = 0; pendingCount >= 0; step = pendingSteps[--pendingCount]!) {
         // Follow the steps until one has already been visited at this position. If the match can't continue at a step,
         // `step` stays the same, which also ends the loop.
-        while (lastVisited[step] !== walked) {
-          lastVisited[step] = walked
+        while (lastVisited[step] !== charactersRead) {
+          lastVisited[step] = charactersRead
           const kind = steps[step]!
-          if (kind === CHARACTER) next[nextCount++] = step
+          if (kind === CHARACTER) nextSteps[nextCount++] = step
           else if (kind === SPLIT) {
-            open[opened++] = second[step]!
+            pendingSteps[pendingCount++] = second[step]!
             step = first[step]!
           } else if (kind === ASSERTION) {
             if (assertionResults[first[step]!]![at]) step++
@@ -390,8 +390,8 @@ function runProgram(
         }
       }
     }
-    ;[waiting, next] = [next, waiting]
-    count = nextCount
+    ;[currentSteps, nextSteps] = [nextSteps, currentSteps]
+    currentCount = nextCount
   }
   return false
 }

@@ -68,7 +68,7 @@ const offsetAt = (zone: string, instant: number) =>
  * both moments.
  */
 export function wallClock(timeZone: string, localTimeToConvert: number): number | null {
-  const near = localTimeToConvert - offsetAt(timeZone, localTimeToConvert)
-  const instant = localTimeToConvert - offsetAt(timeZone, near)
+  const firstEstimate = localTimeToConvert - offsetAt(timeZone, localTimeToConvert)
+  const instant = localTimeToConvert - offsetAt(timeZone, firstEstimate)
   return wallTimeAsUtc(timeZone, instant) === localTimeToConvert ? instant : null
 }

@@ -114,8 +114,8 @@ function findNewItems(
   })
   // Drop the oldest keys, but keep those of items that still exist. Without its key, such an item would count as new at
   // every check.
-  let tooMany = seen.size - MAX_SEEN_KEYS
-  const seenKeys = [...seen].filter(key => tooMany <= 0 || present.has(key) || !tooMany--)
+  let excessKeyCount = seen.size - MAX_SEEN_KEYS
+  const seenKeys = [...seen].filter(key => excessKeyCount <= 0 || present.has(key) || !excessKeyCount--)
   const stateUpdate = { seenKeys }
   return newItems.length
     ? { records: newItems, stateUpdate, summary: `${newItems.length} new item(s) detected.` }
@@ -167,10 +167,10 @@ function checkThreshold(
   const value = numberIn(getField(latest, field))
   if (value === null) return { summary: `Metric "${field}" is missing or non-numeric.` }
   const wasArmed = before.armed ?? true
-  const isBack = rearmAt !== undefined && (below === undefined ? value <= rearmAt : value >= rearmAt)
-  const isArmed = wasArmed || isBack
-  const isPast = (below !== undefined && value < below) || (above !== undefined && value > above)
-  const consecutive = isArmed && isPast ? (wasArmed ? (before.consecutive ?? 0) : 0) + 1 : 0
+  const hasReturned = rearmAt !== undefined && (below === undefined ? value <= rearmAt : value >= rearmAt)
+  const isArmed = wasArmed || hasReturned
+  const isBeyondLimit = (below !== undefined && value < below) || (above !== undefined && value > above)
+  const consecutive = isArmed && isBeyondLimit ? (wasArmed ? (before.consecutive ?? 0) : 0) + 1 : 0
   const fires = isArmed && consecutive >= forTicks
   const stateUpdate = {
     armed: fires && rearmAt !== undefined ? false : isArmed,

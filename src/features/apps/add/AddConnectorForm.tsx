@@ -73,7 +73,7 @@ export function AddConnectorForm({
     onChangeText: (text: string) => change({ [name]: text }),
     ...(invalidField?.field === name && { error: tMaybe(invalidField.reason) }),
   })
-  const optional = (label: string) => t(OPTIONAL_FIELD_LABEL, { label })
+  const optionalLabel = (label: string) => t(OPTIONAL_FIELD_LABEL, { label })
   const isSignInUnreachable = form.auth !== 'key' && setup?.signInReachable === false
 
   const connect = () => {
@@ -103,7 +103,7 @@ export function AddConnectorForm({
         {...field('url')}
       />
       <FormField
-        label={optional(t('Name'))}
+        label={optionalLabel(t('Name'))}
         placeholder={customConnectorDefaultName(form.url)}
         {...field('name')}
       />
@@ -129,7 +129,7 @@ export function AddConnectorForm({
             />
           )}
           <FormField label={t('Client ID')} {...field('clientId')} />
-          <FormField secret label={optional(t('Client secret'))} {...field('clientSecret')} />
+          <FormField secret label={optionalLabel(t('Client secret'))} {...field('clientSecret')} />
         </>
       )}
       {isSignInUnreachable && (

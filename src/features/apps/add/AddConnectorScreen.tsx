@@ -36,9 +36,9 @@ export function AddConnectorScreen() {
   const [tab, setTab] = useState<'connector' | 'marketplace'>(
     mode === 'marketplace' ? 'marketplace' : 'connector',
   )
-  const connector = useCustomConnectorForm()
-  const marketplace = useFormDraft('new marketplace', marketplaceDraftShape, EMPTY_MARKETPLACE)
-  useOpenAddedConnector(connector.clearForm)
+  const connectorForm = useCustomConnectorForm()
+  const marketplaceForm = useFormDraft('new marketplace', marketplaceDraftShape, EMPTY_MARKETPLACE)
+  useOpenAddedConnector(connectorForm.clearForm)
   const [failure, setFailure] = useState<string | null>(null)
   const { busy, run } = useOneAtATime()
 
@@ -79,9 +79,9 @@ export function AddConnectorScreen() {
           }}
         />
         {tab === 'connector' ? (
-          <AddConnectorForm {...connector} submission={submission} failureMessage={failureMessage} />
+          <AddConnectorForm {...connectorForm} submission={submission} failureMessage={failureMessage} />
         ) : (
-          <AddMarketplaceForm {...marketplace} submission={submission} failureMessage={failureMessage} />
+          <AddMarketplaceForm {...marketplaceForm} submission={submission} failureMessage={failureMessage} />
         )}
       </View>
     </SettingsPage>

@@ -38,13 +38,13 @@ const MAX_KEY_LENGTH = 512
 const MAX_CLIENT_ID_LENGTH = 256
 
 export function checkCustomConnector(form: CustomConnectorForm): CustomConnectorCheck {
-  const address = normalizeMcpConnectorUrl(form.url)
-  if (!address.ok) return { ok: false, field: 'url', reason: address.reason }
+  const urlResult = normalizeMcpConnectorUrl(form.url)
+  if (!urlResult.ok) return { ok: false, field: 'url', reason: urlResult.reason }
   const name = form.name.trim()
   if (name.length > MCP_CONNECTOR_MAX_NAME_LENGTH) {
     return invalidField('name', 'Use a shorter name (60 characters at most).')
   }
-  const request = { url: address.url, ...(name && { name }) }
+  const request = { url: urlResult.url, ...(name && { name }) }
   switch (form.auth) {
     case 'auto':
       return { ok: true, request }
@@ -78,8 +78,8 @@ const invalidField = (
 
 /** Returns the name for a connector that the user doesn't name, or an empty text until the URL is valid. */
 export function customConnectorDefaultName(url: string): string {
-  const address = normalizeMcpConnectorUrl(url)
-  return address.ok ? defaultMcpConnectorName(address.url) : ''
+  const urlResult = normalizeMcpConnectorUrl(url)
+  return urlResult.ok ? defaultMcpConnectorName(urlResult.url) : ''
 }
 
 /**

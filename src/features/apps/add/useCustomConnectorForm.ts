@@ -36,9 +36,9 @@ export function useCustomConnectorForm() {
     form,
     change(changes: Partial<CustomConnectorForm>) {
       const { apiKey, clientSecret, url, ...nonSecretFields } = { ...form, ...changes }
-      const isSecret = hasSecretInUrl(url)
-      setSecrets({ apiKey, clientSecret, ...(isSecret && { url }) })
-      draft.change({ ...nonSecretFields, url: isSecret ? '' : url })
+      const isUrlSecret = hasSecretInUrl(url)
+      setSecrets({ apiKey, clientSecret, ...(isUrlSecret && { url }) })
+      draft.change({ ...nonSecretFields, url: isUrlSecret ? '' : url })
     },
     clearForm() {
       setSecrets({ apiKey: '', clientSecret: '' })

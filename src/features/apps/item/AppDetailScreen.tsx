@@ -81,27 +81,28 @@ function ItemPage({ item }: { item: AppItem }) {
   const { detail, isLoading, refresh } = useAppDetail(item)
   usePolling(() => store.refreshItem(item))
   const [failure, setFailure] = useState<string | null>(null)
-  const [isScanning, setIsScanning] = useState(false)
+  const [isQrSheetOpen, setIsQrSheetOpen] = useState(false)
 
   const { kind, state, ref, signIn, address, manualOnly } = item
   const busy = busyItems.has(item.id)
   const added = isAdded(item)
   const links = [...item.links, ...(detail.links ?? [])]
   const service = qrSignInTarget(item, links)
-  const auth = useServiceSignInStatus(service?.pluginId ?? null, state === 'connected')
-  const needsScan = service !== null && auth.status !== null && !isSignedInToService(auth.status)
+  const serviceSignIn = useServiceSignInStatus(service?.pluginId ?? null, state === 'connected')
+  const needsScan =
+    service !== null && serviceSignIn.status !== null && !isSignedInToService(serviceSignIn.status)
   const offersConnect =
     kind !== 'skill' &&
     state !== 'unavailable' &&
     signIn !== 'setup' &&
     (!added || state === 'attention' || needsScan)
   const [values, setValues] = useState<CredentialValues>({})
-  const isTyped = offersConnect && Object.values(values).some(value => value !== '')
+  const hasEnteredValues = offersConnect && Object.values(values).some(value => value !== '')
   const leave = useStableCallback(async () => {
-    if (await confirmDiscard(isTyped)) leaveScreen()
+    if (await confirmDiscard(hasEnteredValues)) leaveScreen()
   })
-  useUnsavedInput(isTyped)
-  useInterceptBack(isTyped, leave)
+  useUnsavedInput(hasEnteredValues)
+  useInterceptBack(hasEnteredValues, leave)
   const about = address ? '' : (item.about ?? detail.about ?? itemDescription(item))
   const app = chatApp(item)
 
@@ -145,18 +146,18 @@ function ItemPage({ item }: { item: AppItem }) {
     logOutRequest.run('', () =>
       runAction(t({ en: 'Could not log out', zh: '退出登录失败' }), async () => {
         await command('apps.serviceAuthLogout', { pluginId })
-        auth.refresh()
+        serviceSignIn.refresh()
         void store.refresh()
         haptics.selection()
       }),
     )
   const openQrSheet = () => {
     haptics.selection()
-    setIsScanning(true)
+    setIsQrSheetOpen(true)
   }
   const onSignInChanged = () => {
-    setIsScanning(false)
-    auth.refresh()
+    setIsQrSheetOpen(false)
+    serviceSignIn.refresh()
     void store.refresh()
   }
 
@@ -243,7 +244,7 @@ function ItemPage({ item }: { item: AppItem }) {
         links={links}
         areRequirementsShown={offersConnect}
       />
-      {service && isSignedInToService(auth.status) && (
+      {service && isSignedInToService(serviceSignIn.status) && (
         <ChoiceCard>
           <SettingsRow label={t({ en: 'Refresh QR sign-in', zh: '重新扫码授权' })} onPress={openQrSheet} />
           <SettingsRow
@@ -269,9 +270,9 @@ function ItemPage({ item }: { item: AppItem }) {
       )}
       {ref.kind === 'service' && (
         <ServicePluginQrSheet
-          target={isScanning ? service : null}
-          authStatus={auth.status}
-          onClose={() => setIsScanning(false)}
+          target={isQrSheetOpen ? service : null}
+          authStatus={serviceSignIn.status}
+          onClose={() => setIsQrSheetOpen(false)}
           onConnected={onSignInChanged}
           onLoggedOut={onSignInChanged}
         />

@@ -22,7 +22,7 @@ interface AppFilterBarProps {
 export function AppFilterBar({ filters, onChange, shelves, hasOfficial }: AppFilterBarProps) {
   // `useT` rerenders this component when the language changes, which also updates the labels in `buildChips`.
   const t = useT()
-  const strip = useRef<ScrollViewInstance>(null)
+  const chipList = useRef<ScrollViewInstance>(null)
   const chips = buildChips({ filters, onChange, shelves, hasOfficial })
   return (
     <View style={{ gap: space.lg }}>
@@ -40,7 +40,7 @@ export function AppFilterBar({ filters, onChange, shelves, hasOfficial }: AppFil
       />
       {chips.length > 0 && (
         <ScrollView
-          ref={strip}
+          ref={chipList}
           horizontal
           showsHorizontalScrollIndicator={false}
           style={{ marginHorizontal: -sizes.screenPadding }}
@@ -54,7 +54,10 @@ export function AppFilterBar({ filters, onChange, shelves, hasOfficial }: AppFil
                 key={`${label} ${on}`}
                 onLayout={({ nativeEvent: { layout } }) => {
                   if (on)
-                    strip.current?.scrollTo({ x: Math.max(0, layout.x - PREVIOUS_CHIP_PEEK), animated: true })
+                    chipList.current?.scrollTo({
+                      x: Math.max(0, layout.x - PREVIOUS_CHIP_PEEK),
+                      animated: true,
+                    })
                 }}
               >
                 <Chip label={label} selected={on} onPress={press} />

@@ -7,7 +7,7 @@ import { space } from '@/ui/theme/theme'
 
 const BOTTOM_GAP = 10
 const SOLID_HEIGHT = 40
-const FADE_HEIGHT = 84
+const DOCK_HEIGHT = 84
 
 /** Padding at the end of the list, so that the last row can scroll out from under the search field. */
 export const APPS_LIST_BOTTOM_PADDING = BOTTOM_GAP + GLASS_SEARCH_FIELD_HEIGHT + space.xl
@@ -22,7 +22,7 @@ export function AppsSearchBar({ value, onChange }: AppsSearchBarProps) {
   const { dockBottom } = useSessionInsets()
   return (
     <PageBottomDock
-      height={dockBottom + FADE_HEIGHT}
+      height={dockBottom + DOCK_HEIGHT}
       solid={dockBottom + SOLID_HEIGHT}
       bottomPadding={dockBottom + BOTTOM_GAP}
       background="sheet"

@@ -124,7 +124,7 @@ function InstalledList({ onClose }: { onClose: () => void }) {
   )
 }
 
-type ItemGroup = 'connections' | 'plugins' | 'skills' | 'marketplaces'
+type ManagedGroup = 'connections' | 'plugins' | 'skills' | 'marketplaces'
 
 interface CardPosition {
   key: string
@@ -133,14 +133,14 @@ interface CardPosition {
 }
 
 type ManagedRow =
-  | { kind: 'heading'; key: string; group: ItemGroup; first: boolean }
+  | { kind: 'heading'; key: string; group: ManagedGroup; first: boolean }
   | { kind: 'none'; key: string }
-  | ({ kind: 'item'; group: ItemGroup; item: AppItem } & CardPosition)
+  | ({ kind: 'item'; group: ManagedGroup; item: AppItem } & CardPosition)
   | ({ kind: 'marketplace'; marketplace: MarketplaceSource } & CardPosition)
 
 function buildRows(items: readonly AppItem[], marketplaces: readonly MarketplaceSource[]): ManagedRow[] {
   const groupRows = <Entry, Row>(
-    group: ItemGroup,
+    group: ManagedGroup,
     entries: readonly Entry[],
     row: (entry: Entry, position: CardPosition) => Row,
   ) => [
@@ -150,7 +150,7 @@ function buildRows(items: readonly AppItem[], marketplaces: readonly Marketplace
       row(entry, { key: `${group} ${index}`, first: index === 0, last: index === entries.length - 1 }),
     ),
   ]
-  const itemRow = (group: ItemGroup) => (item: AppItem, position: CardPosition) =>
+  const itemRow = (group: ManagedGroup) => (item: AppItem, position: CardPosition) =>
     ({ kind: 'item', group, item, ...position, key: `${group} ${item.id}` }) as const
   return [
     ...groupRows(
@@ -180,9 +180,9 @@ function buildRows(items: readonly AppItem[], marketplaces: readonly Marketplace
   ]
 }
 
-function GroupHeading({ group, first, onAdd }: { group: ItemGroup; first: boolean; onAdd: () => void }) {
+function GroupHeading({ group, first, onAdd }: { group: ManagedGroup; first: boolean; onAdd: () => void }) {
   const styles = useStyles()
-  const titles: Readonly<Record<ItemGroup, string>> = {
+  const titles: Readonly<Record<ManagedGroup, string>> = {
     connections: t({ en: 'Connected Apps & Connectors', zh: '已连接应用与连接器' }),
     plugins: t({ en: 'Installed Plugins', zh: '已安装插件' }),
     skills: t({ en: 'Skills', zh: '技能' }),
@@ -202,7 +202,7 @@ function GroupHeading({ group, first, onAdd }: { group: ItemGroup; first: boolea
 
 interface ManagedItemProps {
   item: AppItem
-  group: ItemGroup
+  group: ManagedGroup
   busy: boolean
   onOpen: (item: AppItem) => void
   onToggle: (item: AppItem, on: boolean) => void

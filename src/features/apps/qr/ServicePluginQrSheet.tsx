@@ -79,7 +79,7 @@ function SignInPage({ target, signIn, authStatus, onLoggedOut }: SignInPageProps
   const styles = useStyles()
   const state = useSyncExternalStore(signIn.subscribe, signIn.snapshot, signIn.snapshot)
   const { phase, message } = state
-  const signedIn = isSignedInToService(authStatus)
+  const isSignedIn = isSignedInToService(authStatus)
   return (
     <>
       <View aria-hidden style={styles.brands}>
@@ -97,7 +97,7 @@ function SignInPage({ target, signIn, authStatus, onLoggedOut }: SignInPageProps
         <ServiceSignInQrCode serviceName={name} state={state} onRefresh={() => void signIn.begin(true)} />
       ) : (
         <>
-          {signedIn && authStatus && <SignedInCard name={name} expiresAt={authStatus.expiresAt} />}
+          {isSignedIn && authStatus && <SignedInCard name={name} expiresAt={authStatus.expiresAt} />}
           <ConsentCard target={target} />
           {message && (
             <AppText variant="secondary" tone="danger" aria-live="polite" style={CENTERED_TEXT}>
@@ -111,14 +111,14 @@ function SignInPage({ target, signIn, authStatus, onLoggedOut }: SignInPageProps
               label={
                 phase === 'expired' || phase === 'failed'
                   ? t({ en: 'Generate a new QR code', zh: '重新生成二维码' })
-                  : signedIn
+                  : isSignedIn
                     ? t({ en: 'Refresh QR sign-in', zh: '重新扫码授权' })
                     : t({ en: 'Scan QR code to connect', zh: '扫码连接' })
               }
-              onPress={() => void signIn.begin(signedIn || phase !== 'intro')}
+              onPress={() => void signIn.begin(isSignedIn || phase !== 'intro')}
             />
           )}
-          {signedIn && <LogOutButton target={target} onLoggedOut={onLoggedOut} />}
+          {isSignedIn && <LogOutButton target={target} onLoggedOut={onLoggedOut} />}
         </>
       )}
     </>

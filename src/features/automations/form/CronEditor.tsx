@@ -80,8 +80,8 @@ function CronPresets({ chosen, onChange }: { chosen: string; onChange: (text: st
 const labelPresets = memoizePerObject(
   (presets: typeof CRON_PRESETS) =>
     presets.map(preset => {
-      const reading = readCron(preset)
-      return { preset, label: reading.ok ? cronWords(reading.cron) : preset }
+      const parsed = readCron(preset)
+      return { preset, label: parsed.ok ? cronWords(parsed.cron) : preset }
     }),
   getLanguage,
 )

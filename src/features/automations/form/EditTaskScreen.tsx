@@ -17,22 +17,25 @@ import { space } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useTasks } from '../useTasks'
 import { RunSettingsRows } from './RunSettingsRows'
-import { findTaskFormErrorExceptCron, TaskTriggerFields } from './TriggerFields'
+import { findTaskFormErrorExceptCron, TaskTriggerFields } from './TaskTriggerFields'
 import { startDraft, type TaskFormDraft, useOwnDraft } from './taskDraft'
 import type { TaskOptionField } from './taskFields'
 import type { TaskForm } from './taskForm'
 import { scheduleFromForm } from './taskSaveInput'
 import { useSaveTask } from './useSaveTask'
-import { useTaskFormDefaults } from './useTaskFormDefaults'
 import { useTaskFormResources } from './useTaskFormResources'
+import { useUneditedTaskForm } from './useUneditedTaskForm'
 
 export function EditTaskScreen() {
   const t = useT()
   const { automationId, tarnbotId } = useRouteParams<{ automationId?: string; tarnbotId?: string }>()
   const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
-  const name = `task page:${automationId ?? ''}:${tarnbotId ?? ''}`
-  const { draft, form, hasEdits, isRestored } = useOwnDraft(name, useTaskFormDefaults({ task, tarnbotId }))
+  const formName = `task page:${automationId ?? ''}:${tarnbotId ?? ''}`
+  const { draft, form, hasEdits, isRestored } = useOwnDraft(
+    formName,
+    useUneditedTaskForm({ task, tarnbotId }),
+  )
   useEffect(() => startDraft(draft), [draft])
   const title = form.id ? t('Edit task') : t('New task')
   const leave = useStableCallback(async () => {

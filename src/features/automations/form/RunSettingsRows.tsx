@@ -6,7 +6,7 @@ import { tMaybe, useLanguage, useT } from '@/i18n'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
 import { taskTargetKindLabel, toPermissionMode } from '../task/taskTexts'
-import { TaskFieldRow, type TaskFormSectionProps } from './TriggerFields'
+import { TaskFieldRow, type TaskFormSectionProps } from './TaskTriggerFields'
 import { findSelectedModel, type TaskFormResources } from './taskFields'
 import { scheduleUsesTimeZone } from './taskScheduleChoices'
 

@@ -15,14 +15,18 @@ import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { Choices } from './Choices'
 import { RunSettingsRows } from './RunSettingsRows'
-import { findTaskFormErrorExceptCron, type TaskFormSectionProps, TaskTriggerFields } from './TriggerFields'
+import {
+  findTaskFormErrorExceptCron,
+  type TaskFormSectionProps,
+  TaskTriggerFields,
+} from './TaskTriggerFields'
 import { useOwnDraft } from './taskDraft'
 import { TASK_FIELD_TITLES, type TaskOptionField } from './taskFields'
 import { useSaveTask } from './useSaveTask'
-import { type TaskFormDefaultsOptions, useTaskFormDefaults } from './useTaskFormDefaults'
 import { useTaskFormResources } from './useTaskFormResources'
+import { type UneditedTaskFormOptions, useUneditedTaskForm } from './useUneditedTaskForm'
 
-interface TaskFormSheetProps extends TaskFormDefaultsOptions {
+interface TaskFormSheetProps extends UneditedTaskFormOptions {
   open: boolean
   onClose: () => void
 }
@@ -30,11 +34,11 @@ interface TaskFormSheetProps extends TaskFormDefaultsOptions {
 export function TaskFormSheet(props: TaskFormSheetProps) {
   const { open } = props
   // Mount a new form each time the sheet opens, so that nothing carries over from the previous one.
-  const [opening, setOpening] = useState({ count: 0, open })
-  if (opening.open !== open) setOpening({ count: opening.count + (open ? 1 : 0), open })
+  const [openState, setOpenState] = useState({ count: 0, open })
+  if (openState.open !== open) setOpenState({ count: openState.count + (open ? 1 : 0), open })
   return (
     <MountOnFirstOpen open={open}>
-      {() => <TaskFormContent key={opening.count} {...props} />}
+      {() => <TaskFormContent key={openState.count} {...props} />}
     </MountOnFirstOpen>
   )
 }
@@ -44,7 +48,7 @@ const MAIN_PAGE: FormPage = { at: 'main' }
 
 function TaskFormContent({ open, onClose, task, template, tarnbotId }: TaskFormSheetProps) {
   const t = useT()
-  const fresh = useTaskFormDefaults({ task, template, tarnbotId })
+  const fresh = useUneditedTaskForm({ task, template, tarnbotId })
   // Identifies the draft with the user's changes. Computed only once, because the task may be deleted while the form is
   // open.
   const [draftName] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))

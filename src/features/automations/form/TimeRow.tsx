@@ -35,7 +35,7 @@ export function TimeRow({ value, onChange, zone }: TimeRowProps) {
     setTyped(parts)
     if (time && time !== value) onChange(time)
   }
-  const field = {
+  const fieldProps = {
     keyboardType: 'number-pad',
     maxLength: 2,
     selectTextOnFocus: true,
@@ -51,14 +51,14 @@ export function TimeRow({ value, onChange, zone }: TimeRowProps) {
         )}
       </AppText>
       <AppTextInput
-        {...field}
+        {...fieldProps}
         accessibilityLabel={t('Hour')}
         value={hour}
         onChangeText={text => updateTime([firstTwoDigits(text), minute])}
       />
       <AppText tone="inkSecondary">:</AppText>
       <AppTextInput
-        {...field}
+        {...fieldProps}
         accessibilityLabel={t('Minute')}
         value={minute}
         onChangeText={text => updateTime([hour, firstTwoDigits(text)])}

@@ -33,7 +33,13 @@ const TYPED_CHANGES: readonly Partial<TaskForm>[] = [
   { triggerMode: 'schedule' },
 ]
 const resources: TaskFormResources = {
-  targets: ['harbour', 'tower'].map(id => ({ id, name: id, kind: 'project', offered: true, rests: null })),
+  targets: ['harbour', 'tower'].map(id => ({
+    id,
+    name: id,
+    kind: 'project',
+    canAddTasks: true,
+    inactiveReason: null,
+  })),
   noTargetsReason: null,
   catalog: null,
   catalogError: null,

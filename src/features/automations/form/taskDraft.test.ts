@@ -41,7 +41,7 @@ test("a closed draft keeps its values for a save that is still running, and does
   draft.change({ prompt: 'Look' })
   draft.stopStoringEdits()
   storage.edits.write(null)
-  draft.removeSavedEdits({ prompt: 'Look' })
+  draft.rebaseOnSavedEdits({ prompt: 'Look' })
   expect([draft.isFormOpen, draft.snapshot().form.prompt, storage.edits.read()]).toEqual([
     false,
     'Look',

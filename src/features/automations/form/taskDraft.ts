@@ -42,7 +42,7 @@ export class TaskFormDraft {
   /** True until the user changes something. Until then, all edits come from before the app was restarted. */
   private isUntouched = true
   /** The changes that are being saved. */
-  private inFlight: Partial<TaskForm> | null = null
+  private editsInFlight: Partial<TaskForm> | null = null
   /**
    * The newest request for a new task since the form was opened. Undefined if there was none, null if it created no
    * task.
@@ -95,25 +95,25 @@ export class TaskFormDraft {
   }
 
   readonly change = (changes: Partial<TaskForm>): void =>
-    this.setUserEdits(addTaskEdits(this.state.edits, changes, this.state.fresh, this.inFlight))
+    this.setUserEdits(addTaskEdits(this.state.edits, changes, this.state.fresh, this.editsInFlight))
 
   /**
    * Fields that the user has edited and that have changed at the computer since. The user has to choose one version.
    */
   findConflicts = () => fieldsWithConflicts(this.state.edits, this.state.fresh)
-  resolveConflict = (field: keyof TaskForm, isOwn: boolean) =>
-    this.setUserEdits(resolveEditConflict(this.state.edits, this.state.fresh, field, isOwn))
+  resolveConflict = (field: keyof TaskForm, keepOwn: boolean) =>
+    this.setUserEdits(resolveEditConflict(this.state.edits, this.state.fresh, field, keepOwn))
 
   /** Sets the changes that are being sent to the computer. Null when nothing is being sent anymore. */
   setEditsInFlight(touched: Partial<TaskForm> | null): void {
-    this.inFlight = touched
+    this.editsInFlight = touched
   }
 
   /**
    * Call this when the computer has saved these changes. They stay in `edits`, but the saved values no longer count as
    * changes by someone else.
    */
-  removeSavedEdits(savedEdits: Partial<TaskForm>): void {
+  rebaseOnSavedEdits(savedEdits: Partial<TaskForm>): void {
     this.setUserEdits(rebaseFormEdits(this.state.edits, savedEdits))
   }
 
@@ -144,8 +144,12 @@ export function useOwnDraft(formName: string, uneditedForm: TaskForm, isFormOpen
     if (isFormOpen) draft.rebaseOnTask(uneditedForm, storedEdits, { edits, request })
   }, [isFormOpen, draft, uneditedForm, storedEdits, edits, request])
   useLayoutEffect(() => (isFormOpen ? () => draft.stopStoringEdits() : undefined), [isFormOpen, draft])
-  const now = useSyncExternalStore(draft.subscribe, draft.snapshot, draft.snapshot)
-  return { draft, ...now, isRestored: isRestored && now.hasEdits && now.form.id !== undefined }
+  const draftState = useSyncExternalStore(draft.subscribe, draft.snapshot, draft.snapshot)
+  return {
+    draft,
+    ...draftState,
+    isRestored: isRestored && draftState.hasEdits && draftState.form.id !== undefined,
+  }
 }
 
 // ---- The draft for the lists of options, which are separate pages

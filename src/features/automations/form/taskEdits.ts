@@ -95,11 +95,11 @@ export function addTaskEdits(
   edits: FormEdits<TaskForm>,
   change: Partial<TaskForm>,
   fresh: TaskForm,
-  inFlight: Partial<TaskForm> | null = null,
+  editsInFlight: Partial<TaskForm> | null = null,
 ) {
-  const computerValues = { ...withOriginalModel(fresh), ...inFlight }
+  const computerValues = { ...withOriginalModel(fresh), ...editsInFlight }
   const next = addEdits(edits, change, computerValues, field => TASK_TEXT_FIELD_TITLES.has(field))
-  return inFlight
+  return editsInFlight
     ? next
     : removeFields(next, field => structuralEqual(next.touched[field], computerValues[field]))
 }

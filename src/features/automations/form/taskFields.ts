@@ -109,7 +109,7 @@ function targetGroups({ projectId }: TaskForm, targets: readonly TaskTarget[]): 
   const group = (title: string, wantedKind: TaskTarget['kind'], icon: IconName): OptionGroup => ({
     title,
     options: targets
-      .filter(({ kind, offered }) => kind === wantedKind && offered)
+      .filter(({ kind, canAddTasks }) => kind === wantedKind && canAddTasks)
       .map(({ id, name }) => ({
         id,
         label: name,

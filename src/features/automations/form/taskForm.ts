@@ -131,16 +131,16 @@ export type ScheduleFormFields = ReturnType<typeof scheduleToFormFields>
 
 export function scheduleToFormFields(schedule: TaskSchedule, now: Date) {
   const { type, everySeconds, dayOfWeek, expression, timezone, timeOfDay } = schedule
-  const once = new Date(type === 'once' ? (schedule.runAt ?? '') : Number.NaN)
-  const isOnce = !Number.isNaN(once.getTime())
+  const runDate = new Date(type === 'once' ? (schedule.runAt ?? '') : Number.NaN)
+  const isOnce = !Number.isNaN(runDate.getTime())
   return {
     kind: scheduleKindOf(schedule),
     timeOfDay: isOnce
-      ? `${twoDigits(once.getHours())}:${twoDigits(once.getMinutes())}`
+      ? `${twoDigits(runDate.getHours())}:${twoDigits(runDate.getMinutes())}`
       : (timeOfDay ?? '09:00'),
     dayOfWeek: type === 'weekly' ? (dayOfWeek ?? 1) : 1,
     intervalSeconds: type === 'interval' ? (everySeconds ?? 1800) : 1800,
-    onceDate: localDay(isOnce ? once : now),
+    onceDate: localDay(isOnce ? runDate : now),
     timezone: timezone || 'UTC',
     cron: (type === 'cron' && expression) || DEFAULT_CRON,
   }

@@ -69,13 +69,13 @@ export function formChangesForScheduleKind(form: TaskForm, kind: ScheduleKind): 
   }
 }
 
-const dayLabel = createDateFormatter({ weekday: 'short', month: 'short', day: 'numeric' })
+const formatDay = createDateFormatter({ weekday: 'short', month: 'short', day: 'numeric' })
 
 /** Days in the phone's time zone, starting today. */
 export function dayChoices(firstDay = new Date(), dayCount = 14): { value: string; label: string }[] {
   return Array.from({ length: dayCount }, (_, ahead) => {
     const day = new Date(firstDay.getFullYear(), firstDay.getMonth(), firstDay.getDate() + ahead)
-    const label = ahead === 0 ? t('Today') : ahead === 1 ? t('Tomorrow') : dayLabel(day.getTime())
+    const label = ahead === 0 ? t('Today') : ahead === 1 ? t('Tomorrow') : formatDay(day.getTime())
     return { value: localDay(day), label }
   })
 }

@@ -82,16 +82,16 @@ export function useSaveTask(
   const shownTask = useFrozenValue(task ?? null, String(rejectionCount))
 
   const save = async () => {
-    const touched = () => draft.snapshot().edits.touched
+    const currentEdits = () => draft.snapshot().edits.touched
     // A new task has no conflicts, because all its values come from this user.
     if (draft.snapshot().fresh.id)
       await resolveConflicts(draft, draft.snapshot().fresh, TASK_TEXT_FIELD_TITLES)
     const ifStillHere = guardPageNavigation()
     const { fresh } = draft.snapshot()
     const createdTask = draft.newTaskRequest?.made
-    let uneditedForm = createdTask ? formFromTask(createdTask, '') : fresh
-    let saved: AutomationTask | null = null
-    const setByUser = new Set<string>()
+    let baseForm = createdTask ? formFromTask(createdTask, '') : fresh
+    let savedTask: AutomationTask | null = null
+    const fieldsSetByUser = new Set<string>()
 
     /**
      * Adds the task as the user saw it, so that the computer rejects the change if the task is different by now. For a
@@ -99,18 +99,18 @@ export function useSaveTask(
      */
     const addSeenTask = (input: TaskSaveInput): TaskSaveInput => {
       if (!input.id || !task) return input
-      for (const name of Object.keys(input)) setByUser.add(name === 'model' ? 'modelSelection' : name)
-      const currentTask = saved ?? task
+      for (const name of Object.keys(input)) fieldsSetByUser.add(name === 'model' ? 'modelSelection' : name)
+      const currentTask = savedTask ?? task
       if (!shownTask || !('runtimeMode' in input || 'worktreeMode' in input))
         return { ...input, seen: currentTask }
-      const valuesSetByUser = Object.entries(currentTask).filter(([name]) => setByUser.has(name))
+      const valuesSetByUser = Object.entries(currentTask).filter(([name]) => fieldsSetByUser.has(name))
       return { ...input, seen: { ...shownTask, ...Object.fromEntries(valuesSetByUser) } }
     }
     const send = async (input: TaskSaveInput, isNewest: () => boolean, askedAt?: number) => {
-      const isWanted = () => isNewest() && (draft.isFormOpen || saved !== null)
-      saved = await command('automations.save', { ...addSeenTask(input), isWanted, askedAt })
-      uneditedForm = formFromTask(saved, '')
-      if (draft.newTaskRequest) draft.storeNewTaskRequest({ ...draft.newTaskRequest, made: saved })
+      const isWanted = () => isNewest() && (draft.isFormOpen || savedTask !== null)
+      savedTask = await command('automations.save', { ...addSeenTask(input), isWanted, askedAt })
+      baseForm = formFromTask(savedTask, '')
+      if (draft.newTaskRequest) draft.storeNewTaskRequest({ ...draft.newTaskRequest, made: savedTask })
     }
     const sendNewTask = async (request: NewTaskRequest, isNewest: () => boolean) => {
       const isRepeated = request === draft.newTaskRequest
@@ -130,9 +130,9 @@ export function useSaveTask(
      */
     const formWith = (touched: Partial<TaskForm>): TaskForm => {
       // The form has no switch for `enabled`, and the task may have been turned off at the computer since.
-      const { acknowledgedRisks, originalWatch, enabled } = uneditedForm
+      const { acknowledgedRisks, originalWatch, enabled } = baseForm
       const initialForm = { ...fresh, acknowledgedRisks, originalWatch, enabled }
-      return { ...uneditedForm, ...(!fresh.id && initialForm), ...touched }
+      return { ...baseForm, ...(!fresh.id && initialForm), ...touched }
     }
     const saveOnce = async (touched: Partial<TaskForm>, isNewest: () => boolean) => {
       const form = formWith(touched)
@@ -147,16 +147,16 @@ export function useSaveTask(
           // values by now.
           if (deliveryStatus(failure) !== 'refused') throw failure
         })
-      const input = buildSaveInputForChanges(formWith(touched), uneditedForm)
+      const input = buildSaveInputForChanges(formWith(touched), baseForm)
       if (input?.id) await send(input, isNewest)
       else if (input) await sendNewTask({ askedAt: Date.now(), input }, isNewest)
-      draft.removeSavedEdits(touched)
+      draft.rebaseOnSavedEdits(touched)
       return true
     }
     const revokePermissions = async () => {
-      const revoked = saved && !draft.isFormOpen && revokedPermissions(uneditedForm, touched())
+      const revoked = savedTask && !draft.isFormOpen && revokedPermissions(baseForm, currentEdits())
       if (!revoked) return
-      await command('automations.save', { id: uneditedForm.id!, ...revoked }).catch(() =>
+      await command('automations.save', { id: baseForm.id!, ...revoked }).catch(() =>
         tell(
           t('Some changes weren’t saved'),
           t('The task still has the permissions you removed. Open the task and remove them again.'),
@@ -165,13 +165,13 @@ export function useSaveTask(
     }
     await run(
       failure => {
-        if (!draft.isFormOpen && !saved && deliveryStatus(failure) === 'not sent') return
+        if (!draft.isFormOpen && !savedTask && deliveryStatus(failure) === 'not sent') return
         if (failure instanceof ChangedSinceSeenError) setRejectionCount(rejectionCount + 1)
         tell(failureTitle, failure)
       },
       async () => {
         try {
-          const isSaved = await saveUntilUnchanged(() => (draft.isFormOpen ? touched() : null), saveOnce)
+          const isSaved = await saveUntilUnchanged(() => (draft.isFormOpen ? currentEdits() : null), saveOnce)
           if (isSaved && !acceptDiscardDialogIfOpen()) ifStillHere(onSaved)
         } finally {
           draft.setEditsInFlight(null)

@@ -53,26 +53,26 @@ export function ImportTasksBanner({ count, onPress }: { count: number; onPress: 
 interface ImportTasksSheetProps {
   open: boolean
   onClose: () => void
-  external: TaskImportControls
+  importControls: TaskImportControls
 }
 
-export function ImportTasksSheet({ open, onClose, external }: ImportTasksSheetProps) {
+export function ImportTasksSheet({ open, onClose, importControls }: ImportTasksSheetProps) {
   const t = useT()
-  const { foundTasks } = external
+  const { foundTasks } = importControls
   return (
     <ScrollableSheet
       open={open}
       onClose={onClose}
       title={t('Import from CLI')}
       maxHeight="78%"
-      headerRight={foundTasks.length > 0 && <ImportAllButton {...external} />}
+      headerRight={foundTasks.length > 0 && <ImportAllButton {...importControls} />}
     >
       <AppText variant="secondary" tone="inkSecondary">
         {foundTasks.length > 0
           ? t('Import tasks from Claude, Codex, OpenCode, or Gemini into Tarn.')
           : t('No external CLI tasks found.')}
       </AppText>
-      {foundTasks.length > 0 && <ExternalTaskList {...external} />}
+      {foundTasks.length > 0 && <ExternalTaskList {...importControls} />}
     </ScrollableSheet>
   )
 }

@@ -57,7 +57,7 @@ export function ScheduledTasksScreen() {
 
   const [form, setForm] = useState<{ open: boolean; template: TaskTemplate | null }>(CLOSED_FORM)
   const [importOpen, setImportOpen] = useState(false)
-  const external = useImportableTasks({
+  const importControls = useImportableTasks({
     tarnbotId,
     targets,
     onImported: () => {
@@ -69,7 +69,7 @@ export function ScheduledTasksScreen() {
   const openSetupChat = (template?: TaskTemplate) =>
     openNewChat({ setupAutomation: '1', ...(template && { setupTemplateId: template.id }) })
   const openForm = (template: TaskTemplate | null) => setForm({ open: true, template })
-  const open = useStableCallback(({ id }: AutomationTask) =>
+  const openTask = useStableCallback(({ id }: AutomationTask) =>
     router.push({ pathname: '/automations/[automationId]', params: { automationId: id } }),
   )
   const setTaskEnabled = useSetTaskEnabled()
@@ -84,7 +84,7 @@ export function ScheduledTasksScreen() {
       onSetUpInChat={() => openSetupChat()}
       onOpenForm={() => openForm(null)}
       onImport={() => {
-        void external.discover()
+        void importControls.discover()
         setImportOpen(true)
       }}
     />
@@ -124,8 +124,11 @@ export function ScheduledTasksScreen() {
               />
             </View>
             {isLoading && <AutomationsLoadingSkeleton />}
-            {!isLoading && external.foundTasks.length > 0 && (
-              <ImportTasksBanner count={external.foundTasks.length} onPress={() => setImportOpen(true)} />
+            {!isLoading && importControls.foundTasks.length > 0 && (
+              <ImportTasksBanner
+                count={importControls.foundTasks.length}
+                onPress={() => setImportOpen(true)}
+              />
             )}
             {!isLoading && tab === 'templates' && (
               <TaskTemplateGrid
@@ -153,7 +156,7 @@ export function ScheduledTasksScreen() {
               latestRun={latestRun({ runs }, task.id)}
               hasUnreadRun={unreadRunCountOfTask({ runs }, task.id) > 0}
               targetName={tarnbotId ? undefined : targetOf(task.projectId)?.name}
-              onOpen={open}
+              onOpen={openTask}
               onSwitch={setTaskEnabled}
             />
           </CardRow>
@@ -165,7 +168,11 @@ export function ScheduledTasksScreen() {
         template={form.template}
         tarnbotId={tarnbotId}
       />
-      <ImportTasksSheet open={importOpen} onClose={() => setImportOpen(false)} external={external} />
+      <ImportTasksSheet
+        open={importOpen}
+        onClose={() => setImportOpen(false)}
+        importControls={importControls}
+      />
     </>
   )
 }

@@ -37,10 +37,10 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
   const lastRunText = latestRun
     ? `${runStatusLabel(latestRun.status)} · ${runWhen(latestRun)}`
     : t('Has not run yet')
-  const lastRun = targetName ? `${lastRunText} · ${targetName}` : lastRunText
+  const lastRunAndTarget = targetName ? `${lastRunText} · ${targetName}` : lastRunText
   const spokenNewResult = useAccessibilityValue(hasUnreadRun ? t('New result') : undefined)
   const spokenDetail = useAccessibilityValue(detail)
-  const spokenRun = useAccessibilityValue(lastRun)
+  const spokenRun = useAccessibilityValue(lastRunAndTarget)
   const hasSwitch = canPause(task) && task.proposalState !== 'pending'
   return (
     <View testID="task-row" style={styles.row}>
@@ -77,7 +77,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
               numberOfLines={1}
               style={[tabularNums, styles.name]}
             >
-              {lastRun}
+              {lastRunAndTarget}
             </AppText>
           </View>
         </View>

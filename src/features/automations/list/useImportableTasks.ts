@@ -43,7 +43,7 @@ export function useImportableTasks({
 
   const importTasks = (tasks: readonly ExternalCliTask[]) =>
     run(t('Could not import tasks'), async () => {
-      const projectId = tarnbotId ?? firstProject ?? targets.find(({ offered }) => offered)?.id
+      const projectId = tarnbotId ?? firstProject ?? targets.find(({ canAddTasks }) => canAddTasks)?.id
       const { imported } = await command('automations.importExternal', {
         seen: tasks,
         ...(projectId && { projectId }),

@@ -100,13 +100,13 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
   const targets = usePolledTaskTargets()
   const target = targets.find(each => each.id === task.projectId)
   const { memory, usage } = useTaskMemoryAndUsage(id, task.iterationCount)
-  const [visibleText, setVisibleText] = useState<'prompt' | 'memory' | null>(null)
+  const [openSheet, setOpenSheet] = useState<'prompt' | 'memory' | null>(null)
   const openRun = useStableCallback(useTaskRunOpener(task, targets))
   const setTaskEnabled = useSetTaskEnabled()
 
-  const showText = (text: typeof visibleText) => {
+  const showText = (text: typeof openSheet) => {
     haptics.selection()
-    setVisibleText(text)
+    setOpenSheet(text)
   }
   const hideRun = useStableCallback(async ({ id: runId }: AutomationRun) => {
     const question = {
@@ -209,10 +209,10 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
         />
       </SettingsPage>
       <CopyableTextSheet
-        open={visibleText !== null}
-        onClose={() => setVisibleText(null)}
-        title={visibleText === 'memory' ? formatTaskPageMessage(language, 'memory') : t('Instructions')}
-        text={visibleText === 'memory' ? memory : prompt}
+        open={openSheet !== null}
+        onClose={() => setOpenSheet(null)}
+        title={openSheet === 'memory' ? formatTaskPageMessage(language, 'memory') : t('Instructions')}
+        text={openSheet === 'memory' ? memory : prompt}
       />
     </>
   )

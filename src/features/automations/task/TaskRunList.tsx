@@ -24,13 +24,13 @@ interface TaskRunListProps extends Pick<RunRowProps, 'onPress' | 'onLongPress'> 
 export function TaskRunList({ runs, onMarkAllRead, ...row }: TaskRunListProps) {
   const t = useT()
   const language = useLanguage()
-  const [showsFiltered, setShowsFiltered] = useState(false)
-  const listed = runs.filter(({ status }) => status !== 'skipped')
-  const filtered = runs.filter(({ status }) => status === 'skipped')
-  const count = filtered.length
+  const [showsSkipped, setShowsSkipped] = useState(false)
+  const listedRuns = runs.filter(({ status }) => status !== 'skipped')
+  const skippedRuns = runs.filter(({ status }) => status === 'skipped')
+  const count = skippedRuns.length
   const unread = runs.filter(isRunUnread)
   // A single unread run needs no button if the user can tap its row. Runs that are too old to be listed have no row.
-  const canMarkReadByTap = unread.length === 1 && listed.slice(0, MAX_SHOWN_RUNS).some(isRunUnread)
+  const canMarkReadByTap = unread.length === 1 && listedRuns.slice(0, MAX_SHOWN_RUNS).some(isRunUnread)
   const renderRows = (runsToShow: readonly AutomationRun[]) =>
     runsToShow.slice(0, MAX_SHOWN_RUNS).map(run => <RunRow key={run.id} run={run} {...row} />)
   return (
@@ -46,8 +46,8 @@ export function TaskRunList({ runs, onMarkAllRead, ...row }: TaskRunListProps) {
           />
         )}
       </View>
-      {listed.length > 0 ? (
-        <SettingsCard inset={RUN_TEXT_INSET}>{renderRows(listed)}</SettingsCard>
+      {listedRuns.length > 0 ? (
+        <SettingsCard inset={RUN_TEXT_INSET}>{renderRows(listedRuns)}</SettingsCard>
       ) : (
         <SettingsNote>{t('Has not run yet')}</SettingsNote>
       )}
@@ -56,16 +56,16 @@ export function TaskRunList({ runs, onMarkAllRead, ...row }: TaskRunListProps) {
           <SettingsHeading>{formatTaskPageMessage(language, 'filtered', { count })}</SettingsHeading>
           <SettingsCard inset={RUN_TEXT_INSET}>
             <SettingsRow
-              label={formatTaskPageMessage(language, showsFiltered ? 'hideFiltered' : 'showFiltered', {
+              label={formatTaskPageMessage(language, showsSkipped ? 'hideFiltered' : 'showFiltered', {
                 count,
               })}
               showChevron={false}
               onPress={() => {
                 haptics.selection()
-                setShowsFiltered(!showsFiltered)
+                setShowsSkipped(!showsSkipped)
               }}
             />
-            {showsFiltered && renderRows(filtered)}
+            {showsSkipped && renderRows(skippedRuns)}
           </SettingsCard>
         </>
       )}

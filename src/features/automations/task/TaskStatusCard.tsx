@@ -43,15 +43,15 @@ export function TaskStatusCard({
   onStop,
   onDecide,
 }: TaskStatusCardProps) {
-  const pressedStop = usePendingStopRequestState(activeRun && stopRequestKey('run', activeRun.id))
+  const stopState = usePendingStopRequestState(activeRun && stopRequestKey('run', activeRun.id))
   const t = useT()
   const styles = useStyles()
   const now = useComputerTime()
   const isSuggested = taskState(task) === 'suggested'
   const hasJustChanged = useHasJustChanged(isSuggested ? 'decide' : activeRun ? 'stop' : 'run')
-  const failures = task.consecutiveFailureCount ?? 0
+  const failureCount = task.consecutiveFailureCount ?? 0
   // An archived Tarnbot can't run tasks.
-  const hasActions = isSuggested || activeRun !== undefined || target?.rests !== 'archived'
+  const hasActions = isSuggested || activeRun !== undefined || target?.inactiveReason !== 'archived'
   return (
     <View style={styles.card}>
       <View style={styles.head}>
@@ -65,9 +65,9 @@ export function TaskStatusCard({
           <TarnSwitch accessibilityLabel={t('On')} value={task.enabled} onValueChange={onSwitch} />
         )}
       </View>
-      {failures > 0 && (
+      {failureCount > 0 && (
         <AppText variant="secondary" tone="deletions">
-          {t('{count} consecutive failures', { count: failures })}
+          {t('{count} consecutive failures', { count: failureCount })}
         </AppText>
       )}
       {isSuggested && (
@@ -88,7 +88,7 @@ export function TaskStatusCard({
             <PillButton
               tall
               icon="close"
-              label={pressedStop ? stopButtonLabel(pressedStop) : t('Stop this run')}
+              label={stopState ? stopButtonLabel(stopState) : t('Stop this run')}
               onPress={() => onStop(activeRun)}
               style={styles.action}
             />

@@ -11,8 +11,8 @@ interface TaskMemoryAndUsage {
   usage: AutomationUsage | null
 }
 
-export function useTaskMemoryAndUsage(taskId: string, refreshKey: number | undefined): TaskMemoryAndUsage {
-  const memory = useQueryResult(useCachedQuery('automations.memory', { id: taskId }), refreshKey)
-  const usage = useQueryResult(useCachedQuery('automations.usage', { id: taskId, days: DAYS }), refreshKey)
+export function useTaskMemoryAndUsage(taskId: string, runCount: number | undefined): TaskMemoryAndUsage {
+  const memory = useQueryResult(useCachedQuery('automations.memory', { id: taskId }), runCount)
+  const usage = useQueryResult(useCachedQuery('automations.usage', { id: taskId, days: DAYS }), runCount)
   return { memory: memory.data?.memory.trim() ?? '', usage: usage.data }
 }

@@ -28,17 +28,18 @@ export function useTaskRunOpener(task: AutomationTask, targets: readonly TaskTar
     const targetIds = [projectId, task.projectId]
     const hub = targets.find(({ id, kind }) => kind === 'hub' && targetIds.includes(id))
     // The chat of an archived Tarnbot can't be opened.
-    const tarnbot =
+    const tarnbotId =
       targetIds.find(targetId => tarnbots.some(({ id }) => id === targetId)) ??
-      targets.find(({ id, kind, offered }) => kind === 'tarnbot' && offered && targetIds.includes(id))?.id
-    if (!hub && !tarnbot) {
+      targets.find(({ id, kind, canAddTasks }) => kind === 'tarnbot' && canAddTasks && targetIds.includes(id))
+        ?.id
+    if (!hub && !tarnbotId) {
       tell(t("This run's conversation is in the Tarnbot's own chat."))
       return
     }
     drawer?.close()
     openConversationFromPage(
-      tarnbot
-        ? { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId: tarnbot } }
+      tarnbotId
+        ? { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } }
         : { pathname: '/hub-chat/[hubId]', params: { hubId: hub!.id } },
     )
   }

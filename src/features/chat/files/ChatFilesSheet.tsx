@@ -110,7 +110,7 @@ export function ChatFileGroups(props: ChatFileGroupsProps) {
           <Icon name="folder" size={32} color={inkHint} />
           {isLoading && <ActivityIndicator color={inkHint} />}
           {!isLoading && !loadOlder && (
-            <AppText tone="inkSecondary" style={styles.centred}>
+            <AppText tone="inkSecondary" style={styles.centered}>
               {missingReason ?? t('No files or media in this chat yet.')}
             </AppText>
           )}
@@ -187,7 +187,7 @@ const THUMBNAIL_SIZE = 36
 
 const useStyles = themedStyles(colors => ({
   empty: { alignItems: 'center', gap: space.lg, paddingHorizontal: space.lg, paddingTop: space.xl },
-  centred: CENTERED_TEXT,
+  centered: CENTERED_TEXT,
   group: { gap: space.md },
   row: {
     flexDirection: 'row',

@@ -2,7 +2,7 @@
 // that waits for the user.
 import { useUnreadTaskRunCount } from '@/features/automations/unreadRuns'
 import { useTarnbotRoster } from '@/features/roster/roster'
-import { useUnreadTarnbots } from '@/features/roster/unread'
+import { useUnreadTarnbots } from '@/features/roster/unreadTarnbots'
 import { recentConversations } from '@/features/sessions/recentConversations'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { haptics } from '@/ui/haptics'

@@ -1,7 +1,7 @@
 // Layout of the page that a chat shows before its first message.
 import { type ReactNode, useEffect } from 'react'
 import { Pressable, View } from 'react-native'
-import { useComposerOverlay } from '@/features/composer/seams/composerSheetState'
+import { useComposerOverlay } from '@/features/composer/api/composerSheetState'
 import { GreetingPage } from '@/features/shell/frame/GreetingPage'
 import { useT } from '@/i18n'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'

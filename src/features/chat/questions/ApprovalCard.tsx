@@ -1,7 +1,7 @@
 // Asks the user to approve what an agent wants to run, change or read. One tap shows all details.
 import { type ReactNode, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { ComposerFocus } from '@/features/composer/seams/ComposerActionContexts'
+import { ComposerFocus } from '@/features/composer/api/ComposerSeamsProvider'
 import { useLanguage, useT } from '@/i18n'
 import type { QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { type ApprovalMessageKey, approvalMessage } from '@/tarn/words/approvalCardTexts'

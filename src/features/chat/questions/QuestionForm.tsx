@@ -1,7 +1,7 @@
 // Form for an agent's questions. The user answers them one by one, and all answers are sent together.
 import { type ReactNode, type RefObject, use, useRef, useState } from 'react'
 import { useWindowDimensions, View } from 'react-native'
-import { ComposerFocus } from '@/features/composer/seams/ComposerActionContexts'
+import { ComposerFocus } from '@/features/composer/api/ComposerSeamsProvider'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { canAutoFocus } from '@/platform/autoFocus'
@@ -57,7 +57,7 @@ export function QuestionForm(props: QuestionFormProps) {
   const t = useT()
   const styles = useStyles()
   const window = useWindowDimensions()
-  const isAboveKeyboard = useIsWindowResizedByKeyboard()
+  const isWindowResizedByKeyboard = useIsWindowResizedByKeyboard()
   const focusComposer = use(ComposerFocus)
   const keepOpen = useKeepQuestionOpen(conversationId, prompt)
   const promptKey = createPromptKey(prompt)
@@ -81,7 +81,7 @@ export function QuestionForm(props: QuestionFormProps) {
     // to.
     const comesLast = !isSideBySide || question.options.length > 0
     // Don't animate if the browser also scrolls the field above its keyboard, because it would interrupt the animation.
-    const animated = !isAboveKeyboard
+    const animated = !isWindowResizedByKeyboard
     if (comesLast && hasCustomAnswer(answers, question)) current?.scrollToEnd({ animated })
   }
   const stepTo = (next: number, newAnswers = answers) => {

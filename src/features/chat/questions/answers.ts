@@ -142,12 +142,12 @@ export function buildReply(questions: readonly PromptQuestion[], answers: Questi
  */
 function answersByName(
   questions: readonly PromptQuestion[],
-  answersTo: (question: PromptQuestion) => string[],
+  answersOf: (question: PromptQuestion) => string[],
 ) {
   const answers = new Map<string, string[]>()
   for (const question of questions) {
     const name = question.answersTo ?? question.id
-    answers.set(name, [...(answers.get(name) ?? []), ...answersTo(question)])
+    answers.set(name, [...(answers.get(name) ?? []), ...answersOf(question)])
   }
   return [...answers]
 }

@@ -99,13 +99,13 @@ function shortenTarget(items: readonly ItemToApprove[], folder: string, size: Ap
     .filter(Boolean)
   const isCommand = items.some(({ is }) => is !== 'path')
   if (!workingDirectory) return truncateLines(visibleLines, isCommand, size)
-  const where = markInvisibleCharacters(
+  const directoryLine = markInvisibleCharacters(
     markLineBreaks(`${workingDirectory.name}: ${relativePath(folder, workingDirectory.text)}`),
     {
       asCommand: true,
     },
   )
-  const above = truncateLines([where], false, { ...size, rows: 1 })
+  const above = truncateLines([directoryLine], false, { ...size, rows: 1 })
   const below = truncateLines(visibleLines, isCommand, { ...size, rows: Math.max(1, size.rows - 1) })
   return {
     shown: [...above.shown, ...below.shown],

@@ -106,9 +106,9 @@ export function useMoveOrphanedAnswersToDraft(
   // biome-ignore lint/correctness/useExhaustiveDependencies: answers that could not be sent may have no card any more, so each failure has to run this effect
   useEffect(() => {
     if (question === undefined) return
-    const open = question ? [question, ...(question.queue ?? [])] : []
+    const openPrompts = question ? [question, ...(question.queue ?? [])] : []
     const isOpen = (name: string) =>
-      open.some(prompt => name === answersDraftFieldName(conversationId, createPromptKey(prompt)))
+      openPrompts.some(prompt => name === answersDraftFieldName(conversationId, createPromptKey(prompt)))
     const { store, drafts } = outgoingMessageManager
     for (const name of fieldNamesWithDrafts()) {
       if (!name.startsWith(answersDraftFieldName(conversationId)) || isOpen(name)) continue

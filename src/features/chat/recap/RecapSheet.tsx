@@ -28,7 +28,7 @@ interface RecapSheetProps {
 
 export function RecapSheet({ open, onClose, sessionId, title, cwd }: RecapSheetProps) {
   const t = useT()
-  const [recap, setRecap] = useState('')
+  const [recapText, setRecapText] = useState('')
   return (
     <BottomSheet
       open={open}
@@ -37,9 +37,11 @@ export function RecapSheet({ open, onClose, sessionId, title, cwd }: RecapSheetP
       maxHeight="75%"
       testID="recap-sheet"
       headerLeft={<BackOrCloseButton onPress={onClose} />}
-      headerRight={open && recap !== '' && <CopyIconButton text={recap} />}
+      headerRight={open && recapText !== '' && <CopyIconButton text={recapText} />}
     >
-      {open && <RecapBody key={sessionId} sessionId={sessionId} title={title} cwd={cwd} onRecap={setRecap} />}
+      {open && (
+        <RecapBody key={sessionId} sessionId={sessionId} title={title} cwd={cwd} onRecap={setRecapText} />
+      )}
     </BottomSheet>
   )
 }
@@ -80,7 +82,7 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
     )
     const material = chatTextForRecap(turns, t('You'))
     await command('chat.recap', { threadId: sessionId, cwd: folder, material }).then(
-      reply => show({ state: 'done', text: parseRecapResponse(reply) }),
+      response => show({ state: 'done', text: parseRecapResponse(response) }),
       failure => show({ state: 'failed', reason: plainFailure(failure) }),
     )
   })

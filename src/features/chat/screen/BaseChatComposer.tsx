@@ -3,8 +3,8 @@
 import { type ReactNode, useEffect } from 'react'
 import { Keyboard } from 'react-native'
 import { appChatTarget } from '@/features/apps/appChatSelection'
+import { setModelSheetOpen } from '@/features/composer/api/composerSheetState'
 import { Composer, type ComposerProps } from '@/features/composer/Composer'
-import { setModelSheetOpen } from '@/features/composer/seams/composerSheetState'
 import type { ComposerContextChip } from '@/features/composer/surface/ComposerChips'
 import { useComputerId } from '@/features/connection/useConnection'
 import { ModelChipContext } from '@/features/models/chip/ModelChipButton'
@@ -45,9 +45,9 @@ export function BaseChatComposer(props: BaseChatComposerProps) {
   const { projectAndChat, settings, focused, onOpenApps, children, onPickProject, composerProps } = props
   const { project, sessionId } = projectAndChat
   const { model, access, plan, image, setImage, sheet, setSheet } = settings
-  const fingerprint = useComputerId()
+  const computerId = useComputerId()
 
-  const open = (settingSheet: ChatSettingSheetName) => {
+  const openSheet = (settingSheet: ChatSettingSheetName) => {
     Keyboard.dismiss()
     setSheet(settingSheet)
   }
@@ -61,7 +61,7 @@ export function BaseChatComposer(props: BaseChatComposerProps) {
     projectAndChat,
     model,
     focused,
-    openModelSheet: () => open('model'),
+    openModelSheet: () => openSheet('model'),
     togglePlanFirst: () => plan.change(!plan.on),
   })
   const mode = access.mode && accessMode(access.mode)
@@ -90,14 +90,14 @@ export function BaseChatComposer(props: BaseChatComposerProps) {
   if (image) contextChips.push(imageChip(image, setImage))
 
   return (
-    <ModelChipContext value={{ ...model, onPress: () => open('model') }}>
+    <ModelChipContext value={{ ...model, onPress: () => openSheet('model') }}>
       {children}
       {image?.choosing && <ImageRatioPicker mode={image} onChange={setImage} />}
       <Composer
         {...composerProps}
         {...commands}
         draftKey={useChatDraftKey(sessionId)}
-        appTarget={appChatTarget(fingerprint, sessionId, 'thread')}
+        appTarget={appChatTarget(computerId, sessionId, 'thread')}
         active={focused}
         mentionCandidates={mentionCandidates}
         contextChips={contextChips}
@@ -107,7 +107,7 @@ export function BaseChatComposer(props: BaseChatComposerProps) {
                 label: mode.label,
                 icon: mode.icon,
                 caution: mode.id === 'full-access',
-                onPress: () => open('access'),
+                onPress: () => openSheet('access'),
               }
             : null
         }
@@ -115,7 +115,7 @@ export function BaseChatComposer(props: BaseChatComposerProps) {
           ...(!isHub && {
             project: { name: project.name, color: project.color, none: hasNoProject, onPress: onPickProject },
           }),
-          permission: { label: mode?.label ?? t('Not loaded yet'), onPress: () => open('access') },
+          permission: { label: mode?.label ?? t('Not loaded yet'), onPress: () => openSheet('access') },
           planFirst: { on: plan.on, onChange: plan.change },
           createImage: {
             on: image !== null,

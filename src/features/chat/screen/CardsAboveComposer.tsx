@@ -1,8 +1,9 @@
 // The cards above the composer of an open conversation: a question, a reached usage limit, and queued messages. Also
 // provides the props with which this conversation's composer sends messages.
+
+import { ComposerSeamsProvider } from '@/features/composer/api/ComposerSeamsProvider'
 import type { ComposerProps } from '@/features/composer/Composer'
 import { QueueStrip } from '@/features/composer/QueueStrip'
-import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerActionContexts'
 import { useConnection } from '@/features/connection/useConnection'
 import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
 import {
@@ -28,13 +29,13 @@ interface CardsAboveComposerProps {
   conversationId: string
   projectId?: string
   status: ConversationStatus
-  chat: ChatSendActions
+  sendActions: ChatSendActions
   /** Default: opens the model picker. */
   onSwitchModel?: () => void
 }
 
 export function CardsAboveComposer(props: CardsAboveComposerProps) {
-  const { conversationId, projectId, status, chat, onSwitchModel } = props
+  const { conversationId, projectId, status, sendActions, onSwitchModel } = props
   const { question, usageLimit } = status
   useMoveOrphanedAnswersToDraft(
     conversationId,
@@ -58,10 +59,10 @@ export function CardsAboveComposer(props: CardsAboveComposerProps) {
         />
       )}
       <QueueStrip
-        queued={chat.queued}
-        waitsForUser={chat.isIdle}
-        onSendNow={chat.steer}
-        onRemove={chat.removeQueued}
+        queued={sendActions.queued}
+        waitsForUser={sendActions.isIdle}
+        onSendNow={sendActions.steer}
+        onRemove={sendActions.removeQueued}
       />
     </>
   )
@@ -72,9 +73,9 @@ export function CardsAboveComposer(props: CardsAboveComposerProps) {
  * bar only in landscape.
  */
 export function useShouldHideTabBar({ question, usageLimit }: ConversationStatus): boolean {
-  const isShort = useIsWindowTooShortForTabBar()
+  const isTooShortForTabBar = useIsWindowTooShortForTabBar()
   const isLow = useIsShortWindow()
-  return (isShort && question !== null) || (isLow && usageLimit !== null)
+  return (isTooShortForTabBar && question !== null) || (isLow && usageLimit !== null)
 }
 
 export function useConversationComposerProps(
@@ -113,6 +114,6 @@ function useComposerNotice(conversationId: string, isLimited: boolean) {
   return {
     text: t('Pending messages were kept for their original computer. They will not send automatically.'),
     isInfo: true,
-    dismiss: () => outgoingMessageManager.outbox.hideMessagesForOtherComputers(),
+    dismiss: () => outgoingMessageManager.outbox.dismissOtherComputersNotice(),
   }
 }

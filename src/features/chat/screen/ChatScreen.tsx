@@ -4,7 +4,7 @@ import { useIsFocused, useRouter } from 'expo-router'
 import { type ReactElement, useEffect, useSyncExternalStore } from 'react'
 import { Keyboard } from 'react-native'
 import { useMarkTaskRunsRead } from '@/features/automations/unreadRuns'
-import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerActionContexts'
+import { ComposerSeamsProvider } from '@/features/composer/api/ComposerSeamsProvider'
 import { useFirstOutgoingMessage } from '@/features/sessions/outgoingMessages'
 import { useConversation } from '@/features/sessions/useConversation'
 import { type ConversationStatus, useChatSummary, useWorkspaceStore } from '@/features/sessions/useWorkspace'
@@ -23,7 +23,7 @@ import { useShouldHideTabBar } from './CardsAboveComposer'
 import { projectIdUnlessPlaceholder } from './projectAndChat'
 import { SessionComposer } from './SessionComposer'
 import { SessionTranscript } from './SessionTranscript'
-import { useApplyOneShotParams } from './useApplyOneShotParams'
+import { useApplyOneTimeParams } from './useApplyOneTimeParams'
 import { useChatSettings } from './useChatSettings'
 import { useHandleImageEditRequests } from './useHandleImageEditRequests'
 import { useHeaderStrip } from './useHeaderStrip'
@@ -63,7 +63,7 @@ export function ChatScreen(props: ChatScreenProps) {
   const hidesTabBar = useShouldHideTabBar(status)
   const { harness, label } = settings.model
   const openApps = useOpenAppsScreen(sessionId)
-  useApplyOneShotParams(sessionId, settings.setImage)
+  useApplyOneTimeParams(sessionId, settings.setImage)
   const [searchOpen, setSearchOpen] = useStateWithResetKey(sessionId, false)
   const closeSearch = useStableCallback(() => setSearchOpen(false))
 
@@ -116,7 +116,7 @@ export function ChatScreen(props: ChatScreenProps) {
           status={status}
           focused={focused}
           onOpenApps={openApps}
-          above={aboveComposer}
+          aboveComposer={aboveComposer}
         />
       }
     >

@@ -2,7 +2,7 @@
 // computer knows the chat.
 import { useEffect } from 'react'
 import type { MessageComposition } from '@/features/composer/messageComposition'
-import { messageCompositionFor } from '@/features/composer/useComposition'
+import { messageCompositionFor } from '@/features/composer/messageCompositionHooks'
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { newChatRequestEvents } from '@/features/shell/chatNavigation'

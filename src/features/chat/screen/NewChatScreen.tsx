@@ -9,7 +9,7 @@ import { randomUuid } from '@/platform/random'
 import { HomeIntro } from '../home/HomeIntro'
 import type { NewChatLocation } from '../home/workspaceCues'
 import { NewChatComposer } from './NewChatComposer'
-import { useApplyOneShotParams } from './useApplyOneShotParams'
+import { useApplyOneTimeParams } from './useApplyOneTimeParams'
 import { useChatSettings } from './useChatSettings'
 import { useHeaderStrip } from './useHeaderStrip'
 import { useOpenAppsScreen } from './useOpenAppsScreen'
@@ -25,7 +25,7 @@ export function NewChatScreen({ onPickProject, ...newChatLocation }: NewChatScre
   const projectAndChat = { project: newChatLocation.project ?? noProject() }
   const settings = useChatSettings(projectAndChat)
   const openApps = useOpenAppsScreen()
-  useApplyOneShotParams(undefined, settings.setImage)
+  useApplyOneTimeParams(undefined, settings.setImage)
   const [newChatId, setNewChatId] = useState(randomUuid)
   return (
     <SessionScreen

@@ -13,30 +13,30 @@ interface SessionComposerProps extends ChatComposerProps {
   sessionId: string
   status: ConversationStatus
   /** Additional content above the text field. */
-  above?: ReactElement
+  aboveComposer?: ReactElement
 }
 
-export function SessionComposer({ sessionId, status, above, ...shared }: SessionComposerProps) {
+export function SessionComposer({ sessionId, status, aboveComposer, ...shared }: SessionComposerProps) {
   const { projectAndChat, settings } = shared
   const { image, setImage } = settings
-  const chat = useChatSendActions(sessionId, status, text => formatImageGenerationPrompt(text, image))
+  const sendActions = useChatSendActions(sessionId, status, text => formatImageGenerationPrompt(text, image))
   const onSend = (text: string, attachments: readonly Attachment[], appMention?: AppMention) =>
-    clearImageModeOnSend(chat.onSend(text, attachments, appMention), image, setImage)
+    clearImageModeOnSend(sendActions.onSend(text, attachments, appMention), image, setImage)
   const onQueue = (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
-    chat.onQueue(text, attachments, appMention)
+    sendActions.onQueue(text, attachments, appMention)
     setImage(null)
   }
-  const composerProps = useConversationComposerProps(sessionId, status, chat)
+  const composerProps = useConversationComposerProps(sessionId, status, sendActions)
   // For measuring how fast chats open. Does nothing in released builds.
   useEffect(() => markOpen('composer-remount'), [])
   return (
     <BaseChatComposer {...shared} composerProps={{ ...composerProps, onSend, onQueue }}>
-      {above}
+      {aboveComposer}
       <CardsAboveComposer
         conversationId={sessionId}
         projectId={projectAndChat.project.id}
         status={status}
-        chat={chat}
+        sendActions={sendActions}
         onSwitchModel={() => settings.setSheet('model')}
       />
     </BaseChatComposer>

@@ -103,7 +103,7 @@ function useVisibleTurns(sessionId: string, isTarnbotChat: boolean) {
 
 function SearchableTranscript(props: SessionTranscriptProps & { turns: readonly Turn[] }) {
   const { sessionId, turns, busy, agent, searchOpen = false, onCloseSearch = noop } = props
-  const { turns: loaded, hasOlder, loadOlder } = useConversationTurns(sessionId)
+  const { turns: loadedTurns, hasOlder, loadOlder } = useConversationTurns(sessionId)
   const actions = useTranscriptActions()
   const { pageTop } = useSessionLayout()
   const list = useRef<TranscriptHandle>(null)
@@ -139,7 +139,7 @@ function SearchableTranscript(props: SessionTranscriptProps & { turns: readonly 
             <SearchOlderMessagesButton
               key={search.bar.query}
               resultCount={search.bar.matchCount}
-              firstTurnId={loaded[0]?.id}
+              firstTurnId={loadedTurns[0]?.id}
               loadOlder={loadOlder}
             />
           )}

@@ -84,7 +84,7 @@ export function TranscriptProviders(props: TranscriptProvidersProps) {
     (threadId: string) => workspace.value().sessions.find(({ id }) => id === threadId)?.title,
   )
 
-  const fingerprint = computer?.id ?? ''
+  const computerId = computer?.id ?? ''
   const createTurnFileCheck = useCallback(
     (turnId: string) => {
       const resolve = async (names: readonly string[]) => {
@@ -101,10 +101,10 @@ export function TranscriptProviders(props: TranscriptProvidersProps) {
         })
         return reply.paths
       }
-      const cacheKey = [fingerprint, sessionId, turnId].join('\n')
+      const cacheKey = [computerId, sessionId, turnId].join('\n')
       return createFileCheck(cacheKey, resolve, name => isResolutionFinal(name, turnId))
     },
-    [fingerprint, sessionId, projectId, worktreePath, connected, command, resolveNames, isResolutionFinal],
+    [computerId, sessionId, projectId, worktreePath, connected, command, resolveNames, isResolutionFinal],
   )
 
   return (

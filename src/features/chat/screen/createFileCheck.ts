@@ -13,7 +13,7 @@ const MISSING_FILE_TTL_MS = 1000
 /**
  * Returns one result for each name, in the same order: the path of the file, or null if there is no such file.
  */
-type ResolveFiles = (paths: readonly string[]) => Promise<readonly (string | null)[]>
+type ResolveFiles = (names: readonly string[]) => Promise<readonly (string | null)[]>
 
 type KnownFiles = Map<string, { found: string | null; at: number }>
 const knownFilesByTurn = new Map<string, KnownFiles>()
@@ -34,34 +34,34 @@ function knownFilesOf(turnKey: string): KnownFiles {
 export function createFileCheck(
   turnKey: string,
   resolve: ResolveFiles,
-  isResolutionFinal: (path: string) => boolean = () => true,
+  isResolutionFinal: (name: string) => boolean = () => true,
 ): FileExistenceChecker {
   const knownFiles = knownFilesOf(turnKey)
   const pending = new Map<string, Promise<string | null>>()
   const resolveInBatches = batchRequests(resolve)
 
-  const request = async (path: string) => {
+  const request = async (name: string) => {
     try {
       // Call this before the request. If the turn creates the file during the request, the response is outdated and
       // must not be cached.
-      const wasFinal = isResolutionFinal(path)
-      const found = (await resolveInBatches(path)) ?? null
-      if (!found || wasFinal) knownFiles.set(path, { found, at: Date.now() })
+      const wasFinal = isResolutionFinal(name)
+      const found = (await resolveInBatches(name)) ?? null
+      if (!found || wasFinal) knownFiles.set(name, { found, at: Date.now() })
       return found
     } catch {
       // Nothing is cached, so the next mention of the file checks again.
       return null
     } finally {
-      pending.delete(path)
+      pending.delete(name)
     }
   }
-  const check = (path: string): Promise<string | null> => {
-    const cached = knownFiles.get(path)
+  const check = (name: string): Promise<string | null> => {
+    const cached = knownFiles.get(name)
     if (cached && (cached.found || Date.now() - cached.at < MISSING_FILE_TTL_MS))
       return Promise.resolve(cached.found)
-    const result = pending.get(path) ?? request(path)
-    pending.set(path, result)
+    const result = pending.get(name) ?? request(name)
+    pending.set(name, result)
     return result
   }
-  return Object.assign(check, { peek: (path: string) => knownFiles.get(path)?.found })
+  return Object.assign(check, { peek: (name: string) => knownFiles.get(name)?.found })
 }

@@ -6,9 +6,9 @@ import { markOpen, setOpenProbeCached, startOpenProbe } from '@/ui/perf/chatOpen
 /** Call this before all other hooks of the screen, so that their time is included. */
 export function useMeasureChatOpening(sessionId: string): void {
   const workspace = useWorkspaceStore()
-  const opened = useRef<string>(undefined)
-  if (opened.current !== sessionId) {
-    opened.current = sessionId
+  const measuredSessionId = useRef<string>(undefined)
+  if (measuredSessionId.current !== sessionId) {
+    measuredSessionId.current = sessionId
     startOpenProbe(sessionId)
     setOpenProbeCached(sessionId, workspace.turns(sessionId).turns.length > 0)
   }

@@ -87,7 +87,7 @@ const tarnbotCandidate = ({ id, name, color, ...face }: MentionableTarnbot): Men
   id: `bot:${id}`,
   category: 'bot',
   label: name,
-  figure: (
+  avatar: (
     <TarnbotAvatar icon={'icon' in face ? face.icon : face.mascot} color={color} size={20} dotStatus="none" />
   ),
   subtitle: t({ en: 'Tarnbot', zh: 'Tarnbot 助手' }),

@@ -7,13 +7,13 @@ import { useStableCallback } from '@/ui/useStableCallback'
 /** `conversationId` is the id of the chat or Tarnbot. It is undefined for a chat that hasn't started. */
 export function useOpenAppsScreen(conversationId?: string, kind: 'thread' | 'bot' = 'thread'): () => void {
   const router = useRouter()
-  const fingerprint = useComputerId()
+  const computerId = useComputerId()
   // The path of this screen, including the project and the working copy of a new chat.
   const returnPath = useRoutePath()
   return useStableCallback(() => {
-    const target = appChatTarget(fingerprint, conversationId, kind)
-    if (!fingerprint || !target) return router.push('/apps')
-    const fromChat = browseForChat(fingerprint, target, returnPath as Href)
+    const target = appChatTarget(computerId, conversationId, kind)
+    if (!computerId || !target) return router.push('/apps')
+    const fromChat = browseForChat(computerId, target, returnPath as Href)
     router.push({ pathname: '/apps', params: { fromChat } })
   })
 }

@@ -48,8 +48,8 @@ export function findOccurrencePosition(
   message: RenderedTextNode,
   { needle, index, count }: SearchOccurrence,
 ) {
-  const searchedText = removeWhitespace(needle)
-  const indexes = searchedText === '' ? [] : findAllIndexes(searchedText, textOf(message))
+  const searchedText = normalizeWithoutWhitespace(needle)
+  const indexes = searchedText === '' ? [] : findAllIndexes(searchedText, normalizedTextOf(message))
   // Diagrams don't render all of their text, so some occurrences may be missing. In that case, choose one at about the
   // same position in the message.
   const textIndex = indexes[Math.floor((index * indexes.length) / count)]
@@ -59,7 +59,7 @@ export function findOccurrencePosition(
 function findPositionIn(node: RenderedTextNode, textIndex: number): OccurrencePosition {
   let charactersBefore = 0
   for (const child of Array.from(node.childNodes)) {
-    const { length } = textOf(child)
+    const { length } = normalizedTextOf(child)
     if (textIndex < charactersBefore + length) {
       // Text nodes have no bounds of their own, so return the element that contains them.
       if (boundsOf(child).height === 0) break
@@ -76,7 +76,7 @@ function findPositionIn(node: RenderedTextNode, textIndex: number): OccurrencePo
  */
 export function estimateOccurrenceYInWindow({ element, charactersBefore }: OccurrencePosition): number {
   const { top, height } = boundsOf(element)
-  return top + (height * charactersBefore) / Math.max(1, textOf(element).length)
+  return top + (height * charactersBefore) / Math.max(1, normalizedTextOf(element).length)
 }
 
 /**
@@ -87,12 +87,12 @@ export function estimateOccurrenceXInWindow({ element, charactersBefore }: Occur
   const { left, width } = boundsOf(element)
   const lines = (element.textContent ?? '').split('\n')
   const maxLineLength = lines.reduce((max, { length }) => Math.max(max, length), 1)
-  let passed = 0
+  let charactersInPreviousLines = 0
   for (const line of lines) {
     const letters = [...line.matchAll(/\S/g)]
-    const letter = letters[charactersBefore - passed]
+    const letter = letters[charactersBefore - charactersInPreviousLines]
     if (letter) return left + (width * letter.index) / maxLineLength
-    passed += letters.length
+    charactersInPreviousLines += letters.length
   }
   return left
 }
@@ -101,5 +101,5 @@ const EMPTY_BOUNDS = { top: 0, left: 0, width: 0, height: 0 }
 const boundsOf = (node: RenderedTextNode) => node.getBoundingClientRect?.() ?? EMPTY_BOUNDS
 
 /** Also removes all whitespace, because the rendered text has none between two blocks. */
-const removeWhitespace = (text: string) => normalizeForSearch(text.replace(/\s+/g, ''))
-const textOf = (node: RenderedTextNode) => removeWhitespace(node.textContent ?? '')
+const normalizeWithoutWhitespace = (text: string) => normalizeForSearch(text.replace(/\s+/g, ''))
+const normalizedTextOf = (node: RenderedTextNode) => normalizeWithoutWhitespace(node.textContent ?? '')

@@ -24,8 +24,8 @@ export function GuestShareSheet({ open, onClose, sessionId }: GuestShareSheetPro
   const { command } = useConnection()
   const share = useGuestShare(sessionId, open)
   const [error, setError] = useState<string | null>(null)
-  const sharing = useOneAtATime()
-  const deciding = useOneAtATime()
+  const linkRequest = useOneAtATime()
+  const decisionRequest = useOneAtATime()
   const showError = (failure: unknown) => setError(plainFailure(failure))
   const threadParams = { threadId: sessionId }
   return (
@@ -39,25 +39,25 @@ export function GuestShareSheet({ open, onClose, sessionId }: GuestShareSheetPro
     >
       <GuestShareView
         share={share}
-        busy={sharing.busy}
-        isDeciding={deciding.busy}
+        busy={linkRequest.busy}
+        isDeciding={decisionRequest.busy}
         error={error}
         onError={showError}
         onCreate={() =>
-          sharing.run(showError, async () => {
+          linkRequest.run(showError, async () => {
             setError(null)
             await command('guestShare.create', { ...threadParams, seen: share?.id ?? null })
             haptics.success()
           })
         }
         onStop={() =>
-          sharing.run(showError, async () => {
+          linkRequest.run(showError, async () => {
             setError(null)
             await command('guestShare.close', threadParams)
           })
         }
         onDecide={({ id: guestMessageId, text: seen }, decision) =>
-          deciding.run(showError, async () => {
+          decisionRequest.run(showError, async () => {
             setError(null)
             await command('guestShare.resolveMessage', { ...threadParams, guestMessageId, decision, seen })
             haptics.selection()

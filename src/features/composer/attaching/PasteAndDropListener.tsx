@@ -20,7 +20,8 @@ export function PasteAndDropListener({
     if (!isInFront) return
     return onPasteOrDrop(
       COMPOSER_INPUT_ID,
-      (files, isWriting) => void attach(composition, createPasteOrDropPicker(files), !isWriting),
+      (files, isTypingElsewhere) =>
+        void attach(composition, createPasteOrDropPicker(files), !isTypingElsewhere),
     )
   }, [composition, isInFront])
   return null

@@ -75,7 +75,7 @@ async function preparePhotos(
 ): Promise<Attachment[]> {
   const chosen = truncateToAttachmentLimit(photos, limit).map(photo => ({ photo, id: randomUuid() }))
   if (chosen.length > 0) onPicked(chosen.map(({ photo, id }) => photoPlaceholder(photo, id)))
-  return readAttachments(
+  return prepareAttachments(
     chosen.map(({ photo, id }) => ({ name: photo.fileName, read: () => fromPhoto(photo, { id }) })),
   )
 }
@@ -130,15 +130,15 @@ async function prepareFiles(
     }),
   )
   // HEIC images are exempt from the size limit, because they are sent as smaller JPEG copies.
-  const sendable = new Set(removeTooLargeFiles(measured.filter(({ mimeType }) => !isHeic(mimeType))))
-  const chosen = measured.filter(file => isHeic(file.mimeType) || sendable.has(file))
+  const filesWithinLimit = new Set(removeTooLargeFiles(measured.filter(({ mimeType }) => !isHeic(mimeType))))
+  const chosen = measured.filter(file => isHeic(file.mimeType) || filesWithinLimit.has(file))
   if (chosen.length > 0) {
     onPicked(chosen.map(file => ({ ...file, mimeType: sentMimeType(file.mimeType), pending: true })))
   }
-  return readAttachments(chosen.map(file => ({ name: file.name, read: () => sendableCopy(file) })))
+  return prepareAttachments(chosen.map(file => ({ name: file.name, read: () => convertIfHeic(file) })))
 }
 
-async function sendableCopy(file: Attachment): Promise<Attachment> {
+async function convertIfHeic(file: Attachment): Promise<Attachment> {
   const { id, uri, mimeType, name, size } = file
   if (!isHeic(mimeType)) return file
   const photo = { uri, width: 0, height: 0, mimeType, fileName: name, fileSize: size }
@@ -216,7 +216,7 @@ export async function recoverPick(limit: number): Promise<InterruptedPickResult>
   const pickedPhotos = photos
     .slice(0, limit)
     .map(photo => ({ name: photo.fileName, read: () => fromPhoto(photo) }))
-  return { attachments: await readAttachments(pickedPhotos), lost: false }
+  return { attachments: await prepareAttachments(pickedPhotos), lost: false }
 }
 
 function readOpenPicker(): string | null {
@@ -228,7 +228,7 @@ function readOpenPicker(): string | null {
 }
 
 /** Prepares the chosen files one by one. A dialog names the files that can't be read; the others are still attached. */
-async function readAttachments(
+async function prepareAttachments(
   chosen: readonly { name?: string | null; read: () => Promise<Attachment> }[],
 ): Promise<Attachment[]> {
   const failures: string[] = []

@@ -90,7 +90,7 @@ export function MentionPopover({
                   highlighted={candidate.id === highlighted?.id}
                   accessibilityLabel={`@${candidate.label}`}
                   icon={
-                    candidate.figure ?? (
+                    candidate.avatar ?? (
                       <Icon name={candidate.icon ?? CATEGORIES[category].icon} size={sizes.iconSm} />
                     )
                   }

@@ -17,7 +17,7 @@ export interface MentionCandidate {
   keywords?: readonly string[]
   icon?: IconName
   /** Shown instead of the icon: a Tarnbot's avatar, which distinguishes Tarnbots with the same name. */
-  figure?: ReactElement
+  avatar?: ReactElement
   /** False for an app that has to be connected first. */
   connected?: boolean
   appMention?: AppMention
@@ -95,11 +95,11 @@ export interface MentionGroup {
   items: readonly MentionCandidate[]
 }
 
-const CATEGORIES: readonly MentionCategory[] = ['app', 'bot', 'skill', 'file']
+const CATEGORY_ORDER: readonly MentionCategory[] = ['app', 'bot', 'skill', 'file']
 const MAX_PER_CATEGORY = 4
 
 export function groupMentionCandidates(candidates: readonly MentionCandidate[]): MentionGroup[] {
-  return CATEGORIES.map(category => ({
+  return CATEGORY_ORDER.map(category => ({
     category,
     items: candidates.filter(each => each.category === category).slice(0, MAX_PER_CATEGORY),
   })).filter(({ items }) => items.length > 0)

@@ -11,7 +11,7 @@ import { pickPhotos } from '../attaching/attachmentPickers'
 import { attach, removeAttachment } from '../attaching/composerAttachments'
 import { createRecentPhotoPicker, RECENT_PHOTO_COUNT } from '../attaching/recentPhotoPicker'
 import type { MessageComposition } from '../messageComposition'
-import { useDraftValue } from '../useComposition'
+import { useDraftValue } from '../messageCompositionHooks'
 
 // Loaded on first use: few users hold the button, and browsers have no photo library.
 const QuickPhotoPicker = lazyComponent(async () => (await import('./QuickPhotoPicker')).QuickPhotoPicker)
@@ -34,7 +34,9 @@ export function useComposerPhotoStrip(
     /** Opens the strip. If the app can't read any photos, opens the system's photo picker instead. */
     async show(): Promise<void> {
       haptics.present()
-      const photos = (await photoLibraryApi.requestAccess().catch(() => false)) ? await newestPhotos() : []
+      const photos = (await photoLibraryApi.requestAccess().catch(() => false))
+        ? await hideKeyboardAndLoadPhotos()
+        : []
       const composer = photos.length > 0 ? await measureAnchor(surface) : null
       if (!composer) return attach(composition, pickPhotos)
       setStrip({ photos, composer })
@@ -43,7 +45,7 @@ export function useComposerPhotoStrip(
   }
 }
 
-async function newestPhotos(): Promise<LibraryPhoto[]> {
+async function hideKeyboardAndLoadPhotos(): Promise<LibraryPhoto[]> {
   const [photos] = await Promise.all([
     photoLibraryApi.newest(RECENT_PHOTO_COUNT).catch(() => []),
     keyboardGone(),
@@ -58,12 +60,12 @@ function keyboardGone(): Promise<void> {
   if (!Keyboard.isVisible()) return Promise.resolve()
   return new Promise(resolve => {
     const end = () => {
-      platform.remove()
+      keyboardSubscription.remove()
       stop()
       clearTimeout(timer)
       resolve()
     }
-    const platform = Keyboard.addListener('keyboardDidHide', end)
+    const keyboardSubscription = Keyboard.addListener('keyboardDidHide', end)
     const stop = onKeyboardDidHide(end)
     const timer = setTimeout(end, KEYBOARD_HIDE_TIMEOUT_MS)
     Keyboard.dismiss()

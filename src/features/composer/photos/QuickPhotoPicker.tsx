@@ -63,7 +63,7 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
   const styles = useStyles()
   const elevation = useElevation().popover
   const { width } = useWindowDimensions()
-  const safe = useSafeAreaInsets()
+  const safeAreaInsets = useSafeAreaInsets()
   const { shown, progress, reduceMotion } = useOpenAnimation(open)
   const [tapped, setTapped] = useState<string | null>(null)
   const [scrolled, setScrolled] = useState(false)
@@ -76,8 +76,8 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
     }
   }
 
-  const scrim = useAnimatedStyle(() => ({ opacity: progress.get() }))
-  const strip = useAnimatedStyle(() => {
+  const scrimStyle = useAnimatedStyle(() => ({ opacity: progress.get() }))
+  const stripStyle = useAnimatedStyle(() => {
     const at = progress.get()
     const opacity = Math.min(1, at / 0.35)
     if (reduceMotion) return { opacity }
@@ -106,11 +106,16 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
   }
   return (
     <ModalWindow label={t('Photos')} isClosing={!open} onRequestClose={onClose}>
-      <Animated.View style={[styles.scrim, scrim]} />
+      <Animated.View style={[styles.scrim, scrimStyle]} />
       <Pressable role="button" aria-label={t('Close')} onPress={onClose} style={styles.backdrop} />
       <Animated.View
         testID="quick-photo-picker"
-        style={[styles.strip, elevation, stripPosition(composer, photos.length, width, safe.top), strip]}
+        style={[
+          styles.strip,
+          elevation,
+          stripPosition(composer, photos.length, width, safeAreaInsets.top),
+          stripStyle,
+        ]}
       >
         <List
           horizontal
@@ -151,10 +156,12 @@ function useOpenAnimation(open: boolean) {
       return
     }
     const duration = resolveMotionDuration(CLOSE_MS, reduceMotion)
-    const leave = reduceMotion ? defaultEasingTiming(0, true) : { duration, easing: Easing.in(Easing.cubic) }
-    progress.set(withTiming(0, leave))
-    const leaving = setTimeout(() => setShown(false), duration + 20)
-    return () => clearTimeout(leaving)
+    const closeAnimation = reduceMotion
+      ? defaultEasingTiming(0, true)
+      : { duration, easing: Easing.in(Easing.cubic) }
+    progress.set(withTiming(0, closeAnimation))
+    const hideTimer = setTimeout(() => setShown(false), duration + 20)
+    return () => clearTimeout(hideTimer)
   }, [open, reduceMotion, progress])
   return { shown, progress, reduceMotion }
 }
@@ -202,9 +209,9 @@ function LibraryPill({ hidden, onPress }: { hidden: boolean; onPress: () => void
   useEffect(() => {
     opacity.set(withTiming(hidden ? 0 : 1, defaultEasingTiming(motion.appear, reduceMotion)))
   }, [hidden, opacity, reduceMotion])
-  const fading = useAnimatedStyle(() => ({ opacity: opacity.get() }))
+  const fadeStyle = useAnimatedStyle(() => ({ opacity: opacity.get() }))
   return (
-    <Animated.View style={[styles.pillPlace, fading, { pointerEvents: hidden ? 'none' : 'auto' }]}>
+    <Animated.View style={[styles.pillPlace, fadeStyle, { pointerEvents: hidden ? 'none' : 'auto' }]}>
       <Pressable
         role="button"
         aria-label={t('All photos')}

@@ -62,7 +62,7 @@ export function AttachmentChip({ attachment, state, onRemove, onRetry, onOrigina
       <Pressable
         role="button"
         aria-label={t('Remove {name}', { name })}
-        hitSlop={REMOVE_MARGIN}
+        hitSlop={REMOVE_HIT_SLOP}
         onPress={onRemove}
         style={({ pressed }) => [
           styles.remove,
@@ -96,7 +96,7 @@ function Thumbnail({ attachment, state }: StatusIconProps) {
       />
       {working && (
         <View style={styles.scrim}>
-          <StatusIcon attachment={attachment} state={state} size={THUMBNAIL - 16} />
+          <StatusIcon attachment={attachment} state={state} size={THUMBNAIL_SIZE - 16} />
         </View>
       )}
     </>
@@ -128,13 +128,13 @@ function StatusIcon({
   return <FileTypeIcon name={attachment.name} isDir={false} size={size} />
 }
 
-const THUMBNAIL = 64
-const REMOVE_MARGIN = 12
+const THUMBNAIL_SIZE = 64
+const REMOVE_HIT_SLOP = 12
 const CORNERS = { borderRadius: 14, ...RADIUS_CURVE }
 
 const useStyles = themedStyles(colors => ({
   chip: { justifyContent: 'center' },
-  thumbnail: { width: THUMBNAIL, height: THUMBNAIL, overflow: 'hidden', ...CORNERS },
+  thumbnail: { width: THUMBNAIL_SIZE, height: THUMBNAIL_SIZE, overflow: 'hidden', ...CORNERS },
   picture: { width: '100%', height: '100%', backgroundColor: colors.fillSecondary },
   scrim: {
     position: 'absolute',

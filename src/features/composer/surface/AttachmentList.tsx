@@ -13,7 +13,7 @@ import {
   useDraftValue,
   useMessageCompositionState,
   useUploadingAttachmentCount,
-} from '../useComposition'
+} from '../messageCompositionHooks'
 import { AttachmentChip } from './AttachmentChip'
 
 export function AttachmentList({ composition }: { composition: MessageComposition }) {

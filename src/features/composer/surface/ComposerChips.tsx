@@ -11,7 +11,7 @@ import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 import type { MessageComposition } from '../messageComposition'
-import { useMessageCompositionState } from '../useComposition'
+import { useMessageCompositionState } from '../messageCompositionHooks'
 
 /** A chip that the surrounding screen adds to the composer. */
 export interface ComposerContextChip {

@@ -2,7 +2,7 @@
 import { act, createRef } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { messageCompositionFor } from '../useComposition'
+import { messageCompositionFor } from '../messageCompositionHooks'
 import { ComposerField } from './ComposerField'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)

@@ -9,9 +9,9 @@ import { AppText } from '@/ui/text/AppText'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '@/ui/theme/theme'
 import { useIsLandscapePhone } from '@/ui/windowShape'
 import type { MessageComposition } from '../messageComposition'
+import { useDraftValue, useDraftValueNow } from '../messageCompositionHooks'
 import { sendComposedMessage } from '../sendComposedMessage'
 import { handleSuggestionKey } from '../suggestions'
-import { useDraftValue, useDraftValueNow } from '../useComposition'
 import { fieldHeights } from './composerLayout'
 
 interface ComposerFieldProps {
@@ -44,8 +44,8 @@ export function ComposerField({
   ...props
 }: ComposerFieldProps) {
   const { ink, accent } = useColors()
-  const isEmptyNow = useDraftValueNow(composition, isBlank)
-  const wasEmpty = useDraftValue(composition, isBlank)
+  const isEmptyNow = useDraftValueNow(composition, isTextEmpty)
+  const wasEmpty = useDraftValue(composition, isTextEmpty)
   const isEmpty = isEmptyNow && wasEmpty
   const fontScale = Math.min(PixelRatio.getFontScale(), MAX_FONT_SCALE)
   const { min, max } = fieldHeights(fontScale)
@@ -84,7 +84,7 @@ export function ComposerField({
         ref={input}
         nativeID={COMPOSER_INPUT_ID}
         textSource={composition.textSource}
-        onChangeText={composition.type}
+        onChangeText={composition.setTypedText}
         aria-label={placeholder}
         caretHidden={!expanded}
         keyboardAppearance={useScheme()}
@@ -107,7 +107,7 @@ export function ComposerField({
  * Used by two hooks, one of which updates a frame late. The placeholder is shown only if both return true, so it
  * disappears with the first letter.
  */
-const isBlank = (draft: MessageComposition) => draft.text === ''
+const isTextEmpty = (draft: MessageComposition) => draft.text === ''
 
 const FIELD_STYLE = { padding: 0 } as const
 /** The same padding for one line and for six, so that the text doesn't jump when a second line is added. */

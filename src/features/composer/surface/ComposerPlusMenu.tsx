@@ -1,6 +1,7 @@
 // Opens the plus sheet for the composer, and adds what the user chooses to the message.
 import { useRouter } from 'expo-router'
 import { useEffect, useRef } from 'react'
+import { setPlusOpen } from '../api/composerSheetState'
 import {
   type AttachmentPicker,
   cameraAllowed,
@@ -12,7 +13,6 @@ import {
 import { useHasClipboardImage } from '../attaching/clipboardImage'
 import { attach } from '../attaching/composerAttachments'
 import type { MessageComposition } from '../messageComposition'
-import { setPlusOpen } from '../seams/composerSheetState'
 import { PlusSheet, type PlusSheetOptions } from './PlusSheet'
 
 interface ComposerPlusMenuProps {

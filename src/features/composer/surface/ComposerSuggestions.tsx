@@ -3,6 +3,7 @@
 import { MentionPopover } from '../mentions/MentionPopover'
 import { detectActiveMention } from '../mentions/mentions'
 import type { MessageComposition } from '../messageComposition'
+import { useDraftValue, useMessageCompositionState } from '../messageCompositionHooks'
 import { SlashCommandPopover } from '../slash/SlashCommandPopover'
 import { detectActiveSlashCommand } from '../slash/slashCommands'
 import {
@@ -11,7 +12,6 @@ import {
   dismissComposerSuggestions,
   suggestionsFor,
 } from '../suggestions'
-import { useDraftValue, useMessageCompositionState } from '../useComposition'
 
 interface ComposerSuggestionsProps extends ComposerSuggestionSources {
   composition: MessageComposition

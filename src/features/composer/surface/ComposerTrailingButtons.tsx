@@ -9,8 +9,8 @@ import { RoundButton } from '@/ui/forms/RoundButton'
 import { Icon } from '@/ui/icons/Icon'
 import { sizes, useColors } from '@/ui/theme/theme'
 import type { MessageComposition } from '../messageComposition'
+import { useDraftValue } from '../messageCompositionHooks'
 import { sendComposedMessage } from '../sendComposedMessage'
-import { useDraftValue } from '../useComposition'
 import { AgentPermissionButton, type AgentPermissionIndicator } from './AgentPermissionButton'
 import { trailingAction } from './composerLayout'
 
@@ -73,14 +73,19 @@ interface StopButtonProps {
 /** Also works without a connection. The stop request is then sent as soon as the phone reconnects. */
 function StopButton({ composition, stopKey, onStop }: StopButtonProps) {
   const { paper } = useColors()
-  const pressed = usePendingStopRequestState(stopKey)
+  const pendingStopState = usePendingStopRequestState(stopKey)
   const stop = () => {
     const formatTitle = composition.host.trackTitle?.()
     return onStop().catch(failure => reportFailure(t('Could not stop'), failure, formatTitle))
   }
   return (
-    <RoundButton primary icon="stop" label={pressed ? stopButtonLabel(pressed) : t('Stop')} onPress={stop}>
-      {pressed ? (
+    <RoundButton
+      primary
+      icon="stop"
+      label={pendingStopState ? stopButtonLabel(pendingStopState) : t('Stop')}
+      onPress={stop}
+    >
+      {pendingStopState ? (
         <ActivityIndicator aria-hidden size="small" color={paper} />
       ) : (
         <Icon name="stop" size={sizes.iconSm - 2} color={paper} />

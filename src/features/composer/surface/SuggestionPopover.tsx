@@ -116,7 +116,7 @@ export function SuggestionRow(props: SuggestionRowProps) {
         onPress()
       }}
       highlight={highlighted ? 'fillActive' : undefined}
-      style={[styles.row, highlighted && styles.lit]}
+      style={[styles.row, highlighted && styles.highlighted]}
     >
       <View style={styles.mark}>{icon}</View>
       <View style={{ flex: 1 }}>
@@ -169,7 +169,7 @@ const useStyles = themedStyles(colors => ({
    * The margin keeps the highlight inside the panel's rounded corners. The smaller padding keeps the text in the same
    * position.
    */
-  lit: {
+  highlighted: {
     marginHorizontal: space.md,
     paddingHorizontal: space.xl - space.md,
     borderRadius: radii.control,

@@ -13,7 +13,10 @@ export function fieldHeights(fontScale: number, twoLines = false): { min: number
 }
 
 /** Distance between the composer's bottom edge and its buttons. */
-export const COMPOSER_BUTTON_BOTTOM_MARGIN = { rest: (sizes.composerRest - sizes.touch) / 2, expanded: 4 }
+export const COMPOSER_BUTTON_BOTTOM_MARGIN = {
+  collapsed: (sizes.composerRest - sizes.touch) / 2,
+  expanded: 4,
+}
 
 /** "rest" if there is nothing to send or stop. */
 type TrailingAction = 'send' | 'stop' | 'rest'

@@ -12,14 +12,14 @@ const EASE = Easing.out(Easing.cubic)
 const SWELL_SCALE = 0.03
 
 export function useComposerPressAnimation() {
-  const raised = useElevation().composer
+  const elevationStyle = useElevation().composer
   const { keyboardOpen, keyboardAnimating } = useSessionInsets()
   const swellProgress = useSharedValue(0)
   const animatedStyle = useAnimatedStyle(() => {
     const isFlat = Boolean(keyboardOpen?.get() || keyboardAnimating?.get())
     return {
       transform: [{ scale: 1 + SWELL_SCALE * swellProgress.get() }],
-      ...(Platform.OS === 'android' && { elevation: isFlat ? 0 : raised.elevation }),
+      ...(Platform.OS === 'android' && { elevation: isFlat ? 0 : elevationStyle.elevation }),
     }
   })
   const swell = useStableCallback((isPressed: boolean) => {
@@ -31,5 +31,5 @@ export function useComposerPressAnimation() {
   })
   // If the user leaves the app while holding the button, no release event arrives.
   useEffect(() => onAppStateChange(() => swellProgress.set(0)), [swellProgress])
-  return { style: [raised, animatedStyle], swell }
+  return { style: [elevationStyle, animatedStyle], swell }
 }

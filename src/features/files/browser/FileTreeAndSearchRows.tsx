@@ -36,13 +36,19 @@ const rowIndent = (depth: number) =>
 /** Left edge of the divider above a row. It starts where the names do. */
 export const treeRowDividerInset = (depth: number) => rowIndent(depth) + ICON_SIZE + ICON_GAP
 
-interface TreeRowProps extends CardRowPosition {
+interface TreeEntryRowProps extends CardRowPosition {
   row: FileTreeRow
   height: number
   onPress: (row: FileTreeRow) => void
 }
 
-export const FolderTreeRow = memo(function TreeRow({ row, height, onPress, first, last }: TreeRowProps) {
+export const TreeEntryRow = memo(function TreeEntryRow({
+  row,
+  height,
+  onPress,
+  first,
+  last,
+}: TreeEntryRowProps) {
   const { muted } = useColors()
   const styles = useStyles()
   const { entry, depth, expanded, loading, error } = row

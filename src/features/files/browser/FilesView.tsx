@@ -21,9 +21,9 @@ import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { FileSearchBar } from './FileSearchBar'
 import {
   FILE_TREE_ROW_HEIGHT,
-  FolderTreeRow,
   LineRow,
   MatchRow,
+  TreeEntryRow,
   treeRowDividerInset,
 } from './FileTreeAndSearchRows'
 import type { FileTreeRow } from './folderTree'
@@ -80,7 +80,7 @@ function FileTreeList({ folder }: { folder: ProjectOrWorktree }) {
       data={rows}
       keyExtractor={row => row.path}
       renderItem={({ item, index }) => (
-        <FolderTreeRow
+        <TreeEntryRow
           row={item}
           height={height}
           first={index === 0}

@@ -44,7 +44,7 @@ export function BranchBar({ folder, status, git, onBranchChanged }: BranchBarPro
         </AppText>
         <Icon name="chevronDown" size={sizes.iconSm} color={inkHint} />
       </Pressable>
-      <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={styles.standing}>
+      <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={styles.remoteStatus}>
         {remoteStatusText(status, language)}
       </AppText>
       <BranchSheet
@@ -61,7 +61,7 @@ export function BranchBar({ folder, status, git, onBranchChanged }: BranchBarPro
 
 const useStyles = themedStyles(colors => ({
   bar: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
-  standing: { ...tabularNums, flexShrink: 0 },
+  remoteStatus: { ...tabularNums, flexShrink: 0 },
   pill: {
     flexShrink: 1,
     flexDirection: 'row',

@@ -19,9 +19,9 @@ export const formatCount = (count: number) => count.toLocaleString('en-US')
  * steps of an agent, use `StepLineCounts`.
  */
 export function ChangedLineCounts({
-  file: { additions, deletions },
+  counts: { additions, deletions },
 }: {
-  file: Pick<ChangedFile, 'additions' | 'deletions'>
+  counts: Pick<ChangedFile, 'additions' | 'deletions'>
 }) {
   const { add, del } = useDiffTheme()
   return (

@@ -28,11 +28,11 @@ export function ChangesRoute() {
 function ChangesScreen({ project, worktreePath }: { project: Project; worktreePath?: string }) {
   const t = useT()
   const { paper } = useColors()
-  const header = use(HeaderHeightContext) ?? 0
+  const headerHeight = use(HeaderHeightContext) ?? 0
   const folder = { projectId: project.id, ...(worktreePath && { worktreePath }) }
   const changes = usePolledQuery('project.changes', folder)
   return (
-    <SheetLayout top={header}>
+    <SheetLayout top={headerHeight}>
       <Stack.Screen
         options={{
           headerTitleAlign: 'center',

@@ -48,11 +48,11 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const [isCommitSheetOpen, setCommitSheetOpen] = useState(false)
   /** The files whose diffs the user has opened, as they were at that moment. */
   const [viewedFiles, setViewedFiles] = useState(NO_VIEWED_FILES)
-  const [staged, unstaged] = [getRows(true), getRows(false)]
+  const [fullyStagedRows, otherRows] = [getRows(true), getRows(false)]
   // Includes files that were changed again after staging. The commit then contains their staged version.
-  const inCommit = files.filter(file => file.staged)
+  const stagedFiles = files.filter(file => file.staged)
   // Don't suggest a next step before the changes have loaded.
-  const step = data && nextGitStep(files.length, inCommit.length, git.data)
+  const step = data && nextGitStep(files.length, stagedFiles.length, git.data)
   const reload = () => {
     setViewedFiles(NO_VIEWED_FILES)
     return Promise.all([changes.refresh(), git.refresh()])
@@ -78,22 +78,22 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
         }}
       >
         {git.data && <BranchBar folder={folder} status={git.data} git={git} onBranchChanged={reload} />}
-        {staged.length > 0 && (
+        {fullyStagedRows.length > 0 && (
           <Section
             title={t('Staged Changes')}
-            count={staged.length}
+            count={fullyStagedRows.length}
             action={{ icon: 'minus', label: t('Unstage All'), onPress: () => stageAll(false) }}
           >
-            {renderRows(staged)}
+            {renderRows(fullyStagedRows)}
           </Section>
         )}
-        {unstaged.length > 0 && (
+        {otherRows.length > 0 && (
           <Section
             title={t('Changes')}
-            count={unstaged.length}
+            count={otherRows.length}
             action={{ icon: 'add', label: t('Stage All'), onPress: () => stageAll(true) }}
           >
-            {renderRows(unstaged)}
+            {renderRows(otherRows)}
           </Section>
         )}
         {!data && error && <MissingContentNotice reason={error} onRetry={reload} />}
@@ -119,7 +119,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
           onClose={() => setCommitSheetOpen(false)}
           draftScope={`${folder.projectId}:${folder.worktreePath ?? ''}`}
           git={git}
-          staged={inCommit}
+          staged={stagedFiles}
           changed={files}
           viewedFiles={viewedFiles}
           onChanged={reload}

@@ -24,8 +24,8 @@ interface CommitSheetProps extends CommitFormOptions {
 export function CommitSheet(props: CommitSheetProps) {
   const { open, onClose, git, staged, changed } = props
   const status = git.data
-  const commit = useCommitForm(props)
-  const canCommit = staged.length > 0 && commit.busy === null
+  const form = useCommitForm(props)
+  const canCommit = staged.length > 0 && form.busy === null
   return (
     <ScrollableSheet
       open={open}
@@ -34,23 +34,28 @@ export function CommitSheet(props: CommitSheetProps) {
       maxHeight="82%"
       testID="commit-sheet"
     >
-      <StagedSummary staged={staged} changedCount={changed.length} subject={commit.subject} status={status} />
+      <StagedSummary
+        staged={staged}
+        changedCount={changed.length}
+        lastCommitSubject={form.subject}
+        status={status}
+      />
       {status ? (
         <>
-          <CommitMessageInput {...commit} onMessageChange={commit.write} stagedCount={staged.length} />
+          <CommitMessageInput {...form} onMessageChange={form.write} stagedCount={staged.length} />
           <PrimaryButton
             icon="check"
             label={t('Commit')}
-            busy={commit.busy === 'commit'}
+            busy={form.busy === 'commit'}
             disabled={!canCommit}
-            onPress={commit.commit}
+            onPress={form.commit}
           />
           <GitRemoteActions
             status={status}
             changedCount={changed.length}
-            busy={commit.busy}
-            onSync={() => void commit.sync()}
-            onCreatePullRequest={commit.createPullRequest}
+            busy={form.busy}
+            onSync={() => void form.sync()}
+            onCreatePullRequest={form.createPullRequest}
           />
         </>
       ) : (
@@ -63,17 +68,17 @@ export function CommitSheet(props: CommitSheetProps) {
 interface StagedSummaryProps {
   staged: readonly WorkingTreeFile[]
   changedCount: number
-  subject: string | null
+  lastCommitSubject: string | null
   status: GitStatusSummary | null
 }
 
-function StagedSummary({ staged, changedCount, subject, status }: StagedSummaryProps) {
+function StagedSummary({ staged, changedCount, lastCommitSubject, status }: StagedSummaryProps) {
   const branches = valueOr(status?.branches, null)
   const sum = (count: 'additions' | 'deletions') =>
-    staged.reduce((total, { inCommit }) => total + (inCommit?.[count] ?? 0), 0)
+    staged.reduce((total, { stagedVersion }) => total + (stagedVersion?.[count] ?? 0), 0)
   const n = staged.length
-  const message = subject
-    ? t('Committed “{subject}”', { subject })
+  const message = lastCommitSubject
+    ? t('Committed “{subject}”', { subject: lastCommitSubject })
     : changedCount > 0
       ? t('Nothing staged')
       : t('No uncommitted changes')
@@ -84,8 +89,8 @@ function StagedSummary({ staged, changedCount, subject, status }: StagedSummaryP
       ) : (
         message
       )}
-      {n > 0 && <ChangedLineCounts file={{ additions: sum('additions'), deletions: sum('deletions') }} />}
-      {branches && !branches.remote && !subject && (
+      {n > 0 && <ChangedLineCounts counts={{ additions: sum('additions'), deletions: sum('deletions') }} />}
+      {branches && !branches.remote && !lastCommitSubject && (
         <VerbatimText>{`\u00a0 ·\u00a0 ${t('No remote to push to')}`}</VerbatimText>
       )}
     </AppText>

@@ -52,7 +52,7 @@ export function DiffRoute() {
               )}
               {dir || '/'}
               <VerbatimText>{'\u00a0 '}</VerbatimText>
-              {file && <ChangedLineCounts file={file} />}
+              {file && <ChangedLineCounts counts={file} />}
             </CodeHeaderTitle>
           ),
           headerLeft: () => <BackOrCloseButton onPress={leaveScreen} />,

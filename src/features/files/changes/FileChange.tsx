@@ -67,7 +67,7 @@ export function FileChange({ file, onToggle, onOpen }: FileChangeProps) {
         </View>
         <View {...accessibility.valueProps} style={styles.changed}>
           <AppText variant="caption" style={tabularNums}>
-            <ChangedLineCounts file={file} />
+            <ChangedLineCounts counts={file} />
           </AppText>
           <AppText variant="caption" style={[styles.letter, { color: status[file.status] }]}>
             {letter}

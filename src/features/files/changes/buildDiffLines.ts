@@ -14,12 +14,12 @@ const TYPE_CHANGE_TEXTS: Readonly<Record<NonNullable<ChangedFile['became']>, Tex
 const hunkHeader = (text: string): DiffLine => ({ kind: 'hunk', text, oldNumber: null, newNumber: null })
 
 export function buildDiffLines(file: WorkingTreeFile): DiffLine[] {
-  const { inCommit, unstaged } = file
-  if (!inCommit || !unstaged) return linesOfChange(file)
-  const isReverted = isSameChange(inCommit, file)
+  const { stagedVersion, unstaged } = file
+  if (!stagedVersion || !unstaged) return linesOfChange(file)
+  const isReverted = isSameChange(stagedVersion, file)
   return [
     hunkHeader(isReverted ? t('Staged, but the file has since been changed back') : t('Staged')),
-    ...linesOfChange(inCommit),
+    ...linesOfChange(stagedVersion),
     ...(isReverted ? [] : [hunkHeader(t('Current file')), ...linesOfChange(file)]),
   ]
 }

@@ -40,7 +40,7 @@ const file = (relative: string, staged = false, unstaged = !staged): WorkingTree
   additions: 1,
   deletions: 0,
   lines: [],
-  inCommit: null,
+  stagedVersion: null,
 })
 
 const gitRuns: {
@@ -206,7 +206,7 @@ function CommitProbe(props: CommitProbeProps) {
   const { changed = ['lamp.ts'], blob = 'a1', viewedBlob, reloaded = listsReloaded.promise } = props
   const { open = true, branch = cleanStatus.branch, ahead = 0 } = props
   const stagedFile = (name: string, blob: string) => ({ ...file(name, true), blob })
-  const files = changed.map(name => ({ ...file(name, true), inCommit: stagedFile(name, blob) }))
+  const files = changed.map(name => ({ ...file(name, true), stagedVersion: stagedFile(name, blob) }))
   commit = useCommitForm({
     open,
     draftScope: 'here',

@@ -61,16 +61,16 @@ export function useCommitForm({
   // The actions are meant for the branch that was checked out when the sheet opened, and fail if another one is checked
   // out by now. The numbers of commits to push and pull are the current ones.
   const seenStatus = status && branch !== null && { ...status, branch }
-  const files = useFrozenValue(staged, freezeKey) ?? staged
+  const seenFiles = useFrozenValue(staged, freezeKey) ?? staged
   const [busy, setBusy] = useState<CommitFormAction | null>(null)
   // Each branch of a folder has its own message.
   const fieldName = useMessageFieldName(draftScope, status, open, busy !== null)
   const [message, write, removeSent] = useFieldDraft(fieldName)
-  const [purpose, setPurpose] = useSentDraftPurpose(fieldName)
+  const [pendingCommitJson, setPendingCommitJson] = useSentDraftPurpose(fieldName)
   // The app may have closed before it received the result of a commit. The commit was successful if its files are no
   // longer changed and there are more commits to push. Without the second condition, files that an agent has stashed
   // would count as committed.
-  const pendingCommit = readJson(pendingCommitShape, purpose || null, 'commit')
+  const pendingCommit = readJson(pendingCommitShape, pendingCommitJson || null, 'commit')
   const isCommitted =
     pendingCommit !== null &&
     !busy &&
@@ -79,7 +79,7 @@ export function useCommitForm({
   useEffect(() => {
     if (!isCommitted) return
     removeSent(pendingCommit.message)
-    setPurpose('')
+    setPendingCommitJson('')
   })
   /** First line of the message of the last commit that was made with this form. */
   const [subject, setSubject] = useState<string | null>(null)
@@ -127,18 +127,18 @@ export function useCommitForm({
       if (busy || staged.length === 0 || !seenStatus) return
       setSubject(null)
       void runTask('commit', t('Commit failed'), async () => {
-        const names = staged.map(({ relative }) => relative)
-        setPurpose(JSON.stringify({ message, files: names, ahead: seenStatus.ahead }))
-        const viewedChanges = files.map(file => changeAsViewed(file, viewedFiles.get(file.relative)))
+        const stagedPaths = staged.map(({ relative }) => relative)
+        setPendingCommitJson(JSON.stringify({ message, files: stagedPaths, ahead: seenStatus.ahead }))
+        const viewedChanges = seenFiles.map(file => changeAsViewed(file, viewedFiles.get(file.relative)))
         const result = await run({ action: 'commit', message, seen: seenStatus, files: viewedChanges }).catch(
           failure => {
-            if (deliveryStatus(failure) !== 'unsure') setPurpose('')
+            if (deliveryStatus(failure) !== 'unsure') setPendingCommitJson('')
             throw failure
           },
         )
         setSubject(result.message || message.trim().split('\n')[0] || null)
         removeSent(message)
-        setPurpose('')
+        setPendingCommitJson('')
       })
     },
 
@@ -182,7 +182,7 @@ function useMessageFieldName(
   const branchField = `commit:${draftScope}:${status?.branch ?? ''}`
   const [storedField, fieldStore] = useDraftWhileOpen(`commit:${draftScope}`, text, isOpen)
   const currentField = isOpen && status ? (storedField ?? branchField) : branchField
-  const [purpose] = useSentDraftPurpose(currentField)
+  const [pendingCommitJson] = useSentDraftPurpose(currentField)
   useLayoutEffect(() => {
     // While a commit is running, its message belongs to the branch that it was started on.
     if (!isOpen || !status || isBusy || storedField === branchField) return
@@ -190,7 +190,7 @@ function useMessageFieldName(
     const message = oldDraft.read()
     if (message && !newDraft.read()) {
       // Also move the pending commit, which shows whether the message has been committed already.
-      newDraft.write(message, purpose)
+      newDraft.write(message, pendingCommitJson)
       oldDraft.write('')
     }
     fieldStore.write(branchField)
@@ -203,7 +203,7 @@ function useMessageFieldName(
  * another one in the diff.
  */
 function changeAsViewed(file: WorkingTreeFile, viewed: WorkingTreeFile | undefined): ChangedFile {
-  const staged = file.inCommit ?? file
-  const viewedChanges = viewed ? [viewed.inCommit, viewed].filter(each => each !== null) : []
+  const staged = file.stagedVersion ?? file
+  const viewedChanges = viewed ? [viewed.stagedVersion, viewed].filter(each => each !== null) : []
   return viewedChanges.some(each => isSameChange(each, staged)) ? staged : (viewedChanges[0] ?? staged)
 }

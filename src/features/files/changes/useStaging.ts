@@ -53,7 +53,12 @@ export function useStaging(
   const files = gitFiles.map(file => {
     const update = updates.get(file.relative)
     if (!update) return file
-    return { ...file, staged: update.staged, unstaged: !update.staged, inCommit: update.staged ? file : null }
+    return {
+      ...file,
+      staged: update.staged,
+      unstaged: !update.staged,
+      stagedVersion: update.staged ? file : null,
+    }
   })
 
   const [frozenFiles, setFrozenFiles] = useState<readonly WorkingTreeFile[] | null>(null)
@@ -65,36 +70,36 @@ export function useStaging(
   const getRows = (staged: boolean) => {
     const ordered = (frozenFiles ?? files).filter(file => isFullyStaged(file) === staged)
     if (!frozenFiles) return ordered
-    const now = new Map(files.map(file => [file.relative, file]))
-    return ordered.map(file => now.get(file.relative) ?? file)
+    const currentFilesByPath = new Map(files.map(file => [file.relative, file]))
+    return ordered.map(file => currentFilesByPath.get(file.relative) ?? file)
   }
 
   const isUpToDate = useStableCallback(() => !isStale)
 
   const requestStaging = async (paths: readonly string[], staged: boolean, all: boolean) => {
     const id = ++lastRequestId.current
-    const settle = (newUpdate: StagingUpdate | null) =>
-      setUpdates(now => {
-        const next = new Map(now)
+    const replaceUpdates = (newUpdate: StagingUpdate | null) =>
+      setUpdates(current => {
+        const next = new Map(current)
         for (const path of paths) {
-          if (now.get(path)?.requestId !== id) continue
+          if (current.get(path)?.requestId !== id) continue
           if (newUpdate) next.set(path, newUpdate)
           else next.delete(path)
         }
         return next
       })
     const update = { staged, requestId: id, done: false }
-    setUpdates(now => new Map([...now, ...paths.map(path => [path, update] as const)]))
+    setUpdates(current => new Map([...current, ...paths.map(path => [path, update] as const)]))
     try {
       await run({ action: staged ? (all ? 'stageAll' : 'stage') : all ? 'unstageAll' : 'unstage', paths })
-      settle({ ...update, done: true })
+      replaceUpdates({ ...update, done: true })
     } catch (failure) {
-      settle(null)
+      replaceUpdates(null)
       tell(staged ? t("Couldn't stage") : t("Couldn't unstage"), failure)
     }
     // Drop the update even if the reloaded list is the same as before, because someone may have undone the change on
     // the computer.
-    void reload().then(() => isUpToDate() && settle(null))
+    void reload().then(() => isUpToDate() && replaceUpdates(null))
   }
 
   return {

@@ -30,7 +30,7 @@ import {
 } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { PageLoadingSpinner } from '../DocumentView'
-import { fallbackOriginLabel } from './serverOriginLabel'
+import { fallbackOriginLabel } from './fallbackOriginLabel'
 
 export function LocalPreviewRoute() {
   const params = useRouteParams()
@@ -38,7 +38,7 @@ export function LocalPreviewRoute() {
     text?.trim(),
   )
   /** Opens the computer's screen, where the user can start the server. */
-  const openScreen = () =>
+  const openComputerScreen = () =>
     router.push({ pathname: '/remote-screen', params: { mode: 'desktop', ...(threadId && { threadId }) } })
   // Allow only URLs of the computer itself. A link from outside may contain any URL, and the computer would request it.
   const isLocal = isLoopbackUrl(url)
@@ -88,12 +88,12 @@ export function LocalPreviewRoute() {
             text={title ? `${origin} · ${title}` : origin}
             {...{ failed, loading }}
             onRefresh={tryAgain}
-            onOpenScreen={openScreen}
+            onOpenComputerScreen={openComputerScreen}
           />
         }
       >
         {failed ? (
-          <UnreachableNotice origin={origin} onRetry={tryAgain} onOpenScreen={openScreen} />
+          <UnreachableNotice origin={origin} onRetry={tryAgain} onOpenComputerScreen={openComputerScreen} />
         ) : (
           <>
             <WebFrame
@@ -161,10 +161,10 @@ interface PreviewBarProps {
   failed: boolean
   loading: boolean
   onRefresh: () => void
-  onOpenScreen: () => void
+  onOpenComputerScreen: () => void
 }
 
-function PreviewBar({ text, failed, loading, onRefresh, onOpenScreen }: PreviewBarProps) {
+function PreviewBar({ text, failed, loading, onRefresh, onOpenComputerScreen }: PreviewBarProps) {
   const t = useT()
   const styles = useStyles()
   const { danger, warning, success } = useColors()
@@ -181,9 +181,9 @@ function PreviewBar({ text, failed, loading, onRefresh, onOpenScreen }: PreviewB
       </View>
       <CircleButton icon="refresh" label={t('Refresh')} onPress={onRefresh} />
       {hasRoomForLabel ? (
-        <PillButton tall icon="computer" label={t('Computer screen')} onPress={onOpenScreen} />
+        <PillButton tall icon="computer" label={t('Computer screen')} onPress={onOpenComputerScreen} />
       ) : (
-        <CircleButton icon="computer" label={t('Computer screen')} onPress={onOpenScreen} />
+        <CircleButton icon="computer" label={t('Computer screen')} onPress={onOpenComputerScreen} />
       )}
     </View>
   )
@@ -203,10 +203,10 @@ function OpeningNotice() {
 interface UnreachableNoticeProps {
   origin: string
   onRetry: () => void
-  onOpenScreen: () => void
+  onOpenComputerScreen: () => void
 }
 
-function UnreachableNotice({ origin, onRetry, onOpenScreen }: UnreachableNoticeProps) {
+function UnreachableNotice({ origin, onRetry, onOpenComputerScreen }: UnreachableNoticeProps) {
   const t = useT()
   const styles = useStyles()
   return (
@@ -225,7 +225,7 @@ function UnreachableNotice({ origin, onRetry, onOpenScreen }: UnreachableNoticeP
           onPress={onRetry}
           style={{ marginTop: space.md }}
         />
-        <PillButton tall label={t('Computer screen')} onPress={onOpenScreen} />
+        <PillButton tall label={t('Computer screen')} onPress={onOpenComputerScreen} />
       </View>
     </View>
   )

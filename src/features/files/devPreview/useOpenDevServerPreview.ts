@@ -9,10 +9,10 @@ import { useStableCallback } from '@/ui/useStableCallback'
 
 /** `threadId` is the chat that contains the URL. */
 export function useOpenDevServerPreview(threadId: string): (url: string) => void {
-  const requester = usePairedComputer()
+  const pairedComputer = usePairedComputer()
   return useStableCallback(url => {
     allowLocalPreview(url)
-    if (isLoopbackUrl(url)) prefetch(requester, 'media.localPreviewSession', { url })
+    if (isLoopbackUrl(url)) prefetch(pairedComputer, 'media.localPreviewSession', { url })
     router.push({ pathname: '/preview', params: localPreviewRouteParams(url, threadId) })
   })
 }

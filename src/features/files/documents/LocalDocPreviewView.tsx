@@ -1,7 +1,7 @@
 // Shows a document whose content the computer has extracted.
 import type { DocPreview } from '@/tarn/files/docPreview'
 import { DataTablePreview } from './DataTablePreview'
-import type { DocumentPadding } from './DocumentPage'
+import type { DocumentPadding } from './DocumentPreviewPage'
 import { SlidesPreview } from './SlidesPreview'
 import { WordPreview } from './WordPreview'
 

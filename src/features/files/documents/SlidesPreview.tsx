@@ -5,12 +5,17 @@ import type { DocSlide } from '@/tarn/files/docPreview'
 import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
-import { DocumentBulletPoint, type DocumentPadding, DocumentPage, EmptyDocumentNotice } from './DocumentPage'
+import {
+  DocumentBulletPoint,
+  type DocumentPadding,
+  DocumentPreviewPage,
+  EmptyDocumentNotice,
+} from './DocumentPreviewPage'
 
 export function SlidesPreview({ slides, ...insets }: DocumentPadding & { slides: readonly DocSlide[] }) {
   const t = useT()
   return (
-    <DocumentPage {...insets}>
+    <DocumentPreviewPage {...insets}>
       {slides.length === 0 && (
         <EmptyDocumentNotice>{t('This presentation has no slides yet.')}</EmptyDocumentNotice>
       )}
@@ -20,7 +25,7 @@ export function SlidesPreview({ slides, ...insets }: DocumentPadding & { slides:
           <Slide key={index} slide={slide} number={slide.index ?? index + 1} />
         ))}
       </LazyRows>
-    </DocumentPage>
+    </DocumentPreviewPage>
   )
 }
 

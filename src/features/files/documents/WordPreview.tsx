@@ -6,7 +6,12 @@ import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
-import { DocumentBulletPoint, type DocumentPadding, DocumentPage, EmptyDocumentNotice } from './DocumentPage'
+import {
+  DocumentBulletPoint,
+  type DocumentPadding,
+  DocumentPreviewPage,
+  EmptyDocumentNotice,
+} from './DocumentPreviewPage'
 
 interface WordPreviewProps extends DocumentPadding {
   title?: string
@@ -16,7 +21,7 @@ interface WordPreviewProps extends DocumentPadding {
 export function WordPreview({ title, blocks, ...insets }: WordPreviewProps) {
   const t = useT()
   return (
-    <DocumentPage {...insets}>
+    <DocumentPreviewPage {...insets}>
       {title && (
         <AppText selectable role="heading" variant="title">
           {title}
@@ -29,7 +34,7 @@ export function WordPreview({ title, blocks, ...insets }: WordPreviewProps) {
           <Block key={index} block={block} />
         ))}
       </LazyRows>
-    </DocumentPage>
+    </DocumentPreviewPage>
   )
 }
 
@@ -68,18 +73,18 @@ function WordTable({ rows }: { rows: readonly (readonly string[])[] }) {
       <ScrollView horizontal tabIndex={0} style={{ flexGrow: 0 }}>
         <View role="table">
           <LazyRows>
-            {rows.map((row, line) => (
+            {rows.map((row, rowIndex) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: rows have no ids
-              <View key={line} role="row" style={[styles.row, line === 0 && styles.header]}>
+              <View key={rowIndex} role="row" style={[styles.row, rowIndex === 0 && styles.header]}>
                 <LazyRows>
                   {row.map((text, column) => (
                     <View
                       // biome-ignore lint/suspicious/noArrayIndexKey: cells have no ids
                       key={column}
-                      role={line === 0 ? 'columnheader' : 'cell'}
+                      role={rowIndex === 0 ? 'columnheader' : 'cell'}
                       style={[styles.cell, column > 0 && styles.beside]}
                     >
-                      <AppText selectable variant="secondary" style={line === 0 && { fontWeight: '500' }}>
+                      <AppText selectable variant="secondary" style={rowIndex === 0 && { fontWeight: '500' }}>
                         {text}
                       </AppText>
                     </View>

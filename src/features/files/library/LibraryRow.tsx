@@ -40,7 +40,7 @@ export const LibraryRow = memo(function LibraryRow({
   const { muted, warning } = useColors()
   const { name, available, favorite } = entry
   const caption = available ? fileCaption(entry) : t('Not on this computer')
-  const spoken = useAccessibilityValue(caption)
+  const accessibility = useAccessibilityValue(caption)
   return (
     <ListCardRow
       {...rowPosition}
@@ -50,7 +50,7 @@ export const LibraryRow = memo(function LibraryRow({
         <RowButton
           role="button"
           aria-label={name}
-          {...spoken.rowProps}
+          {...accessibility.rowProps}
           disabled={!available}
           aria-disabled={!available}
           onPress={() => onOpen(entry)}
@@ -68,7 +68,7 @@ export const LibraryRow = memo(function LibraryRow({
               {name}
             </AppText>
             <AppText
-              {...spoken.valueProps}
+              {...accessibility.valueProps}
               variant="caption"
               tone="muted"
               numberOfLines={1}

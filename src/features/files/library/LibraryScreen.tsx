@@ -48,8 +48,8 @@ export function LibraryScreen() {
   useLanguage()
   const { muted } = useColors()
   const { bottom } = useSafeAreaInsets()
-  const header = use(HeaderHeightContext) ?? 0
-  const top = use(SettingsOpaqueHeaderContext) ? 20 : header + space.lg
+  const headerHeight = use(HeaderHeightContext) ?? 0
+  const top = use(SettingsOpaqueHeaderContext) ? 20 : headerHeight + space.lg
   const { library, error, refreshing, sync, change } = useFileLibrary()
   const [selectedFilter, setSelectedFilter] = useState<LibraryFilter>({ kind: 'all' })
   const { items, folders } = library ?? { items: NO_FILES, folders: NO_FOLDERS }

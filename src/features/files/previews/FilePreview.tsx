@@ -77,9 +77,9 @@ function StructuredDocPreview({ file, kind }: FilePreviewProps) {
 
 function useReloadableSource({ ref }: MediaFile, asLocalCopy = false) {
   const connected = useIsComputerConnected()
-  const [reload, setReload] = useState(0)
-  const { source, error } = useMediaSource(ref, reload, asLocalCopy)
-  return { source, error: connected ? error : null, retry: () => setReload(reload + 1) }
+  const [reloadCount, setReloadCount] = useState(0)
+  const { source, error } = useMediaSource(ref, reloadCount, asLocalCopy)
+  return { source, error: connected ? error : null, retry: () => setReloadCount(reloadCount + 1) }
 }
 
 function ImagePreview({ file, kind }: FilePreviewProps) {

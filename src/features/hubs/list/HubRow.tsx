@@ -44,17 +44,17 @@ export const HubRow = memo(function HubRow({
   const needsYou = hubActivityStatus(hub) === 'waiting'
   const state = needsYou ? t('Needs you') : hub.pausedAt ? t('Paused') : age
   const showsDot = shouldShowProjectUnreadBadge(notificationMode, needsYou, hub.working)
-  const spokenState = useAccessibilityValue(state)
+  const stateAccessibility = useAccessibilityValue(state)
   // Describe the dot to screen readers only if the project is working. If the project needs the user, `state` already
   // says so.
   const work = showsDot && !needsYou ? t('Working…') : undefined
-  const spokenWork = useAccessibilityValue(work)
+  const workAccessibility = useAccessibilityValue(work)
   return (
     <View style={styles.row}>
       <RowButton
         role="button"
         aria-label={hub.name}
-        {...combineAccessibilityValues(t, spokenWork, spokenState)}
+        {...combineAccessibilityValues(t, workAccessibility, stateAccessibility)}
         onPress={() => onOpen(hub)}
         style={styles.open}
       >
@@ -69,7 +69,7 @@ export const HubRow = memo(function HubRow({
           </View>
           {state !== '' && (
             <AppText
-              {...spokenState.valueProps}
+              {...stateAccessibility.valueProps}
               variant="secondary"
               tone={needsYou || hub.pausedAt ? 'warning' : 'inkSecondary'}
               numberOfLines={1}
@@ -80,7 +80,7 @@ export const HubRow = memo(function HubRow({
         </View>
         {showsDot && (
           <View
-            {...spokenWork.valueProps}
+            {...workAccessibility.valueProps}
             aria-label={work}
             style={[styles.dot, { backgroundColor: needsYou ? warning : accent }]}
           />

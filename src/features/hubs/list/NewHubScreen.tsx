@@ -79,7 +79,7 @@ export function NewHubScreen() {
     const saved = await saveForm(save)
     if (!saved || !createdHub.current) return
     const { hubId, form } = createdHub.current
-    const isComplete = form === saved
+    const isAppearanceSaved = form === saved
     createdHub.current = null
     removeSent(saved)
     await refresh()
@@ -88,7 +88,7 @@ export function NewHubScreen() {
       leaveScreen()
       openConversationFromPage({ pathname: '/hub-chat/[hubId]', params: { hubId } })
     })
-    if (!isComplete)
+    if (!isAppearanceSaved)
       tell(
         t('Some changes weren’t saved'),
         t(

@@ -58,16 +58,16 @@ function ArtifactCard({ artifact: { title, source, updatedAt }, now, onPress }: 
   const at = parseIsoTime(updatedAt)
   const sourceLabel = source === 'library' ? t('Library') : t('Space')
   const age = at === 0 ? '' : relativeTime(at, now)
-  const spoken = useAccessibilityValue(joinAccessibilityLabel(t, sourceLabel, age))
+  const accessibility = useAccessibilityValue(joinAccessibilityLabel(t, sourceLabel, age))
   return (
     <Pressable
       role="button"
       aria-label={title}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       onPress={onPress}
       style={({ pressed, hovered }: PressState) => [styles.card, (pressed || hovered) && styles.lit]}
     >
-      <View {...spoken.valueProps} style={styles.head}>
+      <View {...accessibility.valueProps} style={styles.head}>
         <View style={styles.pill}>
           <AppText variant="captionMedium" tone="inkSecondary">
             {sourceLabel}

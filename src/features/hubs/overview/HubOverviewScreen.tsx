@@ -95,7 +95,7 @@ function Overview({ hubId }: { hubId: string }) {
         files,
       })
     : []
-  const byThread = groupArtifactsByThread(artifacts)
+  const artifactsByThread = groupArtifactsByThread(artifacts)
   const isLoaded = hub !== null && (tab !== 'library' || library.data !== null)
   const rows = isLoaded
     ? buildHubOverviewRows({ tab, threads: hub.threads, files, query, collapsedKeys })
@@ -214,7 +214,7 @@ function Overview({ hubId }: { hubId: string }) {
             <View style={row.isFaded && { opacity: 0.92 }}>
               <ThreadRow
                 thread={row.thread}
-                artifacts={byThread.get(row.thread.id) ?? []}
+                artifacts={artifactsByThread.get(row.thread.id) ?? []}
                 now={now}
                 onPress={() => openThread(row.thread)}
                 onTogglePin={() => void togglePin(row.thread)}
@@ -260,12 +260,13 @@ function Overview({ hubId }: { hubId: string }) {
  * example while a browser's keyboard is open.
  */
 function useScrollToResults(query: string) {
-  const isLow = useIsShortWindow()
+  const isShortWindow = useIsShortWindow()
   const list = useRef<ListHandle<HubOverviewRow>>(null)
   const resultsOffset = useRef(0)
   useEffect(() => {
-    if (query && isLow) list.current?.scrollToOffset({ offset: resultsOffset.current, animated: false })
-  }, [query, isLow])
+    if (query && isShortWindow)
+      list.current?.scrollToOffset({ offset: resultsOffset.current, animated: false })
+  }, [query, isShortWindow])
   const measureAbove = ({ nativeEvent }: LayoutChangeEvent) => {
     resultsOffset.current = LIST_PADDING_TOP + nativeEvent.layout.height
   }

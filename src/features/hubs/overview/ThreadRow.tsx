@@ -139,12 +139,12 @@ interface OutputChipProps {
 function OutputChip({ role, icon, label, text, onPress }: OutputChipProps) {
   const styles = useStyles()
   const { accent, inkSecondary } = useColors()
-  const spoken = useAccessibilityValue(text === label ? undefined : text)
+  const accessibility = useAccessibilityValue(text === label ? undefined : text)
   return (
     <Pressable
       role={role}
       aria-label={label}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       disabled={!onPress}
       onPress={onPress}
       hitSlop={space.xs}
@@ -152,7 +152,7 @@ function OutputChip({ role, icon, label, text, onPress }: OutputChipProps) {
     >
       <Icon name={icon} size={role === 'link' ? 13 : 12} color={role === 'link' ? inkSecondary : accent} />
       <AppText
-        {...spoken.valueProps}
+        {...accessibility.valueProps}
         variant="caption"
         tone="ink"
         numberOfLines={1}

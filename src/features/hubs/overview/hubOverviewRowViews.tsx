@@ -60,16 +60,22 @@ export function LibraryRow({ item, now, onPress }: { item: LibraryItem; now: num
   const { inkHint, inkSecondary } = useColors()
   const { name, isDir, updatedAt } = item
   const age = isDir || updatedAt === 0 ? '' : relativeTime(updatedAt, now)
-  const spoken = useAccessibilityValue(age)
+  const accessibility = useAccessibilityValue(age)
   return (
-    <RowButton role="button" aria-label={name} {...spoken.rowProps} onPress={onPress} style={styles.row}>
+    <RowButton
+      role="button"
+      aria-label={name}
+      {...accessibility.rowProps}
+      onPress={onPress}
+      style={styles.row}
+    >
       <View style={{ width: 14 }}>{isDir && <Icon name="chevronRight" size={14} color={inkHint} />}</View>
       <Icon name={isDir ? 'folder' : 'file'} size={sizes.iconSmall + 2} color={inkSecondary} />
       <AppText tone="ink" numberOfLines={1} style={styles.grow}>
         {name}
       </AppText>
       {age !== '' && (
-        <AppText {...spoken.valueProps} variant="caption" tone="inkHint" style={tabularNums}>
+        <AppText {...accessibility.valueProps} variant="caption" tone="inkHint" style={tabularNums}>
           {age}
         </AppText>
       )}
@@ -84,12 +90,12 @@ export function PullRow({ thread: { pr, title } }: { thread: ThreadWithPullReque
   const detail = [`#${pr.number}`, pullRepo(pr.url) ?? siteNameOfUrl(pr.url), title]
     .filter(Boolean)
     .join(' · ')
-  const spoken = useAccessibilityValue(detail)
+  const accessibility = useAccessibilityValue(detail)
   return (
     <RowButton
       role="link"
       aria-label={pr.title}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       disabled={!openPull}
       onPress={openPull}
       style={styles.row}
@@ -102,7 +108,7 @@ export function PullRow({ thread: { pr, title } }: { thread: ThreadWithPullReque
           {pr.title}
         </AppText>
         <AppText
-          {...spoken.valueProps}
+          {...accessibility.valueProps}
           variant="secondary"
           tone="inkSecondary"
           numberOfLines={1}

@@ -2,11 +2,11 @@
 import type { HubOverview } from '@/tarn/methods/projectHubMethods'
 import type { LibraryItem } from '@/tarn/tarnbots/agentLibrary'
 import {
+  groupPullRequestsIntoSections,
   groupThreadsIntoSections,
   type HubOverviewThread,
   type HubThreadSection,
   matchesQuery,
-  pullSections,
   type ThreadWithPullRequest,
 } from './hubThreadSections'
 
@@ -51,7 +51,10 @@ export function buildHubOverviewRows({
         isFaded,
       }))
     case 'pulls':
-      return sectionRows(pullSections(threads, query), pull => ({ key: `pull:${pull.id}`, pull }))
+      return sectionRows(groupPullRequestsIntoSections(threads, query), pull => ({
+        key: `pull:${pull.id}`,
+        pull,
+      }))
     case 'library':
       return files
         .filter(({ name }) => matchesQuery(query, name))

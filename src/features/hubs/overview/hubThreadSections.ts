@@ -64,7 +64,7 @@ export function groupThreadsIntoSections(
   ])
 }
 
-export function pullSections(
+export function groupPullRequestsIntoSections(
   threads: readonly HubOverviewThread[],
   query: string,
 ): HubThreadSection<ThreadWithPullRequest>[] {

@@ -119,12 +119,12 @@ function ControlRow({ action, actions: { running }, icon, title, hint, onPress }
   const { ink, muted } = useColors()
   const isDisabled = running.size > 0
   const isRunning = running.has(action)
-  const spoken = useAccessibilityValue(hint)
+  const accessibility = useAccessibilityValue(hint)
   return (
     <RowButton
       role="button"
       aria-label={title}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       aria-busy={isRunning}
       aria-disabled={isDisabled}
       disabled={isDisabled}
@@ -138,7 +138,7 @@ function ControlRow({ action, actions: { running }, icon, title, hint, onPress }
           <Icon name={icon} size={18} color={ink} />
         )}
       </View>
-      <TitleAndHint title={title} hint={hint} hintAccessibilityValue={spoken} />
+      <TitleAndHint title={title} hint={hint} hintAccessibilityValue={accessibility} />
     </RowButton>
   )
 }

@@ -50,7 +50,7 @@ export function useHubGeneralSettingsForm(
   const { command } = useConnection()
   const refreshHub = useStableCallback(onUpdated)
   const key = currentFieldDraftKey(`hub:${hubId}`)
-  const form = useMemo(() => {
+  const formStore = useMemo(() => {
     const send = async ({ name, goal, ...otherChanges }: GeneralEdits, seenSettings: GeneralEdits) => {
       if (name !== undefined && !name.trim()) {
         tell(t('Project name required'), t('Enter a name before saving.'))
@@ -81,7 +81,7 @@ export function useHubGeneralSettingsForm(
       draft: createDraftStore(key, draftShape),
     })
   }, [command, hubId, refreshHub, key])
-  const { touched, shown, isSaving, save } = useEditableForm(form, {
+  const { touched, shown, isSaving, save } = useEditableForm(formStore, {
     isOpen,
     savedValues: savedSettings,
     titles: TEXT_FIELD_TITLES,
@@ -90,11 +90,11 @@ export function useHubGeneralSettingsForm(
     touched,
     shown,
     isSaving,
-    edit: form.edit,
+    edit: formStore.edit,
     save,
     editAndSave(fields) {
-      form.edit(fields)
-      void form.save({ all: false })
+      formStore.edit(fields)
+      void formStore.save({ all: false })
     },
   }
 }

@@ -133,14 +133,14 @@ function Heading({ level, inline, fade }: ParagraphProps & { level: number }) {
   const styles = useStyles()
   const muted = use(MarkdownMuted)
   const selectable = use(MarkdownSelectable)
-  const size = level === 1 ? styles.heading1 : level === 2 ? styles.heading2 : styles.heading3
+  const levelStyle = level === 1 ? styles.heading1 : level === 2 ? styles.heading2 : styles.heading3
   return (
     <Text
       role="heading"
       aria-level={level}
       selectable={selectable}
       maxFontSizeMultiplier={MAX_FONT_SCALE}
-      style={[styles.heading, muted ? styles.mutedHeading : size]}
+      style={[styles.heading, muted ? styles.mutedHeading : levelStyle]}
     >
       <Inlines nodes={inline} fade={fade} />
     </Text>

@@ -1,4 +1,4 @@
-// A code block with its language, syntax colours and a copy button.
+// A code block with its language, syntax colors and a copy button.
 import { type ComponentRef, use, useRef } from 'react'
 import { Pressable, View } from 'react-native'
 import { characterCountIfCutOff } from '@/features/code/characterCountIfCutOff'

@@ -1,4 +1,4 @@
-// Icons and colours of the five kinds of alert, such as "Note" and "Warning".
+// Icons and colors of the five kinds of alert, such as "Note" and "Warning".
 
 import type { IconDescriptor } from '@/ui/icons/Icon'
 import { createIconDescriptor, createStrokedPath } from '@/ui/icons/iconDescriptor'
@@ -16,7 +16,7 @@ export const MARKDOWN_ALERTS: Readonly<Record<MarkdownAlertKind, { glyph: AlertG
   caution: { glyph: 'exclamation-circle-bold', tone: 'critical' },
 }
 
-/** The colour of merged branches, which isn't part of the palette. */
+/** The color of merged branches, which isn't part of the palette. */
 export const MERGED_TONE: Readonly<Record<Scheme, string>> = { light: '#615fff', dark: '#8d8cff' }
 
 export function markdownAlertColor(tone: AlertTone, colors: Palette, scheme: Scheme): string {

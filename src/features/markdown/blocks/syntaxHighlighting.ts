@@ -1,4 +1,4 @@
-// Caches the colours of code blocks, so that a reply isn't highlighted again when it scrolls back into view.
+// Caches the colors of code blocks, so that a reply isn't highlighted again when it scrolls back into view.
 import { useState } from 'react'
 import {
   type ColoredTextRun,
@@ -55,7 +55,7 @@ interface SyntaxHighlightingOptions {
   viewRef: MeasurableRef
 }
 
-/** Returns the coloured lines, or null while the code is shown without colours. */
+/** Returns the colored lines, or null while the code is shown without colors. */
 export function useSyntaxHighlighting({
   text,
   language,
@@ -67,7 +67,7 @@ export function useSyntaxHighlighting({
   const coloredText = useThrottledText(text, streaming)
   const colors = useDeferredHighlighting(coloredText, language, defer, light, viewRef)
   if (colors === null || coloredText === text) return colors
-  // Show the text that was added since the last highlighting in the default colour. The last highlighted line may have
+  // Show the text that was added since the last highlighting in the default color. The last highlighted line may have
   // grown, so replace it, too.
   const rest = text.split('\n').slice(colors.length - 1)
   return [...colors.slice(0, -1), ...rest.map((line): ColoredTextRun[] => [[line, defaultCodeColor(light)]])]
@@ -91,11 +91,11 @@ function useDeferredHighlighting(
   light: boolean,
   viewRef: MeasurableRef,
 ): SyntaxColoredLines {
-  const shouldDefer = useIsChatStillOpening()
+  const isChatStillOpening = useIsChatStillOpening()
   const key = cacheKey(text, language, light)
   const color = () => cachedCodeFenceColours(text, language, light)
   const isImmediate =
-    !shouldDefer || (text.length <= MAX_IMMEDIATE_LENGTH && isCodeFenceGrammarWarm(language))
+    !isChatStillOpening || (text.length <= MAX_IMMEDIATE_LENGTH && isCodeFenceGrammarWarm(language))
   const ready = defer || language === '' ? null : isImmediate ? color() : cachedColors(key, () => undefined)
   return useDeferredWork(key, ready, color, viewRef) ?? null
 }

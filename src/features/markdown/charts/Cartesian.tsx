@@ -20,7 +20,7 @@ function CartesianSvg(props: CartesianProps & { width: number }) {
   const { content } = useColors()
   const areaOpacity = useScheme() === 'dark' ? 0.07 : 0.04
   const colorOf = useVisualColor()
-  const axis = useAxis()
+  const axisTextStyle = useAxis()
   const layout = layoutCartesianChart({
     ...props,
     colors: series.map(({ color }, i) => colorOf(color ?? `series${(i % SERIES_COLOR_COUNT) + 1}`)),
@@ -40,7 +40,7 @@ function CartesianSvg(props: CartesianProps & { width: number }) {
         />
       ))}
       {texts.map(text => (
-        <ChartLabel key={`${text.x} ${text.y}`} {...text} axis={axis} />
+        <ChartLabel key={`${text.x} ${text.y}`} {...text} axis={axisTextStyle} />
       ))}
       {curves.map(
         ({ areaPath, color }, i) =>
@@ -64,7 +64,9 @@ function CartesianSvg(props: CartesianProps & { width: number }) {
         // biome-ignore lint/suspicious/noArrayIndexKey: series have no id
         <Marker key={i} x={plot.x + x} y={plot.y + y} color={color} />
       ))}
-      {valueLabel && <ChartLabel {...valueLabel} axis={{ ...axis, fill: withAlpha(content, 0.9) }} />}
+      {valueLabel && (
+        <ChartLabel {...valueLabel} axis={{ ...axisTextStyle, fill: withAlpha(content, 0.9) }} />
+      )}
     </Svg>
   )
 }

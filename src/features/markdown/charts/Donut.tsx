@@ -14,7 +14,7 @@ import { InlineVisualText } from './InlineVisualText'
 interface DonutSlice {
   label: string
   value: number
-  /** A colour role, such as "positive". Default: the next series colour. */
+  /** A color role, such as "positive". Default: the next series color. */
   color?: string
 }
 
@@ -28,7 +28,7 @@ interface DonutProps {
 export function Donut({ slices, label, value }: DonutProps) {
   const { content } = useColors()
   const colorOf = useVisualColor()
-  const axis = useAxis()
+  const axisTextStyle = useAxis()
   const colors = slices.map(({ color }, i) => colorOf(color ?? `series${(i % SERIES_COLOR_COUNT) + 1}`))
   const values = slices.map(slice => slice.value)
   const total = values.reduce((sum, sliceValue) => sum + Math.max(sliceValue, 0), 0)
@@ -40,7 +40,7 @@ export function Donut({ slices, label, value }: DonutProps) {
         <Svg width="100%" height="100%" viewBox={`0 0 ${DONUT_SIZE} ${DONUT_SIZE}`}>
           <Cells paths={donutPathsByColor(values, colors)} />
           {label && (
-            <Text {...axis} x={DONUT_CENTER} y={DONUT_CENTER - 12} textAnchor="middle">
+            <Text {...axisTextStyle} x={DONUT_CENTER} y={DONUT_CENTER - 12} textAnchor="middle">
               {truncateLabel(label.toUpperCase(), 2 * DONUT_INNER_RADIUS - 10)}
             </Text>
           )}

@@ -28,7 +28,7 @@ export function Gauge(props: GaugeProps) {
 
 function GaugeSvg({ label, value, min, max, unit, tint, width }: GaugeProps & { width: number }) {
   const { content } = useColors()
-  const axis = useAxis()
+  const axisTextStyle = useAxis()
   const ring = computeGaugeRing(width)
   const { size, radius, thickness } = ring
   const left = Math.round((width - size) / 2)
@@ -67,10 +67,10 @@ function GaugeSvg({ label, value, min, max, unit, tint, width }: GaugeProps & { 
           {line}
         </Text>
       ))}
-      <Text {...axis} x={centerX - endLabelOffset} y={endLabelY} textAnchor="middle">
+      <Text {...axisTextStyle} x={centerX - endLabelOffset} y={endLabelY} textAnchor="middle">
         {formatCompactNumber(min)}
       </Text>
-      <Text {...axis} x={centerX + endLabelOffset} y={endLabelY} textAnchor="middle">
+      <Text {...axisTextStyle} x={centerX + endLabelOffset} y={endLabelY} textAnchor="middle">
         {formatCompactNumber(max)}
       </Text>
     </Svg>

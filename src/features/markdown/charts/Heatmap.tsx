@@ -23,7 +23,7 @@ const ROW_LABEL_WIDTH = { min: 34, max: 90 }
 
 export function Heatmap({ values, rows, columns, tint }: HeatmapProps) {
   const { content } = useColors()
-  const axis = useAxis()
+  const axisTextStyle = useAxis()
   const rowLabels = rows.map(label => truncateLabel(label, ROW_LABEL_WIDTH.max - LABEL_GAP))
   const left = rowLabels.reduce(
     (widest, label) => Math.max(widest, Math.ceil(estimateLabelWidth(label)) + LABEL_GAP),
@@ -43,14 +43,14 @@ export function Heatmap({ values, rows, columns, tint }: HeatmapProps) {
           {rowLabels.map((label, i) =>
             rows.length > 4 && i % 2 === 1 ? null : (
               // biome-ignore lint/suspicious/noArrayIndexKey: two rows may have the same label
-              <Text {...axis} key={i} x={0} y={top + HEATMAP_BLOCK_SIZE_PX * i + 6 + 3.5}>
+              <Text {...axisTextStyle} key={i} x={0} y={top + HEATMAP_BLOCK_SIZE_PX * i + 6 + 3.5}>
                 {label}
               </Text>
             ),
           )}
           {positionColumnLabels(columns.slice(hiddenHeatmapColumnCount(values, width - left))).map(
             ({ label, x }) => (
-              <Text {...axis} key={x} x={left + x} y={top / 2 + 3.5}>
+              <Text {...axisTextStyle} key={x} x={left + x} y={top / 2 + 3.5}>
                 {label}
               </Text>
             ),

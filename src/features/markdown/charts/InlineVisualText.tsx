@@ -1,4 +1,4 @@
-// Small text in charts and visuals, in the normal text colour.
+// Small text in charts and visuals, in the normal text color.
 import type { TextProps } from 'react-native'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { Text } from '@/ui/text/Text'
@@ -6,7 +6,7 @@ import { MAX_FONT_SCALE, useColors, withAlpha } from '@/ui/theme/theme'
 
 interface InlineVisualTextProps extends TextProps {
   size: number
-  /** Opacity of the text colour, from 0 to 1. Default: 1. */
+  /** Opacity of the text color, from 0 to 1. Default: 1. */
   opacity?: number
   mono?: boolean
 }

@@ -9,7 +9,7 @@ export interface ChartSeries {
   label: string
   /** NaN for missing values: a line continues to the next value, and a bar is left out. */
   values: readonly number[]
-  /** A colour role, such as "positive". Default: the next series colour. */
+  /** A color role, such as "positive". Default: the next series color. */
   color?: string
 }
 
@@ -20,7 +20,7 @@ export interface CartesianChartInput {
   labels: readonly string[]
   width: number
   height: number
-  /** One colour for each series. */
+  /** One color for each series. */
   colors: readonly string[]
 }
 
@@ -38,7 +38,7 @@ interface CartesianLayout {
   gridLines: number[]
   /** The labels of both axes. */
   texts: PositionedChartLabel[]
-  /** SVG path data of the filled cells, by colour. */
+  /** SVG path data of the filled cells, by color. */
   cells: Map<string, string>
   curves: { path: string; color: string; areaPath?: string }[]
   markers: { x: number; y: number; color: string }[]
@@ -54,9 +54,9 @@ const BOTTOM_MARGIN = 22
 /** Returns null if there is nothing to draw. */
 export function layoutCartesianChart(input: CartesianChartInput): CartesianLayout | null {
   const { kind, series, labels, width, height } = input
-  const positions = Math.max(labels.length, ...series.map(({ values }) => values.length))
-  if (positions === 0) return null
-  const bars = kind === 'bar'
+  const positionCount = Math.max(labels.length, ...series.map(({ values }) => values.length))
+  if (positionCount === 0) return null
+  const isBarChart = kind === 'bar'
   const scale = Scale.nice(
     series.flatMap(({ values }) => values),
     kind !== 'line',
@@ -64,65 +64,67 @@ export function layoutCartesianChart(input: CartesianChartInput): CartesianLayou
   const ticks = scale.ticks().map(value => ({ value, label: scale.label(value) }))
   const maxLabelLength = Math.max(1, ...ticks.map(({ label }) => label.length))
   const x = Math.ceil(6.1 * maxLabelLength) + 10
-  const y = bars ? 16 : 8
-  const columns = Math.max(0, Math.floor((width - (bars ? 0 : 6) - x) / CELL))
+  const y = isBarChart ? 16 : 8
+  const columns = Math.max(0, Math.floor((width - (isBarChart ? 0 : 6) - x) / CELL))
   const rows = Math.max(0, Math.floor((height - y - BOTTOM_MARGIN) / CELL))
-  const frame: PlotGeometry = {
+  const geometry: PlotGeometry = {
     ...input,
     scale,
-    positions,
+    positionCount,
     columns,
     rows,
     width: columns * CELL,
     height: rows * CELL,
   }
   const drawing = {
-    plot: { x, y, width: frame.width, height: frame.height },
-    gridLines: ticks.map(({ value }) => Math.round(scale.depth(value) * frame.height)),
+    plot: { x, y, width: geometry.width, height: geometry.height },
+    gridLines: ticks.map(({ value }) => Math.round(scale.depth(value) * geometry.height)),
     texts: [
       ...ticks.map(({ value, label }) => ({
         x: x - 10,
-        y: y + Math.round(scale.depth(value) * frame.height) + 3.5,
+        y: y + Math.round(scale.depth(value) * geometry.height) + 3.5,
         text: label,
         anchor: 'end' as const,
       })),
-      ...positionLabels(frame, x, y + frame.height + 16, width),
+      ...positionLabels(geometry, x, y + geometry.height + 16, width),
     ],
   }
-  return bars ? { ...drawing, ...layoutBars(frame, x, y) } : { ...drawing, ...layoutCurves(frame) }
+  return isBarChart
+    ? { ...drawing, ...layoutBars(geometry, x, y) }
+    : { ...drawing, ...layoutCurves(geometry) }
 }
 
 /** `width` and `height` are those of the plot, without the margins for the labels. */
 interface PlotGeometry extends CartesianChartInput {
   scale: Scale
   /** Number of values along the x axis. */
-  positions: number
+  positionCount: number
   /** Size of the plot in cells. */
   columns: number
   rows: number
 }
 
-function positionX({ kind, positions, width }: PlotGeometry, position: number): number {
-  if (kind === 'bar') return (width / positions) * (position + 0.5)
-  return positions < 2 ? width / 2 : (position * width) / (positions - 1)
+function positionX({ kind, positionCount, width }: PlotGeometry, position: number): number {
+  if (kind === 'bar') return (width / positionCount) * (position + 0.5)
+  return positionCount < 2 ? width / 2 : (position * width) / (positionCount - 1)
 }
 
 /** Returns at most about one label for each 72 pixels. Labels neither overlap nor extend beyond the drawing. */
 function positionLabels(
-  frame: PlotGeometry,
+  geometry: PlotGeometry,
   left: number,
   y: number,
   totalWidth: number,
 ): PositionedChartLabel[] {
-  const { kind, labels, positions, width } = frame
-  const stride = Math.max(1, Math.ceil(positions / Math.max(1, Math.floor(width / MIN_LABEL_DISTANCE))))
-  const distance = positions > 1 ? positionX(frame, stride) - positionX(frame, 0) : totalWidth
+  const { kind, labels, positionCount, width } = geometry
+  const stride = Math.max(1, Math.ceil(positionCount / Math.max(1, Math.floor(width / MIN_LABEL_DISTANCE))))
+  const distance = positionCount > 1 ? positionX(geometry, stride) - positionX(geometry, 0) : totalWidth
   const texts: PositionedChartLabel[] = []
   let end = totalWidth
   for (let i = Math.floor((labels.length - 1) / stride) * stride; i >= 0; i -= stride) {
     const text = truncateLabel(labels[i] ?? '', Math.min(MAX_LABEL_WIDTH, distance - LABEL_GAP, end))
-    const anchor = kind === 'bar' ? 'middle' : i === 0 ? 'start' : i === positions - 1 ? 'end' : 'middle'
-    const x = left + positionX(frame, i)
+    const anchor = kind === 'bar' ? 'middle' : i === 0 ? 'start' : i === positionCount - 1 ? 'end' : 'middle'
+    const x = left + positionX(geometry, i)
     const after = estimateLabelWidth(text) * SHARE_AFTER_ANCHOR[anchor]
     const before = estimateLabelWidth(text) - after
     const labelX = Math.max(before, Math.min(x, end - after))
@@ -141,9 +143,13 @@ interface Bar {
   color: string
 }
 
-function layoutBars(frame: PlotGeometry, left: number, top: number): Partial<CartesianLayout> & PlottedMarks {
-  const { series, scale, positions, columns, rows, width, height, colors } = frame
-  const slot = width / positions
+function layoutBars(
+  geometry: PlotGeometry,
+  left: number,
+  top: number,
+): Partial<CartesianLayout> & PlottedMarks {
+  const { series, scale, positionCount, columns, rows, width, height, colors } = geometry
+  const slot = width / positionCount
   const count = Math.max(1, series.length)
   const barWidth = Math.min((0.7 * slot - CELL * (count - 1)) / count, 36)
   const barCells = Math.max(1, Math.round(barWidth / CELL))
@@ -153,7 +159,7 @@ function layoutBars(frame: PlotGeometry, left: number, top: number): Partial<Car
 
   const byColumn: (Bar | undefined)[] = []
   let lastBar: Bar | undefined
-  for (let i = 0; i < positions; i++) {
+  for (let i = 0; i < positionCount; i++) {
     const start = Math.round((slot * (i + 0.5)) / CELL - groupCells / 2)
     series.forEach(({ values }, j) => {
       const value = values[i]
@@ -162,7 +168,7 @@ function layoutBars(frame: PlotGeometry, left: number, top: number): Partial<Car
       const bar = { top: Math.min(row, baseRow), bottom: Math.max(row, baseRow), color: colors[j] ?? '' }
       const from = start + j * (barCells + 1)
       for (let col = Math.max(from, 0); col < Math.min(from + barCells, columns); col++) byColumn[col] = bar
-      if (i === positions - 1) lastBar = bar
+      if (i === positionCount - 1) lastBar = bar
     })
   }
 
@@ -174,12 +180,12 @@ function layoutBars(frame: PlotGeometry, left: number, top: number): Partial<Car
     return inked(col, row, 0.75 - 0.625 * Math.min((row - bar.top) / fadeRows, 1)) ? bar.color : null
   })
 
-  const value = series.length === 1 ? series[0]?.values[positions - 1] : undefined
+  const value = series.length === 1 ? series[0]?.values[positionCount - 1] : undefined
   if (value === undefined || Number.isNaN(value) || !lastBar)
     return { cells: filled, curves: [], markers: [] }
   const text = compact(value, scale.step / 10)
   const label: PositionedChartLabel = {
-    x: left + Math.min(slot * (positions - 0.5), width - estimateLabelWidth(text) / 2),
+    x: left + Math.min(slot * (positionCount - 0.5), width - estimateLabelWidth(text) / 2),
     y: top + lastBar.top * CELL - 5,
     text,
     anchor: 'middle',
@@ -189,20 +195,20 @@ function layoutBars(frame: PlotGeometry, left: number, top: number): Partial<Car
 
 type PlottedMarks = Pick<CartesianLayout, 'cells' | 'curves' | 'markers'>
 
-function layoutCurves(frame: PlotGeometry): PlottedMarks {
-  const { kind, series, scale, height, colors } = frame
+function layoutCurves(geometry: PlotGeometry): PlottedMarks {
+  const { kind, series, scale, height, colors } = geometry
   const curves = series.map(({ values }) => {
-    const points = values.map((value, i) => [positionX(frame, i), scale.depth(value) * height] as const)
+    const points = values.map((value, i) => [positionX(geometry, i), scale.depth(value) * height] as const)
     return new Curve(points.filter(([, y]) => !Number.isNaN(y)))
   })
-  const area = kind === 'area'
+  const isAreaChart = kind === 'area'
   const baseY = scale.depth(Math.max(scale.min, 0)) * height
   return {
-    cells: area ? fillAreas(curves, baseY, frame) : new Map(),
+    cells: isAreaChart ? fillAreas(curves, baseY, geometry) : new Map(),
     curves: curves.map((curve, i) => ({
       path: curve.path(),
       color: colors[i] ?? '',
-      ...(area &&
+      ...(isAreaChart &&
         curve.xs.length > 0 && {
           areaPath: `${curve.path(4)}L${curve.lastX} ${baseY}L${curve.firstX} ${baseY}z`,
         }),

@@ -21,7 +21,7 @@ export function Measured({ height, children }: { height: number; children: (widt
   )
 }
 
-/** Draws the result of `cells`: one path for each colour. */
+/** Draws the result of `cells`: one path for each color. */
 export function Cells({
   paths,
   x = 0,

@@ -22,7 +22,7 @@ import {
 } from './heatmapAndProgressPaths'
 import { layoutSparkline } from './sparklineLayout'
 
-/** Returns the filled cells of a colour as "column,row". */
+/** Returns the filled cells of a color as "column,row". */
 function filledCells(paths: ReadonlyMap<string, string>, color: string): Set<string> {
   const positions = new Set<string>()
   for (const [, x, y, width] of (paths.get(color) ?? '').matchAll(/M(\d+) (\d+)h(\d+)/g)) {
@@ -201,7 +201,7 @@ test.each([
   ['▲ 5%', '▲ 5%', 'positive'],
   ['–5%', '▼ –5%', 'negative'],
   ['0%', '0%', 'muted'],
-])('the change "%s" is shown as "%s" in the colour "%s"', (change, text, color) => {
+])('the change "%s" is shown as "%s" in the color "%s"', (change, text, color) => {
   expect(formatStatChange(change, false)).toEqual({ text, color })
 })
 

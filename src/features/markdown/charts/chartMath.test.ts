@@ -96,7 +96,7 @@ test('each sixteenth of density fills one more cell of a tile', () => {
   expect(center(1, 0)).toEqual([4.5, 1.5])
 })
 
-test('neighbouring cells of the same colour are merged into one rectangle', () => {
+test('neighboring cells of the same color are merged into one rectangle', () => {
   const row = ['a', 'a', null, 'b', 'a']
   expect([...cells(5, 2, (col, y) => (y === 0 ? row[col]! : null))]).toEqual([
     ['a', 'M0 0h6v3h-6zM12 0h3v3h-3z'],

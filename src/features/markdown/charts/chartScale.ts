@@ -39,7 +39,7 @@ export class Scale {
   }
 
   /**
-   * Formats a tick with enough decimals to distinguish it from the next one. Otherwise both might be labelled "12.3K".
+   * Formats a tick with enough decimals to distinguish it from the next one. Otherwise both might be labeled "12.3K".
    */
   label(tickValue: number): string {
     const { unit, suffix } = unitFor(tickValue)

@@ -1,4 +1,4 @@
-// Colours of charts and visuals. Agents specify colour roles, which the current theme turns into colours.
+// Colors of charts and visuals. Agents specify color roles, which the current theme turns into colors.
 import { MONO_FONT } from '@/ui/text/fonts'
 import { useColors, useScheme, withAlpha } from '@/ui/theme/theme'
 
@@ -16,12 +16,12 @@ const ROLE_COLORS = new Map([
   ['series6', { light: '#0077d7', dark: '#3faff3' }],
 ])
 
-/** Number of series colours, from "series1" on. */
+/** Number of series colors, from "series1" on. */
 export const SERIES_COLOR_COUNT = 6
 
 type GetChartColor = (role?: string) => string
 
-/** Returns a function that turns a colour role into a colour. Missing and unknown roles use the accent colour. */
+/** Returns a function that turns a color role into a color. Missing and unknown roles use the accent color. */
 export function useVisualColor(): GetChartColor {
   const { content, accent } = useColors()
   const scheme = useScheme()

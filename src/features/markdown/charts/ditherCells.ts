@@ -27,7 +27,7 @@ export function center(cellColumn: number, cellRow: number): [x: number, y: numb
 }
 
 /**
- * Returns the SVG path data of the cells for each colour. Neighbouring cells in a row are merged into one rectangle.
+ * Returns the SVG path data of the cells for each color. Neighboring cells in a row are merged into one rectangle.
  */
 export function cells<Color extends string>(
   cols: number,

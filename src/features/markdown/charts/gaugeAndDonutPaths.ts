@@ -8,7 +8,7 @@ export const MAX_GAUGE_SIZE = 220
 
 interface GaugeRing {
   size: number
-  /** Radius of the centre line of the ring, halfway between its inner and outer edge. */
+  /** Radius of the center line of the ring, halfway between its inner and outer edge. */
   radius: number
   thickness: number
 }
@@ -31,12 +31,14 @@ export function gaugePathsByColor(
   const { size, radius, thickness } = ring
   const inner = radius - thickness / 2
   const outer = radius + thickness / 2
-  const gap = ((2 / radius) * 180) / Math.PI / 2
+  const halfGapDegrees = ((2 / radius) * 180) / Math.PI / 2
   const filledSegments = SEGMENTS * filledShare
   const lastSegment = Math.max(0, Math.ceil(filledSegments - 0.000001)) - 1
   // Keep the filled part of the last segment long enough to be visible.
   const lastSegmentEnd =
-    gap + (SEGMENT_DEGREES - 2 * gap) * Math.max(Math.min(Math.max(filledSegments - lastSegment, 0), 1), 0.15)
+    halfGapDegrees +
+    (SEGMENT_DEGREES - 2 * halfGapDegrees) *
+      Math.max(Math.min(Math.max(filledSegments - lastSegment, 0), 1), 0.15)
   return cells(Math.floor(size / CELL), Math.floor(height / CELL), (col, row) => {
     const [x, y] = center(col, row)
     const dx = x - size / 2
@@ -47,7 +49,7 @@ export function gaugePathsByColor(
     if (angle < 0 || angle >= 270) return null
     const segment = Math.floor(angle / SEGMENT_DEGREES)
     const offset = angle - SEGMENT_DEGREES * segment
-    if (offset < gap || offset > SEGMENT_DEGREES - gap) return null
+    if (offset < halfGapDegrees || offset > SEGMENT_DEGREES - halfGapDegrees) return null
     // The last filled segment extends one cell beyond the ring.
     const isBeyondRing = distance > outer
     if (segment === lastSegment)
@@ -98,8 +100,8 @@ export function donutPathsByColor(values: readonly number[], colors: readonly st
 }
 
 /**
- * Returns the distance, in cells, between a point and a ray from the centre. The point is `distance` away from the
- * centre, and `angle` is the angle to the ray. Infinite on the opposite side of the centre.
+ * Returns the distance, in cells, between a point and a ray from the center. The point is `distance` away from the
+ * center, and `angle` is the angle to the ray. Infinite on the opposite side of the center.
  */
 function cellsToRay(distance: number, angle: number): number {
   return Math.cos(angle) < 0 ? Number.POSITIVE_INFINITY : (distance * Math.abs(Math.sin(angle))) / CELL

@@ -68,6 +68,8 @@ export const DiagramPicture = memo(function DiagramPicture(props: DiagramPicture
 
 function renderNode(child: SvgNode | string, key: number): ReactNode {
   if (typeof child === 'string') return child
-  const View = SVG_COMPONENTS.get(child.tag) as ComponentType<object> | undefined
-  return View && createElement(View, { key, ...child.props }, ...child.children.map(renderNode))
+  const SvgComponent = SVG_COMPONENTS.get(child.tag) as ComponentType<object> | undefined
+  return (
+    SvgComponent && createElement(SvgComponent, { key, ...child.props }, ...child.children.map(renderNode))
+  )
 }

@@ -1,4 +1,4 @@
-// A diagram in a reply, in the colours of the app and as wide as the chat. Pressing it opens a full-screen view with
+// A diagram in a reply, in the colors of the app and as wide as the chat. Pressing it opens a full-screen view with
 // zoom.
 import { type ComponentRef, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native'
@@ -57,7 +57,7 @@ export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
 
 const themedDrawings = new WeakMap<RenderedDiagram, { colors: Palette; drawing: SvgNode | null }>()
 
-/** Returns the diagram in the app's colours. The result is cached, because scrolling mounts the diagram again. */
+/** Returns the diagram in the app's colors. The result is cached, because scrolling mounts the diagram again. */
 function themedDrawing(diagram: RenderedDiagram, colors: Palette): SvgNode | null {
   const cached = themedDrawings.get(diagram)
   if (cached?.colors === colors) return cached.drawing
@@ -136,7 +136,7 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
         <View style={styles.stage} onLayout={measure}>
           {scale > 0 && (
             <PinchPage {...stage} content={size} maxZoom={maxZoom} panWithOneFinger>
-              <View style={styles.centred}>
+              <View style={styles.centered}>
                 <HighResolutionDiagram drawing={drawing} maxZoom={maxZoom} {...size} />
               </View>
             </PinchPage>
@@ -180,8 +180,8 @@ const useStyles = themedStyles(colors => ({
     borderColor: colors.hairline,
     borderRadius: radii.card,
     ...RADIUS_CURVE,
-    // Must match the diagram's background colour, because the diagram hides parts of its lines by painting over them in
-    // that colour.
+    // Must match the diagram's background color, because the diagram hides parts of its lines by painting over them in
+    // that color.
     backgroundColor: colors.paper,
   },
   picture: { width: '100%', alignItems: 'center', paddingTop: HINT_HEIGHT },
@@ -200,6 +200,6 @@ const useStyles = themedStyles(colors => ({
   },
   full: { flex: 1, backgroundColor: colors.paper },
   bar: { flexDirection: 'row', justifyContent: 'flex-end', padding: space.md },
-  centred: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  centered: { flex: 1, alignItems: 'center', justifyContent: 'center' },
   stage: { flex: 1, alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
 }))

@@ -87,7 +87,7 @@ test('a Gantt chart with thousands of empty lines is rendered quickly', () => {
 
 const root = (style: string, content: string) => `<svg viewBox="0 0 9 9" style="${style}">${content}</svg>`
 
-test('all colours of a diagram are replaced by colours of the app', () => {
+test('all colors of a diagram are replaced by colors of the app', () => {
   const style =
     'max-width:100%;--_fg:var(--kiva-fg,#1f1f1f);--_b: var(--kiva-border,#8a8a8a) ;--kiva-series-1:red;font:16px x'
   const shapes = [
@@ -107,7 +107,7 @@ test('texts use the default font size of the diagram', () => {
   expect([10.5, 16].map(size => sized(size)!.props.fontSize)).toEqual([10.5, undefined])
 })
 
-test('colours that refer to themselves or each other are resolved quickly', () => {
+test('colors that refer to themselves or each other are resolved quickly', () => {
   const tangled = Array.from({ length: 40 }, () => 'var(--b)').join(' ')
   const style = `--a:${tangled};--b:${tangled.replaceAll('--b', '--a')}`
   const chain = 'abcdefgh'.replace(
@@ -144,7 +144,7 @@ test('texts, styles, sizes and nested SVGs are parsed as browsers would show the
   expect(rest).toEqual([])
 })
 
-test('values that would crash the phone are left out, and mixed colours are computed', () => {
+test('values that would crash the phone are left out, and mixed colors are computed', () => {
   const invalidStyle =
     'stroke-width:thick;stroke-dasharray:5 a;rx:1rem;font-size:large;letter-spacing:calc(1px + 1em);' +
     'font-weight:heavy;font-style:slanted;text-decoration:underline dotted;fill:red'
@@ -176,7 +176,7 @@ test.each<[written: string, drawn: string]>([
   ['currentcolor', 'white'],
   ['color-mix(in srgb,red,blue)', 'rgba(128,0,128,1)'],
   ['light-dark(red,blue)', 'white'],
-])('the fill colour %s is converted to %s', (cssColor, expectedColor) => {
+])('the fill color %s is converted to %s', (cssColor, expectedColor) => {
   const svg = root('', `<rect fill="white" style="fill:${cssColor}"/>`)
   expect(parseSvg(svg)!.children).toMatchObject([{ props: { fill: expectedColor } }])
 })

@@ -51,7 +51,7 @@ export function parseSvg(svg: string): SvgNode | null {
       continue
     }
     if (root && openNodes.length === 0) return null
-    const tag = readTag(svg, at)
+    const tag = parseOpeningTag(svg, at)
     if (!tag) return null
     at = tag.end
     const isSkipped = parent === null || !SUPPORTED_TAGS.has(tag.name)
@@ -61,7 +61,7 @@ export function parseSvg(svg: string): SvgNode | null {
       if (parent) parent.children.push(element)
       else root = element
     }
-    if (!tag.isSingle) openNodes.push(element)
+    if (!tag.isSelfClosing) openNodes.push(element)
   }
   return openNodes.length === 0 ? root : null
 }
@@ -69,7 +69,7 @@ export function parseSvg(svg: string): SvgNode | null {
 interface OpeningTag {
   name: string
   attributes: [name: string, value: string][]
-  isSingle: boolean
+  isSelfClosing: boolean
   /** Index after the tag. */
   end: number
 }
@@ -80,7 +80,7 @@ const TAG_NAME = /[A-Za-z][\w:-]*/y
  * Parses the opening tag that begins at `start`. Returns undefined if the tag isn't in the format that the diagram
  * renderer writes.
  */
-function readTag(svg: string, start: number): OpeningTag | undefined {
+function parseOpeningTag(svg: string, start: number): OpeningTag | undefined {
   TAG_NAME.lastIndex = start + 1
   const name = TAG_NAME.exec(svg)?.[0]
   if (name === undefined) return undefined
@@ -93,9 +93,9 @@ function readTag(svg: string, start: number): OpeningTag | undefined {
     attributes.push([svg.slice(at + 1, equals), decodeXmlEntities(svg.slice(equals + 2, close))])
     at = close + 1
   }
-  const isSingle = svg[at] === '/'
-  const end = isSingle ? at + 2 : at + 1
-  return svg[end - 1] === '>' ? { name, attributes, isSingle, end } : undefined
+  const isSelfClosing = svg[at] === '/'
+  const end = isSelfClosing ? at + 2 : at + 1
+  return svg[end - 1] === '>' ? { name, attributes, isSelfClosing, end } : undefined
 }
 
 function decodeXmlEntities(text: string): string {
@@ -107,7 +107,7 @@ function decodeXmlEntities(text: string): string {
     .replace(/&amp;/g, '&')
 }
 
-/** Uses non-breaking spaces, because browsers would merge neighbouring spaces and drop those at either end. */
+/** Uses non-breaking spaces, because browsers would merge neighboring spaces and drop those at either end. */
 function keepSpaces(text: string): string {
   return text.replace(/^ | (?= )| $/g, '\u00a0')
 }
@@ -173,12 +173,12 @@ const SUPPORTED_VALUES = new Map([
 ])
 
 const COLOR_PROPS = new Set(['fill', 'stroke', 'stopColor'])
-/** Values that are allowed instead of a colour. */
+/** Values that are allowed instead of a color. */
 const NON_COLOR_PAINT = /^(?:none$|url\(|context-)/
 const MAX_CACHED_COLORS = 1000
 const colorCache = new Map<string, string | undefined>()
 
-/** Returns undefined for colours that the phone doesn't support, or that a browser would draw in black. */
+/** Returns undefined for colors that the phone doesn't support, or that a browser would draw in black. */
 function supportedColor(value: string): string | undefined {
   if (colorCache.has(value)) return colorCache.get(value)
   const color = NON_COLOR_PAINT.test(value) ? value : toReactNativeColor(value)

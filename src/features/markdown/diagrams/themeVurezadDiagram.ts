@@ -1,4 +1,4 @@
-// Applies the app's colours to a diagram. CSS variables are replaced by their values, because the phone's SVG component
+// Applies the app's colors to a diagram. CSS variables are replaced by their values, because the phone's SVG component
 // doesn't support them.
 import type { Palette } from '@/ui/theme/theme'
 import { withAlpha } from '@/ui/theme/theme'
@@ -7,8 +7,8 @@ import { KIVA_COLOR_ROLES } from '../text/markdownConstants'
 type Role = (typeof KIVA_COLOR_ROLES)[keyof typeof KIVA_COLOR_ROLES]
 
 /**
- * Returns the theme's colour for each role. Surfaces must be opaque. Otherwise, the text of a node could be unreadable
- * on a coloured group.
+ * Returns the theme's color for each role. Surfaces must be opaque. Otherwise, the text of a node could be unreadable
+ * on a colored group.
  */
 function roleColors(colors: Palette): Record<Role, string> {
   return {
@@ -51,20 +51,22 @@ export function themeVurezadSvg(diagramSvg: string, colors: Palette): string {
   const resolve = createResolver(values)
   const resolvedValues = new Map<string, string>()
   const [, fontSize] = CUSTOM_FONT_SIZE.exec(style) ?? []
-  const root = fontSize ? `$1 font-size="${fontSize}"` : '$1'
-  return diagramSvg.replace(ROOT_STYLE, root).replace(/="([^"]*var\([^"]*)"/g, (_, value: string) => {
-    let resolved = resolvedValues.get(value)
-    if (resolved === undefined) {
-      resolved = resolve(value)
-      resolvedValues.set(value, resolved)
-    }
-    return `="${resolved}"`
-  })
+  const rootReplacement = fontSize ? `$1 font-size="${fontSize}"` : '$1'
+  return diagramSvg
+    .replace(ROOT_STYLE, rootReplacement)
+    .replace(/="([^"]*var\([^"]*)"/g, (_, value: string) => {
+      let resolved = resolvedValues.get(value)
+      if (resolved === undefined) {
+        resolved = resolve(value)
+        resolvedValues.set(value, resolved)
+      }
+      return `="${resolved}"`
+    })
 }
 
 /**
  * Maximum length of a resolved value. Values that refer to each other many times could become extremely long, but no
- * colour is.
+ * color is.
  */
 const MAX_VALUE_LENGTH = 1000
 
@@ -76,7 +78,7 @@ function createResolver(values: ReadonlyMap<string, string>) {
   const resolved = new Map<string, string>()
   const inProgress = new Set<string>()
 
-  function colorOf(name: string, fallback: string, depth: number): string {
+  function resolveVariable(name: string, fallback: string, depth: number): string {
     const cached = resolved.get(name)
     if (cached !== undefined) return cached
     const declared = inProgress.has(name) ? undefined : values.get(name)
@@ -96,7 +98,7 @@ function createResolver(values: ReadonlyMap<string, string>) {
     for (let count = 0; count < MAX_REFERENCES; count++) {
       const match = REFERENCE.exec(rest)
       if (!match) break
-      done += rest.slice(0, match.index) + colorOf(match[1]!, match[2] ?? '', depth + 1)
+      done += rest.slice(0, match.index) + resolveVariable(match[1]!, match[2] ?? '', depth + 1)
       rest = rest.slice(match.index + match[0].length)
     }
     return done + rest

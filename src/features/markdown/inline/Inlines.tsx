@@ -28,14 +28,14 @@ interface InlinesProps {
 
 export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = false }: InlinesProps) {
   const styles = useMarkdownTextStyles()
-  const tone = use(MarkdownMuted) ? MUTED_OPACITY : 1
+  const opacity = use(MarkdownMuted) ? MUTED_OPACITY : 1
   const isSearching = Boolean(use(SearchHighlightContext)?.query.trim())
 
-  const draw = (node: MarkdownInline): ReactNode => {
+  const renderNode = (node: MarkdownInline): ReactNode => {
     switch (node.type) {
       case 'text':
         if (fade && node.word !== undefined) {
-          return <FadingText text={node.text} word={node.word} fade={fade} tone={tone} />
+          return <FadingText text={node.text} word={node.word} fade={fade} tone={opacity} />
         }
         return isSearching ? (
           <HighlightedText text={node.text} />
@@ -64,12 +64,12 @@ export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = fa
         )
       case 'math': {
         const texSource = <Text style={styles.tintedCode}>{node.tex}</Text>
-        return <MathInText tex={node.tex} muted={tone < 1} fallback={texSource} whileLoading={texSource} />
+        return <MathInText tex={node.tex} muted={opacity < 1} fallback={texSource} whileLoading={texSource} />
       }
       case 'image':
         return <PictureTextLink src={node.src} alt={node.alt} />
     }
   }
   // biome-ignore lint/suspicious/noArrayIndexKey: inline nodes have no id
-  return nodes.map((node, i) => <Fragment key={i}>{draw(node)}</Fragment>)
+  return nodes.map((node, i) => <Fragment key={i}>{renderNode(node)}</Fragment>)
 }

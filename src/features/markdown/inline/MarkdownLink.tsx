@@ -30,7 +30,7 @@ export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkP
   const openPreview = useLocalPreviewOpener()
   const openVisual = use(InlineVisualOpenerContext)
   const target = parseMarkdownLinkTarget(href)
-  const follow = (address: string, open: () => unknown) =>
+  const openAfterCheck = (address: string, open: () => unknown) =>
     void openLinkAfterCheck(linkContext(paragraph, nodes), address, open)
   switch (target.kind) {
     case 'ignore':
@@ -45,7 +45,7 @@ export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkP
         <Text
           role="link"
           style={styles.link}
-          onPress={() => follow(href, () => openVisual?.({ visualId: target.visualId, title }))}
+          onPress={() => openAfterCheck(href, () => openVisual?.({ visualId: target.visualId, title }))}
         >
           {children}
         </Text>
@@ -57,7 +57,7 @@ export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkP
           role="link"
           accessibilityHint={t('Local preview')}
           style={styles.preview}
-          onPress={() => follow(target.url, () => openPreview?.(target.url))}
+          onPress={() => openAfterCheck(target.url, () => openPreview?.(target.url))}
         >
           {withInlinePadding(children)}
         </Text>
@@ -67,7 +67,7 @@ export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkP
         <Text
           role="link"
           style={[styles.file, openFile ? styles.openFile : styles.link]}
-          onPress={() => follow(target.path, () => openFile?.(target.path, target.line))}
+          onPress={() => openAfterCheck(target.path, () => openFile?.(target.path, target.line))}
         >
           {children}
         </Text>
@@ -76,7 +76,7 @@ export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkP
     case 'system':
       return (
         <Text
-          {...linkProps(target.url, () => follow(target.url, () => openLink(target.url)))}
+          {...linkProps(target.url, () => openAfterCheck(target.url, () => openLink(target.url)))}
           style={styles.link}
         >
           {children}

@@ -100,9 +100,10 @@ function containsOtherAddress(text: string, start: number, end: number, target: 
       if (!prefix && target.host === '' && target.path.endsWith(replaceLookalikesWithAscii(host)))
         return false
       if (DOMAIN_BEFORE_AT.test(prefix) && !target.isMail) return true
-      const ownPath = normalizeShortenedPath(path.slice(0, Math.max(0, end - pathAt)))
+      const visiblePath = normalizeShortenedPath(path.slice(0, Math.max(0, end - pathAt)))
       return (
-        normalizeHost(host.replace(CAPITAL_I_LIKE_L, 'l')) !== target.host || !target.path.startsWith(ownPath)
+        normalizeHost(host.replace(CAPITAL_I_LIKE_L, 'l')) !== target.host ||
+        !target.path.startsWith(visiblePath)
       )
     },
   )

@@ -1,4 +1,4 @@
-// Recognises file names in inline code, and formats paths so that they wrap well.
+// Recognizes file names in inline code, and formats paths so that they wrap well.
 import { hasMouse } from '@/platform/mouse'
 import { stripPathPosition } from '@/tarn/files/localPaths'
 import { baseName } from '@/tarn/files/paths'

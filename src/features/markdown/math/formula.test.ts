@@ -2,7 +2,7 @@ import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
 import { exToPx, isFormulaCached, texToSvg } from './formula'
 
-test('a formula becomes an SVG that takes its size and colour from the caller', () => {
+test('a formula becomes an SVG that takes its size and color from the caller', () => {
   const inline = texToSvg('\\frac{a}{b}', false)!
   const display = texToSvg('\\frac{a}{b}', true)!
   expect(display.heightEx).toBeGreaterThan(inline.heightEx)
@@ -51,7 +51,7 @@ test.each([
   '\\mmlToken{mglyph}[src="b"]{}',
 ])("%s contains an address and isn't rendered", tex => expect(texToSvg(tex, false)).toBeNull())
 
-test('colours, frames and text in any script are rendered', () => {
+test('colors, frames and text in any script are rendered', () => {
   const tex =
     '\\color{red}{x} \\color[RGB]{1,2,3}{y} \\fcolorbox{red}{#eee}{z} \\cancel{a} \\text{中文 (http://a.io)}'
   expect(texToSvg(tex, true)).not.toBeNull()

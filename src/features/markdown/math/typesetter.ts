@@ -19,7 +19,7 @@ const PACKAGES = ['base', 'ams', 'newcommand', 'noundefined', 'boldsymbol', 'col
  * A formula with more symbols or letters than this is rejected, because short macros can expand to millions of them.
  */
 const MAX_SYMBOLS = 1000
-/** Each colour or size command counts as this many symbols, because many of them create deeply nested elements. */
+/** Each color or size command counts as this many symbols, because many of them create deeply nested elements. */
 const SYMBOLS_PER_STYLE = 10
 const MAX_MACROS = 300
 

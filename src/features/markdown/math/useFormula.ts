@@ -29,15 +29,15 @@ const DRAFT_INTERVAL_MS = 250
  */
 function useFormulaDraft(tex: string, display: boolean, streaming: boolean): RenderedFormula | null {
   const [draft, setDraft] = useState(() => (streaming ? typesetIncompleteTex(tex, display) : null))
-  const drawnAt = useRef(0)
+  const typesetAt = useRef(0)
   useEffect(() => {
     if (!streaming) return
     const timer = setTimeout(
       () => {
-        drawnAt.current = Date.now()
+        typesetAt.current = Date.now()
         setDraft(last => typesetIncompleteTex(tex, display) ?? last)
       },
-      Math.max(0, drawnAt.current + DRAFT_INTERVAL_MS - Date.now()),
+      Math.max(0, typesetAt.current + DRAFT_INTERVAL_MS - Date.now()),
     )
     return () => clearTimeout(timer)
   }, [tex, display, streaming])

@@ -14,10 +14,10 @@ const INITIAL_ASPECT_RATIO = 16 / 9
 
 export function Picture({ src, alt }: { src: string; alt: string }) {
   // The key resets the aspect ratio and the error state when the source changes.
-  return <LoadedPicture key={src} src={src} alt={alt} />
+  return <PictureContent key={src} src={src} alt={alt} />
 }
 
-function LoadedPicture({ src, alt }: { src: string; alt: string }) {
+function PictureContent({ src, alt }: { src: string; alt: string }) {
   const styles = useStyles()
   const MediaImage = use(MarkdownMediaImage)
   const scope = use(MarkdownFileScope)

@@ -99,13 +99,13 @@ function maskFormulas(text: string): string {
   let from = 0
   let at = text.indexOf('$')
   while (at >= 0) {
-    const fence = text[at + 1] === '$' ? '$$' : '$'
-    const close = text.indexOf(fence, at + fence.length)
+    const delimiter = text[at + 1] === '$' ? '$$' : '$'
+    const close = text.indexOf(delimiter, at + delimiter.length)
     if (close < 0) break
-    if (fence === '$' && isPriceAt(text, at, close)) at = close
+    if (delimiter === '$' && isPriceAt(text, at, close)) at = close
     else {
-      done += text.slice(from, at) + maskMarkers(text.slice(at, close + fence.length))
-      from = close + fence.length
+      done += text.slice(from, at) + maskMarkers(text.slice(at, close + delimiter.length))
+      from = close + delimiter.length
       at = text.indexOf('$', from)
     }
   }
@@ -254,8 +254,8 @@ function closingEmphasis(text: string): string {
       // Also drop unclosed emphasis inside this one, such as the "*" in "**a *b**", because it can no longer be closed.
       if (!isInsideWord && !isWhitespace(text.charCodeAt(at - 1))) open.length = opened
     } else if (next < text.length && !isWhitespace(text.charCodeAt(next))) {
-      const endsWord = isUnderscore && (isWordBefore(text, at) || isWithinWord(text, at))
-      if (!endsWord) open.push(marker)
+      const isAfterWord = isUnderscore && (isWordBefore(text, at) || isWithinWord(text, at))
+      if (!isAfterWord) open.push(marker)
     }
   }
   return open.reverse().join('')

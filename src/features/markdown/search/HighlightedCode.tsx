@@ -1,4 +1,4 @@
-// Highlights search matches in a code block, and keeps the syntax colours.
+// Highlights search matches in a code block, and keeps the syntax colors.
 import { Fragment, use } from 'react'
 import { CodeShowingInvisibleCharacters } from '@/features/code/CodeShowingInvisibleCharacters'
 import { ColoredCodeLines } from '@/features/code/ColoredCodeLines'
@@ -10,7 +10,7 @@ type ColoredRunLines = readonly (readonly ColoredTextRun[])[]
 
 interface HighlightedCodeProps {
   text: string
-  /** The text with its syntax colours, or null while it has none. */
+  /** The text with its syntax colors, or null while it has none. */
   lines: ColoredRunLines | null
 }
 
@@ -48,13 +48,13 @@ function splitAtMatches(text: string, query: string): string[] {
 }
 
 /**
- * Splits the coloured lines into one part for each piece. This can cut a run, which is a text in one colour, in two.
+ * Splits the colored lines into one part for each piece. This can cut a run, which is a text in one color, in two.
  */
 function splitColoredLines(lines: ColoredRunLines, pieces: readonly string[]): ColoredRunLines[] {
   const parts: ColoredTextRun[][][] = []
   let part: ColoredTextRun[][] = []
   let charactersLeft = 0
-  const startNextPart = () => {
+  const startNextPartIfFull = () => {
     while (charactersLeft === 0) {
       part = [[]]
       parts.push(part)
@@ -65,13 +65,13 @@ function splitColoredLines(lines: ColoredRunLines, pieces: readonly string[]): C
   }
   lines.forEach((line, i) => {
     if (i > 0) {
-      startNextPart()
+      startNextPartIfFull()
       part.push([])
       charactersLeft--
     }
     for (const [text, color] of line) {
       for (let at = 0; at < text.length; ) {
-        startNextPart()
+        startNextPartIfFull()
         const piece = text.slice(at, at + charactersLeft)
         part.at(-1)?.push([piece, color])
         at += piece.length

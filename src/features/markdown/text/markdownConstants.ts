@@ -4,7 +4,7 @@ export const MARKDOWN_MATH = { inline: '$', display: '$$', singleDollarText: tru
 
 export const VUREZAD_FENCE_LANGUAGE = 'vurezad'
 
-/** Maps the CSS variables of a rendered diagram to colours of the theme. */
+/** Maps the CSS variables of a rendered diagram to colors of the theme. */
 export const KIVA_COLOR_ROLES = {
   '--kiva-bg': 'background',
   '--kiva-fg': 'foreground',

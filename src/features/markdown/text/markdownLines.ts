@@ -10,7 +10,7 @@ const BREAK_LINE = /^\s*<br\s*\/?>\s*$/i
 /** Most markers may follow up to three spaces, but no tab. */
 const ALLOWED_INDENTS = ['', ' ', '  ', '   ']
 
-/** Returns the kind of block that begins at a line. To recognise a table, the next line is checked, too. */
+/** Returns the kind of block that begins at a line. To recognize a table, the next line is checked, too. */
 export function markdownLineKind(lines: readonly string[], lineIndex: number): LineKind {
   const line = lines[lineIndex] ?? ''
   const indent = skipWhitespace(line, 0)

@@ -48,17 +48,21 @@ export function parseInline(text: string, depth = 0, inLink = false): MarkdownIn
   return new InlineReader(text, depth, inLink).read()
 }
 
-const link = (href: string, children: MarkdownInline[]): MarkdownInline => ({ type: 'link', href, children })
+const linkNode = (href: string, children: MarkdownInline[]): MarkdownInline => ({
+  type: 'link',
+  href,
+  children,
+})
 
 class InlineReader {
   private readonly text: string
   private readonly depth: number
   private readonly inLink: boolean
   private at = 0
-  private pending = ''
+  private pendingText = ''
   private readonly nodes: MarkdownInline[] = []
-  private brackets: MarkdownLinkReader | null = null
-  private readonly closingMarkers = new Map<string, number>()
+  private linkReader: MarkdownLinkReader | null = null
+  private readonly closingMarkerPositions = new Map<string, number>()
   private readonly unclosedMathFences = new Set<string>()
   /** Position of a dollar sign at the end of a price, as in "5$". */
   private priceEnd = -1
@@ -76,7 +80,7 @@ class InlineReader {
     for (;;) {
       NEXT_MARKER.lastIndex = this.at
       const marker = NEXT_MARKER.test(text) ? NEXT_MARKER.lastIndex - 1 : text.length
-      if (marker > this.at) this.pending += text.slice(this.at, marker)
+      if (marker > this.at) this.pendingText += text.slice(this.at, marker)
       this.at = marker
       if (marker === text.length) break
       if (!this.readMarker(marker)) this.addAsText(1)
@@ -89,32 +93,32 @@ class InlineReader {
   private readMarker(at: number): boolean {
     switch (this.text.charCodeAt(at)) {
       case CHARACTER_CODES.backslash:
-        return this.escape(at)
+        return this.readEscape(at)
       case CHARACTER_CODES.less:
-        return this.lineBreak(at) || this.bracketedAddress(at)
+        return this.readLineBreak(at) || this.readBracketedAddress(at)
       case CHARACTER_CODES.dollar:
-        return this.math(at)
+        return this.readMath(at)
       case CHARACTER_CODES.backtick:
-        return this.code(at)
+        return this.readCode(at)
       case CHARACTER_CODES.bang:
-        return this.image(at)
+        return this.readImage(at)
       case CHARACTER_CODES.bracket:
-        return this.link(at)
+        return this.readLink(at)
       case CHARACTER_CODES.h:
-        return this.webAddress(at)
+        return this.readWebAddress(at)
       default:
-        return this.emphasis(at)
+        return this.readEmphasis(at)
     }
   }
 
   private addAsText(length: number): void {
-    this.pending += this.text.slice(this.at, this.at + length)
+    this.pendingText += this.text.slice(this.at, this.at + length)
     this.at += length
   }
 
   private flush(): void {
-    if (this.pending !== '') this.nodes.push({ type: 'text', text: decodeEntities(this.pending) })
-    this.pending = ''
+    if (this.pendingText !== '') this.nodes.push({ type: 'text', text: decodeEntities(this.pendingText) })
+    this.pendingText = ''
   }
 
   private addNode(inline: MarkdownInline, end: number): true {
@@ -124,41 +128,41 @@ class InlineReader {
     return true
   }
 
-  private children(text: string): MarkdownInline[] {
+  private parseChildren(text: string): MarkdownInline[] {
     return parseInline(text, this.depth + 1, this.inLink)
   }
 
   private addAddress(address: string, end: number): true {
-    if (!this.inLink) return this.addNode(link(address, [{ type: 'text', text: address }]), end)
-    this.pending += address
+    if (!this.inLink) return this.addNode(linkNode(address, [{ type: 'text', text: address }]), end)
+    this.pendingText += address
     this.at = end
     return true
   }
 
-  private escape(at: number): boolean {
+  private readEscape(at: number): boolean {
     const next = this.text[at + 1]
     if (next === undefined || !ESCAPABLE.includes(next)) return false
-    this.pending += next
+    this.pendingText += next
     this.at = at + 2
     return true
   }
 
-  private lineBreak(at: number): boolean {
+  private readLineBreak(at: number): boolean {
     LINE_BREAK.lastIndex = at
     if (!LINE_BREAK.test(this.text)) return false
-    this.pending += '\n'
+    this.pendingText += '\n'
     this.at = LINE_BREAK.lastIndex
     return true
   }
 
-  private bracketedAddress(at: number): boolean {
+  private readBracketedAddress(at: number): boolean {
     BRACKETED_ADDRESS.lastIndex = at
     const address = BRACKETED_ADDRESS.exec(this.text)?.[1]
     if (!address) return false
     return this.addAddress(address, BRACKETED_ADDRESS.lastIndex)
   }
 
-  private math(at: number): true {
+  private readMath(at: number): true {
     const { text } = this
     const start = endOfRepeatedCharacter(text, at)
     const fence = text.slice(at, start)
@@ -198,7 +202,7 @@ class InlineReader {
    * Parses inline code. If no closing fence has the same number of backticks, tries with fewer. The extra backticks are
    * plain text.
    */
-  private code(at: number): boolean {
+  private readCode(at: number): boolean {
     const { text } = this
     const start = endOfRepeatedCharacter(text, at)
     let ticks = Math.min(start - at, this.maxCodeFence)
@@ -213,10 +217,10 @@ class InlineReader {
     return ticks === 0 || this.addNode({ type: 'code', text: text.slice(start, close).trim() }, close + ticks)
   }
 
-  private image(at: number): boolean {
+  private readImage(at: number): boolean {
     if (this.text.charCodeAt(at + 1) !== CHARACTER_CODES.bracket) return false
-    this.brackets ??= new MarkdownLinkReader(this.text)
-    const image = this.brackets.imageAt(at + 1)
+    this.linkReader ??= new MarkdownLinkReader(this.text)
+    const image = this.linkReader.imageAt(at + 1)
     return (
       image !== null &&
       this.addNode(
@@ -226,16 +230,16 @@ class InlineReader {
     )
   }
 
-  private link(at: number): boolean {
+  private readLink(at: number): boolean {
     if (this.text[at + 1] === ']') return false
-    this.brackets ??= new MarkdownLinkReader(this.text)
-    const parsedLink = this.brackets.linkAt(at)
+    this.linkReader ??= new MarkdownLinkReader(this.text)
+    const parsedLink = this.linkReader.linkAt(at)
     if (!parsedLink) return false
     const label = parseInline(parsedLink.label, this.depth + 1, true)
-    return this.addNode(link(decodeEntities(parsedLink.target), label), parsedLink.end)
+    return this.addNode(linkNode(decodeEntities(parsedLink.target), label), parsedLink.end)
   }
 
-  private webAddress(at: number): boolean {
+  private readWebAddress(at: number): boolean {
     if (at > 0 && isWordCharacter(this.text.charCodeAt(at - 1))) return false
     WEB_ADDRESS.lastIndex = at
     WEB_ADDRESS.test(this.text)
@@ -250,7 +254,7 @@ class InlineReader {
     return this.addAddress(address, at + length)
   }
 
-  private emphasis(at: number): boolean {
+  private readEmphasis(at: number): boolean {
     const { text } = this
     const code = text.charCodeAt(at)
     const length = text.charCodeAt(at + 1) === code ? 2 : 1
@@ -272,17 +276,17 @@ class InlineReader {
     )
       close++
     const type = code === CHARACTER_CODES.tilde ? 'strike' : length === 2 ? 'strong' : 'em'
-    return this.addNode({ type, children: this.children(text.slice(from, close)) }, close + length)
+    return this.addNode({ type, children: this.parseChildren(text.slice(from, close)) }, close + length)
   }
 
   private emphasisEnd(marker: string, from: number): number {
-    const cachedEnd = this.closingMarkers.get(marker)
+    const cachedEnd = this.closingMarkerPositions.get(marker)
     if (cachedEnd !== undefined && (cachedEnd < 0 || cachedEnd >= from)) return cachedEnd
     let close = this.text.indexOf(marker, from)
     while (close >= 0 && !this.closes(marker, close)) {
       close = this.text.indexOf(marker, close + (this.isEscaped(close) ? 1 : marker.length))
     }
-    this.closingMarkers.set(marker, close)
+    this.closingMarkerPositions.set(marker, close)
     return close
   }
 

@@ -263,12 +263,12 @@ function parseItemLine(line: string): ItemLine | null {
   const end = listMarkerEnd(line, indent)
   if (end === 0) return null
   const ordered = isDigit(line.charCodeAt(indent))
-  const text = skipWhitespace(line, end)
+  const textStart = skipWhitespace(line, end)
   return {
     indent,
-    textIndent: text < line.length && text - end <= 4 ? text : end + 1,
+    textIndent: textStart < line.length && textStart - end <= 4 ? textStart : end + 1,
     ordered,
     start: ordered ? Number.parseInt(line.slice(indent, end), 10) : 1,
-    text: line.slice(text),
+    text: line.slice(textStart),
   }
 }

@@ -13,18 +13,18 @@ const COST = {
   /** Also for inline code, which may be the name of a file. */
   link: 2,
   cell: 2,
-  text: 3,
-  box: 4,
-  formula: 12,
+  paragraph: 3,
+  container: 4,
+  inlineMath: 12,
   picture: 20,
-  code: 20,
-  math: 40,
+  codeBlock: 20,
+  mathBlock: 40,
   drawing: 150,
 } as const
 
 const VISUAL_LANGUAGES: ReadonlySet<string> = new Set([VUREZAD_FENCE_LANGUAGE, 'openui'])
 
-const costs = new WeakMap<MarkdownChunk, number>()
+const chunkCosts = new WeakMap<MarkdownChunk, number>()
 
 /**
  * Returns as many chunks as the budget allows, the last one cut if necessary. Returns the same array if all chunks fit.
@@ -63,58 +63,62 @@ class RenderCostLimiter {
 
   limitCost(chunks: readonly MarkdownChunk[]): readonly MarkdownChunk[] {
     return this.takeAffordable(chunks, chunk => {
-      const cachedCost = costs.get(chunk) ?? Number.POSITIVE_INFINITY
+      const cachedCost = chunkCosts.get(chunk) ?? Number.POSITIVE_INFINITY
       if (cachedCost <= this.budgetLeft) return this.spend(cachedCost, chunk)
       const before = this.budgetLeft
-      const blocks = this.blocks(chunk.blocks)
+      const blocks = this.limitBlocks(chunk.blocks)
       if (blocks !== chunk.blocks) return { blocks, ranges: chunk.ranges.slice(0, blocks.length) }
-      costs.set(chunk, before - this.budgetLeft)
+      chunkCosts.set(chunk, before - this.budgetLeft)
       return chunk
     })
   }
 
-  private blocks = (blocks: readonly MarkdownBlock[]) => this.takeAffordable(blocks, this.block)
+  private limitBlocks = (blocks: readonly MarkdownBlock[]) => this.takeAffordable(blocks, this.limitBlock)
 
-  private block = (block: MarkdownBlock): MarkdownBlock => {
+  private limitBlock = (block: MarkdownBlock): MarkdownBlock => {
     switch (block.type) {
       case 'paragraph':
       case 'heading':
-        return replacePart(this.spend(COST.text, block), 'inline', this.inlines(block.inline))
+        return replacePart(this.spend(COST.paragraph, block), 'inline', this.limitInlines(block.inline))
       case 'list':
         return replacePart(
           block,
           'items',
-          this.takeAffordable(block.items, item => this.blocks(this.spend(COST.box, item))),
+          this.takeAffordable(block.items, item => this.limitBlocks(this.spend(COST.container, item))),
         )
       case 'quote':
-        return replacePart(this.spend(COST.box, block), 'children', this.blocks(block.children))
+        return replacePart(this.spend(COST.container, block), 'children', this.limitBlocks(block.children))
       case 'table':
         return replacePart(
           block,
           'rows',
           this.takeAffordable(block.rows, row =>
-            this.takeAffordable(row, cell => this.inlines(this.spend(COST.cell, cell))),
+            this.takeAffordable(row, cell => this.limitInlines(this.spend(COST.cell, cell))),
           ),
         )
       case 'code':
-        return this.spend(VISUAL_LANGUAGES.has(block.lang.toLowerCase()) ? COST.drawing : COST.code, block)
+        return this.spend(
+          VISUAL_LANGUAGES.has(block.lang.toLowerCase()) ? COST.drawing : COST.codeBlock,
+          block,
+        )
       case 'math':
-        return this.spend(COST.math, block)
+        return this.spend(COST.mathBlock, block)
       case 'rule':
         return this.spend(COST.inline, block)
     }
   }
 
-  private inlines = (inlines: readonly MarkdownInline[]) => this.takeAffordable(inlines, this.inline)
+  private limitInlines = (inlines: readonly MarkdownInline[]) =>
+    this.takeAffordable(inlines, this.limitInline)
 
-  private inline = (inline: MarkdownInline): MarkdownInline => {
+  private limitInline = (inline: MarkdownInline): MarkdownInline => {
     switch (inline.type) {
       case 'strong':
       case 'em':
       case 'strike':
-        return replacePart(this.spend(COST.inline, inline), 'children', this.inlines(inline.children))
+        return replacePart(this.spend(COST.inline, inline), 'children', this.limitInlines(inline.children))
       case 'math':
-        return this.spend(COST.formula, inline)
+        return this.spend(COST.inlineMath, inline)
       case 'image':
         return this.spend(COST.picture, inline)
       default:

@@ -15,9 +15,9 @@ export interface SettledPartOfGrowingBlock {
    */
   head: string
   /** Number of words in `head`. */
-  headWords: number
+  headWordCount: number
   /** Index of the first word of the block. */
-  firstWord: number
+  firstWordIndex: number
 }
 
 /**

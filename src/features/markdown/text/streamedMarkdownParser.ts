@@ -47,9 +47,9 @@ export function parseMarkdownInChunks(text: string): ParsedMarkdown {
 export class StreamedMarkdownParser {
   private last: { text: string; parsed: ParsedMarkdown } | null = null
   /** The beginning of the text, which isn't parsed again. */
-  private settled = ''
+  private settledText = ''
   private settledWordCount = 0
-  private chunks: readonly MarkdownChunk[] = []
+  private settledChunks: readonly MarkdownChunk[] = []
   /** The settled blocks that don't fill a chunk yet. */
   private partialChunk: MarkdownChunk = { blocks: [], ranges: [] }
   private settledBlockPart: SettledPartOfGrowingBlock | null = null
@@ -63,7 +63,7 @@ export class StreamedMarkdownParser {
 
   private canKeepLastResult(lastText: string, text: string): boolean {
     if (lastText === text) return true
-    const open = lastText.length - this.settled.length
+    const open = lastText.length - this.settledText.length
     return (
       open > LONG_BLOCK_LENGTH &&
       text.length - lastText.length < open * MIN_GROWTH &&
@@ -72,11 +72,11 @@ export class StreamedMarkdownParser {
   }
 
   private parseUpdate(textSoFar: string): ParsedMarkdown {
-    if (!textSoFar.startsWith(this.settled)) this.reset()
-    const { head = '', headWords = 0 } = this.settledBlockPart ?? {}
-    const split = splitSettledMarkdown(head + textSoFar.slice(this.settled.length))
+    if (!textSoFar.startsWith(this.settledText)) this.reset()
+    const { head = '', headWordCount = 0 } = this.settledBlockPart ?? {}
+    const split = splitSettledMarkdown(head + textSoFar.slice(this.settledText.length))
     const { settledBlocks, blocks } = split
-    const { count, ranges } = numberWords(blocks, this.settledWordCount - headWords)
+    const { count, ranges } = numberWords(blocks, this.settledWordCount - headWordCount)
     if (this.settledBlockPart) {
       const mergedBlock = appendToSettled(this.settledBlockPart, blocks[0])
       if (!mergedBlock) {
@@ -84,19 +84,19 @@ export class StreamedMarkdownParser {
         return this.parseUpdate(textSoFar)
       }
       blocks[0] = mergedBlock
-      ranges[0] = [this.settledBlockPart.firstWord, ranges[0]?.[1] ?? count]
+      ranges[0] = [this.settledBlockPart.firstWordIndex, ranges[0]?.[1] ?? count]
     }
     const rest = groupIntoChunks(
       this.partialChunk.blocks.concat(blocks),
       this.partialChunk.ranges.concat(ranges),
     )
-    const chunks = this.chunks.concat(rest)
+    const chunks = this.settledChunks.concat(rest)
     if (settledBlocks > 0) {
       const settledCount = this.partialChunk.blocks.length + settledBlocks
       const full = Math.floor(settledCount / BLOCKS_PER_CHUNK)
-      this.settled += split.settled.slice(head.length)
+      this.settledText += split.settled.slice(head.length)
       this.settledWordCount = ranges[settledBlocks - 1]?.[1] ?? 0
-      this.chunks = this.chunks.concat(rest.slice(0, full))
+      this.settledChunks = this.settledChunks.concat(rest.slice(0, full))
       this.partialChunk = truncateChunk(rest[full], settledCount % BLOCKS_PER_CHUNK)
       this.settledBlockPart = null
     }
@@ -107,26 +107,26 @@ export class StreamedMarkdownParser {
   private settleParts(
     { text, head, incompleteCount }: SettledPartText,
     block: MarkdownBlock | undefined,
-    firstWord: number,
+    firstWordIndex: number,
   ): void {
     const settledBlock = withoutLastRowsOrItems(block, incompleteCount)
     if (!settledBlock) return
-    this.settled += text.slice(this.settledBlockPart?.head.length)
-    this.settledWordCount = indexAfterBlockWords(settledBlock, firstWord)
-    const headWords =
-      this.settledBlockPart?.headWords ??
+    this.settledText += text.slice(this.settledBlockPart?.head.length)
+    this.settledWordCount = indexAfterBlockWords(settledBlock, firstWordIndex)
+    const headWordCount =
+      this.settledBlockPart?.headWordCount ??
       (settledBlock.type === 'table'
-        ? indexAfterBlockWords({ ...settledBlock, rows: settledBlock.rows.slice(0, 1) }, firstWord) -
-          firstWord
+        ? indexAfterBlockWords({ ...settledBlock, rows: settledBlock.rows.slice(0, 1) }, firstWordIndex) -
+          firstWordIndex
         : 0)
-    this.settledBlockPart = { block: settledBlock, head, headWords, firstWord }
+    this.settledBlockPart = { block: settledBlock, head, headWordCount, firstWordIndex }
   }
 
   private reset(): void {
-    this.settled = ''
+    this.settledText = ''
     this.settledWordCount = 0
     this.settledBlockPart = null
-    this.chunks = []
+    this.settledChunks = []
     this.partialChunk = truncateChunk(undefined, 0)
   }
 }

@@ -10,7 +10,7 @@ import { InlineVisualText } from '../charts/InlineVisualText'
 import { Trend } from '../charts/Trend'
 import type { StatisticNode } from './inlineVisualNode'
 
-/** Colour roles that are shades of the text colour. A trend line in one of them would look like text. */
+/** Color roles that are shades of the text color. A trend line in one of them would look like text. */
 const TEXT_SHADES = new Set<string | undefined>([undefined, 'ink', 'muted', 'faint'])
 
 export function StatisticView({ node }: { node: StatisticNode }) {
@@ -76,7 +76,7 @@ export function statFontSize(value: string, width: number): number {
   return Math.min(Math.max(fitting, VALUE_FONT_SIZE.min), VALUE_FONT_SIZE.max)
 }
 
-/** Formats a change with the app's own arrow, and selects its colour. A change of 0 is neither good nor bad. */
+/** Formats a change with the app's own arrow, and selects its color. A change of 0 is neither good nor bad. */
 export function formatStatChange(change: string, lowerIsBetter: boolean): { text: string; color: string } {
   const text = change.replace(/^[↑↗▲△↓↘▼▽]\s*/, '')
   if (!/[1-9]/.test(text)) return { text, color: 'muted' }

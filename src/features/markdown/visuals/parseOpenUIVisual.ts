@@ -8,14 +8,14 @@ type NamedNodes = Map<string, VisualNode>
 const MAX_CALL_DEPTH = 24
 
 export function parseOpenUIVisual(source: string): VisualNode | null {
-  const names: NamedNodes = new Map()
+  const nodesByName: NamedNodes = new Map()
   const nodes: VisualNode[] = []
   for (const line of source.split(/\r?\n/)) {
-    const node = parseOpenUILine(line, names)
+    const node = parseOpenUILine(line, nodesByName)
     if (node) nodes.push(node)
   }
   // A line named "root" contains the complete visual. Without it, the results of all lines are shown.
-  return names.get('root') ?? combineNodes(nodes, 10)
+  return nodesByName.get('root') ?? combineNodes(nodes, 10)
 }
 
 function combineNodes(nodes: VisualNode[], gap: number): VisualNode | null {
@@ -35,7 +35,7 @@ export function parseOpenUILine(sourceLine: string, nodesByName: NamedNodes): Vi
 
 function readCall(
   line: string,
-  names: NamedNodes,
+  nodesByName: NamedNodes,
   depth: number,
 ): [name: string | undefined, node: VisualNode | null] {
   const call = line.endsWith(';') ? line.slice(0, -1).trimEnd() : line
@@ -44,29 +44,37 @@ function readCall(
     return [undefined, createVisualTextNode(unquote(line))]
   const [opening, name, component = ''] = start
   const args = parseTopLevelArgs(call.slice(opening.length, -1))
-  return [name, buildNode(component, args, new ArgumentReader(names, depth + 1))]
+  return [name, buildNode(component, args, new ArgumentReader(nodesByName, depth + 1))]
 }
 
-function buildNode(component: string, args: readonly string[], children: ArgumentReader): VisualNode | null {
+function buildNode(
+  component: string,
+  args: readonly string[],
+  argumentReader: ArgumentReader,
+): VisualNode | null {
   const [first = '', second = '', third] = args
   switch (component) {
     case 'Column':
     case 'Stack':
     case 'VStack':
-      return { kind: 'column', gap: 10, children: children.list(first) }
+      return { kind: 'column', gap: 10, children: argumentReader.parseList(first) }
     case 'Row':
     case 'HStack':
-      return { kind: 'row', gap: 10, children: children.list(first) }
+      return { kind: 'row', gap: 10, children: argumentReader.parseList(first) }
     case 'Card': {
       const listed = args.length === 1 && first.startsWith('[')
-      return { kind: 'card', gap: 10, children: listed ? children.list(first) : children.toNodes(args) }
+      return {
+        kind: 'card',
+        gap: 10,
+        children: listed ? argumentReader.parseList(first) : argumentReader.toNodes(args),
+      }
     }
     case 'Grid':
       return {
         kind: 'grid',
         columns: Math.max(1, Number(second) || 2),
         gap: 10,
-        children: children.list(first),
+        children: argumentReader.parseList(first),
       }
     case 'Text':
     case 'TextContent': {
@@ -97,7 +105,9 @@ function buildNode(component: string, args: readonly string[], children: Argumen
     }
     default:
       return combineNodes(
-        args.flatMap(arg => (arg.startsWith('[') ? children.list(arg) : children.toNodes([arg]))),
+        args.flatMap(arg =>
+          arg.startsWith('[') ? argumentReader.parseList(arg) : argumentReader.toNodes([arg]),
+        ),
         8,
       )
   }
@@ -105,15 +115,15 @@ function buildNode(component: string, args: readonly string[], children: Argumen
 
 /** Converts arguments to nodes. An argument is the name of an earlier line, a call, or text. */
 class ArgumentReader {
-  private readonly names: NamedNodes
+  private readonly nodesByName: NamedNodes
   private readonly depth: number
 
-  constructor(names: NamedNodes, depth: number) {
-    this.names = names
+  constructor(nodesByName: NamedNodes, depth: number) {
+    this.nodesByName = nodesByName
     this.depth = depth
   }
 
-  list(arg: string): VisualNode[] {
+  parseList(arg: string): VisualNode[] {
     const listed = arg.startsWith('[') && arg.endsWith(']')
     return this.toNodes(parseTopLevelArgs(listed ? arg.slice(1, -1) : arg))
   }
@@ -123,10 +133,10 @@ class ArgumentReader {
   }
 
   private toNode(item: string): VisualNode | null {
-    const named = this.names.get(item)
+    const named = this.nodesByName.get(item)
     if (named) return named
     return /^[A-Za-z_]\w*\(/.test(item)
-      ? readCall(item, this.names, this.depth)[1]
+      ? readCall(item, this.nodesByName, this.depth)[1]
       : createVisualTextNode(unquote(item))
   }
 }

@@ -11,7 +11,7 @@ const MAX_CHART_HEIGHT = 1000
 const MAX_GAP = 64
 
 export function sanitizeVisualTree(root: unknown): VisualNode | null {
-  return new TreeSanitizer().node(root, 0)
+  return new TreeSanitizer().sanitizeNode(root, 0)
 }
 
 const ELLIPSIS = '…'
@@ -19,30 +19,30 @@ const ELLIPSIS_NODE: VisualNode = { kind: 'text', text: ELLIPSIS, size: 'body', 
 
 class TreeSanitizer {
   private linesLeft = MAX_LINES
-  private isCut = false
+  private hasEllipsis = false
 
-  node(value: unknown, depth: number): VisualNode | null {
+  sanitizeNode(value: unknown, depth: number): VisualNode | null {
     if (!isRecord(value) || typeof value.kind !== 'string') return null
     this.linesLeft--
     switch (value.kind) {
       case 'column':
       case 'row':
       case 'card':
-        return { kind: value.kind, gap: readGap(value), children: this.children(value, depth) }
+        return { kind: value.kind, gap: readGap(value), children: this.sanitizeChildren(value, depth) }
       case 'grid': {
         const columns = Math.max(1, numberOr(value.columns, 1))
-        return { kind: 'grid', columns, gap: readGap(value), children: this.children(value, depth) }
+        return { kind: 'grid', columns, gap: readGap(value), children: this.sanitizeChildren(value, depth) }
       }
       case 'text': {
         const size = VISUAL_TEXT_SIZES.find(known => known === value.size) ?? 'body'
         return { kind: 'text', text: textOr(value.text, ''), size, ...readColor(value) }
       }
       case 'stat':
-        return this.stat(value)
+        return this.sanitizeStatistic(value)
       case 'table':
         return { kind: 'table', columns: this.texts(value.columns), rows: this.rows(value.rows) }
       case 'chart':
-        return this.chart(value)
+        return this.sanitizeChart(value)
       case 'gauge':
         this.linesLeft -= 10
         return { kind: 'gauge', ...readRange(value), ...readColor(value), ...optionalText(value, 'unit') }
@@ -113,21 +113,21 @@ class TreeSanitizer {
     }
   }
 
-  private children({ children }: PayloadRecord, depth: number): VisualNode[] {
+  private sanitizeChildren({ children }: PayloadRecord, depth: number): VisualNode[] {
     const nodes: VisualNode[] = []
     for (const child of listOrEmpty(children)) {
       if (this.linesLeft <= 0 || depth >= MAX_DEPTH) {
-        if (!this.isCut) nodes.push(ELLIPSIS_NODE)
-        this.isCut = true
+        if (!this.hasEllipsis) nodes.push(ELLIPSIS_NODE)
+        this.hasEllipsis = true
         break
       }
-      const node = this.node(child, depth + 1)
+      const node = this.sanitizeNode(child, depth + 1)
       if (node) nodes.push(node)
     }
     return nodes
   }
 
-  private stat(value: PayloadRecord): VisualNode {
+  private sanitizeStatistic(value: PayloadRecord): VisualNode {
     this.linesLeft -= 4
     const trend = numbersOrNaN(value.trend).filter(point => !Number.isNaN(point))
     return {
@@ -142,7 +142,7 @@ class TreeSanitizer {
     }
   }
 
-  private chart(value: PayloadRecord): VisualNode {
+  private sanitizeChart(value: PayloadRecord): VisualNode {
     const height = Math.min(numberOr(value.height, 0), MAX_CHART_HEIGHT)
     this.linesLeft -= 10 + Math.max(height, 0) / LINE_HEIGHT
     return {

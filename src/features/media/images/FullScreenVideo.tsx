@@ -35,8 +35,8 @@ export function FullScreenVideo({ client, job, onClose }: FullScreenVideoProps) 
   const title = job.prompt || t('Video')
   const remoteSource = authorizeMediaServiceUri(client, mediaJobPreviewUrl(client, job))
   // Players in browsers can't send the credential, so on the web the complete video is downloaded first.
-  const copy = useResolvedUriSource(Platform.OS === 'web' ? remoteSource : null, attempt)
-  const source = Platform.OS === 'web' ? copy.source : remoteSource
+  const download = useResolvedUriSource(Platform.OS === 'web' ? remoteSource : null, attempt)
+  const source = Platform.OS === 'web' ? download.source : remoteSource
   const share = () =>
     run(
       () => tell(t("Couldn't share the video"), t("Couldn't open the file")),
@@ -54,7 +54,7 @@ export function FullScreenVideo({ client, job, onClose }: FullScreenVideoProps) 
           </AppText>
           <CircleButton light icon="share" label={t('Open in…')} disabled={busy} onPress={share} />
         </View>
-        {copy.error === null ? (
+        {download.error === null ? (
           source ? (
             <MediaPlayer source={source} audio={false} onOpenInSystem={share} whileLoading={spinner} />
           ) : (

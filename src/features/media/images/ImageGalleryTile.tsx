@@ -49,7 +49,7 @@ export const ImageGalleryTile = memo(function ImageGalleryTile(props: ImageGalle
           style={StyleSheet.absoluteFill}
         />
       ) : (
-        <View style={styles.unseen}>
+        <View style={styles.placeholder}>
           <Icon name={isVideo ? 'video' : 'image'} size={28} color={muted} />
           <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={CENTERED_TRUNCATED_TEXT}>
             {promptText}
@@ -78,7 +78,7 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.fillSecondary,
   },
   pressed: { opacity: 0.72 },
-  unseen: { alignItems: 'center', gap: space.md, padding: space.lg },
+  placeholder: { alignItems: 'center', gap: space.md, padding: space.lg },
   badge: {
     position: 'absolute',
     right: space.md,

@@ -148,7 +148,7 @@ function TileGrid({ client, gallery, onOpen }: TileGridProps) {
   const window = useWindowDimensions()
   const { bottom } = useSafeAreaInsets()
   const { jobs, loading } = useSyncExternalStore(gallery.subscribe, gallery.snapshot)
-  const versionsOf = useMemo(() => createVersionCountLookup(jobs), [jobs])
+  const versionCountOf = useMemo(() => createVersionCountLookup(jobs), [jobs])
   const [width, setWidth] = useState(Math.min(window.width, COLUMN_STYLE.maxWidth))
   const columns = window.width >= THREE_COLUMNS_MIN_WIDTH ? 3 : 2
   const availableWidth = width - 2 * sizes.screenPadding - TILE_GAP * (columns - 1)
@@ -166,7 +166,7 @@ function TileGrid({ client, gallery, onOpen }: TileGridProps) {
             client={client}
             job={item}
             size={tileSize}
-            versionCount={versionsOf(item.jobId)}
+            versionCount={versionCountOf(item.jobId)}
             onOpen={onOpen}
           />
         )}

@@ -32,7 +32,7 @@ export function ImageVersionPicker({ versions, selectedVersion, onSelect }: Imag
   useEffect(showSelected, [index, showSelected])
   return (
     <View style={styles.strip}>
-      <View style={styles.words}>
+      <View style={styles.captions}>
         <AppText variant="secondary" tone="muted">
           {/* If the versions are the images of one message, none has a parent, and each is an original. */}
           {selectedVersion.meta.parentJobId ? t('Edited from previous') : t('Original')}
@@ -108,7 +108,7 @@ const useFrameStyles = themedStyles(colors => ({
 
 const styles = StyleSheet.create({
   strip: { gap: space.sm },
-  words: { flexDirection: 'row', justifyContent: 'space-between', paddingHorizontal: space.xl },
+  captions: { flexDirection: 'row', justifyContent: 'space-between', paddingHorizontal: space.xl },
   pictures: { gap: space.xs, paddingHorizontal: space.xl - 2 * FRAME_WIDTH },
   picture: { width: THUMBNAIL_SIZE, height: THUMBNAIL_SIZE, borderRadius: radii.card },
 })

@@ -53,9 +53,9 @@ export function ViewerRoute() {
       </ReloadMediaOnMount>
     )
   return (
-    <View style={styles.gone}>
+    <View style={styles.emptyPage}>
       <Stack.Screen options={{ headerTitle: '', headerLeft: ViewerLeaveButton }} />
-      <AppText style={styles.words}>{t('This picture is no longer open.')}</AppText>
+      <AppText style={styles.emptyPageText}>{t('This picture is no longer open.')}</AppText>
     </View>
   )
 }
@@ -140,7 +140,9 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
     if (pager.current) pager.current.scrollToIndex({ index: pageIndex, animated: true })
     else setIndex(pageIndex)
   }
-  const newResult = versions.find(({ meta }) => edits.news !== null && meta.jobId === edits.news)
+  const newResult = versions.find(
+    ({ meta }) => edits.unseenResultId !== null && meta.jobId === edits.unseenResultId,
+  )
   const showResult = useStableCallback((result: ViewedPicture) => {
     edits.markResultSeen()
     select(result)
@@ -351,11 +353,11 @@ function useLeaveSoon() {
 
 const styles = StyleSheet.create({
   stage: { flex: 1, backgroundColor: VIEWER_COLORS.background },
-  gone: {
+  emptyPage: {
     flex: 1,
     justifyContent: 'center',
     padding: space.xxl,
     backgroundColor: VIEWER_COLORS.background,
   },
-  words: { color: VIEWER_COLORS.content, textAlign: 'center' },
+  emptyPageText: { color: VIEWER_COLORS.content, textAlign: 'center' },
 })

@@ -25,13 +25,13 @@ export function ImageViewerPanel({ isPanelAtSide, onHeight, children }: ImageVie
   return (
     <DarkBackgroundContext value={true}>
       <Animated.View
-        style={[styles.place, isPanelAtSide && { width: VIEWER_SIDE_PANEL_WIDTH + right }, aboveKeyboard]}
+        style={[styles.container, isPanelAtSide && { width: VIEWER_SIDE_PANEL_WIDTH + right }, aboveKeyboard]}
       >
         <View
           style={[
             styles.panel,
             { paddingBottom: Math.max(bottom, space.lg) },
-            isPanelAtSide && [styles.beside, { paddingRight: right }],
+            isPanelAtSide && [styles.sidePanel, { paddingRight: right }],
           ]}
           onLayout={({ nativeEvent: { layout } }) => onHeight(layout.height)}
         >
@@ -43,7 +43,7 @@ export function ImageViewerPanel({ isPanelAtSide, onHeight, children }: ImageVie
 }
 
 const styles = StyleSheet.create({
-  place: { position: 'absolute', width: '100%', right: 0, bottom: 0 },
+  container: { position: 'absolute', width: '100%', right: 0, bottom: 0 },
   panel: {
     ...centeredColumnStyle(maxContentWidths.page),
     gap: space.lg,
@@ -52,5 +52,5 @@ const styles = StyleSheet.create({
     borderTopRightRadius: radii.sheet,
     backgroundColor: VIEWER_PANEL_COLOR,
   },
-  beside: { borderTopRightRadius: 0 },
+  sidePanel: { borderTopRightRadius: 0 },
 })

@@ -7,7 +7,7 @@ import type { MaskStroke } from '@/tarn/media/edits/maskStrokes'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { Rect, Size } from './imagePlacement'
 
-const MIN_BRUSH_SIZE = 4
+const MIN_BRUSH_DIAMETER = 4
 
 interface MaskCanvasProps {
   viewerSize: Size
@@ -29,8 +29,11 @@ export function MaskCanvas({ viewerSize, pictureRect, brushSize, brush, onStroke
     y: (Math.min(Math.max(y, 0), viewerSize.height) - pictureRect.top) / pictureRect.width,
   })
   const startStroke = useStableCallback((x: number, y: number) => {
-    const points = Math.max(MIN_BRUSH_SIZE, brushSize * Math.min(viewerSize.width, viewerSize.height))
-    brush.startStroke(points / pictureRect.width, toPicturePoint(x, y))
+    const brushDiameter = Math.max(
+      MIN_BRUSH_DIAMETER,
+      brushSize * Math.min(viewerSize.width, viewerSize.height),
+    )
+    brush.startStroke(brushDiameter / pictureRect.width, toPicturePoint(x, y))
   })
   const extendStroke = useStableCallback((x: number, y: number) => brush.extendStroke(toPicturePoint(x, y)))
   const finishStroke = useStableCallback(() => {

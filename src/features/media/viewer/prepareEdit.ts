@@ -56,18 +56,18 @@ export async function prepareEdit(
   const source =
     resolveMediaDownloadSource(file, meta, client) ??
     (await command('media.source', { ref: file.ref }).catch(() => null))
-  const reference = source && (await fetchImageAsDataUrl(source, client.phone))
+  const imageDataUrl = source && (await fetchImageAsDataUrl(source, client.phone))
   const { jobId, conversationId } = meta
   const parent = isMediaJobId(jobId) && conversationId ? { parentJobId: jobId } : null
   // Without the image or the job that made it, the service would create an unrelated image and charge for it. In
   // browsers, CORS can prevent the app from reading the image.
   const errorText = source ? "Couldn't load this image" : 'Connect to your computer to edit images.'
-  if (!reference && !parent) throw new ImageEditFailedError(t(errorText))
+  if (!imageDataUrl && !parent) throw new ImageEditFailedError(t(errorText))
   return buildEditPromptPayload(action, {
     // If the list of models can't be loaded, use the model that made the image.
     ...(loadModels && { modelId: pickEditModelId(await loadModels().catch(() => []), mode, meta.modelId) }),
-    ...(reference && { referenceImages: [reference] }),
-    ...(mode === 'mask' && { maskImage: encodeAlphaMaskPng(strokes, maskSize(reference, size)) }),
+    ...(imageDataUrl && { referenceImages: [imageDataUrl] }),
+    ...(mode === 'mask' && { maskImage: encodeAlphaMaskPng(strokes, maskSize(imageDataUrl, size)) }),
     ...parent,
     ...(conversationId && { conversationId }),
   })
@@ -77,8 +77,8 @@ export async function prepareEdit(
  * Returns the size of the mask: the resolution of the stored image, in the orientation in which the user sees it.
  * Photos are often stored rotated.
  */
-function maskSize(reference: string | null, displayedSize: ImageSize): ImageSize {
-  const storedSize = reference && parseImageDimensions(reference)
+function maskSize(imageDataUrl: string | null, displayedSize: ImageSize): ImageSize {
+  const storedSize = imageDataUrl && parseImageDimensions(imageDataUrl)
   if (!storedSize) return displayedSize
   const { width, height } = storedSize
   const isRotated = (width - height) * (displayedSize.width - displayedSize.height) < 0

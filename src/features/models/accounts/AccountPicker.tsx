@@ -5,7 +5,7 @@ import { textToneForUsage, UsageMeterBar } from '@/features/usage/UsageMeterBar'
 import { tMaybe, useLanguage, useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
 import type { ProviderAccount } from '@/tarn/models/modelSelectionResolver'
-import type { AccountUsage, UsageMeter } from '@/tarn/usage/accountUsage'
+import type { AccountUsage, AccountUsageMeter } from '@/tarn/usage/accountUsage'
 import { formatCompactUsageReset } from '@/tarn/usage/usageLimitTimeWindows'
 import { clampUsagePercent, formatUsedPercent, usageToneFromUsed } from '@/tarn/usage/usagePercent'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
@@ -26,7 +26,7 @@ interface AccountPickerProps {
 
 export function AccountPicker({ accounts, value, onPick, usage }: AccountPickerProps) {
   const t = useT()
-  const used = new Map(Object.entries(usage.accounts))
+  const usageByAccount = new Map(Object.entries(usage.accounts))
   return (
     <View style={styles.picker}>
       <View style={styles.toolbar}>
@@ -53,7 +53,7 @@ export function AccountPicker({ accounts, value, onPick, usage }: AccountPickerP
               haptics.selection()
               onPick(id)
             }}
-            usage={used.get(id)}
+            usage={usageByAccount.get(id)}
             loading={usage.refreshing}
             failed={usage.error !== null}
           />
@@ -76,8 +76,12 @@ function Account({ label, checked, onPress, usage, loading, failed }: AccountPro
   const t = useT()
   const language = useLanguage()
   const meters = usage?.meters ?? []
-  const unknown = loading ? t('Checking usage…') : failed ? t('Usage unavailable') : t('No usage data')
-  const summary = usage?.status.label ?? unknown
+  const missingUsageText = loading
+    ? t('Checking usage…')
+    : failed
+      ? t('Usage unavailable')
+      : t('No usage data')
+  const summary = usage?.status.label ?? missingUsageText
   const spoken = useAccessibilityValue(
     meters.length > 0
       ? joinAccessibilityLabel(
@@ -125,7 +129,7 @@ function AccountWarning({ usage }: { usage?: AccountUsage }) {
   )
 }
 
-function Meter({ title: windowName, usedPercent, reset }: UsageMeter) {
+function Meter({ title: windowName, usedPercent, reset }: AccountUsageMeter) {
   const t = useT()
   const title = tMaybe(windowName)
   const language = useLanguage()

@@ -57,50 +57,50 @@ export function useModelCatalog(
   const { pairing, computer } = useConnection()
   const listModels = useWorkspaceSelector(workspace => workspace.listModels)
   const fingerprint = computer?.id
-  const view = useMemo(
+  const scope = useMemo(
     () => (projectId ? { fingerprint, projectId, chatId } : null),
     [fingerprint, projectId, chatId],
   )
-  const read = () => (view && catalogCache.catalogFor(view)) ?? null
+  const read = () => (scope && catalogCache.catalogFor(scope)) ?? null
   const received = useSyncExternalStore(catalogCache.subscribe, read, read)
   const cached = useCachedCatalog(
-    view && !received ? catalogCache.latestCatalogOf(fingerprint) : null,
+    scope && !received ? catalogCache.latestCatalogOf(fingerprint) : null,
     projectId,
     chatId,
   )
 
-  const [failure, setFailure] = useState<{ view: object; message: string } | null>(null)
-  const [retries, setRetries] = useState(0)
+  const [failure, setFailure] = useState<{ scope: object; message: string } | null>(null)
+  const [refreshCount, setRefreshCount] = useState(0)
   const refresh = () => {
     setFailure(null)
-    setRetries(retries + 1)
+    setRefreshCount(refreshCount + 1)
   }
   useRetryOnReconnect(failure !== null, refresh)
-  const revision = useModelsRevision(pairing) + retries
+  const revision = useModelsRevision(pairing) + refreshCount
   const [firstRevision] = useState(revision)
   useEffect(() => {
-    if (!view) return
+    if (!scope) return
     let isCurrent = true
     const request = () =>
       catalogCache
-        .refresh(view, revision, () => listModels(view.projectId, view.chatId ?? undefined))
+        .refresh(scope, revision, () => listModels(scope.projectId, scope.chatId ?? undefined))
         .then(
           () => null,
           failure => detailedFailure(failure),
         )
         .then(message => {
-          if (isCurrent) setFailure(message === null ? null : { view, message })
+          if (isCurrent) setFailure(message === null ? null : { scope, message })
         })
-    const hasCopy = catalogCache.catalogFor(view) ?? catalogCache.latestCatalogOf(view.fingerprint)
+    const hasCopy = catalogCache.catalogFor(scope) ?? catalogCache.latestCatalogOf(scope.fingerprint)
     const delay = hasCopy && revision === firstRevision ? deferRefreshMs : 0
     const timer = delay > 0 ? setTimeout(request, delay) : void request()
     return () => {
       isCurrent = false
       clearTimeout(timer)
     }
-  }, [view, revision, firstRevision, listModels, deferRefreshMs])
+  }, [scope, revision, firstRevision, listModels, deferRefreshMs])
 
-  const error = view && failure?.view === view ? failure.message : null
+  const error = scope && failure?.scope === scope ? failure.message : null
   return { catalog: received ?? cached, error, refresh }
 }
 
@@ -116,17 +116,18 @@ function useCachedCatalog(
   const tarnbotIn = ({ allTarnbots }: PairedWorkspace) =>
     chatId ? allTarnbots.find(({ id }) => tarnbotConversationId(id) === chatId) : undefined
   // The workspace lists contain only the name of a Tarnbot's model, so look up its id in the catalog.
-  const modelOfTarnbot = (now: PairedWorkspace) => {
-    const { model } = tarnbotIn(now) ?? {}
+  const modelOfTarnbot = (workspace: PairedWorkspace) => {
+    const { model } = tarnbotIn(workspace) ?? {}
     return last?.models.find(({ name }) => name === model)?.id ?? model
   }
   const harness = useWorkspaceSelector(
-    now => chatIn(now)?.harness ?? tarnbotIn(now)?.harness ?? projectIn(now)?.defaultHarness,
+    workspace =>
+      chatIn(workspace)?.harness ?? tarnbotIn(workspace)?.harness ?? projectIn(workspace)?.defaultHarness,
   )
   const model = useWorkspaceSelector(
-    now => chatIn(now)?.model ?? modelOfTarnbot(now) ?? projectIn(now)?.defaultModel,
+    workspace => chatIn(workspace)?.model ?? modelOfTarnbot(workspace) ?? projectIn(workspace)?.defaultModel,
   )
-  const runtimeMode = useWorkspaceSelector(now => chatIn(now)?.runtimeMode)
+  const runtimeMode = useWorkspaceSelector(workspace => chatIn(workspace)?.runtimeMode)
   // Return the same object until one of its values changes. Each new object makes the model picker compute everything
   // again.
   return useMemo(
@@ -159,11 +160,11 @@ export function modelCacheOf(pairing: Pairing | null): ProviderModelCache | null
   }
 }
 
-const never = () => () => {}
-const none = () => 0
+const subscribeToNothing = () => () => {}
+const zeroRevision = () => 0
 
 function useModelsRevision(pairing: Pairing | null): number {
   const models = modelCacheOf(pairing)
-  const revision = models?.revision ?? none
-  return useSyncExternalStore(models?.onModelsChanged ?? never, revision, revision)
+  const revision = models?.revision ?? zeroRevision
+  return useSyncExternalStore(models?.onModelsChanged ?? subscribeToNothing, revision, revision)
 }

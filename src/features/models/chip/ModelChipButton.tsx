@@ -76,7 +76,7 @@ function ChipText({ label, effortLabel, hasEffort, effortHot }: ModelChip) {
   const { warning, inkHint } = useColors()
   return (
     <>
-      <View style={styles.words}>
+      <View style={styles.texts}>
         <AppText variant="secondary" tone="ink" numberOfLines={1} ellipsizeMode="middle" style={styles.name}>
           {label}
         </AppText>
@@ -117,7 +117,7 @@ const useStyles = themedStyles(colors => ({
   narrow: { width: HEIGHT, flexShrink: 0, justifyContent: 'center', paddingHorizontal: 0 },
   pressed: { backgroundColor: colors.fillActive },
   logo: { flexShrink: 0 },
-  words: { flexShrink: 1, minWidth: 0, flexDirection: 'row', columnGap: 4 },
+  texts: { flexShrink: 1, minWidth: 0, flexDirection: 'row', columnGap: 4 },
   name: { flexShrink: 1, minWidth: 0 },
   // If there isn't enough space, shorten the model's name, not the effort.
   effort: { flexShrink: 0 },

@@ -17,8 +17,8 @@ import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import {
-  type EffortChoice,
   effortIndexFromPosition,
+  type SettingChoice,
   shouldWarnAboutEffort,
   thinkingWords,
 } from './reasoningEffort'
@@ -26,7 +26,7 @@ import {
 interface EffortSliderProps {
   /** Default: "How hard to think". */
   label?: string
-  options: readonly EffortChoice[]
+  options: readonly SettingChoice[]
   value: string
   onChange: (value: string) => void
   disabled?: boolean
@@ -76,7 +76,7 @@ function Header({
   option,
   focused = false,
   onHeaderPress,
-}: EffortSliderProps & { option: EffortChoice }) {
+}: EffortSliderProps & { option: SettingChoice }) {
   const t = useT()
   const styles = useStyles()
   const colors = useColors()
@@ -123,7 +123,7 @@ function Header({
 }
 
 interface StopsProps {
-  options: readonly EffortChoice[]
+  options: readonly SettingChoice[]
   current: number
   disabled: boolean
   choose: (index: number) => void
@@ -199,7 +199,7 @@ function Dial({ options, current, disabled, choose }: StopsProps) {
             onPress={() => choose(index)}
             style={styles.stop}
           >
-            <View style={styles.dotPlace}>
+            <View style={styles.dotArea}>
               <View style={[styles.dot, index <= current && styles.reached, isCurrent && styles.thumb]} />
             </View>
             <AppText
@@ -299,7 +299,7 @@ const useStyles = themedStyles(colors => ({
   },
   fill: { height: '100%', borderRadius: radii.pill, backgroundColor: colors.ink },
   stop: { flex: 1, alignItems: 'center', minHeight: sizes.touch, gap: space.xxs },
-  dotPlace: { height: DOT_AREA_HEIGHT, justifyContent: 'center' },
+  dotArea: { height: DOT_AREA_HEIGHT, justifyContent: 'center' },
   dot: { width: DOT_SIZE, height: DOT_SIZE, borderRadius: radii.pill, backgroundColor: colors.faint },
   reached: { backgroundColor: colors.ink },
   thumb: {

@@ -29,18 +29,18 @@ export function isHotEffort(effort: string): boolean {
 }
 
 /** Returns the index of the stop that is nearest to a position on the slider's track. */
-export function effortIndexFromPosition(position: number, width: number, count: number): number {
-  if (count <= 1 || width <= 0) return 0
-  return Math.round(Math.min(1, Math.max(0, position / width)) * (count - 1))
+export function effortIndexFromPosition(position: number, trackWidth: number, stopCount: number): number {
+  if (stopCount <= 1 || trackWidth <= 0) return 0
+  return Math.round(Math.min(1, Math.max(0, position / trackWidth)) * (stopCount - 1))
 }
 
 /** A value to choose from, for any setting of a model and for the access mode. */
-export interface EffortChoice {
+export interface SettingChoice {
   value: string
   label: string
   /** Shows the choice as a warning, even if its value isn't in `HOT_EFFORTS`. */
   warm?: boolean
 }
 
-export const shouldWarnAboutEffort = ({ value, warm }: EffortChoice): boolean =>
+export const shouldWarnAboutEffort = ({ value, warm }: SettingChoice): boolean =>
   warm === true || isHotEffort(value)

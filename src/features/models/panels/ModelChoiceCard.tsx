@@ -10,14 +10,14 @@ interface ModelChoiceCardProps {
   choice?: ModelPick
   onChoose: (row: ModelRow) => void
   /** Shows what each model is good for. */
-  described?: boolean
+  showsDescriptions?: boolean
   disabled?: boolean
   label: string
   testID?: string
 }
 
 export function ModelChoiceCard(props: ModelChoiceCardProps) {
-  const { rows, choice, onChoose, described = false, disabled, label, testID } = props
+  const { rows, choice, onChoose, showsDescriptions = false, disabled, label, testID } = props
   const language = useLanguage()
   return (
     <ChoiceCard radio label={label} testID={testID}>
@@ -25,7 +25,7 @@ export function ModelChoiceCard(props: ModelChoiceCardProps) {
         <RadioRow
           key={`${row.harness}\n${row.id}`}
           label={tMaybe(row.name)}
-          detail={described ? modelDescription(row, language) : null}
+          detail={showsDescriptions ? modelDescription(row, language) : null}
           // Never check the default row. The model that it stands for is also in the list, and is checked there.
           checked={!row.isDefaultRow && isSameCatalogModel(row, choice)}
           disabled={disabled}

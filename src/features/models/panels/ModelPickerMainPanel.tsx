@@ -44,7 +44,7 @@ export function ModelPickerMainPanel(props: ModelPickerMainPanelProps) {
     <>
       {primary.length > 0 ? (
         <ModelChoiceCard
-          described
+          showsDescriptions
           label={t('Choose model')}
           rows={primary}
           choice={choice}
@@ -85,7 +85,7 @@ const agentName = (harness: string) => PROVIDER_LABELS.get(providerOf(harness)) 
 function Controls({ picker, choice, agents, onOpen, testIdPrefix }: ModelPickerMainPanelProps) {
   const t = useT()
   const language = useLanguage()
-  const open = (panel: ModelPickerSubPanelId) => () => {
+  const createOpenHandler = (panel: ModelPickerSubPanelId) => () => {
     haptics.selection()
     onOpen(panel)
   }
@@ -93,7 +93,7 @@ function Controls({ picker, choice, agents, onOpen, testIdPrefix }: ModelPickerM
   const level = effort?.choices.find(({ value }) => value === effort.value)
   const agent = agents.find(({ harness }) => harness === choice.harness)
   const account = picker.providerAccounts.find(({ id }) => id === picker.accountId)
-  const more = optionsInMorePanel(picker).length
+  const moreOptionCount = optionsInMorePanel(picker).length
 
   const rows: { panel: ModelPickerSubPanelId; value: string }[] = []
   if (agents.some(({ harness }) => harness !== choice.harness))
@@ -102,7 +102,7 @@ function Controls({ picker, choice, agents, onOpen, testIdPrefix }: ModelPickerM
   if (picker.providerAccounts.length > 0) {
     rows.push({ panel: 'accounts', value: account?.label ?? t('Default') })
   }
-  if (more > 0) rows.push({ panel: 'more', value: String(more) })
+  if (moreOptionCount > 0) rows.push({ panel: 'more', value: String(moreOptionCount) })
   return (
     <>
       {effort && (
@@ -110,14 +110,19 @@ function Controls({ picker, choice, agents, onOpen, testIdPrefix }: ModelPickerM
           <DrillRow
             label={t(PICKER_PANEL_TITLES.effort)}
             value={level && thinkingWords(level.value, level.label)}
-            onPress={open('effort')}
+            onPress={createOpenHandler('effort')}
           />
         </ChoiceCard>
       )}
       {rows.length > 0 && (
         <ChoiceCard testID={`${testIdPrefix}-controls-card`}>
           {rows.map(({ panel, value }) => (
-            <DrillRow key={panel} label={t(PICKER_PANEL_TITLES[panel])} value={value} onPress={open(panel)} />
+            <DrillRow
+              key={panel}
+              label={t(PICKER_PANEL_TITLES[panel])}
+              value={value}
+              onPress={createOpenHandler(panel)}
+            />
           ))}
         </ChoiceCard>
       )}

@@ -49,20 +49,20 @@ export function ModelPickerView(props: ModelPickerViewProps) {
   const actions = useModelPickerActions(picker)
   useModelDiscovery({ ...picker, harness: picker.choice?.harness })
   const usage = useModelPickerAccountUsage(picker)
-  const [open, setOpen] = useState<ModelPickerPanelId>('main')
-  const back = useStableCallback(() => setOpen('main'))
-  const panel = availablePanelOrMain(open, picker)
+  const [openPanel, setOpenPanel] = useState<ModelPickerPanelId>('main')
+  const back = useStableCallback(() => setOpenPanel('main'))
+  const panel = availablePanelOrMain(openPanel, picker)
   useReportSubpage(panel, back, onSubpageChange)
   useInterceptBack(panel !== 'main', back)
 
   const { catalog, choice, error, refresh } = picker
   if (!catalog || !choice) return <LoadingOrError error={error} onRetry={refresh} />
-  const shared = { testIdPrefix: TEST_ID_PREFIX, picker, choice, agents: agentRows(catalog) }
+  const panelProps = { testIdPrefix: TEST_ID_PREFIX, picker, choice, agents: agentRows(catalog) }
   if (panel !== 'main') {
     return (
       <SettingsPage key={panel}>
         {!onSubpageChange && <SubpageHeader panel={panel} onBack={back} />}
-        <ModelPickerSubPanel {...shared} panel={panel} actions={actions} usage={usage} onDone={back} />
+        <ModelPickerSubPanel {...panelProps} panel={panel} actions={actions} usage={usage} onDone={back} />
       </SettingsPage>
     )
   }
@@ -76,7 +76,7 @@ export function ModelPickerView(props: ModelPickerViewProps) {
     <SettingsPage>
       <View style={{ gap: space.xl }} testID={`${TEST_ID_PREFIX}-root`}>
         <ModelPickerMainPanel
-          {...shared}
+          {...panelProps}
           searching={normalizedQuery !== ''}
           primary={primary}
           other={other}
@@ -84,7 +84,7 @@ export function ModelPickerView(props: ModelPickerViewProps) {
             actions.chooseModel(row)
             onChosen?.()
           }}
-          onOpen={setOpen}
+          onOpen={setOpenPanel}
         />
       </View>
     </SettingsPage>

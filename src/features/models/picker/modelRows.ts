@@ -68,8 +68,8 @@ interface ActiveAccount {
 
 export function modelsForActiveAccount(active: ActiveAccount): ModelRow[] {
   const { catalog, harness, language, includeDefaultRow = true } = active
-  const chosen = active.accountId === 'default' ? undefined : active.accountId
-  const accountId = chosen || selectedAccountId(catalog, harness)
+  const explicitAccountId = active.accountId === 'default' ? undefined : active.accountId
+  const accountId = explicitAccountId || selectedAccountId(catalog, harness)
   const models = modelsForAccount(catalog, harness, accountId)
   const [first] = models
   const hasDefault = models.some(({ id }) => id === 'default' || id === CODEX_DEFAULT_ROW_ID)
@@ -95,8 +95,8 @@ export function splitPrimaryModels<Row extends Pick<ModelEntry, 'id'>>(
   models: readonly Row[],
 ): { primary: Row[]; other: Row[] } {
   const startsWithDefault = models[0] !== undefined && DEFAULT_MODEL_IDS.has(models[0].id.toLowerCase())
-  const cut = models.length <= MAX_UNSPLIT_MODELS ? models.length : startsWithDefault ? 5 : 4
-  return { primary: models.slice(0, cut), other: models.slice(cut) }
+  const primaryCount = models.length <= MAX_UNSPLIT_MODELS ? models.length : startsWithDefault ? 5 : 4
+  return { primary: models.slice(0, primaryCount), other: models.slice(primaryCount) }
 }
 
 const CLAUDE_FAMILIES = [

@@ -70,18 +70,18 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   // Tarnbots have no project, and the project of a hub isn't in any list. For both, use the id of the chat instead.
   const catalogScopeId = project?.id ?? sessionId
   const { catalog, error, refresh } = useModelCatalog(catalogScopeId, sessionId)
-  const session = useSessionChoice(project, sessionId)
+  const chatSettings = useSessionChoice(project, sessionId)
   const computerId = useComputerId()
 
   const pickerData = {
     catalog,
-    chosen: session.chosen?.pick,
-    accounts: session.accounts,
+    chosen: chatSettings.chosen?.pick,
+    accounts: chatSettings.accounts,
     exists: sessionId !== undefined,
   }
   const choice = effectiveModelPick(pickerData)
   const model = modelEntryFor(catalog, choice, choice && accountForHarness(pickerData, choice.harness))
-  const access = choice?.harness === HARNESS_WITHOUT_ACCESS_MODES ? undefined : session.access
+  const access = choice?.harness === HARNESS_WITHOUT_ACCESS_MODES ? undefined : chatSettings.access
   const accountId = choice ? displayedAccountId(pickerData, choice.harness) : 'default'
 
   const pickWithName = ({ harness, model, modelSettings }: ModelPick, name: string) => {
@@ -91,7 +91,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     // selects another account on the computer.
     const isImplied =
       !pickerData.exists && accountForHarness({ ...pickerData, chosen: pick }, harness) === account
-    session.pickModel(pick, name, { ...(account && !isImplied && { providerAccountId: account }) })
+    chatSettings.pickModel(pick, name, { ...(account && !isImplied && { providerAccountId: account }) })
   }
 
   const labels = { fast: t('Fast mode'), off: t('Off'), on: t('On') }
@@ -119,7 +119,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       })),
       onPick: value => {
         const mode = accessModes().find(({ id }) => id === value)
-        if (mode) void session.pickAccess(mode.id)
+        if (mode) void chatSettings.pickAccess(mode.id)
       },
     })
   }
@@ -137,7 +137,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     },
     options,
     access,
-    pickAccess: session.pickAccess,
+    pickAccess: chatSettings.pickAccess,
     // Tarnbots and the coordinators of hubs always run with the account that the computer assigns to them.
     providerAccounts:
       isTarnbot || !project
@@ -158,10 +158,10 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       const name = (pick === choice ? model : accountModel)?.name ?? pick.model
       // Also make the new model the default. Later new chats use this account, too, and it may not offer the old
       // default model.
-      if (sessionId === undefined && pick !== choice) session.pickModel(pick, name)
-      session.pickAccount(pick, name, account)
+      if (sessionId === undefined && pick !== choice) chatSettings.pickModel(pick, name)
+      chatSettings.pickAccount(pick, name, account)
       if (sessionId === undefined) return
-      outgoingMessageManager.moveToNewChatDraft(computerId ?? null, sessionId)
+      outgoingMessageManager.moveQuoteAndDraftToNewChatDraft(computerId ?? null, sessionId)
       // Always pass the project, because the draft on the home screen may belong to another project.
       openNewChat({ projectId: project.container ? NO_PROJECT_ID : project.id })
     },

@@ -55,7 +55,7 @@ export function useModelDiscovery(
   useEffect(() => {
     if (!active || !catalog || !harness) return
     // This effect may run often, but `discoverProviderModels` limits how often it sends a request.
-    const instance = accountId === 'default' ? undefined : accountId
-    void modelCacheOf(pairing)?.discoverProviderModels(providerOf(harness), instance)
+    const explicitAccountId = accountId === 'default' ? undefined : accountId
+    void modelCacheOf(pairing)?.discoverProviderModels(providerOf(harness), explicitAccountId)
   }, [active, catalog, harness, accountId, pairing])
 }

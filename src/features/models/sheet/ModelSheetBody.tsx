@@ -63,7 +63,7 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
     if (picker.error === null || offline) return <Waiting unreachable={offline} />
     return <MissingContentNotice reason={picker.error} onRetry={picker.refresh} />
   }
-  const shared = { testIdPrefix: TEST_ID_PREFIX, picker, choice, agents }
+  const panelProps = { testIdPrefix: TEST_ID_PREFIX, picker, choice, agents }
   const back = () => {
     setQuery('')
     setPanel('main')
@@ -73,7 +73,7 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
     return (
       <Page key={panel} embedded={embedded}>
         {embedded && <BackRow panel={panel} onBack={back} />}
-        <ModelPickerSubPanel {...shared} panel={panel} actions={actions} usage={usage} onDone={back} />
+        <ModelPickerSubPanel {...panelProps} panel={panel} actions={actions} usage={usage} onDone={back} />
       </Page>
     )
   }
@@ -81,17 +81,17 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
   const normalizedQuery = query.trim().toLowerCase()
   const { accountId } = picker
   const models = modelsForActiveAccount({ catalog, harness: choice.harness, accountId, language })
-  const ownModels = models.filter(row => !row.isDefaultRow)
+  const modelsWithoutDefaultRow = models.filter(row => !row.isDefaultRow)
   const { primary, other } = normalizedQuery
-    ? { primary: ownModels.filter(row => modelMatchesQuery(row, normalizedQuery)), other: [] }
+    ? { primary: modelsWithoutDefaultRow.filter(row => modelMatchesQuery(row, normalizedQuery)), other: [] }
     : splitPrimaryModels(models)
-  const searchable = ownModels.length > MAX_MODELS_WITHOUT_SEARCH || query !== ''
+  const searchable = modelsWithoutDefaultRow.length > MAX_MODELS_WITHOUT_SEARCH || query !== ''
   return (
     <Page embedded={embedded} fullHeight={searchable} testID={`${TEST_ID_PREFIX}-main-scroll`}>
       {!picker.catalog && !offline && picker.error === null && <Syncing />}
       {searchable && <ModelSearch {...props} />}
       <ModelPickerMainPanel
-        {...shared}
+        {...panelProps}
         searching={normalizedQuery !== ''}
         primary={primary}
         other={other}

@@ -9,7 +9,7 @@ import { WhenListsSynced } from '@/features/connection/WhenListsSynced'
 import { useLatestModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import { useProjectNotificationPrefs } from '@/features/projects/preferencesByProject'
 import { useTarnbotRoster } from '@/features/roster/roster'
-import { useUnreadTarnbots } from '@/features/roster/unread'
+import { useUnreadTarnbots } from '@/features/roster/unreadTarnbots'
 import type { RecentChatEntry, RecentConversation } from '@/features/sessions/recentConversations'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { chatHref, openConversation, openNewChat } from '@/features/shell/chatNavigation'
@@ -57,7 +57,7 @@ export function DrawerList(props: DrawerListProps) {
   const { isMuted } = useProjectNotificationPrefs()
   const catalog = useLatestModelCatalog()
   const isUnread = useIsUnread()
-  const open = useOpenRow(navigation)
+  const openRow = useOpenRow(navigation)
   const [scrollActivity] = useState(createScrollActivityHandlers)
   useEffect(() => scrollActivity.dispose, [scrollActivity])
   const currentRowKey = drawerRowKeyForPath(path)
@@ -151,18 +151,18 @@ export function DrawerList(props: DrawerListProps) {
             nested={row.entryKind === 'project-thread'}
             catalog={catalog}
             searchHit={row.entryKind === 'recent' ? row.searchHit : undefined}
-            onPress={open}
+            onPress={openRow}
             onLongPress={openChatMenu}
           />
         )
     }
   }
-  const source = useConnectionStore()
-  const pull = usePullToRefresh(() => source.value().refresh())
-  const list = useScrollToTopOnSearch<DrawerRow>(query)
+  const connectionStore = useConnectionStore()
+  const pull = usePullToRefresh(() => connectionStore.value().refresh())
+  const listRef = useScrollToTopOnSearch<DrawerRow>(query)
   return (
     <List
-      ref={list}
+      ref={listRef}
       data={rows}
       keyExtractor={row => row.key}
       renderItem={({ item }) => renderRow(item)}
@@ -240,10 +240,10 @@ function conversationHref(row: RecentConversation) {
 }
 
 function useIsUnread(): (row: RecentConversation) => boolean {
-  const tarnbots = useUnreadTarnbots(useWorkspaceSelector(workspace => workspace.tarnbots))
+  const unreadTarnbots = useUnreadTarnbots(useWorkspaceSelector(workspace => workspace.tarnbots))
   const { unreadRooms } = useTarnbotRoster()
   return row => {
     if (row.kind === 'chat') return false
-    return row.kind === 'room' ? unreadRooms.has(row.room.id) : tarnbots.has(row.tarnbot.id)
+    return row.kind === 'room' ? unreadRooms.has(row.room.id) : unreadTarnbots.has(row.tarnbot.id)
   }
 }

@@ -29,9 +29,10 @@ export const PinnedRow = memo(function PinnedRow({ item, active, onPress, onLong
   const { key, title, icon, status, accentColor } = item
   // Don't use `status` for a Tarnbot. It is also "waiting" for an unread reply, and screen readers would announce
   // "Needs you".
-  const standing = item.kind === 'pinned-bot' ? tarnbotActivityStatus(item.tarnbot) : status
-  const state = standing === 'waiting' ? t('Needs you') : standing === 'working' ? t('Working…') : undefined
-  const spoken = useAccessibilityValue(state)
+  const activityStatus = item.kind === 'pinned-bot' ? tarnbotActivityStatus(item.tarnbot) : status
+  const statusText =
+    activityStatus === 'waiting' ? t('Needs you') : activityStatus === 'working' ? t('Working…') : undefined
+  const spoken = useAccessibilityValue(statusText)
   return (
     <RowButton
       testID={`drawer-pinned-row-${key}`}
@@ -53,7 +54,7 @@ export const PinnedRow = memo(function PinnedRow({ item, active, onPress, onLong
         {title}
       </AppText>
       {status !== 'idle' && (
-        <View {...spoken.valueProps} aria-label={state}>
+        <View {...spoken.valueProps} aria-label={statusText}>
           <ChatStatusIndicator status={status} id={key} />
         </View>
       )}

@@ -46,7 +46,7 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
   const { id, name, coordinatorColor, color } = project
   const showsDot = !expanded && hasWaiting
   const spoken = useAccessibilityValue(showsDot ? t('Needs you') : undefined)
-  const ink = resolveProjectColor(coordinatorColor || color, scheme, color || inkSecondary)
+  const iconColor = resolveProjectColor(coordinatorColor || color, scheme, color || inkSecondary)
   return (
     <View testID={`drawer-project-group-${id}`} style={styles.line}>
       <RowButton
@@ -59,7 +59,7 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
         {...longPressProps(() => onLongPress(project))}
         style={[rowStyles.row, styles.main]}
       >
-        <Icon name={projectIconName(project)} size={sizes.iconSm} color={muted ? inkHint : ink} />
+        <Icon name={projectIconName(project)} size={sizes.iconSm} color={muted ? inkHint : iconColor} />
         <AppText
           variant="uiMedium"
           tone={muted ? 'inkSecondary' : 'ink'}

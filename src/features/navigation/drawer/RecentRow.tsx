@@ -47,8 +47,8 @@ export const RecentRow = memo(function RecentRow({
   const name = useConversationName(row)
   const line = recentLine(row, useComputerTime())
   const excerpt = markdownExcerptToPlainText(searchHit?.excerpt)
-  const emphasised = unread || line.status === 'waiting'
-  const mark = line.status === 'working' ? 'working' : emphasised ? 'waiting' : 'idle'
+  const isEmphasized = unread || line.status === 'waiting'
+  const indicatorStatus = line.status === 'working' ? 'working' : isEmphasized ? 'waiting' : 'idle'
   const isChat = row.kind === 'chat'
   return (
     <RowButton
@@ -75,7 +75,7 @@ export const RecentRow = memo(function RecentRow({
         <RowIcon row={row} catalog={catalog} />
       </View>
       <View style={rowStyles.name}>
-        <AppText variant={emphasised ? 'uiMedium' : 'ui'} tone="ink" numberOfLines={1}>
+        <AppText variant={isEmphasized ? 'uiMedium' : 'ui'} tone="ink" numberOfLines={1}>
           {name}
         </AppText>
         {excerpt ? (
@@ -101,7 +101,7 @@ export const RecentRow = memo(function RecentRow({
           </AppText>
         </View>
       )}
-      <ChatStatusIndicator status={mark} id={row.key} />
+      <ChatStatusIndicator status={indicatorStatus} id={row.key} />
     </RowButton>
   )
 })

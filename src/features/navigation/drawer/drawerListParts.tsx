@@ -26,10 +26,10 @@ export function DrawerTabRows({ path, navigation }: { path: string; navigation: 
   const rowStyles = useDrawerRowStyles()
   const { ink, inkSecondary } = useColors()
   const { tabs } = useTabs()
-  const current = activeTabForPath(path)
-  const places: readonly TabId[] = ['home', ...tabs]
-  return places.map(tab => {
-    const active = tab === current
+  const currentTab = activeTabForPath(path)
+  const tabIds: readonly TabId[] = ['home', ...tabs]
+  return tabIds.map(tab => {
+    const active = tab === currentTab
     const label = tabLabel(tab)
     return (
       <RowButton

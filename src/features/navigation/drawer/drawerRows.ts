@@ -72,9 +72,9 @@ export function buildBrowseRows(
 function withHeading(
   section: DrawerSectionKey,
   count: number,
-  rows: () => readonly DrawerRow[],
+  buildRows: () => readonly DrawerRow[],
 ): DrawerRow[] {
-  return count > 0 ? [{ entryKind: 'heading', key: `heading:${section}`, section }, ...rows()] : []
+  return count > 0 ? [{ entryKind: 'heading', key: `heading:${section}`, section }, ...buildRows()] : []
 }
 
 function limitRows(

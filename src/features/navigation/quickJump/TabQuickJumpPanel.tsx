@@ -5,7 +5,7 @@ import { ActivityIndicator, Platform, StyleSheet, View } from 'react-native'
 import { useRemote } from '@/features/connection/useRemote'
 import { useHubs } from '@/features/hubs/list/useHubs'
 import { useTarnbotRoster } from '@/features/roster/roster'
-import { useUnreadTarnbots } from '@/features/roster/unread'
+import { useUnreadTarnbots } from '@/features/roster/unreadTarnbots'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import type { RouteOrPath } from '@/features/shell/chatNavigation'
 import type { TabId } from '@/features/shell/places/navigationDestinations'
@@ -138,7 +138,7 @@ function Panel({
   const data = useFrozenWhile(latestData, highlightedIndex >= 0)
   const { items, createAction } = data
   useLayoutEffect(() => onModelChange(data), [data, onModelChange])
-  const entering = useEntranceStyle()
+  const entranceStyle = useEntranceStyle()
   const choose = ({ href }: { href: RouteOrPath }) => {
     haptics.selection()
     onClose()
@@ -156,7 +156,7 @@ function Panel({
         Platform.OS === 'android' && styles.flat,
         styles.panel,
         { left, width, bottom: bottomOffset },
-        entering,
+        entranceStyle,
       ]}
     >
       <LazyRows>

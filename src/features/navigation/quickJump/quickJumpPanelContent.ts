@@ -88,7 +88,7 @@ interface PanelDefinition {
   heading: AppShellTextKey
   empty: AppShellTextKey
   rows: (workspaceData: QuickJumpInput) => QuickJumpRow[]
-  create: (
+  createAction: (
     workspaceData: QuickJumpInput,
   ) => [id: string, label: AppShellTextKey, to: RouteOrPath, icon?: IconName]
 }
@@ -101,19 +101,19 @@ const PANELS: Partial<Record<TabId, PanelDefinition>> = {
       sortNewestFirst(workspaceData.sessions.filter(({ tarnbotId }) => !tarnbotId)).map(
         createChatRowMapper(workspaceData),
       ),
-    create: () => ['create:chat', 'quickJump.newChat', '/'],
+    createAction: () => ['create:chat', 'quickJump.newChat', '/'],
   },
   tarnbots: {
     heading: 'quickJump.recentBots',
     empty: 'quickJump.emptyBots',
     rows: tarnbotRows,
-    create: () => ['create:bot', 'quickJump.newBot', '/tarnbot-new'],
+    createAction: () => ['create:bot', 'quickJump.newBot', '/tarnbot-new'],
   },
   computer: {
     heading: 'quickJump.recentComputer',
     empty: 'quickJump.emptyComputer',
     rows: computerRows,
-    create({ projects }) {
+    createAction({ projects }) {
       const first = projects.find(isRegularProject)
       const to = first ? { pathname: '/', params: { projectId: first.id } } : '/computer'
       return ['create:computer', 'quickJump.newComputer', to]
@@ -123,25 +123,25 @@ const PANELS: Partial<Record<TabId, PanelDefinition>> = {
     heading: 'quickJump.recentSpace',
     empty: 'quickJump.emptySpace',
     rows: spaceRows,
-    create: () => ['create:space', 'quickJump.newSpace', '/space'],
+    createAction: () => ['create:space', 'quickJump.newSpace', '/space'],
   },
   hubs: {
     heading: 'quickJump.recentHubs',
     empty: 'quickJump.emptyHubs',
     rows: hubRows,
-    create: () => ['create:hub', 'quickJump.newHub', '/hubs/new'],
+    createAction: () => ['create:hub', 'quickJump.newHub', '/hubs/new'],
   },
   projects: {
     heading: 'quickJump.recentProjects',
     empty: 'quickJump.emptyGeneric',
     rows: ({ projects }) => projects.filter(isRegularProject).map(projectRow),
-    create: () => ['create:project', 'quickJump.newProject', '/projects', 'folder'],
+    createAction: () => ['create:project', 'quickJump.newProject', '/projects', 'folder'],
   },
   tasks: {
     heading: 'quickJump.recentTasks',
     empty: 'quickJump.emptyGeneric',
     rows: taskRows,
-    create: () => ['create:task', 'quickJump.newTask', '/automations/edit'],
+    createAction: () => ['create:task', 'quickJump.newTask', '/automations/edit'],
   },
 }
 
@@ -154,7 +154,7 @@ export function buildQuickJumpData(tab: TabId, workspaceData: QuickJumpInput): Q
     return { tab, heading, items: [], emptyLabel: shellT('quickJump.emptyGeneric'), createAction }
   }
   const { now } = workspaceData
-  const [id, label, href, icon = 'add'] = panel.create(workspaceData)
+  const [id, label, href, icon = 'add'] = panel.createAction(workspaceData)
   return {
     tab,
     heading: shellT(panel.heading),
@@ -181,9 +181,9 @@ function sortNewestFirst<Item extends { id: string; updatedAt: number }>(items: 
 const parseTimestamp = (date: string | undefined) => Date.parse(date ?? '') || 0
 
 function createChatRowMapper({ projects }: QuickJumpInput): (session: SessionSummary) => QuickJumpRow {
-  const regular = new Map(projects.filter(isRegularProject).map(project => [project.id, project]))
+  const regularProjects = new Map(projects.filter(isRegularProject).map(project => [project.id, project]))
   return session => {
-    const project = regular.get(session.projectId)
+    const project = regularProjects.get(session.projectId)
     return {
       id: `chat:${session.id}`,
       title: session.title || shellT('quickJump.newChat'),
@@ -198,8 +198,8 @@ function createChatRowMapper({ projects }: QuickJumpInput): (session: SessionSum
 
 function computerRows(workspaceData: QuickJumpInput): QuickJumpRow[] {
   const { sessions, projects } = workspaceData
-  const regular = new Set(projects.filter(isRegularProject).map(({ id }) => id))
-  const projectSessions = sessions.filter(({ projectId }) => regular.has(projectId))
+  const regularProjectIds = new Set(projects.filter(isRegularProject).map(({ id }) => id))
+  const projectSessions = sessions.filter(({ projectId }) => regularProjectIds.has(projectId))
   const asChat = createChatRowMapper(workspaceData)
   return sortNewestFirst(projectSessions.length > 0 ? projectSessions : sessions).map(session => {
     const { subtitle: name, ...row } = asChat(session)

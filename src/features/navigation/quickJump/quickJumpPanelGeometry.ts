@@ -16,18 +16,18 @@ const TOUCH_SLOP = 24
 
 export function computeQuickJumpHorizontalPosition(
   tabCenter: number,
-  windowWidth: number,
+  availableWidth: number,
   maxWidth = QUICK_JUMP_WIDTH,
   margin = 12,
 ): { left: number; width: number } {
-  const width = Math.min(maxWidth, Math.max(MIN_WIDTH, windowWidth - 2 * margin))
-  const maxLeft = Math.max(margin, windowWidth - margin - width)
+  const width = Math.min(maxWidth, Math.max(MIN_WIDTH, availableWidth - 2 * margin))
+  const maxLeft = Math.max(margin, availableWidth - margin - width)
   return { left: Math.min(maxLeft, Math.max(margin, Math.round(tabCenter - width / 2))), width }
 }
 
-export function estimateQuickJumpHeight(rows: number): number {
-  const lines = Math.max(1, rows) + 1
-  return 2 * QUICK_JUMP_PADDING_Y + lines * QUICK_JUMP_ROW_HEIGHT + QUICK_JUMP_DIVIDER_HEIGHT
+export function estimateQuickJumpHeight(itemCount: number): number {
+  const rowCount = Math.max(1, itemCount) + 1
+  return 2 * QUICK_JUMP_PADDING_Y + rowCount * QUICK_JUMP_ROW_HEIGHT + QUICK_JUMP_DIVIDER_HEIGHT
 }
 
 /** Horizontal positions are measured from the left edge of the tab bar's area. */
@@ -54,8 +54,10 @@ export function quickJumpHighlightIndex(pointer: PointerOverPanel): number {
   if (y < 0) return -1
   const rowsEnd = QUICK_JUMP_ROW_HEIGHT * Math.max(1, itemCount)
   if (y > rowsEnd) {
-    const below = y - rowsEnd - QUICK_JUMP_DIVIDER_HEIGHT
-    return below >= 0 && below <= QUICK_JUMP_ROW_HEIGHT + QUICK_JUMP_PADDING_Y ? itemCount : -1
+    const offsetInCreateRow = y - rowsEnd - QUICK_JUMP_DIVIDER_HEIGHT
+    return offsetInCreateRow >= 0 && offsetInCreateRow <= QUICK_JUMP_ROW_HEIGHT + QUICK_JUMP_PADDING_Y
+      ? itemCount
+      : -1
   }
   const row = Math.floor(y / QUICK_JUMP_ROW_HEIGHT)
   return row < itemCount ? row : -1

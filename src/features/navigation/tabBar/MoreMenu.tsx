@@ -52,12 +52,12 @@ export function MoreMenu({
   const isStatic = useReduceMotion() || IS_ANDROID
   const height = computeMenuHeight(places.length, rowHeight)
   const { progress, menuRow, menuCapsuleOn } = motion
-  const surface = useAnimatedStyle(() => {
+  const surfaceStyle = useAnimatedStyle(() => {
     const p = Math.min(1, Math.max(0, progress.get()))
     return { opacity: smoothstep(0.08, 0.5, p), transform: [{ translateY: (1 - p) * PANEL_RISE }] }
   })
-  const rows = useAnimatedStyle(() => ({ opacity: smoothstep(0.55, 0.92, progress.get()) }))
-  const highlight = useAnimatedStyle(() => ({
+  const rowsStyle = useAnimatedStyle(() => ({ opacity: smoothstep(0.55, 0.92, progress.get()) }))
+  const highlightStyle = useAnimatedStyle(() => ({
     opacity: menuCapsuleOn.get(),
     transform: [{ translateY: menuRow.get() * rowHeight }],
   }))
@@ -70,9 +70,11 @@ export function MoreMenu({
       accessibilityViewIsModal
       testID="tab-more-menu"
     >
-      <Animated.View style={[styles.surface, popover, IS_ANDROID && styles.flat, styles.look, surface]} />
-      <Animated.View style={[styles.rows, rows]}>
-        <Animated.View style={[styles.highlight, rowShapeStyle(rowHeight), highlight]} />
+      <Animated.View
+        style={[styles.surface, popover, IS_ANDROID && styles.flat, styles.look, surfaceStyle]}
+      />
+      <Animated.View style={[styles.rows, rowsStyle]}>
+        <Animated.View style={[styles.highlight, rowShapeStyle(rowHeight), highlightStyle]} />
         {places.map((place, index) => (
           <MenuRow
             key={place.id}

@@ -225,7 +225,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
           aria-label={shellT('tab.bar')}
           style={[styles.slots, frame, fading, swelling]}
         >
-          {geo.centers.map((at, slot) => {
+          {geo.centers.map((slotCenter, slot) => {
             const tab = tabs[slot]
             const color = slot === highlightedSlot ? colors.ink : colors.inkSecondary
             const act = tab ? () => navigateToTab(getPath(), tab) : menu === 'open' ? closeMenu : openMenu
@@ -245,11 +245,11 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
                 hint={tab && shellT('quickJump.hint')}
                 selected={slot === selected}
                 dot={dot}
-                left={at}
+                left={slotCenter}
                 onActivate={() => act()}
               >
                 {dotAccessibility => (
-                  <TabIconMagnifier motion={motion} center={at} slotWidth={geo.slot}>
+                  <TabIconMagnifier motion={motion} center={slotCenter} slotWidth={geo.slot}>
                     <IconWithAttentionDot dot={dot} dotAccessibility={dotAccessibility}>
                       {tab ? (
                         <TabIcon tab={tab} color={color} />

@@ -14,10 +14,10 @@ import type { TabBarAnimatedValueName, TabBarSpringName } from './tabBarGestureS
  * With a `damping` of 2, the value reaches its target as fast as possible without overshooting it. The mass is 1: with
  * the animation library's default of 4, the lens would overshoot each slot by a fifth of the distance.
  */
-const createSpring = (stiffness: number, damping: number) => ({
+const createSpring = (stiffness: number, dampingFactor: number) => ({
   mass: 1,
   stiffness,
-  damping: damping * Math.sqrt(stiffness),
+  damping: dampingFactor * Math.sqrt(stiffness),
   reduceMotion: ReduceMotion.Never,
 })
 const SPRINGS = {

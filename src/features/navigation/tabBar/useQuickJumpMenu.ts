@@ -25,10 +25,10 @@ export function useQuickJumpMenu(
   const [highlighted, setHighlighted] = useState(NO_ROW)
   const [items, setItems] = useState<number | null>(null)
   const [measuredHeight, setMeasuredHeight] = useState(0)
-  const data = useRef<QuickJumpData>(null)
+  const displayedData = useRef<QuickJumpData>(null)
 
   const close = useStableCallback(() => {
-    data.current = null
+    displayedData.current = null
     setTarget(null)
     setHighlighted(NO_ROW)
     setItems(null)
@@ -36,7 +36,7 @@ export function useQuickJumpMenu(
   })
   const navigate = useStableCallback((to: RouteOrPath) => navigateQuickJumpHref(getCurrentPath(), to))
   const onModelChange = useStableCallback((newData: QuickJumpData) => {
-    data.current = newData
+    displayedData.current = newData
     setItems(newData.items.length)
   })
   const center =
@@ -59,7 +59,7 @@ export function useQuickJumpMenu(
     },
     /** Opens the row over which the finger was lifted. */
     choose(index: number) {
-      const currentData = data.current
+      const currentData = displayedData.current
       close()
       const to = currentData && (currentData.items[index] ?? currentData.createAction).href
       if (!to) return

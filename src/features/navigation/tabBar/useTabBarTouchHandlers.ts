@@ -26,7 +26,7 @@ export function useTabBarTouchHandlers(
   motion: TabBarAnimationValues,
   snapshot: SharedValue<TabBarSnapshot>,
   reduceMotion: boolean,
-  onEvent: (what: TabGestureEventName, index: number) => void,
+  onEvent: (eventName: TabGestureEventName, index: number) => void,
 ): SingleTouchHandlers {
   const gesture = useSharedValue(IDLE_TAB_GESTURE)
   const nextTimer = useSharedValue(Number.POSITIVE_INFINITY)

@@ -54,7 +54,7 @@ export function ComputerHubScreen() {
   const visibleProjects = useWorkspaceSelector(workspace => workspace.projects)
   const now = useComputerTime()
 
-  const [devices, setDevicePickerAnchor] = useState<AnchorRect | null>(null)
+  const [devicePickerAnchor, setDevicePickerAnchor] = useState<AnchorRect | null>(null)
   const [isWakeSheetOpen, setWakeSheetOpen] = useState(false)
   const [text, setText] = useFieldDraft('launcher')
   const [isNewChatFieldFocused, setNewChatFieldFocused] = useState(false)
@@ -62,7 +62,7 @@ export function ComputerHubScreen() {
   const online = connected && !removed
   const badge = computerLocationLabel(pairing?.identity.origin)
 
-  const { refreshing, onRefresh: reconnect } = usePullToRefresh(() =>
+  const { refreshing, onRefresh: refreshOrReconnect } = usePullToRefresh(() =>
     // While offline, only reconnect. The data is loaded automatically once the connection is back.
     Promise.allSettled(connected ? [refresh(), overviewStore.tryLoad()] : [connect()]),
   )
@@ -99,7 +99,12 @@ export function ComputerHubScreen() {
           scrollY.value = nativeEvent.contentOffset.y
         }}
         refreshControl={
-          <RefreshControl refreshing={refreshing} onRefresh={reconnect} tintColor={muted} colors={[muted]} />
+          <RefreshControl
+            refreshing={refreshing}
+            onRefresh={refreshOrReconnect}
+            tintColor={muted}
+            colors={[muted]}
+          />
         }
       >
         <ShrinkingTitle title={t('Computer')} scrollY={scrollY} />
@@ -110,7 +115,7 @@ export function ComputerHubScreen() {
           onOpenDevicePicker={setDevicePickerAnchor}
           onOpenScreen={openScreen}
           onOpenWakeSheet={openWakeSheet}
-          onReconnect={reconnect}
+          onReconnect={refreshOrReconnect}
           onPair={openPairing}
         />
         <NewChatField
@@ -138,8 +143,8 @@ export function ComputerHubScreen() {
         </View>
       </KeyboardAvoidScroll>
       <DevicePickerPopover
-        open={devices !== null}
-        anchor={devices}
+        open={devicePickerAnchor !== null}
+        anchor={devicePickerAnchor}
         devices={[
           { id: computer?.id ?? 'current', name, online, removed, badgeLabel: badge, selected: true },
         ]}
@@ -152,7 +157,7 @@ export function ComputerHubScreen() {
         computerName={name}
         {...{ connected, removed }}
         reconnecting={refreshing}
-        onReconnect={reconnect}
+        onReconnect={refreshOrReconnect}
         onStartTask={focusNewChatField}
         onOpenScreen={openScreen}
         onPairAgain={openPairing}

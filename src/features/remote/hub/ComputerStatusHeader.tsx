@@ -48,8 +48,8 @@ export function ComputerStatusHeader(props: ComputerStatusHeaderProps) {
   const colors = useColors()
   const deviceRef = useRef<ViewHandle>(null)
   const isOnline = connected && !removed
-  const state = useConnectionLine()
-  const connectionLabel = describeConnectionStatus(state, connected)
+  const connectionState = useConnectionLine()
+  const connectionLabel = describeConnectionStatus(connectionState, connected)
   const detail = isOnline ? [connectionLabel, screenControl.state, badge].join(' · ') : connectionLabel
   const spoken = useAccessibilityValue(joinAccessibilityLabel(t, name, detail))
   const openDevices = async () => {
@@ -104,7 +104,7 @@ export function ComputerStatusHeader(props: ComputerStatusHeaderProps) {
           <PillButton label={t('Pair again')} variant="strong" onPress={props.onPair} />
         </Banner>
       ) : (
-        isComputerUnavailable(state) && (
+        isComputerUnavailable(connectionState) && (
           <Banner
             message={
               <RowButton

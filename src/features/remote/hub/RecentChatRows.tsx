@@ -94,7 +94,7 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
             {project && !project.container && project.additions + project.deletions > 0 && (
               <Text>
                 {'  '}
-                <ChangedLineCounts file={project} />
+                <ChangedLineCounts counts={project} />
               </Text>
             )}
           </AppText>

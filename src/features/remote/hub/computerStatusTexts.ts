@@ -31,10 +31,10 @@ const BADGE_LABELS: Readonly<Record<ComputerLocation, TextKey>> = {
  * network, or elsewhere.
  */
 export function connectionBadgeKind(computerUrl: string | undefined): ComputerLocation {
-  const host = /^https?:\/\/(?:\[([^\]]+)\]|([^:/?#]+))/i.exec(computerUrl ?? '')
-  const name = (host?.[1] ?? host?.[2] ?? '').toLowerCase()
-  if (name === 'localhost' || name === '127.0.0.1' || name === '::1') return 'local'
-  return /\.local$|^192\.168\.|^10\.|^172\.(?:1[6-9]|2\d|3[01])\./.test(name) ? 'lan' : 'custom'
+  const urlMatch = /^https?:\/\/(?:\[([^\]]+)\]|([^:/?#]+))/i.exec(computerUrl ?? '')
+  const hostName = (urlMatch?.[1] ?? urlMatch?.[2] ?? '').toLowerCase()
+  if (hostName === 'localhost' || hostName === '127.0.0.1' || hostName === '::1') return 'local'
+  return /\.local$|^192\.168\.|^10\.|^172\.(?:1[6-9]|2\d|3[01])\./.test(hostName) ? 'lan' : 'custom'
 }
 
 export const computerLocationLabel = (computerUrl: string | undefined) =>

@@ -37,20 +37,20 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
   const isPortrait = !isLandscape(useWindowDimensions())
   const { top } = useSafeAreaInsets()
   const [pointerMode, setPointerMode] = useState<RemotePointerMode>('touch')
-  const [open, setOpen] = useState<OpenPanel>(null)
-  const close = () => setOpen(null)
+  const [openPanel, setOpenPanel] = useState<OpenPanel>(null)
+  const close = () => setOpenPanel(null)
   const { frames, remoteSize, leaseState, toast, warningText } = session
   const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
   const isBrowser = mode === 'browser'
   const isControlling = leaseState.mode === 'controlling'
   // Close the keyboard when the user no longer controls the computer, because typing has no effect any more.
-  if (open === 'keyboard' && !isControlling) close()
+  if (openPanel === 'keyboard' && !isControlling) close()
 
-  useBackButtonHandler(open === 'keyboard' || open === 'annotating', close)
+  useBackButtonHandler(openPanel === 'keyboard' || openPanel === 'annotating', close)
 
   /** Position at which the menu item "Right click" clicks. Stored in a ref, because a change needs no rendering. */
   const lastPointRef = useRef<RemotePoint | null>(null)
-  const annotating = open === 'annotating'
+  const annotating = openPanel === 'annotating'
   const stage = useStageGestures({
     remoteSize,
     mode: pointerMode,
@@ -74,7 +74,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
   }
   const openPicker = () => {
     session.refreshWindows()
-    setOpen('picker')
+    setOpenPanel('picker')
   }
   const stopAgents = () => {
     session.emergencyStop()
@@ -88,7 +88,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
   return (
     <View style={styles.screen}>
       {/* Shrink the picture to make room for the phone's keyboard and the row of keys above it, so that the user sees what they type. */}
-      <KeyboardAvoid behavior="padding" enabled={open === 'keyboard'} style={styles.stage}>
+      <KeyboardAvoid behavior="padding" enabled={openPanel === 'keyboard'} style={styles.stage}>
         <TouchCanvas
           stage={stage}
           frames={frames}
@@ -106,7 +106,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
           }}
           onAnnotateCancel={close}
         />
-        {open === 'keyboard' && <View style={styles.room} />}
+        {openPanel === 'keyboard' && <View style={styles.room} />}
       </KeyboardAvoid>
       {/* The controls are drawn on top of the dialog, because the user has to take control before answering it. The dialog is hidden while the user annotates the picture. */}
       {session.dialog && !annotating && (
@@ -118,7 +118,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
           isPortrait={isPortrait}
         />
       )}
-      {open !== 'annotating' && open !== 'keyboard' && (
+      {openPanel !== 'annotating' && openPanel !== 'keyboard' && (
         <RemoteControlBar
           session={session}
           pointerMode={pointerMode}
@@ -126,14 +126,14 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
           canAnnotate={hasFrame}
           onOpenKeyboard={() => {
             session.resetLiveInput()
-            setOpen('keyboard')
+            setOpenPanel('keyboard')
           }}
           onSwitchPointerMode={switchPointerMode}
-          onOpenMenu={() => setOpen('more')}
-          onAnnotate={() => setOpen('annotating')}
+          onOpenMenu={() => setOpenPanel('more')}
+          onAnnotate={() => setOpenPanel('annotating')}
         />
       )}
-      {open === 'keyboard' && <RemoteKeyboardBar session={session} onClose={close} />}
+      {openPanel === 'keyboard' && <RemoteKeyboardBar session={session} onClose={close} />}
       {/* Drawn on top of the controls and the dialog, so that the buttons to leave and to stop are never covered. */}
       <RemoteScreenHeader
         mode={mode}
@@ -151,7 +151,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         {toast && <Notice text={toast} />}
       </View>
       <RemoteScreenActionsSheet
-        open={open === 'more'}
+        open={openPanel === 'more'}
         onClose={close}
         mode={mode}
         session={session}
@@ -163,11 +163,11 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
             sentAtMs: Date.now(),
           })
         }
-        onAnnotate={() => setOpen('annotating')}
+        onAnnotate={() => setOpenPanel('annotating')}
         onStop={stopAgents}
       />
       <TabOrWindowPickerSheet
-        open={open === 'picker'}
+        open={openPanel === 'picker'}
         onClose={close}
         title={isBrowser ? t('Tabs') : t('Windows')}
         options={session.pickerOptions}

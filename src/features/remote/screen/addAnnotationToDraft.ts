@@ -1,7 +1,7 @@
 // Adds an annotated picture of the remote screen to the draft of a chat. The user can write more before sending it.
 
+import { addMessageWithQuote } from '@/features/composer/api/composerInbox'
 import { showAttachmentLimitDialog, tooLarge } from '@/features/composer/attaching/attachmentSizeLimits'
-import { addMessageWithQuote } from '@/features/composer/seams/composerInbox'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/chatNavigation'
 import { t } from '@/i18n'

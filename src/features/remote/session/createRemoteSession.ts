@@ -75,13 +75,13 @@ export function createRemoteSession(
 
 /** `computer` is null if the phone isn't paired. */
 function createEmergencyStop(computer: ComputerClient | null, threadId?: string): EmergencyStopControl {
-  const stops = computer && pendingStopRequestsOf(computer)
+  const pendingStops = computer && pendingStopRequestsOf(computer)
   return {
     press: () => void (computer && stopEverything(computer, { conversationId: threadId })),
-    pendingStop: () => stops?.snapshot().get(EMERGENCY_STOP_KEY) ?? null,
+    pendingStop: () => pendingStops?.snapshot().get(EMERGENCY_STOP_KEY) ?? null,
     isNeeded: () => computer !== null && threadsWithBusyAgents(computer).length > 0,
     onChange(listener) {
-      const unsubscribers = [stops?.subscribe(listener), computer?.live.onShell(listener)]
+      const unsubscribers = [pendingStops?.subscribe(listener), computer?.live.onShell(listener)]
       return () => {
         for (const unsubscribe of unsubscribers) unsubscribe?.()
       }

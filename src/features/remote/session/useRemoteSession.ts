@@ -44,11 +44,11 @@ const sessionActions = (session: RemoteSession) => ({
 })
 
 export function useRemoteSession({ mode, threadId, title = '' }: RemoteSessionOptions) {
-  const source = useConnectionStore()
-  const pairing = useSyncExternalStore(source.subscribe, () => source.value().pairing)
+  const connectionStore = useConnectionStore()
+  const pairing = useSyncExternalStore(connectionStore.subscribe, () => connectionStore.value().pairing)
   const session = useMemo(
-    () => createRemoteSession(source, pairing, mode, threadId),
-    [source, pairing, mode, threadId],
+    () => createRemoteSession(connectionStore, pairing, mode, threadId),
+    [connectionStore, pairing, mode, threadId],
   )
   useEffect(() => session.start(), [session])
   useEffect(() => session.setTitle(title), [session, title])

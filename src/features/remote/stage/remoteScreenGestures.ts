@@ -200,7 +200,7 @@ export class RemoteScreenGestures {
   setViewSize(layout: Size): void {
     const { layout: oldSize, pan: oldPan, zoom, strokes } = this.stateBeforeResize
     const [oldWidth, newWidth] = [oldSize, layout].map(
-      stage => computeFittedFrame(stage, this.options.remoteSize).width,
+      viewSize => computeFittedFrame(viewSize, this.options.remoteSize).width,
     )
     const scale = oldWidth && newWidth ? newWidth / oldWidth : 1
     const pan = clampPan({ x: oldPan.x * scale, y: oldPan.y * scale }, layout, zoom)
@@ -390,8 +390,8 @@ export class RemoteScreenGestures {
     const { layout, zoom, pan, cursor } = this.state
     const position = projectCursorToStage(cursor, layout, this.options.remoteSize, this.getZoomAndPan())
     const next = {
-      x: pan.x + panIntoMargin(position.x, layout.width),
-      y: pan.y + panIntoMargin(position.y, layout.height),
+      x: pan.x + panOutOfMargin(position.x, layout.width),
+      y: pan.y + panOutOfMargin(position.y, layout.height),
     }
     if (next.x !== pan.x || next.y !== pan.y) this.updateState({ pan: clampPan(next, layout, zoom) })
   }
@@ -536,7 +536,7 @@ export class RemoteScreenGestures {
 }
 
 /** Returns how far to move the picture, so that the cursor keeps its distance from both edges of the stage. */
-function panIntoMargin(position: number, length: number): number {
+function panOutOfMargin(position: number, length: number): number {
   if (position < CURSOR_MARGIN) return CURSOR_MARGIN - position
   return Math.min(0, length - CURSOR_MARGIN - position)
 }

@@ -87,16 +87,16 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const modal = isModalRoute(path)
 
   const [chromeStore] = useState(() => createScreenChromeStore(tabPageOf))
-  const readFacts = () => (modal ? null : chromeStore.factsOf(sceneKey))
-  const facts = useSyncExternalStore(chromeStore.subscribe, readFacts, readFacts)
-  const hasComposer = facts?.hasComposer === true
+  const readLayoutInput = () => (modal ? null : chromeStore.layoutInputOf(sceneKey))
+  const layoutInput = useSyncExternalStore(chromeStore.subscribe, readLayoutInput, readLayoutInput)
+  const hasComposer = layoutInput?.hasComposer === true
   // Render again before the first paint, because the first page has now registered its header and composer. The
   // subscription to the store starts only after that paint.
-  const [, rerender] = useState(facts)
+  const [, rerender] = useState(layoutInput)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only needed after the first render
-  useLayoutEffect(() => rerender(readFacts()), [])
+  useLayoutEffect(() => rerender(readLayoutInput()), [])
 
-  const hasFooter = facts?.hidesTabBar !== true && (isPersistentTabRoute(path) || hasComposer)
+  const hasFooter = layoutInput?.hidesTabBar !== true && (isPersistentTabRoute(path) || hasComposer)
   const isLow = useIsShortWindow()
   const isAboveKeyboard = useIsWindowResizedByKeyboard() && isLow
   const footerShown = footer !== undefined && !modal && hasFooter && !isAboveKeyboard
@@ -111,13 +111,13 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
       safeBottom: safe.bottom,
       chrome: of,
       footerShown,
-      measuredFooter: footerHeight,
-      restingComposer: composer.restingHeightOf(owner),
+      measuredFooterHeight: footerHeight,
+      restingComposerHeight: composer.restingHeightOf(owner),
     })
-  const measures = measureFor(facts, page)
+  const measures = measureFor(layoutInput, page)
   const { endsAboveFooter } = measures
   const aboveFooter = useMemo(() => (safe.bottom > 0 ? { ...safe, bottom: 0 } : safe), [safe])
-  const layout = useSessionLayout(measures, composer)
+  const layout = useProvidedSessionLayout(measures, composer)
   const jump = useJumpToEndButtonState()
 
   const frame = (
@@ -187,7 +187,10 @@ function staysMounted(path: string, sceneKey: string): boolean {
     : tabPageOf(sceneKey) !== HOME_ROUTE_NAME
 }
 
-function useSessionLayout(measures: HeaderAndFooterLayout, composer: ComposerHeightTracker): SessionLayout {
+function useProvidedSessionLayout(
+  measures: HeaderAndFooterLayout,
+  composer: ComposerHeightTracker,
+): SessionLayout {
   const { progress } = useKeyboardAnimation()
   const keyboardOpen = useDerivedValue<number>(() => (progress.get() > 0 ? 1 : 0))
   const keyboardAnimating = useDerivedValue<number>(() => (progress.get() > 0 && progress.get() < 1 ? 1 : 0))
@@ -258,10 +261,10 @@ function FrameParts({
   // The headers and composers of the tab bar's pages stay mounted while hidden, so that returning to a page is fast.
   const parts = all
     .filter(each => each === focused || staysMounted(path, each.sceneKey))
-    .map(({ sceneKey, chrome, facts }) => {
+    .map(({ sceneKey, chrome, layoutInput }) => {
       const owner = tabPageOf(sceneKey)
       const waits = sceneKey !== focused?.sceneKey
-      return { sceneKey, chrome, owner, waits, measures: waits ? measureFor(facts, owner) : measures }
+      return { sceneKey, chrome, owner, waits, measures: waits ? measureFor(layoutInput, owner) : measures }
     })
   const footerShown = Boolean(footer)
   return (
@@ -273,13 +276,13 @@ function FrameParts({
       ))}
       {(hasComposer || footerShown) && (
         <Dock measures={measures} style={hasComposer && focused?.chrome.dockStyle}>
-          {footerShown && <BottomFade measures={measures} restingComposer={null} />}
+          {footerShown && <BottomFade measures={measures} restingComposerHeight={null} />}
           {parts.map(({ owner, waits, ...part }) => {
             if (!part.chrome.composer) return null
             const restingHeight = composer.restingHeightOf(owner)
             return (
               <KeepAliveHeaderOrComposer key={owner} page={owner} isHidden={waits}>
-                <BottomFade measures={part.measures} restingComposer={restingHeight} />
+                <BottomFade measures={part.measures} restingComposerHeight={restingHeight} />
                 <ComposerBlock
                   measures={part.measures}
                   composer={composer}
@@ -309,12 +312,12 @@ interface DockProps {
  * Holds the composer and the tab bar at the bottom, and keeps them below the header. On a phone in landscape, they may
  * cover the header, because the text field would have no room above the keyboard otherwise.
  */
-function Dock({ measures: { coveredTo, keyboardOffset }, style, children }: DockProps) {
+function Dock({ measures: { opaqueHeaderHeight, keyboardOffset }, style, children }: DockProps) {
   const styles = useStyles()
   const { top } = useSafeAreaInsets()
   const lifted = Math.max(0, useKeyboardHeight() - keyboardOffset)
   const isAboveKeyboard = useIsWindowResizedByKeyboard() || lifted > 0
-  const above = useIsLandscapePhone() && isAboveKeyboard ? top : coveredTo
+  const above = useIsLandscapePhone() && isAboveKeyboard ? top : opaqueHeaderHeight
   return <View style={[styles.dock, { paddingTop: above + lifted }, style]}>{children}</View>
 }
 
@@ -328,11 +331,11 @@ function Header({ chrome, sceneKey, measures }: HeaderProps) {
   const { top: safeTop } = useSafeAreaInsets()
   const { paper } = useColors()
   const styles = useStyles()
-  const { coveredTo } = measures
+  const { opaqueHeaderHeight } = measures
   const titleIdentity = chrome.headerKey ? `shared:${chrome.headerKey}` : sceneKey
   return (
     <>
-      <GradualFade edge="top" height={coveredTo + 24} solid={coveredTo} color={paper} />
+      <GradualFade edge="top" height={opaqueHeaderHeight + 24} solid={opaqueHeaderHeight} color={paper} />
       {chrome.below && (
         <View style={[styles.strip, { top: measures.stripTop, height: measures.stripHeight }]}>
           <View key={titleIdentity} style={styles.piece}>
@@ -365,14 +368,15 @@ function Header({ chrome, sceneKey, measures }: HeaderProps) {
 
 function BottomFade({
   measures,
-  restingComposer,
+  restingComposerHeight,
 }: {
   measures: HeaderAndFooterLayout
-  restingComposer: number | null
+  restingComposerHeight: number | null
 }) {
   const { paper } = useColors()
-  const solid = restingComposer === null ? measures.footerHeight : measures.composerBase + restingComposer
-  const height = solid + (restingComposer === null ? 12 : 28)
+  const solid =
+    restingComposerHeight === null ? measures.footerHeight : measures.composerBase + restingComposerHeight
+  const height = solid + (restingComposerHeight === null ? 12 : 28)
   return <GradualFade edge="bottom" height={height} solid={solid} color={paper} />
 }
 

@@ -2,7 +2,7 @@
 // the frame, only the latest registration is stored.
 
 import {
-  DEFAULT_HEADER_NOTICE_HEIGHT,
+  DEFAULT_HEADER_STRIP_HEIGHT,
   type ScreenChromeLayoutInput,
 } from '@/features/shell/frame/headerAndFooterLayout'
 import {
@@ -15,7 +15,7 @@ import { createListeners } from '@/ui/listeners'
 interface StoredChrome {
   sceneKey: string
   chrome: ScreenChrome
-  facts: ScreenChromeLayoutInput
+  layoutInput: ScreenChromeLayoutInput
 }
 
 export interface ScreenChromeStore extends ScreenChromeRegistry {
@@ -25,7 +25,7 @@ export interface ScreenChromeStore extends ScreenChromeRegistry {
    * Returns what the frame needs to calculate the room for a page, or null if the page hasn't registered anything. The
    * object stays the same until its content changes.
    */
-  factsOf: (sceneKey: string) => ScreenChromeLayoutInput | null
+  layoutInputOf: (sceneKey: string) => ScreenChromeLayoutInput | null
 }
 
 export const HOME_SCENE_KEY = '/'
@@ -34,7 +34,7 @@ export const HOME_SCENE_KEY = '/'
  * Assumed until the home page has rendered. The frame can already reserve the right room, so the app starts with one
  * render instead of two.
  */
-const EXPECTED_HOME_FACTS: ScreenChromeLayoutInput = {
+const EXPECTED_HOME_LAYOUT_INPUT: ScreenChromeLayoutInput = {
   hasComposer: true,
   belowHeight: null,
   belowPasses: false,
@@ -55,9 +55,9 @@ export function createScreenChromeStore(getTabForScene: (sceneKey: string) => st
   function update(sceneKey: string, chrome: ScreenChrome): boolean {
     const current = stored.find(each => getTabForScene(each.sceneKey) === getTabForScene(sceneKey))
     if (current?.sceneKey === sceneKey && isChromeShallowEqual(current.chrome, chrome)) return false
-    const before = current?.facts ?? EXPECTED_HOME_FACTS
-    const now = factsFrom(chrome)
-    const next = { sceneKey, chrome, facts: sameFacts(before, now) ? before : now }
+    const before = current?.layoutInput ?? EXPECTED_HOME_LAYOUT_INPUT
+    const now = toLayoutInput(chrome)
+    const next = { sceneKey, chrome, layoutInput: isSameLayoutInput(before, now) ? before : now }
     stored = current ? stored.map(each => (each === current ? next : each)) : [...stored, next]
     return true
   }
@@ -65,9 +65,9 @@ export function createScreenChromeStore(getTabForScene: (sceneKey: string) => st
   return {
     subscribe,
     all: () => stored,
-    factsOf(sceneKey) {
-      if (stored.length === 0 && sceneKey === HOME_SCENE_KEY) return EXPECTED_HOME_FACTS
-      return stored.find(each => each.sceneKey === sceneKey)?.facts ?? null
+    layoutInputOf(sceneKey) {
+      if (stored.length === 0 && sceneKey === HOME_SCENE_KEY) return EXPECTED_HOME_LAYOUT_INPUT
+      return stored.find(each => each.sceneKey === sceneKey)?.layoutInput ?? null
     },
     registerDuringRender(sceneKey, chrome) {
       if (stored.length === 0 && sceneKey === HOME_SCENE_KEY) update(sceneKey, chrome)
@@ -78,7 +78,7 @@ export function createScreenChromeStore(getTabForScene: (sceneKey: string) => st
   }
 }
 
-const factsFrom = ({
+const toLayoutInput = ({
   composer,
   hidesTabBar,
   below,
@@ -87,11 +87,11 @@ const factsFrom = ({
 }: ScreenChrome): ScreenChromeLayoutInput => ({
   hasComposer: composer !== undefined,
   hidesTabBar,
-  belowHeight: below ? (belowHeight ?? DEFAULT_HEADER_NOTICE_HEIGHT) : null,
+  belowHeight: below ? (belowHeight ?? DEFAULT_HEADER_STRIP_HEIGHT) : null,
   belowPasses,
 })
 
-const sameFacts = (one: ScreenChromeLayoutInput, other: ScreenChromeLayoutInput) =>
+const isSameLayoutInput = (one: ScreenChromeLayoutInput, other: ScreenChromeLayoutInput) =>
   one.hasComposer === other.hasComposer &&
   one.hidesTabBar === other.hidesTabBar &&
   one.belowHeight === other.belowHeight &&

@@ -56,7 +56,8 @@ export function useComposerHeight(
     if (next.growth !== growth.current()) animatedGrowth.set(next.growth)
     growth.set(next.growth)
   }
-  const restingHeightOf = (of: string) => restingHeights[of] ?? Object.values(restingHeights)[0] ?? 0
+  const restingHeightOf = (tabPage: string) =>
+    restingHeights[tabPage] ?? Object.values(restingHeights)[0] ?? 0
   return { restingHeightOf, growth, animatedGrowth, setMeasuredHeight }
 }
 

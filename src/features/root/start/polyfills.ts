@@ -1,7 +1,7 @@
 // Adds features that older JavaScript engines on phones lack. Must be loaded before the rest of the app.
-type AnyArray = { prototype: object }
+type ArrayConstructorLike = { prototype: object }
 
-export function installPolyfills(ArrayType: AnyArray = Array): void {
+export function installPolyfills(ArrayType: ArrayConstructorLike = Array): void {
   if ('toSorted' in ArrayType.prototype) return
   Object.defineProperty(ArrayType.prototype, 'toSorted', {
     writable: true,
@@ -14,13 +14,13 @@ export function installPolyfills(ArrayType: AnyArray = Array): void {
 }
 
 export function installRandom(globalObject: { crypto?: unknown } = globalThis): void {
-  const present = globalObject.crypto as Partial<Crypto> | undefined
-  if (typeof present?.getRandomValues === 'function') return
+  const existingCrypto = globalObject.crypto as Partial<Crypto> | undefined
+  if (typeof existingCrypto?.getRandomValues === 'function') return
   try {
     const source = require('expo-crypto') as typeof import('expo-crypto')
-    const crypto = present ?? {}
+    const crypto = existingCrypto ?? {}
     crypto.getRandomValues = source.getRandomValues as unknown as Crypto['getRandomValues']
-    if (!present) globalObject.crypto = crypto
+    if (!existingCrypto) globalObject.crypto = crypto
   } catch {
     // Code that needs random values will then throw an error of its own.
   }

@@ -52,10 +52,10 @@ const runsPath = (runs: readonly KidRun[]) => runs.map(({ x, y, w }) => `M${x} $
 /** Draws each color as one path. The upper half of the eyes is separate, because only this part changes in a blink. */
 function kidFace(form: PixelCreatureName, { color, hidePinwheel }: TarnbotFaceStyle): TarnbotFaceDrawing {
   const creature = { form, bodyColor: color, includePinwheel: !hidePinwheel }
-  const closed = buildKidRuns({ ...creature, blink: true })
+  const runsWithClosedEyes = buildKidRuns({ ...creature, blink: true })
   const byColor = new Map<string, KidRun[]>()
-  for (const run of closed) byColor.set(run.fill, [...(byColor.get(run.fill) ?? []), run])
-  const closedRunKeys = new Set(closed.map(({ x, y, w }) => `${x} ${y} ${w}`))
+  for (const run of runsWithClosedEyes) byColor.set(run.fill, [...(byColor.get(run.fill) ?? []), run])
+  const closedRunKeys = new Set(runsWithClosedEyes.map(({ x, y, w }) => `${x} ${y} ${w}`))
   const eyes = buildKidRuns(creature).filter(
     ({ x, y, w }) => isEyeColumn(form, x) && !closedRunKeys.has(`${x} ${y} ${w}`),
   )

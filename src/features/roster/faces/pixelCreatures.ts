@@ -241,8 +241,8 @@ function bodyCellCode(rows: readonly string[], x: number, y: number): string {
 
 function drawPinwheel(top: number, setCell: (x: number, y: number, code: string) => void): void {
   for (let y = top - BLADE_LENGTH; y < top; y++) setCell(MIDDLE_COLUMN, y, 'K')
-  const hub = Math.max(BLADE_LENGTH, top - 7)
-  setCell(MIDDLE_COLUMN, hub, 'K')
+  const centerY = Math.max(BLADE_LENGTH, top - 7)
+  setCell(MIDDLE_COLUMN, centerY, 'K')
   for (let dy = -BLADE_LENGTH; dy <= BLADE_LENGTH; dy++) {
     for (let dx = -BLADE_LENGTH; dx <= BLADE_LENGTH; dx++) {
       const fold =
@@ -255,7 +255,7 @@ function drawPinwheel(top: number, setCell: (x: number, y: number, code: string)
               : dx < 0 && dy >= 0 && dy <= -dx
                 ? dy === -dx
                 : null
-      if (fold !== null) setCell(MIDDLE_COLUMN + dx, hub + dy, fold ? 'D' : 'C')
+      if (fold !== null) setCell(MIDDLE_COLUMN + dx, centerY + dy, fold ? 'D' : 'C')
     }
   }
 }

@@ -3,7 +3,7 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 import { FINGERPRINT, OutgoingPhone } from '@/tarn/testing/outgoingPhone'
 import { outgoingMessageManager } from '../outgoingMessages'
 import { accessMode, accessSafetyPrompt, DEFAULT_ACCESS, permissionStep } from './agentAccessModes'
-import { defaultModelsByComputer, updateDefaultModels } from './defaultModels'
+import { defaultModelsByPairing, updateDefaultModels } from './defaultModels'
 import { NextChatSettingsStore, nextChatSettings } from './nextChatSettingsStore'
 
 const named = { pick: { harness: 'codex', model: 'b', modelSettings: {} }, name: 'B' }
@@ -14,7 +14,11 @@ test("settings for a project's next chat apply once, to that project only, until
   const { drafts } = outgoingMessageManager
   const chats = new NextChatSettingsStore(drafts, draftKey('desk'))
   const chat = (projectId: string, defaults = {}) =>
-    nextChatSettings(projectId, { next: chats.readChoices(), accounts: chats.readAccounts() }, defaults)
+    nextChatSettings(
+      projectId,
+      { next: chats.readSerializedSettings(), accounts: chats.readSerializedAccounts() },
+      defaults,
+    )
   const prepare = (projectId: string) =>
     chats.updateSettings(projectId, { ...AT_WORK, runtimeMode: 'full-access' }, 10)
 
@@ -56,7 +60,11 @@ test('a message that returns to the draft restores its settings unless the defau
     return submission
   }
   const chat = (accessAt = 0) =>
-    nextChatSettings('', { next: chats.readChoices(), accounts: chats.readAccounts() }, { accessAt })
+    nextChatSettings(
+      '',
+      { next: chats.readSerializedSettings(), accounts: chats.readSerializedAccounts() },
+      { accessAt },
+    )
 
   chats.updateSettings('', { harness: 'codex', model: 'b' }, phone.clock.now())
   await say('first')
@@ -89,14 +97,16 @@ test.each([
     drafts.writeDraft(key, draftText)
     outbox.updateNewChatSettings('first', { runtimeMode: returnedAccess })
     outbox.cancelOutgoing('first')
-    expect(nextChatSettings('', { next: chats.readChoices(), accounts: '' }, {}).access).toBe(expected)
+    expect(nextChatSettings('', { next: chats.readSerializedSettings(), accounts: '' }, {}).access).toBe(
+      expected,
+    )
   },
 )
 
 test('the default model records when the user last changed it', () => {
   vi.setSystemTime(30)
   updateDefaultModels('phone', defaults => ({ ...defaults, harness: 'codex', models: { codex: named } }))
-  expect(defaultModelsByComputer('phone').get()).toMatchObject({ modelAt: 30 })
+  expect(defaultModelsByPairing('phone').get()).toMatchObject({ modelAt: 30 })
   vi.useRealTimers()
 })
 

@@ -52,17 +52,17 @@ const defaultsShape = record<DefaultModels>({
   modelAt: optional(number),
   accessAt: optional(number),
 })
-export const defaultModelsByComputer = storedPreferenceByOwner(
+export const defaultModelsByPairing = storedPreferenceByOwner(
   'defaultModel:',
   createValueReader(defaultsShape),
   NO_DEFAULTS,
 )
 
 export function updateDefaultModels(
-  deviceId: string,
+  deviceKey: string,
   change: (current: DefaultModels) => DefaultModels,
 ): void {
-  const defaults = defaultModelsByComputer(deviceId)
+  const defaults = defaultModelsByPairing(deviceKey)
   const before = defaults.readLatest()
   const next = change(before)
   defaults.set({ ...next, ...(selectedModel(next) !== selectedModel(before) && { modelAt: Date.now() }) })
@@ -71,28 +71,34 @@ export function updateDefaultModels(
 const selectedModel = ({ harness, models }: DefaultModels) =>
   harness !== null && Object.hasOwn(models, harness) ? models[harness] : undefined
 
-export const resetDefaultModels = (deviceId: string) => defaultModelsByComputer(deviceId).reset()
+export const resetDefaultModels = (deviceKey: string) => defaultModelsByPairing(deviceKey).reset()
 
-const withModel = (now: DefaultModels, entry: ModelPickWithName): DefaultModels => ({
-  ...now,
-  models: { ...now.models, [entry.pick.harness]: entry },
+const withModel = (current: DefaultModels, entry: ModelPickWithName): DefaultModels => ({
+  ...current,
+  models: { ...current.models, [entry.pick.harness]: entry },
 })
 
 export function useDefaultModels() {
   // Use `deviceKey`, because the pairing isn't available yet in the first frame after the app has started.
-  const deviceId = useConnection().deviceKey
-  const [defaults] = usePreference(defaultModelsByComputer(deviceId))
+  const deviceKey = useConnection().deviceKey
+  const [defaults] = usePreference(defaultModelsByPairing(deviceKey))
   return useMemo(
     () => ({
       defaults,
       setProvider: (harness: string | null, entry?: ModelPickWithName) =>
-        updateDefaultModels(deviceId, now => ({ ...(entry ? withModel(now, entry) : now), harness })),
+        updateDefaultModels(deviceKey, current => ({
+          ...(entry ? withModel(current, entry) : current),
+          harness,
+        })),
       setModel: (entry: ModelPickWithName) =>
-        updateDefaultModels(deviceId, now => ({ ...withModel(now, entry), harness: entry.pick.harness })),
+        updateDefaultModels(deviceKey, current => ({
+          ...withModel(current, entry),
+          harness: entry.pick.harness,
+        })),
       setRuntimeMode: (runtimeMode: RuntimePermissionMode | null) =>
-        updateDefaultModels(deviceId, now => ({ ...now, runtimeMode, accessAt: Date.now() })),
+        updateDefaultModels(deviceKey, current => ({ ...current, runtimeMode, accessAt: Date.now() })),
     }),
-    [defaults, deviceId],
+    [defaults, deviceKey],
   )
 }
 

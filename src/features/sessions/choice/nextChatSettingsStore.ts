@@ -20,8 +20,8 @@ export interface NextChatSettings {
   readonly accounts: ReadonlyMap<string, string>
 }
 
-const choicesShape = entries(newChatSettingsShape)
-const accountsShape = entries(entries(text))
+const settingsByProjectShape = entries(newChatSettingsShape)
+const accountsByProjectShape = entries(entries(text))
 
 /**
  * Returns the key under which the settings of a project's next chat are stored. All chats without a project share one
@@ -42,11 +42,13 @@ export function nextChatSettings(
   stored: { next: string; accounts: string },
   defaults: Pick<DefaultModels, 'modelAt' | 'accessAt'>,
 ): NextChatSettings {
-  const choice = parseByProject(choicesShape, stored.next).get(settingsKey) ?? {}
+  const choice = parseByProject(settingsByProjectShape, stored.next).get(settingsKey) ?? {}
   const { harness, model, modelName, modelSettings = {}, providerAccountId, runtimeMode } = choice
   const { modelAt = 0, accessAt = 0 } = choice
   const named = harness && model && { pick: { harness, model, modelSettings }, name: modelName ?? model }
-  const accountEntries = Object.entries(parseByProject(accountsShape, stored.accounts).get(settingsKey) ?? {})
+  const accountEntries = Object.entries(
+    parseByProject(accountsByProjectShape, stored.accounts).get(settingsKey) ?? {},
+  )
   return {
     ...(named && modelAt >= (defaults.modelAt ?? 0) && { model: named }),
     ...(runtimeMode &&
@@ -59,40 +61,40 @@ export function nextChatSettings(
 
 export class NextChatSettingsStore {
   private readonly drafts: Drafts
-  private readonly key: string
+  private readonly draftKey: string
 
-  constructor(drafts: Drafts, key: string) {
+  constructor(drafts: Drafts, draftKey: string) {
     this.drafts = drafts
-    this.key = key
+    this.draftKey = draftKey
   }
 
-  readonly readChoices = () => this.drafts.readSerializedDraftOptions(this.key, '.next')
-  readonly readAccounts = () => this.drafts.readSerializedDraftOptions(this.key, '.accounts')
+  readonly readSerializedSettings = () => this.drafts.readSerializedDraftOptions(this.draftKey, '.next')
+  readonly readSerializedAccounts = () => this.drafts.readSerializedDraftOptions(this.draftKey, '.accounts')
 
-  updateSettings(projectId: string, change: NewChatSettings, now = Date.now()): void {
-    this.update('.next', choicesShape, all =>
-      all.set(projectId, applyNewChatSettingsChange(all.get(projectId) ?? {}, change, now)),
+  updateSettings(settingsKey: string, change: NewChatSettings, now = Date.now()): void {
+    this.update('.next', settingsByProjectShape, all =>
+      all.set(settingsKey, applyNewChatSettingsChange(all.get(settingsKey) ?? {}, change, now)),
     )
   }
 
   /** Sets the account for one agent. It applies to all new chats of the project, not only to the next one. */
-  setAccount(projectId: string, harness: string, accountId: string): void {
-    this.update('.accounts', accountsShape, all =>
-      all.set(projectId, { ...all.get(projectId), [harness]: accountId }),
+  setAccount(settingsKey: string, harness: string, accountId: string): void {
+    this.update('.accounts', accountsByProjectShape, all =>
+      all.set(settingsKey, { ...all.get(settingsKey), [harness]: accountId }),
     )
   }
 
   /** Deletes the settings of the project's next chat. Call this when the first message of that chat is sent. */
-  clearSettings(projectId: string): void {
-    this.update('.next', choicesShape, all => all.delete(projectId))
+  clearSettings(settingsKey: string): void {
+    this.update('.next', settingsByProjectShape, all => all.delete(settingsKey))
   }
 
   /** Moves the settings of the next chat to another project. Accounts don't move, because each project has its own. */
-  moveSettings(fromProjectId: string, toProjectId: string): void {
-    if (fromProjectId === toProjectId) return
-    this.update('.next', choicesShape, all => {
-      const chosen = all.get(fromProjectId)
-      if (chosen !== undefined && all.delete(fromProjectId)) all.set(toProjectId, chosen)
+  moveSettings(fromKey: string, toKey: string): void {
+    if (fromKey === toKey) return
+    this.update('.next', settingsByProjectShape, all => {
+      const chosen = all.get(fromKey)
+      if (chosen !== undefined && all.delete(fromKey)) all.set(toKey, chosen)
     })
   }
 
@@ -101,33 +103,33 @@ export class NextChatSettingsStore {
     shape: ShapeValidator<Readonly<Record<string, Value>>>,
     edit: (all: Map<string, Value>) => unknown,
   ): void {
-    const all = parseByProject(shape, this.drafts.readSerializedDraftOptions(this.key, kind))
+    const all = parseByProject(shape, this.drafts.readSerializedDraftOptions(this.draftKey, kind))
     edit(all)
     const serialized = all.size > 0 ? JSON.stringify(Object.fromEntries(all)) : ''
-    this.drafts.writeSerializedDraftOptions(this.key, serialized, kind)
+    this.drafts.writeSerializedDraftOptions(this.draftKey, serialized, kind)
   }
 }
 
 export function useNextChatSettingsStore(): NextChatSettingsStore {
-  const key = useChatDraftKey()
-  return useMemo(() => new NextChatSettingsStore(outgoingMessageManager.drafts, key), [key])
+  const draftKey = useChatDraftKey()
+  return useMemo(() => new NextChatSettingsStore(outgoingMessageManager.drafts, draftKey), [draftKey])
 }
 
-export function useNextChatSettings(projectId: string): NextChatSettings {
-  const chats = useNextChatSettingsStore()
+export function useNextChatSettings(settingsKey: string): NextChatSettings {
+  const settingsStore = useNextChatSettingsStore()
   const { defaults } = useDefaultModels()
   const next = useSyncExternalStore(
     outgoingMessageManager.drafts.subscribe,
-    chats.readChoices,
-    chats.readChoices,
+    settingsStore.readSerializedSettings,
+    settingsStore.readSerializedSettings,
   )
   const accounts = useSyncExternalStore(
     outgoingMessageManager.drafts.subscribe,
-    chats.readAccounts,
-    chats.readAccounts,
+    settingsStore.readSerializedAccounts,
+    settingsStore.readSerializedAccounts,
   )
   return useMemo(
-    () => nextChatSettings(projectId, { next, accounts }, defaults),
-    [projectId, next, accounts, defaults],
+    () => nextChatSettings(settingsKey, { next, accounts }, defaults),
+    [settingsKey, next, accounts, defaults],
   )
 }

@@ -15,13 +15,14 @@ import { useChatSummary } from '../useWorkspace'
 export type PartialChatSettings = Partial<ChatSettings>
 
 const NOTHING: PartialChatSettings = {}
-const never = () => () => {}
+const subscribeToNothing = () => () => {}
 
 export function useCurrentChatSettings(chatId: string | null | undefined): PartialChatSettings {
   const { pairing } = useConnection()
   const runSettings = useMemo(() => (chatId && pairing ? runSettingsOf(pairing) : null), [pairing, chatId])
   const subscribe = useCallback(
-    (listener: () => void) => (runSettings && chatId ? runSettings.subscribe(chatId, listener) : never()),
+    (listener: () => void) =>
+      runSettings && chatId ? runSettings.subscribe(chatId, listener) : subscribeToNothing(),
     [runSettings, chatId],
   )
   const readSettings = () => (runSettings && chatId ? runSettings.settingsOf(chatId) : null)

@@ -93,7 +93,7 @@ function AccentDot({ label, color, chosen, isThemeDefault = false, onPress }: Ac
 const circle = (size: number) => ({ width: size, height: size, borderRadius: size / 2 })
 
 /** Gap between a color and the ring that marks it as selected. */
-const RING_WIDTH = 2
+const RING_GAP = 2
 
 const useStyles = themedStyles(colors => ({
   // All eight colors fit in one line, even on the narrowest phone.
@@ -101,10 +101,10 @@ const useStyles = themedStyles(colors => ({
     flexDirection: 'row',
     justifyContent: 'space-between',
     maxWidth: 400,
-    paddingHorizontal: space.xl - RING_WIDTH,
+    paddingHorizontal: space.xl - RING_GAP,
     paddingVertical: space.lg,
   },
-  ring: { padding: RING_WIDTH, borderRadius: radii.pill, borderWidth: 2 },
+  ring: { padding: RING_GAP, borderRadius: radii.pill, borderWidth: 2 },
   dot: { ...circle(28), alignItems: 'center', justifyContent: 'center' },
   hollow: { ...circle(10), borderWidth: 2, borderColor: colors.onColor },
 }))

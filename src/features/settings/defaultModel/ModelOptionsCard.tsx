@@ -27,12 +27,12 @@ interface ModelOptionsCardProps {
 export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProps) {
   const t = useT()
   const language = useLanguage()
-  const [openId, setOpenId] = useState<string | null>(null)
+  const [openSettingId, setOpenSettingId] = useState<string | null>(null)
   const effort = effortSetting(model)
   const fast = fastSetting(model)
   const others = otherSettings(model)
-  const listed = effort ? [effort, ...others] : others
-  if (listed.length === 0 && !fast) return null
+  const settingsWithSheet = effort ? [effort, ...others] : others
+  if (settingsWithSheet.length === 0 && !fast) return null
 
   const changeSetting = ({ id }: ModelSetting, value: string) =>
     onChange({ ...pick, modelSettings: { ...pick.modelSettings, [id]: value } })
@@ -51,13 +51,13 @@ export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProp
         value={option && thinkingWords(option.value, option.label)}
         onPress={() => {
           haptics.selection()
-          setOpenId(setting.id)
+          setOpenSettingId(setting.id)
         }}
       />
     )
   }
-  const open = listed.find(({ id }) => id === openId)
-  const close = () => setOpenId(null)
+  const openSetting = settingsWithSheet.find(({ id }) => id === openSettingId)
+  const close = () => setOpenSettingId(null)
   return (
     <>
       <ChoiceCard>
@@ -72,19 +72,19 @@ export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProp
         {others.map(row)}
       </ChoiceCard>
       <ScrollableSheet
-        open={open !== undefined}
+        open={openSetting !== undefined}
         onClose={close}
         maxHeight="70%"
-        title={open && labelOf(open)}
+        title={openSetting && labelOf(openSetting)}
         testID="model-option-sheet"
       >
-        {open && (
+        {openSetting && (
           <OptionValueList
-            setting={open}
-            isEffort={open === effort}
-            value={settingValue(pick, open)}
+            setting={openSetting}
+            isEffort={openSetting === effort}
+            value={settingValue(pick, openSetting)}
             onChoose={value => {
-              changeSetting(open, value)
+              changeSetting(openSetting, value)
               close()
             }}
           />

@@ -42,16 +42,16 @@ export function ModelsScreen() {
     ? { primary: models.filter(model => modelMatchesQuery(model, query)), other: NO_MODELS }
     : splitPrimaryModels(models)
 
-  const stored = Object.hasOwn(defaults.models, harness) ? defaults.models[harness]?.pick : undefined
-  const checked = harness === defaults.harness ? stored : undefined
+  const storedPick = Object.hasOwn(defaults.models, harness) ? defaults.models[harness]?.pick : undefined
+  const checkedPick = harness === defaults.harness ? storedPick : undefined
   const emptyPick = { harness, model: '', modelSettings: {} }
-  const editedPick = stored ?? (models[0] && withModel(emptyPick, models[0]))
+  const editedPick = storedPick ?? (models[0] && withModel(emptyPick, models[0]))
   const editedModel = models.find(({ id }) => id === editedPick?.model)
 
   const choose = (entry: ModelEntry) => {
-    if (entry.id === checked?.model) return
+    if (entry.id === checkedPick?.model) return
     haptics.selection()
-    save(withModel(stored ?? emptyPick, entry))
+    save(withModel(storedPick ?? emptyPick, entry))
   }
   /** Saves the default model. This also makes its agent the default for new chats. */
   const save = (pick: ModelPick) =>
@@ -67,7 +67,13 @@ export function ModelsScreen() {
       <SettingsPage>
         <View style={{ gap: space.xl }}>
           {primary.length > 0 ? (
-            <ModelChoiceCard described label={title} rows={primary} choice={checked} onChoose={choose} />
+            <ModelChoiceCard
+              showsDescriptions
+              label={title}
+              rows={primary}
+              choice={checkedPick}
+              onChoose={choose}
+            />
           ) : (
             <NoModels isLoaded={catalog !== null} searching={query !== ''} error={error} onRetry={refresh} />
           )}
@@ -76,7 +82,12 @@ export function ModelsScreen() {
           )}
           {other.length > 0 && (
             <Section title={t('Other models')}>
-              <ModelChoiceCard label={t('Other models')} rows={other} choice={checked} onChoose={choose} />
+              <ModelChoiceCard
+                label={t('Other models')}
+                rows={other}
+                choice={checkedPick}
+                onChoose={choose}
+              />
             </Section>
           )}
         </View>

@@ -12,6 +12,6 @@ export function useModelCatalogForSettings() {
    * because its default model applies only to its own chats.
    */
   const project = useWorkspaceSelector(({ projects }) => homeProject(projects, projectId))
-  const first = useWorkspaceSelector(({ projects }) => projects[0])
-  return { project, ...useModelCatalog((project ?? first)?.id ?? NO_PROJECT_ID) }
+  const firstProject = useWorkspaceSelector(({ projects }) => projects[0])
+  return { project, ...useModelCatalog((project ?? firstProject)?.id ?? NO_PROJECT_ID) }
 }

@@ -29,16 +29,16 @@ interface ReportProblemSheetProps {
 export function ReportProblemSheet(props: ReportProblemSheetProps) {
   const { open } = props
   // Mount a new form each time the sheet opens, so that a late response to the previous report can't change it.
-  const [opening, setOpening] = useState({ count: 0, open })
-  if (opening.open !== open) setOpening({ count: opening.count + (open ? 1 : 0), open })
-  return <ReportForm key={opening.count} {...props} />
+  const [openTracker, setOpenTracker] = useState({ count: 0, open })
+  if (openTracker.open !== open) setOpenTracker({ count: openTracker.count + (open ? 1 : 0), open })
+  return <ReportForm key={openTracker.count} {...props} />
 }
 
-const reportShape = record({
+const reportDraftShape = record({
   category: or(oneOf(...PROBLEM_REPORT_CATEGORIES.map(([id]) => id)), 'bug'),
   description: text,
 })
-const NEW_REPORT: ShapeValue<typeof reportShape> = { category: 'bug', description: '' }
+const EMPTY_REPORT_DRAFT: ShapeValue<typeof reportDraftShape> = { category: 'bug', description: '' }
 
 type Step =
   | { at: 'compose' }
@@ -50,8 +50,8 @@ function ReportForm({ open, onClose, threadId }: ReportProblemSheetProps) {
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
   const [step, setStep] = useState<Step>({ at: 'compose' })
-  const [storedDraft, draft] = useDraftWhileOpen(`report:${threadId ?? ''}`, reportShape, open)
-  const { category, description } = storedDraft ?? NEW_REPORT
+  const [storedDraft, draftStore] = useDraftWhileOpen(`report:${threadId ?? ''}`, reportDraftShape, open)
+  const { category, description } = storedDraft ?? EMPTY_REPORT_DRAFT
   const [error, setError] = useState<string | null>(null)
   const trimmedDescription = description.trim()
   const hasUnsentText = open && trimmedDescription !== '' && step.at !== 'submitted'
@@ -78,7 +78,7 @@ function ReportForm({ open, onClose, threadId }: ReportProblemSheetProps) {
       () => setError(t("Couldn't submit the report.")),
       async () => {
         setStep({ at: 'submitted', ...(await command('server.submitDevsReport', report)) })
-        draft.write(null)
+        draftStore.write(null)
       },
     )
   }
@@ -111,10 +111,10 @@ function ReportForm({ open, onClose, threadId }: ReportProblemSheetProps) {
         {step.at === 'compose' && (
           <ReportComposeStep
             category={category}
-            onChangeCategory={next => draft.write({ category: next, description })}
+            onChangeCategory={next => draftStore.write({ category: next, description })}
             description={description}
             onChangeDescription={next => {
-              draft.write({ category, description: next })
+              draftStore.write({ category, description: next })
               setError(null)
             }}
             error={error}
@@ -145,14 +145,14 @@ function createReport(
   category: ProblemReport['feedbackContext']['category'],
   threadId?: string,
 ): ProblemReport {
-  const system = [`mobile-${appBuildInfo.platform}`, Platform.Version].filter(Boolean)
+  const platformAndVersion = [`mobile-${appBuildInfo.platform}`, Platform.Version].filter(Boolean)
   return {
     id: makeCommandId(),
     text,
     ...(threadId && { threadId }),
     feedbackContext: {
       appVersion: appBuildInfo.version || '1.0.0',
-      platform: system.join(' '),
+      platform: platformAndVersion.join(' '),
       language: formatLocale(),
       category,
       provider: null,

@@ -49,7 +49,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
 
   // Must come before `useOverlayFocusProps`: only a visible element can take the focus.
   const drawerStyle = useAnimatedStyle(() => visibilityStyle(open || shift.get() > 0))
-  const focus = useOverlayFocusProps(open)
+  const focusProps = useOverlayFocusProps(open)
   const frameStyle = useAnimatedStyle(() => ({ transform: [{ translateX: shift.get() }] }))
   const dimStyle = useAnimatedStyle(() => ({
     opacity: width > 0 ? interpolate(shift.get(), [0, width], [0, DIM_OPACITY[scheme]], 'clamp') : 0,
@@ -64,7 +64,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
         <PanGestureArea pan={swipe} style={styles.host}>
           {painted && hasDrawer && (
             <Animated.View style={[styles.drawer, { width }, drawerStyle]} {...hiddenWhen(!open)}>
-              <View {...focus} style={styles.focused}>
+              <View {...focusProps} style={styles.focused}>
                 <RowErrorBoundary>{drawer}</RowErrorBoundary>
               </View>
             </Animated.View>

@@ -30,12 +30,12 @@ export function useDrawerAnimation(contentWidth: number, hasDrawer: boolean) {
   const swipes = useSharedValue(0)
 
   if (!hasDrawer && open) setOpen(false)
-  const jumpTo = useEffectEvent((at: number) => {
+  const moveWithoutAnimation = useEffectEvent((at: number) => {
     cancelAnimation(shift)
     isOpen.set(open)
     shift.set(open ? at : 0)
   })
-  useEffect(() => jumpTo(hasDrawer ? contentWidth : 0), [contentWidth, hasDrawer])
+  useEffect(() => moveWithoutAnimation(hasDrawer ? contentWidth : 0), [contentWidth, hasDrawer])
 
   const onToggle = (next: boolean) => {
     haptics.present()
@@ -102,10 +102,10 @@ function useSwipeGesture({
     },
     onEnd: (travel, velocity) => {
       'worklet'
-      const was = isOpen.get()
-      const next = isDrawerOpenAfterSwipe(was, travel, velocity)
+      const wasOpen = isOpen.get()
+      const next = isDrawerOpenAfterSwipe(wasOpen, travel, velocity)
       isOpen.set(next)
-      if (next !== was) scheduleOnRN(onToggle, next)
+      if (next !== wasOpen) scheduleOnRN(onToggle, next)
       settle(next, velocity)
     },
     onCancel: () => {
@@ -120,7 +120,7 @@ function useStableActions(animateTo: (open: boolean) => void, swipes: SharedValu
   return useMemo(() => {
     const close = () => animateTo(false)
     let allowanceCount = 0
-    const count = (change: number) => {
+    const changeAllowanceCount = (change: number) => {
       allowanceCount += change
       swipes.set(allowanceCount)
     }
@@ -132,8 +132,8 @@ function useStableActions(animateTo: (open: boolean) => void, swipes: SharedValu
         requestAnimationFrame(close)
       },
       allowSwipe() {
-        count(1)
-        return () => count(-1)
+        changeAllowanceCount(1)
+        return () => changeAllowanceCount(-1)
       },
     }
   }, [animateTo, swipes])

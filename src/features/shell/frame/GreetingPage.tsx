@@ -10,7 +10,7 @@ import { COMPOSER_FADE, useSessionLayout } from './sessionScreenLayout'
 
 export function GreetingPage({ children }: { children: ReactNode }) {
   const { top, pageTop, bottom, composerGrowth, settled } = useSessionLayout()
-  const isLow = useIsShortWindow()
+  const isShortWindow = useIsShortWindow()
   const { paper } = useColors()
   const coveredHeight = bottom + composerGrowth
   return (
@@ -20,7 +20,7 @@ export function GreetingPage({ children }: { children: ReactNode }) {
         contentContainerStyle={{
           flexGrow: 1,
           alignItems: 'center',
-          paddingTop: isLow ? pageTop : top,
+          paddingTop: isShortWindow ? pageTop : top,
           paddingBottom: bottom,
           paddingHorizontal: sizes.screenPadding,
         }}

@@ -11,8 +11,8 @@ const chat: HeaderAndFooterLayoutInput = {
   safeBottom: 0,
   chrome: { hasComposer: true, belowHeight: null },
   footerShown: true,
-  measuredFooter: 90,
-  restingComposer: 56,
+  measuredFooterHeight: 90,
+  restingComposerHeight: 56,
 }
 
 test('leaves room for the composer and the tab bar', () => {
@@ -24,7 +24,7 @@ test('leaves room for the composer and the tab bar', () => {
     bareBottom: 130,
     settled: true,
   })
-  expect(computeHeaderAndFooterLayout({ ...chat, measuredFooter: 0 }).footerHeight).toBe(78)
+  expect(computeHeaderAndFooterLayout({ ...chat, measuredFooterHeight: 0 }).footerHeight).toBe(78)
   expect(computeHeaderAndFooterLayout({ ...chat, footerShown: false }).keyboardOffset).toBe(4)
 })
 
@@ -43,28 +43,28 @@ test("a temporary strip moves nothing, is opaque, and doesn't cover the start of
   const {
     stripTop: _,
     stripHeight: _height,
-    coveredTo: _covered,
+    opaqueHeaderHeight: _covered,
     ...still
   } = computeHeaderAndFooterLayout(chat)
   for (const fontScale of [1, 2]) {
     const chrome = { hasComposer: true, belowHeight: reconnectingBannerHeight(fontScale), belowPasses: true }
-    const { stripTop, stripHeight, coveredTo, ...measures } = computeHeaderAndFooterLayout({
+    const { stripTop, stripHeight, opaqueHeaderHeight, ...measures } = computeHeaderAndFooterLayout({
       ...chat,
       chrome,
     })
     expect(measures).toEqual(still)
-    expect(coveredTo).toBe(stripTop + stripHeight)
+    expect(opaqueHeaderHeight).toBe(stripTop + stripHeight)
     expect(stripTop + stripHeight).toBeLessThan(still.top)
   }
 })
 
 test("the layout is settled only when the screen's chrome and the composer's height are known", () => {
   expect(computeHeaderAndFooterLayout({ ...chat, chrome: null }).settled).toBe(false)
-  expect(computeHeaderAndFooterLayout({ ...chat, restingComposer: 0 }).settled).toBe(false)
+  expect(computeHeaderAndFooterLayout({ ...chat, restingComposerHeight: 0 }).settled).toBe(false)
   expect(
     computeHeaderAndFooterLayout({
       ...chat,
-      restingComposer: 0,
+      restingComposerHeight: 0,
       chrome: { hasComposer: false, belowHeight: null },
     }).settled,
   ).toBe(true)

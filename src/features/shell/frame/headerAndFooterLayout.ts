@@ -15,7 +15,7 @@ export const COMPOSER_INPUT_ID = 'composer-input'
 /** Height of the floating tab bar with the space below it. */
 export const TAB_BAR_HEIGHT = sizes.floatingTabBar + 4
 
-export const DEFAULT_HEADER_NOTICE_HEIGHT = 22
+export const DEFAULT_HEADER_STRIP_HEIGHT = 22
 const MIN_BOTTOM_INSET = 12
 
 /** The parts of a screen's chrome (its header and composer) that affect the layout. */
@@ -35,9 +35,9 @@ export interface HeaderAndFooterLayoutInput {
   chrome: ScreenChromeLayoutInput | null
   footerShown: boolean
   /** 0 until the tab bar has been measured. */
-  measuredFooter: number
+  measuredFooterHeight: number
   /** Height of the composer before it grows with the text. 0 until a composer has been measured. */
-  restingComposer: number
+  restingComposerHeight: number
 }
 
 /** The numbers of a `SessionLayout`, and values that only the frame needs. */
@@ -52,7 +52,7 @@ export interface HeaderAndFooterLayout {
   /** Bottom edge of the header, including a strip that stays. */
   headerLine: number
   /** Height of the area at the top of the screen in which the header hides scrolled content completely. */
-  coveredTo: number
+  opaqueHeaderHeight: number
   top: number
   pageTop: number
   bottom: number
@@ -67,9 +67,9 @@ export function computeBottomInset(safeAreaBottom: number): number {
 }
 
 export function computeHeaderAndFooterLayout(input: HeaderAndFooterLayoutInput): HeaderAndFooterLayout {
-  const { chrome, footerShown, restingComposer } = input
+  const { chrome, footerShown, restingComposerHeight } = input
   const bottomInset = computeBottomInset(input.safeBottom)
-  const footerHeight = footerShown ? input.measuredFooter || TAB_BAR_HEIGHT + bottomInset : 0
+  const footerHeight = footerShown ? input.measuredFooterHeight || TAB_BAR_HEIGHT + bottomInset : 0
   const composerBase = footerShown ? footerHeight + 8 : bottomInset
   /**
    * True if the page ends above the tab bar, because it has registered no header or composer. Its insets must not
@@ -79,10 +79,10 @@ export function computeHeaderAndFooterLayout(input: HeaderAndFooterLayoutInput):
   const dockBottom = endsAboveFooter ? 0 : footerShown ? footerHeight : bottomInset
 
   const rowBottom = input.safeTop + HEADER_GAP + HEADER_HEIGHT
-  const passes = chrome?.belowPasses === true
-  const stripTop = passes ? rowBottom + 6 : rowBottom + 10
-  const stripHeight = chrome?.belowHeight ?? DEFAULT_HEADER_NOTICE_HEIGHT
-  const hasStrip = chrome !== null && chrome.belowHeight !== null && !passes
+  const isTemporaryStrip = chrome?.belowPasses === true
+  const stripTop = isTemporaryStrip ? rowBottom + 6 : rowBottom + 10
+  const stripHeight = chrome?.belowHeight ?? DEFAULT_HEADER_STRIP_HEIGHT
+  const hasStrip = chrome !== null && chrome.belowHeight !== null && !isTemporaryStrip
   const headerLine = hasStrip ? stripTop + stripHeight : rowBottom + 8
 
   const hasComposer = chrome?.hasComposer === true
@@ -94,18 +94,18 @@ export function computeHeaderAndFooterLayout(input: HeaderAndFooterLayoutInput):
     stripTop,
     stripHeight,
     headerLine,
-    coveredTo: passes ? stripTop + stripHeight : headerLine,
+    opaqueHeaderHeight: isTemporaryStrip ? stripTop + stripHeight : headerLine,
     top: headerLine + 36,
     pageTop: headerLine + 8,
     bottom: hasComposer
-      ? restingComposer + composerBase + COMPOSER_FADE
+      ? restingComposerHeight + composerBase + COMPOSER_FADE
       : footerShown
         ? dockBottom + 16
         : bottomInset,
     bareBottom: dockBottom + 40,
     dockBottom,
     keyboardOffset: footerShown ? footerHeight : Math.max(0, bottomInset - 8),
-    settled: chrome !== null && (!hasComposer || restingComposer > 0),
+    settled: chrome !== null && (!hasComposer || restingComposerHeight > 0),
   }
 }
 

@@ -60,7 +60,7 @@ const ROUTES_WITH_STACK_HEADER = new Set(
  * On iOS, these presentations cover the whole window instead of the content pane. They need padding for the safe area
  * at the sides.
  */
-const FULL_WINDOW_PRESENTATIONS = new Set<ScreenPresentation>(
+const PRESENTATIONS_WITH_SIDE_PADDING = new Set<ScreenPresentation>(
   Platform.OS === 'ios' ? ['modal', 'page', 'code', 'changes', 'window'] : [],
 )
 
@@ -73,7 +73,7 @@ const DEFAULT_OPTIONS = { headerShown: false, animation: 'none' } as const
  * On iOS, these routes cover the whole window and handle the safe area themselves. They need the insets of the window,
  * not those of the content pane.
  */
-const FULL_WINDOW_ROUTES = new Set(Platform.OS === 'ios' ? ['viewer', 'remote-screen'] : [])
+const ROUTES_WITH_WINDOW_INSETS = new Set(Platform.OS === 'ios' ? ['viewer', 'remote-screen'] : [])
 
 function WithWindowInsets({ children }: { children: ReactElement }) {
   const paneInsets = use(SafeAreaInsetsContext)
@@ -105,7 +105,7 @@ const renderScreen = ({ route, children }: { route: { name: string }; children: 
       <KeepAlivePage name={route.name}>
         {ROUTES_WITH_STACK_HEADER.has(route.name) ? (
           <PageWithConnectionNotice>{children}</PageWithConnectionNotice>
-        ) : FULL_WINDOW_ROUTES.has(route.name) ? (
+        ) : ROUTES_WITH_WINDOW_INSETS.has(route.name) ? (
           <WithWindowInsets>{children}</WithWindowInsets>
         ) : (
           children
@@ -122,7 +122,7 @@ export const WorkspaceStackNavigator = memo(function WorkspaceStack() {
     const presentation = PRESENTATIONS.get(name)
     if (!presentation) return DEFAULT_OPTIONS
     const options = { ...DEFAULT_OPTIONS, ...screens[presentation] }
-    if (left + right === 0 || !FULL_WINDOW_PRESENTATIONS.has(presentation)) return options
+    if (left + right === 0 || !PRESENTATIONS_WITH_SIDE_PADDING.has(presentation)) return options
     return { ...options, contentStyle: [options.contentStyle, { paddingLeft: left, paddingRight: right }] }
   }
   // Don't list the screens as `<Stack.Screen>` children: their order would differ from the router's own, and the router

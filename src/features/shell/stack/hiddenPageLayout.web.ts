@@ -28,11 +28,11 @@ export function preserveHiddenPageLayout(page: HTMLElement): () => void {
   const screen = findRouterScreenElement(page)
   if (!screen?.parentElement || !CAN_KEEP_LAYOUT) return () => {}
   const update = () => {
-    const waits = screen.style.display === 'none'
-    screen.toggleAttribute(HIDDEN_ATTRIBUTE, waits)
+    const isHidden = screen.style.display === 'none'
+    screen.toggleAttribute(HIDDEN_ATTRIBUTE, isHidden)
     // Remove the router's `inert` attribute, because removing it later would restyle all elements. `content-visibility`
     // already makes the hidden screen unreachable.
-    if (waits) screen.inert = false
+    if (isHidden) screen.inert = false
   }
   const visibilityObserver = new MutationObserver(update)
   visibilityObserver.observe(screen, { attributes: true, attributeFilter: ['style', 'inert'] })

@@ -21,10 +21,10 @@ export function showTabPageEarly(path: string): (() => void) | null {
   )
 
   // Pages with their own parts in the frame, such as a header, extend behind the tab bar. All other pages end above it.
-  const runsUnder = Array.from(pageNamesByOverlay.values()).includes(name)
-  if (body) body.style.paddingBottom = runsUnder || !footer ? '' : `${footer.offsetHeight}px`
+  const extendsBehindTabBar = Array.from(pageNamesByOverlay.values()).includes(name)
+  if (body) body.style.paddingBottom = extendsBehindTabBar || !footer ? '' : `${footer.offsetHeight}px`
   for (const other of screens) other.style.display = other === screen ? 'flex' : 'none'
-  for (const [overlay, owner] of pageNamesByOverlay) setElementHidden(overlay, owner !== name)
+  for (const [overlay, pageName] of pageNamesByOverlay) setElementHidden(overlay, pageName !== name)
 
   return () => {
     for (const [element, styles] of previousStyles) if (element) element.style.cssText = styles

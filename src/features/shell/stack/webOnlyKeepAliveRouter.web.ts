@@ -9,7 +9,7 @@ type StackState = Parameters<ReturnType<RouterOverride>['getStateForAction'] & {
 type StackRoute = StackState['routes'][number]
 
 /** Limits the memory that hidden pages use. */
-const MAX_KEPT_PAGES = 4
+const MAX_HIDDEN_PAGES = 4
 
 const PLACE_ROUTE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 
@@ -25,29 +25,29 @@ export const webOnlyKeepAliveRouter: RouterOverride = original => ({
     const requestedRoute =
       'payload' in action && action.payload ? (action.payload as Partial<StackRoute>) : {}
     const { name = '' } = requestedRoute
-    const keptPage = state.routes.find((page, index) => index > state.index && page.name === name)
+    const hiddenPage = state.routes.find((page, index) => index > state.index && page.name === name)
     const canReuse =
-      keptPage && isPlainPlacePage({ name, params: requestedRoute.params, state: requestedRoute.state })
-    const from =
-      keptPage && !canReuse ? { ...state, routes: state.routes.filter(page => page !== keptPage) } : state
-    const result = original.getStateForAction(from, action, options)
+      hiddenPage && isPlainPlacePage({ name, params: requestedRoute.params, state: requestedRoute.state })
+    const startState =
+      hiddenPage && !canReuse ? { ...state, routes: state.routes.filter(page => page !== hiddenPage) } : state
+    const result = original.getStateForAction(startState, action, options)
     if (typeof result !== 'object' || result === null) return result
     const { routes } = result.state
     const keys = new Set(routes.map(({ key }) => key))
-    const leftPages = from.routes.filter(page => !keys.has(page.key) && isPlainPlacePage(page))
-    if (!canReuse && leftPages.length === 0) return result
+    const closedPages = startState.routes.filter(page => !keys.has(page.key) && isPlainPlacePage(page))
+    if (!canReuse && closedPages.length === 0) return result
     // Restore the nested state of the kept page. Otherwise, the router would create a new page inside it.
     const restoredRoutes = routes.map(page =>
-      canReuse && page.key === keptPage.key ? { ...page, state: keptPage.state } : page,
+      canReuse && page.key === hiddenPage.key ? { ...page, state: hiddenPage.state } : page,
     )
-    const now = result.state.index + 1
-    const hiddenPages = [...leftPages, ...restoredRoutes.slice(now)]
+    const visibleRouteCount = result.state.index + 1
+    const hiddenPages = [...closedPages, ...restoredRoutes.slice(visibleRouteCount)]
     const uniqueHiddenPages = hiddenPages.filter(
       (page, index) => hiddenPages.findIndex(other => other.name === page.name) === index,
     )
     const all = [
-      ...restoredRoutes.slice(0, now),
-      ...uniqueHiddenPages.slice(0, MAX_KEPT_PAGES).map(page => ({ ...page, isPreloaded: true as const })),
+      ...restoredRoutes.slice(0, visibleRouteCount),
+      ...uniqueHiddenPages.slice(0, MAX_HIDDEN_PAGES).map(page => ({ ...page, isPreloaded: true as const })),
     ]
     return { ...result, state: { ...result.state, routes: all } }
   },

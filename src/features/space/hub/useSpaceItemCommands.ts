@@ -15,7 +15,7 @@ import type { SpaceStore } from '../spaceStore'
 
 export function useSpaceItemCommands(store: SpaceStore) {
   const { command } = useConnection()
-  const [making, setMaking] = useState<string | null>(null)
+  const [pendingDocumentTitle, setPendingDocumentTitle] = useState<string | null>(null)
 
   const updateItem = async (
     errorTitle: TextKey,
@@ -40,7 +40,7 @@ export function useSpaceItemCommands(store: SpaceStore) {
 
   return {
     /** Title of the document that the computer is creating, or null. */
-    making,
+    making: pendingDocumentTitle,
 
     async createDocument(): Promise<void> {
       const draft = fieldDraft('new document')
@@ -48,7 +48,7 @@ export function useSpaceItemCommands(store: SpaceStore) {
       if (answer === null) return
       const ifStillHere = guardNavigation()
       const title = answer.trim() || t('Untitled document')
-      setMaking(title)
+      setPendingDocumentTitle(title)
       try {
         const { page } = await command('pages.mutate', { op: 'create', title, kind: 'page' })
         draft.removeAnswer(answer)
@@ -57,7 +57,7 @@ export function useSpaceItemCommands(store: SpaceStore) {
       } catch (reason) {
         reportFailure(t("Couldn't create document"), reason)
       } finally {
-        setMaking(null)
+        setPendingDocumentTitle(null)
       }
     },
 

@@ -27,13 +27,13 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageRevie
   const { command } = useConnection()
   const params = open ? { pageId } : null
   const commentsResult = useRemote('pages.comments', params)
-  const notesResult = useRemote('pages.textComments', params)
-  const reload = () => Promise.all([commentsResult.refresh(), notesResult.refresh()])
+  const annotationsResult = useRemote('pages.textComments', params)
+  const reload = () => Promise.all([commentsResult.refresh(), annotationsResult.refresh()])
   const comments = commentsResult.data?.comments ?? []
-  const notes = notesResult.data?.comments ?? []
-  const remove = async ({ id: commentId, thread: shownThread }: PagePassageComment) => {
+  const annotations = annotationsResult.data?.comments ?? []
+  const remove = async ({ id: commentId, thread: shownAnnotationJson }: PagePassageComment) => {
     try {
-      await command('pages.textCommentMutate', { op: 'delete', pageId, commentId, seen: shownThread })
+      await command('pages.textCommentMutate', { op: 'delete', pageId, commentId, seen: shownAnnotationJson })
       haptics.selection()
       await reload()
     } catch (failure) {
@@ -46,15 +46,19 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageRevie
     <ScrollableSheet open={open} onClose={onClose} title={t('Comments')} maxHeight="84%" keyboardAware>
       <AnnotationForm pageId={pageId} onAdded={reload} />
       <LoadableList
-        loading={[commentsResult, notesResult].some(({ data, error }) => !data && !error)}
-        error={commentsResult.error ?? notesResult.error}
+        loading={[commentsResult, annotationsResult].some(({ data, error }) => !data && !error)}
+        error={commentsResult.error ?? annotationsResult.error}
         onRetry={reload}
-        isEmpty={comments.length + notes.length === 0}
+        isEmpty={comments.length + annotations.length === 0}
         emptyText={t('No comments yet.')}
       >
         <ChoiceCard inset={space.xl}>
-          {notes.map(note => (
-            <AnnotationRow key={note.id} note={note} onRemove={() => void remove(note)} />
+          {annotations.map(annotation => (
+            <AnnotationRow
+              key={annotation.id}
+              annotation={annotation}
+              onRemove={() => void remove(annotation)}
+            />
           ))}
           {comments.map(comment => (
             <CommentRow key={comment.id} comment={comment} />
@@ -118,10 +122,10 @@ function AnnotationForm({ pageId, onAdded }: { pageId: string; onAdded: () => Pr
   )
 }
 
-function AnnotationRow({ note, onRemove }: { note: PagePassageComment; onRemove: () => void }) {
+function AnnotationRow({ annotation, onRemove }: { annotation: PagePassageComment; onRemove: () => void }) {
   const t = useT()
   const { muted } = useColors()
-  const { quote, body } = parseInlineAnnotation(note.thread)
+  const { quote, body } = parseInlineAnnotation(annotation.thread)
   return (
     <View style={ROW_STYLE}>
       <View style={ROW_HEADER_STYLE}>

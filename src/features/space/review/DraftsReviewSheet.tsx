@@ -30,7 +30,7 @@ interface DraftsReviewSheetProps {
   /** Updates the list to the remaining drafts and loads the page again. */
   onResolved: (drafts: readonly SuggestedPageEdit[]) => Promise<void>
   /** Reports the error. If the computer refused the change, also loads the page again. */
-  onRefused: (title: string, failure: unknown) => Promise<void>
+  onFailure: (title: string, failure: unknown) => Promise<void>
 }
 
 export function DraftsReviewSheet({
@@ -41,7 +41,7 @@ export function DraftsReviewSheet({
   open,
   onClose,
   onResolved,
-  onRefused,
+  onFailure,
 }: DraftsReviewSheetProps) {
   const t = useT()
   const { command } = useConnection()
@@ -55,7 +55,7 @@ export function DraftsReviewSheet({
       haptics.success()
       await onResolved(response.drafts)
     } catch (failure) {
-      await onRefused(t("Couldn't update item"), failure)
+      await onFailure(t("Couldn't update item"), failure)
     } finally {
       setResolvingIds(now => new Set([...now].filter(each => each !== id)))
     }

@@ -28,7 +28,6 @@ import { VersionHistorySheet } from '../review/VersionHistorySheet'
 import { SandboxedHtmlPreview } from '../SandboxedHtmlPreview'
 import { SheetTableView } from '../views/SheetTableView'
 import { SlidesDeckView } from '../views/SlidesDeckView'
-import { DocumentPage, DocumentPagePlaceholder } from './DocumentPage'
 import { ItemEditPromptBar } from './ItemEditPromptBar'
 import {
   designHtmlOf,
@@ -42,6 +41,7 @@ import {
   parseItemWorkbook,
   withResolvedMediaPath,
 } from './parseItemContent'
+import { SpaceItemPage, SpaceItemPagePlaceholder } from './SpaceItemPage'
 import {
   AppItemContent,
   BoardItemContent,
@@ -68,9 +68,9 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
   const connected = useIsComputerConnected()
   const contentResult = useSpaceItemContent(item)
   const { data: content, newest, error, loading, refresh, pull, adopt, refused } = contentResult
-  const [sheet, setSheet] = useState<OpenSheet>(null)
+  const [openSheet, setOpenSheet] = useState<OpenSheet>(null)
   const [isPreviewing, setIsPreviewing] = useState(false)
-  const [board, setBoard] = useState<DesignBoard | null>(null)
+  const [openedArtboard, setOpenedArtboard] = useState<DesignBoard | null>(null)
 
   const kind = displayedItemKind(item, content)
   const page = findSpacePage(content)
@@ -88,9 +88,13 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
   const html = useMemo(() => {
     const app = kind === 'app' || kind === 'site' ? parseItemAppPreview(contentOrEmpty) : null
     const source =
-      app?.mode === 'html' ? app.html : kind === 'design' ? designHtmlOf(contentOrEmpty, board) : null
+      app?.mode === 'html'
+        ? app.html
+        : kind === 'design'
+          ? designHtmlOf(contentOrEmpty, openedArtboard)
+          : null
     return source ? buildSandboxedAppHtml(source) : null
-  }, [kind, contentOrEmpty, board])
+  }, [kind, contentOrEmpty, openedArtboard])
   const slides = useMemo(
     () => (kind === 'slides' ? parseItemSlides(contentOrEmpty) : []),
     [kind, contentOrEmpty],
@@ -107,8 +111,8 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
     path: item.file && unresolvedMedia.path,
     content,
     newest,
-    adopt,
-    refused,
+    updateContent: adopt,
+    reportActionFailure: refused,
   })
   const { fileScope } = actions
   const media = useMemo(() => withResolvedMediaPath(fileScope, unresolvedMedia), [fileScope, unresolvedMedia])
@@ -118,14 +122,14 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
     onOpenSourceChat: actions.openSource,
   }
   const drafts = valueOr(contentOrEmpty.drafts, []).filter(({ status }) => status === 'open')
-  const close = () => setSheet(null)
+  const close = () => setOpenSheet(null)
   const showPreview = (shown: boolean) => {
     haptics.selection()
     setIsPreviewing(shown)
   }
 
   const isPage = page !== undefined && item.source !== 'output'
-  const sections: ChoiceItem[][] = [
+  const menuSections: ChoiceItem[][] = [
     isPage
       ? [
           { label: t('Rename'), icon: 'edit', onPress: () => void actions.rename() },
@@ -138,8 +142,8 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
       : [],
     isPage
       ? [
-          { label: t('Version history'), icon: 'clock', onPress: () => setSheet('versions') },
-          { label: t('Comments'), icon: 'chat', onPress: () => setSheet('comments') },
+          { label: t('Version history'), icon: 'clock', onPress: () => setOpenSheet('versions') },
+          { label: t('Comments'), icon: 'chat', onPress: () => setOpenSheet('comments') },
         ]
       : [],
     output && item.source === 'output'
@@ -174,7 +178,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
       return <SandboxedHtmlPreview html={html} onBack={() => setIsPreviewing(false)} />
     if (!content)
       return loading ? (
-        <DocumentPagePlaceholder />
+        <SpaceItemPagePlaceholder />
       ) : (
         <View style={{ paddingHorizontal: space.xxl }}>
           <MissingContentNotice reason={error ?? ''} onRetry={refresh} />
@@ -185,7 +189,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
       return <SheetTableView sheet={firstFilledSheet(workbook)} workbook={workbook} {...pull} />
     const isText = kind === 'page' || contentOrEmpty.text !== undefined
     return (
-      <DocumentPage
+      <SpaceItemPage
         item={{
           kind,
           title,
@@ -196,7 +200,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
         embedded={embedded}
         content={content}
         draftCount={drafts.length}
-        onOpenDrafts={() => setSheet('drafts')}
+        onOpenDrafts={() => setOpenSheet('drafts')}
         text={isText ? markdown : undefined}
         {...pull}
       >
@@ -215,7 +219,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
             design={parseDesignSummary(getRawItemContent(content))}
             markdown={markdown}
             onPreview={opened => {
-              setBoard(opened)
+              setOpenedArtboard(opened)
               showPreview(true)
             }}
           />
@@ -229,7 +233,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
             onExpandPreview={() => showPreview(true)}
           />
         )}
-      </DocumentPage>
+      </SpaceItemPage>
     )
   }
 
@@ -239,7 +243,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
       {embedded ? (
         <EmbeddedItemHeader title={title} {...embedded} />
       ) : (
-        <ItemScreenHeader title={title} onMenu={() => setSheet('menu')} />
+        <ItemScreenHeader title={title} onMenu={() => setOpenSheet('menu')} />
       )}
       {/* Not needed in a sheet, because sheets make room for the keyboard themselves. */}
       <KeyboardAvoid behavior="padding" enabled={!embedded} style={{ flex: 1 }}>
@@ -257,23 +261,23 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
         </View>
         <ItemEditPromptBar itemId={item.id} onSend={actions.requestEdit} />
       </KeyboardAvoid>
-      <ChoiceSheet open={sheet === 'menu'} onClose={close} title={title} sections={sections} />
+      <ChoiceSheet open={openSheet === 'menu'} onClose={close} title={title} sections={menuSections} />
       {page && (
         <>
-          <VersionHistorySheet pageId={page.id} open={sheet === 'versions'} onClose={close} />
-          <CommentsAndAnnotationsSheet pageId={page.id} open={sheet === 'comments'} onClose={close} />
+          <VersionHistorySheet pageId={page.id} open={openSheet === 'versions'} onClose={close} />
+          <CommentsAndAnnotationsSheet pageId={page.id} open={openSheet === 'comments'} onClose={close} />
           <DraftsReviewSheet
             pageId={page.id}
             revision={page.revision}
             richContent={contentOrEmpty.page?.richContent}
             drafts={drafts}
-            open={sheet === 'drafts'}
+            open={openSheet === 'drafts'}
             onClose={close}
             onResolved={remainingDrafts => {
               adopt({ drafts: remainingDrafts })
               return refresh()
             }}
-            onRefused={refused}
+            onFailure={refused}
           />
         </>
       )}

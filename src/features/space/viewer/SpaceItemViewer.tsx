@@ -48,15 +48,15 @@ export function EmbeddedSpaceItemViewer(props: EmbeddedSpaceItemViewerProps) {
   if (currentIndex >= 0 && currentIndex !== selected.index)
     setSelected({ id: selected.id, index: currentIndex })
   const [savedPageIds, setSavedPageIds] = useState<ReadonlyMap<string, string>>(new Map())
-  const [saving, setSaving] = useState<ReadonlySet<string>>(new Set())
+  const [savingIds, setSavingIds] = useState<ReadonlySet<string>>(new Set())
   const index = currentIndex >= 0 ? currentIndex : Math.min(selected.index, artifacts.length - 1)
   const artifact = artifacts[index]
   if (!artifact) return null
   const item = artifactToViewedItem(artifact, savedPageIds.get(artifact.id))
 
   const save = async ({ text, page }: SpaceItemContent) => {
-    if (saving.has(artifact.id)) return
-    setSaving(now => new Set([...now, artifact.id]))
+    if (savingIds.has(artifact.id)) return
+    setSavingIds(now => new Set([...now, artifact.id]))
     const content = text ?? (page ? resolvePageMarkdown(page.content, page.richContent) : '')
     try {
       const created = await command('pages.mutate', {
@@ -72,7 +72,7 @@ export function EmbeddedSpaceItemViewer(props: EmbeddedSpaceItemViewerProps) {
     } catch (failure) {
       reportFailure(t("Couldn't save to Space"), failure)
     } finally {
-      setSaving(now => new Set([...now].filter(id => id !== artifact.id)))
+      setSavingIds(now => new Set([...now].filter(id => id !== artifact.id)))
     }
   }
   return (
@@ -84,7 +84,7 @@ export function EmbeddedSpaceItemViewer(props: EmbeddedSpaceItemViewerProps) {
         index,
         count: artifacts.length,
         onIndexChange: next => setSelected({ id: artifacts[next]?.id ?? '', index: next }),
-        saving: saving.has(artifact.id),
+        saving: savingIds.has(artifact.id),
         onSave: content => void save(content),
       }}
     />

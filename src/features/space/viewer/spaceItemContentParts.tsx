@@ -24,7 +24,7 @@ export function ActionButtonRow({ children }: { children: ReactNode }) {
   return <View style={{ flexDirection: 'row', flexWrap: 'wrap', gap: space.md }}>{children}</View>
 }
 
-export function LabelledText({ label, children }: { label: string; children: string }) {
+export function LabeledText({ label, children }: { label: string; children: string }) {
   const styles = useStyles()
   return (
     <View style={styles.box}>

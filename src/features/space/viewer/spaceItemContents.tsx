@@ -24,7 +24,7 @@ import {
   EmptyStateCard,
   ItemContentCard,
   ItemCountTiles,
-  LabelledText,
+  LabeledText,
 } from './spaceItemContentParts'
 
 interface OpenActions {
@@ -134,7 +134,7 @@ export function FileItemContent({
             </AppText>
           </View>
         </View>
-        {path && <LabelledText label={t('File path')}>{path}</LabelledText>}
+        {path && <LabeledText label={t('File path')}>{path}</LabeledText>}
         {file ? (
           <ActionButtonRow>
             <PillButton tall variant="strong" label={t('Preview file')} onPress={() => openFile(file)} />
@@ -193,10 +193,10 @@ export function AppItemContent({ parsed, sandboxedHtml, markdown, onExpandPrevie
         </AppText>
         {description && <AppText>{description}</AppText>}
         {fileNames.length > 0 && (
-          <LabelledText label={t('Dashboard files')}>{fileNames.join(' · ')}</LabelledText>
+          <LabeledText label={t('Dashboard files')}>{fileNames.join(' · ')}</LabeledText>
         )}
         {datasetNames.length > 0 && (
-          <LabelledText label={t('Datasets')}>{datasetNames.join(' · ')}</LabelledText>
+          <LabeledText label={t('Datasets')}>{datasetNames.join(' · ')}</LabeledText>
         )}
       </ItemContentCard>
       {prose}

@@ -25,9 +25,9 @@ interface ItemActionsOptions {
   content: SpaceItemContent | null
   /** The latest content that the phone has. It can be newer than what the user sees. */
   newest: SpaceItemContent | null
-  adopt: (change: Partial<SpaceItemContent>) => void
+  updateContent: (change: Partial<SpaceItemContent>) => void
   /** Reports the error. If the computer refused the change, also loads the item again. */
-  refused: (title: string, failure: unknown) => Promise<void>
+  reportActionFailure: (title: string, failure: unknown) => Promise<void>
 }
 
 export function useSpaceItemActions({
@@ -37,8 +37,8 @@ export function useSpaceItemActions({
   path,
   content,
   newest,
-  adopt,
-  refused,
+  updateContent,
+  reportActionFailure,
 }: ItemActionsOptions) {
   const { command, computer } = useConnection()
   const page = findSpacePage(content)
@@ -54,14 +54,14 @@ export function useSpaceItemActions({
     try {
       await action()
     } catch (reason) {
-      await refused(t(errorTitle), reason)
+      await reportActionFailure(t(errorTitle), reason)
     }
   }
-  const openSource =
+  const openSourceChat =
     sourceChat && (() => openConversationFromPage(chatHref(sourceChat.projectId, sourceChat.id)))
 
   return {
-    openSource,
+    openSource: openSourceChat,
     /** The folder in which the item's chat works. Relative paths on the page start there. */
     fileScope: folderResult.data?.place ?? null,
 
@@ -79,7 +79,9 @@ export function useSpaceItemActions({
       if (!newTitle || newTitle === page.title) return
       await runAction("Couldn't update item", async () => {
         const revisionParams = createExpectedRevisionParams(page, getLatestPage())
-        adopt({ page: await command('pages.mutate', { op: 'rename', ...revisionParams, title: newTitle }) })
+        updateContent({
+          page: await command('pages.mutate', { op: 'rename', ...revisionParams, title: newTitle }),
+        })
         draft.removeAnswer(newTitle)
       })
     },
@@ -88,7 +90,9 @@ export function useSpaceItemActions({
       runAction("Couldn't update item", async () => {
         if (!page) return
         const revisionParams = createExpectedRevisionParams(page, getLatestPage())
-        adopt({ page: await command('pages.mutate', { op: 'pin', ...revisionParams, pinned: !page.pinned }) })
+        updateContent({
+          page: await command('pages.mutate', { op: 'pin', ...revisionParams, pinned: !page.pinned }),
+        })
       }),
 
     trashOutput() {

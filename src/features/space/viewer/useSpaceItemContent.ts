@@ -23,9 +23,9 @@ export function useSpaceItemContent(item: SpaceItemReference) {
     const query: CachedQuery<SpaceItemContent> = new CachedQuery(
       async ({ forceReload = false }: { forceReload?: boolean }) => {
         const { data } = query.snapshot()
-        const isKnown =
+        const isUnchanged =
           data && !forceReload && (await isItemUnchanged(command, item, data).catch(() => false))
-        return isKnown ? data : fetchSpaceItemContent(command, item)
+        return isUnchanged ? data : fetchSpaceItemContent(command, item)
       },
       output ? { output, drafts: [] } : null,
     )
@@ -45,11 +45,19 @@ export function useSpaceItemContent(item: SpaceItemReference) {
   }
   const pull = usePullToRefresh(refresh)
   /** Applies the computer's response to a change. */
-  const adopt = (change: Partial<SpaceItemContent>) => {
+  const updateContent = (change: Partial<SpaceItemContent>) => {
     cachedQuery.set({ drafts: [], ...cachedQuery.snapshot().data, ...change })
     void showNewest()
   }
-  const refused = (title: string, failure: unknown) =>
+  const reportActionFailure = (title: string, failure: unknown) =>
     reportRefusal(title, failure, { before: data, current: () => cachedQuery.snapshot().data, refresh })
-  return { ...result, data: displayed, isOutdated, refresh, pull, adopt, refused }
+  return {
+    ...result,
+    data: displayed,
+    isOutdated,
+    refresh,
+    pull,
+    adopt: updateContent,
+    refused: reportActionFailure,
+  }
 }

@@ -35,7 +35,7 @@ export function SheetTableView({ sheet, workbook, refreshing, onRefresh }: Sheet
   const sheets = workbook?.sheets.length ? workbook.sheets : [{ name: 'Sheet1', ...sheet }]
   const index = Math.min(selected, sheets.length - 1)
   const { headers = [], rows = [] } = sheets[index] ?? {}
-  const refresh = (
+  const refreshControl = (
     <RefreshControl refreshing={refreshing} onRefresh={onRefresh} tintColor={muted} colors={[muted]} />
   )
   return (
@@ -43,7 +43,7 @@ export function SheetTableView({ sheet, workbook, refreshing, onRefresh }: Sheet
       {sheets.length > 1 && <SpreadsheetTabs sheets={sheets} selected={index} onSelect={setSelected} />}
       {headers.length === 0 && rows.length === 0 ? (
         <ScrollView
-          refreshControl={refresh}
+          refreshControl={refreshControl}
           contentContainerStyle={{ flexGrow: 1, justifyContent: 'center', padding: space.xxl }}
         >
           <AppText tone="muted" style={CENTERED_TEXT}>
@@ -52,7 +52,13 @@ export function SheetTableView({ sheet, workbook, refreshing, onRefresh }: Sheet
         </ScrollView>
       ) : (
         // Mount a new table for each sheet, so that it starts at the top.
-        <Table key={index} headers={headers} rows={rows} cellSize={CELL_SIZE} refreshControl={refresh} />
+        <Table
+          key={index}
+          headers={headers}
+          rows={rows}
+          cellSize={CELL_SIZE}
+          refreshControl={refreshControl}
+        />
       )}
     </View>
   )

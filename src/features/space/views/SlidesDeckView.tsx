@@ -38,10 +38,10 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 })
   const [selected, setSelected] = useState(0)
   const [areNotesOpen, setNotesOpen] = useState(false)
-  const last = Math.max(0, slides.length - 1)
+  const lastIndex = Math.max(0, slides.length - 1)
   // Show the last slide if the presentation has become shorter.
-  const index = Math.min(selected, last)
-  const refresh = (
+  const index = Math.min(selected, lastIndex)
+  const refreshControl = (
     <RefreshControl refreshing={refreshing} onRefresh={onRefresh} tintColor={muted} colors={[muted]} />
   )
 
@@ -56,7 +56,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
   /** The slide that a button scrolls to. The slides that pass by on the way don't count as selected. */
   const targetIndexRef = useRef<number | null>(null)
   const goTo = (next: number) => {
-    const target = Math.min(last, Math.max(0, next))
+    const target = Math.min(lastIndex, Math.max(0, next))
     haptics.selection()
     targetIndexRef.current = target
     setSelected(target)
@@ -65,7 +65,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
 
   if (slides.length === 0)
     return (
-      <ScrollView refreshControl={refresh} contentContainerStyle={styles.nothing}>
+      <ScrollView refreshControl={refreshControl} contentContainerStyle={styles.nothing}>
         <AppText tone="muted" style={CENTERED_TEXT}>
           {t('This presentation has no slides yet.')}
         </AppText>
@@ -85,7 +85,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
           // While the phone is being rotated, the pages still have their old width, so the scroll position is
           // meaningless.
           if (Math.abs(layoutMeasurement.width - width) > 1) return
-          const scrolledIndex = Math.min(last, Math.max(0, Math.round(contentOffset.x / width)))
+          const scrolledIndex = Math.min(lastIndex, Math.max(0, Math.round(contentOffset.x / width)))
           if (targetIndexRef.current !== null && targetIndexRef.current !== scrolledIndex) return
           targetIndexRef.current = null
           setSelected(scrolledIndex)
@@ -101,7 +101,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
             <View key={slideIndex} style={{ width, height }}>
               {Math.abs(slideIndex - index) <= 1 && (
                 <ScrollView
-                  refreshControl={refresh}
+                  refreshControl={refreshControl}
                   showsVerticalScrollIndicator={false}
                   contentContainerStyle={styles.page}
                 >
@@ -136,7 +136,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
         <ArrowButton
           icon="chevronRight"
           label={t('Next slide')}
-          disabled={index === last}
+          disabled={index === lastIndex}
           onPress={() => goTo(index + 1)}
         />
         <View style={{ flex: 1 }} />

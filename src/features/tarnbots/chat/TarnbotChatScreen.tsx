@@ -13,13 +13,13 @@ import { useHandleImageEditRequests } from '@/features/chat/screen/useHandleImag
 import { useHeaderStrip } from '@/features/chat/screen/useHeaderStrip'
 import { useMentionCandidates } from '@/features/chat/screen/useMentionCandidates'
 import { useOpenAppsScreen } from '@/features/chat/screen/useOpenAppsScreen'
+import { ComposerSeamsProvider } from '@/features/composer/api/ComposerSeamsProvider'
 import { Composer } from '@/features/composer/Composer'
-import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerActionContexts'
 import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
 import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
-import { markTarnbotReadUntil, markTarnbotSeen } from '@/features/roster/unread'
+import { markTarnbotReadUntil, markTarnbotSeen } from '@/features/roster/unreadTarnbots'
 import { useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { sendMessageToChat, useChatSendActions } from '@/features/sessions/useChatSendActions'
 import { useConversation } from '@/features/sessions/useConversation'
@@ -62,7 +62,7 @@ export function TarnbotRoute() {
 function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const t = useT()
   const router = useRouter()
-  const { id: tarnbotId, name, mascot, color, status: state, asking = NO_CHATS } = tarnbot
+  const { id: tarnbotId, name, mascot, color, status: tarnbotStatus, asking = NO_CHATS } = tarnbot
   const conversationId = tarnbotConversationId(tarnbotId)
   const focused = useIsFocused()
   const status = useConversation(conversationId)
@@ -76,7 +76,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
 
   const agent = useMemo(() => ({ name, mascot, color }), [name, mascot, color])
   const greeting = useMemo(() => <EmptySession tarnbot={agent} />, [agent])
-  const choose = useStableCallback((text: string) => sendMessageToChat(conversationId, status, text, []))
+  const sendChoice = useStableCallback((text: string) => sendMessageToChat(conversationId, status, text, []))
   const openApps = useOpenAppsScreen(tarnbotId, 'bot')
   const openDetails = () => router.push({ pathname: '/tarnbot-profile/[tarnbotId]', params: { tarnbotId } })
   return (
@@ -88,7 +88,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
             icon={mascot}
             color={color}
             size={28}
-            status={state === 'working' ? 'idle' : state}
+            status={tarnbotStatus === 'working' ? 'idle' : tarnbotStatus}
           />
         ),
         label: name || t({ en: 'Assistant', zh: '助手' }),
@@ -125,7 +125,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
       }
     >
       <AccentOverride value={accent}>
-        <TarnbotChoose value={choose}>
+        <TarnbotChoose value={sendChoice}>
           <ComposerSeamsProvider inboxKey={conversationId}>
             <SessionTranscript
               sessionId={conversationId}
@@ -189,7 +189,7 @@ function TarnbotComposer(props: TarnbotComposerProps) {
         conversationId={conversationId}
         projectId={projectIds[0]}
         status={status}
-        chat={chat}
+        sendActions={chat}
       />
       <Composer
         {...composerProps}

@@ -2,7 +2,7 @@
 // called folders. A group chat is something else: a room.
 import { useState } from 'react'
 import { View } from 'react-native'
-import { useTarnbotPrefs } from '@/features/roster/preferences'
+import { useTarnbotPrefs } from '@/features/roster/tarnbotPrefs'
 import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useT } from '@/i18n'
 import {
@@ -41,14 +41,14 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
   const [newName, setNewName] = useFieldDraft('new conversation group')
   const name = mode?.kind === 'rename' ? form.name : newName
 
-  const key = mode?.kind === 'move' ? mode.conversationKey : undefined
+  const conversationKey = mode?.kind === 'move' ? mode.conversationKey : undefined
   const isNaming = mode?.kind !== 'move' || creating
   const submit = () => {
     if (!mode || !name.trim()) return
     const done = updatePrefs(prefs =>
       mode.kind === 'rename'
         ? withFolderRenamed(prefs, mode.folder.id, name)
-        : (withNewFolder(prefs, name, Date.now(), key)?.prefs ?? null),
+        : (withNewFolder(prefs, name, Date.now(), conversationKey)?.prefs ?? null),
     )
     if (!done) return setForm({ ...form, isTaken: true })
     if (mode.kind !== 'rename') setNewName('')
@@ -57,11 +57,13 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
   }
   const moveToFolder = (folderId: string | null) => () => {
     haptics.selection()
-    if (key) updatePrefs(prefs => withConversationInFolder(prefs, key, folderId))
+    if (conversationKey) updatePrefs(prefs => withConversationInFolder(prefs, conversationKey, folderId))
     onClose()
   }
   const currentFolderId =
-    key && Object.hasOwn(folderByConversation, key) ? folderByConversation[key] : undefined
+    conversationKey && Object.hasOwn(folderByConversation, conversationKey)
+      ? folderByConversation[conversationKey]
+      : undefined
   return (
     <BottomSheet
       open={mode !== null}

@@ -6,11 +6,11 @@ import { MissingContentNotice } from '@/features/connection/MissingContentNotice
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
 import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
 import { WhenListsSynced } from '@/features/connection/WhenListsSynced'
-import { useTarnbotPrefs } from '@/features/roster/preferences'
 import { useRosterSections, useTarnbotRooms, useTarnbotRoster } from '@/features/roster/roster'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
-import { useUnreadTarnbots } from '@/features/roster/unread'
+import { useTarnbotPrefs } from '@/features/roster/tarnbotPrefs'
+import { useUnreadTarnbots } from '@/features/roster/unreadTarnbots'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { openConversationFromPage } from '@/features/shell/chatNavigation'
 import { useDrawerSwipe, useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
@@ -49,10 +49,10 @@ export function TarnbotsScreen() {
   const t = useT()
   useDrawerSwipe()
   const { pageTop, bottom } = useSessionInsets()
-  const { connected, restoring, working, catalog, refresh } = useConnection()
+  const { connected, restoring, working: isPairing, catalog, refresh } = useConnection()
   const hasTools = useTarnbotTools()
   const tarnbots = useWorkspaceSelector(workspace => workspace.tarnbots)
-  const { loaded } = useTarnbotRooms()
+  const { loaded: areRoomsLoaded } = useTarnbotRooms()
   const { rooms, unreadRooms } = useTarnbotRoster()
   const [{ leadId, folders, collapsedFolderIds }, updatePrefs] = useTarnbotPrefs()
 
@@ -60,11 +60,14 @@ export function TarnbotsScreen() {
   const [showHidden, setShowHidden] = useState(false)
   const [showArchived, setShowArchived] = useState(false)
   const listedIds = tarnbots.map(({ id }) => id).join()
-  const { data } = useQueryResult(useCachedQuery('tarnbot.archived', showArchived ? {} : null), listedIds)
+  const { data: archivedResponse } = useQueryResult(
+    useCachedQuery('tarnbot.archived', showArchived ? {} : null),
+    listedIds,
+  )
   const archived = useMemo(() => {
     const activeIds = new Set(tarnbots.map(({ id }) => id))
-    return data?.tarnbots.filter(({ id }) => !activeIds.has(id)) ?? []
-  }, [data, tarnbots])
+    return archivedResponse?.tarnbots.filter(({ id }) => !activeIds.has(id)) ?? []
+  }, [archivedResponse, tarnbots])
   const [folderMode, setFolderMode] = useState<FolderSheetMode | null>(null)
   /** The Tarnbot or group chat whose menu is open. */
   const [entryMenu, setEntryMenu] = useState<RosterEntry | null>(null)
@@ -87,8 +90,8 @@ export function TarnbotsScreen() {
 
   const isLoading =
     restoring ||
-    (connected && !loaded && tarnbots.length === 0) ||
-    (working && tarnbots.length === 0 && rooms.length === 0)
+    (connected && !areRoomsLoaded && tarnbots.length === 0) ||
+    (isPairing && tarnbots.length === 0 && rooms.length === 0)
   const hasList = folders.length > 0 || sections.some(({ entries }) => entries.length > 0)
 
   const openMenu = useStableCallback((entry: RosterEntry) => {
@@ -291,16 +294,20 @@ function EntryRow({ entry, isLead, isArchived, isUnread, hasDivider, onMenu }: E
   const { paper } = useColors()
   const drawer = useOptionalDrawerActions()
   const now = useComputerTime()
-  const figure = { size: ROW_FIGURE_SIZE, cutout: paper }
-  const shared = { time: formatLastMessageTime(entry.at, now), hasDivider, onLongPress: () => onMenu(entry) }
+  const avatarProps = { size: ROW_FIGURE_SIZE, cutout: paper }
+  const commonProps = {
+    time: formatLastMessageTime(entry.at, now),
+    hasDivider,
+    onLongPress: () => onMenu(entry),
+  }
   if (entry.kind === 'room') {
     const { id: roomId, name, members } = entry.room
     const activity = roomActivity(entry.room)
     const dot = resolveTarnbotDotStatus({ status: activity, unread: isUnread })
     return (
       <DirectoryRow
-        {...shared}
-        figure={<TarnbotGroupAvatar {...figure} members={members} dotStatus={dot} />}
+        {...commonProps}
+        figure={<TarnbotGroupAvatar {...avatarProps} members={members} dotStatus={dot} />}
         name={name}
         detail={roomDetail(entry.room)}
         working={activity === 'working'}
@@ -316,8 +323,8 @@ function EntryRow({ entry, isLead, isArchived, isUnread, hasDivider, onMenu }: E
   const unread = isUnread || status === 'needs-you'
   return (
     <DirectoryRow
-      {...shared}
-      figure={<TarnbotAvatar {...figure} icon={mascot} color={color} status={status} unread={unread} />}
+      {...commonProps}
+      figure={<TarnbotAvatar {...avatarProps} icon={mascot} color={color} status={status} unread={unread} />}
       name={name}
       detail={tarnbotRowSubtitle(entry.tarnbot)}
       working={status === 'working'}

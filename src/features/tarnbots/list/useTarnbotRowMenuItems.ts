@@ -1,7 +1,7 @@
 // Menu items for the conversations and groups in the list of Tarnbots.
 import { router } from 'expo-router'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
-import { useTarnbotPrefs } from '@/features/roster/preferences'
+import { useTarnbotPrefs } from '@/features/roster/tarnbotPrefs'
 import { useT } from '@/i18n'
 import {
   type TarnbotFolder,

@@ -51,14 +51,14 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   const fileParams = { tarnbotId, file: file as TarnbotFileKind }
   // The text is also saved when the user leaves this page. Pass it to the previous page, which has already loaded the
   // old text by then.
-  const { set: showSaved } = useCachedQuery('tarnbot.file', fileParams)
+  const { set: updateCachedFile } = useCachedQuery('tarnbot.file', fileParams)
   const [editableText] = useState(
     () =>
       new EditableTextStore({
         read: () => command('tarnbot.file', fileParams),
         write: async ({ text, hash: expectedHash }) => {
           const { hash } = await command('tarnbot.saveFile', { ...fileParams, text, expectedHash })
-          showSaved({ text, hash })
+          updateCachedFile({ text, hash })
           return hash
         },
         draft: unsavedTextDraft(tarnbotId, file),
@@ -85,8 +85,8 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
       // If the text has also changed on the computer, don't overwrite it before the user has chosen a version.
       if (hasConflict(editableText.snapshot())) return
       editableText.save().catch(failure => {
-        const head = translateNow('Couldn’t save {title}', { title: translateNow(title).toLowerCase() })
-        tell(failureDialogTitle(failure, head), detailedFailure(failure))
+        const errorTitle = translateNow('Couldn’t save {title}', { title: translateNow(title).toLowerCase() })
+        tell(failureDialogTitle(failure, errorTitle), detailedFailure(failure))
       })
     },
     [editableText, title],

@@ -121,7 +121,7 @@ export function NewRoomScreen() {
         else setCreatedRoom(savedRoom)
         return true
       })
-      if (saved && savedRoom) await showSaved(saved.form, savedRoom.roomId, ifStillHere)
+      if (saved && savedRoom) await leaveAfterSaving(saved.form, savedRoom.roomId, ifStillHere)
     } catch (failure) {
       alertFailure(failure)
       // A selected Tarnbot may have been deleted, so reload the lists.
@@ -130,7 +130,11 @@ export function NewRoomScreen() {
     }
     setBusy(false)
   }
-  const showSaved = async (sentForm: typeof form, roomId: string, ifStillHere: NavigateIfStillOnPage) => {
+  const leaveAfterSaving = async (
+    sentForm: typeof form,
+    roomId: string,
+    ifStillHere: NavigateIfStillOnPage,
+  ) => {
     if (!isEdit) {
       removeSent(sentForm)
       setCreatedRoom(null)

@@ -35,26 +35,26 @@ export function RecipientChips({ members, selectedIds, onChange }: RecipientChip
       <LazyRows>
         {members.map(member => {
           const { id, name, color } = member
-          const isPicked = selectedIds.includes(id)
+          const isSelected = selectedIds.includes(id)
           return (
             <Pressable
               key={id}
               role="checkbox"
               aria-label={t('Ask {name}', { name })}
-              aria-checked={isPicked}
+              aria-checked={isSelected}
               hitSlop={6}
               onPress={() => {
                 haptics.selection()
-                onChange(isPicked ? selectedIds.filter(each => each !== id) : [...selectedIds, id])
+                onChange(isSelected ? selectedIds.filter(each => each !== id) : [...selectedIds, id])
               }}
               style={({ pressed }) => [
                 styles.chip,
-                isPicked && { borderWidth: 1, borderColor: readableSpeakerColor(color, paper, ink) },
+                isSelected && { borderWidth: 1, borderColor: readableSpeakerColor(color, paper, ink) },
                 pressed && PRESSED_STYLE,
               ]}
             >
               <AvatarAndName member={member} />
-              {isPicked && <Icon name="close" size={12} color={inkSecondary} />}
+              {isSelected && <Icon name="close" size={12} color={inkSecondary} />}
             </Pressable>
           )
         })}

@@ -79,7 +79,7 @@ export function RoomTranscript(props: RoomTranscriptProps) {
       <LineList
         lines={lines}
         lastMessageId={lastMessageLine?.id}
-        newest={entries.at(-1)}
+        newestEntry={entries.at(-1)}
         busy={view.working}
       />
     </RoomLinkProvider>
@@ -96,18 +96,18 @@ interface LineListProps {
   lines: readonly Line[]
   /** Id of the last line that is a message. */
   lastMessageId: string | undefined
-  newest: RoomEntry | undefined
+  newestEntry: RoomEntry | undefined
   busy: boolean
 }
 
 /** Shows the lines with the same scroll behavior as chat transcripts, where each line counts as a turn. */
-function LineList({ lines, lastMessageId, newest, busy }: LineListProps) {
+function LineList({ lines, lastMessageId, newestEntry, busy }: LineListProps) {
   const { range, scrollController, appearing, scrollView } = useScrollController({
     turns: lines,
     to: 'end',
     getInitialRange: () => ({ from: lines[firstRenderedLineIndex(lines)]!.id }),
     anchor: lastMessageId === undefined ? undefined : { id: lastMessageId, turnId: lastMessageId, text: '' },
-    newestEntry: newest,
+    newestEntry,
     busy,
     agent: true,
   })

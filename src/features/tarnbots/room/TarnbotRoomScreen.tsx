@@ -4,9 +4,9 @@ import { useEffect, useState } from 'react'
 import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
 import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
-import { changeTarnbotPrefs } from '@/features/roster/preferences'
 import { useRefreshTarnbotRooms, useTarnbotRooms } from '@/features/roster/roster'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
+import { changeTarnbotPrefs } from '@/features/roster/tarnbotPrefs'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
@@ -43,18 +43,18 @@ function RoomScreen({ roomId }: { roomId: string }) {
   useDrawerSwipe()
   const refreshRooms = useRefreshTarnbotRooms()
   const { command } = useConnection()
-  const room = useTarnbotRoom(roomId)
-  const { error, refresh } = room
+  const roomState = useTarnbotRoom(roomId)
+  const { error, refresh } = roomState
   // Until the room has loaded, use its entry in the list of rooms. The name and members there are enough to write a
   // message.
   const listedRoom = useTarnbotRooms().rooms.find(({ id }) => id === roomId)
   const view =
-    room.view ?? (listedRoom && roomErrorCode(error) === null ? createIdleRoomView(listedRoom) : null)
-  const missingReason = useMissingContentReason(room.view !== null, error && tarnbotErrorText(error))
+    roomState.view ?? (listedRoom && roomErrorCode(error) === null ? createIdleRoomView(listedRoom) : null)
+  const missingReason = useMissingContentReason(roomState.view !== null, error && tarnbotErrorText(error))
   const [chosenIds, setChosenIds] = useChosenRecipients(roomId)
-  const pendingMessages = usePendingRoomMessages(roomId, room)
+  const pendingMessages = usePendingRoomMessages(roomId, roomState)
   const [resumingId, setResumingId] = useState<string | null>(null)
-  useMarkRoomAsRead(roomId, room.view, useAppActive() && focused)
+  useMarkRoomAsRead(roomId, roomState.view, useAppActive() && focused)
 
   const name = view?.name || t('Group chat')
   const openMembers = () => router.push({ pathname: '/tarnbot-room-new', params: { roomId } })
@@ -81,11 +81,11 @@ function RoomScreen({ roomId }: { roomId: string }) {
     }
     setResumingId(null)
   }
-  const remove = async () => {
+  const deleteRoom = async () => {
     const ifStillHere = guardNavigation()
     try {
-      const chat = roomConversationId(roomId)
-      await outgoingMessageManager.whileDeleting([chat], () =>
+      const conversationId = roomConversationId(roomId)
+      await outgoingMessageManager.whileDeleting([conversationId], () =>
         command('tarnbot.room.delete', { roomId, seen: view ?? {} }),
       )
     } catch (failure) {
@@ -119,7 +119,7 @@ function RoomScreen({ roomId }: { roomId: string }) {
               label: t('Delete group chat'),
               icon: 'trash',
               destructive: true,
-              onPress: () => void confirmDeleteRoom(name, () => void remove()),
+              onPress: () => void confirmDeleteRoom(name, () => void deleteRoom()),
             },
           ]}
         />
@@ -138,7 +138,7 @@ function RoomScreen({ roomId }: { roomId: string }) {
         ) : undefined
       }
     >
-      {view && (room.view || pendingMessages.length > 0) ? (
+      {view && (roomState.view || pendingMessages.length > 0) ? (
         <RoomTranscript
           view={view}
           pendingMessages={pendingMessages}

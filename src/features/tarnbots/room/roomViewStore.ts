@@ -52,11 +52,11 @@ export class RoomViewStore {
 
   /** Requests the room again. Resolves after the latest request, whether it succeeds or not. */
   readonly refresh = (): Promise<void> => {
-    this.latestRequest = this.fetchRoomView()
+    this.latestRequest = this.updateView()
     return this.latestRequest
   }
 
-  private async fetchRoomView(): Promise<void> {
+  private async updateView(): Promise<void> {
     const requestId = ++this.requestCount
     this.stopTimer()
     const next = await this.fetchRoom().then(

@@ -60,11 +60,11 @@ export function storeRoomViewOnPhone(
 
 /** Returns the newest complete entries that are within the limits. */
 function entriesToStore(entries: readonly RoomEntry[]): RoomEntry[] {
-  const last = entries.filter(({ streaming }) => !streaming).slice(-MAX_MESSAGES)
+  const newestEntries = entries.filter(({ streaming }) => !streaming).slice(-MAX_MESSAGES)
   let charsLeft = MAX_CHARS
-  const from = last.findLastIndex(({ text: entryText }) => {
+  const lastOmittedIndex = newestEntries.findLastIndex(({ text: entryText }) => {
     charsLeft -= entryText.length
     return charsLeft < 0
   })
-  return last.slice(from + 1)
+  return newestEntries.slice(lastOmittedIndex + 1)
 }

@@ -16,7 +16,7 @@ export function useTarnbotRoom(roomId: string): RoomViewState & Pick<RoomViewSto
   const { command, connected, computer } = useConnection()
   const computerId = computer?.id
   const computerStore = useMemo(() => (computerId ? computerStores.of(computerId) : null), [computerId])
-  const [reader] = useState(() => {
+  const [viewStore] = useState(() => {
     const fetchRoom = () => command('tarnbot.room', { roomId })
     return new RoomViewStore(
       systemClock,
@@ -26,8 +26,8 @@ export function useTarnbotRoom(roomId: string): RoomViewState & Pick<RoomViewSto
   })
   const focused = useIsFocused()
   const shouldPoll = useAppActive() && focused && connected
-  useEffect(() => (shouldPoll ? reader.startPolling() : undefined), [shouldPoll, reader])
-  const state = useSyncExternalStore(reader.subscribe, reader.snapshot, reader.snapshot)
+  useEffect(() => (shouldPoll ? viewStore.startPolling() : undefined), [shouldPoll, viewStore])
+  const state = useSyncExternalStore(viewStore.subscribe, viewStore.snapshot, viewStore.snapshot)
   const { view } = state
   // While members are working, the view changes every second. Store it only when another message is complete.
   const storeTrigger = view?.working ? view.entries.findLast(({ streaming }) => !streaming)?.id : view
@@ -37,5 +37,5 @@ export function useTarnbotRoom(roomId: string): RoomViewState & Pick<RoomViewSto
   useEffect(() => {
     if (connected && storeTrigger) storeCurrentView()
   }, [connected, storeTrigger, storeCurrentView])
-  return { ...state, refresh: reader.refresh }
+  return { ...state, refresh: viewStore.refresh }
 }

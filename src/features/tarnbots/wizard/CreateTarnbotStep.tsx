@@ -18,7 +18,7 @@ export function CreateTarnbotStep({ creation, name, onStart, onBack }: CreateTar
   const t = useT()
   const styles = useStyles()
   const { muted } = useColors()
-  const { tarnbotId, failure, busy, run } = creation
+  const { tarnbotId, failure, busy, createTarnbot } = creation
   if (tarnbotId) {
     return (
       <>
@@ -58,7 +58,7 @@ export function CreateTarnbotStep({ creation, name, onStart, onBack }: CreateTar
           <PrimaryButton quiet label={t('Back')} disabled={busy} onPress={onBack} />
         </View>
         <View style={styles.wide}>
-          <PrimaryButton label={t('Try again')} disabled={busy} onPress={run} />
+          <PrimaryButton label={t('Try again')} disabled={busy} onPress={createTarnbot} />
         </View>
       </View>
     </>

@@ -36,8 +36,8 @@ import {
 } from './tarnbotWizardSteps'
 import { useTarnbotCreation } from './useTarnbotCreation'
 
-const [PERSONAL] = TARNBOT_TEMPLATES as [TarnbotTemplate]
-const LAST_STEP = WIZARD_STEPS.length - 1
+const [DEFAULT_TEMPLATE] = TARNBOT_TEMPLATES as [TarnbotTemplate]
+const LAST_STEP_INDEX = WIZARD_STEPS.length - 1
 const STEPS_WITH_PINWHEEL: ReadonlySet<TarnbotWizardStep> = new Set<TarnbotWizardStep>([
   'meet',
   'work',
@@ -45,7 +45,7 @@ const STEPS_WITH_PINWHEEL: ReadonlySet<TarnbotWizardStep> = new Set<TarnbotWizar
 ])
 
 function createInitialDraft(templateId: string | undefined, skipsIntro: boolean): TarnbotDraft {
-  const template = TARNBOT_TEMPLATES.find(({ id }) => id === templateId) ?? PERSONAL
+  const template = TARNBOT_TEMPLATES.find(({ id }) => id === templateId) ?? DEFAULT_TEMPLATE
   return {
     template,
     name: translateNow('Little Tarn'),
@@ -64,8 +64,8 @@ export function NewTarnbotScreen() {
   const [stepIndex, setStepIndex] = useState(skipsIntro ? FIRST_QUESTION_STEP_INDEX : 0)
   const [initialDraft] = useState(() => createInitialDraft(templateId, skipsIntro))
   const { draft, setDraft, clearDraft, restoreDraft } = useTarnbotDraft(initialDraft, templateId)
-  const [revealed, setRevealed] = useState(0)
-  const reveal = useCallback((rows: number) => setRevealed(rows), [])
+  const [revealedRowCount, setRevealedRowCount] = useState(0)
+  const reveal = useCallback((rows: number) => setRevealedRowCount(rows), [])
   // The models that the user can choose from. If they can't be loaded, the new Tarnbot gets the computer's default
   // model.
   const { data: catalog } = useRemote('models.list', { projectId: '' })
@@ -77,9 +77,9 @@ export function NewTarnbotScreen() {
     setStepIndex(next)
   }
   const goToNextStep = () => {
-    const next = Math.min(stepIndex + 1, LAST_STEP)
+    const next = Math.min(stepIndex + 1, LAST_STEP_INDEX)
     goTo(next)
-    if (next === LAST_STEP && !creation.tarnbotId) creation.run()
+    if (next === LAST_STEP_INDEX && !creation.tarnbotId) creation.createTarnbot()
   }
   const canContinue =
     step === 'name'
@@ -106,7 +106,7 @@ export function NewTarnbotScreen() {
   const questionStepProps = { draft, onChange: setDraft }
   const stepRenderers: Readonly<Record<TarnbotWizardStep, () => React.ReactElement>> = {
     meet: () => <MeetTarnbotStep draft={draft} />,
-    work: () => <TarnbotWorkExampleStep revealed={revealed} onReveal={reveal} />,
+    work: () => <TarnbotWorkExampleStep revealedRowCount={revealedRowCount} onReveal={reveal} />,
     team: () => <TarnbotTeamExamplesStep />,
     name: () => <TarnbotNameStep {...questionStepProps} />,
     purpose: () => <TarnbotPurposeStep {...questionStepProps} />,
@@ -159,7 +159,7 @@ export function NewTarnbotScreen() {
           icon={draft.face}
           color={draft.color}
           mood={mascotMoodForStep(step, {
-            revealed,
+            revealedRowCount,
             creation: creation.tarnbotId ? 'done' : creation.failure === null ? 'running' : 'failed',
           })}
           size={step === 'meet' || step === 'create' ? 96 : 76}

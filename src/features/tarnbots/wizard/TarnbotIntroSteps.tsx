@@ -51,12 +51,12 @@ export function MeetTarnbotStep({ draft: { face, color } }: { draft: TarnbotDraf
 }
 
 interface TarnbotWorkExampleStepProps {
-  revealed: number
+  revealedRowCount: number
   /** Called with the number of rows to show as done: first 0, then one more at a time until all are done. */
   onReveal: (revealed: number) => void
 }
 
-export function TarnbotWorkExampleStep({ revealed, onReveal }: TarnbotWorkExampleStepProps) {
+export function TarnbotWorkExampleStep({ revealedRowCount, onReveal }: TarnbotWorkExampleStepProps) {
   const t = useT()
   const styles = useStyles()
   const { additions, caution, hairline } = useColors()
@@ -79,7 +79,7 @@ export function TarnbotWorkExampleStep({ revealed, onReveal }: TarnbotWorkExampl
       />
       <View style={styles.card}>
         {WORK_ROWS.map((text, index) => {
-          const isDone = index < revealed
+          const isDone = index < revealedRowCount
           const asksUser = index === WORK_ROWS.length - 1
           const color = asksUser ? caution : additions
           return (

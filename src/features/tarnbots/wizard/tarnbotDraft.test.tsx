@@ -101,7 +101,7 @@ test('each change keeps the earlier ones, and each template that opens the wizar
 test('if the creation fails after the wizard was closed, a dialog says so and the next wizard restores the draft', async () => {
   await openWizard()
   await act(async () => draftResult.setDraft({ ...draft, name: 'Wick' }))
-  await act(async () => creation.run())
+  await act(async () => creation.createTarnbot())
   await closeWizard()
   await openWizard()
   expect(draftResult.draft).toBe(draft)

@@ -45,15 +45,19 @@ interface UseTarnbotDraftResult {
  */
 export function useTarnbotDraft(initialDraft: TarnbotDraft, startTemplateId = ''): UseTarnbotDraftResult {
   const [isOpen, setOpen] = useState(true)
-  const [stored, field] = useDraftWhileOpen(`new tarnbot:${startTemplateId}`, storedDraftShape, isOpen)
-  const { templateId, ...draft } = stored ?? {}
+  const [storedDraft, draftStore] = useDraftWhileOpen(
+    `new tarnbot:${startTemplateId}`,
+    storedDraftShape,
+    isOpen,
+  )
+  const { templateId, ...draft } = storedDraft ?? {}
   const template = TARNBOT_TEMPLATES.find(({ id }) => id === templateId)
   return {
     draft: template ? { ...initialDraft, ...draft, template } : initialDraft,
-    setDraft: ({ template: { id: templateId }, ...draft }) => field.write({ templateId, ...draft }),
+    setDraft: ({ template: { id: templateId }, ...draft }) => draftStore.write({ templateId, ...draft }),
     clearDraft: () => setOpen(false),
     restoreDraft() {
-      if (!field.read()) field.write(stored)
+      if (!draftStore.read()) draftStore.write(storedDraft)
     },
   }
 }

@@ -34,15 +34,15 @@ const MOOD_BY_STEP: Readonly<Record<Exclude<TarnbotWizardStep, 'work' | 'create'
 
 interface WizardProgress {
   /** Number of rows that are shown as done in the step "work". */
-  revealed: number
+  revealedRowCount: number
   creation: 'running' | 'done' | 'failed'
 }
 
 export function mascotMoodForStep(
   step: TarnbotWizardStep,
-  { revealed, creation }: WizardProgress,
+  { revealedRowCount, creation }: WizardProgress,
 ): TarnbotMood {
-  if (step === 'work') return revealed < WORK_ROWS.length ? 'working' : 'waiting'
+  if (step === 'work') return revealedRowCount < WORK_ROWS.length ? 'working' : 'waiting'
   if (step === 'create') return ({ running: 'working', done: 'done', failed: 'error' } as const)[creation]
   return MOOD_BY_STEP[step]
 }

@@ -22,7 +22,7 @@ export interface TarnbotCreationState {
   /** The text of the error. */
   failure: string | null
   /** Creates the Tarnbot, or tries again after a failure. */
-  run: () => void
+  createTarnbot: () => void
 }
 
 /** `onFailedAfterClose` is called if the creation fails after the user has closed the wizard. */
@@ -64,5 +64,5 @@ export function useTarnbotCreation(
     }
     setBusy(false)
   }
-  return { busy, tarnbotId: createdId, failure, run: () => void run() }
+  return { busy, tarnbotId: createdId, failure, createTarnbot: () => void run() }
 }

@@ -132,8 +132,8 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
         return
       }
       if (!actions) return
-      const reply = await actions.connectPlugin(target.ref)
-      const url = signInUrl(reply)
+      const result = await actions.connectPlugin(target.ref)
+      const url = signInUrl(result)
       // If the user has left the chat in the meantime, don't open the sign-in page. The card then keeps its "Install"
       // button.
       if (url)
@@ -141,7 +141,7 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
           setProgress({ signInPage: url })
           return linkingApi.open(url)
         })
-      else if (!reply.pending?.length) setProgress('done')
+      else if (!result.pending?.length) setProgress('done')
       haptics.success()
     })
   }

@@ -1,7 +1,7 @@
 // Asks the user what to do when a running turn has made no progress for a while. The time is measured on the phone, so
 // the computer's clock doesn't matter.
 import { useEffect, useState } from 'react'
-import { useIsComputerReachable } from '@/features/connection/useConnection'
+import { useIsComputerConnectedOrUnknown } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import type { LiveTurnHeaderItem } from '@/tarn/conversation/conversationTypes'
 import { isStalled, stallDeadline, stallView } from '@/tarn/words/turnStatusTexts'
@@ -15,7 +15,7 @@ import { TranscriptNoticeRow } from './TranscriptNoticeRow'
 
 export function StallNotice({ item }: { item: LiveTurnHeaderItem }) {
   const actions = useTranscriptActions()
-  const isReachable = useIsComputerReachable()
+  const isReachable = useIsComputerConnectedOrUnknown()
   const isActive = useAppActive()
   // In these cases the agent isn't stalled: it waits for the user's answer, the computer is unreachable, or the app is
   // in the background.

@@ -117,14 +117,14 @@ export function WorkerMonitorNoticePill({ notice }: { notice: WorkerNotice }) {
       </View>
     )
   }
-  const finished = threads.every(({ outcome }) => outcome === 'completed' || outcome === 'stopped')
+  const haveNoneFailed = threads.every(({ outcome }) => outcome === 'completed' || outcome === 'stopped')
   const count = threads.length
   return (
     <View style={[layout.row, { gap: space.md }]}>
       <View style={layout.meta}>
         <Icon name="chat" size={13} color={inkHint} />
         <AppText variant="secondary" tone="inkSecondary">
-          {finished
+          {haveNoneFailed
             ? t('All {count} threads finished:', { count })
             : t('All {count} threads are done:', { count })}
         </AppText>

@@ -40,7 +40,7 @@ export function useSuggestedApp(suggestion: PluginSuggestion): SuggestedApp | nu
   const id = 'ref' in target ? appRefKey(target.ref) : target.routeId
   const item = data?.items.find(each => appRefKey(each.ref) === id) ?? null
   if (!item) {
-    const name = installName(target)
+    const name = readablePluginId(target)
     // A plugin id consists of simple names, as in "mail@official". Return null for anything else, such as a whole
     // sentence that could mislead the user.
     return name.split('@').every(looksLikeIdentifier) ? { target, name, item } : null
@@ -69,7 +69,7 @@ function appRefKey(ref: AppRef): string {
 }
 
 /** Returns the plugin's id in readable form, for example "mail@official". */
-function installName(target: SuggestionTarget): string {
+function readablePluginId(target: SuggestionTarget): string {
   if ('ref' in target && target.ref.kind === 'plugin') {
     return `${target.ref.pluginName}@${target.ref.marketplaceName}`
   }

@@ -88,7 +88,7 @@ export function Transcript({ turns, ...props }: TranscriptProps) {
 }
 
 /** Space between the header and the first turn, in points. It is part of `paddingTop`. */
-const HEADER_GAP = 36
+const FIRST_TURN_GAP = 36
 
 function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLastTurnVisible: boolean }) {
   const { ref, sessionId, turns, agent, busy = false, extraTopPadding, onRetry } = props
@@ -123,10 +123,10 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLa
     includesLastTurn,
     useComputerTime(),
   )
-  const newest =
+  const newestTurn =
     includesLastTurn && renderedTurns.length > 0 ? findCompleteTurn(renderedTurns.at(-1)!) : undefined
   const [error, setError] = useState<{ notice: ConversationNoticeItem; shown: boolean }>()
-  const [inspect] = useState<ShowErrorDetails>(() => (notice: ConversationNoticeItem) => {
+  const [showErrorDetails] = useState<ShowErrorDetails>(() => (notice: ConversationNoticeItem) => {
     Keyboard.dismiss()
     setError({ notice, shown: true })
   })
@@ -156,9 +156,9 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLa
                     key={turn.id}
                     turn={turn}
                     agent={agent}
-                    isNewest={newest !== undefined && findCompleteTurn(turn) === newest}
+                    isNewest={newestTurn !== undefined && findCompleteTurn(turn) === newestTurn}
                     overlay={overlays.get(turn.id)}
-                    onError={inspect}
+                    onError={showErrorDetails}
                     onRetry={onRetry}
                     onHeight={scrollController.setRowHeight}
                   />
@@ -167,7 +167,7 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLa
                 {range.start === 0 && (
                   <OlderMessagesIndicator
                     state={olderMessages.state}
-                    top={scrollView.paddingTop - HEADER_GAP}
+                    top={scrollView.paddingTop - FIRST_TURN_GAP}
                     onRetry={olderMessages.load}
                   />
                 )}
@@ -197,8 +197,8 @@ interface TurnRowProps {
   onHeight: (turnId: string, height: number) => void
 }
 
-const TurnRow = memo(function TurnRow({ turn, agent, isNewest, overlay, ...calls }: TurnRowProps) {
-  const { onError, onRetry, onHeight } = calls
+const TurnRow = memo(function TurnRow({ turn, agent, isNewest, overlay, ...callbacks }: TurnRowProps) {
+  const { onError, onRetry, onHeight } = callbacks
   const hasRetryBelow = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
   return (
     <ChatScrollViewRow

@@ -60,13 +60,13 @@ export function findTurnsBetween(
  */
 export function turnOffsetAt(
   { rowTops }: TurnListLayout,
-  offset: number,
+  scrollOffset: number,
   distanceBelowTop: number,
 ): TurnScrollOffset | null {
   let turnOffset: TurnScrollOffset | null = null
   for (const [turnId, top] of rowTops) {
-    if (turnOffset && top > offset + distanceBelowTop) break
-    turnOffset = { turnId, offset: offset - top }
+    if (turnOffset && top > scrollOffset + distanceBelowTop) break
+    turnOffset = { turnId, offset: scrollOffset - top }
   }
   return turnOffset
 }

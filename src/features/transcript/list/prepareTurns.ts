@@ -46,11 +46,11 @@ export function prepareTurnsForDisplay(
     const turn = turns[i]!
     const problem = findProblem(turn)
     if (!problem) continue
-    const newest = includesLastTurn && i === turns.length - 1
+    const isNewest = includesLastTurn && i === turns.length - 1
     const sentence = problemSentence(problem, now)
-    const hidden = !problem.outcome && !newest && isRedundant(problem, sentence, shownSentences)
-    if (sentence !== null && !hidden) shownSentences.add(sentence)
-    prepared.set(i, prepareTurn(turn, problem, { sentence, hidden, newest }))
+    const isHidden = !problem.outcome && !isNewest && isRedundant(problem, sentence, shownSentences)
+    if (sentence !== null && !isHidden) shownSentences.add(sentence)
+    prepared.set(i, prepareTurn(turn, problem, { sentence, isHidden, isNewest }))
   }
   if (prepared.size === 0) return { turns, overlays: NO_OVERLAYS }
   const overlays = new Map<string, TurnOverlay>()
@@ -102,8 +102,8 @@ function isRedundant(
 
 interface ProblemDisplay {
   sentence: string | null
-  hidden: boolean
-  newest: boolean
+  isHidden: boolean
+  isNewest: boolean
 }
 
 /**
@@ -113,12 +113,12 @@ interface ProblemDisplay {
 const preparedTurnCache = new WeakMap<Turn, PreparedTurn & { key: string }>()
 
 function prepareTurn(turn: Turn, problem: TurnProblem, display: ProblemDisplay): PreparedTurn {
-  const { sentence, hidden, newest } = display
-  const key = [getLanguage(), hidden, newest, sentence].join('\n')
+  const { sentence, isHidden, isNewest } = display
+  const key = [getLanguage(), isHidden, isNewest, sentence].join('\n')
   const cached = preparedTurnCache.get(turn)
   if (cached?.key === key) return cached
   const items = turn.items.filter(item => item.type !== 'outcome' && !(item.type === 'notice' && item.error))
-  const overlay = hidden ? undefined : createOverlay(problem, sentence, newest)
+  const overlay = isHidden ? undefined : createOverlay(problem, sentence, isNewest)
   if (overlay && 'stopped' in overlay && problem.outcome) insertStoppedNotice(items, turn, problem.outcome)
   const prepared = { key, turn: { ...turn, items }, overlay }
   preparedTurnCache.set(turn, prepared)
@@ -128,12 +128,12 @@ function prepareTurn(turn: Turn, problem: TurnProblem, display: ProblemDisplay):
 function createOverlay(
   { outcome, notice }: TurnProblem,
   sentence: string | null,
-  newest: boolean,
+  isNewest: boolean,
 ): TurnOverlay {
   if (!outcome) {
     const label = t('Retry')
     return {
-      error: { sentence: sentence ?? '', ...(newest && { retry: 'continue' }), retryLabel: label, notice },
+      error: { sentence: sentence ?? '', ...(isNewest && { retry: 'continue' }), retryLabel: label, notice },
     }
   }
   const { turnId, retry, state } = outcome

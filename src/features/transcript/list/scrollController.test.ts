@@ -67,7 +67,7 @@ class FakeList {
         },
         setSlack: points => {
           this.bottomInset = Math.max(0, points)
-          queueMicrotask(() => this.scrollController.setMeasures({ inset: this.bottomInset }))
+          queueMicrotask(() => this.scrollController.setMeasurements({ inset: this.bottomInset }))
         },
         whenLayoutApplied: run => {
           if (this.isLaidOutInstantly) run()
@@ -96,7 +96,7 @@ class FakeList {
       },
       to,
     )
-    this.scrollController.setMeasures({ viewport: SCREEN })
+    this.scrollController.setMeasurements({ viewport: SCREEN })
     this.renderAndMeasure({})
   }
 
@@ -107,7 +107,7 @@ class FakeList {
 
   resizeViewport(viewport: number): void {
     this.viewportHeight = viewport
-    this.scrollController.setMeasures({ viewport })
+    this.scrollController.setMeasurements({ viewport })
     this.scroll(Math.min(this.y, this.endOffset))
   }
 
@@ -119,7 +119,7 @@ class FakeList {
   /** Covers the end of the list, like a composer that gets taller. */
   coverEnd(points: number): void {
     this.bottomInset = points
-    this.scrollController.setMeasures({ inset: points })
+    this.scrollController.setMeasurements({ inset: points })
   }
 
   scroll(y: number): void {

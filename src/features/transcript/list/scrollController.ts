@@ -142,19 +142,19 @@ export class TranscriptScrollController {
   private revealedAt = 0
   private pressedAt = 0
 
-  private cancelArrival: (() => void) | null = null
+  private cancelPendingScroll: (() => void) | null = null
   private jumpTimer: ReturnType<typeof setTimeout> | undefined
   private holdTimer: ReturnType<typeof setTimeout> | undefined
-  private readonly host: ScrollViewOperations
+  private readonly scrollView: ScrollViewOperations
 
-  constructor(host: ScrollViewOperations, to: TranscriptScrollTarget) {
-    this.host = host
+  constructor(scrollView: ScrollViewOperations, to: TranscriptScrollTarget) {
+    this.scrollView = scrollView
     this.state = createOpeningState(to)
     if (typeof to === 'object') this.isAnchored = false
   }
 
   dispose(): void {
-    this.cancelArrival?.()
+    this.cancelPendingScroll?.()
     clearTimeout(this.jumpTimer)
     clearTimeout(this.holdTimer)
   }
@@ -164,7 +164,7 @@ export class TranscriptScrollController {
     const follow = followStateOf(next)
     this.state = next
     if (follow.following !== before.following || follow.unseen !== before.unseen)
-      this.host.onFollowChange(follow)
+      this.scrollView.onFollowChange(follow)
   }
 
   readonly getFollowState = (): FollowState => followStateOf(this.state)
@@ -182,7 +182,7 @@ export class TranscriptScrollController {
     const shouldScrollToMessage =
       previousList !== null &&
       isNewMessage(previousList, next) &&
-      (followStateOf(this.state).following || this.host.isJustWritten(next.anchor?.id ?? ''))
+      (followStateOf(this.state).following || this.scrollView.isJustWritten(next.anchor?.id ?? ''))
     if (shouldScrollToMessage) {
       this.isAnchored = !next.agent
       this.setState(scrollStateAfterNewMessage(this.state))
@@ -190,7 +190,7 @@ export class TranscriptScrollController {
     this.updateLayoutAndScroll(previousList?.frameSize !== next.frameSize)
   }
 
-  readonly setMeasures = ({ viewport = this.viewport, inset = this.inset }: ListMeasurements): void => {
+  readonly setMeasurements = ({ viewport = this.viewport, inset = this.inset }: ListMeasurements): void => {
     // True if the list was at its end, and the end has just been covered, for example by a keyboard. In this case,
     // scroll back to the end. A row that shrinks also causes this for a moment.
     const isEndCovered = (inset > this.inset || viewport < this.viewport) && this.distanceFromEnd < 2
@@ -221,7 +221,7 @@ export class TranscriptScrollController {
     const previousLayout = this.layout
     this.offset = adjustOffset(layout, previousLayout, this.offset)
     this.layout = layout
-    const slack = this.calculateBottomSpace(layout, list)
+    const slack = this.calculateSlack(layout, list)
     const isSlackUnchanged = slack === this.slack
     this.slack = slack
     this.endOffset = list.reachesEnd
@@ -229,14 +229,14 @@ export class TranscriptScrollController {
       : Number.POSITIVE_INFINITY
     const addedBelow = this.distanceFromEnd - distanceBefore
     // The scroll view may report the new space during this call, so update all fields before it.
-    if (!isSlackUnchanged) this.host.setSlack(slack)
+    if (!isSlackUnchanged) this.scrollView.setSlack(slack)
     this.setState(
       scrollStateAfterLayoutChange(this.state, {
         ...this.getAutoScrollConditions(shouldSkipAnimation),
         addedBelow: Number.isFinite(addedBelow) ? addedBelow : 0,
       }),
     )
-    this.applyPendingDragOffset(layout, previousLayout)
+    this.applyUnmeasuredOffset(layout, previousLayout)
     this.scrollToTargetWhenReady(layout)
     this.renderNearbyRows(layout)
   }
@@ -263,7 +263,7 @@ export class TranscriptScrollController {
    * Returns the free space that is needed so that the newest message is directly below the header when the list is at
    * its end.
    */
-  private calculateBottomSpace({ rowTops, lastRowBottom }: TurnListLayout, list: RenderedTurnList): number {
+  private calculateSlack({ rowTops, lastRowBottom }: TurnListLayout, list: RenderedTurnList): number {
     if (!this.isAnchored || !list.reachesEnd) return Number.NEGATIVE_INFINITY
     const messageTop = list.anchor && rowTops.get(list.anchor.turnId)
     return (
@@ -300,9 +300,9 @@ export class TranscriptScrollController {
       const count = Math.ceil((RENDER_STEP_HEIGHT * list.turnIds.length) / layout.contentHeight)
       // If the list is too short to scroll, there is empty space above its rows. Fill it immediately.
       const delay = this.endOffset < 1 ? 0 : this.revealedAt + PRERENDER_DELAY_MS - Date.now()
-      if (direction || canRemoveRows) this.host.shiftRange(direction, keptRange, count, delay)
+      if (direction || canRemoveRows) this.scrollView.shiftRange(direction, keptRange, count, delay)
     }
-    if (list.reachesStart && offset <= viewport) this.host.onNearStart()
+    if (list.reachesStart && offset <= viewport) this.scrollView.onNearStart()
   }
 
   // ---- Automatic scrolling
@@ -310,7 +310,7 @@ export class TranscriptScrollController {
   /** Scrolls to the target as soon as all required rows are measured. */
   private scrollToTargetWhenReady(layout: TurnListLayout): void {
     const { list, state } = this
-    if (!list || this.cancelArrival || (state.is !== 'coming' && state.is !== 'led')) return
+    if (!list || this.cancelPendingScroll || (state.is !== 'coming' && state.is !== 'led')) return
     const { to } = state
     if (state.is === 'led' && !this.isTargetRendered(to)) {
       this.hideAndRenderTurnsAround(to)
@@ -319,18 +319,18 @@ export class TranscriptScrollController {
     const y = this.offsetOfTarget(to, layout)
     const needsOlderRows = y < 0 && !list.reachesStart
     if (needsOlderRows || (y + this.viewport > layout.contentHeight && !list.reachesEnd)) {
-      this.host.renderMore(needsOlderRows ? 'older' : 'newer')
+      this.scrollView.renderMore(needsOlderRows ? 'older' : 'newer')
       return
     }
     // Wait until the scroll view has added the free space. Without it, the target may be out of reach.
     if (this.inset + 1 < this.slack) return
     let isLaidOut = false
-    const stop = this.host.whenLayoutApplied(() => {
+    const stop = this.scrollView.whenLayoutApplied(() => {
       isLaidOut = true
-      this.cancelArrival = null
+      this.cancelPendingScroll = null
       this.scrollToTargetNow()
     })
-    if (!isLaidOut) this.cancelArrival = stop
+    if (!isLaidOut) this.cancelPendingScroll = stop
   }
 
   private isTargetRendered(scrollTarget: TranscriptScrollTarget): boolean {
@@ -351,7 +351,7 @@ export class TranscriptScrollController {
     this.setState(scrollStateAfterTargetReached(state, { end: this.endOffset, distance: this.endOffset - y }))
     if (state.is === 'coming') {
       this.revealedAt = Date.now()
-      this.host.reveal()
+      this.scrollView.reveal()
     }
     // Usually, `onScroll` requests more rows. It isn't called if the list is already at this position or can't scroll,
     // so request them here.
@@ -373,14 +373,14 @@ export class TranscriptScrollController {
 
   private scrollToOffset(y: number, animated: boolean): void {
     if (!animated) this.offset = y
-    this.host.scrollTo(y, animated)
+    this.scrollView.scrollTo(y, animated)
   }
 
   private scrollToTarget(scrollTarget: TranscriptScrollTarget, animated = true): void {
     const isRevealed = this.state.is !== 'coming'
     // Cancel the scroll to the previous target.
-    this.cancelArrival?.()
-    this.cancelArrival = null
+    this.cancelPendingScroll?.()
+    this.cancelPendingScroll = null
     this.setState(createScrollToTargetState(scrollTarget, animated, followStateOf(this.state).unseen))
     if (isRevealed) this.updateLayoutAndScroll()
     else this.hideAndRenderTurnsAround(scrollTarget)
@@ -390,7 +390,7 @@ export class TranscriptScrollController {
     this.setState(createOpeningState(scrollTarget, followStateOf(this.state)))
     // Ignore the current rows until those around the target are rendered.
     this.list = null
-    this.host.renderAround(scrollTarget)
+    this.scrollView.renderAround(scrollTarget)
   }
 
   // ---- Scrolling by the reader
@@ -417,7 +417,7 @@ export class TranscriptScrollController {
    * Applies the last offset of a drag that ended before all rows were measured. The offset may refer to the previous
    * layout or to the new one. The result that is closer to the previous position is probably right.
    */
-  private applyPendingDragOffset(layout: TurnListLayout, previousLayout: TurnListLayout | null): void {
+  private applyUnmeasuredOffset(layout: TurnListLayout, previousLayout: TurnListLayout | null): void {
     const { unmeasuredOffset, offset } = this
     if (unmeasuredOffset === null) return
     this.unmeasuredOffset = null
@@ -482,7 +482,7 @@ export class TranscriptScrollController {
 
   readonly holdPlaceUntilReleased = (): void => {
     clearTimeout(this.holdTimer)
-    if (this.state.is === 'reading' && !this.host.hasAutomaticScrollAnchoring)
+    if (this.state.is === 'reading' && !this.scrollView.hasAutomaticScrollAnchoring)
       this.setState({ ...this.state, isHeld: true })
   }
 

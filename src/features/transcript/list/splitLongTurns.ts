@@ -22,12 +22,12 @@ export const findCompleteTurn = (turn: Turn | TurnPart): Turn => ('whole' in tur
 /** Replaces each long turn by its parts. The last part has the turn's id, and its footer. */
 export function splitLongTurns(
   turns: readonly Turn[],
-  hasCollapsedCalls: boolean,
+  areCallsCollapsed: boolean,
   isTarnbotChat = false,
 ): readonly Turn[] {
   // Only read the content of long turns. The content of a turn is built when it is first read, which takes time.
   if (!turns.some(({ isLong }) => isLong)) return turns
-  const split = hasCollapsedCalls ? splitByRuns : splitByCalls
+  const split = areCallsCollapsed ? splitByCallGroups : splitByCalls
   return turns.flatMap(turn => (turn.isLong ? split(isTarnbotChat ? removeWorkSteps(turn) : turn) : turn))
 }
 
@@ -53,11 +53,11 @@ export const removeWorkSteps = memoizePerObject((turn: Turn): Turn => {
   }
 })
 
-const splitByRuns = memoizePerObject((turn: Turn) => splitTurn(turn, true))
+const splitByCallGroups = memoizePerObject((turn: Turn) => splitTurn(turn, true))
 const splitByCalls = memoizePerObject((turn: Turn) => splitTurn(turn, false))
 
-function splitTurn(turn: Turn, hasCollapsedCalls: boolean): readonly Turn[] {
-  const lines = turn.items.flatMap(item => toLines(item, hasCollapsedCalls))
+function splitTurn(turn: Turn, areCallsCollapsed: boolean): readonly Turn[] {
+  const lines = turn.items.flatMap(item => toLines(item, areCallsCollapsed))
   if (lines.length <= MAX_UNSPLIT_LINES) return [turn]
   const { id, stampAt, ...lastPartFields } = turn
   const parts: TurnPart[] = []
@@ -77,9 +77,9 @@ function splitTurn(turn: Turn, hasCollapsedCalls: boolean): readonly Turn[] {
  * Splits finished work into one item for each line. The last item keeps the original id, so that an open sheet with the
  * steps stays open.
  */
-function toLines(item: TurnItem, hasCollapsedCalls: boolean): readonly TurnItem[] {
+function toLines(item: TurnItem, areCallsCollapsed: boolean): readonly TurnItem[] {
   if (item.type !== 'header' || item.live || item.entries.length === 0) return [item]
-  return visibleWorkEntries(item, hasCollapsedCalls).map((entry, index, { length }) => ({
+  return visibleWorkEntries(item, areCallsCollapsed).map((entry, index, { length }) => ({
     ...item,
     id: index === length - 1 ? item.id : `${item.id}:${entry.id}`,
     entries: [entry],

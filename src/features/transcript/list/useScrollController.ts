@@ -70,7 +70,7 @@ export function useScrollController(input: ScrollControllerOptions) {
   // are missing above.
   const isBottomAligned = agent || hasOlder || range.start > 0
   const appearing = useListRevealAnimation(isInstant)
-  const scroll = useRef<ChatScrollViewHandle>(null)
+  const scrollViewRef = useRef<ChatScrollViewHandle>(null)
   const slack = useSharedValue(0)
   const jump = useJumpToEnd()
 
@@ -80,7 +80,7 @@ export function useScrollController(input: ScrollControllerOptions) {
   })
   const [scrollController] = useState(() => {
     const view: ScrollViewOperations = {
-      scrollTo: (y, animated) => scroll.current?.scrollTo(y, animated),
+      scrollTo: (y, animated) => scrollViewRef.current?.scrollTo(y, animated),
       setSlack: points => slack.set(Math.max(0, points)),
       whenLayoutApplied,
       hasAutomaticScrollAnchoring,
@@ -118,11 +118,11 @@ export function useScrollController(input: ScrollControllerOptions) {
       agent,
     })
   })
-  const isFirst = useRef(true)
+  const isFirstRender = useRef(true)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the effect reports that `newestEntry` has changed
   useEffect(() => {
-    if (!isFirst.current) scrollController.onNewContent()
-    isFirst.current = false
+    if (!isFirstRender.current) scrollController.onNewContent()
+    isFirstRender.current = false
   }, [newestEntry, scrollController])
 
   const composerGrowth = use(ExtraComposerHeightContext)
@@ -157,14 +157,14 @@ export function useScrollController(input: ScrollControllerOptions) {
     scrollController,
     appearing,
     scrollView: {
-      ref: scroll,
+      ref: scrollViewRef,
       paddingTop,
       paddingBottom,
       isBottomAligned,
       slack,
       composerGrowth: extraContentPadding,
       keyboardOffset,
-      onMeasure: scrollController.setMeasures,
+      onMeasure: scrollController.setMeasurements,
       onScroll: scrollController.onScroll,
       onPress: scrollController.onPress,
       onDragStart() {

@@ -1,6 +1,6 @@
 // The menu of an agent's reply. Retrying and forking apply to the complete turn.
 import { use } from 'react'
-import { ComposerQuote } from '@/features/composer/seams/ComposerActionContexts'
+import { ComposerQuote } from '@/features/composer/api/ComposerSeamsProvider'
 import { removeHiddenMarkdown } from '@/features/markdown/text/removeHiddenMarkdown'
 import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
 import { useT } from '@/i18n'
@@ -35,14 +35,14 @@ export function AgentReplyMenu({ itemId, text, turn, open, onClose, onSelectText
   const trackTitle = useTrackChatTitle(conversationId)
   const retryMessage = use(TurnRecencyContext) === 'open' ? retryTarget(turn) : null
   const forkMessageId = forkBoundaryMessageId(turn)
-  const copied = removeHiddenMarkdown(text)
-  const copy = () => void clipboard.writeText(takeSelectedText() || copied).catch(() => {})
+  const visibleText = removeHiddenMarkdown(text)
+  const copy = () => void clipboard.writeText(takeSelectedText() || visibleText).catch(() => {})
   const entries: ChoiceItem[] = [
     { label: t('Copy'), icon: 'copy', onPress: copy },
     { label: t('Select text'), icon: 'list', onPress: () => runAfterMenuCloses(onSelectText) },
   ]
   if (canShareText) {
-    const share = () => runAfterMenuCloses(() => void shareText(copied).catch(() => {}))
+    const share = () => runAfterMenuCloses(() => void shareText(visibleText).catch(() => {}))
     entries.push({ label: t('Share'), icon: 'share', onPress: share })
   }
   if (actions && retryMessage) {
@@ -55,7 +55,7 @@ export function AgentReplyMenu({ itemId, text, turn, open, onClose, onSelectText
     }
     entries.push({ label: t('Retry'), icon: 'refresh', onPress: retry })
   }
-  if (quote) entries.push({ label: t('Ask about this'), icon: 'chat', onPress: () => quote(copied) })
+  if (quote) entries.push({ label: t('Ask about this'), icon: 'chat', onPress: () => quote(visibleText) })
   const fork = actions?.fork
   if (fork && forkMessageId) {
     const forkHere = () => {

@@ -47,23 +47,23 @@ export function UserMessageMenu({
   const copy = () => void clipboard.writeText(takeSelectedText() || text).catch(() => {})
   const entries: ChoiceItem[] = [{ label: t('Copy'), icon: 'copy', onPress: copy }]
   if (actions && !pending && isOnComputer(id)) {
-    const editedText = fieldDraft(`message:${id}`)
+    const editDraft = fieldDraft(`message:${id}`)
     const edit = async () => {
       const title = t('Edit and resend')
-      const next = await promptText({
+      const newText = await promptText({
         title,
         initial: text,
         confirm: t('Send'),
         multiline: true,
-        draft: editedText,
+        draft: editDraft,
       })
-      if (!next || next === text.trim()) return
+      if (!newText || newText === text.trim()) return
       // The connection may have been lost while the user was editing. Say so now, instead of after the usual timeout of
       // half a minute.
       if (!connection.value().connected)
         return tell(t('Couldn’t send'), t("Can't reach Tarn on your computer."))
       const formatTitle = trackTitle()
-      const visibleText = removeInvisibleCharacters(next)
+      const visibleText = removeInvisibleCharacters(newText)
       try {
         await actions.editAndResend(id, visibleText)
       } catch (failure) {
@@ -79,10 +79,10 @@ export function UserMessageMenu({
         )
         tell(t('Couldn’t send'), isChatGone ? new ChatGoneError() : explanation)
       }
-      editedText.removeAnswer(next)
+      editDraft.removeAnswer(newText)
     }
     // If an edited text couldn't be sent, always show this entry. Without it, the user couldn't get the text back.
-    if ((isNewestTurn && !isTurnRunning) || (open && editedText.read())) {
+    if ((isNewestTurn && !isTurnRunning) || (open && editDraft.read())) {
       entries.push({
         label: t('Edit and resend'),
         icon: 'edit',

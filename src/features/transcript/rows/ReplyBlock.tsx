@@ -90,7 +90,7 @@ function ReplyFileOpener({
   children,
 }: React.PropsWithChildren<Pick<ReplyBlockProps, 'text' | 'turn'>>) {
   const openFile = use(FileOpener)
-  const openResolved = useStableCallback((target: string, line?: number) => {
+  const resolveAndOpenFile = useStableCallback((target: string, line?: number) => {
     if (parseThreadOutputLink(target)) openFile?.(target, line)
     else {
       const linkTarget = parseFileOpenTarget(target)
@@ -103,7 +103,7 @@ function ReplyFileOpener({
       openFile?.(file.path, linkTarget.line ?? line, file.named)
     }
   })
-  return <FileOpener value={openFile && openResolved}>{children}</FileOpener>
+  return <FileOpener value={openFile && resolveAndOpenFile}>{children}</FileOpener>
 }
 
 interface ReplyProps {

@@ -29,7 +29,7 @@ interface UserMessageProps {
 export function UserMessage({ item, files = [], isTurnRunning }: UserMessageProps) {
   const t = useT()
   const language = useLanguage()
-  const local = use(LocalAttachmentPreviews).get(item.id) ?? []
+  const localAttachments = use(LocalAttachmentPreviews).get(item.id) ?? []
   const [menuOpen, setMenuOpen] = useState(false)
   const openMenu = () => {
     haptics.present()
@@ -37,10 +37,10 @@ export function UserMessage({ item, files = [], isTurnRunning }: UserMessageProp
   }
   const { id, text, origin, pending, attachments = 0 } = item
   const starterPrompt = matchProjectStarterPrompt(text, language)
-  const unknownFileCount = files.length + local.length === 0 ? attachments : 0
+  const unknownFileCount = files.length + localAttachments.length === 0 ? attachments : 0
   return (
     <View style={{ gap: space.sm }}>
-      <UserAttachmentGrid files={files} local={local} fallbackCount={unknownFileCount} />
+      <UserAttachmentGrid files={files} local={localAttachments} fallbackCount={unknownFileCount} />
       {starterPrompt ? (
         <StarterPromptBubble {...starterPrompt} onLongPress={openMenu} />
       ) : (
@@ -51,7 +51,7 @@ export function UserMessage({ item, files = [], isTurnRunning }: UserMessageProp
           {t('Sent from another chat')}
         </AppText>
       )}
-      {pending && <PendingLine id={id} state={pending} files={local} />}
+      {pending && <PendingLine id={id} state={pending} files={localAttachments} />}
       <MountOnFirstOpen open={menuOpen}>
         {() => (
           <UserMessageMenu

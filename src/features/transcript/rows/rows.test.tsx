@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, type ReactNode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ComposerQuote } from '@/features/composer/seams/ComposerActionContexts'
+import { ComposerQuote } from '@/features/composer/api/ComposerSeamsProvider'
 import { ConnectionContext } from '@/features/connection/useConnection'
 import { OutboxCancel, outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { clipboard } from '@/platform/clipboard'

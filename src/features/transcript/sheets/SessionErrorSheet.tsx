@@ -48,7 +48,7 @@ export function SessionErrorSheet({ message, isPresented, onDismiss }: SessionEr
         <View style={styles.badge}>
           <Icon name={content.recovery ? 'lock' : 'chat'} size={30} color={accent} />
         </View>
-        <AppText variant="title" role="heading" style={styles.centred}>
+        <AppText variant="title" role="heading" style={styles.centered}>
           {content.title}
         </AppText>
         <ScrollView
@@ -56,7 +56,7 @@ export function SessionErrorSheet({ message, isPresented, onDismiss }: SessionEr
           style={[styles.details, { maxHeight: Math.max(140, Math.round(0.38 * window.height)) }]}
           contentContainerStyle={styles.detailsContent}
         >
-          <AppText variant="reply" tone="inkSecondary" selectable style={styles.centred}>
+          <AppText variant="reply" tone="inkSecondary" selectable style={styles.centered}>
             {content.message}
           </AppText>
           {content.technical && (
@@ -66,7 +66,7 @@ export function SessionErrorSheet({ message, isPresented, onDismiss }: SessionEr
               hitSlop={space.lg}
               onPress={() => setExpandedMessage(showsDetails ? undefined : message)}
             >
-              <AppText variant="uiMedium" tone="accent" style={styles.centred}>
+              <AppText variant="uiMedium" tone="accent" style={styles.centered}>
                 {showsDetails ? t('Hide details') : t('Show details')}
               </AppText>
             </Pressable>
@@ -115,7 +115,7 @@ const useStyles = themedStyles(colors => ({
     borderColor: withAlpha(colors.accent, 0.24),
     backgroundColor: withAlpha(colors.accent, 0.1),
   },
-  centred: { textAlign: 'center' },
+  centered: { textAlign: 'center' },
   details: { alignSelf: 'stretch', flexGrow: 0 },
   detailsContent: { gap: space.xxl, paddingBottom: space.xs },
   technical: {

@@ -39,7 +39,7 @@ export function TurnMetricsSheet({
   metrics,
   elapsedMs,
   completedAt,
-  ...window
+  ...contextWindow
 }: TurnMetricsSheetProps) {
   const t = useT()
   const language = useLanguage()
@@ -50,8 +50,8 @@ export function TurnMetricsSheet({
   }
 
   const { highlights, tokens } = turnMetricsSheet(metrics, elapsedMs)
-  const meter = contextMeter(metrics, window, language)
-  const total = countTurnTokens(metrics)
+  const meter = contextMeter(metrics, contextWindow, language)
+  const totalTokens = countTurnTokens(metrics)
   const stats = [...highlights]
   if (completedAt !== undefined) {
     stats.push({ label: getLabel(language, 'finished'), value: formatClockTime(completedAt) })
@@ -88,7 +88,7 @@ export function TurnMetricsSheet({
           <ChoiceCard>
             <DrillRow
               label={t('Tokens')}
-              value={total > 0 ? formatMetricCount(total) : undefined}
+              value={totalTokens > 0 ? formatMetricCount(totalTokens) : undefined}
               onPress={() => {
                 haptics.selection()
                 openTokens()

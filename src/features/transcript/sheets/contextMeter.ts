@@ -22,25 +22,29 @@ export function contextMeter(
   language: Language,
 ): ContextMeter | null {
   if (contextUsedPercent === undefined && contextWindowTokens <= 0) return null
-  const context = contextTokens(metrics)
+  const usedTokens = countContextTokens(metrics)
   const total = countTurnTokens(metrics)
-  const count =
+  const countText =
     contextWindowTokens > 0
-      ? `${formatMetricCount(context)}/${formatMetricCount(contextWindowTokens)}`
+      ? `${formatMetricCount(usedTokens)}/${formatMetricCount(contextWindowTokens)}`
       : total > 0 && formatMetricCount(total)
   return {
     usedPercent:
       contextUsedPercent === undefined
-        ? usedPercentFromRatio(context, contextWindowTokens)
+        ? usedPercentFromRatio(usedTokens, contextWindowTokens)
         : clampUsagePercent(contextUsedPercent),
-    ...(count && { subtitle: getLabel(language, 'tokens', { count }) }),
+    ...(countText && { subtitle: getLabel(language, 'tokens', { count: countText }) }),
   }
 }
 
-function contextTokens({ inputTokens = 0, cacheReadTokens = 0, cacheWriteTokens = 0 }: TurnMetrics): number {
+function countContextTokens({
+  inputTokens = 0,
+  cacheReadTokens = 0,
+  cacheWriteTokens = 0,
+}: TurnMetrics): number {
   return inputTokens + cacheReadTokens + cacheWriteTokens
 }
 
 export function countTurnTokens(metrics: TurnMetrics): number {
-  return contextTokens(metrics) + (metrics.outputTokens ?? 0)
+  return countContextTokens(metrics) + (metrics.outputTokens ?? 0)
 }

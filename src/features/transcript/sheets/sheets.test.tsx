@@ -101,7 +101,7 @@ test.each<[string, Partial<WorkStep>, object]>([
   expect(getWorkStepDetails(step(fields))).toEqual(details)
 })
 
-test('a step is labelled with its tool and its status', () => {
+test('a step is labeled with its tool and its status', () => {
   expect(resolveStepSheetTitle(step({ mcpServer: 'linear', mcpTool: 'create' }), 'x')).toBe('linear · create')
   expect(resolveStepSheetTitle(step({ action: 'run', command: 'ls' }), 'x')).toBe('Command')
   expect(resolveStepSheetTitle(step({}), 'x')).toBe('x')

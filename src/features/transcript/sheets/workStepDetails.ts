@@ -87,7 +87,7 @@ export function getWorkStepDetails(step: WorkStep | undefined, fallbackText = ''
   const { description, filePath, diff, additions, deletions, command, output, browserUrl } = step
   const hasLineCounts = additions !== undefined || deletions !== undefined
   const touchesFile = !!filePath || !!diff || hasLineCounts
-  const failure = step.exitCode ? { exitCode: step.exitCode } : {}
+  const exitCodeFields = step.exitCode ? { exitCode: step.exitCode } : {}
 
   const shownKeys = new Set<string>()
   if (description) shownKeys.add('description')
@@ -107,9 +107,9 @@ export function getWorkStepDetails(step: WorkStep | undefined, fallbackText = ''
         ...(hasLineCounts && { additions: additions ?? 0, deletions: deletions ?? 0 }),
       },
     }),
-    ...(command && { command: { text: command, ...failure } }),
+    ...(command && { command: { text: command, ...exitCodeFields } }),
     ...((output || (!command && step.exitCode)) && {
-      output: { ...(output && { text: output }), ...(!command && failure) },
+      output: { ...(output && { text: output }), ...(!command && exitCodeFields) },
     }),
     ...(browserUrl && !isUrlShown && { url: browserUrl }),
     ...(detail && !isDetailShown && { rest: detail }),
@@ -141,8 +141,8 @@ interface DiffLineGroup {
 export function groupDiffLinesByKind(diff: string): DiffLineGroup[] {
   const groups: DiffLineGroup[] = []
   const lines = diff.replace(/\r\n/g, '\n').split('\n')
-  for (const [at, line] of lines.entries()) {
-    const kind = isDiffFileHeader(lines, at) ? 'meta' : diffLineKind(line)
+  for (const [index, line] of lines.entries()) {
+    const kind = isDiffFileHeader(lines, index) ? 'meta' : diffLineKind(line)
     const last = groups.at(-1)
     // Replace an empty line by a space, because it would have no height at the start or end of a text.
     const text = line || ' '

@@ -77,18 +77,23 @@ interface LiveWorkProps {
 function LiveWork({ item, openSheet }: LiveWorkProps) {
   const styles = useStyles()
   const steps = stepsOf(item)
-  const running = steps.filter(step => step.running)
-  const tasks = running.filter(step => step.taskId)
+  const runningSteps = steps.filter(step => step.running)
+  const backgroundTasks = runningSteps.filter(step => step.taskId)
   return (
     <View>
       <View style={layout.gutter}>
-        <StatusRow item={item} hasSteps={steps.length > 0} running={running.length} onPress={openSheet} />
+        <StatusRow
+          item={item}
+          hasSteps={steps.length > 0}
+          runningCount={runningSteps.length}
+          onPress={openSheet}
+        />
       </View>
       {item.type === 'header' && <StallNotice item={item} />}
-      {tasks.length > 0 && (
+      {backgroundTasks.length > 0 && (
         <View style={layout.tasks}>
           <LazyRows>
-            {tasks.map(step => (
+            {backgroundTasks.map(step => (
               <Pressable
                 key={step.id}
                 role="button"
@@ -110,12 +115,12 @@ function LiveWork({ item, openSheet }: LiveWorkProps) {
 interface StatusRowProps {
   item: LiveTurnHeaderItem | WorkLogItem
   hasSteps: boolean
-  running: number
+  runningCount: number
   onPress: () => void
 }
 
 /** The status line of a running turn. It is a separate component, because it renders again every second. */
-function StatusRow({ item, hasSteps, running, onPress }: StatusRowProps) {
+function StatusRow({ item, hasSteps, runningCount, onPress }: StatusRowProps) {
   const t = useT()
   const styles = useStyles()
   const { inkHint, caution } = useColors()
@@ -150,9 +155,9 @@ function StatusRow({ item, hasSteps, running, onPress }: StatusRowProps) {
           <Shimmer duration={1} style={styles.label}>
             {label}
           </Shimmer>
-          {running > 0 && (
+          {runningCount > 0 && (
             <AppText variant="caption" tone="inkHint" numberOfLines={1} style={layout.running}>
-              {`· ${t('{n} running', { n: running })}`}
+              {`· ${t('{n} running', { n: runningCount })}`}
             </AppText>
           )}
         </>
@@ -167,8 +172,8 @@ interface TurnStepsSheetProps extends FoldLineProps {
 }
 
 function TurnStepsSheet({ item, turn, ...sheet }: TurnStepsSheetProps) {
-  const work = turn?.items.filter(each => each.type === 'header') ?? [item]
-  const steps = work.flatMap(stepsOf)
+  const workItems = turn?.items.filter(each => each.type === 'header') ?? [item]
+  const steps = workItems.flatMap(stepsOf)
   return <RunSheet {...sheet} title={useWorkStatusLabel(item)} steps={steps} follows={item.live} />
 }
 

@@ -39,7 +39,7 @@ export function RunSheet({ open, title, steps, hasEdits = false, follows = false
   // Stores only the id of the step, because a running step still changes. When the sheet opens, no step is selected.
   const [selection, setSelection] = useState<{ open: boolean; id?: string }>({ open })
   if (selection.open !== open) setSelection({ open, id: open ? undefined : selection.id })
-  const choose = (id?: string) => setSelection({ open, id })
+  const selectStep = (id?: string) => setSelection({ open, id })
   const step = steps.find(({ id }) => id === selection.id)
   const message = step?.message
   return (
@@ -55,7 +55,7 @@ export function RunSheet({ open, title, steps, hasEdits = false, follows = false
               title={resolveStepSheetTitle(step, stepText(step))}
               status={stepStatusLabel(step)}
               failed={step.failed}
-              onPressLeft={() => choose()}
+              onPressLeft={() => selectStep()}
             />
           ) : (
             <StepSheetHeader title={title} onPressLeft={onClose} testID="run-sheet" />
@@ -65,7 +65,7 @@ export function RunSheet({ open, title, steps, hasEdits = false, follows = false
         {step && !message ? (
           <WorkStepContent step={step} onClose={onClose} />
         ) : (
-          <Timeline {...{ steps, hasEdits, follows, onClose }} onChoose={choose} />
+          <Timeline {...{ steps, hasEdits, follows, onClose }} onChoose={selectStep} />
         )}
       </BottomSheet>
       <MountOnFirstOpen open={open && message !== undefined}>
@@ -74,7 +74,7 @@ export function RunSheet({ open, title, steps, hasEdits = false, follows = false
             open={open && message !== undefined}
             sender={message?.sender ?? ''}
             body={message?.body ?? ''}
-            onClose={() => choose()}
+            onClose={() => selectStep()}
           />
         )}
       </MountOnFirstOpen>

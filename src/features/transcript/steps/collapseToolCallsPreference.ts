@@ -22,6 +22,6 @@ function splitIntoCalls(entry: WorkEntry): WorkEntry[] {
   if (entry.type !== 'phase') return [entry]
   const calls = entry.steps.filter(({ action }) => action !== 'think')
   if (calls.length < 2) return [entry]
-  const { summary: _, ...run } = entry
-  return calls.map(step => ({ ...run, id: step.id, steps: [step] }))
+  const { summary: _, ...group } = entry
+  return calls.map(step => ({ ...group, id: step.id, steps: [step] }))
 }

@@ -1,7 +1,7 @@
 // Returns the text that describes the work of a turn. The text changes every second, so only the row that shows it
 // should call this hook, not the complete turn.
 import { use, useEffect, useState } from 'react'
-import { useIsComputerReachable } from '@/features/connection/useConnection'
+import { useIsComputerConnectedOrUnknown } from '@/features/connection/useConnection'
 import type { TurnHeaderItem, WorkLogItem } from '@/tarn/conversation/conversationTypes'
 import { foldLabel } from '@/tarn/words/collapsedWorkTexts'
 import { formatLiveStatusLine } from '@/tarn/words/liveStatus'
@@ -12,7 +12,7 @@ import { computerNow } from '@/ui/time/computerClock'
 const TICK_MS = 1000
 
 export function useWorkStatusLabel(item: TurnHeaderItem | WorkLogItem): string {
-  const isReachable = useIsComputerReachable()
+  const isReachable = useIsComputerConnectedOrUnknown()
   const header = item.type === 'header' && item.live ? item : null
   // The time stops while the agent waits for the user, and while the computer is unreachable.
   const isCounting = header !== null && !header.waitingFor && isReachable
@@ -27,14 +27,14 @@ export function useWorkStatusLabel(item: TurnHeaderItem | WorkLogItem): string {
 function useTickingTime(isRunning: boolean, start: number | (() => number)): number {
   const isActive = useAppActive()
   const isHidden = use(AnimationsPaused)
-  const ticks = isRunning && isActive && !isHidden
+  const isTicking = isRunning && isActive && !isHidden
   const [now, setNow] = useState(start)
   useEffect(() => {
-    if (!ticks) return
+    if (!isTicking) return
     const tick = () => setNow(computerNow())
     tick()
     const timer = setInterval(tick, TICK_MS)
     return () => clearInterval(timer)
-  }, [ticks])
+  }, [isTicking])
   return now
 }

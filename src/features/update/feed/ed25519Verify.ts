@@ -54,7 +54,7 @@ function multiply(point: Point, factor: bigint): Point {
 
 const isSame = (a: Point, b: Point) => mod(a.X * b.Z - b.X * a.Z) === 0n && mod(a.Y * b.Z - b.Y * a.Z) === 0n
 
-function decodeNumber(bytes: Uint8Array): bigint {
+function decodeLittleEndian(bytes: Uint8Array): bigint {
   let value = 0n
   for (const byte of [...bytes].reverse()) value = (value << 8n) | BigInt(byte)
   return value
@@ -64,7 +64,7 @@ function decodeNumber(bytes: Uint8Array): bigint {
  * Two points of the curve have the same `y`. Returns the one whose x is odd or even, as requested. Null if there is no
  * such point.
  */
-function recoverPoint(y: bigint, isOdd: boolean): Point | null {
+function recoverPoint(y: bigint, isXOdd: boolean): Point | null {
   if (y >= P) return null
   const u = mod(y * y - 1n)
   const v = mod(D * y * y + 1n)
@@ -74,13 +74,13 @@ function recoverPoint(y: bigint, isOdd: boolean): Point | null {
     if (square !== mod(-u)) return null
     x = mod(x * ROOT_OF_MINUS_ONE)
   }
-  if (x === 0n && isOdd) return null
-  if (((x & 1n) === 1n) !== isOdd) x = P - x
+  if (x === 0n && isXOdd) return null
+  if (((x & 1n) === 1n) !== isXOdd) x = P - x
   return { X: x, Y: y, Z: 1n, T: mod(x * y) }
 }
 
 function decodePoint(bytes: Uint8Array): Point | null {
-  const value = decodeNumber(bytes)
+  const value = decodeLittleEndian(bytes)
   return recoverPoint(value & (2n ** 255n - 1n), value >> 255n === 1n)
 }
 
@@ -93,15 +93,15 @@ export function verifyEd25519Signature(signed: {
 }): boolean {
   const { message, signature, publicKey } = signed
   if (signature.length !== 64 || publicKey.length !== 32) return false
-  const S = decodeNumber(signature.subarray(32))
+  const S = decodeLittleEndian(signature.subarray(32))
   const A = decodePoint(publicKey)
   const R = decodePoint(signature.subarray(0, 32))
   if (S >= BASE_POINT_ORDER || !A || !R || !BASE_POINT) return false
-  const hashed = new Uint8Array(64 + message.length)
-  hashed.set(signature.subarray(0, 32))
-  hashed.set(publicKey, 32)
-  hashed.set(message, 64)
-  const k = mod(decodeNumber(sha512(hashed)), BASE_POINT_ORDER)
+  const hashInput = new Uint8Array(64 + message.length)
+  hashInput.set(signature.subarray(0, 32))
+  hashInput.set(publicKey, 32)
+  hashInput.set(message, 64)
+  const k = mod(decodeLittleEndian(sha512(hashInput)), BASE_POINT_ORDER)
   // The factor 8 is the cofactor of the curve.
   return isSame(multiply(multiply(BASE_POINT, S), 8n), multiply(add(R, multiply(A, k)), 8n))
 }

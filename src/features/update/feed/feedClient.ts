@@ -50,16 +50,20 @@ export async function checkMobileUpdateFeed(options: UpdateCheckOptions = {}): P
   const channelFile = platform === 'ios' ? 'ios-latest.json' : 'android-latest.json'
   let firstFailure: unknown
   for (const mirror of mirrors) {
-    const feed = mirror.feedUrl.endsWith('/') ? mirror.feedUrl : `${mirror.feedUrl}/`
+    const feedBaseUrl = mirror.feedUrl.endsWith('/') ? mirror.feedUrl : `${mirror.feedUrl}/`
     try {
-      const text = await fetchVerifiedManifest(mirror, feed, channelFile, { fetchImpl, timeoutMs, bustCache })
+      const text = await fetchVerifiedManifest(mirror, feedBaseUrl, channelFile, {
+        fetchImpl,
+        timeoutMs,
+        bustCache,
+      })
       const manifest = parseTarnMobileUpdateManifest(text)
       if (manifest.platform !== platform)
-        throw new Error(`Platform mismatch on ${feed}: got ${manifest.platform}`)
-      const result = { ...installed, manifest, sourceFeedUrl: feed }
+        throw new Error(`Platform mismatch on ${feedBaseUrl}: got ${manifest.platform}`)
+      const result = { ...installed, manifest, sourceFeedUrl: feedBaseUrl }
       if (!isNewerMobileRelease({ candidate: manifest, ...installed }))
         return { status: 'up-to-date', ...result }
-      const feeds = [feed, ...mirrors.map(({ feedUrl }) => feedUrl)]
+      const feeds = [feedBaseUrl, ...mirrors.map(({ feedUrl }) => feedUrl)]
       const urls = platform === 'android' ? resolveMobileArtifactUrls(feeds, manifest, { allowLoopback }) : []
       const [artifactUrl] = urls
       return { status: 'available', ...result, ...(artifactUrl && { artifactUrl, artifactUrls: urls }) }
@@ -82,13 +86,13 @@ async function installedVersion({ currentVersion, currentBuildNumber }: UpdateCh
 
 async function fetchVerifiedManifest(
   { manifestPublicKey, manifestPqcPublicKey }: UpdateMirrorConfig,
-  feed: string,
+  feedBaseUrl: string,
   channelFile: string,
   options: FetchOptions,
 ): Promise<string> {
   const [manifest = '', signatureBase64 = '', pqcSignatureBase64] = await Promise.all(
     ['', '.sig', ...(manifestPqcPublicKey ? ['.mldsa65.sig'] : [])].map(ending =>
-      fetchText(new URL(channelFile + ending, feed), options),
+      fetchText(new URL(channelFile + ending, feedBaseUrl), options),
     ),
   )
   const signed = {
@@ -99,11 +103,11 @@ async function fetchVerifiedManifest(
     pqcSignatureBase64,
     manifestPqcPublicKeySpkiBase64: manifestPqcPublicKey,
   }
-  if (!isVerified(signed)) throw new Error(`Signature verification failed on ${feed}`)
+  if (!isVerified(signed)) throw new Error(`Signature verification failed on ${feedBaseUrl}`)
   return manifest
 }
 
-let lastVerified = ''
+let lastVerifiedKey = ''
 
 /**
  * Whether the signatures are valid. The last valid manifest isn't verified again, because verifying takes noticeable
@@ -111,9 +115,9 @@ let lastVerified = ''
  */
 function isVerified(signed: SignedUpdateManifest): boolean {
   const key = JSON.stringify(signed)
-  if (key === lastVerified) return true
+  if (key === lastVerifiedKey) return true
   if (!verifyTarnMobileManifestSignature(signed)) return false
-  lastVerified = key
+  lastVerifiedKey = key
   return true
 }
 

@@ -48,7 +48,7 @@ export function resolveMobileArtifactUrls(
   options?: ArtifactUrlOptions,
 ): string[] {
   // Without a special name, the storage service may refuse to serve the package, so try its own domain last.
-  const isLast = (feedUrl: string) => !manifest.mirrorPath && isCosDefaultDomainFeed(feedUrl)
-  const inOrder = [...feedUrls.filter(url => !isLast(url)), ...feedUrls.filter(isLast)]
+  const isTriedLast = (feedUrl: string) => !manifest.mirrorPath && isCosDefaultDomainFeed(feedUrl)
+  const inOrder = [...feedUrls.filter(url => !isTriedLast(url)), ...feedUrls.filter(isTriedLast)]
   return [...new Set(inOrder.map(url => resolveMobileArtifactUrl(url, manifest, options)))]
 }

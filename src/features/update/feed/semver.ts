@@ -7,18 +7,18 @@ interface SemanticVersion {
 }
 
 const NUMBER = '(0|[1-9]\\d*)'
-const NAMES = '[\\dA-Za-z-]+(?:\\.[\\dA-Za-z-]+)*'
-const SEMVER = new RegExp(`^${NUMBER}\\.${NUMBER}\\.${NUMBER}(?:-(${NAMES}))?(?:\\+${NAMES})?$`)
+const IDENTIFIERS = '[\\dA-Za-z-]+(?:\\.[\\dA-Za-z-]+)*'
+const SEMVER = new RegExp(`^${NUMBER}\\.${NUMBER}\\.${NUMBER}(?:-(${IDENTIFIERS}))?(?:\\+${IDENTIFIERS})?$`)
 
 export function parseSemver(text: string): SemanticVersion {
   const match = SEMVER.exec(text.trim())
   if (!match) throw new Error(`Invalid semantic version: ${text}`)
-  const [, major, minor, patch, names] = match
+  const [, major, minor, patch, identifiers] = match
   return {
     major: Number(major),
     minor: Number(minor),
     patch: Number(patch),
-    prerelease: names?.split('.').map(name => (/^\d+$/.test(name) ? Number(name) : name)) ?? [],
+    prerelease: identifiers?.split('.').map(name => (/^\d+$/.test(name) ? Number(name) : name)) ?? [],
   }
 }
 

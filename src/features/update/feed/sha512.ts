@@ -7,13 +7,13 @@ const PRIMES: bigint[] = []
 for (let n = 2n; PRIMES.length < 80; n++) if (PRIMES.every(prime => n % prime !== 0n)) PRIMES.push(n)
 
 /**
- * Returns the first 64 bits after the binary point of a prime's root. With `power` 2 it is the square root, with 3 the
+ * Returns the first 64 bits after the binary point of a prime's root. With `degree` 2 it is the square root, with 3 the
  * cube root.
  */
-function rootBits(prime: bigint, power: bigint): bigint {
-  const target = prime << (64n * power)
+function rootBits(prime: bigint, degree: bigint): bigint {
+  const target = prime << (64n * degree)
   let root = 0n
-  for (let bit = 1n << 68n; bit > 0n; bit >>= 1n) if ((root | bit) ** power <= target) root |= bit
+  for (let bit = 1n << 68n; bit > 0n; bit >>= 1n) if ((root | bit) ** degree <= target) root |= bit
   return root & WORD_MASK
 }
 

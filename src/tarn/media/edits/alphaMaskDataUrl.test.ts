@@ -44,9 +44,9 @@ function drawPixelByPixel(strokes: readonly MaskStroke[], { width, height }: Ima
   }
   for (const { size, points } of strokes) {
     const radius = Math.max(1, (size * width) / 2)
-    const centres = points.map(({ x, y }) => ({ x: x * width, y: y * width }))
-    centres.forEach((to, index) => {
-      const from = centres[index - 1] ?? to
+    const centers = points.map(({ x, y }) => ({ x: x * width, y: y * width }))
+    centers.forEach((to, index) => {
+      const from = centers[index - 1] ?? to
       const distance = Math.hypot(to.x - from.x, to.y - from.y)
       const discs = Math.max(1, Math.ceil(distance / Math.max(1, 0.45 * radius)))
       for (let k = 1; k <= discs; k++) {

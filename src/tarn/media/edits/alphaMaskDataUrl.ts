@@ -73,13 +73,13 @@ function compressScanlines(rows: PaintedRows, width: number): Uint8Array {
   for (let row = 0; row < rows.length; row++) {
     deflater.appendRun(subFilter, 1)
     let at = 0
-    let left = 0
+    let previousValue = 0
     const fillUntil = (until: number, value: number) => {
       if (until <= at) return
-      deflater.appendRun((value - left) & 255, 2)
+      deflater.appendRun((value - previousValue) & 255, 2)
       deflater.appendRun(0, 2 * (until - at - 1))
       at = until
-      left = value
+      previousValue = value
     }
     for (const { from, to } of rows[row]?.sort((a, b) => a.from - b.from) ?? []) {
       fillUntil(from, 255)

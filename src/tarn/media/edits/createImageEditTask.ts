@@ -38,11 +38,12 @@ export function createImageEditTask({
         job = await generateOrEditMedia(client, request, undefined, requestedAt)
         onStarted()
       }
-      const settled = await waitForMediaJob(client, job, { pollMs: EDIT_POLL_MS })
-      const hasResult = settled.status !== 'failed_terminal' && mediaJobPreviewUrl(client, settled) !== ''
-      if (!hasResult) throw new ImageEditFailedError(settled.errorMessage || t(IMAGE_EDIT_FAILED_TEXT))
+      const finishedJob = await waitForMediaJob(client, job, { pollMs: EDIT_POLL_MS })
+      const hasResult =
+        finishedJob.status !== 'failed_terminal' && mediaJobPreviewUrl(client, finishedJob) !== ''
+      if (!hasResult) throw new ImageEditFailedError(finishedJob.errorMessage || t(IMAGE_EDIT_FAILED_TEXT))
       keys.deleteKey(serializedEdit)
-      return settled
+      return finishedJob
     } catch (failure) {
       if (!isMediaRequestOutcomeUnknown(failure)) {
         // The edit has failed for good, so delete its idempotency key. If there was no request, keep the key, because

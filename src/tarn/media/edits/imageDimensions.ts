@@ -30,9 +30,9 @@ function decodeBase64Prefix(text: string, start: number, maxBytes: number): Uint
   let bits = 0
   let charCount = 0
   for (let at = start; at < text.length && length < maxBytes; at++) {
-    const letter = text.charCodeAt(at)
-    if (letter === 32 || (letter >= 9 && letter <= 13)) continue
-    const value = decodeBase64Char(letter)
+    const charCode = text.charCodeAt(at)
+    if (charCode === 32 || (charCode >= 9 && charCode <= 13)) continue
+    const value = decodeBase64Char(charCode)
     if (value < 0) break
     bits = ((bits << 6) | value) & 0xffffff
     charCount++
@@ -42,11 +42,11 @@ function decodeBase64Prefix(text: string, start: number, maxBytes: number): Uint
   return bytes.subarray(0, length)
 }
 
-function decodeBase64Char(letter: number): number {
-  if (letter >= 65 && letter <= 90) return letter - 65
-  if (letter >= 97 && letter <= 122) return letter - 71
-  if (letter >= 48 && letter <= 57) return letter + 4
-  return letter === 43 ? 62 : letter === 47 ? 63 : -1
+function decodeBase64Char(charCode: number): number {
+  if (charCode >= 65 && charCode <= 90) return charCode - 65
+  if (charCode >= 97 && charCode <= 122) return charCode - 71
+  if (charCode >= 48 && charCode <= 57) return charCode + 4
+  return charCode === 43 ? 62 : charCode === 47 ? 63 : -1
 }
 
 const dataViewOf = ({ buffer, byteOffset, byteLength }: Uint8Array) =>

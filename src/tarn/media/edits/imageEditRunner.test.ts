@@ -62,13 +62,13 @@ test('finishes an edit while no screen shows the picture, and adds the result on
     isRunning: false,
     problem: null,
     results: [{ jobId: 'tarn_1' }],
-    news: 'tarn_1',
+    unseenResultId: 'tarn_1',
   })
   expect(onStarted).toHaveBeenCalledOnce()
   edits.markEditResultSeen('harbour')
   edits.retryEdit('harbour')
   edits.resumeEditWithUnknownOutcome('harbour')
-  expect(edits.editStateOf('harbour')).toMatchObject({ isRunning: false, news: null })
+  expect(edits.editStateOf('harbour')).toMatchObject({ isRunning: false, unseenResultId: null })
 })
 
 test.each([

@@ -31,10 +31,10 @@ interface PictureEditState {
   /** Oldest first. */
   readonly results: readonly MediaJob[]
   /** ID of a result that the user hasn't seen yet. */
-  readonly news: string | null
+  readonly unseenResultId: string | null
 }
 
-const NO_EDITS: PictureEditState = { isRunning: false, problem: null, results: [], news: null }
+const NO_EDITS: PictureEditState = { isRunning: false, problem: null, results: [], unseenResultId: null }
 
 /** Thrown if an edit produces no picture. The message is shown to the user as it is. */
 export class ImageEditFailedError extends Error {
@@ -81,7 +81,8 @@ export class ImageEditRunner {
   }
 
   markEditResultSeen(pictureKey: string): void {
-    if (this.editStateOf(pictureKey).news) this.updateEditState(pictureKey, { news: null })
+    if (this.editStateOf(pictureKey).unseenResultId)
+      this.updateEditState(pictureKey, { unseenResultId: null })
   }
 
   clearEditError(pictureKey: string): void {
@@ -97,7 +98,7 @@ export class ImageEditRunner {
       const otherResults = this.editStateOf(pictureKey).results.filter(({ jobId }) => jobId !== job?.jobId)
       this.updateEditState(pictureKey, {
         isRunning: false,
-        ...(job && { results: [...otherResults, job], news: job.jobId }),
+        ...(job && { results: [...otherResults, job], unseenResultId: job.jobId }),
       })
       if (job) this.resultListeners.notify()
     } catch (failure) {

@@ -83,8 +83,8 @@ export function panBounds({ width, height }: Size, zoom: number): { maxX: number
   return { maxX: width * spare || 0, maxY: height * spare || 0 }
 }
 
-export function clampPan(pan: Point, layout: Size, zoom: number): Point {
-  return elasticClampPan(pan, layout, zoom, 0)
+export function clampPan(pan: Point, stage: Size, zoom: number): Point {
+  return elasticClampPan(pan, stage, zoom, 0)
 }
 
 /**
@@ -93,11 +93,11 @@ export function clampPan(pan: Point, layout: Size, zoom: number): Point {
  */
 export function elasticClampPan(
   pan: Point,
-  layout: Size,
+  stage: Size,
   zoom: number,
   overscroll = ELASTIC_OVERSCROLL_MAX_PX,
 ): Point {
-  const { maxX, maxY } = panBounds(layout, zoom)
+  const { maxX, maxY } = panBounds(stage, zoom)
   if (maxX === 0 && maxY === 0) return { x: 0, y: 0 }
   return { x: dampOverscroll(pan.x, maxX, overscroll), y: dampOverscroll(pan.y, maxY, overscroll) }
 }
@@ -120,17 +120,17 @@ export interface PinchGesture {
  * Calculates zoom and position during a pinch. The point of the picture that was between the fingers at the start stays
  * between them.
  */
-export function computePinchTransform(pinch: PinchGesture, layout: Size): { zoom: number; pan: Point } {
+export function computePinchTransform(pinch: PinchGesture, stage: Size): { zoom: number; pan: Point } {
   const { startPan, startMidpoint: from, currentMidpoint: to } = pinch
   const zoom = clamp(pinch.nextZoom, MIN_ZOOM, MAX_ZOOM)
   if (zoom <= UNZOOMED_LIMIT) return { zoom: 1, pan: { x: 0, y: 0 } }
-  const [centreX, centreY] = [layout.width / 2, layout.height / 2]
+  const [centerX, centerY] = [stage.width / 2, stage.height / 2]
   const growth = zoom / clamp(pinch.startZoom, MIN_ZOOM, MAX_ZOOM)
   const pan = {
-    x: to.x - centreX - (from.x - centreX - startPan.x) * growth,
-    y: to.y - centreY - (from.y - centreY - startPan.y) * growth,
+    x: to.x - centerX - (from.x - centerX - startPan.x) * growth,
+    y: to.y - centerY - (from.y - centerY - startPan.y) * growth,
   }
-  return { zoom, pan: elasticClampPan(pan, layout, zoom) }
+  return { zoom, pan: elasticClampPan(pan, stage, zoom) }
 }
 
 export function normToRemotePoint(normalizedX: number, normalizedY: number, remoteSize: Size): RemotePoint {
@@ -148,9 +148,9 @@ export function mapPointToRemote(
   const frame = computeFittedFrame(stage, remoteSize)
   if (frame.width === 0) return { x: 0, y: 0, normX: 0, normY: 0, inside: false }
   const zoom = Math.max(1, view.zoom)
-  const [centreX, centreY] = [stage.width / 2, stage.height / 2]
-  const shareX = (centreX + (x - centreX - view.panX) / zoom - frame.offsetX) / frame.width
-  const shareY = (centreY + (y - centreY - view.panY) / zoom - frame.offsetY) / frame.height
+  const [centerX, centerY] = [stage.width / 2, stage.height / 2]
+  const shareX = (centerX + (x - centerX - view.panX) / zoom - frame.offsetX) / frame.width
+  const shareY = (centerY + (y - centerY - view.panY) / zoom - frame.offsetY) / frame.height
   const inside = shareX >= 0 && shareX <= 1 && shareY >= 0 && shareY <= 1
   return { ...normToRemotePoint(shareX, shareY, remoteSize), inside }
 }
@@ -161,12 +161,12 @@ export function mapPointToRemote(
  */
 export function projectCursorToStage(cursor: Point, stage: Size, remoteSize: Size, view = UNZOOMED): Point {
   const frame = computeFittedFrame(stage, remoteSize)
-  const [centreX, centreY] = [stage.width / 2, stage.height / 2]
-  if (frame.width === 0) return { x: centreX, y: centreY }
+  const [centerX, centerY] = [stage.width / 2, stage.height / 2]
+  if (frame.width === 0) return { x: centerX, y: centerY }
   const zoom = Math.max(1, view.zoom)
   return {
-    x: centreX + view.panX + (frame.offsetX + clampUnit(cursor.x) * frame.width - centreX) * zoom,
-    y: centreY + view.panY + (frame.offsetY + clampUnit(cursor.y) * frame.height - centreY) * zoom,
+    x: centerX + view.panX + (frame.offsetX + clampUnit(cursor.x) * frame.width - centerX) * zoom,
+    y: centerY + view.panY + (frame.offsetY + clampUnit(cursor.y) * frame.height - centerY) * zoom,
   }
 }
 

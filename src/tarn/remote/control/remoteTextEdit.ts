@@ -26,9 +26,9 @@ export function mergeTextEdits(first: RemoteTextEdit, second: RemoteTextEdit): R
 export function computeTextEdit(before: string, after: string): RemoteTextEdit {
   if (after.startsWith(before)) return { backspaces: 0, text: after.slice(before.length) }
   const [old, now] = [splitCharacters(before), splitCharacters(after)]
-  let same = 0
-  while (same < old.length && old[same] === now[same]) same++
-  return { backspaces: old.length - same, text: now.slice(same).join('') }
+  let commonLength = 0
+  while (commonLength < old.length && old[commonLength] === now[commonLength]) commonLength++
+  return { backspaces: old.length - commonLength, text: now.slice(commonLength).join('') }
 }
 
 /** Splits a text into parts of at most `maxCodeUnits` UTF-16 units. Never splits a surrogate pair, such as an emoji. */

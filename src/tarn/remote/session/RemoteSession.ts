@@ -83,14 +83,14 @@ export class RemoteSession {
   private state: RemoteSessionState
   private view: RemoteScreenViewModel
   private frame: string | null = null
-  private stopToast: Stop = () => {}
+  private stopToastTimer: Stop = () => {}
   private readonly viewListeners = new Listeners()
   private readonly frameListeners = new Listeners()
   private readonly lease: RemoteControlLease
   private readonly queue: RemoteInputQueue
   private readonly liveText: LiveTextSentinel
   private readonly responseMonitor: ComputerResponseMonitor
-  private releasedAt = Number.NEGATIVE_INFINITY
+  private controlReleasedAt = Number.NEGATIVE_INFINITY
   /** When another page, tab or window last appeared. */
   private contentChangedAt = Number.NEGATIVE_INFINITY
   /**
@@ -143,8 +143,8 @@ export class RemoteSession {
       clock,
       hasControl: () => this.lease.snapshot().canSendInput,
       onDispatch: ({ target, ...event }, isWanted) => {
-        const isThere = () => target === undefined || target === this.pageOrWindowIdFor(event)
-        if (isThere()) return this.screen?.dispatch(event, () => isWanted() && isThere())
+        const isTargetUnchanged = () => target === undefined || target === this.targetFor(event)
+        if (isTargetUnchanged()) return this.screen?.dispatch(event, () => isWanted() && isTargetUnchanged())
         // The computer has switched to another page or window while the event was queued, so the event is dropped.
         if (isKeyboardEvent(event)) this.showPageChangedToast()
       },
@@ -187,7 +187,7 @@ export class RemoteSession {
     return () => {
       this.isEnded = true
       for (const end of subscriptions) end()
-      this.stopToast()
+      this.stopToastTimer()
       this.responseMonitor.dispose()
       this.lease.handBack()
       this.queue.dispose()
@@ -262,7 +262,7 @@ export class RemoteSession {
     const hasControl = this.lease.snapshot().canSendInput
     // Input may be carried out late if the user has control, or lost it only a moment ago.
     const mayComeLate =
-      hasControl || this.dependencies.clock.now() - this.releasedAt <= INPUT_FRESHNESS_MAX_MS
+      hasControl || this.dependencies.clock.now() - this.controlReleasedAt <= INPUT_FRESHNESS_MAX_MS
     this.updateState({ isComputerUnresponsive, mayInputRunLate: isComputerUnresponsive && mayComeLate })
     if (!isComputerUnresponsive || !hasControl) return
     this.lease.releaseStaleInput()
@@ -270,7 +270,7 @@ export class RemoteSession {
   }
 
   private handleControlRelease(reason: ReleaseReason): void {
-    this.releasedAt = this.dependencies.clock.now()
+    this.controlReleasedAt = this.dependencies.clock.now()
     this.queue.reset()
     this.releaseModifierKeys()
     this.resetLiveInput()
@@ -288,11 +288,11 @@ export class RemoteSession {
   /** Updates the displayed state of the emergency stop. A stop counts as pending until the computer confirms it. */
   private updateEmergencyStopState(): void {
     const { stop: before } = this.state
-    const pressed = this.dependencies.stop.pendingStop()
+    const pendingStop = this.dependencies.stop.pendingStop()
     const isStopNeeded = this.dependencies.stop.isNeeded()
-    if (pressed) {
-      this.updateState({ stop: pressed, isStopNeeded })
-      if (pressed.state === 'unconfirmed' && before.state !== 'unconfirmed') {
+    if (pendingStop) {
+      this.updateState({ stop: pendingStop, isStopNeeded })
+      if (pendingStop.state === 'unconfirmed' && before.state !== 'unconfirmed') {
         this.showToast(t('Could not confirm stop on your computer. Check your connection.'))
       }
     } else if (before.state === 'stopping' || before.state === 'unconfirmed') {
@@ -365,7 +365,7 @@ export class RemoteSession {
     }
     const modifiers = this.releaseModifierKeys()
     this.resetLiveInput()
-    if (this.shouldAcceptTyping()) this.enqueueKeyboardEvent({ kind: 'key', key, modifiers, sentAtMs })
+    if (this.canTypeOrShowToast()) this.enqueueKeyboardEvent({ kind: 'key', key, modifiers, sentAtMs })
   }
 
   readonly toggleModifier = (id: ModifierKeyId): void => {
@@ -401,7 +401,7 @@ export class RemoteSession {
       return false
     }
     const modifiers = this.releaseModifierKeys()
-    if (!this.shouldAcceptTyping()) return false
+    if (!this.canTypeOrShowToast()) return false
     // Send a single character with modifiers, such as Ctrl+C, as a key press. Everything else is sent as text.
     if (!isPasted && modifiers.length > 0 && textEdit.backspaces === 0 && /^[!-~]$/.test(textEdit.text)) {
       this.resetLiveInput()
@@ -411,14 +411,14 @@ export class RemoteSession {
   }
 
   private enqueueKeyboardEvent(event: RemoteInputEvent): boolean {
-    return this.queue.enqueue({ ...event, target: this.pageOrWindowIdFor(event) }, IMMEDIATE)
+    return this.queue.enqueue({ ...event, target: this.targetFor(event) }, IMMEDIATE)
   }
 
   /**
    * Returns the `target` for an event of this kind. Typed text has its own, because a page may change its address with
    * every letter.
    */
-  private pageOrWindowIdFor(event: Pick<RemoteInputEvent, 'kind'>): string {
+  private targetFor(event: Pick<RemoteInputEvent, 'kind'>): string {
     return isKeyboardEvent(event) ? `page ${this.pageNumber}` : visiblePageOrWindowKey(this.state)
   }
 
@@ -430,7 +430,7 @@ export class RemoteSession {
    * Ignores text after another page has appeared, until the user has paused. Losing half a password is better than
    * typing it into a field of the next page.
    */
-  private shouldAcceptTyping(): boolean {
+  private canTypeOrShowToast(): boolean {
     const now = this.dependencies.clock.now()
     if (!this.isAwaitingFrame && now >= this.ignoreTypingUntil) return true
     this.ignoreTypingUntil = now + MIN_REACTION_MS
@@ -539,10 +539,12 @@ export class RemoteSession {
   // ---- Messages and state
 
   readonly showToast = (toast: string): void => {
-    this.stopToast()
+    this.stopToastTimer()
     this.updateState({ toast })
     if (this.dependencies.app.state() !== 'active') return
-    this.stopToast = this.dependencies.clock.after(TOAST_DURATION_MS, () => this.updateState({ toast: null }))
+    this.stopToastTimer = this.dependencies.clock.after(TOAST_DURATION_MS, () =>
+      this.updateState({ toast: null }),
+    )
   }
 
   private updateConnectionAndAppVisibility(): void {

@@ -38,7 +38,7 @@ export class ComputerResponseMonitor {
       () => true,
       failure => deliveryStatus(failure) === 'refused',
     )
-    hasResponded.then(isAnswer => isAnswer && this.setComputerUnresponsive(false))
+    hasResponded.then(didRespond => didRespond && this.setComputerUnresponsive(false))
     const isInTime = await withTimeout(this.options.clock, timeoutMs, hasResponded, timeoutError).catch(
       () => false,
     )

@@ -40,7 +40,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
    * The site that shows the dialog. It's needed to recognize the dialog, because dialog IDs start over when the agent's
    * browser restarts.
    */
-  private pendingDialogSite = ''
+  private pendingDialogOrigin = ''
   /**
    * True once the current connection has reported the dialog, too. Otherwise it may have been answered elsewhere while
    * the phone was disconnected.
@@ -245,7 +245,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
   /** Stores a new dialog, and fills its text field with the default text. */
   private setPendingDialog(dialog: NonNullable<RemoteSessionState['dialog']>): void {
     this.pendingDialog = dialog
-    this.pendingDialogSite = this.originOfDialogPage(dialog)
+    this.pendingDialogOrigin = this.originOfDialogPage(dialog)
     this.dependencies.update({ dialogPrompt: dialog.defaultPrompt })
   }
 
@@ -265,7 +265,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
         if (
           this.pendingDialog &&
           this.areTabsOutdated &&
-          this.pendingDialogSite !== this.originOfDialogPage(this.pendingDialog)
+          this.pendingDialogOrigin !== this.originOfDialogPage(this.pendingDialog)
         )
           this.setPendingDialog(this.pendingDialog)
         this.areTabsOutdated = false
@@ -294,7 +294,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
         // If the same dialog is reported again, keep what the user typed for it.
         const isSame =
           structuralEqual(this.pendingDialog, message) &&
-          this.pendingDialogSite === this.originOfDialogPage(message)
+          this.pendingDialogOrigin === this.originOfDialogPage(message)
         this.isDialogStillOpen = true
         if (!isSame) this.setPendingDialog(message)
         dependencies.update({ dialog: message })

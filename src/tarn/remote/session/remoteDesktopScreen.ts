@@ -50,8 +50,8 @@ const STATUS_CHECK_DELAY_MS = 3000
 export class RemoteDesktopScreen implements RemoteScreen {
   /** The part of the desktop that the latest screenshot shows. */
   private capture = DEFAULT_CAPTURE_RECT
-  private failures = 0
-  private stopTimer: Stop = () => {}
+  private failureCount = 0
+  private stopPollTimer: Stop = () => {}
   private stopStatusTimer: Stop = () => {}
   /** Increases whenever watching starts or ends. Responses to earlier requests are ignored. */
   private watchSessionId = 0
@@ -91,7 +91,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
     }
     if (this.link) this.link.wake()
     else this.link = this.openLink()
-    this.failures = 0
+    this.failureCount = 0
     void this.startWatching(this.watchSessionId)
   }
 
@@ -114,12 +114,13 @@ export class RemoteDesktopScreen implements RemoteScreen {
 
   async refreshWindows(): Promise<void> {
     const { watchSessionId } = this
-    const answer = await commands.listComputerWindows(this.command).catch(() => null)
-    if (!answer || watchSessionId !== this.watchSessionId) return
-    this.dependencies.update({ windows: answer.windows })
+    const response = await commands.listComputerWindows(this.command).catch(() => null)
+    if (!response || watchSessionId !== this.watchSessionId) return
+    this.dependencies.update({ windows: response.windows })
     const { selectedWindowId } = this.dependencies.state
     // If the selected window was closed on the computer, show the complete desktop.
-    if (selectedWindowId && !answer.windows.some(({ id }) => id === selectedWindowId)) this.selectWindow(null)
+    if (selectedWindowId && !response.windows.some(({ id }) => id === selectedWindowId))
+      this.selectWindow(null)
   }
 
   async requestComputerStatus(): Promise<void> {
@@ -150,7 +151,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
 
   private stopWatching(): void {
     this.watchSessionId++
-    this.stopTimer()
+    this.stopPollTimer()
   }
 
   private async startWatching(watchSessionId: number): Promise<void> {
@@ -211,7 +212,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
       })
       if (watchSessionId !== this.watchSessionId) return
       if (state.screenshot?.bytesBase64) {
-        this.failures = 0
+        this.failureCount = 0
         this.showScreenshot(state, state.screenshot)
         this.schedulePoll(() => this.fetchScreenshot(watchSessionId))
         return
@@ -245,14 +246,14 @@ export class RemoteDesktopScreen implements RemoteScreen {
   }
 
   private retryAfterFailure(retry: () => void): void {
-    this.failures++
+    this.failureCount++
     this.dependencies.update({ desktopStale: true })
     this.schedulePoll(retry)
   }
 
   private schedulePoll(poll: () => void): void {
-    this.stopTimer()
-    this.stopTimer = this.clock.after(nextDesktopPollDelayMs(this.failures), poll)
+    this.stopPollTimer()
+    this.stopPollTimer = this.clock.after(nextDesktopPollDelayMs(this.failureCount), poll)
   }
 
   // ---- Input
@@ -287,14 +288,14 @@ export class RemoteDesktopScreen implements RemoteScreen {
 
   private sendInputEvent(event: Exclude<RemoteInputEvent, { kind: 'text' }>): Promise<unknown> {
     const { command, capture } = this
-    const at = (point: RemotePoint) => mapDesktopPoint(point, capture)
+    const toDesktopPoint = (point: RemotePoint) => mapDesktopPoint(point, capture)
     const click = (point: RemotePoint, button: string, count: number) => {
-      const { x, y } = at(point)
+      const { x, y } = toDesktopPoint(point)
       return commands.sendComputerClick(command, x, y, button, count)
     }
     switch (event.kind) {
       case 'move': {
-        const { x, y } = at(event.point)
+        const { x, y } = toDesktopPoint(event.point)
         return commands.sendComputerMoveCursor(command, x, y)
       }
       case 'click':
@@ -305,10 +306,15 @@ export class RemoteDesktopScreen implements RemoteScreen {
         return click(event.point, 'right', 1)
       case 'drag': {
         const { durationMs = DEFAULT_DRAG_MS } = event
-        return commands.sendComputerDrag(command, at(event.from), at(event.to), durationMs)
+        return commands.sendComputerDrag(
+          command,
+          toDesktopPoint(event.from),
+          toDesktopPoint(event.to),
+          durationMs,
+        )
       }
       case 'scroll': {
-        const { x, y } = at(event.point)
+        const { x, y } = toDesktopPoint(event.point)
         return commands.sendComputerScroll(command, x, y, event.dx, event.dy)
       }
       case 'key':
@@ -327,8 +333,8 @@ export class RemoteDesktopScreen implements RemoteScreen {
       press: (key: string, modifiers?: readonly string[]) =>
         this.waitForTypingResponse(commands.sendComputerKey(command, key, modifiers), 1),
     }
-    const typing = await sendDesktopText(typed, keyboard, isWanted)
-    if (typing === 'failed') this.dependencies.showToast(t('Could not send text to your computer.'))
+    const outcome = await sendDesktopText(typed, keyboard, isWanted)
+    if (outcome === 'failed') this.dependencies.showToast(t('Could not send text to your computer.'))
   }
 
   private async waitForTypingResponse(request: Promise<unknown>, characterCount: number): Promise<void> {

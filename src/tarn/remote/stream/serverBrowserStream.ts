@@ -54,7 +54,7 @@ export class ServerBrowserStreamClient {
   /** Cancels the current attempt to connect. */
   private connectionAttempt: AbortController | null = null
   private stopRetry: Stop | null = null
-  private failures = 0
+  private failureCount = 0
   private isClosed = false
   private readonly options: ServerBrowserStreamOptions
 
@@ -141,7 +141,7 @@ export class ServerBrowserStreamClient {
   private openSocket(url: string, headers: Record<string, string> | undefined): void {
     const socket = this.options.network.openSocket(url, headers, {
       opened: () => {
-        this.failures = 0
+        this.failureCount = 0
         this.setStatus('open')
       },
       received: text => {
@@ -165,8 +165,8 @@ export class ServerBrowserStreamClient {
   }
 
   private scheduleRetry(): void {
-    const delay = Math.min(RETRY_MAX_MS, RETRY_BASE_MS * 2 ** this.failures)
-    this.failures++
+    const delay = Math.min(RETRY_MAX_MS, RETRY_BASE_MS * 2 ** this.failureCount)
+    this.failureCount++
     this.stopRetry = this.options.network.clock.after(delay, () => void this.connect())
   }
 

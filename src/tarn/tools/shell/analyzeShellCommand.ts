@@ -67,15 +67,18 @@ const CONTENT_OPTIONS_WITH_VALUE = wordSet('-tail -head -totalcount -encoding -d
 
 export function analyzeShellCommand(rawCommand: string): ShellAnalysis {
   const { command: inner, dialect } = unwrapShellCommand(rawCommand)
-  const line = inner.replace(/\s+/g, ' ').trim()
-  const lines = inner.trim().replace(/\s+/g, blanks => (blanks.includes('\n') ? '\n' : ' '))
+  const commandInOneLine = inner.replace(/\s+/g, ' ').trim()
+  const commandWithLineBreaks = inner.trim().replace(/\s+/g, blanks => (blanks.includes('\n') ? '\n' : ' '))
   // A truncated line may continue with anything, so it doesn't count as a plain command.
-  const isPlain = line !== '' && !line.endsWith('…') && !hasCompoundOrSideEffectSyntax(inner, dialect)
-  const readOnlyCommand = isPlain ? parseReadOnlyCommand(tokenizeSimpleArgs(line), dialect) : null
+  const isPlain =
+    commandInOneLine !== '' &&
+    !commandInOneLine.endsWith('…') &&
+    !hasCompoundOrSideEffectSyntax(inner, dialect)
+  const readOnlyCommand = isPlain ? parseReadOnlyCommand(tokenizeSimpleArgs(commandInOneLine), dialect) : null
   return {
     rawCommand,
-    command: truncate(lines || rawCommand.trim(), MAX_COMMAND_CHARS),
-    ...intentFields(readOnlyCommand, truncate(line || rawCommand.trim(), MAX_COMMAND_CHARS)),
+    command: truncate(commandWithLineBreaks || rawCommand.trim(), MAX_COMMAND_CHARS),
+    ...intentFields(readOnlyCommand, truncate(commandInOneLine || rawCommand.trim(), MAX_COMMAND_CHARS)),
     isReadOnly: readOnlyCommand !== null,
     hasSideEffects: readOnlyCommand === null,
   }
@@ -199,8 +202,8 @@ function isReadOnlyGitCommand(args: readonly string[]): boolean {
 }
 
 function findPattern(args: readonly string[]): string | undefined {
-  const named = args.findIndex(arg => arg === '-name' || arg === '-iname')
-  return (named >= 0 && args[named + 1]) || args.find(arg => !arg.startsWith('-'))
+  const nameOptionIndex = args.findIndex(arg => arg === '-name' || arg === '-iname')
+  return (nameOptionIndex >= 0 && args[nameOptionIndex + 1]) || args.find(arg => !arg.startsWith('-'))
 }
 
 function searchPattern(args: readonly string[]): string | undefined {

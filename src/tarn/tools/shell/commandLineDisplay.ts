@@ -110,19 +110,19 @@ const UNFINISHED_LINE = /^$|[({]$|\b(?:do|then|else|in)$/
  */
 export function deriveCommandScript(maybeShellWrappedCommand: string): string {
   const { command, dialect } = unwrapShellCommand(maybeShellWrappedCommand)
-  const lines = command
+  const commandText = command
     .replace(/\\\r?\n/g, ' ')
     .replace(/\r\n/g, '\n')
     .replace(SCRIPT_PREAMBLE, '')
-  const { parts, operators } = splitAtOperators(lines, dialect)
+  const { parts, operators } = splitAtOperators(commandText, dialect)
   let script = ''
   let isHereDocument = false
   for (const [at, part] of parts.entries()) {
     const operator = operators[at] ?? ''
     // Text after "<<" is a here-document, not a command.
     isHereDocument ||= operator === '<<'
-    const isEnd = operator === '\n' && !isHereDocument && !UNFINISHED_LINE.test(part.trim())
-    script += part + (isEnd ? '; ' : operator)
+    const isCommandEnd = operator === '\n' && !isHereDocument && !UNFINISHED_LINE.test(part.trim())
+    script += part + (isCommandEnd ? '; ' : operator)
   }
   return script.trim()
 }

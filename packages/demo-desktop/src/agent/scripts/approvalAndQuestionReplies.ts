@@ -57,7 +57,7 @@ export const approvalAndQuestionReplies: readonly ScriptedReply[] = [
     triggers: ['two approvals', 'several approvals', '两个批准'],
     description: 'asks for two approvals at once',
     async run(turn) {
-      const [file, tool] = await Promise.all([
+      const [fileDecision, toolDecision] = await Promise.all([
         turn.requestApproval({ requestKind: 'file-read', detail: `${turn.cwd}/docs/wiring.md` }),
         turn.requestApproval({
           requestKind: 'tool',
@@ -67,8 +67,10 @@ export const approvalAndQuestionReplies: readonly ScriptedReply[] = [
           sessionApprovalAvailable: false,
         }),
       ])
-      const word = (decision: string) => (decision === 'decline' ? 'not read' : 'read')
-      await turn.streamMessage(`The wiring plan was ${word(file)}, the gauge was ${word(tool)}.`)
+      const formatDecision = (decision: string) => (decision === 'decline' ? 'not read' : 'read')
+      await turn.streamMessage(
+        `The wiring plan was ${formatDecision(fileDecision)}, the gauge was ${formatDecision(toolDecision)}.`,
+      )
     },
   },
   {

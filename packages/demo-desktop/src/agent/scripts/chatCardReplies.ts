@@ -16,14 +16,16 @@ export const chatCardReplies: readonly ScriptedReply[] = [
       const shared = { itemType: 'image_generation', title: 'Generated an image' }
       turn.addThreadActivity('tool.started', shared.title, { ...shared, status: 'inProgress', data })
       await turn.wait(3500)
-      const changed = editAttachedPicture(turn)
-      turn.dependencies.disk.write(path, changed ?? createSunsetPng())
+      const editedPicture = editAttachedPicture(turn)
+      turn.dependencies.disk.write(path, editedPicture ?? createSunsetPng())
       turn.addThreadActivity('tool.completed', shared.title, {
         ...shared,
         status: 'completed',
         data: { ...data, kind: 'tarn.generated_image', path },
       })
-      await turn.streamMessage(changed ? 'Here is your edited picture.' : 'Here is the harbour at sunset.')
+      await turn.streamMessage(
+        editedPicture ? 'Here is your edited picture.' : 'Here is the harbour at sunset.',
+      )
     },
   },
   {

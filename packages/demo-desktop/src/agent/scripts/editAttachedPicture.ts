@@ -16,8 +16,8 @@ export function editAttachedPicture({
   const [, width, height] = /(\d+):(\d+)/.exec(text) ?? []
   if (/^remove |^请去除/i.test(text)) return encodePng(removeBackground(picture))
   if (!mask && width && height) return encodePng(changeAspectRatio(picture, Number(width) / Number(height)))
-  const fits = mask?.width === picture.width && mask.height === picture.height
-  const mayChange = (pixel: number) => !mask || (fits && (mask.pixels[pixel * 4 + 3] ?? 255) < 128)
+  const hasMaskSameSize = mask?.width === picture.width && mask.height === picture.height
+  const mayChange = (pixel: number) => !mask || (hasMaskSameSize && (mask.pixels[pixel * 4 + 3] ?? 255) < 128)
   const instruction = text.slice(text.search(/[:：]/) + 1)
   return encodePng(editPictureRegion(picture, mayChange, instruction))
 }

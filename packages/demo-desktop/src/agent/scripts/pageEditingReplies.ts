@@ -22,7 +22,12 @@ function editContent(
   return { data: JSON.stringify(data) }
 }
 
-async function callSpaceTool(turn: AgentTurn, tool: string, input: Record<string, unknown>, output: string) {
+async function simulateSpaceTool(
+  turn: AgentTurn,
+  tool: string,
+  input: Record<string, unknown>,
+  output: string,
+) {
   await turn.simulateToolCall({ do: 'use', server: 'tarn', tool, input, output }, 700)
 }
 
@@ -37,7 +42,7 @@ export const pageEditingReplies: readonly ScriptedReply[] = [
         { title, content, sourceThreadId: turn.thread.id },
         'agent',
       )
-      await callSpaceTool(turn, 'create_page', { title }, `Created ${page.id}`)
+      await simulateSpaceTool(turn, 'create_page', { title }, `Created ${page.id}`)
       await turn.streamMessage(
         `**${title}** is in your space now. Tell me what to change, here or on the page.`,
       )
@@ -57,7 +62,12 @@ export const pageEditingReplies: readonly ScriptedReply[] = [
         return
       }
       const { page } = storedPage
-      await callSpaceTool(turn, 'read_page', { pageId: id }, storedPage.held.content || 'A page with data.')
+      await simulateSpaceTool(
+        turn,
+        'read_page',
+        { pageId: id },
+        storedPage.held.content || 'A page with data.',
+      )
       // 7 is the length of "(page:" and ")".
       const request = text.slice(text.indexOf(`(page:${id})`) + id.length + 7).trim()
       if (!request) {
@@ -74,8 +84,8 @@ export const pageEditingReplies: readonly ScriptedReply[] = [
           createdAt: turn.dependencies.workspace.currentIsoTime(),
           ops,
         }
-        space.updatePage(id, now => ({ ...now, drafts: [...now.drafts, draft] }))
-        await callSpaceTool(turn, 'suggest_edit', { pageId: id, ops }, 'Suggested')
+        space.updatePage(id, currentPage => ({ ...currentPage, drafts: [...currentPage.drafts, draft] }))
+        await simulateSpaceTool(turn, 'suggest_edit', { pageId: id, ops }, 'Suggested')
         await turn.streamMessage(
           `I added a suggestion to **${page.title}**. You can accept or discard it there.`,
         )
@@ -87,7 +97,7 @@ export const pageEditingReplies: readonly ScriptedReply[] = [
         return
       }
       space.addPageRevision(id, { author: 'agent', operation: 'update', held: editedContent })
-      await callSpaceTool(turn, 'update_page', { pageId: id }, 'Updated')
+      await simulateSpaceTool(turn, 'update_page', { pageId: id }, 'Updated')
       await turn.streamMessage(`Done. I’ve updated **${page.title}**.`)
     },
   },

@@ -28,15 +28,15 @@ const scheduledTaskReplies = [
 
 export const toolUseReplies: readonly ScriptedReply[] = [
   {
-    triggers: scheduledTaskReplies.map(([word]) => word),
+    triggers: scheduledTaskReplies.map(([phrase]) => phrase),
     description: 'what a scheduled task does: it reads a file and reports in one sentence',
     async run(turn) {
-      const log = `${turn.cwd}/docs/night-log.md`
-      const content = turn.dependencies.disk.isFile(log) ? turn.dependencies.disk.readText(log) : ''
+      const logPath = `${turn.cwd}/docs/night-log.md`
+      const content = turn.dependencies.disk.isFile(logPath) ? turn.dependencies.disk.readText(logPath) : ''
       await turn.simulateToolCall({ do: 'read', path: 'docs/night-log.md', content })
       const normalizedText = turn.prompt.text.toLowerCase()
       const [, result] =
-        scheduledTaskReplies.find(([word]) => normalizedText.includes(word)) ?? scheduledTaskReplies[0]
+        scheduledTaskReplies.find(([phrase]) => normalizedText.includes(phrase)) ?? scheduledTaskReplies[0]
       await turn.streamMessage(result)
     },
   },
@@ -135,19 +135,19 @@ export const toolUseReplies: readonly ScriptedReply[] = [
     description: 'a to-do list that is ticked off while the agent works',
     async run(turn) {
       const steps = ['Read the wiring plan', 'Measure the lamp at dusk', 'Set the dimmer', 'Write it down']
-      const plan = (current: number): AgentTodoItem[] =>
+      const todoListAt = (currentStep: number): AgentTodoItem[] =>
         steps.map((task, index) => ({
           task,
-          status: index < current ? 'completed' : index === current ? 'inProgress' : 'pending',
+          status: index < currentStep ? 'completed' : index === currentStep ? 'inProgress' : 'pending',
         }))
       for (let step = 0; step < steps.length; step++) {
-        turn.updateTodoList(plan(step))
+        turn.updateTodoList(todoListAt(step))
         await turn.simulateToolCall(
           { do: 'run', command: `./scripts/step-${step + 1}.sh`, output: 'done' },
           1500,
         )
       }
-      turn.updateTodoList(plan(steps.length))
+      turn.updateTodoList(todoListAt(steps.length))
       await turn.streamMessage('All four steps are done.')
     },
   },
@@ -192,17 +192,17 @@ export const toolUseReplies: readonly ScriptedReply[] = [
         .filter(thread => thread.id !== turn.thread.id && !thread.archivedAt && thread.latestTurn)
         .sort((one, other) => other.updatedAt.localeCompare(one.updatedAt))
         .slice(0, 5)
-      for (const { id: threadId, title: output } of recent) {
+      for (const { id: threadId, title: threadTitle } of recent) {
         await turn.simulateToolCall(
-          { do: 'use', server: 'tarn', tool: 'tarn_read_thread', input: { threadId }, output },
+          { do: 'use', server: 'tarn', tool: 'tarn_read_thread', input: { threadId }, output: threadTitle },
           250,
         )
       }
-      const open = recent.filter(thread => thread.latestTurn?.state !== 'completed')
+      const unfinished = recent.filter(thread => thread.latestTurn?.state !== 'completed')
       const line = ({ id, title }: Thread) => `- [${title}](tarn://thread/${id})`
       await turn.streamMessage(
-        open.length
-          ? `This was left unfinished:\n\n${open.map(line).join('\n')}\n\nShould I continue with the first one?`
+        unfinished.length
+          ? `This was left unfinished:\n\n${unfinished.map(line).join('\n')}\n\nShould I continue with the first one?`
           : 'Nothing was left unfinished. What’s next?',
       )
     },

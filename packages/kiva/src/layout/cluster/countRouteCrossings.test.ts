@@ -7,7 +7,7 @@ import { countRouteCrossings } from './countRouteCrossings.ts'
 type Route = number[]
 
 /**
- * Counts the crossings of links between five boxes. Boxes 0 to 3 are far away. Box 4 is 20 wide and high, and centred
+ * Counts the crossings of links between five boxes. Boxes 0 to 3 are far away. Box 4 is 20 wide and high, and centered
  * on the origin.
  */
 function crossings(

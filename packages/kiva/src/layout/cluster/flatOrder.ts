@@ -26,7 +26,7 @@ export interface NodeOrderIgnoringGroups {
    */
   positions: Float64Array
   /** The last rank (row of the layout) that each group reaches. */
-  lowestRank: Int32Array
+  bottomRank: Int32Array
   /** The points of each link between two nodes, as `[rank, position, rank, position, …]`. */
   linkPoints: Map<number, number[]>
 }
@@ -67,7 +67,7 @@ export function findFlatOrder(
   })
 
   const keys = new Float64Array(nodes.length)
-  const lowestRank = new Int32Array(nodes.length).fill(-1)
+  const bottomRank = new Int32Array(nodes.length).fill(-1)
   const members = new Int32Array(nodes.length)
   for (const [at, node] of nodes.entries()) {
     if (node.isGroup) continue
@@ -76,14 +76,14 @@ export function findFlatOrder(
     for (let group = node.parent; group >= 0; group = nodes[group]!.parent) {
       keys[group]! += x
       members[group]!++
-      lowestRank[group] = Math.max(lowestRank[group]!, rank)
+      bottomRank[group] = Math.max(bottomRank[group]!, rank)
     }
   }
   for (const [at, node] of nodes.entries()) if (node.isGroup) keys[at] = keys[at]! / members[at]!
   return {
     crossings: Math.min(crossings, declared),
     positions: keys,
-    lowestRank,
+    bottomRank,
     linkPoints: new Map([...edgeOf].map(([e, edge]) => [e, edge.points])),
   }
 }
@@ -93,7 +93,7 @@ export function findFlatOrder(
  * leave in the direction of the layout.
  */
 export function flatExitHint(
-  { positions, lowestRank, linkPoints }: NodeOrderIgnoringGroups,
+  { positions, bottomRank, linkPoints }: NodeOrderIgnoringGroups,
   links: readonly LayoutLink[],
   frame: GroupFrame,
   port: BorderPort,
@@ -104,7 +104,7 @@ export function flatExitHint(
     for (let at = 0; at < line.length; at += 2) if (line[at] === rank) return line[at + 1]!
     return undefined
   }
-  const lowest = lowestRank[frame.id]!
+  const lowest = bottomRank[frame.id]!
   return (
     (positionAt(lowest) ?? positions[links[port.e]!.src]!) + NEXT_RANK_WEIGHT * (positionAt(lowest + 1) ?? 0)
   )

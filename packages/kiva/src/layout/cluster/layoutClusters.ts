@@ -33,11 +33,11 @@ export function layoutClusters(
   direction: LayoutDirection,
   options: LayoutOptions,
 ): { width: number; height: number } {
-  const levels = splitIntoGroupFrames(nodes, direction)
-  const borders = splitLinksAtBorders(nodes, links, levels)
+  const frameTree = splitIntoGroupFrames(nodes, direction)
+  const borders = splitLinksAtBorders(nodes, links, frameTree)
   const mayRepeat = borders > 1 && borders <= MAX_BORDERS_FOR_PASSES && links.length <= MAX_LINKS_FOR_PASSES
   const graph: ClusterGraph = {
-    ...levels,
+    ...frameTree,
     nodes,
     links,
     options: { ...options, crowded: links.length >= MIN_CROWDED_LINK_COUNT },

@@ -28,11 +28,11 @@ export function oppositeSide(side: ClockwiseSideIndex): ClockwiseSideIndex {
 /** Returns the side of the node on which a point of a route lies, or -1 for none. A corner counts as top or bottom. */
 export function nodeSideOfPoint(
   route: readonly number[],
-  index: number,
+  xIndex: number,
   node: { x: number; y: number; w: number; h: number },
 ): ClockwiseSideIndex | -1 {
-  const dx = route[index]! - node.x
-  const dy = route[index + 1]! - node.y
+  const dx = route[xIndex]! - node.x
+  const dy = route[xIndex + 1]! - node.y
   if (Math.abs(Math.abs(dy) - node.h / 2) < 0.5) return dy < 0 ? 0 : 2
   if (Math.abs(Math.abs(dx) - node.w / 2) < 0.5) return dx < 0 ? 3 : 1
   return -1

@@ -61,19 +61,21 @@ function isAtRouteEnd(route: readonly number[], x: number, y: number): boolean {
 function isOnStem(route: readonly number[], end: number, x: number, y: number): boolean {
   const step = end === FIRST_SEGMENT_FLAG ? 3 : -3
   const from = end === FIRST_SEGMENT_FLAG ? 0 : route.length - 3
-  const runLength = (axis: 0 | 1) => {
+  const lastAlignedIndex = (axis: 0 | 1) => {
     let at = from
     while (Math.abs((route[at + step + axis] ?? Number.NaN) - route[from + axis]!) < ON_LINE_TOLERANCE)
       at += step
     return at
   }
-  const upright = runLength(0)
-  const level = runLength(1)
-  const to = Math.abs(upright - from) > Math.abs(level - from) ? upright : level
+  const verticalEnd = lastAlignedIndex(0)
+  const horizontalEnd = lastAlignedIndex(1)
+  const to = Math.abs(verticalEnd - from) > Math.abs(horizontalEnd - from) ? verticalEnd : horizontalEnd
   const dx = route[to]! - route[from]!
   const dy = route[to + 1]! - route[from + 1]!
-  const length = dx * dx + dy * dy
-  const along = ((x - route[from]!) * dx + (y - route[from + 1]!) * dy) / (length || 1)
-  const part = Math.min(1, Math.max(0, along))
-  return Math.hypot(route[from]! + dx * part - x, route[from + 1]! + dy * part - y) < ON_LINE_TOLERANCE
+  const squaredLength = dx * dx + dy * dy
+  const along = ((x - route[from]!) * dx + (y - route[from + 1]!) * dy) / (squaredLength || 1)
+  const fraction = Math.min(1, Math.max(0, along))
+  return (
+    Math.hypot(route[from]! + dx * fraction - x, route[from + 1]! + dy * fraction - y) < ON_LINE_TOLERANCE
+  )
 }

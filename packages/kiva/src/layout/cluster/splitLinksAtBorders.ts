@@ -14,9 +14,9 @@ const MAX_CROSSED_BORDERS = 40_000
 export function splitLinksAtBorders(
   nodes: readonly LayoutNode[],
   links: LayoutLink[],
-  levels: GroupFrameTree,
+  frameTree: GroupFrameTree,
 ): number {
-  const { frameOf, depth } = levels
+  const { frameOf, depth } = frameTree
   let borders = 0
   for (const [e, link] of links.entries()) {
     link.route = []
@@ -31,8 +31,8 @@ export function splitLinksAtBorders(
     const frame = frameOf.get(isGroupMemberLink ? a : nodes[a]!.parent)!
     const pieces = isGroupMemberLink ? frame.groupMemberEdges : frame.edges
     pieces.push({ e, a, b })
-    for (let box = link.src; box !== a; box = nodes[box]!.parent) addPort(nodes, levels, e, box, true)
-    for (let box = link.dst; box !== b; box = nodes[box]!.parent) addPort(nodes, levels, e, box, false)
+    for (let box = link.src; box !== a; box = nodes[box]!.parent) addPort(nodes, frameTree, e, box, true)
+    for (let box = link.dst; box !== b; box = nodes[box]!.parent) addPort(nodes, frameTree, e, box, false)
   }
   return borders
 }

@@ -69,7 +69,7 @@ export class StraightRoutePieces {
   }
 
   /**
-   * Adds the curve at a corner, which reaches up to both neighbouring points. If a neighbour is a corner as well, the
+   * Adds the curve at a corner, which reaches up to both neighboring points. If a neighbor is a corner as well, the
    * curve ends halfway.
    */
   private addCorner(

@@ -155,7 +155,7 @@ it('a long edge runs straight down from a wide vertex to another', () => {
 })
 
 it.each(['below', 'above'])(
-  'an edge %s a vertex runs straight past a taller neighbour before it bends',
+  'an edge %s a vertex runs straight past a taller neighbor before it bends',
   side => {
     const all = [vertex(), vertex(), vertex({ h: 150 }), vertex(), vertex()]
     const pairs = [edge(0, 1), edge(0, 2), edge(1, 3), edge(1, 4), edge(2, 4)]

@@ -1,5 +1,5 @@
 // Lays out one flat graph in ranks, which are rows of vertices, from top to bottom.
-import { buildLayerGraph, type SegmentsByEdge } from './buildLayerGraph.ts'
+import { buildLayerGraph, type EdgeChains } from './buildLayerGraph.ts'
 import type {
   LayeredResult,
   LayerGraph,
@@ -27,12 +27,12 @@ export function layoutLayered(
     return { width: first.w, height: first.h }
   }
   // With a step of 2, all nodes are on even ranks. The ranks between them have room for labels and parallel edges.
-  const step = needsIntermediateRanks(edges) ? 2 : 1
+  const rankStep = needsIntermediateRanks(edges) ? 2 : 1
   breakCycles(vertices, edges)
-  assignRanks(vertices, edges, step)
+  assignRanks(vertices, edges, rankStep)
   const { graph, chains } = buildLayerGraph(vertices, edges, options)
   const [crossings, declared] = graph.EF.length > 0 ? minimizeCrossings(graph, vertices) : [0, 0]
-  if (!options.orderOnly) return placeAndRoute(graph, chains, vertices, edges, step, options)
+  if (!options.orderOnly) return placeAndRoute(graph, chains, vertices, edges, rankStep, options)
 
   const xs = assignXCoordinates(graph, options)
   for (const [at, vertex] of vertices.entries()) vertex.x = xs[at]!
@@ -58,7 +58,7 @@ function needsIntermediateRanks(edges: readonly LayoutEdge[]): boolean {
 /** Returns `[rank, x, rank, x, …]` for all vertices on an edge, from top to bottom. */
 function listRankPositions(
   { RANK }: LayerGraph,
-  chains: SegmentsByEdge,
+  chains: EdgeChains,
   xs: Float64Array,
   e: number,
   { tail, head, reversed }: LayoutEdge,

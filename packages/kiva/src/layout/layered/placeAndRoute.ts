@@ -1,7 +1,7 @@
 // The second half of the layered layout. When the ranks and their order are final, it places all vertices and routes
 // the edges.
 
-import type { SegmentsByEdge } from './buildLayerGraph.ts'
+import type { EdgeChains } from './buildLayerGraph.ts'
 import { findPassThroughRanks } from './edgeSegments.ts'
 import type {
   LayeredResult,
@@ -27,15 +27,15 @@ import { assignXCoordinates } from './xCoordinates.ts'
  * Whether edges that run far sideways between two ranks may get separate heights (levels). Straight edges get them only
  * in a crowded drawing, or if they would otherwise look like one line.
  */
-const usesTrackLevels = ({ ports }: SegmentsByEdge, { straight, levels, crowded = false }: LayoutOptions) =>
+const usesTrackLevels = ({ ports }: EdgeChains, { straight, levels, crowded = false }: LayoutOptions) =>
   ports ? crowded || !straight : levels === true && crowded
 
 export function placeAndRoute(
   graph: LayerGraph,
-  chains: SegmentsByEdge,
+  chains: EdgeChains,
   vertices: readonly LayoutVertex[],
   edges: readonly LayoutEdge[],
-  step: 1 | 2,
+  rankStep: 1 | 2,
   options: LayoutOptions,
 ): LayeredResult {
   const { ports } = chains
@@ -53,7 +53,7 @@ export function placeAndRoute(
   }
   alignPinnedEndNodes(graph, xs, passRanks)
   const draw = (mayCrossLabels: boolean, routeOptions = options) =>
-    routeEdges(graph, chains, vertices, edges, xs.slice(), passRanks, step, routeOptions, mayCrossLabels)
+    routeEdges(graph, chains, vertices, edges, xs.slice(), passRanks, rankStep, routeOptions, mayCrossLabels)
   const { size, acrossLabels } = draw(!(options.crowded && usesTrackLevels(chains, options)))
   if (!curved || !ports) return size
   if (options.straight) {
@@ -69,12 +69,12 @@ export function placeAndRoute(
  */
 function routeEdges(
   graph: LayerGraph,
-  chains: SegmentsByEdge,
+  chains: EdgeChains,
   vertices: readonly LayoutVertex[],
   edges: readonly LayoutEdge[],
   xs: Float64Array,
   passRanks: Uint8Array | undefined,
-  step: 1 | 2,
+  rankStep: 1 | 2,
   options: LayoutOptions,
   mayCrossLabels: boolean,
 ): { size: LayeredResult; acrossLabels: number[] } {
@@ -91,7 +91,7 @@ function routeEdges(
   const width = shiftToZero(graph, xs)
 
   const hasTracks = !curved || usesTrackLevels(chains, options)
-  const gaps = computeRankGaps(graph, chains, xs, step, options, hasTracks)
+  const gaps = computeRankGaps(graph, chains, xs, rankStep, options, hasTracks)
   let tracks: PositionedGraph['tracks']
   if (hasTracks) {
     const runGaps = joinPassThroughGaps(gaps, passRanks)
@@ -115,7 +115,7 @@ function routeEdges(
 /** Copies the final positions of the edges' ends to `tailDx` and `headDx`. */
 function copyPortOffsetsToEdges(
   { EFD, ETD }: LayerGraph,
-  { firstSegment, lastSegment }: SegmentsByEdge,
+  { firstSegment, lastSegment }: EdgeChains,
   edges: readonly LayoutEdge[],
 ): void {
   for (let e = 0; e < edges.length; e++) {
@@ -151,17 +151,17 @@ function placeVertices(
   { top, bottom }: RankVerticalBounds,
   ports: MovableEdgeEnds | undefined,
 ): void {
-  const sends = new Uint8Array(top.length)
-  const receives = new Uint8Array(top.length)
+  const hasEdgesBelow = new Uint8Array(top.length)
+  const hasEdgesAbove = new Uint8Array(top.length)
   if (ports) {
-    for (const upper of EF) if (KIND[upper] === 0) sends[vertices[upper]!.rank] = 1
-    for (const lower of ET) if (KIND[lower] === 0) receives[vertices[lower]!.rank] = 1
+    for (const upper of EF) if (KIND[upper] === 0) hasEdgesBelow[vertices[upper]!.rank] = 1
+    for (const lower of ET) if (KIND[lower] === 0) hasEdgesAbove[vertices[lower]!.rank] = 1
   }
   for (let at = 0; at < vertices.length; at++) {
     const vertex = vertices[at]!
     const { rank, kind, h } = vertex
     vertex.x = xs[at]!
-    if (kind !== 0 || sends[rank] === receives[rank]) vertex.y = (top[rank]! + bottom[rank]!) / 2
-    else vertex.y = sends[rank] ? bottom[rank]! - h / 2 : top[rank]! + h / 2
+    if (kind !== 0 || hasEdgesBelow[rank] === hasEdgesAbove[rank]) vertex.y = (top[rank]! + bottom[rank]!) / 2
+    else vertex.y = hasEdgesBelow[rank] ? bottom[rank]! - h / 2 : top[rank]! + h / 2
   }
 }

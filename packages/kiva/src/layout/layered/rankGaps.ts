@@ -1,5 +1,5 @@
 // Calculates the vertical gaps between ranks.
-import type { SegmentsByEdge } from './buildLayerGraph.ts'
+import type { EdgeChains } from './buildLayerGraph.ts'
 import { segmentBottomX, segmentTopX } from './edgeSegments.ts'
 import type { LayerGraph, LayoutOptions } from './layeredLayoutTypes.ts'
 
@@ -16,17 +16,17 @@ const MAX_GAP_FACTOR = 3
  */
 export function computeRankGaps(
   graph: LayerGraph,
-  chains: SegmentsByEdge,
+  chains: EdgeChains,
   xs: Float64Array,
-  step: 1 | 2,
+  rankStep: 1 | 2,
   options: LayoutOptions,
   hasTracks: boolean,
 ): Float64Array {
   const { maxRank, RANK, EF } = graph
-  const rankSep = options.rankSep / step
+  const rankSep = options.rankSep / rankStep
   const gaps = new Float64Array(maxRank).fill(rankSep)
-  if (isBorderRank(graph, 0, 3)) gaps.fill(options.portSep / step, 0, step)
-  if (isBorderRank(graph, maxRank, 4)) gaps.fill(options.portSep / step, Math.max(0, maxRank - step))
+  if (isBorderRank(graph, 0, 3)) gaps.fill(options.portSep / rankStep, 0, rankStep)
+  if (isBorderRank(graph, maxRank, 4)) gaps.fill(options.portSep / rankStep, Math.max(0, maxRank - rankStep))
   if (!hasTracks) {
     const travel = new Float64Array(maxRank)
     for (let segment = 0; segment < EF.length; segment++) {
@@ -54,7 +54,7 @@ function isBorderRank({ KIND, layerStart, order }: LayerGraph, rank: number, bor
 /** Moves each row of labels away from the arrowheads of its edges, if all of them are on the same side of the row. */
 function addHeadRoom(
   { maxRank, real, layerStart, order }: LayerGraph,
-  { labelDirections }: SegmentsByEdge,
+  { labelDirections }: EdgeChains,
   gaps: Float64Array,
   headRoom: number,
 ): void {
@@ -80,7 +80,7 @@ export interface RankVerticalBounds {
 }
 
 export function computeRankVerticalBounds(
-  { rankHeight }: SegmentsByEdge,
+  { rankHeight }: EdgeChains,
   gaps: Float64Array,
 ): RankVerticalBounds {
   const top = new Float64Array(rankHeight.length)

@@ -60,10 +60,10 @@ interface DownwardEdges {
 export function assignRanks(
   vertices: readonly LayoutVertex[],
   edges: readonly LayoutEdge[],
-  step: 1 | 2,
+  rankStep: 1 | 2,
 ): void {
-  const downward = toDownwardEdges(vertices.length, edges, step)
-  const rank = Int32Array.from(vertices, vertex => (vertex.kind === 3 ? -step : 0))
+  const downward = toDownwardEdges(vertices.length, edges, rankStep)
+  const rank = Int32Array.from(vertices, vertex => (vertex.kind === 3 ? -rankStep : 0))
   const sorted = rankByLongestPath(rank, downward)
   for (let sweep = 0; sweep < MAX_BALANCE_SWEEPS; sweep++) if (!balanceRanks(rank, downward, sorted)) break
 
@@ -75,16 +75,16 @@ export function assignRanks(
     hi = Math.max(hi, rank[at]!)
   }
   if (lo > hi) lo = hi = 0
-  const top = vertices.some(vertex => vertex.kind === 3) ? lo - step : lo
+  const top = vertices.some(vertex => vertex.kind === 3) ? lo - rankStep : lo
   for (let at = 0; at < vertices.length; at++) {
     const vertex = vertices[at]!
-    if (vertex.kind === 3) vertex.rank = lo - step - top
-    else if (vertex.kind === 4) vertex.rank = hi + step - top
+    if (vertex.kind === 3) vertex.rank = lo - rankStep - top
+    else if (vertex.kind === 4) vertex.rank = hi + rankStep - top
     else vertex.rank = rank[at]! - top
   }
 }
 
-function toDownwardEdges(count: number, edges: readonly LayoutEdge[], step: number): DownwardEdges {
+function toDownwardEdges(count: number, edges: readonly LayoutEdge[], rankStep: number): DownwardEdges {
   const upper = new Int32Array(edges.length)
   const lower = new Int32Array(edges.length)
   const length = new Int32Array(edges.length)
@@ -92,7 +92,7 @@ function toDownwardEdges(count: number, edges: readonly LayoutEdge[], step: numb
     const { tail, head, minlen, reversed } = edges[e]!
     upper[e] = reversed ? head : tail
     lower[e] = reversed ? tail : head
-    length[e] = Math.max(1, minlen) * step
+    length[e] = Math.max(1, minlen) * rankStep
   }
   return {
     upper,

@@ -4,7 +4,7 @@ import { groupIndicesByOwner, sortByKey } from './compactLists.ts'
 import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from './layeredLayoutTypes.ts'
 
 /**
- * Returns the x of all centres. Also sorts the segments of each vertex in `succE` and `predE` by the positions of their
+ * Returns the x of all centers. Also sorts the segments of each vertex in `succE` and `predE` by the positions of their
  * other ends.
  */
 export function assignXCoordinates(
@@ -20,11 +20,18 @@ export function assignXCoordinates(
     if (predStart[vertex + 1]! - predStart[vertex]! > 1)
       sortByKey(predE, upperPositions, predStart[vertex], predStart[vertex + 1])
   }
-  const marked = markChainCrossings(graph)
-  const room = W.map((width, at) => width / 2 + (KIND[at] === 0 ? options.nodeSep : options.edgeSep) / 2)
+  const crossesLongEdge = markChainCrossings(graph)
+  const halfWidths = W.map(
+    (width, at) => width / 2 + (KIND[at] === 0 ? options.nodeSep : options.edgeSep) / 2,
+  )
   const alignments = [0, 1, 2, 3].map(variant => {
     const fromRight = variant % 2 === 1
-    return placeBlocks(graph, alignBlocks(graph, marked, variant < 2, fromRight), room, fromRight)
+    return placeBlocks(
+      graph,
+      alignBlocks(graph, crossesLongEdge, variant < 2, fromRight),
+      halfWidths,
+      fromRight,
+    )
   })
   alignWithNarrowest(alignments, W)
   return medianPositions(alignments)
@@ -45,9 +52,9 @@ function markChainCrossings(graph: LayerGraph): Uint8Array {
     for (let at = unchecked; at < end; at++) {
       const vertex = order[at]!
       const upper = isChain(vertex) ? EF[predE[predStart[vertex]!]!]! : -1
-      const inner = upper >= 0 && isChain(upper)
-      if (!inner && at < end - 1) continue
-      const right = inner ? pos[upper]! : layerStart[rank]! - layerStart[rank - 1]!
+      const isInner = upper >= 0 && isChain(upper)
+      if (!isInner && at < end - 1) continue
+      const right = isInner ? pos[upper]! : layerStart[rank]! - layerStart[rank - 1]!
       for (; unchecked <= at; unchecked++) {
         const checked = order[unchecked]!
         for (let next = predStart[checked]!; next < predStart[checked + 1]!; next++) {
@@ -72,21 +79,26 @@ interface Blocks {
 }
 
 /**
- * Aligns each vertex with the middle one of its neighbours above or below, so that the segment between them is
+ * Aligns each vertex with the middle one of its neighbors above or below, so that the segment between them is
  * vertical.
  */
-function alignBlocks(graph: LayerGraph, marked: Uint8Array, above: boolean, fromRight: boolean): Blocks {
+function alignBlocks(
+  graph: LayerGraph,
+  crossesLongEdge: Uint8Array,
+  usesUpperNeighbors: boolean,
+  fromRight: boolean,
+): Blocks {
   const { n, maxRank, EFD, ETD, layerStart, order, pos } = graph
-  const [start, segments, ends] = above
+  const [start, segments, ends] = usesUpperNeighbors
     ? [graph.predStart, graph.predE, graph.EF]
     : [graph.succStart, graph.succE, graph.ET]
   const root = new Int32Array(n)
   for (let vertex = 0; vertex < n; vertex++) root[vertex] = vertex
   const shift = new Float64Array(n)
   for (let step = 1; step <= maxRank; step++) {
-    const rank = above ? step : maxRank - step
-    const neighbour = above ? rank - 1 : rank + 1
-    const lastPosition = layerStart[neighbour + 1]! - layerStart[neighbour]! - 1
+    const rank = usesUpperNeighbors ? step : maxRank - step
+    const neighbor = usesUpperNeighbors ? rank - 1 : rank + 1
+    const lastPosition = layerStart[neighbor + 1]! - layerStart[neighbor]! - 1
     const from = layerStart[rank]!
     const to = layerStart[rank + 1]!
     let lastUsed = -1
@@ -94,14 +106,14 @@ function alignBlocks(graph: LayerGraph, marked: Uint8Array, above: boolean, from
       const vertex = order[fromRight ? to - 1 - walked : from + walked]!
       const degree = start[vertex + 1]! - start[vertex]!
       if (degree === 0) continue
-      const lower = start[vertex]! + ((degree - 1) >> 1)
-      const upper = start[vertex]! + (degree >> 1)
-      for (let attempt = 0; attempt <= upper - lower; attempt++) {
-        const segment = segments[fromRight ? upper - attempt : lower + attempt]!
+      const firstMedian = start[vertex]! + ((degree - 1) >> 1)
+      const lastMedian = start[vertex]! + (degree >> 1)
+      for (let attempt = 0; attempt <= lastMedian - firstMedian; attempt++) {
+        const segment = segments[fromRight ? lastMedian - attempt : firstMedian + attempt]!
         const other = ends[segment]!
         const position = fromRight ? lastPosition - pos[other]! : pos[other]!
-        if (position <= lastUsed || marked[segment]) continue
-        const drift = above ? EFD[segment]! - ETD[segment]! : ETD[segment]! - EFD[segment]!
+        if (position <= lastUsed || crossesLongEdge[segment]) continue
+        const drift = usesUpperNeighbors ? EFD[segment]! - ETD[segment]! : ETD[segment]! - EFD[segment]!
         root[vertex] = root[other]!
         shift[vertex] = shift[other]! + drift
         lastUsed = position
@@ -113,21 +125,26 @@ function alignBlocks(graph: LayerGraph, marked: Uint8Array, above: boolean, from
 }
 
 /** Places the blocks as close together as their vertices allow, and returns the x of each vertex. */
-function placeBlocks(graph: LayerGraph, { root, shift }: Blocks, room: Float64Array, fromRight: boolean) {
+function placeBlocks(
+  graph: LayerGraph,
+  { root, shift }: Blocks,
+  halfWidths: Float64Array,
+  fromRight: boolean,
+) {
   const { n, maxRank, layerStart, order } = graph
-  // For each pair of neighbours in `order`: the block `next` must be at least `distance` away from the block `before`.
+  // For each pair of neighbors in `order`: the block `next` must be at least `distance` away from the block `before`.
   const before = new Int32Array(n).fill(-1)
   const next = new Int32Array(n)
   const distance = new Float64Array(n)
-  const waiting = new Int32Array(n)
+  const unplacedBefore = new Int32Array(n)
   for (let rank = 0; rank <= maxRank; rank++) {
     for (let at = layerStart[rank]!; at < layerStart[rank + 1]! - 1; at++) {
       const left = order[at]!
       const right = order[at + 1]!
       before[at] = root[fromRight ? right : left]!
       next[at] = root[fromRight ? left : right]!
-      distance[at] = room[left]! + room[right]! + shift[left]! - shift[right]!
-      waiting[next[at]!]!++
+      distance[at] = halfWidths[left]! + halfWidths[right]! + shift[left]! - shift[right]!
+      unplacedBefore[next[at]!]!++
     }
   }
   const gaps = groupIndicesByOwner(n, before)
@@ -136,14 +153,14 @@ function placeBlocks(graph: LayerGraph, { root, shift }: Blocks, room: Float64Ar
   const queue = new Int32Array(n)
   let queued = 0
   for (let block = 0; block < n; block++)
-    if (root[block] === block && !waiting[block]) queue[queued++] = block
+    if (root[block] === block && !unplacedBefore[block]) queue[queued++] = block
   for (let index = 0; index < queued; index++) {
     const block = queue[index]!
     for (let at = gaps.start[block]!; at < gaps.start[block + 1]!; at++) {
       const gap = gaps.items[at]!
-      const beyond = next[gap]!
-      position[beyond] = Math.max(position[beyond]!, position[block]! + distance[gap]!)
-      if (--waiting[beyond]! === 0) queue[queued++] = beyond
+      const nextBlock = next[gap]!
+      position[nextBlock] = Math.max(position[nextBlock]!, position[block]! + distance[gap]!)
+      if (--unplacedBefore[nextBlock]! === 0) queue[queued++] = nextBlock
     }
   }
   // Each block is now as close to the start as possible. Move it closer to the blocks after it.

@@ -1,7 +1,7 @@
 // The kinds of vertices in an agent flow, and the shapes that represent them.
 import type { FlowNode } from '../flowchart/flowModel.ts'
 
-/** The index of a kind is also the index of its series colour. */
+/** The index of a kind is also the index of its series color. */
 export const AGENTFLOW_NODE_KINDS = [
   'tool',
   'task',
@@ -12,7 +12,7 @@ export const AGENTFLOW_NODE_KINDS = [
   'action',
 ] as const
 export type AgentflowNodeKind = (typeof AGENTFLOW_NODE_KINDS)[number]
-/** Index of the series colour that all groups share. It is the first index after those of the kinds. */
+/** Index of the series color that all groups share. It is the first index after those of the kinds. */
 export const AGENTFLOW_GROUP_COLOR_INDEX = AGENTFLOW_NODE_KINDS.length
 
 const SHAPE_BY_TYPE = new Map([

@@ -1,4 +1,4 @@
-// Draws an agent flow: vertices in the colour of their kind, flows as tinted groups, and links styled by their meaning.
+// Draws an agent flow: vertices in the color of their kind, flows as tinted groups, and links styled by their meaning.
 import type { DiagramConfig, DiagramHyperlink, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape, withCornerRadius } from '../../drawing/escapeXml.ts'
@@ -27,7 +27,7 @@ import {
   type SplitStyle,
 } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { createFlowchartPaths, writeFlowEdges } from '../flowchart/flowEdges.ts'
+import { createFlowEdgePathGetter, writeFlowEdges } from '../flowchart/flowEdges.ts'
 import {
   createFlowScene,
   type FlowScene,
@@ -65,7 +65,7 @@ function drawAgentflow(
   const section = readConfigSection(config, 'agentflow')
   const minNodeWidth = readConfigSize(section, 'minNodeWidth', 120)
   const { measurer, fontSize } = resolveDrawingSettings(options)
-  const room: FlowNodeMeasureOptions = {
+  const measureOptions: FlowNodeMeasureOptions = {
     measurer,
     fontSize,
     labelWidth: readConfigSize(section, 'wrappingWidth', 120),
@@ -77,7 +77,11 @@ function drawAgentflow(
       return { w: nodeWidth + 36, h: height + 24 + COLLAPSED_MARK_HEIGHT, dy: -COLLAPSED_MARK_HEIGHT / 2 }
     },
   }
-  const scene = createFlowScene(agentflowGraphOf(model, config), topDown ? 'TB' : model.direction, room)
+  const scene = createFlowScene(
+    agentflowGraphOf(model, config),
+    topDown ? 'TB' : model.direction,
+    measureOptions,
+  )
   const { nodes, boxes, edges, direction, edgeFontSize } = scene
   const links = edges.map(({ link }) => link)
   const size = layoutClusters(boxes, links, direction, {
@@ -89,18 +93,18 @@ function drawAgentflow(
   })
   const title = placeUnderTitle(scene, size, model.title, options)
 
-  const drawnLinks: DiagramHyperlink[] = []
+  const hyperlinks: DiagramHyperlink[] = []
   const { clusters, titles, flowBackgrounds, filledFlowBackgrounds } = drawFlows(scene, options)
   const layers = {
     clusters,
     titles,
-    ...writeFlowEdges(edges, createFlowchartPaths(scene, true), flowBackgrounds, options, edgeSemanticOf),
-    nodes: writeNodes(nodes, drawnLinks, filledFlowBackgrounds, options, nodeAppearance),
+    ...writeFlowEdges(edges, createFlowEdgePathGetter(scene, true), flowBackgrounds, options, edgeSemanticOf),
+    nodes: writeNodes(nodes, hyperlinks, filledFlowBackgrounds, options, nodeAppearance),
   }
   const { width, height } = title
   const content = [title.svg, ...layersToSvg(layers, edgeFontSize)]
   const svg = writeSvgRoot('agentflow', width, height, fontSize, options, model, ...content)
-  return { svg, width, height, links: drawnLinks }
+  return { svg, width, height, links: hyperlinks }
 }
 
 function edgeSemanticOf({ edge: { thickness, arrowTypeEnd } }: FlowSceneEdge): string {
@@ -116,7 +120,7 @@ function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): 
 
 function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
   const flowBackgrounds = createGroupBackgroundRegions(false)
-  /** Flows that the user filled with a colour. This colour is visible through unfilled flows and nodes inside them. */
+  /** Flows that the user filled with a color. This color is visible through unfilled flows and nodes inside them. */
   const filledFlowBackgrounds = createGroupBackgroundRegions(false)
   const boxes = nodes.map(({ box }) => box)
   let [clusters, titles] = ['', '']
@@ -150,7 +154,7 @@ function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
 }
 
 /**
- * Colours a vertex by its kind. A collapsed flow gets a dashed line and three dots, which indicate that it has hidden
+ * Colors a vertex by its kind. A collapsed flow gets a dashed line and three dots, which indicate that it has hidden
  * contents.
  */
 function nodeAppearance({ node, shape, style, w, h }: MeasuredFlowNode): { shape: string; outline: string } {

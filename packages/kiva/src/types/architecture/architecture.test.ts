@@ -159,7 +159,7 @@ describe('the drawing', () => {
     expect(Math.min(...heights)).toBeGreaterThanOrEqual(48)
   })
 
-  it('gives a label inside a group the background colour of that group', () => {
+  it('gives a label inside a group the background color of that group', () => {
     const svg = draw('group g', 'service a in g', 'service b in g', 'a:R -[x]- L:b')
     expect(svg).toMatch(/kiva-edge-label"[^>]*><rect [^>]*fill="color-mix\(in srgb,var\(--_a\) 50%/)
   })

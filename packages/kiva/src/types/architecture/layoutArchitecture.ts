@@ -11,8 +11,8 @@ import type { ArchitectureGroup, ArchitectureModel } from './model.ts'
 import type { GridPlacement } from './placeArchitectureGrid.ts'
 
 export const ICON_TO_LABEL_GAP = 4
-const EDGE_LABEL_WIDTH = 160
-const NARROW_LABEL_WIDTH = 80
+const MAX_EDGE_LABEL_WIDTH = 160
+const MAX_NARROW_LABEL_WIDTH = 80
 /** For every 40 edges in the diagram, about one line is expected in each gap between columns or rows. */
 const EDGES_PER_GAP_LINE = 40
 /** Number of lines that fit into a gap of the default size. */
@@ -33,7 +33,7 @@ interface Track {
 export interface PlacedArchitectureNode {
   isJunction: boolean
   label: LabelBlock
-  /** Horizontal centre of the node, and top of its row. */
+  /** Horizontal center of the node, and top of its row. */
   x: number
   top: number
   w: number
@@ -115,7 +115,7 @@ export function layoutArchitecture(
 
   const boxOf = new Map([...model.nodes.keys()].map((id, index) => [id, boxes[index]!]))
   const edgeLabels = model.edges.map(({ title, lhsId, rhsId }) => {
-    const text = layoutText(title, smallSize, EDGE_LABEL_WIDTH)
+    const text = layoutText(title, smallSize, MAX_EDGE_LABEL_WIDTH)
     const [from, to] = [boxOf.get(lhsId)!, boxOf.get(rhsId)!]
     if (text.width === 0) return text
     if (from.col !== to.col) raiseToMin(cols[Math.min(from.col, to.col)]!, 'gap', Math.ceil(text.width) + 28)
@@ -171,7 +171,7 @@ export function layoutArchitecture(
       },
     })),
     edgeLabels,
-    layoutNarrowLabel: title => layoutText(title, smallSize, NARROW_LABEL_WIDTH),
+    layoutNarrowLabel: title => layoutText(title, smallSize, MAX_NARROW_LABEL_WIDTH),
     width,
     height,
   }

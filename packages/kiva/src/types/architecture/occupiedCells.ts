@@ -24,7 +24,7 @@ export class OccupiedCells {
   private readonly largeBoxes: GridCellRect[] = []
   private readonly allBoxes: GridCellRect[] = []
   /**
-   * How far boxes had to move in earlier searches. New searches start there, so that placing thousands of neighbours is
+   * How far boxes had to move in earlier searches. New searches start there, so that placing thousands of neighbors is
    * fast. This only works because boxes are never removed.
    */
   private readonly knownDistances = new Map<string, number>()

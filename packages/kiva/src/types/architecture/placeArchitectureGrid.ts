@@ -2,7 +2,7 @@
 // L:b" places "b" on the right of "a", or in the nearest free cell along that side.
 import type { ArchitectureEdge, ArchitectureGroup, ArchitectureNode, RowOrColumnAlignment } from './model.ts'
 import { type GridCellRect, OccupiedCells } from './occupiedCells.ts'
-import { packComponentsInRows } from './packComponents.ts'
+import { packComponentsInRows } from './packComponentsInRows.ts'
 
 /** Parallel lists in the order of the model. Parents are indexes of groups, or -1 at the top level. */
 export interface GridPlacement {
@@ -139,12 +139,12 @@ function placeComponent(first: GridItem): GridItem[] {
     place(far.sibling, x, y)
   }
   place(first, 0, 0)
-  let aligned = 0
+  let alignedCount = 0
   for (let at = 0; at < placed.length; at++) {
     const item = placed[at]!
     for (let edge = 0; edge <= item.edges.length; edge++) {
-      for (; aligned < placed.length; aligned++)
-        for (const link of placed[aligned]!.alignments) placeFarEnd(placed[aligned]!, link)
+      for (; alignedCount < placed.length; alignedCount++)
+        for (const link of placed[alignedCount]!.alignments) placeFarEnd(placed[alignedCount]!, link)
       const link = item.edges[edge]
       if (link) placeFarEnd(item, link)
     }
@@ -217,7 +217,7 @@ function nodeOffset({ node, sibling }: LinkEnd): { x: number; y: number } {
 }
 
 /**
- * Returns the median position of the neighbours that are connected through these two sides, if there are at least two.
+ * Returns the median position of the neighbors that are connected through these two sides, if there are at least two.
  */
 function medianPosition(
   side: number,

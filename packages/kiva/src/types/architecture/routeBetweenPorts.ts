@@ -33,8 +33,8 @@ const isSame = (a: number, b: number) => Math.abs(a - b) < TOLERANCE
 
 export function connectPorts(startPort: ArchitecturePort, endPort: ArchitecturePort): FlatXyRoute {
   const isHorizontal = startPort.dx !== 0
-  const [px, py] = endOfStub(startPort)
-  const [qx, qy] = endOfStub(endPort)
+  const [startStubX, startStubY] = endOfStub(startPort)
+  const [endStubX, endStubY] = endOfStub(endPort)
   // One port is horizontal, the other vertical. A single corner is enough if it is in front of both ports.
   if (isHorizontal !== (endPort.dx !== 0)) {
     const [x, y] = isHorizontal ? [endPort.x, startPort.y] : [startPort.x, endPort.y]
@@ -43,11 +43,11 @@ export function connectPorts(startPort: ArchitecturePort, endPort: ArchitectureP
     return [
       startPort.x,
       startPort.y,
-      px,
-      py,
-      ...(isHorizontal ? [px, qy] : [qx, py]),
-      qx,
-      qy,
+      startStubX,
+      startStubY,
+      ...(isHorizontal ? [startStubX, endStubY] : [endStubX, startStubY]),
+      endStubX,
+      endStubY,
       endPort.x,
       endPort.y,
     ]
@@ -64,7 +64,7 @@ export function connectPorts(startPort: ArchitecturePort, endPort: ArchitectureP
       : [startPort.x, startPort.y, startPort.x, at, endPort.x, at, endPort.x, endPort.y]
   if (hasSameDirection) {
     if (offset >= 1) {
-      const [a, b] = isHorizontal ? [px, qx] : [py, qy]
+      const [a, b] = isHorizontal ? [startStubX, endStubX] : [startStubY, endStubY]
       return routeVia(startPort.dx + startPort.dy > 0 ? Math.max(a, b) : Math.min(a, b))
     }
   } else if ((endPort.x - startPort.x) * startPort.dx + (endPort.y - startPort.y) * startPort.dy > 0) {
@@ -77,10 +77,36 @@ export function connectPorts(startPort: ArchitecturePort, endPort: ArchitectureP
   // Otherwise, leave both boxes first, and then run between or around them.
   if (isHorizontal) {
     const y = detourPosition(startPort.box.top, startPort.box.bottom, endPort.box.top, endPort.box.bottom)
-    return [startPort.x, startPort.y, px, py, px, y, qx, y, qx, qy, endPort.x, endPort.y]
+    return [
+      startPort.x,
+      startPort.y,
+      startStubX,
+      startStubY,
+      startStubX,
+      y,
+      endStubX,
+      y,
+      endStubX,
+      endStubY,
+      endPort.x,
+      endPort.y,
+    ]
   }
   const x = detourPosition(startPort.box.left, startPort.box.right, endPort.box.left, endPort.box.right)
-  return [startPort.x, startPort.y, px, py, x, py, x, qy, qx, qy, endPort.x, endPort.y]
+  return [
+    startPort.x,
+    startPort.y,
+    startStubX,
+    startStubY,
+    x,
+    startStubY,
+    x,
+    endStubY,
+    endStubX,
+    endStubY,
+    endPort.x,
+    endPort.y,
+  ]
 }
 
 /**
@@ -181,13 +207,13 @@ export function roundedRoutePath(route: FlatXyRoute, startInset: number, endInse
     const inY = y - points[at - 1]!
     const outX = points[at + 2]! - x
     const outY = points[at + 3]! - y
-    const into = Math.sqrt(inX * inX + inY * inY)
-    const out = Math.sqrt(outX * outX + outY * outY)
-    const radius = Math.min(CORNER_RADIUS, into / 2, out / 2)
+    const inLength = Math.sqrt(inX * inX + inY * inY)
+    const outLength = Math.sqrt(outX * outX + outY * outY)
+    const radius = Math.min(CORNER_RADIUS, inLength / 2, outLength / 2)
     if (radius < 0.5) d += formatSvgNumbers`L${x},${y}`
     else {
-      const before = radius / into
-      const after = radius / out
+      const before = radius / inLength
+      const after = radius / outLength
       d += formatSvgNumbers`L${x - inX * before},${y - inY * before}Q${x},${y} ${x + outX * after},${y + outY * after}`
     }
   }

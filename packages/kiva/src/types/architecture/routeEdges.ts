@@ -43,7 +43,7 @@ export function routeEdges(
   const { nodes, groups, iconSize, edgeLabels } = layout
   const indexOf = new Map([...model.nodes.keys()].map((id, index) => [id, index]))
   const borders = groups.map(({ box }) => box)
-  const centreOf = (node: number) => {
+  const centerOf = (node: number) => {
     const { x, top } = nodes[node]!
     return [x, top + iconSize / 2]
   }
@@ -58,13 +58,13 @@ export function routeEdges(
   const planned = ends.map(({ edge, from, to, pa, pb }) => {
     if (pa.x === pb.x && pa.y === pb.y && pa.dx === pb.dx) moveApart(pa, pb)
     const merged = mergeCollinearPoints([
-      ...(pa.wire ? centreOf(from) : []),
+      ...(pa.wire ? centerOf(from) : []),
       ...connectPorts(pa, pb),
-      ...(pb.wire ? centreOf(to) : []),
+      ...(pb.wire ? centerOf(to) : []),
     ])
     return { edge, from, to, pa, pb, route: moveRouteOffGroupBorders(merged, borders) }
   })
-  const rerouted = routeAround(
+  const routingResults = routeAround(
     planned.map(({ from, to, pa, pb, route }) => {
       return { from, to, route, ports: () => [boxPortsOf(pa), boxPortsOf(pb)] as const }
     }),
@@ -73,9 +73,9 @@ export function routeEdges(
     groups.map(groupHeaderRect),
   )
   return planned.flatMap(({ edge, from, to, pa, pb }, index) => {
-    const { route: foundRoute, isRerouted, crossesBoxes } = rerouted[index]!
+    const { route: foundRoute, isRerouted, crossesBoxes } = routingResults[index]!
     const route = isRerouted
-      ? [...(pa.wire ? centreOf(from) : []), ...foundRoute, ...(pb.wire ? centreOf(to) : [])]
+      ? [...(pa.wire ? centerOf(from) : []), ...foundRoute, ...(pb.wire ? centerOf(to) : [])]
       : foundRoute
     if (route.length < 4) return []
     const ports = isRerouted
@@ -195,12 +195,12 @@ function separateArrows(
     add({ port: pb, other: pa, hasArrow: edge.rhsInto })
   }
   for (const ends of endsByPort) {
-    const groups = [false, true].map(hasArrow => ends.filter(end => end.hasArrow === hasArrow))
-    if (groups.some(group => group.length === 0)) continue
+    const endsByArrow = [false, true].map(hasArrow => ends.filter(end => end.hasArrow === hasArrow))
+    if (endsByArrow.some(group => group.length === 0)) continue
     // Move the ends without straight edges if possible, so that straight edges stay straight.
-    const moved = groups.find(group => !group.some(isStraight)) ?? groups[0]!
-    const others = moved === groups[0] ? groups[1]! : groups[0]!
-    const direction = meanTurn(moved) < meanTurn(others) ? -1 : 1
+    const moved = endsByArrow.find(group => !group.some(isStraight)) ?? endsByArrow[0]!
+    const others = moved === endsByArrow[0] ? endsByArrow[1]! : endsByArrow[0]!
+    const direction = meanOffsetToOtherEnd(moved) < meanOffsetToOtherEnd(others) ? -1 : 1
     for (const { port } of others) port.allowedShift = -direction * PORT_OFFSET
     for (const { port } of moved) {
       port.allowedShift = direction * PORT_OFFSET
@@ -214,7 +214,7 @@ function separateArrows(
 
 const isStraight = ({ port, other }: EdgeEnd) => (port.dx === 0 ? port.x === other.x : port.y === other.y)
 
-const meanTurn = (ends: readonly EdgeEnd[]) =>
+const meanOffsetToOtherEnd = (ends: readonly EdgeEnd[]) =>
   ends.reduce((sum, { port, other }) => sum + (port.dx === 0 ? other.x - port.x : other.y - port.y), 0) /
   ends.length
 

@@ -25,7 +25,7 @@ import {
   spreadParallelLabels,
 } from './edgeLabels.ts'
 import { routeAllEdges } from './routeAllEdges.ts'
-import type { BlockConnection } from './routeEdges.ts'
+import type { BlockConnection } from './routeBlockEdge.ts'
 import type { EdgeRouteGetters } from './trackRoute.ts'
 
 /**

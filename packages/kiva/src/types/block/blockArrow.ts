@@ -51,14 +51,14 @@ export function blockArrowShape(directionMask: number, labelWidth: number, label
     countBit(directionMask, ARROW_UP_BIT),
     countBit(directionMask, ARROW_DOWN_BIT),
   ]
-  const axis = blockArrowOrientation(directionMask)
-  if (axis === 'level') {
+  const orientation = blockArrowOrientation(directionMask)
+  if (orientation === 'level') {
     const h = Math.max(labelHeight + 8, 14) + 2 * ARROW_SHAFT_INSET
     const head = Math.min(h / 2, MAX_HEAD_LENGTH)
     const w = Math.max(labelWidth + 12, 16) + head * (left + right)
     return { w, h, dx: ((left - right) * head) / 2, dy: 0 }
   }
-  if (axis === 'upright') {
+  if (orientation === 'upright') {
     const w = Math.max(labelWidth + 16, 14) + 2 * ARROW_SHAFT_INSET
     const head = Math.min(w / 2, MAX_HEAD_LENGTH)
     const h = Math.max(labelHeight + 8, 16) + head * (up + down)
@@ -77,14 +77,15 @@ export function blockArrowPolygon(directionMask: number, w: number, h: number, a
 }
 
 function arrowCorners(mask: number, x: number, y: number): number[] {
-  const axis = blockArrowOrientation(mask)
+  const orientation = blockArrowOrientation(mask)
   const cornersIf = (bit: number, ...corners: number[]) => (mask & bit ? corners : [])
-  const head = axis === 'box' ? SMALL_HEAD_LENGTH : Math.min(axis === 'level' ? y : x, MAX_HEAD_LENGTH)
+  const head =
+    orientation === 'box' ? SMALL_HEAD_LENGTH : Math.min(orientation === 'level' ? y : x, MAX_HEAD_LENGTH)
   const left = -x + (mask & ARROW_LEFT_BIT ? head : 0)
   const right = x - (mask & ARROW_RIGHT_BIT ? head : 0)
   const top = -y + (mask & ARROW_UP_BIT ? head : 0)
   const bottom = y - (mask & ARROW_DOWN_BIT ? head : 0)
-  if (axis === 'level') {
+  if (orientation === 'level') {
     const half = y - ARROW_SHAFT_INSET
     return [
       ...[left, -half, right, -half],
@@ -93,7 +94,7 @@ function arrowCorners(mask: number, x: number, y: number): number[] {
       ...cornersIf(ARROW_LEFT_BIT, left, y, -x, 0, left, -y),
     ]
   }
-  if (axis === 'upright') {
+  if (orientation === 'upright') {
     const half = x - ARROW_SHAFT_INSET
     return [
       ...[half, top, half, bottom],

@@ -4,7 +4,7 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import type { Rect } from '../../layout/routes.ts'
 import { readConfigNumber, readConfigSection } from '../../reading/config.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
-import { type AddedSpace, shiftPointsByAddedSpace } from '../../scene/placeLabelsAndMakeSpace.ts'
+import { type DrawingCut, movePointsByCuts } from '../../scene/placeLabelsAndMakeSpace.ts'
 import { cylinderLidRadius } from '../../shapes/shapeGeometry.ts'
 import { shapeSize } from '../../shapes/shapes.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
@@ -42,7 +42,7 @@ export interface BlockItem {
   nh: number
   /** Natural width of the block itself, without the grid inside it. */
   ownWidth: number
-  /** Column and row in the grid around the block, followed by the centre and size of its cell. */
+  /** Column and row in the grid around the block, followed by the center and size of its cell. */
   col: number
   row: number
   x: number
@@ -62,7 +62,7 @@ export interface BlockItem {
   mask: number
   label: LabelBlock
   style: SplitStyle
-  /** Offset of the label from the centre of the block. */
+  /** Offset of the label from the center of the block. */
   dx: number
   dy: number
   /** Size of the visible outline, which may be smaller than the cell. */
@@ -72,7 +72,7 @@ export interface BlockItem {
   loops: number
 }
 
-/** `x` and `y` are the centre. */
+/** `x` and `y` are the center. */
 export interface EdgeObstacleBox {
   x: number
   y: number
@@ -277,11 +277,11 @@ export function layoutBlockItems(items: readonly BlockItem[], gap: number): Bloc
 export function stretchBlocks(
   items: readonly BlockItem[],
   { width, height }: BlockLayout,
-  cuts: readonly AddedSpace[],
+  cuts: readonly DrawingCut[],
   gap: number,
 ): BlockLayout {
   for (const item of items) {
-    const [left, top, right, bottom] = shiftPointsByAddedSpace(cuts, blockOutlineRect(item))
+    const [left, top, right, bottom] = movePointsByCuts(cuts, blockOutlineRect(item))
     item.x = (left! + right!) / 2
     item.y = (top! + bottom!) / 2
     item.w += right! - left! - item.bw
@@ -289,7 +289,7 @@ export function stretchBlocks(
     item.bw = right! - left!
     item.bh = bottom! - top!
   }
-  const [grownWidth, grownHeight] = shiftPointsByAddedSpace(cuts, [width, height])
+  const [grownWidth, grownHeight] = movePointsByCuts(cuts, [width, height])
   return createLayout(items, { width: grownWidth!, height: grownHeight! }, gap)
 }
 

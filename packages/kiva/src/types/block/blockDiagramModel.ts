@@ -12,7 +12,7 @@ const MAX_SPACES = 100_000
 export interface BlockStyleClass {
   id: string
   styles: string[]
-  /** The declarations of colours, with `color` as `fill`. The drawing doesn't use them. */
+  /** The declarations of colors, with `color` as `fill`. The drawing doesn't use them. */
   textStyles: string[]
 }
 
@@ -35,7 +35,7 @@ export class BlockModel {
   private readonly pending = new Set<string>()
   /** Number of edges from one block to another, by "start-end". Makes the ids of parallel edges unique. */
   private readonly edgeCount = new Map<string, number>()
-  /** Number of generated ids, coloured composites and spaces so far. */
+  /** Number of generated ids, colored composites and spaces so far. */
   private ids = 0
   private colors = 0
   private spaces = 0

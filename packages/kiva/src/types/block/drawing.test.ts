@@ -8,7 +8,7 @@ import { blockArrowDirections, blockArrowPolygon, blockArrowShape } from './bloc
 import { type BlockItem, blockSettings, compositeHeadingY, createBlockItems } from './blockDiagramLayout.ts'
 import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outlineIntersections.ts'
 import { parseBlock } from './parseBlockDiagram.ts'
-import { createBlockConnections, routePathData } from './routeEdges.ts'
+import { createBlockConnections, routePathData } from './routeBlockEdge.ts'
 
 const OPTIONS = { measurer: fallbackMeasurer }
 const draw = (...lines: string[]) => renderDiagram(`block-beta\n${lines.join('\n')}`).svg
@@ -132,15 +132,15 @@ describe('edges', () => {
     expect(two.ly + height / 2).toBeLessThanOrEqual(b.y - b.bh / 2 - 8)
   })
 
-  const labelledEdges = (a: string, b: string) =>
+  const labeledEdges = (a: string, b: string) =>
     ['reads', 'writes events', 'notifies'].map(label => `${a} -- "${label}" --> ${b}`)
 
   it.each([
     ['into a group', ['columns 1', 'a["Web app"]', 'block:g["Core"]', 'b["Orders"]', 'end']],
     ['around a corner', ['columns 3', 'a x y', 'z b c']],
-    ['between narrow blocks', ['columns 1', 'a["Web app"]', 'b(("Report"))', ...labelledEdges('b', 'a')]],
+    ['between narrow blocks', ['columns 1', 'a["Web app"]', 'b(("Report"))', ...labeledEdges('b', 'a')]],
   ])('have readable labels %s', (_, blocks) => {
-    const lines = [...blocks, ...labelledEdges('a', 'b')]
+    const lines = [...blocks, ...labeledEdges('a', 'b')]
     // Three labels don't fit next to each other between narrow blocks, so the upper ones may cover the next line.
     const faults = lineFaults(draw(...lines), fallbackMeasurer)
     expect(faults.filter(fault => !fault.startsWith('label on another line'))).toEqual([])

@@ -1,9 +1,9 @@
 // Places the labels of edges, and calculates how much additional space they need.
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import {
-  type AddedSpace,
+  type DrawingCut,
+  movePointsByCuts,
   placeLabelsAndMakeSpace,
-  shiftPointsByAddedSpace,
 } from '../../scene/placeLabelsAndMakeSpace.ts'
 import type { RoutingResult } from '../../scene/routeAround.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
@@ -14,14 +14,14 @@ import {
   hasFixedSize,
 } from './blockDiagramLayout.ts'
 import { loopArc, type SelfLoopArc } from './outlineIntersections.ts'
-import type { BlockConnection, ConnectedBlockPair, FlatXyRoute } from './routeEdges.ts'
+import type { BlockConnection, ConnectedBlockPair, FlatXyRoute } from './routeBlockEdge.ts'
 
 const LABEL_GAP = 4
 const END_MARGIN = 8
 
 export interface RoutedEdge extends Pick<RoutingResult, 'route' | 'crossesBoxes'> {
   connection: BlockConnection
-  /** Centre of the label. */
+  /** Center of the label. */
   lx: number
   ly: number
   /** The segment of the route on which the label is placed. Empty for a loop. */
@@ -65,7 +65,7 @@ function initialLabelPosition({ label, start, pairIndex }: BlockConnection, rout
 export function placeEdgeLabels(
   routed: readonly RoutedEdge[],
   layout: BlockLayout,
-  stretch: (cuts: readonly AddedSpace[]) => BlockLayout,
+  stretch: (cuts: readonly DrawingCut[]) => BlockLayout,
 ): void {
   const lineOf = ({ route, connection: { start, pairIndex } }: RoutedEdge) =>
     route.length > 0 ? route : loopPolyline(loopArc(start, pairIndex + 1))
@@ -85,7 +85,7 @@ export function placeEdgeLabels(
   placeLabelsAndMakeSpace(labels, createObstacles(layout, lines), getSolidBoxes, cuts => {
     const stretched = stretch(cuts)
     for (const edge of routed)
-      Object.assign(edge, initialLabelPosition(edge.connection, shiftPointsByAddedSpace(cuts, edge.route)))
+      Object.assign(edge, initialLabelPosition(edge.connection, movePointsByCuts(cuts, edge.route)))
     const movedLines = routed.map(lineOf)
     for (const label of labels) Object.assign(label, labelPosition(label.edge, movedLines[label.index]!))
     return createObstacles(stretched, movedLines)
@@ -189,9 +189,9 @@ export function spreadParallelLabels(
   const stackLabels = () => {
     let next = (low + high - neededLength) / 2
     return group.map(({ lx, ly }, index) => {
-      const centre = next + extents[index]! / 2
+      const center = next + extents[index]! / 2
       next += extents[index]! + LABEL_GAP
-      return isVertical ? ([lx, centre] as const) : ([centre, ly] as const)
+      return isVertical ? ([lx, center] as const) : ([center, ly] as const)
     })
   }
   let positions = stackLabels()
@@ -228,11 +228,11 @@ function overlapArea(a: RoutedEdge, b: RoutedEdge): number {
 
 /** Returns the area in which labels overlap each other or are too long for their lines. */
 export function labelOverlapArea(routedEdges: readonly RoutedEdge[]): number {
-  const labelled = routedEdges.filter(({ connection }) => connection.label.width > 0)
+  const labeled = routedEdges.filter(({ connection }) => connection.label.width > 0)
   let area = 0
-  for (let a = 0; a < labelled.length; a++) {
-    area += missingLength(labelled[a]!) * labelled[a]!.connection.label.height
-    for (let b = a + 1; b < labelled.length; b++) area += overlapArea(labelled[a]!, labelled[b]!)
+  for (let a = 0; a < labeled.length; a++) {
+    area += missingLength(labeled[a]!) * labeled[a]!.connection.label.height
+    for (let b = a + 1; b < labeled.length; b++) area += overlapArea(labeled[a]!, labeled[b]!)
   }
   return area
 }

@@ -176,7 +176,7 @@ class BlockLexer extends AccessibilityTextLexer<BlockDiagramToken, Mode> {
     const { currentChar } = this
     for (const [pattern, kind, mode] of KEYWORDS_BY_LETTER.get(currentChar) ?? [])
       if (this.takeMatch(pattern, kind, mode)) return true
-    if (currentChar === 'a') return this.takeAccessibilityText()
+    if (currentChar === 'a') return this.takeAccessibilityTextStart()
     return (currentChar === 'c' || currentChar === 's') && this.readCount()
   }
 

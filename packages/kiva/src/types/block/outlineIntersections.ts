@@ -21,8 +21,8 @@ export function outlineXAt(box: PlacedBlock, y: number, side: 1 | -1): number {
 }
 
 /**
- * Returns the distance from a centre line of the block to its outline on `side`: 0 is the top, 1 the right, 2 the
- * bottom and 3 the left. `offset` is how far the measured point is from the block's centre.
+ * Returns the distance from a center line of the block to its outline on `side`: 0 is the top, 1 the right, 2 the
+ * bottom and 3 the left. `offset` is how far the measured point is from the block's center.
  */
 function outlineDistance(box: PlacedBlock, offset: number, side: 0 | 1 | 2 | 3): number {
   const { kind, shape, mask, bw, bh } = box
@@ -37,7 +37,7 @@ function outlineDistance(box: PlacedBlock, offset: number, side: 0 | 1 | 2 | 3):
 }
 
 /**
- * Returns the point where a line from the centre of the block to another point crosses the outline. All shapes except
+ * Returns the point where a line from the center of the block to another point crosses the outline. All shapes except
  * circles and diamonds count as rectangles.
  */
 export function rayToOutline(box: PlacedBlock, towardX: number, towardY: number): [x: number, y: number] {

@@ -7,14 +7,14 @@ import {
   type GroupBackgroundRegions,
   styleOnBackground,
 } from '../../scene/diagramBackgrounds.ts'
-import { type EdgeDrawingOptions, type LabelledLink, writeEdges } from '../../scene/edges.ts'
 import { createPlacedGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
 import { labelOutlinePoints, placeTitle } from '../../scene/placeTitle.ts'
+import { type EdgeDrawingOptions, type LabeledLink, writeEdges } from '../../scene/sceneEdges.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
 import { writeTextWithHalo } from '../../svg/edgeAndTitleContrast.ts'
-import { markerLength, writeMarker } from '../../svg/edges.ts'
+import { markerLength, writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { backgroundForText, fontStyleBits, inkFillAttr } from '../../svg/shapeAndTextStyles.ts'
@@ -32,7 +32,7 @@ import {
 } from './blockDiagramLayout.ts'
 import type { BlockModel } from './blockDiagramModel.ts'
 import type { RoutedEdge } from './edgeLabels.ts'
-import { createBlockConnections, loopPathData, routePathData } from './routeEdges.ts'
+import { createBlockConnections, loopPathData, routePathData } from './routeBlockEdge.ts'
 
 const TITLE_GAP = 12
 const OUTLINE_ATTRS = ' fill="var(--_s)" stroke="var(--_b)"'
@@ -59,14 +59,19 @@ function drawBlock(
   const { routed, extents } = arrangeBlocks(items, connections, settings, options)
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, titleWidth)
-  const { width, height, x, y, heading } = layoutTitledDrawing(title, TITLE_GAP, padding, extents)
+  const { width, height, translateX, translateY, titleSvg } = layoutTitledDrawing(
+    title,
+    TITLE_GAP,
+    padding,
+    extents,
+  )
   for (const item of items) {
-    item.x += x
-    item.y += y
+    item.x += translateX
+    item.y += translateY
   }
 
   const backgrounds = createGroupBackgroundRegions()
-  const edges = routed.map(edge => moveEdge(edge, x, y))
+  const edges = routed.map(edge => moveEdge(edge, translateX, translateY))
   const { clusters, titles } = writeComposites(items, edges, settings, backgrounds, icons)
   let nodes = ''
   for (const item of items) {
@@ -77,7 +82,7 @@ function drawBlock(
   const edgeLayers = writeEdges(edges, edgeStyleOf, backgrounds, icons)
   const passed = writeCrossedNames(items, edges, settings, icons)
   const content = [
-    heading,
+    titleSvg,
     ...layersToSvg({ ...edgeLayers, labels: '', clusters, titles, nodes, passed }, smallSize),
     wrapLayerInSvgGroup('edge-labels', edgeLayers.labels, ` font-size="${smallSize}"`),
   ]
@@ -171,7 +176,7 @@ function labelForWidth(item: BlockItem, { measurer }: BlockDrawingSettings) {
   return layoutLabel(block.label, false, measurer, label.size, label.width + bw - nw, fontStyleBits(style))
 }
 
-interface MovedEdge extends LabelledLink {
+interface MovedEdge extends LabeledLink {
   routed: RoutedEdge
 }
 

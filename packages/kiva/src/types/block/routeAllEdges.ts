@@ -12,7 +12,7 @@ import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import { type RoutingResult, routeAround } from '../../scene/routeAround.ts'
 import { type BlockItem, type BlockLayout, blockOutlineRect } from './blockDiagramLayout.ts'
 import { loopArc, outlineXAt, outlineYAt } from './outlineIntersections.ts'
-import { type BlockConnection, type FlatXyRoute, routeBlockEdge } from './routeEdges.ts'
+import { type BlockConnection, type FlatXyRoute, routeBlockEdge } from './routeBlockEdge.ts'
 import { type EdgeRouteGetters, trackRoute } from './trackRoute.ts'
 
 /** Two boxes without enough space between them for the lines that run there. */

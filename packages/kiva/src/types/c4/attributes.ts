@@ -21,8 +21,8 @@ export function parseLeadingInteger(text: string): number {
   const digits = /^\s*([+-]?)(?:0x([\da-f]+)|(\d+))/i.exec(text)
   if (!digits) return Number.NaN
   const [, sign, hex, decimal] = digits
-  const size = hex === undefined ? Number.parseInt(decimal!, 10) : Number.parseInt(hex, 16)
-  return sign === '-' ? -size : size
+  const value = hex === undefined ? Number.parseInt(decimal!, 10) : Number.parseInt(hex, 16)
+  return sign === '-' ? -value : value
 }
 
 /**

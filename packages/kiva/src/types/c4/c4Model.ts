@@ -177,8 +177,8 @@ export class C4Model {
   }
 
   private findOrCreateRelation(type: string, from: C4Attribute, to: C4Attribute, label: C4Attribute): C4Rel {
-    const haveAliases = typeof from === 'string' && typeof to === 'string'
-    const existing = haveAliases ? this.relIndex.get(from)?.get(to) : undefined
+    const hasAliases = typeof from === 'string' && typeof to === 'string'
+    const existing = hasAliases ? this.relIndex.get(from)?.get(to) : undefined
     const matching = existing?.find(
       rel => rel.label === label || (isBidirectional(type) && !isBidirectional(rel.type)),
     )
@@ -190,7 +190,7 @@ export class C4Model {
     else rel.toAttr = to
     this.rels.push(rel)
     if (existing) existing.push(rel)
-    else if (haveAliases) {
+    else if (hasAliases) {
       const ends = this.relIndex.get(from) ?? new Map<string, C4Rel[]>()
       this.relIndex.set(from, ends.set(to, [rel]))
     }

@@ -7,15 +7,15 @@ import { readDrawing } from '../../testing/readDrawing.ts'
 import { referenceSearch } from '../../testing/referenceC4Search.ts'
 import { errorOf, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import type { C4Box } from './boxes.ts'
+import { c4OutlineHit } from './boxIntersections.ts'
 import type { C4Shape } from './c4ModelTypes.ts'
-import { c4OutlineHit } from './intersectionFractions.ts'
 import { layoutC4Boundaries } from './layoutC4.ts'
 import { c4ShapeForm, c4ShapeSize } from './measureC4Elements.ts'
 import { C4ObstacleIndex } from './obstacles.ts'
 import { C4EdgeTracks } from './occupiedRoutes.ts'
 import { parseC4 } from './parseC4.ts'
-import { routeRelations } from './relations.ts'
 import { drawC4 } from './renderC4.ts'
+import { routeRelations } from './routeAllRelations.ts'
 import { c4RelationEnds, c4RelationPath, channelCandidates } from './routeRelation.ts'
 
 const sizes = { measurer: fallbackMeasurer, fontSize: 16, smallSize: 13 }
@@ -237,7 +237,7 @@ describe('drawings', () => {
     ])
   })
 
-  it('an element without a fill has a readable text colour on its boundary', () => {
+  it('an element without a fill has a readable text color on its boundary', () => {
     const lines = ['Boundary(o, "Outer") {', 'System(a, "Clear")', 'System(b, "Filled")', '}']
     const styles = ['UpdateElementStyle(o, $bgColor="navy")', 'UpdateElementStyle(a, $bgColor="transparent")']
     const { svg } = draw([...lines, ...styles])

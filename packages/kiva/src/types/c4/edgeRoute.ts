@@ -1,10 +1,10 @@
 // The route of a relation, and the SVG path that is drawn for it.
 import { cylinderLidRadius } from '../../shapes/shapeGeometry.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
+import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import type { EdgePath } from '../../svg/edgePath.ts'
-import { markerLength } from '../../svg/edges.ts'
 import { type Axis, type C4Box, centerAlongAxis } from './boxes.ts'
-import { c4OutlineHit, polylineHitsBox } from './intersectionFractions.ts'
+import { c4OutlineHit, polylineHitsBox } from './boxIntersections.ts'
 import { PERSON_HEAD_HEIGHT } from './measureC4Elements.ts'
 
 /** Both ends are on the outlines of the elements. */
@@ -188,7 +188,7 @@ function roundedPath(points: readonly number[], insets: ArrowheadInsets): string
 export function straightRoute(
   line: readonly [number, number, number, number],
   [startInset, endInset]: ArrowheadInsets,
-  isPushed: boolean,
+  isLabelNextToLine: boolean,
 ): C4Route {
   const [sx, sy, ex, ey] = line
   const length = Math.hypot(ex - sx, ey - sy) || 1
@@ -209,8 +209,8 @@ export function straightRoute(
     y0: sy,
     x1: ex,
     y1: ey,
-    nx: isPushed ? -uy : 0,
-    ny: isPushed ? ux : 0,
+    nx: isLabelNextToLine ? -uy : 0,
+    ny: isLabelNextToLine ? ux : 0,
     lean: 0,
     room: Math.abs(ux) > Math.abs(uy) ? MAX_VERTICAL_EDGE_LABEL_WIDTH : MAX_HORIZONTAL_EDGE_LABEL_WIDTH,
     points: line,
@@ -269,18 +269,20 @@ export function selfLoopRoute(
   const length = Math.hypot(SELF_LOOP_WIDTH, halfHeight)
   const [ux, uy] = [SELF_LOOP_WIDTH / length, halfHeight / length]
   const [top, bottom] = [middle - halfHeight, middle + halfHeight]
-  const out = right + SELF_LOOP_WIDTH
-  const label = out + 4
+  const loopRight = right + SELF_LOOP_WIDTH
+  const labelX = loopRight + 4
   const start = formatSvgNumbers`M${right + ux * startInset},${top - uy * startInset}`
   const end = formatSvgNumbers`${right + ux * endInset},${bottom + uy * endInset}`
   return {
     d: () =>
-      start + formatSvgNumbers`C${out},${middle - 2 * halfHeight} ${out},${middle + 2 * halfHeight} ` + end,
+      start +
+      formatSvgNumbers`C${loopRight},${middle - 2 * halfHeight} ${loopRight},${middle + 2 * halfHeight} ` +
+      end,
     ...{ sx: right, sy: top, sdx: -ux, sdy: uy, ex: right, ey: bottom, edx: -ux, edy: -uy },
     ...{
-      x0: label,
+      x0: labelX,
       y0: middle,
-      x1: label,
+      x1: labelX,
       y1: middle,
       nx: 1,
       ny: 0,

@@ -36,7 +36,7 @@ export const minElementsForSharedCorridors = (relationCount: number) =>
   Math.min(MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS, CROWDED_PRODUCT / relationCount)
 
 /** Settings for a drawing that has to fit into `width`. */
-interface CompactForm {
+interface CompactLayoutSettings {
   width: number
   columnGap: number
 }
@@ -69,7 +69,7 @@ export function layoutC4Rows(
 export function layoutC4Boundaries(
   model: C4Model,
   textSettings: C4TextSettings,
-  compact?: CompactForm,
+  compact?: CompactLayoutSettings,
 ): C4Layout {
   const padding = compact ? COMPACT_PADDING : PADDING
   const order = measureBoundaries(model, textSettings, padding, compact)
@@ -86,10 +86,10 @@ export function layoutC4Boundaries(
   const kidsTopByBoundary = new Map<C4BoundaryBox, number>()
   for (const box of order.toReversed()) {
     const { nodes, kids } = box
-    const inRow = perRow(shapeInRow, nodes, columnGap)
-    const [nodesW, nodesH] = layoutC4Rows(nodes, inRow, columnGap, ROW_GAP, true)
-    const kidsInRow = perRow(boundaryInRow, kids, boundaryGap)
-    const [kidsW, kidsH] = layoutC4Rows(kids, kidsInRow, boundaryGap, boundaryRowGap, false)
+    const nodesPerRow = perRow(shapeInRow, nodes, columnGap)
+    const [nodesW, nodesH] = layoutC4Rows(nodes, nodesPerRow, columnGap, ROW_GAP, true)
+    const kidsPerRow = perRow(boundaryInRow, kids, boundaryGap)
+    const [kidsW, kidsH] = layoutC4Rows(kids, kidsPerRow, boundaryGap, boundaryRowGap, false)
     const between = nodesH > 0 && kidsH > 0 ? boundaryRowGap : 0
     const inset = box.boundary.parent ? padding : 0
     kidsTopByBoundary.set(box, nodesH + between)
@@ -121,10 +121,10 @@ export function layoutC4Boundaries(
  */
 function boundaryGaps(model: C4Model, order: readonly C4BoundaryBox[]): [column: number, row: number] {
   const extraGap = extraBoundaryGap(model, order)
-  const isRelationTarget = model.rels.some(({ from, to }) =>
+  const hasRelationToBoundary = model.rels.some(({ from, to }) =>
     [from, to].some(alias => !model.shapeIndex.has(alias)),
   )
-  return isRelationTarget
+  return hasRelationToBoundary
     ? [COLUMN_GAP + extraGap, ROW_GAP + extraGap]
     : [BOUNDARY_GAP + extraGap, BOUNDARY_GAP + extraGap]
 }
@@ -148,13 +148,13 @@ function extraBoundaryGap(model: C4Model, order: readonly C4BoundaryBox[]): numb
 /** Measures all boundaries and their elements, without placing them. */
 function measureBoundaries(
   model: C4Model,
-  sizes: C4TextSettings,
+  textSettings: C4TextSettings,
   padding: number,
-  compact: CompactForm | undefined,
+  compact: CompactLayoutSettings | undefined,
 ): C4BoundaryBox[] {
   const wrapWidth = compact ? Math.max(80, compact.width - 144) : 4000
   const boxOf = new Map(
-    model.boundaries.map(each => [each, measureBoundary(each, sizes, padding, wrapWidth)]),
+    model.boundaries.map(each => [each, measureBoundary(each, textSettings, padding, wrapWidth)]),
   )
   for (const box of boxOf.values()) if (box.boundary.parent) boxOf.get(box.boundary.parent)!.kids.push(box)
 
@@ -172,7 +172,7 @@ function measureBoundaries(
       ? compact.width - 2 * depths.get(parent)! * padding - 32
       : DEFAULT_ELEMENT_WIDTH
     parent.nodes.push(
-      c4ShapeSize(shape, sizes, Math.max(100, Math.min(DEFAULT_ELEMENT_WIDTH, availableWidth))),
+      c4ShapeSize(shape, textSettings, Math.max(100, Math.min(DEFAULT_ELEMENT_WIDTH, availableWidth))),
     )
   }
   return order

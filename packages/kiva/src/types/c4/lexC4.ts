@@ -48,7 +48,7 @@ class C4Lexer extends AccessibilityTextLexer<C4Token, Mode> {
     if (direction)
       return this.takeToken(`direction_${direction.word.toLowerCase()}` as C4Token, direction.end)
     if (currentChar === 't' && this.readTitle()) return true
-    if (currentChar === 'a' && (this.takeToLineEnd('accDescription') || this.takeAccessibilityText()))
+    if (currentChar === 'a' && (this.takeToLineEnd('accDescription') || this.takeAccessibilityTextStart()))
       return true
     if (this.startsWith('%%')) return this.skipToLineEnd()
     if (this.takeLineBreakOrSkipSpace('NEWLINE')) return true

@@ -67,7 +67,7 @@ export function c4ShapeSize(
   return { shape, form, labels, textH, x: 0, y: 0, w, h: Math.max(MIN_HEIGHT, textH + padY) }
 }
 
-/** Returns the centre of each label, relative to the centre of the element. */
+/** Returns the center of each label, relative to the center of the element. */
 export function elementLabelCenters({ form, labels, textH, w, h }: C4ElementBox): { x: number; y: number }[] {
   const x = form === 'h-cyl' ? -horizontalCylinderCapWidth(h) / 2 : 0
   let y = -textH / 2

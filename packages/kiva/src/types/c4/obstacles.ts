@@ -1,7 +1,7 @@
 // Finds the elements in the way of relations.
 import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import type { C4Box } from './boxes.ts'
-import { segmentBoxHit } from './intersectionFractions.ts'
+import { segmentBoxHit } from './boxIntersections.ts'
 
 export interface C4RouteObstacles {
   readonly boxes: readonly C4Box[]

@@ -2,21 +2,21 @@
 import { ITALIC_BIT } from '../../drawing/styleBits.ts'
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import {
-  type AddedSpace,
+  type DrawingCut,
+  movePointsByCuts,
   placeLabelsAndMakeSpace,
-  shiftPointsByAddedSpace,
 } from '../../scene/placeLabelsAndMakeSpace.ts'
 import { parsePathData } from '../../svg/polyline.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { C4BoundaryBox, C4Layout } from './boxes.ts'
+import { polylineHitsBox } from './boxIntersections.ts'
 import type { C4Model } from './c4Model.ts'
 import type { C4Rel } from './c4ModelTypes.ts'
 import { arrowheadInsets, type C4Route, createRouteWithCorners, selfLoopRoute } from './edgeRoute.ts'
-import { polylineHitsBox } from './intersectionFractions.ts'
 import { TITLE_SIDE_MARGIN, TITLE_TOP_MARGIN } from './layoutC4.ts'
 import type { C4TextSettings } from './measureC4Elements.ts'
-import type { RoutedC4Relation } from './relations.ts'
+import type { RoutedC4Relation } from './routeAllRelations.ts'
 
 type Rect = readonly [x0: number, y0: number, x1: number, y1: number]
 
@@ -31,7 +31,7 @@ interface TitlePosition {
   area: Rect
 }
 
-/** Places the title on the left, in the centre or on the right, wherever the fewest relations cross it. */
+/** Places the title on the left, in the center or on the right, wherever the fewest relations cross it. */
 function placeBoundaryTitle(
   { x, y, w, head, headW }: C4BoundaryBox,
   relations: readonly RoutedC4Relation[],
@@ -75,7 +75,7 @@ const LEAN_OVERLAP = 14
 export interface RelationLabel {
   label: LabelBlock
   techn: LabelBlock
-  /** Centre of the label. */
+  /** Center of the label. */
   x: number
   y: number
   w: number
@@ -107,7 +107,7 @@ export function placeTitlesAndLabels(
   model: C4Model,
   { order }: C4Layout,
   relations: readonly RoutedC4Relation[],
-  sizes: C4TextSettings,
+  textSettings: C4TextSettings,
   useOffsets: boolean,
 ): { titles: TitlePosition[]; labels: (RelationLabel | undefined)[] } {
   const elements = order.flatMap(({ nodes }) => nodes)
@@ -122,7 +122,7 @@ export function placeTitlesAndLabels(
       lines,
     )
   const lines = relations.map(lineOf)
-  const labels = measureLabels(model, relations, sizes, useOffsets)
+  const labels = createRelationLabels(model, relations, textSettings, useOffsets)
   const visibleLabels = labels.flatMap((label, index) =>
     label ? [Object.assign(label, { index, line: lines[index]! })] : [],
   )
@@ -132,7 +132,7 @@ export function placeTitlesAndLabels(
     () => [],
     cuts => {
       for (const box of [...order, ...elements]) {
-        const [left, top, right, bottom] = shiftPointsByAddedSpace(cuts, [
+        const [left, top, right, bottom] = movePointsByCuts(cuts, [
           box.x,
           box.y,
           box.x + box.w,
@@ -154,30 +154,30 @@ export function placeTitlesAndLabels(
 }
 
 /** Updates the route of a relation after its elements have moved. */
-function moveRelation(relation: RoutedC4Relation, cuts: readonly AddedSpace[]): void {
+function moveRelation(relation: RoutedC4Relation, cuts: readonly DrawingCut[]): void {
   const { from, startArrow, endArrow, route } = relation
   const insets = arrowheadInsets(startArrow, endArrow)
-  const [, middle] = shiftPointsByAddedSpace(cuts, [route.x0, route.y0])
+  const [, middle] = movePointsByCuts(cuts, [route.x0, route.y0])
   relation.route =
     route.points.length > 0
-      ? createRouteWithCorners(shiftPointsByAddedSpace(cuts, route.points), insets)
+      ? createRouteWithCorners(movePointsByCuts(cuts, route.points), insets)
       : selfLoopRoute(from, insets, middle)
 }
 
 /**
  * Returns the labels at their preferred positions, or undefined for relations without a label. `x` and `y` are the
- * centre of a label.
+ * center of a label.
  */
-export function measureLabels(
+export function createRelationLabels(
   model: C4Model,
   relations: readonly RoutedC4Relation[],
-  sizes: C4TextSettings,
+  textSettings: C4TextSettings,
   useOffsets: boolean,
 ): (RelationLabel | undefined)[] {
   return relations.map((relation, index) => {
     const { rel, route } = relation
     const text = model.c4Type === 'C4Dynamic' ? `${index + 1}: ${rel.label}` : rel.label
-    const measured = measureRelationLabel(text, rel, sizes, route.room)
+    const measured = measureRelationLabel(text, rel, textSettings, route.room)
     return measured.h === 0
       ? undefined
       : Object.assign(measured, preferredPosition(relation, measured, useOffsets))

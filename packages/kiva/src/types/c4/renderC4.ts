@@ -13,8 +13,7 @@ import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import type { C4ElementBox, C4Layout } from './boxes.ts'
 import type { C4Model } from './c4Model.ts'
 import { layoutC4Boundaries, TITLE_SIDE_MARGIN } from './layoutC4.ts'
-import { measureLabels, placeTitlesAndLabels, type RelationLabel } from './placeLabels.ts'
-import { type RoutedC4Relation, type RouteSearchStrategy, routeRelations } from './relations.ts'
+import { createRelationLabels, placeTitlesAndLabels, type RelationLabel } from './placeLabels.ts'
 import {
   type C4SvgContext,
   c4ColorStyle,
@@ -25,6 +24,7 @@ import {
   renderC4RelationLabel,
   renderElementLabelsWithHalo,
 } from './renderC4Parts.ts'
+import { type RoutedC4Relation, type RouteSearchStrategy, routeRelations } from './routeAllRelations.ts'
 
 /** Gaps between columns that are tried for a compact drawing, until no relation is squeezed. */
 const COLUMN_GAPS = [36, 60, 84, 108]
@@ -52,7 +52,7 @@ interface C4Drawing {
  * Limit for the number of comparisons between relations, labels and elements. In larger diagrams, relations are
  * straight lines and labels stay in their preferred positions.
  */
-const MAX_WORK = 2_000_000
+const MAX_COMPARISONS = 2_000_000
 const DEFAULT_WIDTH = 320
 const TITLE_GAP = 12
 const TITLE_ON_THE_LEFT = { x: TITLE_SIDE_MARGIN, isCrossed: false }
@@ -65,21 +65,24 @@ export function drawC4(
   search?: RouteSearchStrategy,
 ): C4Drawing {
   const { measurer, fontSize, padding } = resolveDrawingSettings(options)
-  const sizes = { measurer, fontSize, smallSize: Math.round(0.8125 * fontSize) }
+  const textSettings = { measurer, fontSize, smallSize: Math.round(0.8125 * fontSize) }
   const width = Math.max(80, (options.maxWidth || DEFAULT_WIDTH) - 2 * padding)
-  const layout = layoutC4Boundaries(model, sizes, compact && { ...compact, width })
+  const layout = layoutC4Boundaries(model, textSettings, compact && { ...compact, width })
   const { order } = layout
   const { rels, shapes } = model
-  const isWithinWorkLimit = rels.length * (shapes.length + order.length + 3 * rels.length) <= MAX_WORK
-  const { relations, squeezed } = routeRelations(model, layout, isWithinWorkLimit, sizes, search)
+  const isWithinWorkLimit = rels.length * (shapes.length + order.length + 3 * rels.length) <= MAX_COMPARISONS
+  const { relations, squeezed } = routeRelations(model, layout, isWithinWorkLimit, textSettings, search)
 
   const { titles, labels } = isWithinWorkLimit
-    ? placeTitlesAndLabels(model, layout, relations, sizes, !compact)
-    : { titles: order.map(() => TITLE_ON_THE_LEFT), labels: measureLabels(model, relations, sizes, !compact) }
+    ? placeTitlesAndLabels(model, layout, relations, textSettings, !compact)
+    : {
+        titles: order.map(() => TITLE_ON_THE_LEFT),
+        labels: createRelationLabels(model, relations, textSettings, !compact),
+      }
 
   const svgContext: C4SvgContext = {
     options,
-    smallSize: sizes.smallSize,
+    smallSize: textSettings.smallSize,
     links: [],
     backgrounds: createGroupBackgroundRegions(false),
   }
@@ -109,7 +112,7 @@ export function drawC4(
   const title = layoutBoldLabel(model.title, measurer, fontSize, compact ? contentWidthBudget(options) : 4000)
   const [left, top, right, bottom] = boundsOf(layout, relations, labels)
   const bounds = { left, top, right, bottom }
-  const { x, y, heading, ...size } = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
+  const { translateX, translateY, titleSvg, ...size } = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
   const crossingRelations = relations.filter(({ crossesBoxes }) => crossesBoxes)
   const isCrossed = ({ x, y, w, h }: C4ElementBox) =>
     crossingRelations.some(({ route }) => polylineCrossesBox(route.points, x, y, x + w, y + h))
@@ -117,7 +120,7 @@ export function drawC4(
     nodes.filter(isCrossed).map(node => renderElementLabelsWithHalo(node, svgContext)),
   )
   const content = [
-    `${heading}<g transform="${formatSvgNumbers`translate(${x},${y})`}">`,
+    `${titleSvg}<g transform="${formatSvgNumbers`translate(${translateX},${translateY})`}">`,
     wrapLayerInSvgGroup('clusters', clusters),
     writeCasings(casings),
     wrapLayerInSvgGroup('edges', lines, EDGE_ATTRS),
@@ -125,7 +128,7 @@ export function drawC4(
     wrapLayerInSvgGroup('nodes', nodes),
     wrapLayerInSvgGroup('passing', relationsOnTop, EDGE_ATTRS),
     wrapLayerInSvgGroup('passed', crossedTexts.join('')),
-    wrapLayerInSvgGroup('edge-labels', labelTexts, ` font-size="${sizes.smallSize}"`),
+    wrapLayerInSvgGroup('edge-labels', labelTexts, ` font-size="${textSettings.smallSize}"`),
     '</g>',
   ]
   const svg = writeSvgRoot('c4', size.width, size.height, fontSize, options, model, ...content)

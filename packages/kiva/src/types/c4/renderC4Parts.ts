@@ -21,7 +21,7 @@ import {
   writeEdgeStroke,
   writeTextWithHalo,
 } from '../../svg/edgeAndTitleContrast.ts'
-import { writeMarker } from '../../svg/edges.ts'
+import { writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { fillColorOf, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import type { C4BoundaryBox, C4ElementBox } from './boxes.ts'
@@ -29,7 +29,7 @@ import type { C4Rel } from './c4ModelTypes.ts'
 import { TITLE_TOP_MARGIN } from './layoutC4.ts'
 import { elementLabelCenters } from './measureC4Elements.ts'
 import type { RelationLabel } from './placeLabels.ts'
-import type { RoutedC4Relation } from './relations.ts'
+import type { RoutedC4Relation } from './routeAllRelations.ts'
 
 export interface C4SvgContext {
   options: RenderOptions
@@ -63,7 +63,7 @@ function wrapC4Link(
 export const escapedRelationId = ({ from, to }: C4Rel) => decodeAndEscape(`${from}-${to}`)
 
 /**
- * `casing` is a wider copy in the background colour, to be drawn below the relation. It keeps the line visible on a
+ * `casing` is a wider copy in the background color, to be drawn below the relation. It keeps the line visible on a
  * boundary with a fill, and on elements that the relation crosses.
  */
 export function renderC4Relation(
@@ -140,10 +140,10 @@ export function renderC4Boundary(
   let top = y + TITLE_TOP_MARGIN
   const texts = labels.map((label, index) => {
     const size = index === 0 ? ' font-weight="var(--_hw)"' : ` font-size="${context.smallSize}"`
-    const rim = halo && writeTextBlock(label, x + titleX, top, halo + size)
+    const haloSvg = halo && writeTextBlock(label, x + titleX, top, halo + size)
     const text = writeTextBlock(label, x + titleX, top, labelAttrs[index]! + style.text)
     top += label.height
-    return rim + text
+    return haloSvg + text
   })
   const classes = `kiva-cluster kiva-c4-${nodeType ? 'node' : 'boundary'}`
   const content = wrapC4Link(texts.join(''), link, alias, context)
@@ -159,7 +159,7 @@ function styleOf({ shape, x, y, w, h }: C4ElementBox, { backgrounds }: C4SvgCont
   return styleOnBackground({ x: x + w / 2, y: y + h / 2 }, style, backgrounds)
 }
 
-/** Renders the labels of an element around its centre. A halo keeps them readable where a relation crosses them. */
+/** Renders the labels of an element around its center. A halo keeps them readable where a relation crosses them. */
 function renderElementLabels(
   box: C4ElementBox,
   style: SplitStyle,

@@ -9,6 +9,7 @@ import {
   perpendicularAxis,
   sizeAlongAxis,
 } from './boxes.ts'
+import { boxContains, c4OutlineHit, polylineHitsBox } from './boxIntersections.ts'
 import {
   type ArrowheadInsets,
   type C4RelationPort,
@@ -22,7 +23,6 @@ import {
   selfLoopRoute,
   straightRoute,
 } from './edgeRoute.ts'
-import { boxContains, c4OutlineHit, polylineHitsBox } from './intersectionFractions.ts'
 import type { C4RouteObstacles } from './obstacles.ts'
 import { type C4EdgeTracks, POSITION_OFFSETS_IN_STEPS } from './occupiedRoutes.ts'
 
@@ -80,7 +80,7 @@ export function c4RelationEnds(fromBox: C4Box, toBox: C4Box, sidewaysOffset: num
   const [moveX, moveY] = [(-(y1 - y0) / length) * sidewaysOffset, ((x1 - x0) / length) * sidewaysOffset]
   ;[x0, y0, x1, y1] = [x0 + moveX, y0 + moveY, x1 + moveX, y1 + moveY]
   let [hitA, hitB] = [c4OutlineHit(fromBox, x1, y1, x0, y0), c4OutlineHit(toBox, x0, y0, x1, y1)]
-  // If the moved line misses a box, connect the centres instead.
+  // If the moved line misses a box, connect the centers instead.
   if (hitA > 1 || hitB > 1) {
     ;[x0, y0, x1, y1] = [ax, ay, bx, by]
     hitA = Math.min(c4OutlineHit(fromBox, x1, y1, x0, y0), 1)

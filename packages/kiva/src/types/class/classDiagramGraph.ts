@@ -48,7 +48,7 @@ export function relationKindName(end: RelationEndSymbol): string {
 }
 
 /**
- * If `isHierarchical` is true, namespaces are nested. Otherwise, they are drawn next to each other and labelled with
+ * If `isHierarchical` is true, namespaces are nested. Otherwise, they are drawn next to each other and labeled with
  * their full paths.
  */
 export function classToGraph(model: ClassDiagramModel, isHierarchical: boolean): ClassGraph {
@@ -69,10 +69,10 @@ export function classToGraph(model: ClassDiagramModel, isHierarchical: boolean):
     namespaceIndex.get(findExplicit ? (findExplicit(parent) ?? '') : parent) ?? -1
 
   const classIndex = new Map<string, number>()
-  for (const record of model.classes.values()) {
-    const { id, label } = record
+  for (const umlClass of model.classes.values()) {
+    const { id, label } = umlClass
     classIndex.set(id, nodes.length)
-    nodes.push({ id, label, shape: 'classBox', parent: namespaceOf(record), classNode: record })
+    nodes.push({ id, label, shape: 'classBox', parent: namespaceOf(umlClass), classNode: umlClass })
   }
   for (const note of model.notes.values()) {
     const target = classIndex.get(splitClassName(note.class ?? '').name)

@@ -124,7 +124,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
   addClass(fullClassName: string): void {
     const { name, type } = splitClassName(fullClassName)
     if (this.classes.has(name)) return
-    const record: UmlClass = {
+    const umlClass: UmlClass = {
       id: name,
       type,
       label: name,
@@ -134,8 +134,8 @@ export class ClassDiagramModel extends BaseDiagramModel {
       annotations: [],
       styles: [],
     }
-    this.classes.set(name, record)
-    this.tag(record, 'default')
+    this.classes.set(name, umlClass)
+    this.tag(umlClass, 'default')
   }
 
   private findClass(fullClassName: string): UmlClass | undefined {
@@ -156,13 +156,13 @@ export class ClassDiagramModel extends BaseDiagramModel {
   }
 
   addMember(fullClassName: string, memberText: string): void {
-    const record = this.ensure(fullClassName)
+    const umlClass = this.ensure(fullClassName)
     const member = memberText.trim()
-    if (member.startsWith('<<') && member.endsWith('>>')) record.annotations.push(member.slice(2, -2))
+    if (member.startsWith('<<') && member.endsWith('>>')) umlClass.annotations.push(member.slice(2, -2))
     else if (member.indexOf(')') > 0) {
       const method = new ClassMember(member, 'method')
-      record[method.memberType === 'method' ? 'methods' : 'members'].push(method)
-    } else if (member) record.members.push(new ClassMember(member, 'attribute'))
+      umlClass[method.memberType === 'method' ? 'methods' : 'members'].push(method)
+    } else if (member) umlClass.members.push(new ClassMember(member, 'attribute'))
   }
 
   // ---- Relations and notes
@@ -210,17 +210,17 @@ export class ClassDiagramModel extends BaseDiagramModel {
   }
 
   /** Stores that a class has a CSS class, so that `defineClass` finds it. */
-  private tag(record: UmlClass, addedCssClass: string): void {
-    const carriers = this.withCssClass.get(addedCssClass)
-    if (carriers) carriers.add(record)
-    else this.withCssClass.set(addedCssClass, new Set([record]))
+  private tag(umlClass: UmlClass, addedCssClass: string): void {
+    const taggedClasses = this.withCssClass.get(addedCssClass)
+    if (taggedClasses) taggedClasses.add(umlClass)
+    else this.withCssClass.set(addedCssClass, new Set([umlClass]))
   }
 
   setCssClass(commaSeparatedClassNames: string, cssClass: string): void {
     const cssClassNames = cssClass.split(' ')
-    for (const record of this.findClasses(commaSeparatedClassNames)) {
-      record.cssClasses = this.internString(`${record.cssClasses} ${cssClass}`)
-      for (const name of cssClassNames) this.tag(record, name)
+    for (const umlClass of this.findClasses(commaSeparatedClassNames)) {
+      umlClass.cssClasses = this.internString(`${umlClass.cssClasses} ${cssClass}`)
+      for (const name of cssClassNames) this.tag(umlClass, name)
     }
   }
 
@@ -238,38 +238,38 @@ export class ClassDiagramModel extends BaseDiagramModel {
       for (const style of cssDeclarations) styleClass.styles.push(style)
       // Classes that shared a list of styles also share the extended list. Otherwise, thousands of copies could be
       // created.
-      const extended = new Map<readonly string[], readonly string[]>()
-      for (const record of this.withCssClass.get(name) ?? []) {
-        let extendedStyles = extended.get(record.styles)
+      const extendedByOriginal = new Map<readonly string[], readonly string[]>()
+      for (const umlClass of this.withCssClass.get(name) ?? []) {
+        let extendedStyles = extendedByOriginal.get(umlClass.styles)
         if (!extendedStyles) {
-          extendedStyles = removeOverriddenDeclarationsIfMany([...record.styles, ...declarations])
-          extended.set(record.styles, extendedStyles)
+          extendedStyles = removeOverriddenDeclarationsIfMany([...umlClass.styles, ...declarations])
+          extendedByOriginal.set(umlClass.styles, extendedStyles)
         }
-        record.styles = extendedStyles
+        umlClass.styles = extendedStyles
       }
     }
   }
 
   setCssStyle(className: string, cssDeclarations: readonly string[]): void {
-    const record = this.classes.get(className)
-    if (record)
-      record.styles = removeOverriddenDeclarationsIfMany([
-        ...record.styles,
+    const umlClass = this.classes.get(className)
+    if (umlClass)
+      umlClass.styles = removeOverriddenDeclarationsIfMany([
+        ...umlClass.styles,
         ...cssDeclarations.flatMap(style => style.split(',')),
       ])
   }
 
   setTooltip(commaSeparatedClassNames: string, tooltip: string | undefined): void {
     if (tooltip === undefined) return
-    for (const record of this.findClasses(commaSeparatedClassNames)) record.tooltip = tooltip
+    for (const umlClass of this.findClasses(commaSeparatedClassNames)) umlClass.tooltip = tooltip
   }
 
   setLink(commaSeparatedClassNames: string, url: string, target = '_blank'): void {
     const address = decodeEntities(url).trim()
-    for (const record of this.findClasses(commaSeparatedClassNames)) {
-      if (address) record.link = sanitizeUrl(address)
-      else delete record.link
-      record.linkTarget = target
+    for (const umlClass of this.findClasses(commaSeparatedClassNames)) {
+      if (address) umlClass.link = sanitizeUrl(address)
+      else delete umlClass.link
+      umlClass.linkTarget = target
     }
     this.setClickEvent(commaSeparatedClassNames)
   }
@@ -337,9 +337,9 @@ export class ClassDiagramModel extends BaseDiagramModel {
   addClassesToNamespace(id: string, classNames: readonly string[], noteIds: readonly string[]): void {
     const namespace = this.namespaces.get(id)
     if (!namespace) return
-    for (const record of classNames.flatMap(name => this.findClass(name) ?? [])) {
-      record.parent = id
-      namespace.classes.set(record.id, record)
+    for (const umlClass of classNames.flatMap(name => this.findClass(name) ?? [])) {
+      umlClass.parent = id
+      namespace.classes.set(umlClass.id, umlClass)
     }
     for (const note of noteIds.flatMap(noteId => this.notes.get(noteId) ?? [])) {
       note.parent = id

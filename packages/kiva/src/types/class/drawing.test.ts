@@ -56,7 +56,7 @@ describe('a class', () => {
     expect(svg).toMatch(/kiva-method kiva-abstract"[^>]* font-style="italic">get\(i\) : T</)
   })
 
-  it("has stereotypes that are readable on the user's fill, even if the user also set a text colour", () => {
+  it("has stereotypes that are readable on the user's fill, even if the user also set a text color", () => {
     const svg = svgOf('class A {', '<<interface>>', '}', 'style A fill:#123,color:#fff')
     expect(svg).toMatch(/kiva-annotation"[^>]* fill="var\(--kiva-fg-on-dark/)
   })

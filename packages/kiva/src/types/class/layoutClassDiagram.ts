@@ -56,7 +56,7 @@ export function layoutClassDiagram(
   const edges = graph.edges.flatMap((edge): ClassDiagramSceneEdge[] => {
     const { source, target, startLabel, endLabel } = edge
     if (source < 0 || target < 0) return []
-    const label = layoutLabel(edge.label, true, fonts.measurer, fonts.edgeSize, 200)
+    const label = layoutLabel(edge.label, true, fonts.measurer, fonts.edgeFontSize, 200)
     const [startCardinality, endCardinality] = [startLabel, endLabel].map(text =>
       measureSingleLineText(text, fonts),
     ) as [MeasuredSingleLineText, MeasuredSingleLineText]
@@ -126,7 +126,7 @@ function growForRelationEnds(
   const isHorizontalLayout = isHorizontalDirection(direction)
   const minDistance = (cardinalityWidth: number) => {
     if (cardinalityWidth === 0) return 14
-    return isHorizontalLayout ? fonts.smallLineHeight + 8 : cardinalityWidth + 24
+    return isHorizontalLayout ? fonts.cardinalityLineHeight + 8 : cardinalityWidth + 24
   }
   const neededLength = ({ count, maxCardinalityWidth }: SideEnds) =>
     count > 1 ? (count - 1) * minDistance(maxCardinalityWidth) + 24 : 0
@@ -149,9 +149,9 @@ function growForRelationEnds(
  */
 function extraFormulaHeight(
   edges: readonly ClassDiagramSceneEdge[],
-  { smallLineHeight }: ClassDiagramTextSettings,
+  { cardinalityLineHeight }: ClassDiagramTextSettings,
 ): number {
-  const extra = ({ math, height }: MeasuredSingleLineText) => (math ? height - smallLineHeight : 0)
+  const extra = ({ math, height }: MeasuredSingleLineText) => (math ? height - cardinalityLineHeight : 0)
   return edges.reduce(
     (max, { startCardinality, endCardinality }) =>
       Math.max(max, extra(startCardinality) + extra(endCardinality)),

@@ -245,7 +245,7 @@ class ClassLexer extends AccessibilityTextLexer<ClassDiagramToken, Mode> {
       return this.takeToken(`direction_${direction.word.toLowerCase()}` as ClassDiagramToken, direction.end)
     if (this.takeLineBreakOrSkipSpace('NEWLINE')) return true
     if (this.startsWith('%%')) return this.skipToLineEnd()
-    if (this.takeAccessibilityText() || this.takeOneOf(INITIAL_KEYWORDS)) return true
+    if (this.takeAccessibilityTextStart() || this.takeOneOf(INITIAL_KEYWORDS)) return true
     const { currentChar, position } = this
     if (this.startsWith('call') && isSpaceChar(this.text.charCodeAt(position + 4)))
       return this.skipCharacters(skipWhiteSpace(this.text, position + 4) - position, 'callbackName')

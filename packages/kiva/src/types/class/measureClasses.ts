@@ -57,19 +57,25 @@ export interface ClassDiagramTextSettings {
   measurer: TextMeasurer
   fontSize: number
   /** Font size of relation labels and notes. */
-  edgeSize: number
+  edgeFontSize: number
   /** Font size of cardinalities and stereotypes. */
-  smallSize: number
-  smallLineHeight: number
+  cardinalityFontSize: number
+  cardinalityLineHeight: number
 }
 
 const NO_WRAP = 4000
 const NAMESPACE_PADDING = 20
 
 export function resolveClassTextSettings(options: RenderOptions): ClassDiagramTextSettings {
-  const { measurer, fontSize, smallSize: edgeSize } = resolveDrawingSettings(options)
-  const smallSize = Math.round(0.8 * fontSize)
-  return { measurer, fontSize, edgeSize, smallSize, smallLineHeight: Math.round(1.4 * smallSize) }
+  const { measurer, fontSize, smallSize: edgeFontSize } = resolveDrawingSettings(options)
+  const cardinalityFontSize = Math.round(0.8 * fontSize)
+  return {
+    measurer,
+    fontSize,
+    edgeFontSize,
+    cardinalityFontSize,
+    cardinalityLineHeight: Math.round(1.4 * cardinalityFontSize),
+  }
 }
 
 /** Members are smaller than the class name by default. A font size that the user set applies to both. */
@@ -82,14 +88,18 @@ export function measureSingleLineText(
   rawText: string,
   fonts: ClassDiagramTextSettings,
 ): MeasuredSingleLineText {
-  const { measurer, smallSize, smallLineHeight } = fonts
+  const { measurer, cardinalityFontSize, cardinalityLineHeight } = fonts
   const text = decodeEntities(rawText)
   if (rawText.includes('$$')) {
-    const math = layoutLabel(rawText, false, measurer, smallSize, NO_WRAP)
+    const math = layoutLabel(rawText, false, measurer, cardinalityFontSize, NO_WRAP)
     if (math.lines.some(hasMathRun))
-      return { text, math, width: math.width, height: Math.max(smallLineHeight, math.height) }
+      return { text, math, width: math.width, height: Math.max(cardinalityLineHeight, math.height) }
   }
-  return { text, width: text ? measurer.width(text, smallSize, 0) : 0, height: smallLineHeight }
+  return {
+    text,
+    width: text ? measurer.width(text, cardinalityFontSize, 0) : 0,
+    height: cardinalityLineHeight,
+  }
 }
 
 interface MeasureOptions {
@@ -113,16 +123,16 @@ export function measureClasses(
     drawnEdges.map(({ source, target }) => [source, target] as const),
   )
   const { fonts } = options
-  const { measurer, fontSize, edgeSize } = fonts
+  const { measurer, fontSize, edgeFontSize } = fonts
   return nodes.map((node, index) => {
     const { shape, classNode } = node
     let metrics: ClassBoxMetrics
     if (classNode) metrics = measureClassBox(node, classNode, styleOf(classNode), options)
     else if (shape === 'note') {
-      const label = layoutLabel(node.label, true, measurer, edgeSize, 260)
+      const label = layoutLabel(node.label, true, measurer, edgeFontSize, 260)
       metrics = createBoxMetrics(node, label, Math.max(label.width + 24, 40), label.height + 16)
     } else if (shape === 'interface') {
-      const label = layoutLabel(node.label, false, measurer, edgeSize, 200)
+      const label = layoutLabel(node.label, false, measurer, edgeFontSize, 200)
       metrics = createBoxMetrics(node, label, Math.max(label.width, 12) + 4, Math.max(label.height, 12))
     } else {
       const label = layoutLabel(node.label, false, measurer, fontSize, NO_WRAP)
@@ -178,7 +188,7 @@ function createNamespaceMetrics(
  * Returns a function that resolves the style of a class. It combines the declarations of each list of CSS classes only
  * once.
  */
-function createClassStyleResolver({ styleClasses }: ClassDiagramModel): (record: UmlClass) => SplitStyle {
+function createClassStyleResolver({ styleClasses }: ClassDiagramModel): (umlClass: UmlClass) => SplitStyle {
   const resolveStyle = createElementStyleResolver()
   const declarationsByCssClasses = new Map<string, readonly string[]>()
   return ({ cssClasses, styles }) => {

@@ -131,7 +131,7 @@ class ClassParser {
 
   // ---- Parts of statements
 
-  private parseName(hasGeneric = true): string {
+  private parseName(allowsGeneric = true): string {
     const { cursor } = this
     let name = ''
     let isComplete = false
@@ -144,7 +144,7 @@ class ClassParser {
       else
         isComplete = quoted !== undefined || !(WORD_TOKENS.has(cursor.kind) || cursor.kind === 'BQUOTE_STR')
     }
-    return hasGeneric && cursor.kind === 'GENERICTYPE' ? `${name}~${cursor.take()}~` : name
+    return allowsGeneric && cursor.kind === 'GENERICTYPE' ? `${name}~${cursor.take()}~` : name
   }
 
   private parseWord(): string {
@@ -211,13 +211,17 @@ class ClassParser {
   /** Reads nested namespaces. Doesn't use recursion, because they may be nested arbitrarily deep. */
   private parseNamespaces(): void {
     const { cursor, model } = this
-    const open: OpenNamespace[] = []
+    const openNamespaces: OpenNamespace[] = []
     const isItem = (kind: ClassDiagramToken) => NAMESPACE_ITEM_TOKENS.has(kind)
     do {
-      const innermost = open.at(-1)
+      const innermost = openNamespaces.at(-1)
       if (cursor.accept('NAMESPACE')) {
         const name = this.parseName(false)
-        open.push({ id: model.addNamespace(name, this.parseBracketedLabel()), classes: [], notes: [] })
+        openNamespaces.push({
+          id: model.addNamespace(name, this.parseBracketedLabel()),
+          classes: [],
+          notes: [],
+        })
         cursor.expect('STRUCT_START')
         cursor.accept('NEWLINE')
         if (!isItem(cursor.kind)) cursor.fail("'NAMESPACE', 'CLASS', 'NOTE_FOR', 'NOTE'")
@@ -225,14 +229,14 @@ class ClassParser {
       }
       if (cursor.kind === 'CLASS') innermost!.classes.push(this.parseClass())
       else innermost!.notes.push(this.parseNote())
-      this.closeNamespaces(open)
-    } while (open.length > 0)
+      this.closeNamespaces(openNamespaces)
+    } while (openNamespaces.length > 0)
   }
 
   /** Closes finished namespaces, from the innermost outwards. Stops at the first one that contains further items. */
-  private closeNamespaces(open: OpenNamespace[]): void {
+  private closeNamespaces(openNamespaces: OpenNamespace[]): void {
     const { cursor, model } = this
-    while (open.length > 0) {
+    while (openNamespaces.length > 0) {
       const hasLineBreak = cursor.kind === 'NEWLINE'
       if (hasLineBreak) {
         const hasMoreItems = NAMESPACE_ITEM_TOKENS.has(cursor.peekKind())
@@ -240,7 +244,7 @@ class ClassParser {
         if (hasMoreItems) return
       }
       cursor.expect('STRUCT_STOP')
-      const { id, classes, notes } = open.pop()!
+      const { id, classes, notes } = openNamespaces.pop()!
       model.addClassesToNamespace(id, classes, notes)
       model.popNamespace()
     }

@@ -60,7 +60,7 @@ export function placeRelationEndsAndCardinalities(scene: ClassDiagramScene): Car
   const moved = sides.flatMap(slots => (slots.length > 1 ? spreadSideEnds(slots, scene) : []))
   revertConflictingMoves(moved, links)
   for (const slots of [starts, ends])
-    for (const slot of slots.values()) insertCardinalityStub(slot, fonts.smallLineHeight)
+    for (const slot of slots.values()) insertCardinalityStub(slot, fonts.cardinalityLineHeight)
   const rowLengths = new Map<number, number>()
   return edges.flatMap(relation => {
     const { link, loopIndex } = relation
@@ -71,12 +71,12 @@ export function placeRelationEndsAndCardinalities(scene: ClassDiagramScene): Car
 
 function createSlot(
   end: LinkEndAtNode,
-  { startCardinality, endCardinality: target }: ClassDiagramSceneEdge,
+  { startCardinality, endCardinality }: ClassDiagramSceneEdge,
 ): EdgeEndSlot {
   const { link, at, side, toward } = end
   const ownPosition = link.route[at + (side & 1)]!
   const after = isLeftOrRightSide(side) ? toward > ownPosition : toward >= ownPosition
-  return { end, cardinality: at === 0 ? startCardinality : target, after }
+  return { end, cardinality: at === 0 ? startCardinality : endCardinality, after }
 }
 
 // ---- Ends on the same side of a box
@@ -91,7 +91,7 @@ function spreadSideEnds(
   const [length, middle] = isVertical ? [h, box.y] : [w, box.x]
   const labelLength = ({ cardinality }: EdgeEndSlot) => {
     if (cardinality.width === 0) return 0
-    return isVertical ? fonts.smallLineHeight + 6 : cardinality.width
+    return isVertical ? fonts.cardinalityLineHeight + 6 : cardinality.width
   }
   const gaps = slots.slice(1).map((slot, index) => {
     const before = slots[index]!
@@ -120,20 +120,20 @@ const OUTWARD_DIRECTIONS: Record<ClockwiseSideIndex, readonly [x: number, y: num
 }
 
 /** Keeps the line straight until it has passed its cardinality. Otherwise, it could run through the text. */
-function insertCardinalityStub({ end: slot, cardinality }: EdgeEndSlot, lineHeight: number): void {
+function insertCardinalityStub({ end: linkEnd, cardinality }: EdgeEndSlot, lineHeight: number): void {
   if (cardinality.width === 0) return
-  const { link, at, side } = slot
+  const { link, at, side } = linkEnd
   const { route } = link
   const isStart = at === 0
-  const end = isStart ? 0 : route.length - 3
+  const endIndex = isStart ? 0 : route.length - 3
   const across = 1 - (side & 1)
-  const distance = Math.abs(route[end + across]! - route[end + (isStart ? 3 : -3) + across]!)
+  const distance = Math.abs(route[endIndex + across]! - route[endIndex + (isStart ? 3 : -3) + across]!)
   const preferredLength = isLeftOrRightSide(side) ? cardinality.width + 10 : lineHeight + 6
   const length = Math.min(preferredLength, 0.7 * distance)
   if (length < 4) return
   const [dx, dy] = OUTWARD_DIRECTIONS[side]
-  const stub = [route[end]! + dx * length, route[end + 1]! + dy * length, route[end + 2]!]
-  route.splice(isStart ? 3 : end, 0, ...stub)
+  const stub = [route[endIndex]! + dx * length, route[endIndex + 1]! + dy * length, route[endIndex + 2]!]
+  route.splice(isStart ? 3 : endIndex, 0, ...stub)
 }
 
 function placeCardinalities(

@@ -1,6 +1,6 @@
 // Draws the markers at the ends of relations.
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
-import { writeMarker } from '../../svg/edges.ts'
+import { writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 
 const INSET_BY_MARKER = new Map([
   ['extension', 12],

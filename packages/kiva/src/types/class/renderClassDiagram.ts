@@ -4,10 +4,10 @@ import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { translateLayout } from '../../layout/cluster/layoutGeometry.ts'
 import { type NarrowLayoutOptions, narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { backgroundAt, createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
-import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
 import { SELF_LOOP_REACH } from '../../scene/scene.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/sceneEdges.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { textHaloAttrs } from '../../svg/edgeAndTitleContrast.ts'
@@ -91,12 +91,12 @@ function drawClassDiagram(
     marks: wrapLayerInSvgGroup(
       'cardinalities',
       labels.join(''),
-      ` font-size="${fonts.smallSize}" fill="var(--_m)"`,
+      ` font-size="${fonts.cardinalityFontSize}" fill="var(--_m)"`,
     ),
     nodes: boxes,
   }
   const { measurer, fontSize, padding } = resolveDrawingSettings(options)
-  const layerSvgs = layersToSvg(layers, fonts.edgeSize)
+  const layerSvgs = layersToSvg(layers, fonts.edgeFontSize)
   const page = addTitleBlock(model.title, measurer, fontSize, padding, size.width, size.height, layerSvgs)
   const { width, height, content } = page
   return {

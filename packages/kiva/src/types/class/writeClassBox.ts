@@ -27,7 +27,7 @@ export function writeBox(
   const { node, label, w, h, box } = metrics
   const groupAttrs = ` data-id="${decodeAndEscape(node.id)}" transform="${formatSvgNumbers`translate(${box.x},${box.y})`}"`
   if (node.classNode) return writeClassBox(metrics, node.classNode, groupAttrs, fonts, links, options)
-  const attrs = ` class="kiva-label" font-size="${fonts.edgeSize}"`
+  const attrs = ` class="kiva-label" font-size="${fonts.edgeFontSize}"`
   const text = writeLabelText(label, 0, 0, attrs, options.icons)
   const outline = node.shape === 'note' ? foldedNote(w, h, 'var(--_a)') : ''
   return `<g class="kiva-node kiva-${node.shape}"${groupAttrs}>${outline}${text}</g>`
@@ -35,7 +35,7 @@ export function writeBox(
 
 function writeClassBox(
   metrics: ClassBoxMetrics,
-  record: UmlClass,
+  umlClass: UmlClass,
   groupAttrs: string,
   fonts: ClassDiagramTextSettings,
   links: DiagramHyperlink[],
@@ -54,7 +54,7 @@ function writeClassBox(
   const stereotypeInk = contrastInk(style.shape) ?? 'var(--_m)'
   let y = top + 8
   for (const stereotype of annotations) {
-    const attrs = ` class="kiva-annotation" font-size="${fonts.smallSize}" fill="${stereotypeInk}"`
+    const attrs = ` class="kiva-annotation" font-size="${fonts.cardinalityFontSize}" fill="${stereotypeInk}"`
     content += writeSmallText(stereotype, 0, y + stereotype.height / 2, attrs, fonts, options)
     y += stereotype.height
   }
@@ -63,27 +63,27 @@ function writeClassBox(
   content += writeLabelText(label, 0, (y + top + titleH - 8) / 2, nameAttrs, options.icons)
   content += writeMembers(metrics, ink)
 
-  const tooltip = record.tooltip ? `<title>${decodeAndEscape(record.tooltip)}</title>` : ''
-  const { link, linkTarget = '' } = record
+  const tooltip = umlClass.tooltip ? `<title>${decodeAndEscape(umlClass.tooltip)}</title>` : ''
+  const { link, linkTarget = '' } = umlClass
   const target = LINK_TARGETS.has(linkTarget) ? ` target="${linkTarget}"` : ''
   const linked = link
-    ? wrapLink(tooltip + content, link, record.id, links, options, target)
+    ? wrapLink(tooltip + content, link, umlClass.id, links, options, target)
     : tooltip + content
-  const classes = classListSuffix(record.cssClasses.replace(/^default\s?/, ''))
+  const classes = classListSuffix(umlClass.cssClasses.replace(/^default\s?/, ''))
   return `<g class="kiva-node kiva-class${classes}"${groupAttrs}>${linked}</g>`
 }
 
-/** Writes a stereotype or cardinality, centred on (x, y). */
+/** Writes a stereotype or cardinality, centered on (x, y). */
 export function writeSmallText(
   { text, math }: MeasuredSingleLineText,
   x: number,
   y: number,
   attrs: string,
-  { smallSize }: ClassDiagramTextSettings,
+  { cardinalityFontSize }: ClassDiagramTextSettings,
   { icons }: RenderOptions,
 ): string {
   if (math) return writeLabelText(math, x, y, attrs, icons)
-  const positionAttrs = formatSvgNumbers` x="${x}" y="${y + BASELINE_SHIFT * smallSize}"`
+  const positionAttrs = formatSvgNumbers` x="${x}" y="${y + BASELINE_SHIFT * cardinalityFontSize}"`
   return `<text${attrs}${positionAttrs} text-anchor="middle">${escapeXml(text)}</text>`
 }
 
@@ -96,8 +96,8 @@ function writeMembers(metrics: ClassBoxMetrics, ink: string): string {
       .map(({ text, classifier }, index) => {
         const y = top + 6 + (index + 0.5) * lineHeight + BASELINE_SHIFT * size
         const positionAttrs = formatSvgNumbers` x="${12 - w / 2}" y="${y}"`
-        const { name, attrs } = memberAppearance(classifier, style.text)
-        return `<text class="kiva-member kiva-${kind}${name}"${positionAttrs}${attrs}>${escapeXml(text)}</text>`
+        const { name: classSuffix, attrs } = memberAppearance(classifier, style.text)
+        return `<text class="kiva-member kiva-${kind}${classSuffix}"${positionAttrs}${attrs}>${escapeXml(text)}</text>`
       })
       .join('')
   const top = titleH - h / 2

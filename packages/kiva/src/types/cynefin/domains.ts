@@ -84,7 +84,7 @@ export interface CynefinDomainLayout {
   title: LabelBlock
   subtitles: LabelBlock[]
   badges: Badge[]
-  /** Size and centre of the texts and items, not of the domain's region. */
+  /** Size and center of the texts and items, not of the domain's region. */
   w: number
   h: number
   cx: number

@@ -56,8 +56,8 @@ export function layoutCynefin(
   }
 
   const { padding } = settings
-  const middle = { left: padding, top, confusion, rx, ry }
-  return arrangeDomains(grid, middle, halfWidth, halfHeight)
+  const fixedParts = { left: padding, top, confusion, rx, ry }
+  return arrangeDomains(grid, fixedParts, halfWidth, halfHeight)
 }
 
 type FixedParts = Pick<CynefinLayout, 'left' | 'top' | 'confusion' | 'rx' | 'ry'>

@@ -50,13 +50,13 @@ const [HEADER_WITH_COLON, HEADER, ARROW, COLON, DOMAIN] = [0, 1, 2, 3, 4]
 
 export function parseCynefin(text: string, frontMatterTitle?: string): CynefinModel {
   const parser = new TokenParser(tokenize(text, CYNEFIN_TOKENS, 'cynefin'), CYNEFIN_TOKENS, 'cynefin')
-  const string = parser.kindOf('STRING')
+  const stringKind = parser.kindOf('STRING')
   const domains: CynefinModel['domains'] = new Map()
   const transitions: CynefinTransition[] = []
 
   const readTransition = (from: CynefinDomainName) => {
     const to = parser.expect(DOMAIN) as CynefinDomainName
-    const label = parser.accept(COLON) ? unquoteString(parser.expect(string)) : ''
+    const label = parser.accept(COLON) ? unquoteString(parser.expect(stringKind)) : ''
     if (from !== to) transitions.push({ from, to, ...(label && { label }) })
   }
   const readStatement = () => {
@@ -68,7 +68,7 @@ export function parseCynefin(text: string, frontMatterTitle?: string): CynefinMo
     }
     const items: { label: string }[] = []
     skipLineBreaks(parser)
-    while (parser.kind === string) {
+    while (parser.kind === stringKind) {
       items.push({ label: unquoteString(parser.take()) })
       skipLineBreaks(parser)
     }

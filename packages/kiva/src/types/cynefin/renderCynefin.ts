@@ -46,11 +46,11 @@ export function renderCynefin(
     model,
     settings,
   )
-  const inner = Math.max(framework.right - framework.left, heading.width)
-  const width = Math.ceil(inner + 2 * padding)
+  const contentWidth = Math.max(framework.right - framework.left, heading.width)
+  const width = Math.ceil(contentWidth + 2 * padding)
   const height = Math.ceil(framework.bottom + padding)
   const content = [
-    renderDiagramTitle(heading, padding + inner / 2, padding + heading.height / 2),
+    renderDiagramTitle(heading, padding + contentWidth / 2, padding + heading.height / 2),
     writeRegions(framework, config, options.idPrefix),
     ...framework.blocks.map(block => writeDomainBlock(block, settings, options.icons)),
     writeTransitions(transitions, settings, options.icons),

@@ -7,7 +7,7 @@ import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import { type PlacedLabel, placeLabels } from '../../scene/placeLabels.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
-import { markerLength, writeMarker } from '../../svg/edges.ts'
+import { markerLength, writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
@@ -101,9 +101,9 @@ export function writeTransitions(
   )
   const texts = labels.map(({ id, text, x, y, w, h }) => {
     // The label needs a background, because the boundary between the two domains may run behind it.
-    const plate = rectElement(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
+    const backgroundRect = rectElement(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
     const labelSvg = writeLabelText(text, x, y, ` font-size="${descriptionFontSize(fontSize)}"`, icons)
-    return `<g class="kiva-edge-label" data-id="${id}">${plate}${labelSvg}</g>`
+    return `<g class="kiva-edge-label" data-id="${id}">${backgroundRect}${labelSvg}</g>`
   })
   return `<g class="kiva-edges">${arrows.join('')}</g>${texts.join('')}`
 }
@@ -182,21 +182,21 @@ function curveBetween(
   const isDiagonal = from !== confusion && to !== confusion && Math.abs(dx) > 1 && Math.abs(dy) > 1
   const aroundEllipse = 2 * (Math.hypot(rx * normal.x, ry * normal.y) + ellipseGap)
   const bend = (isDiagonal ? aroundEllipse : 0.15 * distance) + EXTRA_BEND * earlierArrows
-  const q = { x: midX + normal.x * bend, y: midY + normal.y * bend }
+  const control = { x: midX + normal.x * bend, y: midY + normal.y * bend }
 
-  const blendPoints = (ofA: number, ofQ: number, ofB: number): Point => ({
-    x: ofA * a.x + ofQ * q.x + ofB * b.x,
-    y: ofA * a.y + ofQ * q.y + ofB * b.y,
+  const blendPoints = (ofA: number, ofControl: number, ofB: number): Point => ({
+    x: ofA * a.x + ofControl * control.x + ofB * b.x,
+    y: ofA * a.y + ofControl * control.y + ofB * b.y,
   })
   const pointAt = (t: number) => blendPoints((1 - t) ** 2, 2 * (1 - t) * t, t * t)
   let domainGap = DOMAIN_GAP
   const isInside = (block: CynefinDomainLayout, t: number) => {
     // Don't create point objects here, because this function is called about a hundred times for each arrow.
     const ofA = (1 - t) ** 2
-    const ofQ = 2 * (1 - t) * t
+    const ofControl = 2 * (1 - t) * t
     const ofB = t * t
-    const x = ofA * a.x + ofQ * q.x + ofB * b.x
-    const y = ofA * a.y + ofQ * q.y + ofB * b.y
+    const x = ofA * a.x + ofControl * control.x + ofB * b.x
+    const y = ofA * a.y + ofControl * control.y + ofB * b.y
     if (block === confusion)
       return ((x - cx) / (rx + domainGap / 2)) ** 2 + ((y - cy) / (ry + domainGap / 2)) ** 2 <= 1
     return (
@@ -204,7 +204,7 @@ function curveBetween(
     )
   }
   /** Returns the fraction of the curve at which it enters or leaves a domain, just before `sample`. */
-  const findRim = (block: CynefinDomainLayout, sample: number, startsInside: boolean) => {
+  const findBorder = (block: CynefinDomainLayout, sample: number, startsInside: boolean) => {
     let low = (sample - 1) / SEARCH_SAMPLES
     let high = sample / SEARCH_SAMPLES
     for (let step = 0; step < BISECTIONS; step++) {
@@ -218,9 +218,9 @@ function curveBetween(
     let sample = 1
     while (sample <= SEARCH_SAMPLES && isInside(from, sample / SEARCH_SAMPLES)) sample++
     if (sample > SEARCH_SAMPLES) return undefined
-    const start = findRim(from, sample, true)
+    const start = findBorder(from, sample, true)
     while (sample < SEARCH_SAMPLES && !isInside(to, sample / SEARCH_SAMPLES)) sample++
-    return [start, findRim(to, sample, false)] as const
+    return [start, findBorder(to, sample, false)] as const
   }
   const lengthOf = ([start, end]: readonly [number, number]) => {
     const [first, last] = [pointAt(start), pointAt(end)]
@@ -284,7 +284,7 @@ function createTransitionLabel(
   const size = descriptionFontSize(fontSize)
   const positions = LABEL_FRACTIONS.map(part => pointAt(part))
   /**
-   * Returns how far the centre of a label has to be from the arrow on one axis. The gap between them is the same for
+   * Returns how far the center of a label has to be from the arrow on one axis. The gap between them is the same for
    * labels of all sizes.
    */
   const labelOffset = (distance: number, along: number, size: number) =>

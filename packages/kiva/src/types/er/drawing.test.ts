@@ -58,7 +58,7 @@ describe('an entity', () => {
     expect(stripes.match(/<rect /g)).toHaveLength(3)
     const filled = svgOf('A { int b }', 'style A fill:#fff')
     expect(filled).toContain('<g class="kiva-er-stripes" fill="var(--kiva-fg-on-dark,#fff)" opacity="0.6">')
-    // The user's white text is hard to read on this colour, so the stripes darken it.
+    // The user's white text is hard to read on this color, so the stripes darken it.
     expect(svgOf('A { int b }', 'style A fill:#f60,color:white')).toContain(
       '<g class="kiva-er-stripes" fill="var(--kiva-fg-on-light,#1f1f1f)"',
     )

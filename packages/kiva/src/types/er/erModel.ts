@@ -36,7 +36,7 @@ interface ErRelationship {
 interface ErStyleClass {
   id: string
   styles: string[]
-  /** Copies of the declarations that set the colour of text. */
+  /** Copies of the declarations that set the color of text. */
   textStyles: string[]
 }
 
@@ -98,11 +98,11 @@ export class ErModel extends BaseDiagramModel {
     this.direction = direction
   }
 
-  addCssStyles(ids: readonly string[], styles: readonly string[] | undefined): void {
+  addCssStyles(elementNames: readonly string[], styles: readonly string[] | undefined): void {
     if (!styles) return
     const declarations = removeOverriddenDeclarationsIfMany(styles)
-    for (const id of ids)
-      for (const styled of [this.entities.get(id), this.subgraphLookup.get(id)])
+    for (const elementName of elementNames)
+      for (const styled of [this.entities.get(elementName), this.subgraphLookup.get(elementName)])
         if (styled)
           styled.cssStyles = removeOverriddenDeclarationsIfMany([...styled.cssStyles, ...declarations])
   }
@@ -119,13 +119,13 @@ export class ErModel extends BaseDiagramModel {
   }
 
   /** Removes duplicates first, because a statement may repeat the same name thousands of times. */
-  setClass(ids: readonly string[], addedCssClasses: readonly string[]): void {
+  setClass(elementNames: readonly string[], addedCssClasses: readonly string[]): void {
     const classes = [...new Set(addedCssClasses)]
     const suffix = classes.map(name => ` ${name}`).join('')
-    for (const id of new Set(ids)) {
-      const entity = this.entities.get(id)
+    for (const elementName of new Set(elementNames)) {
+      const entity = this.entities.get(elementName)
       if (entity) entity.cssClasses = this.internString(entity.cssClasses + suffix)
-      const group = this.subgraphLookup.get(id)
+      const group = this.subgraphLookup.get(elementName)
       if (group) group.classes = [...group.classes, ...classes]
     }
   }

@@ -3,12 +3,17 @@ import type { RenderOptions } from '../../contract/options.ts'
 import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { TOTAL_MARGIN_AROUND_LINK_ENDS } from '../../scene/linkEnds.ts'
-import { createLabelledLink, flowsSideways, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
+import { createLabeledLink, flowsSideways, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
 import { type ErGraphEdge, erToGraph } from './erGraph.ts'
 import type { ErModel } from './erModel.ts'
-import { createCellLabelGetter, type EntityBox, measureErBox, type SelfLoopSpace } from './measureEntities.ts'
+import {
+  createCellLabelGetter,
+  type MeasuredErNode,
+  measureErNode,
+  type SelfLoopSpace,
+} from './measureEntities.ts'
 
 export interface ErSceneEdge extends GraphSceneLink {
   edge: ErGraphEdge
@@ -21,7 +26,7 @@ export interface ErSceneEdge extends GraphSceneLink {
 }
 
 export interface ErScene extends GraphScene {
-  nodes: EntityBox[]
+  nodes: MeasuredErNode[]
   edges: ErSceneEdge[]
 }
 
@@ -54,7 +59,7 @@ export function createErScene(model: ErModel, options: RenderOptions, topDown: b
     const [src, dst] = [indexOf.get(edge.start), indexOf.get(edge.end)]
     if (src === undefined || dst === undefined) continue
     const label = cellLabel(edge.label, true, smallSize, 200, 0)
-    const link = createLabelledLink(src, dst, label)
+    const link = createLabeledLink(src, dst, label)
     // `placeLoops` places the loops of this diagram type, so `loopIndex` is -1 even for them.
     const relationship = { edge, label, link, loopIndex: -1, loopLabelOffset: 0, band: 0, bandAt: 0 }
     if (src === dst) {
@@ -74,7 +79,7 @@ export function createErScene(model: ErModel, options: RenderOptions, topDown: b
     const endSpace =
       maxEnds[index]! > 1 ? TOTAL_MARGIN_AROUND_LINK_ENDS + MARKER_GAP * (maxEnds[index]! - 1) : 0
     const minSize = flowsSideways(flow, index) ? { w: 0, h: endSpace } : { w: endSpace, h: 0 }
-    return measureErBox(
+    return measureErNode(
       node,
       style,
       boxes[index]!,

@@ -133,12 +133,12 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
 
   private takeInitialToken(): boolean {
     const { position, currentChar, text } = this
-    const described = parseAccDescr(text, position, this.tokens)
-    if (described > position) return this.skipCharacters(described - position)
+    const accessibilityTextEnd = parseAccDescr(text, position, this.tokens)
+    if (accessibilityTextEnd > position) return this.skipCharacters(accessibilityTextEnd - position)
     const direction = this.findDirection(position)
     if (direction) return this.takeToken(`direction_${direction.word}` as ErToken, direction.end)
-    const blanks = this.endOfMatch(/[ \t\r]+/y)
-    if (blanks >= 0) return this.skipCharacters(blanks - position)
+    const blanksEnd = this.endOfMatch(/[ \t\r]+/y)
+    if (blanksEnd >= 0) return this.skipCharacters(blanksEnd - position)
     if (currentChar === '\n') return this.takeToken('NEWLINE', this.endOfMatch(/\n+/y))
     if (currentChar === '{') return this.takeToken('BLOCK_START', position + 1, 'block')
     if (currentChar === '"') return this.takeQuotedText()
@@ -162,8 +162,8 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
     if (this.startsWithWord('classdef')) return this.takeToken('CLASSDEF', position + 8, 'style')
     if (this.takeListedToken(KEYWORDS_BY_CHAR, word => this.startsWithWord(word))) return true
     if (this.endOfMatch(/u[.|-]/iy) >= 0) return this.takeToken('MD_PARENT', position + 1)
-    const name = this.endOfMatch(/[\w*.\u0080-\uffff-]+/y)
-    return name >= 0 ? this.takeToken('UNICODE_TEXT', name) : this.takeToken('CHAR', position + 1)
+    const nameEnd = this.endOfMatch(/[\w*.\u0080-\uffff-]+/y)
+    return nameEnd >= 0 ? this.takeToken('UNICODE_TEXT', nameEnd) : this.takeToken('CHAR', position + 1)
   }
 
   private takeQuotedText(): boolean {
@@ -177,8 +177,8 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
   /** A "1" may be a cardinality, or the name of an entity. */
   private takeNumber(): boolean {
     const { text, position } = this
-    const decimal = this.endOfMatch(/\d+\.\d+/y)
-    if (decimal >= 0) return this.takeToken('DECIMAL_NUM', decimal)
+    const decimalEnd = this.endOfMatch(/\d+\.\d+/y)
+    if (decimalEnd >= 0) return this.takeToken('DECIMAL_NUM', decimalEnd)
     if (this.currentChar === '1') {
       const next = text.charCodeAt(position + 1)
       const isBeforeWord = isSpaceChar(next) && /[\w"']/.test(text[skipWhiteSpace(text, position + 1)] ?? '')
@@ -194,11 +194,11 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
     if (start > position) return this.skipCharacters(start - position)
     if (['pk', 'fk', 'uk'].some(key => this.startsWithWord(key)))
       return this.takeToken('ATTRIBUTE_KEY', position + 2)
-    const word = Math.max(
+    const wordEnd = Math.max(
       this.endOfGenericType(position),
       this.endOfMatch(/[A-Za-z_*\xb5\xc0-\uffff][\w*.[\](),\xb5\xc0-\uffff-]*/y),
     )
-    if (word >= 0) return this.takeToken('ATTRIBUTE_WORD', word)
+    if (wordEnd >= 0) return this.takeToken('ATTRIBUTE_WORD', wordEnd)
     if (currentChar === '`') return this.skipCharacters(1, 'backtick')
     const quote = currentChar === '"' ? text.indexOf('"', position + 1) : -1
     if (quote >= 0) return this.takeToken('COMMENT', quote + 1)
@@ -233,20 +233,20 @@ function createGenericTypeFinder(text: string): (at: number) => number {
       return matchIndex
     }
   }
-  const [tilde, blank, lineEnd] = [/~/g, /\s/g, /[\n\r\u2028\u2029]/g].map(nextOf) as [
+  const [nextTilde, nextBlank, nextLineEnd] = [/~/g, /\s/g, /[\n\r\u2028\u2029]/g].map(nextOf) as [
     (at: number) => number,
     (at: number) => number,
     (at: number) => number,
   ]
-  let [line, last] = [-1, -1]
+  let [currentLineEnd, lastTilde] = [-1, -1]
   return at => {
-    const first = tilde(at)
-    if (first >= blank(at)) return -1
-    const end = lineEnd(at)
-    if (end !== line) {
-      line = end
-      last = text.lastIndexOf('~', end)
+    const first = nextTilde(at)
+    if (first >= nextBlank(at)) return -1
+    const end = nextLineEnd(at)
+    if (end !== currentLineEnd) {
+      currentLineEnd = end
+      lastTilde = text.lastIndexOf('~', end)
     }
-    return last > first ? blank(last) : -1
+    return lastTilde > first ? nextBlank(lastTilde) : -1
   }
 }

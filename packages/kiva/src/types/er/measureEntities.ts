@@ -34,7 +34,7 @@ interface AttributeRow {
 }
 
 /** A measured entity or group. */
-export interface EntityBox extends GraphSceneNode {
+export interface MeasuredErNode extends GraphSceneNode {
   node: ErGraphNode
   style: SplitStyle
   label: LabelBlock
@@ -58,8 +58,8 @@ export const ATTRIBUTE_ROW_PADDING = 9
 const COMMENT_WIDTH = 260
 const NO_WRAP = 1_000_000
 /** How far a relationship of an entity with itself extends from the entity, without its label. */
-export const SELF_LOOP_REACH = 45
-export const SELF_LOOP_LABEL_DISTANCE = SELF_LOOP_REACH + 4
+export const ER_LOOP_REACH = 45
+export const ER_LOOP_LABEL_DISTANCE = ER_LOOP_REACH + 4
 
 export const attributeRowLineHeight = (fontSize: number) => Math.round(1.5 * fontSize)
 
@@ -86,7 +86,7 @@ export function createCellLabelGetter(measurer: TextMeasurer): GetCellLabel {
   }
 }
 
-export function measureErBox(
+export function measureErNode(
   node: ErGraphNode,
   style: SplitStyle,
   box: LayoutNode,
@@ -95,14 +95,14 @@ export function measureErBox(
   { measurer, fontSize, smallSize }: DrawingSettings,
   cellLabel: GetCellLabel,
   { monospace }: RenderOptions,
-): EntityBox {
+): MeasuredErNode {
   const size = style.fontSize ?? fontSize
   const bits = fontStyleBits(style)
   const usesMonospace =
     Array.isArray(monospace) && monospace.includes('attributes') && !/[";]font-family:/.test(style.text)
   const rowSize = style.fontSize ?? smallSize
   const keySize = style.fontSize ?? Math.round(0.75 * fontSize)
-  const entity: EntityBox = {
+  const measured: MeasuredErNode = {
     node,
     style,
     box,
@@ -120,18 +120,18 @@ export function measureErBox(
   }
   if (node.isGroup) {
     const label = layoutLabel(node.label, true, measurer, size, 4000, bits)
-    entity.label = label
+    measured.label = label
     box.padX = ENTITY_GROUP_PADDING
     box.padTop = label.height > 0 ? label.height + 16 : ENTITY_GROUP_PADDING
     box.padBottom = ENTITY_GROUP_PADDING
     box.minW = Math.max(label.width + 28, MIN_WIDTH)
     // Relationships of the entities inside also cross the border, so let all of them use the whole side.
     box.span = Number.POSITIVE_INFINITY
-    return entity
+    return measured
   }
 
   const label = layoutLabel(node.alias || node.label, true, measurer, size, 240, bits)
-  entity.label = label
+  measured.label = label
   const headTextHeight = Math.max(label.height, attributeRowLineHeight(size))
   const loopsLength = loopSpace ? loopSpace.length + 8 : 0
   const minWidth = Math.max(MIN_WIDTH, minSize.w, label.width + 36, loopSpace?.isBelow ? loopsLength : 0)
@@ -140,21 +140,21 @@ export function measureErBox(
     const rows = node.attributes.map(attribute => measureRow(attribute, fonts))
     const { columns, width } = placeColumns(rows, minWidth)
     const rowsHeight = rows.reduce((sum, { height }) => sum + height, 0)
-    entity.headHeight = Math.max(headTextHeight + 18, minSize.h - rowsHeight)
-    entity.rows = rows
-    entity.columns = columns
-    entity.w = width
-    entity.h = entity.headHeight + rowsHeight
+    measured.headHeight = Math.max(headTextHeight + 18, minSize.h - rowsHeight)
+    measured.rows = rows
+    measured.columns = columns
+    measured.w = width
+    measured.h = measured.headHeight + rowsHeight
   } else {
-    entity.w = minWidth
-    entity.h = Math.max(headTextHeight + 24, minSize.h, loopSpace?.isBelow ? 0 : loopsLength)
+    measured.w = minWidth
+    measured.h = Math.max(headTextHeight + 24, minSize.h, loopSpace?.isBelow ? 0 : loopsLength)
   }
   // Relationships of the entity with itself are only on one side. Add their space on both sides, so that the entity
   // stays in the middle of its box.
-  const addedSize = loopSpace ? 2 * (SELF_LOOP_LABEL_DISTANCE + loopSpace.reach) : 0
-  box.w = entity.w + (loopSpace?.isBelow ? 0 : addedSize)
-  box.h = entity.h + (loopSpace?.isBelow ? addedSize : 0)
-  return entity
+  const addedSize = loopSpace ? 2 * (ER_LOOP_LABEL_DISTANCE + loopSpace.reach) : 0
+  box.w = measured.w + (loopSpace?.isBelow ? 0 : addedSize)
+  box.h = measured.h + (loopSpace?.isBelow ? addedSize : 0)
+  return measured
 }
 
 interface RowFonts {
@@ -200,9 +200,9 @@ function placeColumns(rows: readonly AttributeRow[], minWidth: number): { column
   const width = Math.max(sum + 2 * TABLE_PADDING, minWidth)
   const extraWidth = nonEmptyWidths.length > 0 ? (width - sum - 2 * TABLE_PADDING) / nonEmptyWidths.length : 0
   let x = TABLE_PADDING
-  const columns = widths.map(column => {
+  const columns = widths.map(columnWidth => {
     const start = x
-    if (column > 0) x += column + extraWidth + COLUMN_GAP
+    if (columnWidth > 0) x += columnWidth + extraWidth + COLUMN_GAP
     return start
   })
   return { columns, width }

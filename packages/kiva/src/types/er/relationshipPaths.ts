@@ -3,7 +3,7 @@ import { routeBetweenOutlines } from '../../scene/linkEnds.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import type { ErScene, ErSceneEdge } from './erScene.ts'
-import { SELF_LOOP_REACH } from './measureEntities.ts'
+import { ER_LOOP_REACH } from './measureEntities.ts'
 
 /** Length of the straight segment at each end. */
 const END_LENGTH = 18
@@ -49,7 +49,7 @@ function loopPath({ link, label, band, bandAt }: ErSceneEdge, node: ErScene['nod
   const [x2, y2] = at(END_LENGTH + LOOP_BULGE, half)
   const [x3, y3] = at(END_LENGTH, half)
   const [ex, ey] = at(0, half)
-  const [labelX, labelY] = at(SELF_LOOP_REACH + (loopsBelow ? label.height : label.width) / 2, 0)
+  const [labelX, labelY] = at(ER_LOOP_REACH + (loopsBelow ? label.height : label.width) / 2, 0)
   Object.assign(link, { labelX, labelY })
   const [dx, dy] = loopsBelow ? [0, -1] : [-1, 0]
   const curve = formatSvgNumbers`C${x1},${y1} ${x2},${y2} ${x3},${y3}`

@@ -4,17 +4,17 @@ import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { readConfigSection, readConfigSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { createGroupBackgroundRegions, styleOnBackground } from '../../scene/diagramBackgrounds.ts'
-import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg } from '../../scene/layers.ts'
 import { hasMergedLinks, spreadLinkEnds } from '../../scene/linkEnds.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/sceneEdges.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { drawErMarker } from './erMarkers.ts'
 import type { ErModel } from './erModel.ts'
 import { createErScene, type ErScene, type ErSceneEdge } from './erScene.ts'
-import { ENTITY_GROUP_PADDING, SELF_LOOP_LABEL_DISTANCE } from './measureEntities.ts'
+import { ENTITY_GROUP_PADDING, ER_LOOP_LABEL_DISTANCE } from './measureEntities.ts'
 import { relationshipPath } from './relationshipPaths.ts'
 import { entityCssClasses, writeEntitySvg } from './writeEntity.ts'
 
@@ -46,18 +46,18 @@ function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, t
   const backgrounds = createGroupBackgroundRegions()
   const writeGroup = createGroupWriter(scene, ENTITY_GROUP_PADDING, backgrounds, options.icons)
   let [clusters, titles, entities] = ['', '', '']
-  nodes.forEach((entity, index) => {
-    const { node, label, style } = entity
+  nodes.forEach((measured, index) => {
+    const { node, label, style } = measured
     if (!node.isGroup) {
-      entity.style = styleOnBackground(entity.box, style, backgrounds)
-      entities += writeEntitySvg(entity, links, options)
+      measured.style = styleOnBackground(measured.box, style, backgrounds)
+      entities += writeEntitySvg(measured, links, options)
       return
     }
     const groupSvg = writeGroup(index, {
       id: node.id,
       title: label,
       style,
-      classNames: entityCssClasses(entity),
+      classNames: entityCssClasses(measured),
     })
     clusters += groupSvg.cluster
     titles += groupSvg.title
@@ -112,7 +112,7 @@ export function layoutEr(
   const width = edges.reduce((max, { link, label }) => {
     const { box } = nodes[link.src]!
     return link.src === link.dst && box.isGroup
-      ? Math.max(max, box.x + box.w / 2 + SELF_LOOP_LABEL_DISTANCE + label.width)
+      ? Math.max(max, box.x + box.w / 2 + ER_LOOP_LABEL_DISTANCE + label.width)
       : max
   }, size.width)
   return { ...scene, width, height: size.height }

@@ -4,21 +4,25 @@ import { wrapInternalLink } from '../../drawing/allowedUrls.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escapeXml.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import {
+  fillBehindText,
   hasFillDeclaration,
   inkFillAttr,
   innerLineStrokeAttrs,
   isFillTransparent,
-  textHaloColor,
 } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
-import { ATTRIBUTE_ROW_PADDING, attributeRowLineHeight, type EntityBox } from './measureEntities.ts'
+import { ATTRIBUTE_ROW_PADDING, attributeRowLineHeight, type MeasuredErNode } from './measureEntities.ts'
 
 const COLUMN_CLASSES = ['type', 'name', 'keys', 'comment']
 
-export const entityCssClasses = ({ node: { cssClasses } }: EntityBox) =>
+export const entityCssClasses = ({ node: { cssClasses } }: MeasuredErNode) =>
   cssClasses === 'default' ? '' : classListSuffix(cssClasses.replace(/^default\s?/, ''))
 
-export function writeEntitySvg(entity: EntityBox, links: DiagramHyperlink[], options: RenderOptions): string {
+export function writeEntitySvg(
+  entity: MeasuredErNode,
+  links: DiagramHyperlink[],
+  options: RenderOptions,
+): string {
   const { node, style, label, w, h, box, headHeight, rows } = entity
   const suffix = entityCssClasses(entity)
   const ink = inkFillAttr(style)
@@ -50,7 +54,7 @@ export function writeEntitySvg(entity: EntityBox, links: DiagramHyperlink[], opt
   return `<g ${attrs} transform="${formatSvgNumbers`translate(${box.x},${box.y})`}">${content}</g>`
 }
 
-function writeStripes({ style, w, h, headHeight, rows }: EntityBox): string {
+function writeStripes({ style, w, h, headHeight, rows }: MeasuredErNode): string {
   if (isFillTransparent(style.shape)) return ''
   let stripes = ''
   let y = headHeight - h / 2
@@ -64,11 +68,11 @@ function writeStripes({ style, w, h, headHeight, rows }: EntityBox): string {
     y += height
   })
   const opacity = hasFillDeclaration(style.shape) ? ' opacity="0.6"' : ''
-  const fill = textHaloColor(style.shape, style.text) ?? 'var(--_bg)'
+  const fill = fillBehindText(style.shape, style.text) ?? 'var(--_bg)'
   return `<g class="kiva-er-stripes" fill="${fill}"${opacity}>${stripes}</g>`
 }
 
-function writeAttributes(entity: EntityBox, ink: string, { icons }: RenderOptions): string {
+function writeAttributes(entity: MeasuredErNode, ink: string, { icons }: RenderOptions): string {
   const { style, w, h, headHeight, rows, columns, rowSize, keySize } = entity
   const muted = ink || ' fill="var(--_m)"'
   const columnAttrs = [muted, ink, ` font-size="${keySize}"${muted}`, muted]

@@ -18,8 +18,8 @@ import { routeAround } from '../../scene/routeAround.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeTextWithHalo } from '../../svg/edgeAndTitleContrast.ts'
+import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
-import { markerLength } from '../../svg/edges.ts'
 import { sampleBezierCurve } from '../../svg/polyline.ts'
 import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
@@ -70,7 +70,7 @@ interface Band {
 
 interface Frame {
   /** Index among all frames. */
-  id: number
+  index: number
   box: EmBox
   band: Band
   name: LabelBlock
@@ -132,8 +132,8 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
     frame.y = frame.band.top + (frame.band.height - frame.h) / 2
   }
   const firstTop = [...bands.values()][0]?.top ?? 0
-  const field: Rect = [padding + gutter, firstTop, padding + laneWidth, bottom]
-  const { arrows, passing } = writeArrows(model.relations, frames, field)
+  const framesRect: Rect = [padding + gutter, firstTop, padding + laneWidth, bottom]
+  const { arrows, passing } = writeArrows(model.relations, frames, framesRect)
   let boxes = ''
   for (const frame of frames.values()) boxes += writeFrame(frame, sizes)
   if (passing) {
@@ -193,7 +193,7 @@ function extraLaneHeight(
   frames: ReadonlyMap<EmBox, Frame>,
 ): number {
   if (boxes.length < MIN_BOXES_FOR_SHARED_CORRIDORS) return 0
-  const idOf = (box: EmBox) => frames.get(box)!.id
+  const idOf = (box: EmBox) => frames.get(box)!.index
   const ends = relations.map(({ source, target }) => ({ from: idOf(source), to: idOf(target) }))
   const arrows = (UNEVEN_DISTRIBUTION_FACTOR * maxParallelLinesInRow(ends, boxes.length)) / lanes.length
   return PARALLEL_LINE_SPACING * Math.max(0, Math.ceil(arrows - ARROWS_PER_GAP))
@@ -226,7 +226,7 @@ function placeFrames(
           ? minX
           : Math.max(previous.x + Math.max(previous.w / 2, previous.w - MAX_OVERLAP), minX)
     }
-    previous = { id: frames.size, box, band, name, data, x, y: 0, w, h }
+    previous = { index: frames.size, box, band, name, data, x, y: 0, w, h }
     frames.set(box, previous)
     band.right = x + w
     band.height = Math.max(band.height, h)
@@ -234,9 +234,9 @@ function placeFrames(
   return frames
 }
 
-function writeBand({ lane, label, top, height }: Band, x: number, width: number, size: number): string {
+function writeBand({ lane, label, top, height }: Band, x: number, width: number, fontSize: number): string {
   const backgroundRect = rectElement(x, top, width, height, ' fill="var(--_s)" style="rx:var(--_r)"')
-  const attrs = ` class="kiva-cluster-label" font-size="${size}"${HEADING_ATTRS} fill="var(--_m)"`
+  const attrs = ` class="kiva-cluster-label" font-size="${fontSize}"${HEADING_ATTRS} fill="var(--_m)"`
   const name = writeLabelText(label, x + BOX_PADDING_X + label.width / 2, top + height / 2, attrs)
   return `<g class="kiva-cluster kiva-em-lane" data-id="${decodeAndEscape(lane.label)}">${backgroundRect}${name}</g>`
 }
@@ -273,7 +273,7 @@ function writeArrows(
   frames: ReadonlyMap<EmBox, Frame>,
   [left, top, right, bottom]: Rect,
 ): { arrows: string; passing: string } {
-  const boxes = [...frames.values()].map(frame => ({ id: frame.id, area: frameRect(frame) }))
+  const boxes = [...frames.values()].map(frame => ({ id: frame.index, area: frameRect(frame) }))
   const arrows = relations.flatMap(relation => {
     const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
     return source === target ? [] : [{ relation, source, target, ...arrowBetween(source, target) }]
@@ -284,8 +284,8 @@ function writeArrows(
   const routedLines = routeAround(
     arrows.map(({ source, target, line }) => {
       return {
-        from: source.id,
-        to: target.id,
+        from: source.index,
+        to: target.index,
         route: isCurve(line) ? [line[0]!, line[1]!, ...sampleBezierCurve(line)] : line,
         ports: () => [portsOf(source), portsOf(target)] as const,
       }

@@ -6,7 +6,7 @@ import { BOLD_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { markerLength } from '../../svg/edges.ts'
+import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { rewrapLabel, wrapTextByChars } from '../../text/fitTextToWidth.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
@@ -52,8 +52,8 @@ export function drawEventModelingVertical(model: EventModelingModel, options: Re
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, smallSize: size, padding } = settings
   const availableWidth = Math.max(MIN_WIDTH, (options.maxWidth ?? 320) - 2 * padding)
-  const { framesWithArrowAbove, tracks, count } = planArrows(model)
-  const tracksWidth = FIRST_TRACK_WIDTH + TRACK_DISTANCE * Math.max(0, count - 1)
+  const { framesWithArrowAbove, tracks, count: trackCount } = planArrows(model)
+  const tracksWidth = FIRST_TRACK_WIDTH + TRACK_DISTANCE * Math.max(0, trackCount - 1)
   const boxWidth = Math.max(MIN_BOX_WIDTH, availableWidth - tracksWidth)
   const innerWidth = boxWidth - 2 * BOX_PADDING_X
 
@@ -64,8 +64,8 @@ export function drawEventModelingVertical(model: EventModelingModel, options: Re
   let boxesSvg = ''
   const frames = new Map<EmBox, Frame>()
   for (const [index, box] of model.boxes.entries()) {
-    const maxLaneWidth = framesWithArrowAbove.has(index) ? innerWidth - ARROW_SPACE : innerWidth
-    const { svg, ...frame } = writeFrame(box, y, boxWidth, innerWidth, maxLaneWidth, settings)
+    const maxLaneNameWidth = framesWithArrowAbove.has(index) ? innerWidth - ARROW_SPACE : innerWidth
+    const { svg, ...frame } = writeFrame(box, y, boxWidth, innerWidth, maxLaneNameWidth, settings)
     boxesSvg += svg
     frames.set(box, { index, ...frame })
     contentWidth = Math.max(contentWidth, frame.w + tracksWidth)
@@ -77,8 +77,8 @@ export function drawEventModelingVertical(model: EventModelingModel, options: Re
     const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
     if (source === target) return ''
     if (Math.abs(source.index - target.index) === 1) return writeShortArrow(relation, source, target, padding)
-    const track = tracksStart + BOX_PADDING_X + TRACK_DISTANCE * (tracks.get(target.index) ?? 0)
-    return writeTrackArrow(relation, source, target, padding, track)
+    const trackX = tracksStart + BOX_PADDING_X + TRACK_DISTANCE * (tracks.get(target.index) ?? 0)
+    return writeTrackArrow(relation, source, target, padding, trackX)
   })
   for (const annotation of createAnnotations(model)) {
     const name = layoutLabel(annotation.heading, false, measurer, size, innerWidth, BOLD_BIT)
@@ -147,12 +147,12 @@ function writeFrame(
   y: number,
   boxWidth: number,
   innerWidth: number,
-  maxLaneWidth: number,
+  maxLaneNameWidth: number,
   { measurer, fontSize, smallSize: size, padding }: DrawingSettings,
 ): Omit<Frame, 'index'> & { svg: string } {
   const dataSize = Math.round(0.75 * fontSize)
-  const unwrappedLane = layoutLabel(box.lane.label, false, measurer, size, maxLaneWidth, BOLD_BIT)
-  const lane = rewrapLabel(unwrappedLane, measurer, maxLaneWidth)
+  const unwrappedLane = layoutLabel(box.lane.label, false, measurer, size, maxLaneNameWidth, BOLD_BIT)
+  const lane = rewrapLabel(unwrappedLane, measurer, maxLaneNameWidth)
   const name = layoutLabel(box.name, false, measurer, size, innerWidth - ID_SPACE, BOLD_BIT)
   const data = wrapTextByChars(decodeEntities(box.data ?? ''), measurer, dataSize, innerWidth, MONOSPACE_BIT)
   const textWidth = Math.max(lane.width, name.width + ID_SPACE, data.width)
@@ -207,11 +207,11 @@ function writeTrackArrow(
   source: Frame,
   target: Frame,
   left: number,
-  track: number,
+  trackX: number,
 ): string {
   const start = source.top + source.h / 2 - 5
   const end = target.top + target.h / 2 + 5
   const tip = left + target.w
-  const data = formatSvgNumbers`M${left + source.w},${start}H${track}V${end}H${tip + ARROW_LENGTH}`
+  const data = formatSvgNumbers`M${left + source.w},${start}H${trackX}V${end}H${tip + ARROW_LENGTH}`
   return writeArrow(relation, data, [tip, end], [-1, 0])
 }

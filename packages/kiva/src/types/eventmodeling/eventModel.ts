@@ -170,7 +170,7 @@ function groupOf(kind: EventModelEntityKind): LaneGroup {
 /** The lanes of a model. A lane is created when the first frame needs it. */
 class LaneList {
   private readonly lanes = new Map<string, EmLane>()
-  private readonly namespaces = new Map<LaneGroup, number>()
+  private readonly namespaceCounts = new Map<LaneGroup, number>()
 
   laneFor(kind: EventModelEntityKind, namespace: string | undefined): EmLane {
     const group = groupOf(kind)
@@ -180,8 +180,8 @@ class LaneList {
       const { base, label, prefix } = LANE_GROUPS[group]
       if (namespace === undefined) lane = { index: base, label, group }
       else {
-        const count = (this.namespaces.get(group) ?? 0) + 1
-        this.namespaces.set(group, count)
+        const count = (this.namespaceCounts.get(group) ?? 0) + 1
+        this.namespaceCounts.set(group, count)
         lane = { index: base + count, label: prefix + namespace, group, namespace }
       }
       this.lanes.set(key, lane)

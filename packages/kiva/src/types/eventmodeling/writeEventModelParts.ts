@@ -4,7 +4,7 @@ import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape, escapeXml } from '../../drawing/escapeXml.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
-import { writeMarker } from '../../svg/edges.ts'
+import { writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { EmBox, EmRelation, EventModelEntityKind, EventModelingModel } from './eventModel.ts'
@@ -65,8 +65,8 @@ export function eventBoxAttrs({ id, kind, reset }: EmBox): string {
 }
 
 /**
- * Writes the background of a box: a translucent rectangle in the colour of its kind, on top of one in the page colour.
- * `framed` adds a border, which boxes without a colour always have.
+ * Writes the background of a box: a translucent rectangle in the color of its kind, on top of one in the page color.
+ * `framed` adds a border, which boxes without a color always have.
  */
 export function writeBoxBackground(
   { kind }: EmBox,
@@ -139,11 +139,11 @@ export function writeAnnotation(
   { x, y, w, h }: { x: number; y: number; w: number; h: number },
   heading: LabelBlock,
   lines: readonly string[],
-  size: number,
+  fontSize: number,
   lineHeight: number,
 ): string {
   const backgroundRect = rectElement(x, y, w, h, ` fill="var(--_bg)" stroke="var(--_b)"${ROUNDED_STYLE}`)
-  const font = ` font-size="${size}"`
+  const font = ` font-size="${fontSize}"`
   const left = x + BOX_PADDING_X
   const top = y + BOX_PADDING_Y
   const name = writeLabelText(
@@ -155,7 +155,7 @@ export function writeAnnotation(
   const text = writeTextLines(
     lines,
     left,
-    top + heading.height + lineHeight / 2 + 0.35 * size,
+    top + heading.height + lineHeight / 2 + 0.35 * fontSize,
     lineHeight,
     font,
   )

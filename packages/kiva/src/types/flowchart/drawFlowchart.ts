@@ -15,10 +15,10 @@ import { createGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { markerLength } from '../../svg/edges.ts'
+import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import type { FlowchartModel } from './flowchartModel.ts'
-import { createFlowchartPaths, writeFlowEdges } from './flowEdges.ts'
+import { createFlowEdgePathGetter, writeFlowEdges } from './flowEdges.ts'
 import { flowchartToGraph } from './flowGraph.ts'
 import { createFlowScene, type FlowScene, hasMostlySteppedEdges } from './flowScene.ts'
 import type { LayoutStrategy } from './layoutStrategy.ts'
@@ -42,13 +42,13 @@ export function drawFlowchart(
   labelNodesWithMissingPicture(graph, options)
 
   const { measurer, fontSize } = resolveDrawingSettings(options)
-  const isCompactLane = strategy !== undefined && compact
+  const isCompactSwimlane = strategy !== undefined && compact
   const wrappingWidth = readConfigSize(section, 'wrappingWidth', 200)
   const measureOptions: FlowNodeMeasureOptions = {
     measurer,
     fontSize,
-    labelWidth: isCompactLane ? Math.min(wrappingWidth, 100) : wrappingWidth,
-    titleWidth: isCompactLane ? Math.max(80, contentWidthBudget(options) / 2) : 4000,
+    labelWidth: isCompactSwimlane ? Math.min(wrappingWidth, 100) : wrappingWidth,
+    titleWidth: isCompactSwimlane ? Math.max(80, contentWidthBudget(options) / 2) : 4000,
     groupPadding: compact ? 12 : 20,
   }
   const scene = createFlowScene(graph, topDown ? 'TB' : model.direction, measureOptions)
@@ -69,19 +69,19 @@ export function drawFlowchart(
   const titleWidth = compact ? contentWidthBudget(options) : 4000
   const title = placeUnderTitle(scene, size, model.title, options, titleWidth)
 
-  const drawnLinks: DiagramHyperlink[] = []
+  const hyperlinks: DiagramHyperlink[] = []
   const backgrounds = createGroupBackgroundRegions()
   const groups = drawGroups(scene, measureOptions.groupPadding, strategy, backgrounds, options)
   const layers = {
     ...groups,
-    ...writeFlowEdges(edges, createFlowchartPaths(scene), backgrounds, options),
-    nodes: writeNodes(scene.nodes, drawnLinks, backgrounds, options),
+    ...writeFlowEdges(edges, createFlowEdgePathGetter(scene), backgrounds, options),
+    nodes: writeNodes(scene.nodes, hyperlinks, backgrounds, options),
   }
   // `title` also contains the size of the complete drawing.
   const { width, height } = title
   const content = [title.svg, ...layersToSvg(layers, edgeFontSize)]
   const svg = writeSvgRoot(strategy?.type ?? 'flowchart', width, height, fontSize, options, model, ...content)
-  return { svg, width, height, links: drawnLinks }
+  return { svg, width, height, links: hyperlinks }
 }
 
 function drawGroups(

@@ -3,10 +3,10 @@ import type { RenderOptions } from '../../contract/options.ts'
 import type { ClockwiseSideIndex, LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
 import type { GroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
-import { routeLoopAndPlaceLabel, writeEdges } from '../../scene/edges.ts'
 import { routeBetweenOutlines } from '../../scene/linkEnds.ts'
+import { routeLoopAndPlaceLabel, writeEdges } from '../../scene/sceneEdges.ts'
+import { createMarkerInsets, markerLength, writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
-import { createMarkerInsets, markerLength, writeMarker } from '../../svg/edges.ts'
 import type { FlowScene, FlowSceneEdge } from './flowScene.ts'
 
 const THICKNESS_ATTRS = new Map([
@@ -44,7 +44,7 @@ export function writeFlowEdges(
  * distance from it. With `groupByDirection`, this only applies to edges that bend in the same direction, because an
  * outgoing edge could otherwise run into an incoming one next to it.
  */
-export function createFlowchartPaths(
+export function createFlowEdgePathGetter(
   scene: FlowScene,
   groupByDirection = false,
 ): (sceneEdge: FlowSceneEdge) => EdgePath | undefined {

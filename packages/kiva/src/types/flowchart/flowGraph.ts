@@ -39,7 +39,7 @@ export interface FlowGraphNode {
   assetHeight?: number
   /** If this is "on", the image keeps its aspect ratio. */
   constraint?: string
-  /** Only in agent flows: the kind of a vertex, and the index of a group's series colour. */
+  /** Only in agent flows: the kind of a vertex, and the index of a group's series color. */
   kind?: string
   colorIndex?: number
 }
@@ -258,6 +258,6 @@ function findCollapsedGroups({ subgraphs }: FlowModel): ReadonlyMap<string, stri
   }
   // A collapsed group can itself be hidden, so replace it by the outermost one. Go backwards: the entry of a hidden
   // group comes after those of its members, but has to be final before they use it.
-  for (const [id, into] of [...hidden].reverse()) hidden.set(id, hidden.get(into) ?? into)
+  for (const [id, groupId] of [...hidden].reverse()) hidden.set(id, hidden.get(groupId) ?? groupId)
   return hidden
 }

@@ -203,7 +203,7 @@ const EDGE_STROKES: Record<EdgeMode, readonly string[]> = {
 }
 
 /** The kind of token that is added if the text ends in this mode, for example because a quote is missing. */
-const CLOSING_TOKENS: Partial<Record<Mode, FlowToken>> = {
+const END_TOKENS: Partial<Record<Mode, FlowToken>> = {
   default: 'EOF',
   accTitle: 'acc_title_value',
   accDescr: 'acc_descr_value',
@@ -250,16 +250,16 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
     this.dialect = dialect
     this.findDirection = createDirectionFinder(text, DIRECTIONS)
     this.nextAtSign = text.indexOf('@')
-    const comment = dialect.hasComments ? '|%%(?!\\{)' : ''
-    this.textEnd = new RegExp(`[[\\](){}|"]${comment}`, 'g')
-    this.trapezoidEnd = new RegExp(`[\\\\[\\](){}/]${comment}`, 'g')
+    const takeComment = dialect.hasComments ? '|%%(?!\\{)' : ''
+    this.textEnd = new RegExp(`[[\\](){}|"]${takeComment}`, 'g')
+    this.trapezoidEnd = new RegExp(`[\\\\[\\](){}/]${takeComment}`, 'g')
   }
 
   runWithEnds(): FlowTokens {
     return { ...this.tokenize(), ends: this.ends }
   }
 
-  protected readonly endTokens = CLOSING_TOKENS
+  protected readonly endTokens = END_TOKENS
 
   protected readonly rules: Record<Mode, () => boolean> = {
     default: () =>
@@ -307,22 +307,22 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
   private takeKeyword(): boolean {
     const { currentChar } = this
     if (currentChar === 'a' && this.startsWith('acc')) {
-      const title = this.endOfMatch(/accTitle\s*:\s*/y)
-      if (title >= 0) return this.takeToken('acc_title', title, 'accTitle')
-      const description = this.endOfMatch(/accDescr\s*:\s*/y)
-      if (description >= 0) return this.takeToken('acc_descr', description, 'accDescr')
-      const block = this.endOfMatch(/accDescr\s*\{\s*/y)
-      if (block >= 0) return this.skipCharacters(block - this.position, 'accDescrBlock')
+      const titleKeywordEnd = this.endOfMatch(/accTitle\s*:\s*/y)
+      if (titleKeywordEnd >= 0) return this.takeToken('acc_title', titleKeywordEnd, 'accTitle')
+      const descriptionKeywordEnd = this.endOfMatch(/accDescr\s*:\s*/y)
+      if (descriptionKeywordEnd >= 0) return this.takeToken('acc_descr', descriptionKeywordEnd, 'accDescr')
+      const blockOpenerEnd = this.endOfMatch(/accDescr\s*\{\s*/y)
+      if (blockOpenerEnd >= 0) return this.skipCharacters(blockOpenerEnd - this.position, 'accDescrBlock')
     }
     if (currentChar === '@' && this.startsWith('@{')) {
       this.addToken('SHAPE_DATA', this.position, '', this.position + 2)
       return this.skipCharacters(2, 'shapeData')
     }
     if (currentChar === 'c') {
-      const call = this.endOfMatch(/call\s+/y)
-      if (call >= 0) return this.skipCharacters(call - this.position, 'callbackName')
-      const click = this.endOfMatch(/click\s+/y)
-      if (click >= 0) return this.skipCharacters(click - this.position, 'click')
+      const callEnd = this.endOfMatch(/call\s+/y)
+      if (callEnd >= 0) return this.skipCharacters(callEnd - this.position, 'callbackName')
+      const clickEnd = this.endOfMatch(/click\s+/y)
+      if (clickEnd >= 0) return this.skipCharacters(clickEnd - this.position, 'click')
     }
     if (this.enterString()) return true
     const keyword = this.dialect.keywords.get(currentChar)?.find(([word]) => this.startsWithWord(word))
@@ -408,21 +408,21 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
       case '~':
         return this.takeInvisibleLink()
       case '%':
-        return this.comment(position) || this.takeNodeString()
+        return this.takeComment(position) || this.takeNodeString()
     }
     if (isSpaceChar(code)) {
-      if (this.takeLink() || this.comment(this.endOfBlanks())) return true
-      const lines = this.endOfMatch(/(?:\r?\n)+/y)
-      if (lines >= 0) return this.takeToken('NEWLINE', lines)
-      const blanks = this.endOfMatch(this.dialect.blanks)
-      return blanks >= 0 && this.takeToken('SPACE', blanks)
+      if (this.takeLink() || this.takeComment(this.endOfBlanks())) return true
+      const lineBreaksEnd = this.endOfMatch(/(?:\r?\n)+/y)
+      if (lineBreaksEnd >= 0) return this.takeToken('NEWLINE', lineBreaksEnd)
+      const spaceEnd = this.endOfMatch(this.dialect.blanks)
+      return spaceEnd >= 0 && this.takeToken('SPACE', spaceEnd)
     }
     if (code < 128) return this.takeNodeString()
     return isUnicodeLetter(code) && this.takeToken('UNICODE_TEXT', position + 1)
   }
 
   /** Takes the comment at `start`, including the spaces before it. */
-  private comment(start: number): boolean {
+  private takeComment(start: number): boolean {
     const end = this.endOfComment(start)
     return end >= 0 && this.takeToken('COMMENT', end)
   }
@@ -552,8 +552,8 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
 
   private takeDirection(): boolean {
     if (this.enterString()) return true
-    const lines = this.endOfMatch(/(?:\r?\n)*\s*\n/y)
-    if (lines >= 0) return this.takeToken('NODIR', lines, 'leave')
+    const lineBreaksEnd = this.endOfMatch(/(?:\r?\n)*\s*\n/y)
+    if (lineBreaksEnd >= 0) return this.takeToken('NODIR', lineBreaksEnd, 'leave')
     for (const pattern of [/\s*(?:LR|RL|TB|BT|TD|BR)\b/y, /\s*[<>^]/y, /\s*v\b/y]) {
       const end = this.endOfMatch(pattern)
       if (end >= 0) return this.takeToken('DIR', end, 'leave')
@@ -593,12 +593,15 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
     const { currentChar, position } = this
     if (this.enterString() || this.skipComment()) return true
     if ((currentChar === '~' || this.isSpace()) && this.takeInvisibleLink()) return true
-    const closes = this.text[position + 1] === ']'
+    const isBeforeBracket = this.text[position + 1] === ']'
     if (currentChar === '\\' || currentChar === '/') {
       const kind = currentChar === '/' ? 'INVTRAPEND' : 'TRAPEND'
-      return closes ? this.takeToken(kind, position + 2, 'leave') : this.takeToken('TEXT', position + 1)
+      return isBeforeBracket
+        ? this.takeToken(kind, position + 2, 'leave')
+        : this.takeToken('TEXT', position + 1)
     }
-    if (closes && /[(\])?=]/.test(currentChar)) return this.takeToken('TRAPEND', position + 2, 'leave')
+    if (isBeforeBracket && /[(\])?=]/.test(currentChar))
+      return this.takeToken('TRAPEND', position + 2, 'leave')
     if (/[([{]/.test(currentChar)) return this.takeLabelOpener()
     if (/[\])}]/.test(currentChar)) return false
     return this.takeTokenUntil('TEXT', this.trapezoidEnd, position + 1)
@@ -608,8 +611,8 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
 
   private takeCallbackName(): boolean {
     if (this.currentChar !== '(') return this.takeTokenUntil('CALLBACKNAME', /\(/g)
-    const empty = this.endOfMatch(/\(\s*\)/y)
-    if (empty >= 0) return this.skipCharacters(empty - this.position, 'leave')
+    const emptyArgsEnd = this.endOfMatch(/\(\s*\)/y)
+    if (emptyArgsEnd >= 0) return this.skipCharacters(emptyArgsEnd - this.position, 'leave')
     this.skipCharacters(1, 'leave')
     return this.skipCharacters(0, 'callbackArgs')
   }

@@ -81,7 +81,7 @@ export interface FlowSubgraph {
 export interface FlowClassDef {
   id: string
   styles: readonly string[]
-  /** Copies of the declarations that set the colour of text. */
+  /** Copies of the declarations that set the color of text. */
   textStyles: readonly string[]
 }
 

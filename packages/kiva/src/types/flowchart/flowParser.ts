@@ -290,20 +290,20 @@ export abstract class FlowParser<Model extends FlowModel> {
   protected parseVertexChain(): string[] {
     const { cursor } = this
     const first = cursor.index
-    let group = this.parseJoinedVertices()
-    this.applyPendingMetadata(group)
-    const groups = [group]
+    let vertexIds = this.parseJoinedVertices()
+    this.applyPendingMetadata(vertexIds)
+    const chain = [vertexIds]
     while (this.tokenKind === 'LINK' || this.tokenKind === 'START_LINK' || this.tokenKind === 'LINK_ID') {
       const id = this.tokenKind === 'LINK_ID' ? cursor.take() : undefined
       const spec = this.parseLink()
       const next = this.parseJoinedVertices()
       this.applyPendingMetadata(next)
-      this.addLink(group, next, { ...spec, ...(id !== undefined && { id }) }, first)
-      groups.push(next)
-      group = next
+      this.addLink(vertexIds, next, { ...spec, ...(id !== undefined && { id }) }, first)
+      chain.push(next)
+      vertexIds = next
     }
     this.expectStatementEnd()
-    return groups.reverse().flat()
+    return chain.reverse().flat()
   }
 
   protected applyPendingMetadata(vertexIds: readonly string[]): void {
@@ -331,24 +331,24 @@ export abstract class FlowParser<Model extends FlowModel> {
   /** Parses vertices that are joined by "&". */
   protected parseJoinedVertices(): string[] {
     const { cursor } = this
-    const group = [this.parseVertex()]
+    const vertexIds = [this.parseVertex()]
     for (;;) {
       const data = this.parseMetadataBlock()
       if (this.tokenKind !== 'SPACE') {
         this.pendingMetadata = data
-        return group
+        return vertexIds
       }
       this.skipWhileTokenIs('SPACE')
       if (!this.isAtToken('AMP')) {
         if (data) cursor.fail("'AMP'")
-        return group
+        return vertexIds
       }
       cursor.take()
       this.expectSpace()
       this.skipWhileTokenIs('SPACE')
       const next = this.parseVertex()
-      if (data) this.addMetadataBlock(group.at(-1)!, data)
-      group.push(next)
+      if (data) this.addMetadataBlock(vertexIds.at(-1)!, data)
+      vertexIds.push(next)
     }
   }
 

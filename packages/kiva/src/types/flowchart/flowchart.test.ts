@@ -204,7 +204,7 @@ describe('the drawing', () => {
       expect(svg).toMatch(new RegExp(`fill="var\\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?${text}<`))
   })
 
-  it('has a readable group title even if lines cross it inside a coloured group', () => {
+  it('has a readable group title even if lines cross it inside a colored group', () => {
     const inner = ['subgraph I [Inner title]', 'A', 'end', 'X & Y & Z --> A']
     const svg = svgOf('subgraph G', ...inner, 'end', 'style G fill:#fff')
     expect(svg).toMatch(/kiva-cluster-title".*?stroke="#fff".*?label" fill="var\(--kiva-fg-on-light/)
@@ -245,7 +245,7 @@ describe('the drawing', () => {
     expect(svg).toContain('fill="var(--_l)"')
   })
 
-  it('draws links between groups in a colour that is readable on all of these groups', () => {
+  it('draws links between groups in a color that is readable on all of these groups', () => {
     const groups = ['subgraph G', 'subgraph I', 'A', 'end', 'subgraph J', 'B', 'end', 'end', 'A --> B']
     const edgeOf = (inner: string) =>
       /<g class="kiva-edge"[^>]*>/.exec(

@@ -31,6 +31,6 @@ export interface LayoutStrategy {
     direction: LayoutDirection,
     icons: IconResolver | undefined,
   ): string
-  /** Returns the part of a top-level group that is filled with the group's colour. */
+  /** Returns the part of a top-level group that is filled with the group's color. */
   filledBox?(node: LayoutNode, direction: LayoutDirection): Rect
 }

@@ -17,7 +17,7 @@ export interface MeasuredFlowNode {
   shape: string
   w: number
   h: number
-  /** How far the label is below the centre of the node. */
+  /** How far the label is below the center of the node. */
   dy: number
   box: LayoutNode
   loops: number

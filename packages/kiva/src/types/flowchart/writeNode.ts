@@ -126,8 +126,8 @@ function writeIcon(measured: MeasuredFlowNode, { icons }: RenderOptions): string
     frame = `<circle ${formatSvgNumbers`cy="${top + size / 2}" r="${size / 2}"`}${boxAttrs}/>`
   else if (shape !== 'icon')
     frame = rectElement(-size / 2, top, size, size, ` rx="${shape === 'iconRounded' ? 8 : 0}"${boxAttrs}`)
-  const glyph = 0.6 * size
-  const positionAttrs = formatSvgNumbers`x="${-glyph / 2}" y="${top + (size - glyph) / 2}" width="${glyph}" height="${glyph}"`
+  const glyphSize = 0.6 * size
+  const positionAttrs = formatSvgNumbers`x="${-glyphSize / 2}" y="${top + (size - glyphSize) / 2}" width="${glyphSize}" height="${glyphSize}"`
   const stroke = 'stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"'
   const attrs = `class="kiva-icon" data-icon="${decodeAndEscape(name)}" ${positionAttrs} viewBox="0 0 24 24" fill="none" ${stroke}`
   return `${frame}<svg ${attrs}>${icons?.(name) || ''}</svg>`

@@ -1,5 +1,5 @@
 // Assigns tasks to rows, and rows to sections.
-import { createIntervalLaneAllocator } from './createLaneAllocator.ts'
+import { createLaneAllocator } from './createLaneAllocator.ts'
 import type { ScheduledTask } from './ganttSchedule.ts'
 
 export interface TaskWithDates extends ScheduledTask {
@@ -13,8 +13,8 @@ export const hasDates = (task: ScheduledTask): task is TaskWithDates =>
 export interface GanttRowAssignment {
   rowByTask: ReadonlyMap<ScheduledTask, number>
   /** The section of each row, from top to bottom. */
-  sections: readonly string[]
-  /** Index of each section in the order of the text. It determines the section's colour. */
+  sectionByRow: readonly string[]
+  /** Index of each section in the order of the text. It determines the section's color. */
   colorIndexBySection: ReadonlyMap<string, number>
 }
 
@@ -40,15 +40,15 @@ export function arrangeRows(
     if (group?.[0] === section) group[1].push(task)
     else groups.push([section, [task]])
   }
-  const sections: string[] = []
+  const sectionByRow: string[] = []
   for (const [section, group] of groups) {
-    const first = sections.length
+    const first = sectionByRow.length
     let count = group.length
     if (spanOf) count = assignCompactLanes(group, first, rowByTask, spanOf)
     else for (const [at, task] of group.entries()) rowByTask.set(task, first + at)
-    for (let row = 0; row < Math.max(count, minRowsOf(section)); row++) sections.push(section)
+    for (let row = 0; row < Math.max(count, minRowsOf(section)); row++) sectionByRow.push(section)
   }
-  return { rowByTask, sections, colorIndexBySection }
+  return { rowByTask, sectionByRow, colorIndexBySection }
 }
 
 /**
@@ -61,11 +61,11 @@ function assignCompactLanes(
   rowByTask: Map<ScheduledTask, number>,
   spanOf: GetTaskHorizontalRange,
 ): number {
-  const dated = group.filter(hasDates)
-  dated.sort((a, b) => a.startTime.getTime() - b.startTime.getTime() || a.order - b.order)
-  const takeLane = createIntervalLaneAllocator(dated.length)
+  const tasksWithDates = group.filter(hasDates)
+  tasksWithDates.sort((a, b) => a.startTime.getTime() - b.startTime.getTime() || a.order - b.order)
+  const takeLane = createLaneAllocator(tasksWithDates.length)
   let laneCount = 0
-  for (const task of dated) {
+  for (const task of tasksWithDates) {
     const lane = takeLane(...spanOf(task))
     rowByTask.set(task, firstRow + lane)
     laneCount = Math.max(laneCount, lane + 1)

@@ -25,11 +25,11 @@ export function createDayOffChecker(
   )
   const format = dateFormat.trim()
   const weekdayNames = new Set(['weekends', ...WEEKDAY_NAMES_FROM_SUNDAY.map(name => name.toLowerCase())])
-  const hasDates =
+  const mustCompareDates =
     includes.size > 0 ||
     !FORMAT_WITHOUT_WEEKDAY.test(format) ||
     [...excludes].some(entry => !weekdayNames.has(entry))
-  if (!hasDates) {
+  if (!mustCompareDates) {
     return from => {
       const weekday = from.getDay()
       return daysFromStart => weekdaysOff[(weekday + daysFromStart) % 7]!

@@ -4,7 +4,7 @@
  * Returns a function that assigns an interval to the first free lane, and returns the index of the lane. It uses a
  * binary tree, so that thousands of intervals take little time.
  */
-export function createIntervalLaneAllocator(maxIntervals: number): (from: number, to: number) => number {
+export function createLaneAllocator(maxIntervals: number): (from: number, to: number) => number {
   let leafCount = 1
   while (leafCount < maxIntervals) leafCount *= 2
   /**

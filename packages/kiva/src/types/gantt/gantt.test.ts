@@ -3,7 +3,7 @@ import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { textFaults } from '../../testing/textFaults.ts'
-import { createIntervalLaneAllocator } from './createLaneAllocator.ts'
+import { createLaneAllocator } from './createLaneAllocator.ts'
 import { parseGantt } from './parseGantt.ts'
 
 const now = new Date(2024, 0, 5, 12).getTime()
@@ -173,7 +173,7 @@ it('an interval is assigned to the first free lane', () => {
   for (const seed of seeds(20)) {
     const random = randomFrom(seed)
     const spans = Array.from({ length: 40 }, () => [random(), random()] as const)
-    const takeLane = createIntervalLaneAllocator(spans.length)
+    const takeLane = createLaneAllocator(spans.length)
     const ends: number[] = []
     for (const [from, length] of spans) {
       const free = ends.findIndex(end => end <= from)

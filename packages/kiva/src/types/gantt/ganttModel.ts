@@ -60,9 +60,9 @@ export class GanttModel implements DiagramTexts {
       .replace(/^:/, '')
       .split(',')
       .map(field => field.trim())
-    const firstField = fields.findIndex(field => !isTaskFlag(field))
-    const flags = new Set(firstField < 0 ? fields : fields.splice(0, firstField))
-    if (firstField < 0) throwGanttError(`Task "${title.trim()}" needs a duration or an end date.`)
+    const firstFieldIndex = fields.findIndex(field => !isTaskFlag(field))
+    const flags = new Set(firstFieldIndex < 0 ? fields : fields.splice(0, firstFieldIndex))
+    if (firstFieldIndex < 0) throwGanttError(`Task "${title.trim()}" needs a duration or an end date.`)
     if (fields.length > 3)
       throwGanttError(
         `Task "${title.trim()}" has too many fields. A task takes an id, a start, and an end or duration.`,

@@ -70,7 +70,7 @@ export class GanttSchedule {
   private compileTasks(): void {
     const cyclicSteps = runInDependencyOrder(
       2 * this.tasks.length,
-      step => this.requiredDateIndexes(step),
+      step => this.requiredSteps(step),
       step => this.tryCalculateDate(step),
     )
     // Tasks in a cycle may also refer to tasks outside of it, which can be enough to calculate their dates.
@@ -81,22 +81,21 @@ export class GanttSchedule {
     }
   }
 
-  private requiredDateIndexes(dateIndex: number): number[] {
-    const at = dateIndex >> 1
-    const { start, end } = this.tasks[at]!.raw
-    if (dateIndex % 2 === 1)
-      return [dateIndex - 1, ...(this.references('until', end) ?? []).map(index => 2 * index)]
-    if (start === undefined) return at > 0 ? [dateIndex - 1] : []
+  private requiredSteps(step: number): number[] {
+    const taskIndex = step >> 1
+    const { start, end } = this.tasks[taskIndex]!.raw
+    if (step % 2 === 1) return [step - 1, ...(this.references('until', end) ?? []).map(index => 2 * index)]
+    if (start === undefined) return taskIndex > 0 ? [step - 1] : []
     return (this.references('after', start) ?? []).map(index => 2 * index + 1)
   }
 
   /** Calculates one date of a task, and returns whether the date is known now. */
-  private tryCalculateDate(dateIndex: number): boolean {
-    const at = dateIndex >> 1
-    const task = this.tasks[at]!
-    if (dateIndex % 2 === 0) {
+  private tryCalculateDate(step: number): boolean {
+    const taskIndex = step >> 1
+    const task = this.tasks[taskIndex]!
+    if (step % 2 === 0) {
       const { start } = task.raw
-      const previousEnd = at > 0 ? this.tasks[at - 1]!.endTime : startOfDay(this.now)
+      const previousEnd = taskIndex > 0 ? this.tasks[taskIndex - 1]!.endTime : startOfDay(this.now)
       task.startTime = (start === undefined ? previousEnd : this.getStartDate(start)) ?? task.startTime
       return task.startTime !== undefined
     }

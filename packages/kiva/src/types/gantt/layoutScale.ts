@@ -62,7 +62,7 @@ export function layoutScale(
   const totalWidth = clampWidthToMax(options, settings.useWidth, MIN_WIDTH)
   const plotWidth = Math.max(MIN_PLOT_WIDTH, totalWidth - plotLeft - rightPadding - padding)
   const plotRight = plotLeft + plotWidth
-  const scale = end > start ? plotWidth / (end - start) : 0
+  const pixelsPerMs = end > start ? plotWidth / (end - start) : 0
 
   const hasTopAxis = model.topAxis || settings.topAxis
   const { topPadding, gridLineStartPadding } = settings
@@ -79,7 +79,7 @@ export function layoutScale(
     plotLeft,
     plotRight,
     rightEdge: plotRight + rightPadding,
-    xOf: time => plotLeft + (scale ? (time - start) * scale : plotWidth / 2),
+    xOf: time => plotLeft + (pixelsPerMs ? (time - start) * pixelsPerMs : plotWidth / 2),
     gridTop: rowsTop - gridLift,
     rowsTop,
     hasTopAxis,

@@ -115,11 +115,11 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
     if (currentChar === '\n') return this.takeToken('NL', this.endOfMatch(/\n+/y))
     if (isSpaceChar(currentChar.charCodeAt(0))) return this.skipCharacters(this.endOfMatch(/\s+/y) - position)
     if (this.takeKeyword()) return true
-    const date = this.endOfMatch(/\d{4}-\d\d-\d\d\b/y)
-    if (date >= 0) return this.takeToken('date', date)
+    const dateEnd = this.endOfMatch(/\d{4}-\d\d-\d\d\b/y)
+    if (dateEnd >= 0) return this.takeToken('date', dateEnd)
     if (currentChar !== ':') return this.takeToken('taskTxt', this.endOfMatch(/[^:\n]+/y))
-    const data = this.endOfMatch(/:[^#\n;]+/y)
-    return data < 0 ? this.takeToken(':', position + 1) : this.takeToken('taskData', data)
+    const dataEnd = this.endOfMatch(/:[^#\n;]+/y)
+    return dataEnd < 0 ? this.takeToken(':', position + 1) : this.takeToken('taskData', dataEnd)
   }
 
   /**
@@ -165,8 +165,8 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
 
   private takeCallbackName(): boolean {
     if (this.currentChar !== '(') return this.takeTokenUntil('callbackname', /\(/g)
-    const empty = this.endOfMatch(/\(\s*\)/y)
-    if (empty >= 0) return this.skipCharacters(empty - this.position, 'leave')
+    const emptyArgsEnd = this.endOfMatch(/\(\s*\)/y)
+    if (emptyArgsEnd >= 0) return this.skipCharacters(emptyArgsEnd - this.position, 'leave')
     this.skipCharacters(1, 'leave')
     return this.skipCharacters(0, 'callbackArgs')
   }

@@ -46,53 +46,69 @@ export function renderGantt(model: GanttModel, config: DiagramConfig, options: R
   const tasks = schedule.tasks.filter(({ vert }) => !vert)
   const sectionLabels = layoutSectionLabels(tasks, settings, measurer)
   const titleHeight = title.height > 0 ? title.height + TITLE_GAP : 0
-  const scale = layoutScale(model, datedTasks, sectionLabels, titleHeight, settings, baseSettings, options)
-  const bars = new Map(tasks.map(task => [task, layoutBar(task, scale, settings, measurer)]))
+  const timeScale = layoutScale(
+    model,
+    datedTasks,
+    sectionLabels,
+    titleHeight,
+    settings,
+    baseSettings,
+    options,
+  )
+  const bars = new Map(tasks.map(task => [task, layoutBar(task, timeScale, settings, measurer)]))
   const spanOf: GetTaskHorizontalRange = task => bars.get(task)!.span!
   const rows = arrangeRows(tasks, model.displayMode === 'compact' ? spanOf : undefined, section =>
     Math.ceil((sectionLabels.get(section)!.height - LABEL_OVERLAP) / settings.rowStep),
   )
-  const rowsBottom = scale.rowsTop + Math.max(rows.sections.length, 1) * settings.rowStep
-  const frame = { ...scale, rowsBottom }
-  const { plotLeft, plotRight, gridTop } = frame
-  const ticks = writeTicks(model, frame, settings, measurer)
+  const rowsBottom = timeScale.rowsTop + Math.max(rows.sectionByRow.length, 1) * settings.rowStep
+  const plotArea = { ...timeScale, rowsBottom }
+  const { plotLeft, plotRight, gridTop } = plotArea
+  const ticks = writeTicks(model, plotArea, settings, measurer)
   const markerTasks = datedTasks.filter(({ vert }) => vert)
-  const markers = writeMarkers(markerTasks, frame, settings, measurer, padding)
+  const markers = writeMarkers(markerTasks, plotArea, settings, measurer, padding)
 
-  let right = Math.max(frame.rightEdge, ticks.right, markers.right, padding + title.width)
+  let right = Math.max(plotArea.rightEdge, ticks.right, markers.right, padding + title.width)
   for (const { label, labelX, isLabelInside } of bars.values())
     if (!isLabelInside) right = Math.max(right, labelX + label.width / 2)
   const width = Math.ceil(right + padding)
   const height = Math.ceil(rowsBottom + settings.axisBand + markers.height + padding)
 
-  const { bands, labels } = writeSections(rows, sectionLabels, frame, settings, width, padding, options.icons)
-  const todayLineX = todayLinePosition(model, frame, now)
+  const { bands, labels } = writeSections(
+    rows,
+    sectionLabels,
+    plotArea,
+    settings,
+    width,
+    padding,
+    options.icons,
+  )
+  const todayLineX = todayLinePosition(model, plotArea, now)
   const verticalLines = [
-    ...markerTasks.map(({ startTime }) => frame.xOf(startTime.getTime())),
+    ...markerTasks.map(({ startTime }) => plotArea.xOf(startTime.getTime())),
     ...(todayLineX === undefined ? [] : [todayLineX]),
   ]
   const axes =
     formatSvgNumbers`M${plotLeft},${rowsBottom}H${plotRight}` +
-    (frame.hasTopAxis ? formatSvgNumbers`M${plotLeft},${gridTop}H${plotRight}` : '')
+    (plotArea.hasTopAxis ? formatSvgNumbers`M${plotLeft},${gridTop}H${plotRight}` : '')
   const grid =
     `<path d="${ticks.grid}" stroke="var(--_b)" stroke-dasharray="1 3"/>` +
     `<path d="${axes}" stroke="var(--_b)"/>`
   const fontSizeAttr = (pixels: number) => formatSvgNumbers` font-size="${pixels}"`
   const content = [
     wrapInSvgGroup('sections', '', bands),
-    wrapInSvgGroup('excluded', ' fill="var(--_a)"', writeDaysOff(model, schedule, frame)),
+    wrapInSvgGroup('excluded', ' fill="var(--_a)"', writeDaysOff(model, schedule, plotArea)),
     wrapInSvgGroup('grid', ' fill="none"', grid),
     wrapInSvgGroup(
       'verts',
       ' fill="none" stroke="var(--_l)" stroke-width="1.5" stroke-dasharray="4 3"',
       markers.lines,
     ),
-    todayLineX === undefined ? '' : writeToday(model, frame, todayLineX),
+    todayLineX === undefined ? '' : writeToday(model, plotArea, todayLineX),
     wrapInSvgGroup(
       'tasks',
       fontSizeAttr(settings.fontSize),
       Array.from(bars.values(), bar =>
-        writeTask(bar, model, frame, rows, verticalLines, settings, links, options),
+        writeTask(bar, model, plotArea, rows, verticalLines, settings, links, options),
       ).join(''),
     ),
     wrapInSvgGroup('section-labels', fontSizeAttr(settings.sectionFontSize), labels),

@@ -6,7 +6,7 @@ import { splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { TaskWithDates } from './arrangeRows.ts'
 import { autoTickInterval, tickIntervalDates } from './axis/tickTimes.ts'
-import { createIntervalLaneAllocator } from './createLaneAllocator.ts'
+import { createLaneAllocator } from './createLaneAllocator.ts'
 import { addDays, addToDate, fullDaysBetween, startOfDay } from './dates/calendar.ts'
 import type { GanttModel } from './ganttModel.ts'
 import type { GanttSchedule } from './ganttSchedule.ts'
@@ -23,9 +23,9 @@ interface WrittenLabels {
   right: number
 }
 
-function tickTimes(model: GanttModel, frame: GanttPlotArea, settings: GanttSettings): number[] {
-  const { start, end, tickLabelWidth } = frame
-  const plotWidth = frame.plotRight - frame.plotLeft
+function tickTimes(model: GanttModel, plotArea: GanttPlotArea, settings: GanttSettings): number[] {
+  const { start, end, tickLabelWidth } = plotArea
+  const plotWidth = plotArea.plotRight - plotArea.plotLeft
   const setting = model.tickInterval || settings.tickInterval || ''
   const weekday = model.weekday || settings.weekday || 'sunday'
   const count = Math.max(2, Math.min(10, Math.floor(plotWidth / (tickLabelWidth + 24))))
@@ -41,20 +41,20 @@ function tickTimes(model: GanttModel, frame: GanttPlotArea, settings: GanttSetti
  */
 export function writeTicks(
   model: GanttModel,
-  frame: GanttPlotArea,
+  plotArea: GanttPlotArea,
   settings: GanttSettings,
   measurer: TextMeasurer,
 ): WrittenLabels & { grid: string } {
-  const { gridTop, rowsBottom, hasTopAxis } = frame
+  const { gridTop, rowsBottom, hasTopAxis } = plotArea
   const { axisFontSize, axisBand } = settings
   const baseline = axisFontSize * 0.35
   let [grid, below, above] = ['', '', '']
   let right = Number.NEGATIVE_INFINITY
   let last: string | undefined
-  for (const time of tickTimes(model, frame, settings)) {
-    const x = frame.xOf(time)
+  for (const time of tickTimes(model, plotArea, settings)) {
+    const x = plotArea.xOf(time)
     grid += formatSvgNumbers`M${x},${gridTop}V${rowsBottom}`
-    const label = frame.tickLabel(time)
+    const label = plotArea.tickLabel(time)
     const width = measurer.width(label, axisFontSize, 0)
     if (x - width / 2 < right + LABEL_GAP || label === last) continue
     right = x + width / 2
@@ -73,32 +73,32 @@ export function writeTicks(
  */
 export function writeMarkers(
   markers: readonly TaskWithDates[],
-  frame: GanttPlotArea,
+  plotArea: GanttPlotArea,
   { fontSize, axisBand }: GanttSettings,
   measurer: TextMeasurer,
   padding: number,
 ): WrittenLabels & { lines: string; height: number } {
   const lineHeight = Math.round(1.5 * fontSize)
-  const top = frame.rowsBottom + axisBand + 4
-  const takeLane = createIntervalLaneAllocator(markers.length)
-  let [lines, svg, lanes] = ['', '', 0]
+  const top = plotArea.rowsBottom + axisBand + 4
+  const takeLane = createLaneAllocator(markers.length)
+  let [lines, svg, laneCount] = ['', '', 0]
   let right = Number.NEGATIVE_INFINITY
   for (const task of [...markers].sort((a, b) => a.startTime.getTime() - b.startTime.getTime())) {
-    const x = frame.xOf(task.startTime.getTime())
+    const x = plotArea.xOf(task.startTime.getTime())
     const label = oneLineLabel(task.task, measurer, fontSize)
     const center = Math.max(padding + label.width / 2, x)
     const end = center + label.width / 2
     const lane = takeLane(center - label.width / 2 - LABEL_GAP, end)
-    lanes = Math.max(lanes, lane + 1)
+    laneCount = Math.max(laneCount, lane + 1)
     right = Math.max(right, end)
     const id = ` data-id="${decodeAndEscape(task.id)}"`
     lines += pathElement(
-      formatSvgNumbers`M${x},${frame.gridTop}V${frame.rowsBottom}`,
+      formatSvgNumbers`M${x},${plotArea.gridTop}V${plotArea.rowsBottom}`,
       ` class="kiva-vert"${id}`,
     )
     svg += writeLabelText(label, center, top + (lane + 0.5) * lineHeight, ` class="kiva-vert-label"${id}`)
   }
-  return { lines, svg, right, height: lanes > 0 ? 4 + lanes * lineHeight : 0 }
+  return { lines, svg, right, height: laneCount > 0 ? 4 + laneCount * lineHeight : 0 }
 }
 
 /**
@@ -107,23 +107,23 @@ export function writeMarkers(
 export function writeDaysOff(
   { includes, excludes }: GanttModel,
   { createDayOffCheck }: GanttSchedule,
-  frame: GanttPlotArea,
+  plotArea: GanttPlotArea,
 ): string {
-  const { start, end, rowsTop, rowsBottom, plotLeft, plotRight } = frame
-  const first = new Date(start)
-  if (includes.size + excludes.size === 0 || end >= addToDate(first, MAX_SHADED_YEARS, 'y').getTime())
+  const { start, end, rowsTop, rowsBottom, plotLeft, plotRight } = plotArea
+  const chartStart = new Date(start)
+  if (includes.size + excludes.size === 0 || end >= addToDate(chartStart, MAX_SHADED_YEARS, 'y').getTime())
     return ''
-  const isDayOff = createDayOffCheck(first)
+  const isDayOff = createDayOffCheck(chartStart)
   const clampToPlot = (x: number) => Math.min(plotRight, Math.max(plotLeft, x))
-  const startOfDayAt = (day: number) => startOfDay(addDays(first, day)).getTime()
+  const startOfDayAt = (day: number) => startOfDay(addDays(chartStart, day)).getTime()
   let shades = ''
   let runStart: number | undefined
-  const last = fullDaysBetween(first, new Date(end))
-  for (let day = 0; day <= last + 1; day++) {
-    if (day <= last && isDayOff(day)) runStart ??= day
+  const lastDay = fullDaysBetween(chartStart, new Date(end))
+  for (let day = 0; day <= lastDay + 1; day++) {
+    if (day <= lastDay && isDayOff(day)) runStart ??= day
     else if (runStart !== undefined) {
-      const left = clampToPlot(frame.xOf(startOfDayAt(runStart)))
-      const width = clampToPlot(frame.xOf(startOfDayAt(day) - 1)) - left
+      const left = clampToPlot(plotArea.xOf(startOfDayAt(runStart)))
+      const width = clampToPlot(plotArea.xOf(startOfDayAt(day) - 1)) - left
       if (width > 0) shades += rectElement(left, rowsTop, width, rowsBottom - rowsTop, '')
       runStart = undefined
     }
@@ -134,12 +134,12 @@ export function writeDaysOff(
 /** Returns undefined if the line for the current time isn't shown. */
 export function todayLinePosition(
   { todayMarker }: GanttModel,
-  frame: GanttPlotArea,
+  plotArea: GanttPlotArea,
   now: number,
 ): number | undefined {
-  const { start, end } = frame
+  const { start, end } = plotArea
   const isShown = todayMarker !== 'off' && start <= now && now <= end && end > start
-  return isShown ? frame.xOf(now) : undefined
+  return isShown ? plotArea.xOf(now) : undefined
 }
 
 export function writeToday(

@@ -39,20 +39,20 @@ export function sectionBackground(
 }
 
 export function writeSections(
-  { sections, colorIndexBySection }: GanttRowAssignment,
+  { sectionByRow, colorIndexBySection }: GanttRowAssignment,
   sectionLabels: ReadonlyMap<string, LabelBlock>,
-  frame: GanttPlotArea,
+  plotArea: GanttPlotArea,
   { rowStep, sectionStyleCount }: GanttSettings,
   width: number,
   padding: number,
   icons: IconResolver | undefined,
 ): { bands: string; labels: string } {
   let [bands, labels] = ['', '']
-  for (let from = 0; from < sections.length; ) {
-    const name = sections[from]!
+  for (let from = 0; from < sectionByRow.length; ) {
+    const name = sectionByRow[from]!
     let to = from
-    while (sections[to] === name) to++
-    const top = frame.rowsTop + from * rowStep
+    while (sectionByRow[to] === name) to++
+    const top = plotArea.rowsTop + from * rowStep
     const height = (to - from) * rowStep
     const style = colorIndexBySection.get(name)! % sectionStyleCount
     if (!hasNoSections(colorIndexBySection))

@@ -37,18 +37,18 @@ export function oneLineLabel(text: string, measurer: TextMeasurer, fontSize: num
 
 export function layoutBar(
   task: ScheduledTask,
-  frame: GanttTimeScale,
+  timeScale: GanttTimeScale,
   { fontSize, barHeight }: GanttSettings,
   measurer: TextMeasurer,
 ): TaskBar {
   const label = oneLineLabel(task.task, measurer, fontSize)
   const { width } = label
   const common = { task, label, isLabelInside: false }
-  if (!hasDates(task)) return { ...common, labelX: frame.plotLeft + LABEL_GAP + width / 2 }
+  if (!hasDates(task)) return { ...common, labelX: timeScale.plotLeft + LABEL_GAP + width / 2 }
 
-  const start = frame.xOf(task.startTime.getTime())
-  const end = frame.xOf((task.renderEndTime ?? task.endTime).getTime())
-  const occupiedEnd = frame.xOf(task.endTime.getTime())
+  const start = timeScale.xOf(task.startTime.getTime())
+  const end = timeScale.xOf((task.renderEndTime ?? task.endTime).getTime())
+  const occupiedEnd = timeScale.xOf(task.endTime.getTime())
   let [left, right] = [start, Math.max(end, start + MIN_BAR_WIDTH)]
   if (task.milestone) {
     const middle = (start + occupiedEnd) / 2
@@ -57,8 +57,8 @@ export function layoutBar(
   const edges = [left, right] as const
   if (!task.milestone && width + 2 * LABEL_GAP <= right - left)
     return { ...common, edges, span: [start, occupiedEnd], labelX: (left + right) / 2, isLabelInside: true }
-  const fitsRight = right + LABEL_GAP + width <= frame.rightEdge
-  const fitsLeft = left - LABEL_GAP - width >= frame.plotLeft
+  const fitsRight = right + LABEL_GAP + width <= timeScale.rightEdge
+  const fitsLeft = left - LABEL_GAP - width >= timeScale.plotLeft
   const isLeft = !fitsRight && fitsLeft
   const labelX = isLeft ? left - LABEL_GAP - width / 2 : right + LABEL_GAP + width / 2
   // Leave space next to the name for half of a milestone's diamond. Diamonds extend beyond the range of their task, so
@@ -77,7 +77,7 @@ export function layoutBar(
 export function writeTask(
   bar: TaskBar,
   { links: urls }: GanttModel,
-  frame: GanttPlotArea,
+  plotArea: GanttPlotArea,
   rows: GanttRowAssignment,
   verticalLines: readonly number[],
   settings: GanttSettings,
@@ -85,7 +85,7 @@ export function writeTask(
   options: RenderOptions,
 ): string {
   const { task, label, labelX } = bar
-  const centerY = frame.rowsTop + (rows.rowByTask.get(task)! + 0.5) * settings.rowStep
+  const centerY = plotArea.rowsTop + (rows.rowByTask.get(task)! + 0.5) * settings.rowStep
   const fill = labelColor(bar)
   const attrs = ` class="kiva-label"${fill && ` fill="${fill}"`}`
   const isCrossed = verticalLines.some(x => Math.abs(x - labelX) < label.width / 2)

@@ -133,7 +133,7 @@ describe('the drawing', () => {
     expect(renderDiagram(text).svg.match(/class="kiva-edge"/g)).toHaveLength(1)
   })
 
-  it('draws each line in the colour of its branch', () => {
+  it('draws each line in the color of its branch', () => {
     const { svg } = renderDiagram(
       'gitGraph\ncommit id: "a"\nbranch dev\ncommit\ncheckout main\nmerge dev\ncheckout dev\ncommit id: "c"\ncheckout main\ncherry-pick id: "c"',
     )

@@ -25,14 +25,14 @@ interface CommitCommand {
   id?: string
   message?: string
   tags: string[]
-  kind?: CommitType
+  commitType?: CommitType
 }
 
 export type GitCommand =
   | CommitCommand
   | { type: 'branch'; name: string; order?: number }
   | { type: 'checkout'; name: string }
-  | { type: 'merge'; name: string; id?: string; tags: string[]; kind?: CommitType }
+  | { type: 'merge'; name: string; id?: string; tags: string[]; commitType?: CommitType }
   | { type: 'cherry-pick'; id?: string; tags: string[]; parent?: string }
 
 /** Multiplying consecutive numbers by this constant distributes them over all 32 bits. */
@@ -71,9 +71,9 @@ export class GitRepository {
     else this.cherryPick(command)
   }
 
-  private commit({ id, message = '', tags, kind = CommitType.NORMAL }: CommitCommand): void {
+  private commit({ id, message = '', tags, commitType = CommitType.NORMAL }: CommitCommand): void {
     if (id && this.commits.has(id)) this.warnings.push(`Commit ID ${id} already exists`)
-    this.addCommit({ id: id || this.generateCommitId(), message, type: kind, tags })
+    this.addCommit({ id: id || this.generateCommitId(), message, type: commitType, tags })
   }
 
   private branch(newBranchName: string, laneOrder = 0): void {
@@ -95,7 +95,7 @@ export class GitRepository {
     this.head = this.headCommitOf(name) ?? null
   }
 
-  private merge({ name, id, tags, kind }: Extract<GitCommand, { type: 'merge' }>): void {
+  private merge({ name, id, tags, commitType }: Extract<GitCommand, { type: 'merge' }>): void {
     const { currentBranch } = this
     const [current, other] = [this.headCommitOf(currentBranch), this.headCommitOf(name)]
     const errorPrefix = 'Incorrect usage of "merge".'
@@ -115,7 +115,7 @@ export class GitRepository {
         message: `merged branch ${name} into ${currentBranch}`,
         type: CommitType.MERGE,
         tags,
-        ...(kind !== undefined && { customType: kind }),
+        ...(commitType !== undefined && { customType: commitType }),
         customId: Boolean(id),
       },
       other,

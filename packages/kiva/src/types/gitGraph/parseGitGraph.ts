@@ -69,7 +69,7 @@ const TOKENS: readonly TokenDef[] = [
 interface CommandAttributes {
   id?: string
   tags: string[]
-  kind?: CommitType
+  commitType?: CommitType
   message?: string
   parent?: string
 }
@@ -166,7 +166,7 @@ class GitGraphParser {
     for (;;) {
       if (this.accept('id:')) attributes.id = this.takeString()
       else if (this.accept('tag:')) attributes.tags.push(this.takeString())
-      else if (accept('type:')) attributes.kind = this.readKind()
+      else if (accept('type:')) attributes.commitType = this.readCommitType()
       else if (accept('parent:')) attributes.parent = this.takeString()
       else if (accept('msg:') || (more.includes('msg:') && this.parser.kind === KIND_BY_NAME.get('STRING')))
         attributes.message = this.takeString()
@@ -178,7 +178,7 @@ class GitGraphParser {
     return unquoteString(this.expect('STRING'))
   }
 
-  private readKind(): CommitType {
+  private readCommitType(): CommitType {
     for (const kind of ['NORMAL', 'REVERSE', 'HIGHLIGHT'] as const)
       if (this.accept(kind)) return CommitType[kind]
     return this.parser.fail('NORMAL, REVERSE, or HIGHLIGHT')

@@ -66,26 +66,28 @@ export function placeCommits(
       commitPositions: [],
     }
   })
-  const laneOf = new Map(model.lanes.map((name, lane) => [name, lane]))
+  const laneIndexByBranch = new Map(model.lanes.map((name, lane) => [name, lane]))
   const isHorizontal = direction === 'LR'
   const placedCommits = new Map<string, PlacedCommit>()
   let previous: PlacedCommit | undefined
-  let last = 0
+  let lastPosition = 0
   for (const commit of [...model.commits.values()].sort((a, b) => a.seq - b.seq)) {
-    const isLabelled =
+    const isLabeled =
       commit.type !== CommitType.CHERRY_PICK && (commit.type !== CommitType.MERGE || commit.customId)
     const label =
-      settings.showCommitLabel && isLabelled ? layout(commit.id, settings.commitFontSize) : undefined
+      settings.showCommitLabel && isLabeled ? layout(commit.id, settings.commitFontSize) : undefined
     const tags = commit.tags
       .map(tag => layout(tag, settings.commitFontSize))
       .filter(({ lines }) => lines.length > 0)
     const size = measureCommit(label, tags, isHorizontal, settings.rotateCommitLabel)
-    const lane = lanes[laneOf.get(commit.branch)!]!
+    const lane = lanes[laneIndexByBranch.get(commit.branch)!]!
     lane.extentBefore = Math.max(lane.extentBefore, isHorizontal ? size.tagsExtent : size.labelExtent)
     lane.extentAfter = Math.max(lane.extentAfter, isHorizontal ? size.labelExtent : size.tagsExtent)
 
-    const laneIndex = laneOf.get(commit.branch)!
-    const hasEdgeFromAbove = commit.parents.some(id => laneOf.get(model.commits.get(id)!.branch)! < laneIndex)
+    const laneIndex = laneIndexByBranch.get(commit.branch)!
+    const hasEdgeFromAbove = commit.parents.some(
+      id => laneIndexByBranch.get(model.commits.get(id)!.branch)! < laneIndex,
+    )
     const clearance = isHorizontal && size.halfTagLength > 0 && hasEdgeFromAbove ? size.halfTagLength + 4 : 0
     const positionAfter = ({ halfLength, along }: PlacedCommit) =>
       along +
@@ -111,13 +113,13 @@ export function placeCommits(
     }
     placedCommits.set(commit.id, previous)
     lane.commitPositions.push(along)
-    last = Math.max(last, along)
+    lastPosition = Math.max(lastPosition, along)
   }
   for (const { commit, parents } of placedCommits.values())
     for (const [index, id] of commit.parents.entries())
       if (id !== commit.id) parents.push({ parent: placedCommits.get(id)!, isFirst: index === 0 })
   placeLanes(lanes, isHorizontal)
-  return { lanes, commits: [...placedCommits.values()], last }
+  return { lanes, commits: [...placedCommits.values()], last: lastPosition }
 }
 
 interface CommitSize {

@@ -42,7 +42,7 @@ function drawGitGraph(
 ): SvgDrawing {
   const { measurer, fontSize, padding } = resolveDrawingSettings(options)
   const settings = readGitGraphSettings(config, fontSize)
-  const { lanes, commits, last } = placeCommits(model, direction, settings, measurer)
+  const { lanes, commits, last: lastPosition } = placeCommits(model, direction, settings, measurer)
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
   const expandBounds: ExpandDrawingBounds = (x0, y0, x1, y1) => {
     left = Math.min(left, x0)
@@ -57,7 +57,7 @@ function drawGitGraph(
   const formatPoint = (along: number, across: number) => toXY(along, across).map(formatNumber).join()
 
   const branches = settings.showBranches
-    ? lanes.map((lane, slot) => writeLane(lane, slot, last, direction, toXY, expandBounds)).join('')
+    ? lanes.map((lane, slot) => writeLane(lane, slot, lastPosition, direction, toXY, expandBounds)).join('')
     : ''
   const dots = commits.map(commit => {
     const [x, y] = toXY(commit.along, lanes[commit.lane]!.across)
@@ -67,7 +67,12 @@ function drawGitGraph(
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, 4000)
   const bounds = { left, top, right, bottom }
-  const { width, height, x, y, heading } = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
+  const { width, height, translateX, translateY, titleSvg } = layoutTitledDrawing(
+    title,
+    TITLE_GAP,
+    padding,
+    bounds,
+  )
   const layers = [
     wrapInSvgGroup('branches', ` fill="none" font-size="${settings.branchFontSize}"`, branches),
     wrapInSvgGroup(
@@ -77,7 +82,7 @@ function drawGitGraph(
     ),
     wrapInSvgGroup('commits', ` font-size="${settings.commitFontSize}" fill="var(--_m)"`, dots.join('')),
   ]
-  const content = `${heading}<g transform="${formatSvgNumbers`translate(${x},${y})`}">${layers.join('')}</g>`
+  const content = `${titleSvg}<g transform="${formatSvgNumbers`translate(${translateX},${translateY})`}">${layers.join('')}</g>`
   const svg = writeSvgRoot('gitGraph', width, height, fontSize, options, model, content)
   return { svg, width, height, links: [] }
 }
@@ -86,14 +91,14 @@ function drawGitGraph(
 function writeLane(
   { name, label, across }: BranchLane,
   colorSlot: number,
-  last: number,
+  lastPosition: number,
   direction: GitGraphDirection,
   toXY: (along: number, across: number) => [number, number],
   expandBounds: ExpandDrawingBounds,
 ): string {
   const color = seriesColor(colorSlot)
   const start = toXY(-LANE_OVERHANG, across)
-  const end = toXY(last + LANE_OVERHANG, across)
+  const end = toXY(lastPosition + LANE_OVERHANG, across)
   for (const [x, y] of [start, end]) expandBounds(x, y, x, y)
   const line = formatSvgNumbers`M${start[0]},${start[1]}L${end[0]},${end[1]}`
   let content = `<path class="kiva-lane" d="${line}" stroke="${color}" stroke-dasharray="2 4"/>`

@@ -27,14 +27,14 @@ export function writeCommit(
   // The messages of merges and cherry-picks are generated, so they are not worth a tooltip.
   const title = message && type <= CommitType.HIGHLIGHT ? `<title>${decodeAndEscape(message)}</title>` : ''
   expandBounds(x - 8, y - 8, x + 8, y + 8)
-  const isMerge = type === CommitType.MERGE && drawnType !== type
+  const isMergeWithCustomType = type === CommitType.MERGE && drawnType !== type
   const content = [
     title,
     writeDot(drawnType, x, y, seriesColor(placedCommit.lane)),
     label?.lines.length ? writeId(label, x, y, direction, isRotated, expandBounds) : '',
     writeTags(tags, x, y, direction === 'LR', expandBounds),
   ]
-  const classes = `kiva-commit kiva-commit-${TYPE_NAMES[drawnType]}${isMerge ? ' kiva-commit-merge' : ''}`
+  const classes = `kiva-commit kiva-commit-${TYPE_NAMES[drawnType]}${isMergeWithCustomType ? ' kiva-commit-merge' : ''}`
   return `<g class="${classes}" data-id="${decodeAndEscape(id)}">${content.join('')}</g>`
 }
 

@@ -4,7 +4,7 @@ import type { RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { writeMarker } from '../../svg/edges.ts'
+import { writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -54,7 +54,7 @@ function writeFishbone(
 ): string {
   const label = layoutBoldLabel(root.text, measurer, fontSize, MAX_HEAD_TEXT_WIDTH)
   const halfHeadHeight = Math.max(label.height + HEAD_PADDING, MIN_HEAD_HEIGHT) / 2
-  const length = label.width + HEAD_PADDING
+  const headLength = label.width + HEAD_PADDING
   const categories = root.children.map((node, index) => {
     const layout = layoutIshikawaBones(node, index % 2 === 0, measurer, fontSize, smallSize)
     return { ...layout, rise: Math.max(layout.rise, halfHeadHeight + HEAD_TO_BOX_GAP) }
@@ -63,14 +63,14 @@ function writeFishbone(
   const start = pairPositions.length > 0 ? pairPositions.at(-1)! - TAIL_LENGTH : FIRST_PAIR_X
   Object.assign(bounds, {
     left: start,
-    right: length + halfHeadHeight,
+    right: headLength + halfHeadHeight,
     top: -halfHeadHeight,
     bottom: halfHeadHeight,
   })
   const categoriesSvg = categories.map((category, index) =>
     writeCategory(category, pairPositions[index >> 1]!, index % 2 === 0 ? -1 : 1, smallSize, bounds),
   )
-  const head = formatSvgNumbers`M0,${-halfHeadHeight}H${length}A${halfHeadHeight},${halfHeadHeight} 0 0 1 ${length},${halfHeadHeight}H0Z`
+  const head = formatSvgNumbers`M0,${-halfHeadHeight}H${headLength}A${halfHeadHeight},${halfHeadHeight} 0 0 1 ${headLength},${halfHeadHeight}H0Z`
   return [
     `<path class="kiva-ishikawa-spine" d="${formatSvgNumbers`M${start},0H-7`}" fill="none" stroke="var(--_l)"/>`,
     writeMarker('arrow_point', 0, 0, 1, 0, 'var(--_l)'),

@@ -57,13 +57,13 @@ export const isHorizontalBone = ({ depth }: FishboneCause) => depth % 2 === 0
  */
 export function layoutIshikawaBones(
   node: IshikawaNode,
-  flip: boolean,
+  isAboveSpine: boolean,
   measurer: TextMeasurer,
   fontSize: number,
   causeFontSize: number,
 ): FishboneCategoryLayout {
   const label = layoutLabel(node.text, false, measurer, fontSize, MAX_CATEGORY_TEXT_WIDTH)
-  const { bones, rows } = collectBones(node, flip, text =>
+  const { bones, rows } = collectBones(node, isAboveSpine, text =>
     layoutLabel(text, false, measurer, causeFontSize, MAX_CAUSE_TEXT_WIDTH),
   )
   let rise = FIRST_CAUSE_DISTANCE
@@ -95,7 +95,7 @@ export function layoutIshikawaBones(
  */
 function collectBones(
   category: IshikawaNode,
-  flip: boolean,
+  isAboveSpine: boolean,
   layoutText: (text: string) => LabelBlock,
 ): { bones: FishboneCause[]; rows: FishboneCause[] } {
   const bones: FishboneCause[] = []
@@ -103,7 +103,7 @@ function collectBones(
   const stack: (FishboneCause | { node: IshikawaNode; depth: number; parent: number; slot: number })[] = []
   const visitChildren = ({ children }: IshikawaNode, depth: number, parent: number) => {
     for (let slot = children.length - 1; slot >= 0; slot--)
-      stack.push({ node: children[flip ? children.length - 1 - slot : slot]!, depth, parent, slot })
+      stack.push({ node: children[isAboveSpine ? children.length - 1 - slot : slot]!, depth, parent, slot })
   }
   visitChildren(category, 2, -1)
   while (stack.length > 0) {

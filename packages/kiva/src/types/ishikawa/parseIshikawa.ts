@@ -25,10 +25,10 @@ function lexIshikawa(text: string): TokenList<IshikawaToken> {
   }
   while (position < text.length) {
     const blank = blankTokenAt(text, position)
-    const header = blank ? -1 : endOfMatch(HEADER, text, position)
+    const headerEnd = blank ? -1 : endOfMatch(HEADER, text, position)
     const lineFeed = text.indexOf('\n', position)
     if (blank) addToken(blank.kind, blank.end)
-    else if (header >= 0) addToken('ISHIKAWA', header)
+    else if (headerEnd >= 0) addToken('ISHIKAWA', headerEnd)
     else addToken('TEXT', lineFeed < 0 ? text.length : lineFeed)
   }
   addToken('EOF', position)
@@ -37,18 +37,18 @@ function lexIshikawa(text: string): TokenList<IshikawaToken> {
 }
 
 export function parseIshikawa(text: string, frontMatterTitle?: string): IshikawaModel {
-  const tokens: TokenCursor<IshikawaToken> = new TokenCursor('ishikawa', text, lexIshikawa(text))
+  const cursor: TokenCursor<IshikawaToken> = new TokenCursor('ishikawa', text, lexIshikawa(text))
   const model = new IshikawaModel(frontMatterTitle)
-  readHeaderLine(tokens, 'ISHIKAWA')
-  if (tokens.kind === 'EOF') tokens.fail(EXPECTED_STATEMENT)
+  readHeaderLine(cursor, 'ISHIKAWA')
+  if (cursor.kind === 'EOF') cursor.fail(EXPECTED_STATEMENT)
   for (;;) {
-    skipEmptyLines(tokens)
-    if (tokens.kind === '$end') return model
-    const isIndented = tokens.kind === 'SPACELIST'
-    const indentation = isIndented ? tokens.take().length : 0
+    skipEmptyLines(cursor)
+    if (cursor.kind === '$end') return model
+    const isIndented = cursor.kind === 'SPACELIST'
+    const indentation = isIndented ? cursor.take().length : 0
     model.addNode(
       indentation,
-      tokens.expect('TEXT', isIndented ? `${EXPECTED_LINE_END}, 'TEXT'` : EXPECTED_STATEMENT).trim(),
+      cursor.expect('TEXT', isIndented ? `${EXPECTED_LINE_END}, 'TEXT'` : EXPECTED_STATEMENT).trim(),
     )
   }
 }

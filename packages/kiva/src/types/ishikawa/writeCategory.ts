@@ -1,7 +1,7 @@
 // Writes a category of a fishbone: its bone with an arrow to the spine, its causes and its box.
 import { decodeAndEscape, withCornerRadius } from '../../drawing/escapeXml.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
-import { markerLength, writeMarker } from '../../svg/edges.ts'
+import { markerLength, writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import {
   FISHBONE_LABEL_GAP,
@@ -30,24 +30,24 @@ export function writeCategory(
   causeFontSize: number,
   bounds: FishboneBounds,
 ): string {
-  const x = (at: number, height: number) => spineX + at - FISHBONE_SLOPE * height
+  const xAt = (at: number, height: number) => spineX + at - FISHBONE_SLOPE * height
   const arrowHeight = markerLength('arrow_point') / LENGTH_PER_RISE
-  let bonesPath = formatSvgNumbers`M${spineX - arrowHeight * FISHBONE_SLOPE},${side * arrowHeight}L${x(0, rise)},${side * rise}`
+  let bonesPath = formatSvgNumbers`M${spineX - arrowHeight * FISHBONE_SLOPE},${side * arrowHeight}L${xAt(0, rise)},${side * rise}`
   let causes = ''
   for (const bone of bones) {
     const y = side * bone.rise
-    const end = x(bone.textEnd, bone.rise)
+    const end = xAt(bone.textEnd, bone.rise)
     if (isHorizontalBone(bone))
-      bonesPath += formatSvgNumbers`M${x(bone.at, bone.rise)},${y}H${end + FISHBONE_LABEL_GAP}`
+      bonesPath += formatSvgNumbers`M${xAt(bone.at, bone.rise)},${y}H${end + FISHBONE_LABEL_GAP}`
     else {
-      const from = bones[bone.parent]!.rise
-      bonesPath += formatSvgNumbers`M${x(bone.at, from)},${side * from}L${x(bone.at, bone.rise)},${y}`
+      const parentRise = bones[bone.parent]!.rise
+      bonesPath += formatSvgNumbers`M${xAt(bone.at, parentRise)},${side * parentRise}L${xAt(bone.at, bone.rise)},${y}`
     }
     const textFill = bone.depth > 2 ? ' fill="var(--_m)"' : ''
     causes += writeLabelText(bone.label, end - bone.label.width / 2, y, textFill)
     bounds.left = Math.min(bounds.left, end - bone.label.width)
   }
-  const boxX = x(0, rise)
+  const boxX = xAt(0, rise)
   const boxY = side * (rise + boxH / 2)
   bounds.left = Math.min(bounds.left, boxX - boxW / 2)
   bounds.right = Math.max(bounds.right, boxX + boxW / 2)

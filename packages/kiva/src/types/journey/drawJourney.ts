@@ -16,8 +16,8 @@ import { drawJourneyFace, JOURNEY_FACE_RADIUS } from './drawJourneyFace.ts'
 import { layoutActorLegend, renderActorLegend } from './legend.ts'
 import { type JourneyModel, type JourneyTask, journeyActors } from './parseJourney.ts'
 
-const COLUMN_WIDTH = 124
-const MAX_COLUMN_WIDTH = 200
+const DEFAULT_LABEL_WIDTH = 124
+const MAX_LABEL_WIDTH = 200
 const BOX_GAP = 12
 /** Space on the left for the numbers of the chart. */
 const SCALE_WIDTH = 24
@@ -44,13 +44,13 @@ export function drawJourney(model: JourneyModel, options: RenderOptions): SvgDra
   const { tasks } = model
   const people = journeyActors(tasks)
 
-  let columnWidth = COLUMN_WIDTH
-  let labels = tasks.map(({ task }) => layoutLiteralLabel(task, measurer, smallSize, COLUMN_WIDTH))
-  if (widestLabelWidth(labels) > COLUMN_WIDTH) {
-    columnWidth = Math.min(Math.ceil(widestLabelWidth(labels)), MAX_COLUMN_WIDTH)
-    labels = tasks.map(({ task }) => layoutWrappedLabel(task, measurer, smallSize, columnWidth))
+  let labelWidth = DEFAULT_LABEL_WIDTH
+  let labels = tasks.map(({ task }) => layoutLiteralLabel(task, measurer, smallSize, DEFAULT_LABEL_WIDTH))
+  if (widestLabelWidth(labels) > DEFAULT_LABEL_WIDTH) {
+    labelWidth = Math.min(Math.ceil(widestLabelWidth(labels)), MAX_LABEL_WIDTH)
+    labels = tasks.map(({ task }) => layoutWrappedLabel(task, measurer, smallSize, labelWidth))
   }
-  const boxWidth = columnWidth + 20
+  const boxWidth = labelWidth + 20
   const columnDistance = boxWidth + BOX_GAP
   const widthOf = (count: number) => Math.max(0, count * columnDistance - BOX_GAP)
   const rowWidth = widthOf(tasks.length)

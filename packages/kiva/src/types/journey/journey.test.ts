@@ -47,7 +47,7 @@ it('shows a face for each score, including invalid ones', () => {
   expect(svg).not.toContain('kiva-legend')
 })
 
-it('assigns colours to people in the order of their names', () => {
+it('assigns colors to people in the order of their names', () => {
   const { svg } = renderDiagram('journey\na: 5: alice, Bob, alice\nb: 1: ,')
   const people = Array.from(
     svg.matchAll(/<circle class="kiva-actor"[^>]*series-(\d)[^>]*><title>(\w+)/g),

@@ -47,14 +47,14 @@ export function measureMindmap(
   config: DiagramConfig,
   { maxWidth = 0 }: RenderOptions,
   { measurer, fontSize, padding }: DrawingSettings,
-  compact: boolean,
+  isList: boolean,
 ): MindmapBox[] {
   const maxLabelWidth = readConfigSize(
     readConfigSection(config, 'mindmap'),
     'maxNodeWidth',
     DEFAULT_LABEL_WIDTH,
   )
-  const availableWidth = compact && maxWidth > 0 ? maxWidth - 2 * padding : Infinity
+  const availableWidth = isList && maxWidth > 0 ? maxWidth - 2 * padding : Infinity
   const boxes: MindmapBox[] = []
   const parentBoxes = new Map<MindmapNode, MindmapBox>()
   for (const node of nodes) {
@@ -68,7 +68,7 @@ export function measureMindmap(
     const label = layoutLabel(node.descr, true, measurer, fontSize, labelWidth)
     const width = label.width + iconSize + (icon && label.width > 0 ? ICON_TO_TEXT_GAP : 0)
     const height = Math.max(label.height, Math.round(1.5 * fontSize))
-    const shape = shapeOf(node, compact)
+    const shape = shapeOf(node, isList)
     const hasChildren = node.children.length > 0
     const box: MindmapBox = {
       node,
@@ -91,8 +91,8 @@ export function measureMindmap(
 }
 
 /** In a list, lines start at the bottom of the root, so the root needs a shape with a flat bottom. */
-function shapeOf({ type, isRoot }: MindmapNode, compact: boolean): string | undefined {
+function shapeOf({ type, isRoot }: MindmapNode, isList: boolean): string | undefined {
   const shape = SHAPE_BY_TYPE[type]
   if (!isRoot) return shape
-  return !shape || (compact && shape !== 'rect' && shape !== 'rounded') ? 'stadium' : shape
+  return !shape || (isList && shape !== 'rect' && shape !== 'rounded') ? 'stadium' : shape
 }

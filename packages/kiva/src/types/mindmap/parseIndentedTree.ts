@@ -26,60 +26,60 @@ const EXPECTED_NODE_START = "'ICON', 'CLASS', 'NODE_DSTART', 'NODE_ID'"
 
 export function parseIndentedTree(text: string, model: IndentedTreeModel, isKanban: boolean): void {
   const header: IndentedTreeHeader = isKanban ? 'KANBAN' : 'MINDMAP'
-  const tokens: Cursor = new TokenCursor(
+  const cursor: Cursor = new TokenCursor(
     isKanban ? 'kanban' : 'mindmap',
     text,
     new IndentedTreeLexer(text, header).tokenize(),
     { nameOf: kind => (kind === '$end' ? '1' : kind) },
   )
-  const hasLineBreak = readHeaderLine(tokens, header)
+  const hasLineBreak = readHeaderLine(cursor, header)
   let expected = `'SPACELINE', ${hasLineBreak ? '' : "'NL', "}'SPACELIST', ${EXPECTED_NODE_START}`
-  if (tokens.kind === 'EOF') tokens.fail(expected)
+  if (cursor.kind === 'EOF') cursor.fail(expected)
   for (;;) {
-    if (skipEmptyLines(tokens)) expected = `${EXPECTED_LINE_END}, 'SPACELIST', ${EXPECTED_NODE_START}`
-    if (tokens.kind === '$end') return
-    readLine(tokens, model, isKanban, expected)
+    if (skipEmptyLines(cursor)) expected = `${EXPECTED_LINE_END}, 'SPACELIST', ${EXPECTED_NODE_START}`
+    if (cursor.kind === '$end') return
+    readLine(cursor, model, isKanban, expected)
   }
 }
 
 const isLineEnd = ({ kind }: Cursor) => kind === 'SPACELINE' || kind === 'NL' || kind === 'EOF'
 
-function expectLineEnd(tokens: Cursor, otherExpected = ''): void {
-  if (!isLineEnd(tokens)) tokens.fail(EXPECTED_LINE_END + otherExpected)
+function expectLineEnd(cursor: Cursor, otherExpected = ''): void {
+  if (!isLineEnd(cursor)) cursor.fail(EXPECTED_LINE_END + otherExpected)
 }
 
-function readLine(tokens: Cursor, model: IndentedTreeModel, isKanban: boolean, expected: string): void {
-  const isIndented = tokens.kind === 'SPACELIST'
-  const indentation = isIndented ? tokens.take().length : 0
-  if (isIndented && isLineEnd(tokens)) return
-  if (tokens.kind === 'ICON') model.decorateNode({ icon: tokens.take() })
-  else if (tokens.kind === 'CLASS') model.decorateNode({ class: tokens.take() })
-  else if (tokens.kind === 'NODE_ID' || tokens.kind === 'NODE_DSTART') {
-    readNode(tokens, model, isKanban, indentation)
+function readLine(cursor: Cursor, model: IndentedTreeModel, isKanban: boolean, expected: string): void {
+  const isIndented = cursor.kind === 'SPACELIST'
+  const indentation = isIndented ? cursor.take().length : 0
+  if (isIndented && isLineEnd(cursor)) return
+  if (cursor.kind === 'ICON') model.decorateNode({ icon: cursor.take() })
+  else if (cursor.kind === 'CLASS') model.decorateNode({ class: cursor.take() })
+  else if (cursor.kind === 'NODE_ID' || cursor.kind === 'NODE_DSTART') {
+    readNode(cursor, model, isKanban, indentation)
     return
-  } else tokens.fail(isIndented ? `${EXPECTED_LINE_END}, ${EXPECTED_NODE_START}` : expected)
-  expectLineEnd(tokens)
+  } else cursor.fail(isIndented ? `${EXPECTED_LINE_END}, ${EXPECTED_NODE_START}` : expected)
+  expectLineEnd(cursor)
 }
 
-function readNode(tokens: Cursor, model: IndentedTreeModel, isKanban: boolean, indentation: number): void {
+function readNode(cursor: Cursor, model: IndentedTreeModel, isKanban: boolean, indentation: number): void {
   const expectedData = isKanban ? ", 'SHAPE_DATA'" : ''
-  const id = tokens.kind === 'NODE_ID' ? tokens.take() : undefined
+  const id = cursor.kind === 'NODE_ID' ? cursor.take() : undefined
   let label = id ?? ''
   let type: MindmapNodeType = 0
   // An id with parentheses is already the text of the node, so no label may follow.
   const canHaveLabel = !id?.includes('(')
   let otherExpected = (canHaveLabel ? ", 'NODE_DSTART'" : '') + expectedData
-  if (canHaveLabel && tokens.kind === 'NODE_DSTART') {
-    const open = tokens.take()
-    label = tokens.expect('NODE_DESCR')
-    type = model.getType(open, tokens.expect('NODE_DEND'))
+  if (canHaveLabel && cursor.kind === 'NODE_DSTART') {
+    const open = cursor.take()
+    label = cursor.expect('NODE_DESCR')
+    type = model.getType(open, cursor.expect('NODE_DEND'))
     otherExpected = expectedData
   }
   let data: string | undefined
-  while (tokens.kind === 'SHAPE_DATA') {
-    data = (data ?? '') + tokens.take()
+  while (cursor.kind === 'SHAPE_DATA') {
+    data = (data ?? '') + cursor.take()
     otherExpected = expectedData
   }
-  expectLineEnd(tokens, otherExpected)
+  expectLineEnd(cursor, otherExpected)
   model.addNode(indentation, id ?? label, label, type, data)
 }

@@ -28,12 +28,12 @@ function drawMindmap(
   model: MindmapModel,
   config: DiagramConfig,
   options: RenderOptions,
-  compact: boolean,
+  isList: boolean,
 ): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = settings
-  const boxes = measureMindmap(model, config, options, settings, compact)
-  const layout = compact ? layoutMindmapAsList(boxes) : layoutMindmapAsTree(boxes)
+  const boxes = measureMindmap(model, config, options, settings, isList)
+  const layout = isList ? layoutMindmapAsList(boxes) : layoutMindmapAsTree(boxes)
   const bounds = { left: 0, right: 0, top: 0, bottom: 0 }
   for (const { x, top, w, h } of boxes) {
     bounds.left = Math.min(bounds.left, x - w / 2)
@@ -42,10 +42,16 @@ function drawMindmap(
     bounds.bottom = Math.max(bounds.bottom, top + h)
   }
   const title = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
-  const { width, height, x: dx, y: dy, heading } = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
+  const {
+    width,
+    height,
+    translateX: dx,
+    translateY: dy,
+    titleSvg,
+  } = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
   const content =
-    heading +
-    `<g transform="${formatSvgNumbers`translate(${dx},${dy})`}">${writeBranches(layout, fontSize, compact, options)}</g>`
+    titleSvg +
+    `<g transform="${formatSvgNumbers`translate(${dx},${dy})`}">${writeBranches(layout, fontSize, isList, options)}</g>`
   return {
     svg: writeSvgRoot('mindmap', width, height, fontSize, options, {}, content),
     width,
@@ -58,7 +64,7 @@ function drawMindmap(
 function writeBranches(
   { boxes, edges }: MindmapLayout,
   fontSize: number,
-  compact: boolean,
+  isList: boolean,
   { icons }: RenderOptions,
 ): string {
   const branches: { section: number; edges: string; nodes: string }[] = []
@@ -67,11 +73,11 @@ function writeBranches(
     if (box.depth === 1) branches.push({ section, edges: '', nodes: '' })
     const branch = branches.at(-1)!
     branch.edges += `<path class="kiva-edge" d="${edges.get(box)}"/>`
-    branch.nodes += writeNode(box, seriesColor(section), fontSize, compact, icons)
+    branch.nodes += writeNode(box, seriesColor(section), fontSize, isList, icons)
   }
   const branchesSvg = branches.map(({ section, edges: lines, nodes }) => {
     const attrs = `fill="none" stroke="${seriesColor(section)}" stroke-width="1.5"`
     return `<g class="kiva-branch kiva-section-${section}"><g class="kiva-edges" ${attrs}>${lines}</g>${nodes}</g>`
   })
-  return branchesSvg.join('') + (boxes[0] ? writeNode(boxes[0], '', fontSize, compact, icons) : '')
+  return branchesSvg.join('') + (boxes[0] ? writeNode(boxes[0], '', fontSize, isList, icons) : '')
 }

@@ -16,7 +16,7 @@ export function writeNode(
   box: MindmapBox,
   color: string,
   fontSize: number,
-  compact: boolean,
+  isList: boolean,
   icons?: IconResolver,
 ): string {
   const { node, shape, label, dy, icon } = box
@@ -28,7 +28,7 @@ export function writeNode(
   const left = -label.width / 2
   const iconSvg = icon ? writeIconSvg(icon, left - labelX, dy - iconSize / 2, iconSize, icons) : ''
   const text =
-    compact && !shape
+    isList && !shape
       ? writeLeftAlignedLabel(label, left + labelX, dy, icons)
       : writeLabelText(label, labelX, dy, LABEL_ATTRS, icons)
   return `<g class="${classes}" data-id="${decodeAndEscape(node.nodeId)}" transform="${translation}">${writeOutline(box, color)}${iconSvg}${text}</g>`

@@ -30,37 +30,41 @@ export function layoutNarrowPacket(
   return {
     bitsPerRow: newBitsPerRow,
     bitWidth: Math.min(bitWidth, Math.max(MIN_BIT_WIDTH, availableWidth / newBitsPerRow)),
-    rows: splitPieces(newBitsPerRow, joinPieces(rows, bitsPerRow)),
+    rows: splitSegmentsIntoRows(newBitsPerRow, joinSplitFields(rows, bitsPerRow)),
   }
 }
 
 /** Joins the parts of fields that were split at the end of a longer row. */
-function joinPieces(rows: PacketModel['rows'], bitsPerRow: number): PacketFieldSegment[] {
+function joinSplitFields(rows: PacketModel['rows'], bitsPerRow: number): PacketFieldSegment[] {
   const joined: PacketFieldSegment[] = []
   for (const row of rows)
-    for (const piece of row) {
+    for (const segment of row) {
       const last = joined.at(-1)
       const continuesLast =
         last !== undefined &&
         isPartOfSplitField(last) &&
-        isPartOfSplitField(piece) &&
-        last.label === piece.label &&
-        piece.start === last.end + 1 &&
-        piece.start % bitsPerRow === 0
-      if (continuesLast) joined[joined.length - 1] = { ...last, end: piece.end, bits: piece.end - last.start }
-      else joined.push(piece)
+        isPartOfSplitField(segment) &&
+        last.label === segment.label &&
+        segment.start === last.end + 1 &&
+        segment.start % bitsPerRow === 0
+      if (continuesLast)
+        joined[joined.length - 1] = { ...last, end: segment.end, bits: segment.end - last.start }
+      else joined.push(segment)
     }
   return joined
 }
 
-function splitPieces(bitsPerRow: number, pieces: readonly PacketFieldSegment[]): PacketFieldSegment[][] {
+function splitSegmentsIntoRows(
+  bitsPerRow: number,
+  segments: readonly PacketFieldSegment[],
+): PacketFieldSegment[][] {
   const rows: PacketFieldSegment[][] = []
-  for (const piece of pieces)
-    for (let { start } = piece; start <= piece.end; ) {
+  for (const segment of segments)
+    for (let { start } = segment; start <= segment.end; ) {
       const row = Math.floor(start / bitsPerRow)
-      const end = Math.min(piece.end, (row + 1) * bitsPerRow - 1)
+      const end = Math.min(segment.end, (row + 1) * bitsPerRow - 1)
       rows[row] ??= []
-      rows[row].push({ ...piece, start, end })
+      rows[row].push({ ...segment, start, end })
       start = end + 1
     }
   return rows

@@ -34,13 +34,13 @@ const [PACKET_BETA, PACKET, MINUS, PLUS, COLON, INT] = [0, 1, 2, 3, 4, 5]
 
 export function parsePacket(text: string, config: DiagramConfig, frontMatterTitle?: string): PacketModel {
   const parser = new TokenParser(tokenize(text, PACKET_TOKENS, 'packet'), PACKET_TOKENS, 'packet')
-  const string = parser.kindOf('STRING')
+  const stringKind = parser.kindOf('STRING')
   const blocks: PacketBlock[] = []
   const readField = () => {
     const range = readBitRange(parser)
     if (!range) return false
     parser.expect(COLON)
-    blocks.push({ ...range, label: unquoteString(parser.expect(string)) })
+    blocks.push({ ...range, label: unquoteString(parser.expect(stringKind)) })
     return true
   }
   skipLineBreaks(parser)

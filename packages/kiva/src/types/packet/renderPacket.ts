@@ -82,15 +82,15 @@ function drawPacket(
       ? row.reduce((max, each) => Math.max(max, wrapLabel(each.label, widthOf(each)).height + 10), rowHeight)
       : rowHeight
     top += bitNumbersHeight
-    for (const piece of row) {
-      const { start, end } = piece
+    for (const segment of row) {
+      const { start, end } = segment
       const column = start % bitsPerRow
       const shownColumn = isDescending ? bitsPerRow - column - (end - start + 1) : column
-      const box = { x: left + shownColumn * bitWidth, y: top, w: widthOf(piece), h }
+      const box = { x: left + shownColumn * bitWidth, y: top, w: widthOf(segment), h }
       const rect = `x="${formatNumber(box.x)}" y="${formatNumber(top)}" width="${formatNumber(box.w)}" height="${formatNumber(h)}"`
       fields +=
         `<g class="kiva-node" data-id="${start}-${end}">` +
-        `<rect ${rect} fill="var(--_s)" stroke="var(--_b)" style="rx:var(--_r)"/>${writeLabel(piece.label, box)}</g>`
+        `<rect ${rect} fill="var(--_s)" stroke="var(--_b)" style="rx:var(--_r)"/>${writeLabel(segment.label, box)}</g>`
       if (showBits) numbers += writeBitNumbers(isDescending ? [end, start] : [start, end], box)
     }
     top += h + gapY

@@ -43,10 +43,10 @@ const [SHOW_DATA, PIE, COLON, NUMBER] = [0, 1, 2, 3]
 
 export function parsePie(text: string, frontMatterTitle?: string): PieModel {
   const parser = new TokenParser(tokenize(text, PIE_TOKENS, 'pie'), PIE_TOKENS, 'pie')
-  const string = parser.kindOf('STRING')
+  const stringKind = parser.kindOf('STRING')
   const entries: [label: string, value: number][] = []
   const readSection = () => {
-    if (parser.kind !== string) return false
+    if (parser.kind !== stringKind) return false
     const label = unquoteString(parser.take())
     parser.expect(COLON)
     entries.push([label, Number(parser.expect(NUMBER))])

@@ -78,7 +78,7 @@ describe('a pie chart', () => {
     expect(+x!).toBeCloseTo(away)
   })
 
-  it("omits slices below one percent, but doesn't change the colours of the others", () => {
+  it("omits slices below one percent, but doesn't change the colors of the others", () => {
     const { svg } = renderDiagram('pie\n"tiny" : 1\n"half" : 100\n"R&D" : 101')
     expect(svg.match(/class="kiva-slice" data-id="[^"]*"/g)).toEqual([
       'class="kiva-slice" data-id="half"',

@@ -79,22 +79,22 @@ function drawPie(
   const width = Math.ceil(innerWidth + 2 * padding)
   const height = Math.ceil(top + contentHeight + padding)
 
-  const centreX =
+  const centerX =
     padding + (isNextToPie ? pieSize / 2 + (legendPosition === 'left' ? legendSpaceX : 0) : innerWidth / 2)
-  const centreY =
+  const pieCenterY =
     top + (isNextToPie ? contentHeight / 2 : pieSize / 2 + (legendPosition === 'top' ? legendSpaceY : 0))
   const legendX = {
-    right: centreX + pieSize / 2 + SIDE_LEGEND_GAP,
+    right: centerX + pieSize / 2 + SIDE_LEGEND_GAP,
     left: padding,
-    center: centreX - legendWidth / 2,
+    center: centerX - legendWidth / 2,
     top: padding + (innerWidth - legendWidth) / 2,
     bottom: padding + (innerWidth - legendWidth) / 2,
   }[legendPosition]
-  const centredLegendY = top + (contentHeight - legendHeight) / 2
+  const centeredLegendY = top + (contentHeight - legendHeight) / 2
   const legendY = {
-    right: centredLegendY,
-    left: centredLegendY,
-    center: centreY - legendHeight / 2,
+    right: centeredLegendY,
+    left: centeredLegendY,
+    center: pieCenterY - legendHeight / 2,
     top,
     bottom: top + pieSize + LEGEND_GAP,
   }[legendPosition]
@@ -104,7 +104,7 @@ function drawPie(
     const swatch = renderLegendSwatch(legendX, centerY, ` fill="${seriesColor(index)}"`)
     return renderLegendItem(id, swatch, label, legendX, centerY)
   })
-  const translation = `translate(${formatNumber(centreX)},${formatNumber(centreY)})`
+  const translation = `translate(${formatNumber(centerX)},${formatNumber(pieCenterY)})`
   const content =
     renderDiagramTitle(heading, width / 2, padding + heading.height / 2) +
     writeSlices([...sections.keys()], slices, pie, translation, smallSize) +

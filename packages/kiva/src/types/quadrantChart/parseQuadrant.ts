@@ -17,72 +17,72 @@ const STYLE_TOKENS = tokenSet('ALPHA', 'NUM', 'COLON', 'SPACE', 'BRKT', 'MINUS')
 type Cursor = TokenCursor<QuadrantToken>
 
 export function parseQuadrant(text: string, frontMatterTitle?: string): QuadrantModel {
-  const tokens: Cursor = new TokenCursor('quadrantChart', text, lexQuadrant(text))
+  const cursor: Cursor = new TokenCursor('quadrantChart', text, lexQuadrant(text))
   const model = new QuadrantModel(frontMatterTitle)
-  while (endStatement(tokens) || tokens.accept('SPACE'));
-  tokens.expect('QUADRANT')
-  while (tokens.kind !== '$end') {
-    skipSpaces(tokens)
-    readStatement(tokens, model)
-    skipSpaces(tokens)
-    if (!endStatement(tokens)) tokens.fail("'NEWLINE', 'SEMI', 'EOF'")
+  while (acceptStatementEnd(cursor) || cursor.accept('SPACE'));
+  cursor.expect('QUADRANT')
+  while (cursor.kind !== '$end') {
+    skipSpaces(cursor)
+    readStatement(cursor, model)
+    skipSpaces(cursor)
+    if (!acceptStatementEnd(cursor)) cursor.fail("'NEWLINE', 'SEMI', 'EOF'")
   }
   return model
 }
 
-function endStatement(tokens: Cursor): boolean {
-  return tokens.accept('NEWLINE') || tokens.accept('SEMI') || tokens.accept('EOF')
+function acceptStatementEnd(cursor: Cursor): boolean {
+  return cursor.accept('NEWLINE') || cursor.accept('SEMI') || cursor.accept('EOF')
 }
 
-function skipSpaces(tokens: Cursor): void {
-  while (tokens.accept('SPACE'));
+function skipSpaces(cursor: Cursor): void {
+  while (cursor.accept('SPACE'));
 }
 
 /** Reads nothing if no statement begins here. The caller then reports an error unless the line ends. */
-function readStatement(tokens: Cursor, model: QuadrantModel): void {
-  const { kind } = tokens
-  if (isTextStart(tokens)) {
-    readPoint(tokens, model)
+function readStatement(cursor: Cursor, model: QuadrantModel): void {
+  const { kind } = cursor
+  if (isTextStart(cursor)) {
+    readPoint(cursor, model)
     return
   }
-  if (kind === 'acc_descr_multiline_value') model.setAccDescription(tokens.take().trim())
+  if (kind === 'acc_descr_multiline_value') model.setAccDescription(cursor.take().trim())
   else if (kind === 'title') {
-    tokens.take()
-    model.setDiagramTitle(tokens.expect('title_value').trim())
+    cursor.take()
+    model.setDiagramTitle(cursor.expect('title_value').trim())
   } else if (kind === 'acc_title') {
-    tokens.take()
-    model.setAccTitle(tokens.expect('acc_title_value').trim())
+    cursor.take()
+    model.setAccTitle(cursor.expect('acc_title_value').trim())
   } else if (kind === 'acc_descr') {
-    tokens.take()
-    model.setAccDescription(tokens.expect('acc_descr_value').trim())
-  } else if (tokens.accept('QUADRANT_1')) model.setQuadrant1Text(readText(tokens))
-  else if (tokens.accept('QUADRANT_2')) model.setQuadrant2Text(readText(tokens))
-  else if (tokens.accept('QUADRANT_3')) model.setQuadrant3Text(readText(tokens))
-  else if (tokens.accept('QUADRANT_4')) model.setQuadrant4Text(readText(tokens))
-  else if (tokens.accept('X-AXIS')) {
-    const [left, right] = readAxis(tokens)
+    cursor.take()
+    model.setAccDescription(cursor.expect('acc_descr_value').trim())
+  } else if (cursor.accept('QUADRANT_1')) model.setQuadrant1Text(readText(cursor))
+  else if (cursor.accept('QUADRANT_2')) model.setQuadrant2Text(readText(cursor))
+  else if (cursor.accept('QUADRANT_3')) model.setQuadrant3Text(readText(cursor))
+  else if (cursor.accept('QUADRANT_4')) model.setQuadrant4Text(readText(cursor))
+  else if (cursor.accept('X-AXIS')) {
+    const [left, right] = readAxis(cursor)
     model.setXAxisLeftText(left)
     if (right) model.setXAxisRightText(right)
-  } else if (tokens.accept('Y-AXIS')) {
-    const [bottom, top] = readAxis(tokens)
+  } else if (cursor.accept('Y-AXIS')) {
+    const [bottom, top] = readAxis(cursor)
     model.setYAxisBottomText(bottom)
     if (top) model.setYAxisTopText(top)
-  } else if (tokens.accept('CLASSDEF')) {
-    tokens.expect('SPACE')
-    const name = takeJoined(tokens, CLASS_NAME_TOKENS, "'ALPHA', 'NUM', 'UNICODE_TEXT'")
-    tokens.expect('SPACE')
-    model.addClass(name, readStyles(tokens))
+  } else if (cursor.accept('CLASSDEF')) {
+    cursor.expect('SPACE')
+    const name = takeJoined(cursor, CLASS_NAME_TOKENS, "'ALPHA', 'NUM', 'UNICODE_TEXT'")
+    cursor.expect('SPACE')
+    model.addClass(name, readStyles(cursor))
   }
 }
 
 const isTextStart = ({ kind }: Cursor) => kind === 'STR' || kind === 'MD_STR' || TEXT_TOKENS.has(kind)
 
-function readText(tokens: Cursor): QuadrantChartText {
-  if (!isTextStart(tokens)) tokens.fail("'STR', 'MD_STR', 'ALPHA', 'NUM', 'UNICODE_TEXT', 'PUNCTUATION'")
-  const type = tokens.kind === 'MD_STR' ? 'markdown' : 'text'
-  let text = tokens.take()
-  while (TEXT_TOKENS.has(tokens.kind) || tokens.kind === 'SPACE' || tokens.kind === 'MINUS')
-    text += tokens.take()
+function readText(cursor: Cursor): QuadrantChartText {
+  if (!isTextStart(cursor)) cursor.fail("'STR', 'MD_STR', 'ALPHA', 'NUM', 'UNICODE_TEXT', 'PUNCTUATION'")
+  const type = cursor.kind === 'MD_STR' ? 'markdown' : 'text'
+  let text = cursor.take()
+  while (TEXT_TOKENS.has(cursor.kind) || cursor.kind === 'SPACE' || cursor.kind === 'MINUS')
+    text += cursor.take()
   return { text, type }
 }
 
@@ -90,33 +90,33 @@ function readText(tokens: Cursor): QuadrantChartText {
  * Reads the texts of an axis, as in "Low --> High". If there is no text after the arrow, the arrow becomes part of the
  * first text.
  */
-function readAxis(tokens: Cursor): [QuadrantChartText, QuadrantChartText?] {
-  const first = readText(tokens)
-  if (!tokens.accept('AXIS-TEXT-DELIMITER')) return [first]
-  return isTextStart(tokens) ? [first, readText(tokens)] : [{ ...first, text: `${first.text} ⟶ ` }]
+function readAxis(cursor: Cursor): [QuadrantChartText, QuadrantChartText?] {
+  const first = readText(cursor)
+  if (!cursor.accept('AXIS-TEXT-DELIMITER')) return [first]
+  return isTextStart(cursor) ? [first, readText(cursor)] : [{ ...first, text: `${first.text} ⟶ ` }]
 }
 
-function readPoint(tokens: Cursor, model: QuadrantModel): void {
-  const text = readText(tokens)
-  const className = tokens.kind === 'class_name' ? tokens.take() : ''
-  tokens.expect('point_start')
-  const x = tokens.expect('point_x')
-  const y = tokens.expect('point_y')
-  model.addPoint(text, className, x, y, STYLE_TOKENS.has(tokens.kind) ? readStyles(tokens) : [])
+function readPoint(cursor: Cursor, model: QuadrantModel): void {
+  const text = readText(cursor)
+  const className = cursor.kind === 'class_name' ? cursor.take() : ''
+  cursor.expect('point_start')
+  const x = cursor.expect('point_x')
+  const y = cursor.expect('point_y')
+  model.addPoint(text, className, x, y, STYLE_TOKENS.has(cursor.kind) ? readStyles(cursor) : [])
 }
 
-function readStyles(tokens: Cursor): string[] {
+function readStyles(cursor: Cursor): string[] {
   const entries: string[] = []
   do
-    entries.push(takeJoined(tokens, STYLE_TOKENS, "'ALPHA', 'NUM', 'COLON', 'SPACE', 'BRKT', 'MINUS'").trim())
-  while (tokens.accept('COMMA'))
+    entries.push(takeJoined(cursor, STYLE_TOKENS, "'ALPHA', 'NUM', 'COLON', 'SPACE', 'BRKT', 'MINUS'").trim())
+  while (cursor.accept('COMMA'))
   return entries
 }
 
 /** `expected` is only for the error message, which doesn't have to mention all allowed tokens. */
-function takeJoined(tokens: Cursor, allowed: ReadonlySet<QuadrantToken>, expected: string): string {
-  if (!allowed.has(tokens.kind)) tokens.fail(expected)
+function takeJoined(cursor: Cursor, allowed: ReadonlySet<QuadrantToken>, expected: string): string {
+  if (!allowed.has(cursor.kind)) cursor.fail(expected)
   let text = ''
-  while (allowed.has(tokens.kind)) text += tokens.take()
+  while (allowed.has(cursor.kind)) text += cursor.take()
   return text
 }

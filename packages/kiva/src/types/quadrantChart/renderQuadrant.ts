@@ -7,7 +7,7 @@ import { rewrapLabel } from '../../text/fitTextToWidth.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { QuadrantPlotArea } from './placeLabels.ts'
+import type { QuadrantPlotArea } from './placePointLabels.ts'
 import type { QuadrantChartText, QuadrantModel } from './quadrantModel.ts'
 import { type QuadrantSettings, readQuadrantSettings } from './settings.ts'
 import { placePoints, writePoints } from './writePoints.ts'
@@ -41,7 +41,7 @@ export function renderQuadrant(
     boxAroundCenter(cx, cy, outerRadius, outerRadius),
   )
   // The points, but as high as a line of text, because their names may be next to them.
-  const nameBoxes = points.map(({ cx, cy, outerRadius }) => {
+  const pointBoxesWithTextHeight = points.map(({ cx, cy, outerRadius }) => {
     const half = Math.max(outerRadius, 0.6 * settings.pointFontSize)
     return boxAroundCenter(cx, Math.max(cy, plotArea.top + half), outerRadius, half)
   })
@@ -60,7 +60,7 @@ export function renderQuadrant(
     let freeCenterY = minCenterY
     // If the text would cover a point, move it down until it covers none, and leaves room for the names next to them.
     if (totalOverlapArea(boxAt(minCenterY), pointBoxes) > 0)
-      while (freeCenterY <= maxCenterY && totalOverlapArea(boxAt(freeCenterY), nameBoxes) > 0)
+      while (freeCenterY <= maxCenterY && totalOverlapArea(boxAt(freeCenterY), pointBoxesWithTextHeight) > 0)
         freeCenterY += TEXT_STEP
     const cy = model.points.length > 0 ? (freeCenterY <= maxCenterY ? freeCenterY : minCenterY) : y + h / 2
     const attrs = ` class="kiva-label" fill="var(--_fg)" stroke="none"${fontSizeAttr(settings.quadrantFontSize, fontSize)}`
@@ -144,17 +144,17 @@ function layoutAxes(
     quadrantHeight: Math.max(0, (height - QUADRANT_GAP) / 2),
   }
 
-  const xMiddle = isXBelow ? top + height + xPadding + x.height / 2 : top - xPadding - x.height / 2
-  const yMiddle = isYRight ? left + width + yPadding + y.height / 2 : left - yPadding - y.height / 2
-  const writeVerticalText = (label: typeof y.start, middle: number) => {
+  const xTextsCenterY = isXBelow ? top + height + xPadding + x.height / 2 : top - xPadding - x.height / 2
+  const yTextsCenterX = isYRight ? left + width + yPadding + y.height / 2 : left - yPadding - y.height / 2
+  const writeVerticalText = (label: typeof y.start, centerY: number) => {
     if (label.height === 0) return ''
     const size = yFontSize === xFontSize ? '' : ` font-size="${yFontSize}"`
-    const transform = `translate(${formatNumber(yMiddle)},${formatNumber(middle)}) rotate(-90)`
+    const transform = `translate(${formatNumber(yTextsCenterX)},${formatNumber(centerY)}) rotate(-90)`
     return `<g transform="${transform}"${size}>${writeLabelText(label, 0, 0, '')}</g>`
   }
   const textsSvg =
-    writeLabelText(x.start, left + (x.end.height > 0 ? width / 4 : x.start.width / 2), xMiddle, '') +
-    writeLabelText(x.end, left + (3 * width) / 4, xMiddle, '') +
+    writeLabelText(x.start, left + (x.end.height > 0 ? width / 4 : x.start.width / 2), xTextsCenterY, '') +
+    writeLabelText(x.end, left + (3 * width) / 4, xTextsCenterY, '') +
     writeVerticalText(y.start, top + (y.end.height > 0 ? (3 * height) / 4 : height - y.start.width / 2)) +
     writeVerticalText(y.end, top + height / 4)
   return { plotArea, textsSvg }

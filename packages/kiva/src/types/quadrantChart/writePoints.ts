@@ -8,7 +8,7 @@ import { rewrapLabel } from '../../text/fitTextToWidth.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { type PlacedQuadrantPoint, placeLabels, type QuadrantPlotArea } from './placeLabels.ts'
+import { type PlacedQuadrantPoint, placePointLabels, type QuadrantPlotArea } from './placePointLabels.ts'
 import type { QuadrantModel, QuadrantPointStyle } from './quadrantModel.ts'
 import type { QuadrantSettings } from './settings.ts'
 
@@ -61,7 +61,7 @@ export function writePoints(
   { pointFontSize, pointPadding }: QuadrantSettings,
 ): string {
   if (points.length === 0) return ''
-  const labels = placeLabels(points, plotArea, texts, pointPadding).map(({ label, x, y }) =>
+  const labels = placePointLabels(points, plotArea, texts, pointPadding).map(({ label, x, y }) =>
     writeLabelText(label, x, y, ' class="kiva-label"'),
   )
   // The first point is drawn last, so that it is on top.

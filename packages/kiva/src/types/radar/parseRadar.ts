@@ -59,7 +59,7 @@ const RADAR_TOKENS: readonly TokenDef[] = [
 
 export function parseRadar(text: string, frontMatterTitle?: string): RadarModel {
   const parser = new TokenParser(tokenize(text, RADAR_TOKENS, 'radar'), RADAR_TOKENS, 'radar')
-  const [number, string, id] = ['NUMBER', 'STRING', 'ID'].map(name => parser.kindOf(name)) as [
+  const [numberKind, stringKind, idKind] = ['NUMBER', 'STRING', 'ID'].map(name => parser.kindOf(name)) as [
     number,
     number,
     number,
@@ -69,9 +69,9 @@ export function parseRadar(text: string, frontMatterTitle?: string): RadarModel 
   const options: Partial<RadarOptions> = {}
 
   const readNameAndLabel = () => {
-    const name = parser.expect(id)
+    const name = parser.expect(idKind)
     if (!parser.accept(OPEN_LABEL)) return { name, label: name }
-    const label = unquoteString(parser.expect(string))
+    const label = unquoteString(parser.expect(stringKind))
     parser.expect(CLOSE_LABEL)
     return { name, label }
   }
@@ -79,13 +79,13 @@ export function parseRadar(text: string, frontMatterTitle?: string): RadarModel 
     const entries: ParsedRadarCurve['entries'] = []
     parser.expect(OPEN)
     skipLineBreaks(parser)
-    const hasAxisNames = parser.kind === id
-    if (!hasAxisNames && parser.kind !== number) parser.fail('a number or an axis name')
+    const hasAxisNames = parser.kind === idKind
+    if (!hasAxisNames && parser.kind !== numberKind) parser.fail('a number or an axis name')
     do {
       skipLineBreaks(parser)
-      const axis = hasAxisNames ? { axis: parser.expect(id) } : {}
+      const axis = hasAxisNames ? { axis: parser.expect(idKind) } : {}
       if (hasAxisNames) parser.accept(COLON)
-      entries.push({ ...axis, value: Number(parser.expect(number)) })
+      entries.push({ ...axis, value: Number(parser.expect(numberKind)) })
     } while (parser.accept(COMMA))
     skipLineBreaks(parser)
     parser.expect(CLOSE)
@@ -98,7 +98,7 @@ export function parseRadar(text: string, frontMatterTitle?: string): RadarModel 
     else if (kind === GRATICULE) options.graticule = parser.expect(SHAPE) as RadarOptions['graticule']
     else if (kind === TICKS || kind === MAX || kind === MIN) {
       const name = parser.take() as 'ticks' | 'max' | 'min'
-      options[name] = Number(parser.expect(number))
+      options[name] = Number(parser.expect(numberKind))
     } else return false
     return true
   }

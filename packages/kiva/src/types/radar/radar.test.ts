@@ -57,7 +57,7 @@ describe('a radar chart', () => {
       renderDiagram(`radar-beta\naxis a, b, c, d\n${lines}${polygon ? '\ngraticule polygon' : ''}`).svg,
     )?.[1]
 
-  it('limits values to the range between the centre and the outermost ring', () => {
+  it('limits values to the range between the center and the outermost ring', () => {
     expect(curvePointsOf('curve x{1, 2, 3, 4}')).toBe('0,-40 80,0 0,120 -160,0')
     expect(curvePointsOf('curve x{1, 2, 3, 4} max 2, min 1')).toBe('0,0 160,0 0,160 -160,0')
     expect(curvePointsOf('curve x{1, 2, 3, 4} max 2, min 2')).toBe('0,0 0,0 0,0 0,0')

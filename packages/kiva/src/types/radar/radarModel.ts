@@ -2,12 +2,12 @@
 import { KivaError } from '../../contract/error.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
-interface LabelledName {
+interface LabeledName {
   name: string
   label: string
 }
 
-interface RadarCurve extends LabelledName {
+interface RadarCurve extends LabeledName {
   /** Values in the order of the axes. */
   entries: number[]
 }
@@ -25,13 +25,13 @@ export interface RadarOptions {
 
 export interface RadarModel extends DiagramTexts {
   type: 'radar'
-  axes: LabelledName[]
+  axes: LabeledName[]
   curves: RadarCurve[]
   options: RadarOptions
 }
 
 /** A curve as written in the text. Its values may contain the names of their axes. */
-export interface ParsedRadarCurve extends LabelledName {
+export interface ParsedRadarCurve extends LabeledName {
   entries: { axis?: string; value: number }[]
 }
 
@@ -39,7 +39,7 @@ const MAX_TICKS = 32
 
 export function buildRadarModel(
   texts: DiagramTexts,
-  axes: LabelledName[],
+  axes: LabeledName[],
   curves: readonly ParsedRadarCurve[],
   options: Partial<RadarOptions>,
 ): RadarModel {
@@ -57,7 +57,7 @@ export function buildRadarModel(
   }
 }
 
-function valuesInAxisOrder(entries: ParsedRadarCurve['entries'], axes: readonly LabelledName[]): number[] {
+function valuesInAxisOrder(entries: ParsedRadarCurve['entries'], axes: readonly LabeledName[]): number[] {
   if (entries[0]?.axis === undefined) return entries.map(entry => entry.value)
   if (axes.length === 0) throwRadarError('Axes must be populated before curves for reference entries')
   const values = new Map<string | undefined, number>()

@@ -17,11 +17,11 @@ export function writeGraticule(
 ): string {
   let rings = ''
   for (let ring = 0; ring < ticks; ring++) {
-    const size = Math.min(radius, (radius * (ring + 1)) / ticks)
+    const ringRadius = Math.min(radius, (radius * (ring + 1)) / ticks)
     rings +=
       graticule === 'circle'
-        ? `<circle r="${formatNumber(size)}"/>`
-        : `<polygon points="${formatPoints(directions.map(direction => scalePoint(direction, size)))}"/>`
+        ? `<circle r="${formatNumber(ringRadius)}"/>`
+        : `<polygon points="${formatPoints(directions.map(direction => scalePoint(direction, ringRadius)))}"/>`
   }
   return rings && `<g class="kiva-graticule" fill="none" stroke="var(--_a)">${rings}</g>`
 }

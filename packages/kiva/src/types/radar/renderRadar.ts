@@ -85,7 +85,12 @@ function drawRadar(
   const legend = model.options.showLegend ? writeLegend(curves, layoutSmallText, bounds, compact) : ''
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
-  const { width, height, x, y, heading } = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
+  const { width, height, translateX, translateY, titleSvg } = layoutTitledDrawing(
+    title,
+    TITLE_GAP,
+    padding,
+    bounds,
+  )
 
   const spokes = directions.map(
     ([dx, dy]) => `M0,0L${formatNumber(dx * spokeLength)},${formatNumber(dy * spokeLength)}`,
@@ -93,8 +98,8 @@ function drawRadar(
   const wrapInGroup = (name: string, content: string) =>
     content && `<g class="${name}" font-size="${smallSize}">${content}</g>`
   const content =
-    heading +
-    `<g transform="translate(${formatNumber(x)},${formatNumber(y)})">` +
+    titleSvg +
+    `<g transform="translate(${formatNumber(translateX)},${formatNumber(translateY)})">` +
     writeGraticule(model.options, radius, directions) +
     (axes.length > 0
       ? `<path class="kiva-axes" d="${spokes.join('')}" fill="none" stroke="var(--_b)"/>`

@@ -132,7 +132,7 @@ function parseRailroadStringArg(parser: TokenParser): string {
 
 export function railroadDslToExpression(
   node: DslNode,
-  parts: readonly RailroadExpression[],
+  childExpressions: readonly RailroadExpression[],
 ): RailroadExpression {
   switch (node.$type) {
     case 'RailroadTerminalExpr':
@@ -142,14 +142,14 @@ export function railroadDslToExpression(
     case 'RailroadSpecialExpr':
       return createSpecialSequenceExpression(node.text)
     case 'RailroadSequenceExpr':
-      return createSequenceExpression(parts)
+      return createSequenceExpression(childExpressions)
     case 'RailroadChoiceExpr':
-      return createChoiceExpression(parts)
+      return createChoiceExpression(childExpressions)
     case 'RailroadOptionalExpr':
-      return createOptionalExpression(parts[0]!)
+      return createOptionalExpression(childExpressions[0]!)
     case 'RailroadOneOrMoreExpr':
-      return createRepetitionExpression(parts[0]!, 1)
+      return createRepetitionExpression(childExpressions[0]!, 1)
     case 'RailroadZeroOrMoreExpr':
-      return createRepetitionExpression(parts[0]!, 0)
+      return createRepetitionExpression(childExpressions[0]!, 0)
   }
 }

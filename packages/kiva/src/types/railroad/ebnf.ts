@@ -186,15 +186,20 @@ export function ebnfToExpression(
 /** Applies postfixes such as "?" to the first child. All other children are excluded from it, like "b" in "a - b". */
 function applyPostfixes(
   postfixes: readonly EbnfPostfix[],
-  parts: readonly RailroadExpression[],
+  childExpressions: readonly RailroadExpression[],
 ): RailroadExpression {
-  let result = parts[0]!
+  let result = childExpressions[0]!
   let exceptionCount = 0
   for (const { $type } of postfixes) {
     if ($type === 'EbnfOptionalPostfix') result = createOptionalExpression(result)
     else if ($type === 'EbnfZeroOrMorePostfix') result = createRepetitionExpression(result, 0)
     else if ($type === 'EbnfOneOrMorePostfix') result = createRepetitionExpression(result, 1)
-    else result = createSequenceExpression([result, createTerminalExpression('-'), parts[++exceptionCount]!])
+    else
+      result = createSequenceExpression([
+        result,
+        createTerminalExpression('-'),
+        childExpressions[++exceptionCount]!,
+      ])
   }
   return result
 }

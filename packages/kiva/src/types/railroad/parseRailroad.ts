@@ -58,12 +58,12 @@ function parseRailroadRules<Node extends object>(
   tokens: readonly TokenDef[],
   unquote: (token: string) => string,
   parseRule: (parser: TokenParser) => { name: string; definition: Node },
-  toExpression: (node: Node, parts: readonly RailroadExpression[]) => RailroadExpression,
+  toExpression: (node: Node, childExpressions: readonly RailroadExpression[]) => RailroadExpression,
 ): ParsedGrammar {
   const parser = new TokenParser(tokenize(text, tokens, 'railroad'), tokens, 'railroad')
   // The header is the first entry of each token table.
   parser.expect(0)
-  const texts = readDiagramTexts(parser, unquote)
+  const texts = readTitleAndDescription(parser, unquote)
   const rules: RailroadRule[] = []
   while (parser.kind !== -1) {
     const { name, definition } = parseRule(parser)
@@ -72,7 +72,7 @@ function parseRailroadRules<Node extends object>(
   return { texts, rules }
 }
 
-function readDiagramTexts(parser: TokenParser, unquote: (token: string) => string): DiagramTexts {
+function readTitleAndDescription(parser: TokenParser, unquote: (token: string) => string): DiagramTexts {
   const [titleKind, accTitleKind, accDescrKind] = ['TITLE', 'ACC_TITLE', 'ACC_DESCR'].map(name =>
     parser.kindOf(name),
   )

@@ -99,10 +99,10 @@ const SYNTAX: GrammarRuleSyntax<PegPrefix, PegOrderedChoice, PegPrimary> = {
     $type: 'PegOrderedChoice',
     alternatives: sequences.map(elements => ({ $type: 'PegSequence', elements })),
   }),
-  addElement(elements, primary, predicate, parser) {
+  addElement(elements, primary, prefix, parser) {
     const operator = SUFFIXES.has(parser.kind) ? parser.take() : ''
     const suffix: PegSuffix = { $type: 'PegSuffix', primary, ...(operator && { operator }) }
-    elements.push({ $type: 'PegPrefix', ...(predicate && { operator: predicate }), suffix })
+    elements.push({ $type: 'PegPrefix', ...(prefix && { operator: prefix }), suffix })
   },
 }
 

@@ -8,7 +8,7 @@ const ESCAPE_BY_CHAR = new Map([
 ])
 
 /** Matches a numeric HTML reference such as "&#39;", in which a marker has replaced "#39;". */
-const PROTECTED_HTML_NUMBER = new RegExp(`&${ENTITY_MARKER_OPEN}\u00b0?\\w+\u00b6\u00df`, 'g')
+const NUMERIC_HTML_REFERENCE = new RegExp(`&${ENTITY_MARKER_OPEN}\u00b0?\\w+\u00b6\u00df`, 'g')
 
 /**
  * Decodes only references in the diagram syntax, such as "#quot;". HTML references such as "&amp;" stay as written,
@@ -36,6 +36,6 @@ export function repeatLabel(minRepetitions: number, maxRepetitions: number): str
 }
 
 function decodeDiagramEntities(text: string): string {
-  const restored = text.replace(PROTECTED_HTML_NUMBER, restoreEntityMarkers)
+  const restored = text.replace(NUMERIC_HTML_REFERENCE, restoreEntityMarkers)
   return restored.includes(ENTITY_MARKER_OPEN) ? decodeEntities(restored.replaceAll('&', '&amp;')) : restored
 }

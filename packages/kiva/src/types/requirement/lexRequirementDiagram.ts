@@ -120,8 +120,8 @@ class RequirementLexer extends CaseInsensitiveLexer<RequirementToken, Mode> {
     initial: () => this.takeInitialToken(),
     string: () => this.tryLeaveMode('"') || this.takeTokenUntil('qString', /"/g),
     style: () => {
-      const word = this.endOfMatch(WORD)
-      if (word >= 0) return this.takeToken('ALPHA', word)
+      const wordEnd = this.endOfMatch(WORD)
+      if (wordEnd >= 0) return this.takeToken('ALPHA', wordEnd)
       if (this.currentChar === ' ') return this.skipCharacters(1)
       return this.tryLeaveMode('\n') || this.takeSymbol(STYLE_SYMBOL_TOKENS) || this.enterString()
     },
@@ -133,7 +133,7 @@ class RequirementLexer extends CaseInsensitiveLexer<RequirementToken, Mode> {
     const titleEnd =
       letter === 't' && this.lowerCaseText.startsWith('title', position) ? this.endOfMatch(TITLE) : -1
     if (titleEnd >= 0) return this.takeToken('title', titleEnd)
-    if (letter === 'a' && this.takeAccessibilityText()) return true
+    if (letter === 'a' && this.takeAccessibilityTextStart()) return true
     const direction = this.findDirection(position)
     if (direction) return this.takeToken(`direction_${direction.word}` as RequirementToken, direction.end)
     if (currentChar === '\n') return this.takeToken('NEWLINE', this.endOfMatch(LINE_FEEDS))

@@ -4,7 +4,6 @@ import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
-import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
 import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
 import { routeBetweenOutlines, spreadLinkEnds } from '../../scene/linkEnds.ts'
 import {
@@ -14,6 +13,7 @@ import {
   placeUnderTitle,
   SELF_LOOP_REACH,
 } from '../../scene/scene.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/sceneEdges.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
@@ -99,14 +99,14 @@ export function measureRequirementScene(
   const nodes = graph.nodes.map(node =>
     measureRequirement(node, resolveStyle(node.cssStyles, [], node.cssClasses), settings, getKeywordLabel),
   )
-  const indexOf = new Map<string | undefined, number>()
+  const indexByName = new Map<string | undefined, number>()
   nodes.forEach(({ node, box }, index) => {
     box.seq = index
     // If a requirement and an element have the same name, relationships refer to the requirement.
-    if (!indexOf.has(node.id)) indexOf.set(node.id, index)
+    if (!indexByName.has(node.id)) indexByName.set(node.id, index)
   })
   const edges = graph.edges.flatMap(edge => {
-    const [start, end] = [indexOf.get(edge.start), indexOf.get(edge.end)]
+    const [start, end] = [indexByName.get(edge.start), indexByName.get(edge.end)]
     if (start === undefined || end === undefined) return []
     const label = getKeywordLabel(`«${edge.type}»`, settings.smallSize)
     return [Object.assign(createSceneLink({ nodes, direction }, start, end, label), { edge })]

@@ -49,16 +49,16 @@ export function assignColumns(
  * cycle.
  */
 function sortTopologically(model: SankeyModel, nodes: readonly SankeyFlowNode[]): SankeyFlowNode[] {
-  const unsortedSources = nodes.map(({ incoming }) => incoming.length)
+  const unsortedSourceCounts = nodes.map(({ incoming }) => incoming.length)
   const sortedNodes = nodes.filter(({ incoming }) => incoming.length === 0)
   for (const node of sortedNodes)
     for (const { flow } of node.outgoing) {
       const target = flow.target.node
-      if (--unsortedSources[target.index]! === 0) sortedNodes.push(target)
+      if (--unsortedSourceCounts[target.index]! === 0) sortedNodes.push(target)
     }
   if (sortedNodes.length === nodes.length) return sortedNodes
 
-  const isUnsorted = (node: SankeyFlowNode) => unsortedSources[node.index]! > 0
+  const isUnsorted = (node: SankeyFlowNode) => unsortedSourceCounts[node.index]! > 0
   let node = nodes.find(isUnsorted)!
   const visited = new Set<SankeyFlowNode>()
   while (!visited.has(node)) {

@@ -204,22 +204,22 @@ function findLargestScale(max: number, fitsAtScale: (factor: number) => boolean)
 
 /** Places the nodes in their current order, and distributes the free space evenly between them. */
 function placeColumn(column: readonly SankeyFlowNode[], height: number, gap: number): void {
-  let cursor = 0
+  let nextTop = 0
   for (const node of column) {
-    node.y = cursor + node.margin
-    cursor = node.y + node.height + node.margin + gap
+    node.y = nextTop + node.margin
+    nextTop = node.y + node.height + node.margin + gap
   }
-  const freeSpace = (height - cursor + gap) / (column.length + 1)
+  const freeSpace = (height - nextTop + gap) / (column.length + 1)
   for (const [index, node] of column.entries()) node.y += freeSpace * (index + 1)
 }
 
-const centreOf = ({ y, height }: SankeyFlowNode) => y + height / 2
+const centerOf = ({ y, height }: SankeyFlowNode) => y + height / 2
 
-const byPosition = (a: SankeyFlowNode, b: SankeyFlowNode) => centreOf(a) - centreOf(b) || a.index - b.index
+const byPosition = (a: SankeyFlowNode, b: SankeyFlowNode) => centerOf(a) - centerOf(b) || a.index - b.index
 const byTarget = ({ flow: a }: SankeyFlowEnd, { flow: b }: SankeyFlowEnd) =>
-  centreOf(a.target.node) - centreOf(b.target.node) || a.index - b.index
+  centerOf(a.target.node) - centerOf(b.target.node) || a.index - b.index
 const bySource = ({ flow: a }: SankeyFlowEnd, { flow: b }: SankeyFlowEnd) =>
-  centreOf(a.source.node) - centreOf(b.source.node) || a.index - b.index
+  centerOf(a.source.node) - centerOf(b.source.node) || a.index - b.index
 
 /** Sorts a list unless it is already sorted. Most lists are, because the nodes move less in each round. */
 function sortIfNeeded<T>(list: T[], compare: (a: T, b: T) => number): void {
@@ -265,14 +265,14 @@ function relaxColumn(
     stackBands(ends, isOutgoing ? byTarget : bySource)
     let total = 0
     let weightedPositions = 0
-    let centreSum = 0
+    let centerSum = 0
     for (const { flow, offset } of ends) {
       const otherEnd = isOutgoing ? flow.target : flow.source
       total += flow.thickness
       weightedPositions += flow.thickness * (otherEnd.node.y + otherEnd.offset - offset)
-      centreSum += centreOf(otherEnd.node)
+      centerSum += centerOf(otherEnd.node)
     }
-    const levelY = total > 0 ? weightedPositions / total : centreSum / ends.length - node.height / 2
+    const levelY = total > 0 ? weightedPositions / total : centerSum / ends.length - node.height / 2
     node.y += (levelY - node.y) * force
   }
   sortIfNeeded(column, byPosition)
@@ -280,10 +280,10 @@ function relaxColumn(
 }
 
 function separateNodes(column: readonly SankeyFlowNode[], height: number, gap: number): void {
-  let cursor = 0
+  let nextTop = 0
   for (const node of column) {
-    node.y = Math.max(node.y, cursor + node.margin, 0)
-    cursor = node.y + node.height + node.margin + gap
+    node.y = Math.max(node.y, nextTop + node.margin, 0)
+    nextTop = node.y + node.height + node.margin + gap
   }
   let limit = height
   for (const node of column.slice().reverse()) {

@@ -41,12 +41,12 @@ export function lexSankey(text: string): TokenList<SankeyToken> {
       isQuoted = !isQuoted
       continue
     }
-    const header = hasHeader || isQuoted ? -1 : endOfMatch(HEADER, text, position)
-    const lineBreak = isQuoted ? -1 : endOfMatch(LINE_BREAK, text, position)
-    if (header > 0) {
-      add('SANKEY', header)
+    const headerEnd = hasHeader || isQuoted ? -1 : endOfMatch(HEADER, text, position)
+    const lineBreakEnd = isQuoted ? -1 : endOfMatch(LINE_BREAK, text, position)
+    if (headerEnd > 0) {
+      add('SANKEY', headerEnd)
       hasHeader = true
-    } else if (lineBreak > 0) add('NEWLINE', lineBreak)
+    } else if (lineBreakEnd > 0) add('NEWLINE', lineBreakEnd)
     else if (!isQuoted && text[position] === ',') add('COMMA', position + 1)
     else {
       const end = isQuoted ? endOfQuoted() : Math.max(position, endOfMatch(PLAIN_TEXT, text, position))

@@ -11,7 +11,7 @@ export interface SankeyNodeLabel {
   width: number
   /** Whether the label is on the right of its node. */
   isRight: boolean
-  /** Vertical centre of the label. */
+  /** Vertical center of the label. */
   y: number
 }
 
@@ -77,7 +77,7 @@ export function countLabelOverlaps(
 export function createNodeOverlapCheck(
   labels: readonly SankeyNodeLabel[],
   nodeWidth: number,
-  size: number,
+  fontSize: number,
 ): (label: SankeyNodeLabel, position: LabelPosition, gap?: number) => boolean {
   /** Nodes by their left edge. Most columns are too far away from a label, so they can be skipped as a whole. */
   const columns = new Map<number, SankeyFlowNode[]>()
@@ -89,8 +89,8 @@ export function createNodeOverlapCheck(
   const allColumns = [...columns.values()]
   return (label, { isRight, y }, gap = 0) => {
     const [left, right] = labelExtent(label, isRight, nodeWidth)
-    const top = y - HALF_HEIGHT_FACTOR * size
-    const bottom = y + HALF_HEIGHT_FACTOR * size
+    const top = y - HALF_HEIGHT_FACTOR * fontSize
+    const bottom = y + HALF_HEIGHT_FACTOR * fontSize
     for (let columnIndex = 0; columnIndex < allColumns.length; columnIndex++) {
       const column = allColumns[columnIndex]!
       const { x } = column[0]!
@@ -112,10 +112,10 @@ export function placeLabels(
   labels: readonly SankeyNodeLabel[],
   bounds: SankeyBounds,
   nodeWidth: number,
-  size: number,
+  fontSize: number,
 ): void {
-  const halfHeight = HALF_HEIGHT_FACTOR * size
-  const rowHeight = 1.5 * size
+  const halfHeight = HALF_HEIGHT_FACTOR * fontSize
+  const rowHeight = 1.5 * fontSize
   for (const label of labels) {
     const [left, right] = labelExtent(label, label.isRight, nodeWidth)
     bounds.left = Math.min(bounds.left, left)
@@ -153,7 +153,7 @@ export function placeLabels(
     const { top, bottom } = bounds
     return left >= bounds.left && right <= bounds.right && y - halfHeight >= top && y + halfHeight <= bottom
   }
-  const overlapsNode = createNodeOverlapCheck(labels, nodeWidth, size)
+  const overlapsNode = createNodeOverlapCheck(labels, nodeWidth, fontSize)
   /**
    * Whether the label's own node is the closest one in the column. Otherwise, the label would seem to belong to another
    * node.

@@ -75,15 +75,15 @@ function placeSankey(
   const { measurer, fontSize } = resolveDrawingSettings(options)
   const { height, showValues, prefix, suffix } = settings
   const nodeWidth = Math.min(settings.nodeWidth, width)
-  const minSize = Math.round(0.625 * fontSize)
-  const maxSize = Math.round(0.875 * fontSize * Math.min(1, width / settings.width))
-  const sizeFor = (nodesPerColumn: number) =>
-    Math.max(minSize, Math.min(maxSize, Math.round(height / nodesPerColumn / 1.8)))
-  const labelHeightFor = (nodesPerColumn: number) => 1.15 * sizeFor(nodesPerColumn)
+  const minFontSize = Math.round(0.625 * fontSize)
+  const maxFontSize = Math.round(0.875 * fontSize * Math.min(1, width / settings.width))
+  const labelFontSizeFor = (nodesPerColumn: number) =>
+    Math.max(minFontSize, Math.min(maxFontSize, Math.round(height / nodesPerColumn / 1.8)))
+  const labelHeightFor = (nodesPerColumn: number) => 1.15 * labelFontSizeFor(nodesPerColumn)
   const layout = existingLayout ?? layoutSankey(model, { ...settings, width, nodeWidth, labelHeightFor })
   if (existingLayout) spreadColumns(existingLayout.columns, { width, nodeWidth })
   const { nodes, maxNodesPerColumn } = layout
-  const labelFontSize = sizeFor(maxNodesPerColumn)
+  const labelFontSize = labelFontSizeFor(maxNodesPerColumn)
   const largest = nodes.reduce((max, node) => (node.value > max.value ? node : max))
   const labels = nodes.map((node, index): SankeyNodeLabel => {
     const name = decodeEntities(model.nodes[index]!.id)
@@ -138,7 +138,7 @@ function writeSankey(
     const outline = needsOutline
       ? `<text ${positionAttrs} ${halo}>${name}${showValues ? ` ${value}` : ''}</text>`
       : ''
-    // Use the normal text colour, slightly transparent, because the muted colour isn't readable on every band.
+    // Use the normal text color, slightly transparent, because the muted color isn't readable on every band.
     const valueSpan = showValues
       ? ` <tspan class="kiva-sankey-value" fill-opacity="0.75">${value}</tspan>`
       : ''
@@ -146,10 +146,15 @@ function writeSankey(
   })
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
-  const { width, height, x, y, heading } = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
+  const { width, height, translateX, translateY, titleSvg } = layoutTitledDrawing(
+    title,
+    TITLE_GAP,
+    padding,
+    bounds,
+  )
   const content =
-    heading +
-    `<g transform="translate(${formatNumber(x)},${formatNumber(y)})">${writeFlows(model, names, layout.flows, settings, nodeWidth, options)}` +
+    titleSvg +
+    `<g transform="translate(${formatNumber(translateX)},${formatNumber(translateY)})">${writeFlows(model, names, layout.flows, settings, nodeWidth, options)}` +
     `<g class="kiva-sankey-nodes">${nodeRects.join('')}</g>` +
     `<g class="kiva-labels" font-size="${labelFontSize}">${labelGroups.join('')}</g></g>`
   const svg = writeSvgRoot('sankey', width, height, fontSize, options, {}, content)

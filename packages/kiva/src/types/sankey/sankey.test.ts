@@ -176,7 +176,7 @@ describe('the drawing of a Sankey diagram', () => {
     expect(draw({ showValues: false })).not.toContain('tspan')
   })
 
-  it('uses the configured colours, and ignores invalid ones', () => {
+  it('uses the configured colors, and ignores invalid ones', () => {
     const fills = (svg: string) =>
       [...svg.matchAll(/kiva-sankey-link.*?(fill="[^"]*"(?: style="[^"]*")?)/g)].map(([, fill]) => fill)
     const series = (slot: number) =>

@@ -26,7 +26,7 @@ export function readSankeySettings(config: DiagramConfig) {
     hasOutlinedLabels: readConfigValue(section, 'labelStyle') === 'outlined',
     alignment: parseAlignment(alignment),
     linkColor: typeof linkColor === 'string' ? linkColor : 'gradient',
-    /** Returns a style attribute, or an empty string if the configuration has no valid colour for the node. */
+    /** Returns a style attribute, or an empty string if the configuration has no valid color for the node. */
     nodeStyleAttr: (id: string) => fillStyleFor(readConfigValue(nodeColors, id)),
   }
 }
@@ -37,7 +37,7 @@ function parseAlignment(value: unknown): SankeyAlignment {
   return value === 'left' || value === 'right' || value === 'center' ? value : 'justify'
 }
 
-/** Returns a `style` attribute that sets the fill, or an empty string if the colour is invalid. */
+/** Returns a `style` attribute that sets the fill, or an empty string if the color is invalid. */
 export function fillStyleFor(cssColor: unknown): string {
   if (typeof cssColor !== 'string') return ''
   const { shape } = splitStyle([`fill:${cssColor}`])

@@ -41,13 +41,13 @@ export function writeFlows(
     gradients.set(id, gradientSvg)
     return `fill="url(#${id}) ${colorOf(source)}"`
   }
-  const [before, after] = [escapeXml(prefix), escapeXml(suffix)]
+  const [escapedPrefix, escapedSuffix] = [escapeXml(prefix), escapeXml(suffix)]
   const paths = flows.map((flow, index) => {
     const from = names[flow.source.node.index]!
     const to = names[flow.target.node.index]!
     return (
       `<path class="kiva-sankey-link" data-id="${from}-&gt;${to}" d="${bandPath(flow, nodeWidth)}" ` +
-      `${fillFor(flow)}><title>${from} → ${to}: ${before}${roundTo2(model.links[index]!.value)}${after}</title></path>`
+      `${fillFor(flow)}><title>${from} → ${to}: ${escapedPrefix}${roundTo2(model.links[index]!.value)}${escapedSuffix}</title></path>`
     )
   })
   const definitions = [...gradients].map(
@@ -82,16 +82,16 @@ function bandPath({ source, target, thickness, waypoints }: SankeyFlow, nodeWidt
       bottomEdge = `${formatNumber(right)},${bottom}Z`
       continue
     }
-    const [, beforeRight, beforeY] = horizontalSections[index - 1]!
-    const [beforeTop, beforeBottom] = [
-      formatNumber(beforeY - halfThickness),
-      formatNumber(beforeY + halfThickness),
+    const [, previousRight, previousY] = horizontalSections[index - 1]!
+    const [previousTop, previousBottom] = [
+      formatNumber(previousY - halfThickness),
+      formatNumber(previousY + halfThickness),
     ]
-    const [middle, x] = [formatNumber((beforeRight + left) / 2), formatNumber(left)]
+    const [middle, x] = [formatNumber((previousRight + left) / 2), formatNumber(left)]
     const isLast = index === horizontalSections.length - 1
-    topEdge += `C${middle},${beforeTop} ${middle},${top} ${x},${top}${isLast ? '' : `H${formatNumber(right)}`}`
+    topEdge += `C${middle},${previousTop} ${middle},${top} ${x},${top}${isLast ? '' : `H${formatNumber(right)}`}`
     const start = isLast ? `L${x},${bottom}` : `${formatNumber(right)},${bottom}H${x}`
-    bottomEdge = `${start}C${middle},${bottom} ${middle},${beforeBottom} ${bottomEdge}`
+    bottomEdge = `${start}C${middle},${bottom} ${middle},${previousBottom} ${bottomEdge}`
   }
   return topEdge + bottomEdge
 }

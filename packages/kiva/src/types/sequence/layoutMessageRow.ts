@@ -40,7 +40,7 @@ export function layoutMessageRow(context: SequenceDrawingContext, messageIndex: 
     drawNote(context, row, scene.messages[messageIndex]!, top, height)
     return top + height
   }
-  return layoutMessage(context, row, messageIndex, y)
+  return drawArrowRow(context, row, messageIndex, y)
 }
 
 function openBlock({ openFrames }: SequenceDrawingContext, frame: BlockFrame, y: number): number {
@@ -64,7 +64,7 @@ function closeBlock(context: SequenceDrawingContext, frame: BlockFrame, y: numbe
   return bottom
 }
 
-function layoutMessage(
+function drawArrowRow(
   context: SequenceDrawingContext,
   row: MessageRow,
   messageIndex: number,
@@ -75,7 +75,7 @@ function layoutMessage(
   const { height } = row.label
   const [from, to] = [columns[row.a]!, columns[row.b]!]
   const startedActivations = countStartedActivations(context, messageIndex)
-  let next: number
+  let nextRowY: number
   let bottom: number
   if (row.kind === 'self') {
     // Leave space for a label that is higher than the loop, and for a number below the number of the previous message.
@@ -83,23 +83,23 @@ function layoutMessage(
     const top = y + gap + Math.max(0, (height - SELF_MESSAGE_HEIGHT) / 2)
     drawSelfMessage(context, row, messageIndex, top, startedActivations)
     bottom = top + (SELF_MESSAGE_HEIGHT + Math.max(SELF_MESSAGE_HEIGHT, height)) / 2
-    next = bottom
+    nextRowY = bottom
   } else {
     const isCreated = to.createAt === messageIndex
     const labelSpace = height > 0 ? height + 2 : 6
     bottom = y + rowGap + Math.max(labelSpace, isCreated ? to.h / 2 - rowGap + 6 : 0)
-    next = bottom
+    nextRowY = bottom
     if (isCreated) {
       to.top = bottom - to.h / 2
       to.lifeStart = to.top + to.h
-      next = Math.max(bottom, bottom + to.h / 2 - 6)
+      nextRowY = Math.max(bottom, bottom + to.h / 2 - 6)
     }
     drawMessage(context, row, messageIndex, bottom, startedActivations)
   }
-  if (from.destroyAt === messageIndex) next = Math.max(next, drawDestroyCross(context, from, bottom))
+  if (from.destroyAt === messageIndex) nextRowY = Math.max(nextRowY, drawDestroyCross(context, from, bottom))
   if (to.destroyAt === messageIndex && to !== from)
-    next = Math.max(next, drawDestroyCross(context, to, bottom))
-  return next
+    nextRowY = Math.max(nextRowY, drawDestroyCross(context, to, bottom))
+  return nextRowY
 }
 
 /** Returns how many activations of the receiver begin directly after a message. */

@@ -85,11 +85,11 @@ describe('messages', () => {
     const plates = (...lines: string[]) => renderLines(lines).svg.match(/rx="3"/g)?.length ?? 0
     expect(plates('participant A', 'participant B', 'participant C', 'A->>C: words')).toBe(1)
     expect(plates('A->>B: words')).toBe(0)
-    // A text that extends beyond its coloured box needs a background, too.
+    // A text that extends beyond its colored box needs a background, too.
     expect(plates('box Navy', 'participant A', 'end', 'A->>A: words that are longer than the box')).toBe(1)
   })
 
-  it('have an outline in the page colour where they leave a coloured box', () => {
+  it('have an outline in the page color where they leave a colored box', () => {
     const lines = ['box Navy', 'participant A', 'participant B', 'end', 'A->>B: x', 'B->>C: x']
     expect(renderLines(lines).svg.match(/<path [^>]*stroke="var\(--_bg\)"/g)).toHaveLength(1)
   })
@@ -112,7 +112,7 @@ describe('messages', () => {
     expect(Number(selfMessage![1]) - Number(above![1])).toBeGreaterThan(16)
   })
 
-  it('from a participant to itself have a loop at the vertical centre of their text', () => {
+  it('from a participant to itself have a loop at the vertical center of their text', () => {
     const { svg } = renderLines(['A->>A: one<br/>two<br/>three', 'A->>+A: x', 'A()--xA: x'], {
       rightAngles: true,
     })
@@ -147,7 +147,7 @@ describe('participants', () => {
     expect(lifelinesOf(svg)).toHaveLength(2)
   })
 
-  it('are drawn with escaped names, texts and colours', () => {
+  it('are drawn with escaped names, texts and colors', () => {
     const { svg } = renderLines([
       'participant A" onload="x',
       'participant C as <img src=x> & "co"',
@@ -184,7 +184,7 @@ describe('blocks', () => {
     expect(lifelinesOf(svg)[1]![0]! - (Number(x) + Number(w))).toBeGreaterThanOrEqual(12)
   })
 
-  it('change the colour of messages and lifelines that would not be visible on their background', () => {
+  it('change the color of messages and lifelines that would not be visible on their background', () => {
     const { svg } = renderLines([
       'rect rgb(10, 10, 40)',
       'A->>B: x',
@@ -198,7 +198,7 @@ describe('blocks', () => {
     const [dark, plain] = tagsWithClass(svg, 'kiva-message')
     expect(attribute(dark!, 'stroke')).toBe('var(--kiva-fg-on-dark,#fff)')
     expect(attribute(plain!, 'stroke')).toBeUndefined()
-    // If the inner colour is nearly transparent or missing, the dark colour behind it remains visible.
+    // If the inner color is nearly transparent or missing, the dark color behind it remains visible.
     for (const color of ['rgba(0, 0, 255, 0.1)', '']) {
       const pale = [`rect ${color}`, 'A->>B: x', 'end']
       const boxed = ['box Navy', 'participant A', 'participant B', 'end', ...pale]
@@ -209,7 +209,7 @@ describe('blocks', () => {
     }
   })
 
-  it('are visible on all coloured boxes that they cross, and so is the cross at the end of a lifeline', () => {
+  it('are visible on all colored boxes that they cross, and so is the cross at the end of a lifeline', () => {
     const boxes = ['box Navy', 'participant A', 'end', 'box Ivory', 'participant B', 'end', 'participant C']
     const rows = ['alt yes', 'A->>C: x', 'else no', 'C->>A: x', 'end', 'destroy A', 'C-xA: x']
     const { svg } = renderLines([...boxes, ...rows])

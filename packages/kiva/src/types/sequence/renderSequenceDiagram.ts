@@ -16,7 +16,7 @@ import {
   redrawLifelinesOn,
 } from './drawing/drawParticipants.ts'
 import { type ColumnGapDistribution, distributeExtraWidth } from './layout/distributeExtraWidth.ts'
-import { rewrapSequenceLabel } from './layout/layoutTexts.ts'
+import { splitWideWords } from './layout/layoutTexts.ts'
 import { measureScene } from './layout/measureScene.ts'
 import { expandBoundsToInclude, type SequenceDiagramScene } from './layout/sequenceDiagramScene.ts'
 import { placeHorizontally } from './layout/sequenceXCoordinates.ts'
@@ -57,7 +57,7 @@ function drawSequence(
   if (compact) distribution = distributeExtraWidth(scene, maxWidth - totalWidth() - overshoot, allowWeighted)
 
   const context = createDrawingContext(scene, options.icons)
-  const { layers, bottom } = drawRows(context)
+  const { layers, bottom } = drawLayers(context)
   const title = placeTitle(model.title, scene, options)
   const width = totalWidth()
   if (distribution && width > maxWidth) {
@@ -87,7 +87,7 @@ function drawSequence(
   return { svg, width, height, links: [] }
 }
 
-function drawRows(context: SequenceDrawingContext): { layers: string; bottom: number } {
+function drawLayers(context: SequenceDrawingContext): { layers: string; bottom: number } {
   const { scene } = context
   const { columns, spans, settings } = scene
   const { boxMargin, mirrorActors, textSize, hasMonospaceMessages } = settings
@@ -113,28 +113,32 @@ function drawRows(context: SequenceDrawingContext): { layers: string; bottom: nu
   const heads = columns.map(column => drawParticipant(context, column, column.top, false))
 
   const { rects, activations, frames, edges, destroys, edgeLabels, notes } = context.layers
-  const size = ` font-size="${textSize}"`
-  const family = hasMonospaceMessages ? ' font-family="var(--_fm)"' : ''
-  const border = ' stroke="var(--_b)"'
-  const line = ' fill="none" stroke="var(--_l)"'
+  const fontSizeAttr = ` font-size="${textSize}"`
+  const fontFamilyAttr = hasMonospaceMessages ? ' font-family="var(--_fm)"' : ''
+  const borderAttr = ' stroke="var(--_b)"'
+  const lineAttrs = ' fill="none" stroke="var(--_l)"'
   const layers = [
-    wrapInSvgGroup('boxes', size, spans.map(span => drawParticipantBox(context, span, bottom)).join('')),
+    wrapInSvgGroup(
+      'boxes',
+      fontSizeAttr,
+      spans.map(span => drawParticipantBox(context, span, bottom)).join(''),
+    ),
     wrapInSvgGroup('rects', ' fill="var(--_a)"', rects.reverse().join('')),
     wrapInSvgGroup(
       'lifelines',
-      ` fill="none"${border}`,
+      ` fill="none"${borderAttr}`,
       columns.map(column => drawLifeline(context, column, y)).join('') +
         context.coloredBlocks
           .reverse()
           .map(block => redrawLifelinesOn(block, columns))
           .join(''),
     ),
-    wrapInSvgGroup('activations', ` fill="var(--_s)"${border}`, activations.reverse().join('')),
-    wrapInSvgGroup('frames', size + border, frames),
-    wrapInSvgGroup('edges', `${line} stroke-linecap="round"`, edges),
-    wrapInSvgGroup('destroys', `${line} stroke-width="1.5" stroke-linecap="round"`, destroys),
-    wrapInSvgGroup('edge-labels', size + family, edgeLabels),
-    wrapInSvgGroup('notes', `${size} fill="var(--_a)"${border}`, notes),
+    wrapInSvgGroup('activations', ` fill="var(--_s)"${borderAttr}`, activations.reverse().join('')),
+    wrapInSvgGroup('frames', fontSizeAttr + borderAttr, frames),
+    wrapInSvgGroup('edges', `${lineAttrs} stroke-linecap="round"`, edges),
+    wrapInSvgGroup('destroys', `${lineAttrs} stroke-width="1.5" stroke-linecap="round"`, destroys),
+    wrapInSvgGroup('edge-labels', fontSizeAttr + fontFamilyAttr, edgeLabels),
+    wrapInSvgGroup('notes', `${fontSizeAttr} fill="var(--_a)"${borderAttr}`, notes),
     wrapInSvgGroup('nodes', '', [...footers, ...heads].join('')),
   ]
   return { layers: layers.join(''), bottom }
@@ -144,7 +148,7 @@ function maxHeight(heights: readonly number[]): number {
   return heights.reduce((max, height) => Math.max(max, height), 0)
 }
 
-/** Places the title above the drawing, horizontally centred. */
+/** Places the title above the drawing, horizontally centered. */
 function placeTitle(
   text: string | undefined,
   { settings, bounds }: SequenceDiagramScene,
@@ -153,7 +157,7 @@ function placeTitle(
   const { measurer, fontSize, compact } = settings
   const availableWidth = compact ? contentWidthBudget(options) : Number.POSITIVE_INFINITY
   const fullLabel = layoutBoldLabel(text, measurer, fontSize, availableWidth)
-  const label = compact ? rewrapSequenceLabel(fullLabel, measurer, availableWidth) : fullLabel
+  const label = compact ? splitWideWords(fullLabel, measurer, availableWidth) : fullLabel
   if (bounds.minX > bounds.maxX) expandBoundsToInclude(bounds, 0, Math.max(label.width, 40))
   const x = (bounds.minX + bounds.maxX) / 2
   if (label.width > 0) expandBoundsToInclude(bounds, x - label.width / 2, x + label.width / 2)

@@ -14,7 +14,7 @@ import type {
   SequenceNote,
   SequenceStatement,
 } from './sequenceModelTypes.ts'
-import { sequenceSemanticError } from './throwSemanticError.ts'
+import { sequenceSemanticError } from './sequenceSemanticError.ts'
 
 type SignalOptions = Partial<Pick<SequenceMessage, 'from' | 'to' | 'activate' | 'centralConnection'>>
 type ParticipantStatement = Extract<SequenceStatement, { draw?: unknown }>

@@ -16,11 +16,11 @@ export interface BoxData {
   wrap?: boolean
 }
 
-/** A coloured box around participants. */
+/** A colored box around participants. */
 export interface SequenceBox {
   name?: string
   wrap: boolean
-  /** The colour as written in the diagram, or "transparent". */
+  /** The color as written in the diagram, or "transparent". */
   fill: string
   /** Ids of the participants in the box. An id appears twice if it was declared twice. */
   actorKeys: string[]

@@ -5,8 +5,8 @@ import { nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
 import { routeBetweenOutlines } from '../../scene/linkEnds.ts'
 import { nodeToLoopLabelDistance } from '../../scene/scene.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
+import { createMarkerInsets, markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
-import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
 import { type PositionedTransition, type StateDiagramScene, selfLoopReach } from './layoutStateDiagram.ts'
 import type { StateBox } from './measureStates.ts'
 
@@ -44,9 +44,12 @@ export function createTransitionPathBuilder(
    * side with the note or, without notes, the side with transitions.
    */
   const loopDirection = (item: number) => {
-    const side = hasVerticalFlow[item] ? 1 : 2
+    const defaultSide = hasVerticalFlow[item] ? 1 : 2
     const isUsed = (each: number) => usedSides.has(4 * item + each)
-    return noteSides[item] === 2 || (!noteSides[item] && isUsed(side) && !isUsed((side + 2) % 4)) ? -1 : 1
+    return noteSides[item] === 2 ||
+      (!noteSides[item] && isUsed(defaultSide) && !isUsed((defaultSide + 2) % 4))
+      ? -1
+      : 1
   }
   return transition => {
     const { link, loopIndex, edge } = transition

@@ -7,7 +7,7 @@ import { readConfigSection, readConfigSize, readConfigValue } from '../../readin
 import { crossedGroups, extraWidthForGroupTitle } from '../../scene/groups.ts'
 import { type GraphSceneLink, SELF_LOOP_REACH } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { markerLength } from '../../svg/edges.ts'
+import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import {
@@ -195,11 +195,11 @@ function assignLayoutOrder(items: readonly StateBox[]): void {
     if (siblings) siblings.push(index)
     else children.set(box.parent, [index])
   })
-  const rankOf = (index: number) => (items[index]!.kind === 'start' ? -2 : items[index]!.order)
+  const sortKeyOf = (index: number) => (items[index]!.kind === 'start' ? -2 : items[index]!.order)
   const stack: number[] = []
   const pushChildren = (group: number) => {
     const siblings = children.get(group) ?? []
-    siblings.sort((a, b) => compareRanks(rankOf(b), rankOf(a)) || b - a)
+    siblings.sort((a, b) => compareSortKeys(sortKeyOf(b), sortKeyOf(a)) || b - a)
     for (const index of siblings) stack.push(index)
   }
   pushChildren(-1)
@@ -211,4 +211,4 @@ function assignLayoutOrder(items: readonly StateBox[]): void {
 }
 
 /** Sort keys can be infinite, and Infinity - Infinity is NaN. */
-const compareRanks = (a: number, b: number) => (a === b ? 0 : a - b)
+const compareSortKeys = (a: number, b: number) => (a === b ? 0 : a - b)

@@ -252,7 +252,7 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     if (this.enterStateStatement()) return true
     const header = Math.max(this.endOfKeyword('statediagram'), this.endOfKeyword('statediagram-v2'))
     if (header >= 0) return this.takeToken('SD', header)
-    if (this.takeClassKeyword() || this.takeAccessibilityText()) return true
+    if (this.takeClassKeyword() || this.takeAccessibilityTextStart()) return true
     if (currentChar === '{') return this.takeToken('STRUCT_START', position + 1, 'block')
     if (this.takeKeyword('note', 'notePlace')) return true
     if (this.startsWithKeyword('hide empty description')) return this.takeToken('HIDE_EMPTY', position + 22)

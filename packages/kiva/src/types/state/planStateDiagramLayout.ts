@@ -46,22 +46,22 @@ export function planStateDiagramLayout(
 ): StateDiagramPlan {
   const nodes = graph.nodes.filter(({ shape }) => shape !== 'noteGroup')
   const indexOf = new Map(nodes.map(({ id }, index) => [id, index]))
-  const find = (id: string | undefined) => (id === undefined ? -1 : (indexOf.get(id) ?? -1))
+  const findNodeIndex = (id: string | undefined) => (id === undefined ? -1 : (indexOf.get(id) ?? -1))
   const parents = nodes.map(({ parentId }, index) => {
-    const parent = find(parentId)
+    const parent = findNodeIndex(parentId)
     return parent !== index && nodes[parent]?.isGroup ? parent : -1
   })
   breakParentCycles(parents)
 
   const noteTargets = nodes.map(({ shape, isGroup, noteFor }) =>
-    shape === 'note' && !isGroup ? find(noteFor) : -1,
+    shape === 'note' && !isGroup ? findNodeIndex(noteFor) : -1,
   )
   noteTargets.forEach((target, index) => {
     if (target >= 0) parents[index] = parents[target]!
   })
 
   const edges = graph.edges.flatMap(edge => {
-    const [start, end] = [find(edge.start), find(edge.end)]
+    const [start, end] = [findNodeIndex(edge.start), findNodeIndex(edge.end)]
     return start < 0 || end < 0 ? [] : [{ edge, start, end }]
   })
   const crossedComposites = findCrossedComposites(parents, edges)
@@ -71,20 +71,20 @@ export function planStateDiagramLayout(
     return at < 0 ? direction : normalizeDirection(nodes[at]!.dir)
   }
   const directions = nodes.map((_, index) => directionOf(index))
-  const isCrossedPerpendicularly = [...crossedComposites].some(
+  const hasPerpendicularCrossing = [...crossedComposites].some(
     index =>
       isHorizontalDirection(directions[index]!) !== isHorizontalDirection(directionOf(parents[index]!)),
   )
   const hasVerticalFlow = parents.map(parent => !isHorizontalDirection(directions[parent] ?? direction))
-  const notes = nodes.map((): StateNoteSideFlags => 0)
+  const noteSides = nodes.map((): StateNoteSideFlags => 0)
   const order = nodes.map(() => Number.POSITIVE_INFINITY)
   const outgoingCounts = nodes.map(() => 0)
   const incomingCounts = nodes.map(() => 0)
   let position = 0
   for (const { edge, start, end } of edges) {
     if (edge.pattern) {
-      if (noteTargets[start]! < 0) notes[start]! |= 2
-      else notes[end]! |= 1
+      if (noteTargets[start]! < 0) noteSides[start]! |= 2
+      else noteSides[end]! |= 1
       continue
     }
     outgoingCounts[start]!++
@@ -96,9 +96,9 @@ export function planStateDiagramLayout(
     nodes,
     parents,
     noteTargets,
-    noteSides: notes,
+    noteSides,
     directions,
-    hasPerpendicularCrossing: isCrossedPerpendicularly,
+    hasPerpendicularCrossing,
     hasVerticalFlow,
     maxEndsPerSide,
     order,

@@ -13,12 +13,12 @@ import {
   rectAroundCenter,
   styleOnBackground,
 } from '../../scene/diagramBackgrounds.ts'
-import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
 import { type DrawingLayers, layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/sceneEdges.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import type { EdgePath } from '../../svg/edgePath.ts'
-import { writeMarker } from '../../svg/edges.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
 import { contrastInk, faintStrokeAttrs, isFillTransparent } from '../../svg/shapeAndTextStyles.ts'
 import { createTransitionPathBuilder, transitionMarkerType } from './createTransitionPathBuilder.ts'
@@ -32,7 +32,7 @@ import type { StateDiagramModel } from './stateDiagramModel.ts'
 import { crossingsByRow, drawRegionDividers, writeComposite } from './writeComposites.ts'
 import { writeStateSvg } from './writeStates.ts'
 
-/** Shapes that are filled with the colour of lines. This colour has to be visible on the background. */
+/** Shapes that are filled with the color of lines. This color has to be visible on the background. */
 const KINDS_FILLED_WITH_INK = new Set<StateBoxKind>(['start', 'fork', 'join'])
 
 const STATE_KIND_CLASSES: Partial<Record<StateBoxKind, string>> = {

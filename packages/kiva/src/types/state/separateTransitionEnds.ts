@@ -61,21 +61,21 @@ function separateEndsOnBar(
   items: readonly StateBox[],
 ): void {
   // `own` is the position of the end, and `from` where the transition runs after its first turn.
-  const sorted = ends.map(end => {
+  const endPositions = ends.map(end => {
     const { link, at, side } = end
     const along = side & 1
     const from = turnPositionAlongSide(end)
-    const neighbour = link.route[at + (at === 0 ? 3 : -3) + along]!
-    const own = clampToRange(neighbour, middle - halfLength, middle + halfLength)
+    const neighbor = link.route[at + (at === 0 ? 3 : -3) + along]!
+    const own = clampToRange(neighbor, middle - halfLength, middle + halfLength)
     link.route[at + along] = own
     return { end, from, own }
   })
   if (!areTooClose(ends, MIN_END_GAP_ON_BAR)) return
-  sorted.sort((a, b) => a.from - b.from)
+  endPositions.sort((a, b) => a.from - b.from)
   let length = 0
-  const offsets = sorted.map(({ own }, index) => {
+  const offsets = endPositions.map(({ own }, index) => {
     if (index === 0) return 0
-    const distance = own - sorted[index - 1]!.own
+    const distance = own - endPositions[index - 1]!.own
     length += distance < MIN_END_GAP_ON_BAR ? MAX_END_GAP : Math.min(distance, MAX_END_GAP)
     return length
   })
@@ -83,7 +83,7 @@ function separateEndsOnBar(
   // Ends that would be too close to each other or in the wrong order form a group, which is placed at their average
   // position.
   const groups: { start: number; weight: number; count: number }[] = []
-  sorted.forEach(({ from, own: preferred }, index) => {
+  endPositions.forEach(({ from, own: preferred }, index) => {
     // Transitions that are already straight get a very high weight, so that they stay straight.
     const weight = Math.abs(from - preferred) < 0.5 ? 1e6 : 1
     let group = { start: preferred - offsets[index]! * scale, weight, count: 1 }
@@ -96,7 +96,7 @@ function separateEndsOnBar(
     groups.push(group)
   })
   const starts = groups.flatMap(({ start, count }) => Array<number>(count).fill(start))
-  sorted.forEach(({ end }, index) => {
+  endPositions.forEach(({ end }, index) => {
     const start = clampToRange(starts[index]!, middle - halfLength, middle + halfLength - length * scale)
     moveLinkEnd(end, start + offsets[index]! * scale, items, 2 * halfLength)
   })

@@ -159,7 +159,7 @@ export class StateDiagramModel extends BaseDiagramModel {
     if (!styles) return
     for (const piece of styles.split(',')) {
       const style = piece.replace(';', '').trim()
-      // In SVG, "fill" sets the colour of a text.
+      // In SVG, "fill" sets the color of a text.
       if (piece.includes('color'))
         styleClass.textStyles.push(style.replace('fill', 'bgFill').replace('color', 'fill'))
       styleClass.styles.push(style)

@@ -58,7 +58,7 @@ export function writeComposite(
   return { cluster: outline + line, title }
 }
 
-/** Returns the x coordinate of the title. The title is centred, unless transitions would cross it there. */
+/** Returns the x coordinate of the title. The title is centered, unless transitions would cross it there. */
 export function placeStateTitleX(
   { x, y, w, h }: Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'>,
   titleWidth: number,

@@ -18,7 +18,7 @@ interface SwimlaneLayout {
   laneStarts: readonly number[]
   /** For each lane, the space between its borders and its items. */
   paddings: readonly number[]
-  /** The centre of each item. */
+  /** The center of each item. */
   itemPositions: readonly SwimlaneCoordinates[]
 }
 

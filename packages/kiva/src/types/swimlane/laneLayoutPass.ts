@@ -106,26 +106,26 @@ export function laneLayoutPass(
 
   for (const run of runs) {
     const { lane } = run[0]!
-    let edge = (laneStarts[lane]! + laneStarts[lane + 1]! - lengthOf(run)) / 2
+    let nextStart = (laneStarts[lane]! + laneStarts[lane + 1]! - lengthOf(run)) / 2
     run.forEach((item, i) => {
-      if (i > 0) edge += gapBetween(run[i - 1]!, item)
-      item.center = edge + item.sizeAcross / 2
-      edge += item.sizeAcross
+      if (i > 0) nextStart += gapBetween(run[i - 1]!, item)
+      item.center = nextStart + item.sizeAcross / 2
+      nextStart += item.sizeAcross
     })
   }
   const keepWithinLane = (run: readonly LayerItem[]) => {
     const { lane } = run[0]!
-    let edge = laneStarts[lane]! + paddings[lane]!
+    let minStart = laneStarts[lane]! + paddings[lane]!
     run.forEach((item, i) => {
-      if (i > 0) edge += gapBetween(run[i - 1]!, item)
-      item.center = Math.max(item.center, edge + item.sizeAcross / 2)
-      edge = item.center + item.sizeAcross / 2
+      if (i > 0) minStart += gapBetween(run[i - 1]!, item)
+      item.center = Math.max(item.center, minStart + item.sizeAcross / 2)
+      minStart = item.center + item.sizeAcross / 2
     })
-    let limit = laneStarts[lane + 1]! - paddings[lane]!
+    let maxEnd = laneStarts[lane + 1]! - paddings[lane]!
     for (let i = run.length - 1; i >= 0; i--) {
       const item = run[i]!
-      item.center = Math.min(item.center, limit - item.sizeAcross / 2)
-      limit = item.center - item.sizeAcross / 2 - (i > 0 ? gapBetween(run[i - 1]!, item) : 0)
+      item.center = Math.min(item.center, maxEnd - item.sizeAcross / 2)
+      maxEnd = item.center - item.sizeAcross / 2 - (i > 0 ? gapBetween(run[i - 1]!, item) : 0)
     }
   }
   sweepLayers(runsOfLayers, POSITION_SWEEPS, (layer, side) => {
@@ -346,7 +346,7 @@ function insertionSort(layer: LayerItem[]): void {
 }
 
 /**
- * Sorts the items of each layer by lane. Within a lane, items are placed close to their neighbours in adjacent layers.
+ * Sorts the items of each layer by lane. Within a lane, items are placed close to their neighbors in adjacent layers.
  */
 function orderLayers(layers: readonly LayerItem[][]): void {
   const sort = (layer: LayerItem[]) => {
@@ -360,10 +360,10 @@ function orderLayers(layers: readonly LayerItem[][]): void {
   }
   sweepLayers(layers, LANE_ORDER_SWEEPS, (layer, side) => {
     for (const item of layer) {
-      const neighbours = item[side]
+      const neighbors = item[side]
       let sum = 0
-      for (const { indexInLayer } of neighbours) sum += indexInLayer
-      item.sortKey = neighbours.length > 0 ? sum / neighbours.length : item.indexInLayer
+      for (const { indexInLayer } of neighbors) sum += indexInLayer
+      item.sortKey = neighbors.length > 0 ? sum / neighbors.length : item.indexInLayer
     }
     sort(layer)
   })
@@ -434,8 +434,8 @@ function computeRankGaps(
     const { dummies } = chains[index]!
     if (routedBefore[index]) {
       if (edge.labelH <= 0 || span > rankStep) return
-      const shallow = Math.min(items[from]!.sizeAlong, items[to]!.sizeAlong)
-      const gap = Math.min(fullGap, (edge.labelH + ROUTED_LABEL_SPACE - shallow / 2) / span)
+      const smallerSize = Math.min(items[from]!.sizeAlong, items[to]!.sizeAlong)
+      const gap = Math.min(fullGap, (edge.labelH + ROUTED_LABEL_SPACE - smallerSize / 2) / span)
       for (let rank = start; rank < end; rank++) widen(rank, gap)
     } else if (dummies.length === 0 || span <= rankStep * edge.minlen) {
       for (let rank = start; rank < end; rank++) widen(rank, fullGap)

@@ -77,10 +77,10 @@ class LaneRouter {
   private readonly frame: LaneFrame
   private readonly links: readonly LayoutLink[]
   private readonly obstacles: readonly Rect[]
-  /** Centres of all labels, measured across and along the lanes. */
+  /** Centers of all labels, measured across and along the lanes. */
   private readonly labelPositions: SwimlaneCoordinates[]
   /** Indexes of the links that have a label, except loops. */
-  private readonly labelledLinks: readonly number[]
+  private readonly labeledLinks: readonly number[]
   /**
    * Groups inside lanes, in screen coordinates. Routes avoid their borders, because an edge on a border is invisible.
    */
@@ -94,7 +94,7 @@ class LaneRouter {
       const position = frame.itemPositions[index]!
       return rectAround(position.across, position.along, sizeAcross + ITEM_MARGIN, sizeAlong + ITEM_MARGIN)
     })
-    this.labelledLinks = graph.links.flatMap(({ src, dst, labelW }, link) =>
+    this.labeledLinks = graph.links.flatMap(({ src, dst, labelW }, link) =>
       labelW > 0 && src !== dst ? [link] : [],
     )
     this.groupRects = graph.nodes.flatMap(({ isGroup, parent, x, y, w, h }) =>
@@ -109,41 +109,44 @@ class LaneRouter {
    */
   reroute(edge: SwimlaneEdge): number | 'free' | null {
     const { items } = this.graph
-    const [t, h] = [items[edge.tail]!, items[edge.head]!]
+    const [tailItem, headItem] = [items[edge.tail]!, items[edge.head]!]
     const { across: tx, along: ty } = this.frame.itemPositions[edge.tail]!
     const { across: hx, along: hy } = this.frame.itemPositions[edge.head]!
-    if (t.lane === h.lane || Math.abs(tx - hx) < 1) return null
+    if (tailItem.lane === headItem.lane || Math.abs(tx - hx) < 1) return null
     const [sx, sy] = [Math.sign(hx - tx), Math.sign(hy - ty)]
-    const bends: FramePoint[][] = [
+    const routesWithOneBend: FramePoint[][] = [
       [
-        [tx + (sx * t.sizeAcross) / 2, ty],
+        [tx + (sx * tailItem.sizeAcross) / 2, ty],
         [hx, ty],
-        [hx, hy - (sy * h.sizeAlong) / 2],
+        [hx, hy - (sy * headItem.sizeAlong) / 2],
       ],
       [
-        [tx, ty + (sy * t.sizeAlong) / 2],
+        [tx, ty + (sy * tailItem.sizeAlong) / 2],
         [tx, hy],
-        [hx - (sx * h.sizeAcross) / 2, hy],
+        [hx - (sx * headItem.sizeAcross) / 2, hy],
       ],
     ]
-    if (bends.some(points => this.isRouteFree(edge, points, 2) && this.applyRoute(edge, points)))
+    if (routesWithOneBend.some(points => this.isRouteFree(edge, points, 2) && this.applyRoute(edge, points)))
       return 'free'
 
     const candidates: { points: FramePoint[]; lane: number }[] = []
-    for (const lane of [Math.max(t.lane, h.lane), Math.min(t.lane, h.lane)]) {
+    for (const lane of [Math.max(tailItem.lane, headItem.lane), Math.min(tailItem.lane, headItem.lane)]) {
       const padding = this.frame.paddings[lane]!
       const inset = Math.max(padding - LANE_CHANNEL_INSET_PX, Math.min(padding / 2, 6))
-      for (const channel of [
+      for (const paddingLine of [
         this.frame.laneStarts[lane]! + inset,
         this.frame.laneStarts[lane + 1]! - inset,
       ]) {
-        if (Math.abs(channel - tx) < t.sizeAcross / 2 + 4 || Math.abs(channel - hx) < h.sizeAcross / 2 + 4)
+        if (
+          Math.abs(paddingLine - tx) < tailItem.sizeAcross / 2 + 4 ||
+          Math.abs(paddingLine - hx) < headItem.sizeAcross / 2 + 4
+        )
           continue
         const points: FramePoint[] = [
-          [tx + (Math.sign(channel - tx) * t.sizeAcross) / 2, ty],
-          [channel, ty],
-          [channel, hy],
-          [hx + (Math.sign(channel - hx) * h.sizeAcross) / 2, hy],
+          [tx + (Math.sign(paddingLine - tx) * tailItem.sizeAcross) / 2, ty],
+          [paddingLine, ty],
+          [paddingLine, hy],
+          [hx + (Math.sign(paddingLine - hx) * headItem.sizeAcross) / 2, hy],
         ]
         if (this.isRouteFree(edge, points, 1)) candidates.push({ points, lane })
       }
@@ -222,8 +225,13 @@ class LaneRouter {
     let best: FramePoint | undefined
     let longest = 0
     for (const [a, b] of segments) {
-      const [dc, dr] = [Math.abs(b[0] - a[0]), Math.abs(b[1] - a[1])]
-      if (dc + dr <= longest || (dc > dr ? dc < edge.labelW + LABEL_MARGIN : dr < edge.labelH + LABEL_MARGIN))
+      const [lengthAcross, lengthAlong] = [Math.abs(b[0] - a[0]), Math.abs(b[1] - a[1])]
+      if (
+        lengthAcross + lengthAlong <= longest ||
+        (lengthAcross > lengthAlong
+          ? lengthAcross < edge.labelW + LABEL_MARGIN
+          : lengthAlong < edge.labelH + LABEL_MARGIN)
+      )
         continue
       const middle: FramePoint = [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2]
       const box = rectAround(...middle, edge.labelW, edge.labelH)
@@ -233,7 +241,7 @@ class LaneRouter {
       const screenRect = rectAround(...this.frame.toScreenPosition(...middle), labelW, labelH)
       if (this.countRoutesCrossing(screenRect, edge.link) > 0) continue
       best = middle
-      longest = dc + dr
+      longest = lengthAcross + lengthAlong
     }
     return best
   }
@@ -243,7 +251,7 @@ class LaneRouter {
   private isAreaFree(area: Rect, link: number, ...ownItems: number[]): boolean {
     for (let item = 0; item < this.obstacles.length; item++)
       if (rectsOverlap(this.obstacles[item]!, area) && !ownItems.includes(item)) return false
-    for (const other of this.labelledLinks) {
+    for (const other of this.labeledLinks) {
       if (other === link) continue
       const { labelW, labelH } = this.links[other]!
       const { across, along } = this.labelPositions[other]!

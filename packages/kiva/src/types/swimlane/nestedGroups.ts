@@ -20,7 +20,7 @@ export function placeNestedGroups({ nodes, items }: SwimlaneGraph): void {
   }
   const isNested = (index: number) => index >= 0 && nodes[index]!.parent >= 0
   const bounds = new Map<number, [left: number, top: number, right: number, bottom: number]>()
-  const include = ({ x, y, w, h, parent }: LayoutNode) => {
+  const extendParentBounds = ({ x, y, w, h, parent }: LayoutNode) => {
     if (!isNested(parent)) return
     const [left, top, right, bottom] = bounds.get(parent) ?? [Infinity, Infinity, -Infinity, -Infinity]
     bounds.set(parent, [
@@ -30,7 +30,7 @@ export function placeNestedGroups({ nodes, items }: SwimlaneGraph): void {
       Math.max(bottom, y + h / 2),
     ])
   }
-  for (const { node } of items) include(nodes[node]!)
+  for (const { node } of items) extendParentBounds(nodes[node]!)
   const itemNodes = new Set(items.map(({ node }) => node))
   const groups = nodes.flatMap((node, index) =>
     node.isGroup && isNested(index) && !itemNodes.has(index) ? [{ node, index, depth: depthOf(index) }] : [],
@@ -43,12 +43,12 @@ export function placeNestedGroups({ nodes, items }: SwimlaneGraph): void {
     node.x = (left + right) / 2
     node.h = bottom - top + node.padTop + node.padBottom
     node.y = (top - node.padTop + bottom + node.padBottom) / 2
-    include(node)
+    extendParentBounds(node)
   }
 }
 
 /**
- * Returns the lanes and groups in which a child group overlaps its neighbour, or leaves no space for an edge between
+ * Returns the lanes and groups in which a child group overlaps its neighbor, or leaves no space for an edge between
  * them. Also returns all groups around these, and everything in `splitGroups`.
  */
 export function findGroupsWithTooLittleSpace({
@@ -57,7 +57,7 @@ export function findGroupsWithTooLittleSpace({
   splitGroups,
 }: SwimlaneGraph): ReadonlySet<number> {
   const crowded = new Set(splitGroups)
-  const add = (group: number) => {
+  const addWithOuterGroups = (group: number) => {
     for (let at = group; at >= 0 && !crowded.has(at); at = nodes[at]!.parent) crowded.add(at)
   }
   const membersByGroup = new Map<number, { box: LayoutNode; area: Rect }[]>()
@@ -69,7 +69,7 @@ export function findGroupsWithTooLittleSpace({
   for (const [parent, boxes] of membersByGroup) {
     const boxIndex = createSpatialBoxIndex(boxes)
     if (boxes.some(({ box, area }) => box.isGroup && box.w > 0 && boxIndex.boxesTouching(...area).length > 1))
-      add(parent)
+      addWithOuterGroups(parent)
   }
   for (const { src, dst, labelW, labelH } of links) {
     const [a, b] = [nodes[src]!, nodes[dst]!]
@@ -77,7 +77,7 @@ export function findGroupsWithTooLittleSpace({
     const isNear =
       Math.abs(a.x - b.x) < (a.w + b.w) / 2 + labelW + MIN_EDGE_LENGTH &&
       Math.abs(a.y - b.y) < (a.h + b.h) / 2 + labelH + MIN_EDGE_LENGTH
-    if (isNear) add(a.parent)
+    if (isNear) addWithOuterGroups(a.parent)
   }
   return crowded
 }
@@ -132,7 +132,7 @@ export function addBorderCrossingPoints({ nodes, links }: SwimlaneGraph): void {
 type Point = Pick<LayoutNode, 'x' | 'y'>
 
 /**
- * Returns the point at which a line from the centre of the box to `point` crosses the border. If `point` is inside the
+ * Returns the point at which a line from the center of the box to `point` crosses the border. If `point` is inside the
  * box, returns the closest point on the border.
  */
 export function laneBoundaryPoint(

@@ -50,7 +50,7 @@ export class OverlappingEdgeDetector {
 
   add(line: DrawnLine): void {
     const { points, hasChanged } = line
-    const cells = hasChanged ? this.changedSegments : this.unchangedSegments
+    const grid = hasChanged ? this.changedSegments : this.unchangedSegments
     for (let at = 0; at + 3 < points.length; at += 2) {
       const x1 = points[at]!
       const y1 = points[at + 1]!
@@ -58,7 +58,7 @@ export class OverlappingEdgeDetector {
       const y2 = points[at + 3]!
       const segment = this.lines.push(line) - 1
       this.segmentStarts[segment] = at
-      cells.add(segment, Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
+      grid.add(segment, Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
     }
   }
 

@@ -18,8 +18,8 @@ import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import { middleOfLongestSegment, placeLabels } from '../../scene/placeLabels.ts'
 import { placeClusterTitleX } from '../../svg/edgeAndTitleContrast.ts'
+import { createMarkerInsets, markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { edgePathPoints } from '../../svg/edgePath.ts'
-import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { addBorderCrossingPoints } from './nestedGroups.ts'
 import { type DrawnLine, OverlappingEdgeDetector } from './overlappingEdgeDetector.ts'
@@ -142,7 +142,7 @@ class EdgeRerouter {
   rerouteHidden(): boolean {
     const { edges } = this
     this.updateLines(edges)
-    const [unchanged, hidden]: [RoutedEdge[], RoutedEdge[]] = [[], []]
+    const [unchanged, edgesToRoute]: [RoutedEdge[], RoutedEdge[]] = [[], []]
     const overlapDetector = new OverlappingEdgeDetector(this.bounds, edges)
     let hasHidden = false
     // Edges with bends come first. They have already been routed around obstacles, so the others should avoid them.
@@ -159,9 +159,9 @@ class EdgeRerouter {
         edge.drawnRoute = []
       } else overlapDetector.add(edge)
       hasHidden ||= needsRoute
-      ;(needsRoute || edge.newRoute ? hidden : unchanged).push(edge)
+      ;(needsRoute || edge.newRoute ? edgesToRoute : unchanged).push(edge)
     }
-    if (hasHidden) this.findNewRoutes(hidden, unchanged)
+    if (hasHidden) this.findNewRoutes(edgesToRoute, unchanged)
     return hasHidden
   }
 

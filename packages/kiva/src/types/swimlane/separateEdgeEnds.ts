@@ -23,24 +23,24 @@ export function separateEdgeEnds({ nodes, links }: SwimlaneGraph): void {
     const entering = ends.filter(end => hasMarker(end) && isInMiddle(end))
     if (leaving.length === 0 || entering.length === 0) continue
     // A straight edge can't be moved at only one end.
-    const canMove = (group: readonly LinkEndAtNode[]) =>
-      group.every(end => positionAfterTurn(end) !== undefined)
-    const moved = [leaving, entering].find(canMove)
-    if (!moved) continue
-    const others = moved === leaving ? entering : leaving
-    const direction = meanTurnPosition(moved, middle) < meanTurnPosition(others, middle) ? -1 : 1
+    const canMove = (endsToMove: readonly LinkEndAtNode[]) =>
+      endsToMove.every(end => positionAfterTurn(end) !== undefined)
+    const movedEnds = [leaving, entering].find(canMove)
+    if (!movedEnds) continue
+    const otherEnds = movedEnds === leaving ? entering : leaving
+    const direction = meanTurnPosition(movedEnds, middle) < meanTurnPosition(otherEnds, middle) ? -1 : 1
     const offset = direction * Math.min(END_DISTANCE, (side & 1 ? box.h : box.w) / 2 - SIDE_MARGIN)
     const isFree = (position: number) =>
       !ends.some(end => Math.abs(linkEndPositionAlongSide(end) - position) < MIN_END_DISTANCE)
-    const half = offset / 2
+    const halfOffset = offset / 2
     // If possible, move both groups of ends by the same distance in opposite directions. On a slanted outline, all ends
     // then stay at the same height, so the edges don't cross.
-    if (canMove(others) && isFree(middle + half) && isFree(middle - half)) {
-      for (const end of moved) moveFirstSegment(end, middle + half)
-      for (const end of others) moveFirstSegment(end, middle - half)
+    if (canMove(otherEnds) && isFree(middle + halfOffset) && isFree(middle - halfOffset)) {
+      for (const end of movedEnds) moveFirstSegment(end, middle + halfOffset)
+      for (const end of otherEnds) moveFirstSegment(end, middle - halfOffset)
     } else {
       const position = [middle + offset, middle - offset].find(isFree)
-      if (position !== undefined) for (const end of moved) moveFirstSegment(end, position)
+      if (position !== undefined) for (const end of movedEnds) moveFirstSegment(end, position)
     }
   }
 }

@@ -52,7 +52,7 @@ it('rotates titles if lanes are rows', () => {
   expect(rows).toMatch(/<g transform="rotate\(-90 [^)]*\)"><text[^>]*>Title/)
 })
 
-it('finds the point at which a line from the centre of a box crosses its border', () => {
+it('finds the point at which a line from the center of a box crosses its border', () => {
   const box = { x: 0, y: 0, w: 100, h: 40 }
   expect(laneBoundaryPoint(box, { x: 0, y: 0 })).toEqual([0, 20])
   expect(laneBoundaryPoint(box, { x: 100, y: 0 })).toEqual([50, 0])
@@ -75,9 +75,9 @@ function randomLanes(seed: number) {
   for (let i = 0; i < nodes; i++)
     boxes.push({ ...newLayoutNode(40 + randomBelow(100), 30 + randomBelow(40)), parent: randomBelow(lanes) })
   const links = Array.from({ length: nodes + randomBelow(nodes) }, (): LayoutLink => {
-    const labelled = random() < 0.3
+    const labeled = random() < 0.3
     const link = newLayoutLink(lanes + randomBelow(nodes), lanes + randomBelow(nodes))
-    return { ...link, minlen: 1, labelW: labelled ? 40 : 0, labelH: labelled ? 20 : 0 }
+    return { ...link, minlen: 1, labelW: labeled ? 40 : 0, labelH: labeled ? 20 : 0 }
   })
   const direction = (['TB', 'BT', 'LR', 'RL'] as const)[randomBelow(4)]!
   return { boxes, links, lanes, direction }

@@ -80,19 +80,19 @@ export function createSwimlaneGraph(
     let padding = basePadding
     /** Minimum width of the lane, so that the titles of all groups around the node fit. */
     let widthForTitles = 2 * basePadding
-    let top = index
+    let ancestor = index
     let laneIndex: number | undefined
-    for (let step = 0; nodes[top]!.parent >= 0 && step < LANE_ANCESTOR_WALK_LIMIT; step++) {
-      top = nodes[top]!.parent
-      const { padX, padTop, padBottom, minW } = nodes[top]!
-      if (!isLane(nodes[top]!)) {
+    for (let step = 0; nodes[ancestor]!.parent >= 0 && step < LANE_ANCESTOR_WALK_LIMIT; step++) {
+      ancestor = nodes[ancestor]!.parent
+      const { padX, padTop, padBottom, minW } = nodes[ancestor]!
+      if (!isLane(nodes[ancestor]!)) {
         padding += Math.max(padX, padTop, padBottom)
         widthForTitles = Math.max(
           widthForTitles + 2 * padX,
           laneIndex === undefined ? minW + 2 * basePadding : 0,
         )
       }
-      laneIndex ??= laneOf.get(top)
+      laneIndex ??= laneOf.get(ancestor)
     }
     const lane = laneIndex ?? 0
     paddings[lane] = Math.max(paddings[lane]!, padding)
@@ -123,10 +123,10 @@ export function createSwimlaneGraph(
       paddings[endLane] = Math.max(paddings[endLane]!, label + EDGE_LABEL_MARGIN)
   }
   const pairs = new Set(edges.map(({ tail, head }) => `${Math.min(tail, head)} ${Math.max(tail, head)}`))
-  const step = pairs.size < edges.length || edges.some(({ labelW }) => labelW > 0) ? 2 : 1
+  const rankStep = pairs.size < edges.length || edges.some(({ labelW }) => labelW > 0) ? 2 : 1
   const vertices = items.map(({ sizeAcross, sizeAlong }) => newGraphNode(sizeAcross, sizeAlong))
   breakCycles(vertices, edges)
-  assignRanks(vertices, edges, step)
+  assignRanks(vertices, edges, rankStep)
   items.forEach((item, index) => {
     item.rank = vertices[index]!.rank
   })
@@ -145,7 +145,7 @@ export function createSwimlaneGraph(
     edges,
     titleLinks: links.filter(({ src, dst }) => src !== dst && [src, dst].some(end => isLane(nodes[end]!))),
     nodesWithLoops: new Set(links.flatMap(({ src, dst }) => (src === dst ? [src] : []))),
-    rankStep: step,
+    rankStep,
   }
 }
 
@@ -175,9 +175,13 @@ function splitLanes(
     if (!firstDirectNodeIn.has(parent)) firstDirectNodeIn.set(parent, index)
     for (let at = parent; at >= 0 && !firstNodeIn.has(at); at = nodes[at]!.parent) firstNodeIn.set(at, index)
   })
-  for (const [group, other] of firstDirectNodeIn) {
+  for (const [group, firstDirectNode] of firstDirectNodeIn) {
     const groupsHere = childGroups.get(group)
-    groupsHere?.splice(groupsHere.findLastIndex(each => firstNodeIn.get(each)! > other) + 1, 0, ~group)
+    groupsHere?.splice(
+      groupsHere.findLastIndex(each => firstNodeIn.get(each)! > firstDirectNode) + 1,
+      0,
+      ~group,
+    )
   }
   return lanes.flatMap(lane => {
     const strips: { group: number; lane: number }[] = []

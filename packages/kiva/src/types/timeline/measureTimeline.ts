@@ -1,4 +1,4 @@
-// Creates the boxes of a timeline with their labels, sizes and colours. They are placed later.
+// Creates the boxes of a timeline with their labels, sizes and colors. They are placed later.
 import type { DiagramConfig, RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { seriesInkAttr } from '../../drawing/renderContext.ts'

@@ -60,8 +60,8 @@ function drawTimeline(
 function drawVertical(timeline: MeasuredTimeline, left: number, top: number): TimelineBody {
   const { sections, hasPeriods, periodWidth, eventWidth, bodyWidth, createSectionBox } = timeline
   const boxEnd = left + periodWidth
-  const axis = boxEnd + TIMELINE_BOX_GAP
-  const elbow = axis + 14
+  const axisX = boxEnd + TIMELINE_BOX_GAP
+  const elbow = axisX + 14
   const eventStart = elbow + 14
   let y = top
   let groups = ''
@@ -76,7 +76,7 @@ function drawVertical(timeline: MeasuredTimeline, left: number, top: number): Ti
       const { height, color } = period
       const firstEventHeight = period.events[0]?.height ?? height
       const middle = y + Math.max(height, firstEventHeight) / 2
-      let connector = formatSvgNumbers`M${boxEnd},${middle}H${axis}`
+      let connector = formatSvgNumbers`M${boxEnd},${middle}H${axisX}`
       let eventTop = middle - firstEventHeight / 2
       let eventMiddle = middle
       let events = ''
@@ -86,9 +86,9 @@ function drawVertical(timeline: MeasuredTimeline, left: number, top: number): Ti
         events += writeEvent(event, color, eventStart, eventTop, eventWidth)
         eventTop += event.height + EVENT_GAP
       }
-      if (events) connector += formatSvgNumbers`M${axis},${middle}H${elbow}V${eventMiddle}`
+      if (events) connector += formatSvgNumbers`M${axisX},${middle}H${elbow}V${eventMiddle}`
       const box = [left, middle - height / 2, periodWidth, height] as const
-      content += writePeriod(period, box, connector, [axis, middle], events)
+      content += writePeriod(period, box, connector, [axisX, middle], events)
       y = Math.max(middle + height / 2, eventTop - EVENT_GAP) + TIMELINE_BOX_GAP
     }
     if (section.periods.length === 0) y += EVENT_GAP
@@ -99,7 +99,7 @@ function drawVertical(timeline: MeasuredTimeline, left: number, top: number): Ti
   y += TIMELINE_BOX_GAP
   return {
     content:
-      timelineAxisToSvg(formatSvgNumbers`M${axis},${top}V${y - ARROWHEAD_LENGTH}`, axis, y, true) + groups,
+      timelineAxisToSvg(formatSvgNumbers`M${axisX},${top}V${y - ARROWHEAD_LENGTH}`, axisX, y, true) + groups,
     bottom: y,
   }
 }
@@ -117,9 +117,9 @@ function drawHorizontal(timeline: MeasuredTimeline, left: number, top: number): 
     .flatMap(({ periods }) => periods)
     .reduce((max, { height }) => Math.max(max, height), 0)
   const boxTop = top + (barHeight > 0 ? barHeight + 8 : 0)
-  const axis = boxTop + boxHeight + (boxHeight > 0 ? TIMELINE_BOX_GAP : 0)
-  const eventStart = axis + TIMELINE_BOX_GAP
-  let bottom = hasPeriods ? axis + 12 : top + barHeight
+  const axisY = boxTop + boxHeight + (boxHeight > 0 ? TIMELINE_BOX_GAP : 0)
+  const eventStart = axisY + TIMELINE_BOX_GAP
+  let bottom = hasPeriods ? axisY + 12 : top + barHeight
   let x = left
   let groups = ''
   for (const [at, section] of sections.entries()) {
@@ -129,7 +129,7 @@ function drawHorizontal(timeline: MeasuredTimeline, left: number, top: number): 
     for (const [column, period] of section.periods.entries()) {
       const boxX = x + column * columnDistance
       const middle = boxX + periodWidth / 2
-      let connector = formatSvgNumbers`M${middle},${boxTop + boxHeight}V${period.events.length > 0 ? eventStart : axis}`
+      let connector = formatSvgNumbers`M${middle},${boxTop + boxHeight}V${period.events.length > 0 ? eventStart : axisY}`
       let eventTop = eventStart
       let events = ''
       for (const event of period.events) {
@@ -139,7 +139,7 @@ function drawHorizontal(timeline: MeasuredTimeline, left: number, top: number): 
       }
       bottom = Math.max(bottom, eventTop - EVENT_GAP)
       const box = [boxX, boxTop, periodWidth, boxHeight] as const
-      content += writePeriod(period, box, connector, [middle, axis], events)
+      content += writePeriod(period, box, connector, [middle, axisY], events)
     }
     groups += wrapInSectionGroup(section, content)
     x += width + TIMELINE_BOX_GAP
@@ -148,7 +148,7 @@ function drawHorizontal(timeline: MeasuredTimeline, left: number, top: number): 
   const end = left + bodyWidth
   return {
     content:
-      timelineAxisToSvg(formatSvgNumbers`M${left},${axis}H${end - ARROWHEAD_LENGTH}`, end, axis, false) +
+      timelineAxisToSvg(formatSvgNumbers`M${left},${axisY}H${end - ARROWHEAD_LENGTH}`, end, axisY, false) +
       groups,
     bottom,
   }

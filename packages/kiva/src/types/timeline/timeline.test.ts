@@ -57,7 +57,7 @@ it('becomes vertical if it would be too wide', () => {
   expect(renderDiagram(text, { maxWidth: 400, autoDirection: false }).width).toBe(996)
 })
 
-it('gives each section its own colour, or each period if there are no sections', () => {
+it('gives each section its own color, or each period if there are no sections', () => {
   const colorSlots = (text: string) =>
     Array.from(
       renderDiagram(text).svg.matchAll(/<circle[^>]* fill="var\(--(?:kiva-series-)?(\w+)/g),

@@ -1,7 +1,7 @@
 // Writes the elements of horizontal and vertical timelines.
 import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeSvgElements.ts'
-import { writeMarker } from '../../svg/edges.ts'
+import { writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { MeasuredTimelinePeriod, MeasuredTimelineSection, TimelineBox } from './measureTimeline.ts'
 

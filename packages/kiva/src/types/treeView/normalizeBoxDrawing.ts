@@ -65,8 +65,8 @@ function toIndentedLine(line: ListingLine, indentWidth: number, source: string):
   if (NOT_AN_ENTRY.test(text)) return [line]
   if (ONLY_VERTICAL_LINES.test(text)) return []
   const withoutTabs = text.replaceAll('\t', INDENT)
-  const branch = withoutTabs.search(BRANCH_CHAR)
-  if (branch < 0) {
+  const branchColumn = withoutTabs.search(BRANCH_CHAR)
+  if (branchColumn < 0) {
     if (ONLY_BOX_DRAWING.test(text)) return []
     if (BOX_DRAWING_CHAR.test(text) || !/^\s/.test(text)) return [line]
     const hint = 'In box-drawing format, use ├── or └── prefixes for indented nodes.'
@@ -76,7 +76,7 @@ function toIndentedLine(line: ListingLine, indentWidth: number, source: string):
       `Unexpected indentation without box-drawing characters. ${hint}`,
     )
   }
-  HORIZONTAL_LINE.lastIndex = branch + 1
+  HORIZONTAL_LINE.lastIndex = branchColumn + 1
   HORIZONTAL_LINE.test(withoutTabs)
   const nameStart = HORIZONTAL_LINE.lastIndex
   const name = withoutTabs.slice(nameStart).trimEnd()
@@ -84,7 +84,7 @@ function toIndentedLine(line: ListingLine, indentWidth: number, source: string):
     const hint = 'expected a filename or directory name after the box-drawing prefix'
     throw createLineError(source, sourceStart, `Empty node — ${hint}`)
   }
-  const indent = INDENT.repeat(Math.round(branch / indentWidth) + 1)
+  const indent = INDENT.repeat(Math.round(branchColumn / indentWidth) + 1)
   const toSourceColumn = (column: number) =>
     columnAtWidth(text, nameStart + Math.max(column - indent.length, 0))
   return [{ text: indent + name, sourceStart, toSourceColumn }]

@@ -66,9 +66,9 @@ export function matchBareName(text: string, nameStart: number): number {
  */
 export function parseTreeView(source: string, frontMatterTitle?: string): TreeViewModel {
   const { text, toSourceOffset } = normalizeBoxDrawing(source)
-  const outer = currentParseContext()
+  const outerContext = currentParseContext()
   const find = (at: number): [string, number] =>
-    outer?.find(toSourceOffset(at)) ?? [source, toSourceOffset(at)]
+    outerContext?.find(toSourceOffset(at)) ?? [source, toSourceOffset(at)]
   return withParseContext({ parsed: text, find }, () => parseTreeViewGrammar(text, frontMatterTitle))
 }
 

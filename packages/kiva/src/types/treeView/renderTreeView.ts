@@ -67,14 +67,15 @@ function writeGuideLines(
   left: number,
   treeTop: number,
 ): string {
-  const guide = left + x + GUIDE_X
-  const end = Math.max(guide, left + x + tree.levelIndent - tree.spacing.paddingX)
-  const last = treeTop + children.at(-1)!.middle
-  const radius = Math.min(GUIDE_CORNER, end - guide)
-  let data = formatSvgNumbers`M${guide},${treeTop + top + height - 2}V${last - radius}`
-  if (radius > 0) data += formatSvgNumbers`Q${guide},${last} ${guide + radius},${last}H${end}`
-  if (end > guide)
+  const guideX = left + x + GUIDE_X
+  const branchEndX = Math.max(guideX, left + x + tree.levelIndent - tree.spacing.paddingX)
+  const lastBranchY = treeTop + children.at(-1)!.middle
+  const radius = Math.min(GUIDE_CORNER, branchEndX - guideX)
+  let data = formatSvgNumbers`M${guideX},${treeTop + top + height - 2}V${lastBranchY - radius}`
+  if (radius > 0)
+    data += formatSvgNumbers`Q${guideX},${lastBranchY} ${guideX + radius},${lastBranchY}H${branchEndX}`
+  if (branchEndX > guideX)
     for (const child of children.slice(0, -1))
-      data += formatSvgNumbers`M${guide},${treeTop + child.middle}H${end}`
+      data += formatSvgNumbers`M${guideX},${treeTop + child.middle}H${branchEndX}`
   return `<path d="${data}"/>`
 }

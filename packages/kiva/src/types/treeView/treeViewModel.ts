@@ -25,7 +25,7 @@ export class TreeViewModel {
   /** Number of entries, including the root. */
   count = 1
   readonly root: TreeViewNode = { id: 0, level: -1, name: '/', nodeType: 'directory', children: [] }
-  private readonly openFolders = [this.root]
+  private readonly ancestors = [this.root]
 
   setTitleAndDescription(texts: DiagramTexts): void {
     Object.assign(this, texts)
@@ -44,8 +44,8 @@ export class TreeViewModel {
       ...annotations,
       children: [],
     }
-    while (this.openFolders.at(-1)!.level >= level) this.openFolders.pop()
-    this.openFolders.at(-1)!.children.push(node)
-    this.openFolders.push(node)
+    while (this.ancestors.at(-1)!.level >= level) this.ancestors.pop()
+    this.ancestors.at(-1)!.children.push(node)
+    this.ancestors.push(node)
   }
 }

@@ -36,11 +36,11 @@ export function renderTreemap(
   const { measurer, fontSize, smallSize } = resolveDrawingSettings(options)
   const section = readConfigSection(config, 'treemap')
   const padding = options.padding ?? readConfigNumber(section, 'diagramPadding', 8, 0, 2000)
-  const preferred = 10 * readConfigNumber(section, 'nodeWidth', 64, 1, 400)
-  const mapWidth = Math.round(clampWidthToMax(options, preferred, MIN_WIDTH, 2 * padding))
+  const preferredWidth = 10 * readConfigNumber(section, 'nodeWidth', 64, 1, 400)
+  const mapWidth = Math.round(clampWidthToMax(options, preferredWidth, MIN_WIDTH, 2 * padding))
   const mapHeight = Math.round(10 * readConfigNumber(section, 'nodeHeight', 40, 1, 400))
-  const areaOfLeaf = (mapWidth * mapHeight) / Math.max(1, countPositiveLeaves(model.roots))
-  const looseness = clampToRange(Math.log10(areaOfLeaf / DENSE_LEAF_AREA), 0, 1)
+  const averageLeafArea = (mapWidth * mapHeight) / Math.max(1, countPositiveLeaves(model.roots))
+  const looseness = clampToRange(Math.log10(averageLeafArea / DENSE_LEAF_AREA), 0, 1)
   const gap = readConfigNumber(section, 'padding', Math.round(2 + 2 * looseness), 0, 200)
   const cells = squarifyTreemap(model.roots, mapWidth, mapHeight, {
     gap,
@@ -58,7 +58,7 @@ export function renderTreemap(
     left: padding + Math.max(0, (title.width - mapWidth) / 2),
     top: padding + titleSpace,
     fontSize,
-    sectionSize: smallSize,
+    sectionFontSize: smallSize,
     measurer: createPerLetterMeasurer(measurer, fontSize),
     formatValue:
       readConfigValue(section, 'showValues') === false
@@ -73,7 +73,7 @@ export function renderTreemap(
     const { w, h, header, node } = cell
     const box = { x: cell.x + w / 2, y: cell.y + h / 2, w, h }
     const ownStyle = resolveStyle(node.cssCompiledStyles ?? unstyled, unstyled)
-    // By default, a section is only tinted with the series colour, so the section around it shows through.
+    // By default, a section is only tinted with the series color, so the section around it shows through.
     const showsBackground = node.children ? !isFillSolid(ownStyle.shape) : isFillTransparent(ownStyle.shape)
     const style = styleOnBackground(box, ownStyle, backgrounds, showsBackground)
     if (node.children) sections += treemapSectionToSvg(cell, style, context)

@@ -6,7 +6,7 @@ import type { TreemapNode } from './treemapModel.ts'
 export interface TreemapCell {
   node: TreemapNode
   parent?: TreemapCell
-  /** Index of the root that contains the cell. Determines the colour. */
+  /** Index of the root that contains the cell. Determines the color. */
   series: number
   value: number
   children: TreemapCell[]
@@ -76,9 +76,9 @@ function createCells(roots: readonly TreemapNode[]): TreemapCell[] {
   const cells = roots.map((node, series) => createCell(node, series))
   for (const cell of cells)
     for (const child of cell.node.children ?? []) {
-      const inner = createCell(child, cell.series, cell)
-      cell.children.push(inner)
-      cells.push(inner)
+      const childCell = createCell(child, cell.series, cell)
+      cell.children.push(childCell)
+      cells.push(childCell)
     }
   for (const cell of cells.slice().reverse()) if (cell.parent) cell.parent.value += cell.value
   return cells
@@ -125,22 +125,22 @@ function placeSquarifiedRows(cells: readonly TreemapCell[], total: number, box: 
   while (next < cells.length) {
     const first = next
     const scale = (w * h) / remaining
-    const short = Math.min(w, h)
+    const shortSide = Math.min(w, h)
     const largest = cells[next]!.value * scale
     let sum = largest
-    let worstRatio = Math.max(short ** 2 / largest, largest / short ** 2)
+    let worstRatio = Math.max(shortSide ** 2 / largest, largest / shortSide ** 2)
     for (next++; next < cells.length; next++) {
       const area = cells[next]!.value * scale
       const extendedSum = sum + area
       const ratio = Math.max(
-        (short ** 2 * largest) / extendedSum ** 2,
-        extendedSum ** 2 / (short ** 2 * area),
+        (shortSide ** 2 * largest) / extendedSum ** 2,
+        extendedSum ** 2 / (shortSide ** 2 * area),
       )
       if (ratio > worstRatio) break
       worstRatio = ratio
       sum = extendedSum
     }
-    const thickness = sum / short
+    const thickness = sum / shortSide
     // If one value is many orders of magnitude greater than the others, the remaining space is too small for a
     // floating-point number. All other cells get no area.
     if (!(thickness > 0 && thickness < Infinity)) {
@@ -152,7 +152,7 @@ function placeSquarifiedRows(cells: readonly TreemapCell[], total: number, box: 
     let offset = 0
     for (let at = first; at < next; at++) {
       const cell = cells[at]!
-      const length = at === next - 1 ? short - offset : (cell.value * scale) / thickness
+      const length = at === next - 1 ? shortSide - offset : (cell.value * scale) / thickness
       const raw = isColumn
         ? { x, y: y + offset, w: thickness, h: length }
         : { x: x + offset, y, w: length, h: thickness }

@@ -143,7 +143,7 @@ describe('the drawing of a treemap', () => {
     expect(svg).toContain('<title>thin › inner › leaf</title>')
   })
 
-  it('has readable text on every colour', () => {
+  it('has readable text on every color', () => {
     const svg = svgOf(
       '"a":::dark\n  "b": 1\n  "c": 1:::light\nclassDef dark fill:#102040\nclassDef light fill:#ffffcc',
     )

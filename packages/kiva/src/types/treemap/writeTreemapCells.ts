@@ -23,7 +23,7 @@ export interface TreemapRenderContext {
   left: number
   top: number
   fontSize: number
-  sectionSize: number
+  sectionFontSize: number
   measurer: TextMeasurer
   formatValue(value: number): string
 }
@@ -162,11 +162,11 @@ export function treemapSectionToSvg(
 ): string {
   if (cell.header === 0)
     return writeGroup('section', cell, undefined, `<rect ${cellRectAttrs(cell, context)} fill="none"/>`)
-  const { fontSize, sectionSize, measurer } = context
+  const { fontSize, sectionFontSize, measurer } = context
   const bits = fontStyleBits(style)
   const isShort = cell.header < TREEMAP_SECTION_HEADER_HEIGHT
   const smallSize = Math.round(0.75 * fontSize)
-  const size = style.fontSize ?? (isShort ? smallSize : sectionSize)
+  const size = style.fontSize ?? (isShort ? smallSize : sectionFontSize)
   const valueSize = style.fontSize ?? smallSize
   const value = context.formatValue(cell.value)
   const valueWidth = value ? measurer.width(value, valueSize, bits) : 0
@@ -185,14 +185,14 @@ export function treemapSectionToSvg(
         )
       : undefined
 
-  // The section is only tinted with the series colour. A text colour that suits the full series colour could be
+  // The section is only tinted with the series color. A text color that suits the full series color could be
   // unreadable here.
   const ink = inkFillAttr(style)
   const x = context.left + cell.x
   const y = context.top + cell.y + cell.header / 2 + 1
   let texts = ''
   if (fitted) {
-    const ownSize = size === sectionSize ? '' : ` font-size="${size}"`
+    const ownSize = size === sectionFontSize ? '' : ` font-size="${size}"`
     const positionAttrs = textPositionAttrs(x + HEADER_INSET, y, size)
     texts = `<text ${positionAttrs} font-weight="var(--_hw)"${ownSize}${ink}${style.text}>${escapeXml(fitted.text)}</text>`
   }

@@ -10,13 +10,13 @@ import {
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { inkFillAttr, innerLineStrokeAttrs, styleWithoutFill } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
-import { usecaseActorFigure } from './actorFigureSvg.ts'
 import {
   ACTOR_FIGURE_HEIGHT,
   ACTOR_FIGURE_HEIGHT_WITH_GAP,
   stereotypeFontSize,
   type UsecaseBox,
 } from './measureUsecase.ts'
+import { usecaseActorFigure } from './usecaseActorFigure.ts'
 import { customCssClasses } from './writeBoundary.ts'
 
 const BODY_ATTRS = ' fill="var(--_s)" stroke="var(--_b)"'

@@ -108,7 +108,7 @@ describe('a relationship', () => {
     expect(((x - box.x) / (w / 2)) ** 2 + ((y - box.y) / (h / 2)) ** 2).toBeCloseTo(1)
   })
 
-  it('has markers in the colour that the user chose, with special characters escaped', () => {
+  it('has markers in the color that the user chose, with special characters escaped', () => {
     const svg = svgOf('A e@--> B', "style e stroke: a'b', fill: 1", 'style e stroke: var("c")')
     expect(svg).toMatch(/<path class="kiva-marker"[^>]* fill="var\(&quot;c&quot;\)"/)
   })

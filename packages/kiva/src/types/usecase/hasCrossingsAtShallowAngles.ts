@@ -33,14 +33,14 @@ export function hasCrossingsAtShallowAngles(
   })
 }
 
-function findShallowSegments({ src, dst, route }: LayoutLink, alongAxis: 0 | 1): ShallowSegment[] {
+function findShallowSegments({ src, dst, route }: LayoutLink, sidewaysAxis: 0 | 1): ShallowSegment[] {
   const segments: ShallowSegment[] = []
-  const acrossAxis = 1 - alongAxis
+  const rankAxis = 1 - sidewaysAxis
   for (let at = 0; at + 5 < route.length; at += 3) {
-    const low = route[at + acrossAxis]!
-    const high = route[at + 3 + acrossAxis]!
-    const from = route[at + alongAxis]!
-    const to = route[at + 3 + alongAxis]!
+    const low = route[at + rankAxis]!
+    const high = route[at + 3 + rankAxis]!
+    const from = route[at + sidewaysAxis]!
+    const to = route[at + 3 + sidewaysAxis]!
     if (low === high || Math.abs(to - from) <= MIN_SIDEWAYS_RATIO * Math.abs(high - low)) continue
     segments.push(
       low < high ? { src, dst, low, high, from, to } : { src, dst, low: high, high: low, from: to, to: from },

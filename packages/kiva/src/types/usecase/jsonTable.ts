@@ -35,16 +35,16 @@ export function parseJsonObjectRoot(
   startOf: () => [line: number, column: number],
 ): { value: Record<string, unknown>; propertyOrder: JsonKeyOrderByPointer } {
   let value: unknown
-  let order: ReturnType<typeof readUsecaseJson>
+  let jsonDetails: ReturnType<typeof readUsecaseJson>
   try {
     JSON.parse(text)
-    order = readUsecaseJson(text)
-    value = JSON.parse(quoteLongNumbers(text, order.longNumbers))
+    jsonDetails = readUsecaseJson(text)
+    value = JSON.parse(quoteLongNumbers(text, jsonDetails.longNumbers))
   } catch (error) {
     throw invalidJsonError(text, error, startOf())
   }
   if (!isPlainObject(value)) throw usecaseJsonError('JSON value must have an object root', ...startOf())
-  return { value, propertyOrder: order.propertyOrder }
+  return { value, propertyOrder: jsonDetails.propertyOrder }
 }
 
 /** Puts quotes around numbers that are too long for a double, so that they keep all digits. */

@@ -241,11 +241,11 @@ class UsecaseLexer {
     this.take('JSON_DECLARATION_START', start)
     // Find the brace that closes the object. Braces inside strings don't count.
     let depth = 0
-    let isString = false
+    let isInString = false
     for (let end = start; end < text.length; end++) {
       const char = text[end]
-      if (char === '"') isString = !isString
-      else if (isString) end += char === '\\' ? 1 : 0
+      if (char === '"') isInString = !isInString
+      else if (isInString) end += char === '\\' ? 1 : 0
       else if (char === '{') depth++
       else if (char === '}' && --depth === 0) return this.take('JSON_OBJECT_LITERAL', end + 1)
     }

@@ -120,7 +120,7 @@ export function measureUsecaseNode(
 
 /**
  * Returns the minimum width of an ellipse with height `h` that contains all lines of a label. `y` is the vertical
- * distance between the centres of the label and the ellipse.
+ * distance between the centers of the label and the ellipse.
  */
 function ellipseWidthAround(label: LabelBlock, y: number, h: number): number {
   return label.widths.reduce((max, width, index) => {

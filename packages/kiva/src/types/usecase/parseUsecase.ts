@@ -135,10 +135,13 @@ class UsecaseParser extends UsecaseSyntaxParser {
   }
 
   private isNodeStatement(): boolean {
-    const isName = this.tokenType === 'IDENTIFIER'
-    if (isName && UNSUPPORTED_KEYWORDS.has(this.textOfSpan(this.tokenSpan()).toLowerCase())) return false
+    const isIdentifier = this.tokenType === 'IDENTIFIER'
+    if (isIdentifier && UNSUPPORTED_KEYWORDS.has(this.textOfSpan(this.tokenSpan()).toLowerCase()))
+      return false
     const next = this.peekTokenType(1)
-    return TOKENS_AFTER_NODE_NAME.includes(next) || (isName && (next === 'LPAREN' || next === 'LBRACKET'))
+    return (
+      TOKENS_AFTER_NODE_NAME.includes(next) || (isIdentifier && (next === 'LPAREN' || next === 'LBRACKET'))
+    )
   }
 
   // ---- Statements that start with a keyword
@@ -271,9 +274,9 @@ class UsecaseParser extends UsecaseSyntaxParser {
   }
 
   private parseMetadataStatement(): StatementRecord {
-    const isName = this.tokenType === 'IDENTIFIER'
+    const isIdentifier = this.tokenType === 'IDENTIFIER'
     const span = this.spanWithoutQuotes(this.consumeToken())
-    const id = isName ? this.textOfSpan(span) : this.generateId(this.textOfSpan(span))
+    const id = isIdentifier ? this.textOfSpan(span) : this.generateId(this.textOfSpan(span))
     const record = { kind: 'metadata', nodes: [createNodeMention(id, span)] }
     return this.finishStatement(this.addMetadata(record, id, span, this.parseUsecaseMetadata()))
   }

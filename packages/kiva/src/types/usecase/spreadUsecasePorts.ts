@@ -10,7 +10,7 @@ import type { PositionedUsecaseDiagram } from './layoutUsecase.ts'
 import { ACTOR_FIGURE_HEIGHT, type UsecaseBox } from './measureUsecase.ts'
 
 const MAX_PORT_DISTANCE = 14
-/** Horizontal distance between the centre of an actor's figure and the ends of lines next to it. */
+/** Horizontal distance between the center of an actor's figure and the ends of lines next to it. */
 const FIGURE_PORT_DISTANCE = 23
 
 /** Returns the length of the part of a side where lines can end. */
@@ -29,15 +29,15 @@ export function usecasePortPoint(
 ): { x: number; y: number } {
   const isVerticalSide = isLeftOrRightSide(side)
   const sign = side === 1 || side === 2 ? 1 : -1
-  const centreToSide = (isVerticalSide ? w : h) / 2
+  const centerToSide = (isVerticalSide ? w : h) / 2
   const halfSideLength = (isVerticalSide ? h : w) / 2
-  let distance = centreToSide
+  let distance = centerToSide
   let shift = 0
-  if (kind === 'ellipse') distance = centreToSide * Math.sqrt(Math.max(1 - (offset / halfSideLength) ** 2, 0))
+  if (kind === 'ellipse') distance = centerToSide * Math.sqrt(Math.max(1 - (offset / halfSideLength) ** 2, 0))
   else if (kind === 'actor' && isVerticalSide) {
     distance = FIGURE_PORT_DISTANCE
     shift = (ACTOR_FIGURE_HEIGHT - h) / 2
-  } else if (kind === 'actor') distance = centreToSide + 2
+  } else if (kind === 'actor') distance = centerToSide + 2
   return isVerticalSide
     ? { x: box.x + sign * distance, y: box.y + shift + offset }
     : { x: box.x + offset, y: box.y + sign * distance }

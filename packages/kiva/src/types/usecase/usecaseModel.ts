@@ -3,7 +3,7 @@ import type { JsonKeyOrderByPointer } from './jsonTable.ts'
 import type { TextSpan } from './usecaseErrorPositions.ts'
 import type { RelationshipType, UseCaseShape, UsecaseStatement } from './usecaseSyntaxTree.ts'
 
-interface Labelled {
+interface Labeled {
   id: string
   label: string
   labelType: 'text' | 'markdown'
@@ -15,7 +15,7 @@ interface Styled {
   styles: string[]
 }
 
-interface UsecaseElement extends Labelled, Styled {
+interface UsecaseElement extends Labeled, Styled {
   business: boolean
   stereotype?: string
   /** Id of the system boundary that contains the element. */
@@ -32,7 +32,7 @@ export interface UseCase extends UsecaseElement {
   shape: UseCaseShape
 }
 
-export interface SystemBoundary extends Labelled, Styled {
+export interface SystemBoundary extends Labeled, Styled {
   type: 'rect' | 'package'
   members: string[]
 }
@@ -52,7 +52,7 @@ export interface UsecaseRelationship extends Styled {
   labelType?: 'text' | 'markdown'
 }
 
-export interface UsecaseNote extends Labelled {
+export interface UsecaseNote extends Labeled {
   target: string
 }
 

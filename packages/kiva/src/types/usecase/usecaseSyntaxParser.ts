@@ -259,8 +259,8 @@ export class UsecaseSyntaxParser {
     if (!NODE_NAME_TOKENS.has(this.tokenType)) this.throwExpectedOneOf([...NODE_NAME_TOKENS])
     const span = this.spanWithoutQuotes()
     const common = { span, classes: [], classSpans: [], explicit: false, nodeSpan: span }
-    const isName = this.tokenType === 'IDENTIFIER'
-    if (!isName) {
+    const isIdentifier = this.tokenType === 'IDENTIFIER'
+    if (!isIdentifier) {
       const label = this.parseQuotedLabel()
       return { ...common, id: this.generateId(label.text), label, generated: true }
     }

@@ -1,11 +1,11 @@
 // Arranges the circles of a venn diagram: two circles overlap if the text contains a union of their sets, and stay
 // apart otherwise.
 
-import { type CircleCentre, findKnownArrangement } from './findKnownArrangement.ts'
-import { distanceToCentre } from './labelSpots.ts'
+import { type CircleCenter, findKnownArrangement } from './findKnownArrangement.ts'
+import { distanceToCenter } from './labelSpots.ts'
 import type { Circle, VennCircle } from './layoutVennCircles.ts'
 
-/** Limits for the distance between the centres of two circles. */
+/** Limits for the distance between the centers of two circles. */
 export interface CircleDistanceLimits {
   a: VennCircle
   b: VennCircle
@@ -34,7 +34,7 @@ const STALLED_ROUNDS = 30
  * Number of rounds at the start in which circles only move towards their preferred distances. Overlaps of three or more
  * circles are ignored.
  */
-const SIZED_ROUNDS = 30
+const PREFERRED_DISTANCE_ROUNDS = 30
 const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5))
 /**
  * Minimum depth of a common area, and minimum radius of a gap between circles. Both are shares of the largest radius.
@@ -61,30 +61,36 @@ export function arrangeVennCircles(
   let fewestFaults = countFaults(pairs, overlaps, radius)
   if (fewestFaults === 0) return
   const knownArrangement = findKnownArrangement(circles, pairs, overlaps)
-  const knownCentres = knownArrangement?.centres.map(({ x, y }) => ({ x: x * radius, y: y * radius }))
+  const knownCenters = knownArrangement?.centers.map(({ x, y }) => ({ x: x * radius, y: y * radius }))
   const areEqual = circles.every(({ r }) => r === circles[0]!.r)
-  if (knownCentres && areEqual && (!knownArrangement!.isClear || haveEqualDistances(pairs))) {
-    moveCirclesTo(circles, knownCentres)
+  if (knownCenters && areEqual && (!knownArrangement!.isClear || haveEqualDistances(pairs))) {
+    moveCirclesTo(circles, knownCenters)
     return
   }
-  const scattered = Array.from({ length: SCATTERED_STARTS }, (_, turn) =>
-    scatterCentres(circles.length, turn + 1, radius),
+  const scattered = Array.from({ length: SCATTERED_STARTS }, (_, attempt) =>
+    scatterCenters(circles.length, attempt + 1, radius),
   )
   // If circles of equal size can only approximate the unions, other sizes rarely do better, so one attempt is enough.
-  const starts = !knownCentres
+  const starts = !knownCenters
     ? scattered
     : knownArrangement!.isClear
-      ? [knownCentres, ...scattered, knownCentres]
-      : [knownCentres]
+      ? [knownCenters, ...scattered, knownCenters]
+      : [knownCenters]
   let best = circles.map(circle => ({ ...circle }))
-  for (const [turn, start] of starts.entries()) {
+  for (const [attempt, start] of starts.entries()) {
     moveCirclesTo(circles, start)
-    if (turn > 0 && turn === starts.length - 1) {
-      if (knownCentres && areEqual) return
+    if (attempt > 0 && attempt === starts.length - 1) {
+      if (knownCenters && areEqual) return
       // In the last attempt, allow common areas that are hard to see. They are better than wrong ones.
       pairs = pairs.map(relaxConstraint)
     }
-    moveUntilSatisfied(circles, pairs, overlaps, radius, start === knownCentres ? 0 : SIZED_ROUNDS)
+    moveUntilSatisfied(
+      circles,
+      pairs,
+      overlaps,
+      radius,
+      start === knownCenters ? 0 : PREFERRED_DISTANCE_ROUNDS,
+    )
     const faults = countFaults(pairs, overlaps, radius)
     if (faults >= fewestFaults) continue
     fewestFaults = faults
@@ -103,15 +109,15 @@ function haveEqualDistances(pairs: readonly CircleDistanceLimits[]): boolean {
   return overlapping.every(({ preferred }) => preferred === overlapping[0]!.preferred)
 }
 
-const scatterCentres = (count: number, turn: number, radius: number): CircleCentre[] =>
+const scatterCenters = (count: number, attempt: number, radius: number): CircleCenter[] =>
   Array.from({ length: count }, (_, k) => {
-    const angle = GOLDEN_ANGLE * turn * (k + 1) ** 2
+    const angle = GOLDEN_ANGLE * attempt * (k + 1) ** 2
     const distance = radius * (1 + k / 4)
     return { x: distance * Math.cos(angle), y: distance * Math.sin(angle) }
   })
 
-function moveCirclesTo(circles: readonly Circle[], centres: readonly CircleCentre[]): void {
-  for (const [k, { x, y }] of centres.entries()) Object.assign(circles[k]!, { x, y })
+function moveCirclesTo(circles: readonly Circle[], centers: readonly CircleCenter[]): void {
+  for (const [k, { x, y }] of centers.entries()) Object.assign(circles[k]!, { x, y })
 }
 
 const relaxConstraint = (pair: CircleDistanceLimits): CircleDistanceLimits => ({
@@ -128,7 +134,7 @@ function countFaults(
   const tolerance = TOLERANCE * radius
   let faults = 0
   for (const { a, b, minDistance, maxDistance } of pairs) {
-    const d = distanceToCentre(a, b.x, b.y)
+    const d = distanceToCenter(a, b.x, b.y)
     if (d < minDistance - tolerance || d > maxDistance + tolerance) faults += PAIR_FAULT_COST
   }
   for (const { circles, isShared } of overlaps) {
@@ -139,17 +145,17 @@ function countFaults(
 }
 
 /**
- * Whether any point is at least `depth` inside all circles. It's enough to check the centres, and the intersections of
+ * Whether any point is at least `depth` inside all circles. It's enough to check the centers, and the intersections of
  * the circles after reducing their radii by `depth`.
  */
 function haveCommonPoint(depth: number, circles: readonly Circle[]): boolean {
   const isInsideAll = (x: number, y: number) =>
-    circles.every(circle => distanceToCentre(circle, x, y) <= (circle.r - depth) * (1 + 1e-9))
+    circles.every(circle => distanceToCenter(circle, x, y) <= (circle.r - depth) * (1 + 1e-9))
   return circles.some(
     (a, at) =>
       isInsideAll(a.x, a.y) ||
       circles.slice(at + 1).some(b => {
-        const [d, ra, rb] = [distanceToCentre(a, b.x, b.y), a.r - depth, b.r - depth]
+        const [d, ra, rb] = [distanceToCenter(a, b.x, b.y), a.r - depth, b.r - depth]
         if (d === 0 || d > ra + rb || d < Math.abs(ra - rb)) return false
         const along = (d ** 2 + ra ** 2 - rb ** 2) / (2 * d)
         const aside = Math.sqrt(Math.max(0, ra ** 2 - along ** 2))
@@ -188,7 +194,7 @@ function moveUntilSatisfied(
   pairs: readonly CircleDistanceLimits[],
   overlaps: readonly OverlapConstraint[],
   radius: number,
-  sizedRounds: number,
+  preferredDistanceRounds: number,
 ): void {
   const moving = circles.map(({ x, y, r }): MovingCircle => ({ x, y, r, moveX: 0, moveY: 0, moveCount: 0 }))
   const movingOf = (circle: VennCircle) => moving[circles.indexOf(circle)]!
@@ -206,16 +212,16 @@ function moveUntilSatisfied(
     isShared,
     depth: isShared ? requiredDepth(all, MIN_OVERLAP_DEPTH * radius) : -MIN_GAP_RADIUS * radius,
   }))
-  let previousFarthest = Infinity
+  let previousLargestMove = Infinity
   for (let round = 0; round < MAX_ROUNDS; round++) {
-    const isSized = round < sizedRounds
+    const usesPreferredDistances = round < preferredDistanceRounds
     for (let at = 0; at < links.length; at++) {
       const { a, b, minDistance, maxDistance, preferredDistance } = links[at]!
       const dx = a.x - b.x
       const dy = a.y - b.y
       const d = Math.sqrt(dx * dx + dy * dy)
       const target =
-        isSized && preferredDistance !== undefined
+        usesPreferredDistances && preferredDistance !== undefined
           ? preferredDistance
           : Math.max(minDistance, Math.min(d, maxDistance))
       if (target === d) continue
@@ -227,7 +233,7 @@ function moveUntilSatisfied(
       b.moveY -= dy * part
       b.moveCount++
     }
-    if (!isSized)
+    if (!usesPreferredDistances)
       for (let at = 0; at < points.length; at++) {
         const point = points[at]!
         const { movingCircles, isShared, depth } = point
@@ -245,26 +251,26 @@ function moveUntilSatisfied(
           circle.moveCount++
         }
       }
-    let farthest = 0
+    let largestMove = 0
     for (let k = 0; k < moving.length; k++) {
       const circle = moving[k]!
       const { moveX, moveY, moveCount } = circle
       if (moveCount === 0) continue
       circle.x += moveX / moveCount
       circle.y += moveY / moveCount
-      farthest = Math.max(farthest, Math.abs(moveX) + Math.abs(moveY))
+      largestMove = Math.max(largestMove, Math.abs(moveX) + Math.abs(moveY))
       circle.moveX = 0
       circle.moveY = 0
       circle.moveCount = 0
     }
-    if (!isSized && (round - sizedRounds + 1) % STALLED_ROUNDS === 0) {
-      if (farthest > previousFarthest * 0.9) break
-      previousFarthest = farthest
+    if (!usesPreferredDistances && (round - preferredDistanceRounds + 1) % STALLED_ROUNDS === 0) {
+      if (largestMove > previousLargestMove * 0.9) break
+      previousLargestMove = largestMove
     }
-    if (farthest >= radius / 300) continue
-    if (!isSized) break
+    if (largestMove >= radius / 300) continue
+    if (!usesPreferredDistances) break
     // The circles have come to rest. Skip the remaining rounds that only consider sizes.
-    round = sizedRounds - 1
+    round = preferredDistanceRounds - 1
   }
   moveCirclesTo(circles, moving)
 }
@@ -278,9 +284,9 @@ function moveToDeepestPoint(point: { x: number; y: number; movingCircles: readon
   const { movingCircles } = point
   let margin = 0
   for (let step = 1; step <= 3; step++) {
-    let worst = movingCircles[0]!
-    let far = 0
-    let next = Infinity
+    let limitingCircle = movingCircles[0]!
+    let limitingDistance = 0
+    let secondDepth = Infinity
     margin = Infinity
     for (let k = 0; k < movingCircles.length; k++) {
       const circle = movingCircles[k]!
@@ -289,15 +295,18 @@ function moveToDeepestPoint(point: { x: number; y: number; movingCircles: readon
       const d = Math.sqrt(dx * dx + dy * dy)
       const depth = circle.r - d
       if (depth < margin) {
-        next = margin
+        secondDepth = margin
         margin = depth
-        worst = circle
-        far = d
-      } else if (depth < next) next = depth
+        limitingCircle = circle
+        limitingDistance = d
+      } else if (depth < secondDepth) secondDepth = depth
     }
-    const share = Math.min(((next - margin) / 2 + (worst.r * 0.02) / step) / (far || 1e-9), 1)
-    x += (worst.x - x) * share
-    y += (worst.y - y) * share
+    const share = Math.min(
+      ((secondDepth - margin) / 2 + (limitingCircle.r * 0.02) / step) / (limitingDistance || 1e-9),
+      1,
+    )
+    x += (limitingCircle.x - x) * share
+    y += (limitingCircle.y - y) * share
   }
   point.x = x
   point.y = y

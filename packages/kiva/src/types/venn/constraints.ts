@@ -68,11 +68,11 @@ function overlapEnclosingCircles(
     const [small, large] = a.r < b.r ? [a, b] : [b, a]
     for (const other of circles) {
       if (other === small || other === large) continue
-      const [joined, implied] = [pairOf(small, other), pairOf(large, other)]
-      if (joined.maxDistance === Infinity || implied.maxDistance < Infinity) continue
-      const isInsideSmall = isOneCircleInsideOther(joined) && other.r < small.r
-      const maxDistance = isInsideSmall ? large.r - other.r : large.r - small.r + joined.maxDistance
-      Object.assign(implied, { minDistance: 0, maxDistance, preferred: maxDistance, slack: 0 })
+      const [pairWithSmall, pairWithLarge] = [pairOf(small, other), pairOf(large, other)]
+      if (pairWithSmall.maxDistance === Infinity || pairWithLarge.maxDistance < Infinity) continue
+      const isInsideSmall = isOneCircleInsideOther(pairWithSmall) && other.r < small.r
+      const maxDistance = isInsideSmall ? large.r - other.r : large.r - small.r + pairWithSmall.maxDistance
+      Object.assign(pairWithLarge, { minDistance: 0, maxDistance, preferred: maxDistance, slack: 0 })
     }
   }
 }

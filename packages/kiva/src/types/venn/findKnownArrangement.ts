@@ -3,11 +3,11 @@ import type { CircleDistanceLimits, OverlapConstraint } from './arrangeVennCircl
 import { isOneCircleInsideOther } from './constraints.ts'
 import type { Circle, VennCircle } from './layoutVennCircles.ts'
 
-export type CircleCentre = Pick<Circle, 'x' | 'y'>
+export type CircleCenter = Pick<Circle, 'x' | 'y'>
 
 /**
- * Each line contains the unions, followed by the centres of the circles A to E in hundredths of a radius. "AD BC: 0,391
- * …" means that A overlaps D, B overlaps C, and the centre of A is at (0, 3.91).
+ * Each line contains the unions, followed by the centers of the circles A to E in hundredths of a radius. "AD BC: 0,391
+ * …" means that A overlaps D, B overlaps C, and the center of A is at (0, 3.91).
  */
 const CLEAR_ARRANGEMENTS = `
   AD BC: 0,391 0,176 123,215 124,429 123,0
@@ -152,11 +152,11 @@ const APPROXIMATE_ARRANGEMENTS = `
 const ARRANGEMENTS = [CLEAR_ARRANGEMENTS, APPROXIMATE_ARRANGEMENTS].map(lines => lines.trim().split('\n  '))
 const SET_BITS = [1, 2, 4, 8, 16]
 /** Bit masks of all groups of three sets. */
-const TRIPLES = [7, 11, 13, 14, 19, 21, 22, 25, 26, 28]
+const TRIPLE_BITS = [7, 11, 13, 14, 19, 21, 22, 25, 26, 28]
 
 interface KnownArrangement {
   /** In multiples of the radius. */
-  centres: CircleCentre[]
+  centers: CircleCenter[]
   isClear: boolean
 }
 
@@ -172,23 +172,23 @@ export function findKnownArrangement(
   if (circles.length > SET_BITS.length || pairs.some(isOneCircleInsideOther)) return undefined
   const requestedUnions = unionsAsBits(circles, pairs, overlaps)
   // Length of these unions as text. Lines whose unions have another length can't match.
-  let length = requestedUnions.length - 1
-  for (const union of requestedUnions) length += TRIPLES.includes(union) ? 3 : 2
+  let unionTextLength = requestedUnions.length - 1
+  for (const union of requestedUnions) unionTextLength += TRIPLE_BITS.includes(union) ? 3 : 2
   for (const line of ARRANGEMENTS.flat()) {
-    if (line[length] !== ':') continue
-    const unions = line.slice(0, length).split(' ')
-    const bits = assignSetsToCentres(
+    if (line[unionTextLength] !== ':') continue
+    const unions = line.slice(0, unionTextLength).split(' ')
+    const bits = assignSetsToCenters(
       unions.map(union => Array.from(union, letter => 'ABCDE'.indexOf(letter))),
       requestedUnions,
       [],
     )
     if (!bits) continue
-    const positions = line.slice(length + 2).split(' ')
-    const centres = circles.map((_, at) => {
+    const positions = line.slice(unionTextLength + 2).split(' ')
+    const centers = circles.map((_, at) => {
       const [x, y] = positions[bits.indexOf(SET_BITS[at]!)]!.split(',')
       return { x: Number(x) / 100, y: Number(y) / 100 }
     })
-    return { centres, isClear: ARRANGEMENTS[0]!.includes(line) }
+    return { centers: centers, isClear: ARRANGEMENTS[0]!.includes(line) }
   }
   return undefined
 }
@@ -206,15 +206,17 @@ function unionsAsBits(
     members.reduce((bits, circle) => bits | SET_BITS[circles.indexOf(circle)]!, 0)
   const shared = overlaps.filter(({ isShared }) => isShared).map(overlap => bitsOf(overlap.circles))
   const isShared = (bits: number) => shared.some(all => (all & bits) === bits)
-  const joined = pairs.filter(({ maxDistance }) => maxDistance < Infinity).map(({ a, b }) => bitsOf([a, b]))
-  return [...joined.filter(bits => !isShared(bits)), ...TRIPLES.filter(isShared)]
+  const overlappingPairs = pairs
+    .filter(({ maxDistance }) => maxDistance < Infinity)
+    .map(({ a, b }) => bitsOf([a, b]))
+  return [...overlappingPairs.filter(bits => !isShared(bits)), ...TRIPLE_BITS.filter(isShared)]
 }
 
 /**
- * Assigns a set to each centre, so that `requestedUnions` contains all unions of the arrangement. Returns the bits of
- * the sets in the order of the centres, or undefined if no assignment fits.
+ * Assigns a set to each center, so that `requestedUnions` contains all unions of the arrangement. Returns the bits of
+ * the sets in the order of the centers, or undefined if no assignment fits.
  */
-function assignSetsToCentres(
+function assignSetsToCenters(
   unions: readonly (readonly number[])[],
   requestedUnions: readonly number[],
   bits: readonly number[],
@@ -234,7 +236,7 @@ function assignSetsToCentres(
     const bit = SET_BITS[index]!
     const assignment = bits.includes(bit)
       ? undefined
-      : assignSetsToCentres(unions, requestedUnions, bits.concat(bit))
+      : assignSetsToCenters(unions, requestedUnions, bits.concat(bit))
     if (assignment) return assignment
   }
   return undefined

@@ -1,7 +1,7 @@
 // Finds a position for the name of a set that is mostly covered by others. The name is next to the circle, because
 // inside it would seem to belong to the common area.
 import { boxAroundCenter } from '../../layout/boxes.ts'
-import { distanceToCentre, type VennLabelSpot } from './labelSpots.ts'
+import { distanceToCenter, type VennLabelSpot } from './labelSpots.ts'
 import type { VennCircle } from './layoutVennCircles.ts'
 
 const ANGLES = 32
@@ -23,7 +23,7 @@ export function findSpotNextToCircle(
     const angle = (step * 2 * Math.PI) / ANGLES
     const [right, down] = [Math.cos(angle), Math.sin(angle)]
     const visibleDepth = others.reduce(
-      (min, other) => Math.min(min, distanceToCentre(other, x + right * r, y + down * r) - other.r),
+      (min, other) => Math.min(min, distanceToCenter(other, x + right * r, y + down * r) - other.r),
       Infinity,
     )
     if (visibleDepth < MIN_VISIBLE_DEPTH * r || (best && visibleDepth <= best.margin)) continue
@@ -33,7 +33,7 @@ export function findSpotNextToCircle(
     const isFree = others.every(other => {
       const nearX = Math.min(Math.max(other.x, box.left), box.right)
       const nearY = Math.min(Math.max(other.y, box.top), box.bottom)
-      return distanceToCentre(other, nearX, nearY) >= other.r
+      return distanceToCenter(other, nearX, nearY) >= other.r
     })
     if (isFree) best = spot
   }

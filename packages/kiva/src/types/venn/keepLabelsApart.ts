@@ -3,27 +3,27 @@ import { type BoundingBox, boxAroundCenter, totalOverlapArea } from '../../layou
 import { findSpotNextToCircle } from './findSpotNextToCircle.ts'
 import { findSmallestCircle, forEachGridPointInCircle, vennPointMargin } from './labelSpots.ts'
 import type { VennCircle } from './layoutVennCircles.ts'
-import type { LabelledVennRegion } from './regions.ts'
+import type { LabeledVennRegion } from './regions.ts'
 
 /** With more labels, there are hardly any free positions, and comparing all labels would take too long. */
 const MAX_LABELS = 100
 
 /** `sizeOf` returns the size of the labels in a region, in the units of the circles. */
 export function keepLabelsApart(
-  regions: readonly LabelledVennRegion[],
+  regions: readonly LabeledVennRegion[],
   circles: readonly VennCircle[],
-  sizeOf: (region: LabelledVennRegion) => { w: number; h: number },
+  sizeOf: (region: LabeledVennRegion) => { w: number; h: number },
 ): void {
-  const labelled = regions.filter(({ lines }) => lines.length > 0)
-  if (labelled.length > MAX_LABELS) return
+  const labeled = regions.filter(({ lines }) => lines.length > 0)
+  if (labeled.length > MAX_LABELS) return
   // Labels with little space are placed first, because they can hardly be moved. Labels that already lie across other
   // circles are placed last, because they can be anywhere in their own circle.
-  labelled.sort(
+  labeled.sort(
     (a, b) =>
       Number(a.hasLabelsAcrossCircles) - Number(b.hasLabelsAcrossCircles) || a.spot.margin - b.spot.margin,
   )
   const occupied: BoundingBox[] = []
-  for (const region of labelled) {
+  for (const region of labeled) {
     const { w, h } = sizeOf(region)
     const [circle, ...more] = region.inside
     if (region.hasLabelsAcrossCircles && circle && more.length === 0) {

@@ -28,11 +28,11 @@ export function vennPointMargin(
 ): number {
   let margin = Infinity
   for (const circle of inside) {
-    margin = Math.min(margin, circle.r - distanceToCentre(circle, x, y))
+    margin = Math.min(margin, circle.r - distanceToCenter(circle, x, y))
     if (margin < cutoff) return margin
   }
   for (const circle of outside) {
-    margin = Math.min(margin, distanceToCentre(circle, x, y) - circle.r)
+    margin = Math.min(margin, distanceToCenter(circle, x, y) - circle.r)
     if (margin < cutoff) return margin
   }
   return margin
@@ -51,7 +51,7 @@ export function isTooCrowdedForLabel(
   const minGridMargin = requiredMargin - (r / COARSE_GRID_SIZE) * Math.SQRT1_2
   let covering = outside[0]
   return !hasMatchingGridPoint(x, y, r, COARSE_GRID_SIZE, (px, py) => {
-    const covers = (circle: Circle) => distanceToCentre(circle, px, py) - circle.r < minGridMargin
+    const covers = (circle: Circle) => distanceToCenter(circle, px, py) - circle.r < minGridMargin
     // A circle that covers one grid point usually also covers the next one.
     if (covering && covers(covering)) return false
     if (vennPointMargin(inside, [], px, py, minGridMargin) < minGridMargin) return false
@@ -127,8 +127,8 @@ export function vennLabelSpot(inside: readonly Circle[], outside: readonly Circl
   return best
 }
 
-/** Distance to the centre. `Math.hypot` would take several times as long. */
-export function distanceToCentre(circle: Circle, x: number, y: number): number {
+/** Distance to the center. `Math.hypot` would take several times as long. */
+export function distanceToCenter(circle: Circle, x: number, y: number): number {
   const dx = x - circle.x
   const dy = y - circle.y
   return Math.sqrt(dx * dx + dy * dy)

@@ -20,7 +20,7 @@ const MIN_RADIUS = 0.3
 /** Distance between circles without a common area, as a share of the largest radius. */
 const GAP = 0.15
 /**
- * Minimum free space around the centre of a label in the common area of three sets, as a share of the largest radius.
+ * Minimum free space around the center of a label in the common area of three sets, as a share of the largest radius.
  */
 const TRIPLE_MARGIN = 0.12
 const MAX_PLACEMENTS = 40
@@ -69,8 +69,8 @@ export function layoutVennCircles(
     moveToPreferredDistances(circles, preferredDistances, gap, rounds)
   } else if (circles.length === 2) circles[1]!.x = distance(0, 1)
   else {
-    const needsCentre = subsets.some(({ sets }) => new Set(sets).size === 3)
-    const margin = needsCentre ? TRIPLE_MARGIN * radius : -1
+    const hasUnionOfAll = subsets.some(({ sets }) => new Set(sets).size === 3)
+    const margin = hasUnionOfAll ? TRIPLE_MARGIN * radius : -1
     placeThreeCircles(circles, [distance(0, 1), distance(0, 2), distance(1, 2)], margin)
   }
   if (circles.length <= MAX_ARRANGED_CIRCLES) {
@@ -143,12 +143,12 @@ function computePreferredDistances(
     distances[pairIndex(count, i, j)] = distanceFor(i, j, size)
   }
   // Most diagrams have only a few different sizes. Distances are therefore cached for each pair of sizes.
-  const sizeNumbers = new Map<number, number>()
-  for (const size of sizes) if (!sizeNumbers.has(size)) sizeNumbers.set(size, sizeNumbers.size)
-  const sizeNumberOf = sizes.map(size => sizeNumbers.get(size)!)
+  const indexBySize = new Map<number, number>()
+  for (const size of sizes) if (!indexBySize.has(size)) indexBySize.set(size, indexBySize.size)
+  const sizeIndexes = sizes.map(size => indexBySize.get(size)!)
   const cache = new Map<number, number>()
   const impliedDistance = (i: number, j: number) => {
-    const key = sizeNumberOf[i]! * sizeNumbers.size + sizeNumberOf[j]!
+    const key = sizeIndexes[i]! * indexBySize.size + sizeIndexes[j]!
     let distance = cache.get(key)
     if (distance === undefined) {
       distance = distanceFor(i, j, Math.min(sizes[i]!, sizes[j]!) / 4)
@@ -171,7 +171,7 @@ function computePreferredDistances(
   return distances
 }
 
-/** Returns the distance between the centres of two circles whose common area has the given size. */
+/** Returns the distance between the centers of two circles whose common area has the given size. */
 export function circleDistanceForOverlap(r1: number, r2: number, area: number): number {
   let low = Math.abs(r1 - r2)
   let high = r1 + r2
@@ -289,17 +289,17 @@ function moveToPreferredDistances(
         moves[i]!++
         moves[j]!++
       }
-    let farthest = 0
+    let largestMove = 0
     for (let i = 0; i < count; i++) {
       if (moves[i] === 0) continue
       X[i]! += moveX[i]! / moves[i]!
       Y[i]! += moveY[i]! / moves[i]!
-      farthest = Math.max(farthest, Math.abs(moveX[i]!) + Math.abs(moveY[i]!))
+      largestMove = Math.max(largestMove, Math.abs(moveX[i]!) + Math.abs(moveY[i]!))
       moveX[i] = 0
       moveY[i] = 0
       moves[i] = 0
     }
-    if (farthest < gap / 1000) break
+    if (largestMove < gap / 1000) break
   }
   for (const [i, circle] of circles.entries()) Object.assign(circle, { x: X[i], y: Y[i] })
 }

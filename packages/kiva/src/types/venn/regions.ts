@@ -4,7 +4,7 @@ import { fontStyleBits, type SplitStyle, splitStyle } from '../../svg/shapeAndTe
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import {
-  distanceToCentre,
+  distanceToCenter,
   findSmallestCircle,
   isTooCrowdedForLabel,
   type VennLabelSpot,
@@ -22,7 +22,7 @@ interface LabelLine {
   block: LabelBlock
 }
 
-export interface LabelledVennRegion {
+export interface LabeledVennRegion {
   sets: string[]
   inside: VennCircle[]
   /** Circles that the labels have to avoid. Circles that contain the complete region aren't included. */
@@ -45,11 +45,11 @@ export function createVennRegions(
   resolveStyle: (key: string) => SplitStyle,
   fontSize: number,
   measurer: TextMeasurer,
-): LabelledVennRegion[] {
-  const neighboursOf = createNeighbourFinder(circles)
+): LabeledVennRegion[] {
+  const neighborsOf = createNeighborFinder(circles)
   const byId = new Map(circles.map(circle => [circle.id, circle]))
-  const labelledSubsets = new Map<string, { sets: string[]; label: string | undefined }>()
-  for (const { sets, label } of model.subsets) labelledSubsets.set(setKey(sets), { sets, label })
+  const labeledSubsets = new Map<string, { sets: string[]; label: string | undefined }>()
+  for (const { sets, label } of model.subsets) labeledSubsets.set(setKey(sets), { sets, label })
 
   const layoutLine = (text: string, size: number, bits: number): LabelLine => ({
     text,
@@ -57,8 +57,8 @@ export function createVennRegions(
     bits,
     block: layoutLabel(text, false, measurer, size, 4000, bits),
   })
-  const regions = new Map<string, LabelledVennRegion>()
-  for (const [key, { sets: listedSets, label }] of labelledSubsets) {
+  const regions = new Map<string, LabeledVennRegion>()
+  for (const [key, { sets: listedSets, label }] of labeledSubsets) {
     const sets = [...new Set(listedSets)]
     const inside = sets.map(id => byId.get(id)!)
     const style = resolveStyle(key)
@@ -66,7 +66,7 @@ export function createVennRegions(
     const text = label ?? (isSet ? sets[0] : undefined)
     const bits = fontStyleBits(style)
     const lines = text ? [layoutLine(text, isSet ? fontSize : Math.round(0.875 * fontSize), bits)] : []
-    regions.set(key, { sets, inside, lines, style, ...findSpot(inside, neighboursOf) })
+    regions.set(key, { sets, inside, lines, style, ...findSpot(inside, neighborsOf) })
   }
   for (const { sets, id, label } of model.textNodes) {
     const line = layoutLine(label ?? id, Math.round(0.8125 * fontSize), 0)
@@ -79,7 +79,7 @@ export function createVennRegions(
  * Returns a function that finds all circles that overlap a given circle, including that circle. Circles are sorted by
  * x, because comparing all of them would be slow with thousands of sets.
  */
-function createNeighbourFinder(circles: readonly VennCircle[]): (circle: VennCircle) => VennCircle[] {
+function createNeighborFinder(circles: readonly VennCircle[]): (circle: VennCircle) => VennCircle[] {
   const sorted = circles.slice().sort((a, b) => a.x - b.x)
   const largest = circles.reduce((max, { r }) => Math.max(max, r), 0)
   return ({ x, y, r }) => {
@@ -89,22 +89,22 @@ function createNeighbourFinder(circles: readonly VennCircle[]): (circle: VennCir
       if (sorted[middle]!.x < x - r - largest) from = middle + 1
       else to = middle
     }
-    const neighbours: VennCircle[] = []
+    const neighbors: VennCircle[] = []
     for (let at = from; at < sorted.length && sorted[at]!.x <= x + r + largest; at++)
-      if (distanceToCentre(sorted[at]!, x, y) < sorted[at]!.r + r) neighbours.push(sorted[at]!)
-    return neighbours
+      if (distanceToCenter(sorted[at]!, x, y) < sorted[at]!.r + r) neighbors.push(sorted[at]!)
+    return neighbors
   }
 }
 
 function findSpot(
   inside: readonly VennCircle[],
-  neighboursOf: (circle: VennCircle) => readonly VennCircle[],
-): Pick<LabelledVennRegion, 'outside' | 'spot' | 'hasLabelsAcrossCircles'> {
+  neighborsOf: (circle: VennCircle) => readonly VennCircle[],
+): Pick<LabeledVennRegion, 'outside' | 'spot' | 'hasLabelsAcrossCircles'> {
   const smallest = findSmallestCircle(inside)
   const insideCircles = new Set(inside)
   const containsSmallest = ({ x, y, r }: VennCircle) =>
-    distanceToCentre(smallest, x, y) + smallest.r <= r * (1 + CONTAINMENT_TOLERANCE)
-  const outside = neighboursOf(smallest).filter(
+    distanceToCenter(smallest, x, y) + smallest.r <= r * (1 + CONTAINMENT_TOLERANCE)
+  const outside = neighborsOf(smallest).filter(
     circle => !insideCircles.has(circle) && !containsSmallest(circle),
   )
   const minMargin = MIN_LABEL_MARGIN * smallest.r

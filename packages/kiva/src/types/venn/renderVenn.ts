@@ -10,7 +10,7 @@ import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { keepLabelsApart } from './keepLabelsApart.ts'
 import { type Circle, layoutVennCircles, type VennCircle } from './layoutVennCircles.ts'
-import { createVennRegions, createVennStyleResolver, type LabelledVennRegion } from './regions.ts'
+import { createVennRegions, createVennStyleResolver, type LabeledVennRegion } from './regions.ts'
 import { stripQuotes, type VennModel } from './vennModel.ts'
 import { vennOverlapPath } from './vennOverlapPath.ts'
 
@@ -45,19 +45,19 @@ export function renderVenn(model: VennModel, options: RenderOptions): SvgDrawing
   const frame = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
   const { width, height } = frame
   const toDrawingCircle = ({ x, y, r }: Circle): Circle => ({
-    x: x * scale + frame.x,
-    y: y * scale + frame.y,
+    x: x * scale + frame.translateX,
+    y: y * scale + frame.translateY,
     r: r * scale,
   })
 
-  const sets = circles.map((circle, index) => {
+  const setsSvg = circles.map((circle, index) => {
     const { x, y, r } = toDrawingCircle(circle)
     const color = seriesColor(index)
     const geometryAttrs = `cx="${formatNumber(x)}" cy="${formatNumber(y)}" r="${formatNumber(r)}"`
     const attrs = `fill="${color}" fill-opacity="0.2" stroke="${color}"${resolveStyle(circle.id).shape}`
     return `<circle class="kiva-venn-set" data-id="${decodeAndEscape(circle.id)}" ${geometryAttrs} ${attrs}/>`
   })
-  const overlaps = regions.map(({ sets: ids, inside, style }) => {
+  const overlapsSvg = regions.map(({ sets: ids, inside, style }) => {
     const path = ids.length > 1 && style.shape ? vennOverlapPath(inside.map(toDrawingCircle)) : ''
     const id = decodeAndEscape(ids.join('|'))
     return path && `<path class="kiva-venn-overlap" data-id="${id}" d="${path}" fill="none"${style.shape}/>`
@@ -69,7 +69,7 @@ export function renderVenn(model: VennModel, options: RenderOptions): SvgDrawing
       .filter(({ style }) => style.shape.includes('fill-opacity:')),
     ...regions.filter(({ sets: ids }) => ids.length > 1),
   ].filter(({ style }) => isFillSolid(style.shape))
-  const labels = regions.map(region => {
+  const labelsSvg = regions.map(region => {
     const { x, y } = toDrawingCircle({ ...region.spot, r: 0 })
     return writeRegionTexts(region, x, y, fontSize, backgroundStyle(region, opaqueAreas), resolveStyle)
   })
@@ -78,10 +78,10 @@ export function renderVenn(model: VennModel, options: RenderOptions): SvgDrawing
     return content && `<g class="${name}">${content}</g>`
   }
   const content =
-    frame.heading +
-    `<g class="kiva-venn-sets">${sets.join('')}</g>` +
-    wrapInGroup('kiva-venn-overlaps', overlaps) +
-    wrapInGroup('kiva-venn-labels', labels)
+    frame.titleSvg +
+    `<g class="kiva-venn-sets">${setsSvg.join('')}</g>` +
+    wrapInGroup('kiva-venn-overlaps', overlapsSvg) +
+    wrapInGroup('kiva-venn-labels', labelsSvg)
   return {
     svg: writeSvgRoot('venn', width, height, fontSize, options, {}, content),
     width,
@@ -90,13 +90,13 @@ export function renderVenn(model: VennModel, options: RenderOptions): SvgDrawing
   }
 }
 
-const textSizeOf = ({ lines }: LabelledVennRegion) => ({
+const textSizeOf = ({ lines }: LabeledVennRegion) => ({
   w: lines.reduce((max, { block }) => Math.max(max, block.width), 0),
   h: lines.reduce((sum, { block }) => sum + block.height, 0),
 })
 
 /** Returns the scale of the drawing. The circles are enlarged until all labels fit, but at most by `MAX_GROWTH`. */
-function scaleFor(circles: readonly VennCircle[], regions: readonly LabelledVennRegion[]): number {
+function scaleFor(circles: readonly VennCircle[], regions: readonly LabeledVennRegion[]): number {
   const largest = circles.reduce((max, { r }) => Math.max(max, r), 0)
   const scale = largest > 0 ? RADIUS / largest : 1
   let growth = 1
@@ -110,7 +110,7 @@ function scaleFor(circles: readonly VennCircle[], regions: readonly LabelledVenn
   return scale * growth
 }
 
-function boundsOf(circles: readonly VennCircle[], regions: readonly LabelledVennRegion[], scale: number) {
+function boundsOf(circles: readonly VennCircle[], regions: readonly LabeledVennRegion[], scale: number) {
   if (circles.length === 0) return { left: 0, right: 0, top: 0, bottom: 0 }
   const bounds = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity }
   const include = (x: number, y: number, halfWidth: number, halfHeight: number) => {
@@ -132,8 +132,8 @@ function boundsOf(circles: readonly VennCircle[], regions: readonly LabelledVenn
  * `opaqueAreas` contains all opaque areas, from back to front.
  */
 function backgroundStyle(
-  { sets, hasLabelsAcrossCircles }: LabelledVennRegion,
-  opaqueAreas: readonly Pick<LabelledVennRegion, 'sets' | 'style'>[],
+  { sets, hasLabelsAcrossCircles }: LabeledVennRegion,
+  opaqueAreas: readonly Pick<LabeledVennRegion, 'sets' | 'style'>[],
 ): string {
   if (hasLabelsAcrossCircles) return ''
   const setIds = new Set(sets)
@@ -141,7 +141,7 @@ function backgroundStyle(
 }
 
 function writeRegionTexts(
-  { sets, lines, style }: LabelledVennRegion,
+  { sets, lines, style }: LabeledVennRegion,
   x: number,
   y: number,
   fontSize: number,

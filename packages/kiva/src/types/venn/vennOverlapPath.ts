@@ -1,6 +1,6 @@
 // Computes the outline of the area that several circles have in common.
 import { formatNumber } from '../../text/formatNumber.ts'
-import { distanceToCentre, findSmallestCircle } from './labelSpots.ts'
+import { distanceToCenter, findSmallestCircle } from './labelSpots.ts'
 import type { Circle } from './layoutVennCircles.ts'
 
 /** An intersection of two circles that is inside all other circles. */
@@ -20,7 +20,7 @@ export function vennOverlapPath(circles: readonly Circle[]): string {
     const smallest = findSmallestCircle(circles)
     const isWithin = (other: Circle) =>
       other === smallest ||
-      distanceToCentre(other, smallest.x, smallest.y) + smallest.r <= other.r * EDGE_TOLERANCE
+      distanceToCenter(other, smallest.x, smallest.y) + smallest.r <= other.r * EDGE_TOLERANCE
     return circles.every(isWithin) ? circlePath(smallest) : ''
   }
   const cx = corners.reduce((sum, { x }) => sum + x, 0) / corners.length
@@ -43,7 +43,7 @@ function findCorners(circles: readonly Circle[]): Corner[] {
   const corners: Corner[] = []
   for (const [index, a] of circles.entries())
     for (const b of circles.slice(index + 1)) {
-      const d = distanceToCentre(a, b.x, b.y)
+      const d = distanceToCenter(a, b.x, b.y)
       if (d === 0 || d >= a.r + b.r || d <= Math.abs(a.r - b.r)) continue
       const along = (a.r ** 2 - b.r ** 2 + d ** 2) / (2 * d)
       const aside = Math.sqrt(Math.max(a.r ** 2 - along ** 2, 0))
@@ -53,7 +53,7 @@ function findCorners(circles: readonly Circle[]): Corner[] {
         const x = footX + (sign * aside * (b.y - a.y)) / d
         const y = footY - (sign * aside * (b.x - a.x)) / d
         const isCommon = circles.every(
-          other => other === a || other === b || distanceToCentre(other, x, y) <= other.r * EDGE_TOLERANCE,
+          other => other === a || other === b || distanceToCenter(other, x, y) <= other.r * EDGE_TOLERANCE,
         )
         if (isCommon) corners.push({ x, y, circles: [a, b] })
       }
@@ -62,7 +62,7 @@ function findCorners(circles: readonly Circle[]): Corner[] {
 }
 
 /**
- * Returns the arc between two neighbouring corners of the outline, on the circle that both share. If they share two
+ * Returns the arc between two neighboring corners of the outline, on the circle that both share. If they share two
  * circles, the flatter arc is used.
  */
 function arcBetween(from: Corner, to: Corner): string {
@@ -73,10 +73,10 @@ function arcBetween(from: Corner, to: Corner): string {
     const start = Math.atan2(from.y - circle.y, from.x - circle.x)
     const turn = Math.atan2(to.y - circle.y, to.x - circle.x) - start
     const sweep = turn > 0 ? turn : turn + 2 * Math.PI
-    const arc = { ...circle, r: 0 }
-    arc.x += circle.r * Math.cos(start + sweep / 2)
-    arc.y += circle.r * Math.sin(start + sweep / 2)
-    const distance = distanceToCentre(arc, middle.x, middle.y)
+    const arcMiddle = { ...circle, r: 0 }
+    arcMiddle.x += circle.r * Math.cos(start + sweep / 2)
+    arcMiddle.y += circle.r * Math.sin(start + sweep / 2)
+    const distance = distanceToCenter(arcMiddle, middle.x, middle.y)
     if (!best || distance < best.distance) best = { r: circle.r, sweep, distance }
   }
   if (!best) return `L${formatPoint(to)}`

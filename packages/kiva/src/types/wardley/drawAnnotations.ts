@@ -27,7 +27,7 @@ export function annotationNumbersToSvg({ annotations }: WardleyModel, canvas: Wa
       const { x, y } = canvas.toPixels(point)
       canvas.extendDrawingBounds(x - radius, y - radius, x + radius, y + radius)
       canvas.occupiedAreas.add(x, y, 2 * radius, 2 * radius)
-      const text = canvas.centredTextToSvg(label, x, y, ` font-size="${smallSize}"${BOLD_ATTRS}`)
+      const text = canvas.centeredTextToSvg(label, x, y, ` font-size="${smallSize}"${BOLD_ATTRS}`)
       return `<circle ${formatSvgNumbers`cx="${x}" cy="${y}" r="${radius}"`}${CIRCLE_ATTRS}/>${text}`
     })
     return `<g class="kiva-wardley-annotation" data-id="${number}">${circles.join('')}</g>`
@@ -93,7 +93,7 @@ export function drawAccelerator(
   canvas.extendDrawingBounds(x, y - HALF_HEAD_HEIGHT, x + ARROW_LENGTH, y + HALF_HEAD_HEIGHT)
   const size = canvas.smallSize + 1
   const label = canvas.layoutText(accelerator.name, size, 160, BOLD_BIT)
-  const name = canvas.centredTextToSvg(
+  const name = canvas.centeredTextToSvg(
     label,
     x + ARROW_LENGTH / 2,
     y + HALF_HEAD_HEIGHT + 12,

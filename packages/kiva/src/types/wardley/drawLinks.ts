@@ -2,10 +2,10 @@
 import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
-import { markerLength, writeMarker } from '../../svg/edges.ts'
+import { markerLength, writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { findCurveControlPoint } from './findCurveControlPoint.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
-import { centreToOutlineDistance, type PlacedWardleyNode, WARDLEY_NODE_RADIUS } from './placeWardleyNodes.ts'
+import { centerToOutlineDistance, type PlacedWardleyNode, WARDLEY_NODE_RADIUS } from './placeWardleyNodes.ts'
 import type { MapPoint, WardleyLink, WardleyModel } from './wardleyModel.ts'
 
 const ARROW_LENGTH = markerLength('arrow_point')
@@ -54,8 +54,8 @@ function drawLink(
   const controlPoint = findCurveControlPoint(source, target, obstacles)
   const [ux, uy] = directionTo(source, controlPoint ?? target)
   const [vx, vy] = directionTo(controlPoint ?? source, target)
-  const start = centreToOutlineDistance(source, ux, uy, canvas.labelSize)
-  const end = centreToOutlineDistance(target, vx, vy, canvas.labelSize)
+  const start = centerToOutlineDistance(source, ux, uy, canvas.labelSize)
+  const end = centerToOutlineDistance(target, vx, vy, canvas.labelSize)
   if (start + end >= distance) return undefined
   source.usedQuadrants |= quadrantOf(ux, uy)
   target.usedQuadrants |= quadrantOf(-vx, -vy)
@@ -112,10 +112,14 @@ function pointOnCurve(
   fraction: number,
 ): MapPoint {
   const { x, y } = controlPoint ?? { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }
-  const [before, between, behind] = [(1 - fraction) ** 2, 2 * fraction * (1 - fraction), fraction ** 2]
+  const [startWeight, controlWeight, endWeight] = [
+    (1 - fraction) ** 2,
+    2 * fraction * (1 - fraction),
+    fraction ** 2,
+  ]
   return {
-    x: before * from.x + between * x + behind * to.x,
-    y: before * from.y + between * y + behind * to.y,
+    x: startWeight * from.x + controlWeight * x + endWeight * to.x,
+    y: startWeight * from.y + controlWeight * y + endWeight * to.y,
   }
 }
 
@@ -166,7 +170,12 @@ function writeLinkLabel(
     !canvas.isAreaCrossedByLine(rectAroundCenter({ ...position, w: label.width, h: canvas.smallSize }))
   const { x, y } = positions.find(isClear) ?? positions.find(isFree) ?? positions[0]!
   canvas.occupiedAreas.add(x, y, label.width, canvas.smallSize)
-  return canvas.centredTextToSvg(label, x, y, ` class="kiva-edge-label" font-size="${size}" fill="var(--_m)"`)
+  return canvas.centeredTextToSvg(
+    label,
+    x,
+    y,
+    ` class="kiva-edge-label" font-size="${size}" fill="var(--_m)"`,
+  )
 }
 
 export function drawTrends(
@@ -186,7 +195,7 @@ export function drawTrends(
     )
     const distance = Math.hypot(target.x - node.x, target.y - node.y)
     const [ux, uy] = [(target.x - node.x) / distance, (target.y - node.y) / distance]
-    const start = distance > 0 ? centreToOutlineDistance(node, ux, uy, canvas.labelSize) : 0
+    const start = distance > 0 ? centerToOutlineDistance(node, ux, uy, canvas.labelSize) : 0
     canvas.occupiedAreas.add(target.x, target.y, 2 * WARDLEY_NODE_RADIUS, 2 * WARDLEY_NODE_RADIUS)
     let arrow = ''
     if (distance > start + WARDLEY_NODE_RADIUS + 4) {
@@ -197,8 +206,8 @@ export function drawTrends(
         `<path d="${data}" stroke="var(--_c)" stroke-dasharray="4 4"/>` +
         writeMarker('arrow_point', x, y, ux, uy, 'var(--_c)')
     }
-    const centreAttrs = formatSvgNumbers`cx="${target.x}" cy="${target.y}"`
-    const circle = `<circle ${centreAttrs} r="${WARDLEY_NODE_RADIUS}" fill="var(--_bg)" stroke="var(--_c)"/>`
+    const centerAttrs = formatSvgNumbers`cx="${target.x}" cy="${target.y}"`
+    const circle = `<circle ${centerAttrs} r="${WARDLEY_NODE_RADIUS}" fill="var(--_bg)" stroke="var(--_c)"/>`
     return `<g class="kiva-wardley-trend" data-id="${decodeAndEscape(nodeId)}">${arrow}${circle}</g>`
   })
   const trendsSvg = elements.join('')

@@ -33,7 +33,7 @@ export function drawMapFrame(
     const attrs = ` class="kiva-wardley-stage-label" font-size="${labelSize}" fill="var(--_m)"`
     const [x, y] = [((start + end) / 2) * width, top + label.height / 2]
     canvas.occupiedAreas.add(x, y, label.width, label.height)
-    stages += canvas.centredTextToSvg(label, x, y, attrs)
+    stages += canvas.centeredTextToSvg(label, x, y, attrs)
     axisBottom = Math.max(axisBottom, top + label.height)
     start = end
   }
@@ -53,7 +53,7 @@ export function drawMapFrame(
   canvas.occupiedAreas.add(VISIBILITY_X, height / 2, visibility.height, visibility.width)
   canvas.extendDrawingBounds(VISIBILITY_X - visibility.height / 2, 0, 0, 0)
   const captions =
-    canvas.centredTextToSvg(evolution, width / 2, captionTop + evolution.height / 2, captionAttrs) +
+    canvas.centeredTextToSvg(evolution, width / 2, captionTop + evolution.height / 2, captionAttrs) +
     writeLabelText(visibility, VISIBILITY_X, height / 2, rotatedCaptionAttrs)
   return {
     svg: `<g class="kiva-wardley-frame" fill="none">${lines}</g>${stages}${captions}`,

@@ -14,8 +14,8 @@ import type { WardleyModel } from './wardleyModel.ts'
 import { nodeNameToSvg } from './writeNodeName.ts'
 
 const PIPELINE_MARGIN = 15
-const MARKET_TRIANGLE = 0.6 * SOURCING_STRATEGY_CIRCLE_RADIUS
-const MARKET_CORNER = 0.35 * SOURCING_STRATEGY_CIRCLE_RADIUS
+const MARKET_TRIANGLE_RADIUS = 0.6 * SOURCING_STRATEGY_CIRCLE_RADIUS
+const MARKET_CORNER_RADIUS = 0.35 * SOURCING_STRATEGY_CIRCLE_RADIUS
 const SYMBOL_ATTRS = ' fill="var(--_bg)" stroke="var(--_l)"'
 const STRATEGY_FILLS = { outsource: 'm', buy: 'a', build: 's', market: 'bg' }
 
@@ -57,9 +57,9 @@ export function wardleyNodeToSvg(placedNode: PlacedWardleyNode, canvas: WardleyM
       : node.inPipeline
         ? 'pipeline-component'
         : 'component'
-  const centreAttrs = formatSvgNumbers`cx="${x}" cy="${y}"`
+  const centerAttrs = formatSvgNumbers`cx="${x}" cy="${y}"`
   const ring = strategy
-    ? `<circle class="kiva-wardley-${strategy}" ${centreAttrs} r="${SOURCING_STRATEGY_CIRCLE_RADIUS}" fill="var(--_${STRATEGY_FILLS[strategy]})" stroke="var(--_l)"/>`
+    ? `<circle class="kiva-wardley-${strategy}" ${centerAttrs} r="${SOURCING_STRATEGY_CIRCLE_RADIUS}" fill="var(--_${STRATEGY_FILLS[strategy]})" stroke="var(--_l)"/>`
     : ''
   const inertia = node.inertia
     ? rectElement(inertiaBarX(placedNode), y - 6, 4, 12, ' class="kiva-wardley-inertia" fill="var(--_l)"')
@@ -71,11 +71,11 @@ export function wardleyNodeToSvg(placedNode: PlacedWardleyNode, canvas: WardleyM
 
 function writeNodeSymbol({ node, isAnchor, x, y }: PlacedWardleyNode): string {
   if (node.sourceStrategy === 'market') {
-    const [across, down] = [MARKET_TRIANGLE * Math.cos(Math.PI / 6), MARKET_TRIANGLE / 2]
-    const corners = [x, y - MARKET_TRIANGLE, x + across, y + down, x - across, y + down]
+    const [across, down] = [MARKET_TRIANGLE_RADIUS * Math.cos(Math.PI / 6), MARKET_TRIANGLE_RADIUS / 2]
+    const corners = [x, y - MARKET_TRIANGLE_RADIUS, x + across, y + down, x - across, y + down]
     const circles = [0, 2, 4].map(
       at =>
-        `<circle ${formatSvgNumbers`cx="${corners[at]!}" cy="${corners[at + 1]!}" r="${MARKET_CORNER}"`}${SYMBOL_ATTRS}/>`,
+        `<circle ${formatSvgNumbers`cx="${corners[at]!}" cy="${corners[at + 1]!}" r="${MARKET_CORNER_RADIUS}"`}${SYMBOL_ATTRS}/>`,
     )
     return polygonOutline(corners, ' fill="none" stroke="var(--_l)"') + circles.join('')
   }

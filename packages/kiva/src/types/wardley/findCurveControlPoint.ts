@@ -41,8 +41,8 @@ export function findCurveControlPoint(
     const along = (x * dx + y * dy) / distance
     if (along < -minDistance || along > distance + minDistance) continue
     // No curve can avoid a component that covers an end of the link.
-    const fromEnd = Math.min(along ** 2, (along - distance) ** 2) + sideOffset ** 2
-    if (fromEnd < (minDistance + WARDLEY_NODE_RADIUS) ** 2) continue
+    const squaredEndDistance = Math.min(along ** 2, (along - distance) ** 2) + sideOffset ** 2
+    if (squaredEndDistance < (minDistance + WARDLEY_NODE_RADIUS) ** 2) continue
     nearbyNodes.push({ along, sideOffset, minDistance })
     isHidden ||= Math.abs(sideOffset) < minDistance - CLEARANCE && along > 0 && along < distance
   }
@@ -50,12 +50,15 @@ export function findCurveControlPoint(
 
   let best: MapPoint | undefined
   let leastHidden = hiddenDepth(nearbyNodes, distance, 0.5, 0)
-  for (const bend of CURVE_POSITIONS)
-    for (const bow of CURVE_HEIGHTS)
-      for (const away of [2 * bow, -2 * bow]) {
-        const hidden = hiddenDepth(nearbyNodes, distance, bend, away)
+  for (const controlFraction of CURVE_POSITIONS)
+    for (const curveHeight of CURVE_HEIGHTS)
+      for (const controlOffset of [2 * curveHeight, -2 * curveHeight]) {
+        const hidden = hiddenDepth(nearbyNodes, distance, controlFraction, controlOffset)
         if (hidden >= leastHidden) continue
-        best = { x: source.x + dx * bend + away * nx, y: source.y + dy * bend + away * ny }
+        best = {
+          x: source.x + dx * controlFraction + controlOffset * nx,
+          y: source.y + dy * controlFraction + controlOffset * ny,
+        }
         if (hidden === 0) return best
         leastHidden = hidden
       }
@@ -63,23 +66,29 @@ export function findCurveControlPoint(
 }
 
 /**
- * Returns how far a link runs into nearby components in total. `bend` is the position of its control point along the
- * link, from 0 to 1, and `away` its distance to the side.
+ * Returns how far a link runs into nearby components in total. `controlFraction` is the position of its control point along the
+ * link, from 0 to 1, and `controlOffset` its distance to the side.
  */
 function hiddenDepth(
   nearbyNodes: readonly NearbyNode[],
   distance: number,
-  bend: number,
-  away: number,
+  controlFraction: number,
+  controlOffset: number,
 ): number {
   let sum = 0
   for (const { along, sideOffset, minDistance } of nearbyNodes) {
     // Find the point at which the curve passes the component.
     const share = clampToRange(along / distance, 0, 1)
-    const lean = 1 - 2 * bend
-    const part = lean === 0 ? share : (Math.sqrt(bend * bend + lean * share) - bend) / lean
-    const slope = ((1 - 2 * part) * away) / ((bend + lean * part) * distance)
-    const distanceToCurve = Math.abs(2 * part * (1 - part) * away - sideOffset) / Math.sqrt(1 + slope * slope)
+    const lean = 1 - 2 * controlFraction
+    const curveParameter =
+      lean === 0
+        ? share
+        : (Math.sqrt(controlFraction * controlFraction + lean * share) - controlFraction) / lean
+    const slope =
+      ((1 - 2 * curveParameter) * controlOffset) / ((controlFraction + lean * curveParameter) * distance)
+    const distanceToCurve =
+      Math.abs(2 * curveParameter * (1 - curveParameter) * controlOffset - sideOffset) /
+      Math.sqrt(1 + slope * slope)
     sum += Math.max(0, minDistance - distanceToCurve)
   }
   return sum

@@ -92,7 +92,7 @@ export class WardleyMapCanvas {
     return this.compact ? Math.max(64, Math.min(120, this.width / 2)) : 4000
   }
 
-  centredTextToSvg(label: LabelBlock, x: number, y: number, attrs: string): string {
+  centeredTextToSvg(label: LabelBlock, x: number, y: number, attrs: string): string {
     const [halfWidth, halfHeight] = [label.width / 2, label.height / 2]
     this.extendDrawingBounds(x - halfWidth, y - halfHeight, x + halfWidth, y + halfHeight)
     return writeLabelText(label, x, y, attrs, this.icons)
@@ -106,7 +106,7 @@ export class WardleyMapCanvas {
   }
 }
 
-/** Returns the centre and the size of the area that the letters cover. */
+/** Returns the center and the size of the area that the letters cover. */
 function leftAlignedTextArea(
   { width, height, lineHeight, size }: LabelBlock,
   left: number,

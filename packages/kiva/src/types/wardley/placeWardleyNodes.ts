@@ -46,10 +46,10 @@ export const inertiaBarX = ({ node, x }: PlacedWardleyNode) =>
   (node.sourceStrategy ? 10 : 0)
 
 /**
- * Returns the distance from the centre of a node to its outline in the direction (`directionX`, `directionY`), which
+ * Returns the distance from the center of a node to its outline in the direction (`directionX`, `directionY`), which
  * must have length 1.
  */
-export function centreToOutlineDistance(
+export function centerToOutlineDistance(
   placedNode: PlacedWardleyNode,
   directionX: number,
   directionY: number,

@@ -64,21 +64,21 @@ export function nodeNameToSvg(placedNode: PlacedWardleyNode, canvas: WardleyMapC
     const position = anchorNamePosition(placedNode)
     const bold = ' font-weight="var(--_hw)"'
     const halo = canvas.isAreaCrossedByLine(rectAroundCenter({ ...position, w: name.width, h: labelSize }))
-      ? canvas.centredTextToSvg(
+      ? canvas.centeredTextToSvg(
           name,
           position.x,
           position.y,
           `${textHaloAttrs('var(--_bg)')} font-size="${labelSize}"${bold}`,
         )
       : ''
-    return halo + canvas.centredTextToSvg(name, position.x, position.y, attrs + bold)
+    return halo + canvas.centeredTextToSvg(name, position.x, position.y, attrs + bold)
   }
   const userPosition = userNamePosition(placedNode)
   if (userPosition) return canvas.leftAlignedTextToSvg(name, userPosition.x, userPosition.y, attrs)
   if (node.inPipeline) {
     const { label, middle } = findPipelineNamePosition(placedNode, canvas)
     canvas.occupiedAreas.add(x, middle, label.width + 2 * MAP_TEXT_MARGIN, label.height)
-    return canvas.centredTextToSvg(label, x, middle, attrs)
+    return canvas.centeredTextToSvg(label, x, middle, attrs)
   }
   const { label, left, baseline, isCrossed } = findNamePosition(placedNode, canvas)
   canvas.reserveTextArea(label, left, baseline)
@@ -132,38 +132,38 @@ function findNamePosition(
   // If a long name doesn't fit, try again with several lines, or a little further away.
   for (const limit of [0, WRAP_WIDTH_EM * labelSize]) {
     const label = limit === 0 ? name : canvas.layoutText(node.label, labelSize, limit)
-    const rows = label.height - label.lineHeight
-    const [before, behind, middle] = [x - gap - label.width, x + gap, x - label.width / 2]
+    const extraLinesHeight = label.height - label.lineHeight
+    const [leftOfNode, rightOfNode, centeredLeft] = [x - gap - label.width, x + gap, x - label.width / 2]
     const [above, below] = [y - gap, y + gap + 0.75 * labelSize]
-    const centredBaseline = y + 0.35 * labelSize - rows / 2
+    const centeredBaseline = y + 0.35 * labelSize - extraLinesHeight / 2
     const corners = [
-      [behind, above],
-      [behind, below],
-      [before, above],
-      [before, below],
+      [rightOfNode, above],
+      [rightOfNode, below],
+      [leftOfNode, above],
+      [leftOfNode, below],
     ] as const
     const isUsed = (corner: number) => (usedQuadrants & (1 << corner)) > 0
     const positions = [
       ...corners.filter((_, corner) => !isUsed(corner)),
       ...corners.filter((_, corner) => isUsed(corner)),
       ...([
-        [behind, centredBaseline],
-        [before, centredBaseline],
-        [middle, below],
-        [middle, above - rows],
+        [rightOfNode, centeredBaseline],
+        [leftOfNode, centeredBaseline],
+        [centeredLeft, below],
+        [centeredLeft, above - extraLinesHeight],
       ] as const),
     ]
-    let readable: NamePosition | undefined
+    let crossedPosition: NamePosition | undefined
     for (const [left, baseline] of positions) {
       if (!canvas.isTextAreaFree(label, left, baseline)) continue
       const isCrossed = canvas.isTextCrossedByLine(label, left, baseline)
       if (!isCrossed) return { label, left, baseline, isCrossed }
-      readable ??= { label, left, baseline, isCrossed }
+      crossedPosition ??= { label, left, baseline, isCrossed }
     }
-    if (readable) return readable
+    if (crossedPosition) return crossedPosition
     for (const down of [labelSize, 2 * labelSize])
-      for (const left of [behind, before])
-        for (const baseline of [below + down, above - rows - down])
+      for (const left of [rightOfNode, leftOfNode])
+        for (const baseline of [below + down, above - extraLinesHeight - down])
           if (canvas.isTextAreaFree(label, left, baseline))
             return { label, left, baseline, isCrossed: canvas.isTextCrossedByLine(label, left, baseline) }
   }

@@ -22,14 +22,14 @@ export interface ChartSeriesSvg {
  * axis.
  */
 export function plotPoint(
-  { plot }: XyChartLayout,
+  { plotArea }: XyChartLayout,
   isHorizontal: boolean,
   position: number,
   value: number,
 ): [x: number, y: number] {
   return isHorizontal
-    ? [plot.left + value * plot.width, plot.top + position * plot.height]
-    : [plot.left + position * plot.width, plot.bottom - value * plot.height]
+    ? [plotArea.left + value * plotArea.width, plotArea.top + position * plotArea.height]
+    : [plotArea.left + position * plotArea.width, plotArea.bottom - value * plotArea.height]
 }
 
 function groupAttrs(kind: 'bars' | 'line', plot: XyChartSeries, index: number): string {
@@ -52,19 +52,19 @@ export function drawBars(
   { isHorizontal, showDataLabel }: XyChartSettings,
   measurer: TextMeasurer,
 ): ChartSeriesSvg {
-  const { scales, smallSize, smallLine } = layout
-  const slot = (isHorizontal ? layout.plot.height : layout.plot.width) / scales.slots
+  const { scales, valueLabelSize, valueLineHeight } = layout
+  const slot = (isHorizontal ? layout.plotArea.height : layout.plotArea.width) / scales.slots
   const barSpace = (slot * 0.7) / barPlotCount
   const thickness = barSpace - (barPlotCount > 1 ? Math.min(2, 0.2 * barSpace) : 0)
   const offset = (barPlotIndex - (barPlotCount - 1) / 2) * barSpace - thickness / 2
-  const zero = clampToRange(toAxisFraction(scales.values, 0), 0, 1)
+  const zero = clampToRange(toAxisFraction(scales.valueRange, 0), 0, 1)
   const points = drawnPoints(plot, layout)
   let shapes = ''
   let labels = ''
   for (const [at, [, dataValue]] of points.entries()) {
     const value = clampFinite(dataValue)
     if (value === undefined) continue
-    const end = clampToRange(toAxisFraction(scales.values, value), 0, 1)
+    const end = clampToRange(toAxisFraction(scales.valueRange, value), 0, 1)
     const position = categoryFraction(scales, at, points.length)
     const [fromX, fromY] = plotPoint(layout, isHorizontal, position, Math.min(zero, end))
     const [toX, toY] = plotPoint(layout, isHorizontal, position, Math.max(zero, end))
@@ -74,22 +74,22 @@ export function drawBars(
     shapes += `<rect x="${formatNumber(bar.x)}" y="${formatNumber(bar.y)}" width="${formatNumber(bar.w)}" height="${formatNumber(bar.h)}"/>`
     if (!showDataLabel) continue
     const text = String(value)
-    const width = measurer.width(text, smallSize, 0)
+    const width = measurer.width(text, valueLabelSize, 0)
     let [x, y, anchor] = [bar.x + bar.w / 2, bar.y + bar.h / 2, 'middle']
     // The label of a negative value is at the lower or left end of its bar. If it would cover the axis labels there, it
     // is at the other end.
     if (isHorizontal) {
-      if (thickness < smallSize) continue
-      const isRight = end >= zero || bar.x - 6 - width < layout.plot.left
+      if (thickness < valueLabelSize) continue
+      const isRight = end >= zero || bar.x - 6 - width < layout.plotArea.left
       x = isRight ? bar.x + bar.w + 6 : bar.x - 6
       anchor = isRight ? 'start' : 'end'
     } else {
       if (width + 2 > slot / barPlotCount) continue
-      const away = smallLine / 2 + 2
-      const isAbove = end >= zero || bar.y + bar.h + 2 * away > layout.plot.bottom
+      const away = valueLineHeight / 2 + 2
+      const isAbove = end >= zero || bar.y + bar.h + 2 * away > layout.plotArea.bottom
       y = isAbove ? bar.y - away : bar.y + bar.h + away
     }
-    labels += `<text x="${formatNumber(x)}" y="${formatNumber(y + 0.35 * smallSize)}" text-anchor="${anchor}">${text}</text>`
+    labels += `<text x="${formatNumber(x)}" y="${formatNumber(y + 0.35 * valueLabelSize)}" text-anchor="${anchor}">${text}</text>`
   }
   return { shapes: `<g ${groupAttrs('bars', plot, index)}>${shapes}</g>`, labels }
 }
@@ -107,8 +107,8 @@ export function drawLine(
   { isHorizontal }: XyChartSettings,
   measurer: TextMeasurer,
 ): ChartSeriesSvg {
-  const { scales, smallSize } = layout
-  const { width, height } = layout.plot
+  const { scales, valueLabelSize } = layout
+  const { width, height } = layout.plotArea
   const hasSpaceForDots = (isHorizontal ? height : width) / scales.slots >= 12
   const toPixels = ({ position, value }: LinePoint) => plotPoint(layout, isHorizontal, position, value)
   const pathCommand = (letter: 'M' | 'L', point: LinePoint) => {
@@ -125,7 +125,7 @@ export function drawLine(
     if (value === undefined) return undefined
     return {
       position: categoryFraction(scales, at, points.length),
-      value: toAxisFraction(scales.values, value),
+      value: toAxisFraction(scales.valueRange, value),
     }
   }
   for (let at = 0; at < points.length; at++) {
@@ -148,11 +148,11 @@ export function drawLine(
     if (hasSpaceForDots) dots += `<circle cx="${formatNumber(x)}" cy="${formatNumber(y)}" r="3"/>`
     const text = plot.pointLabels?.[at]
     if (!text) continue
-    const label = layoutLabel(text, false, measurer, smallSize, 4000)
-    const neighbours = [before, pointOf(at + 1)].flatMap(each => (each ? [toPixels(each)] : []))
+    const label = layoutLabel(text, false, measurer, valueLabelSize, 4000)
+    const neighbors = [before, pointOf(at + 1)].flatMap(each => (each ? [toPixels(each)] : []))
     labels += writeAxisLabel(
       label,
-      ...placePointName(label, [x, y], neighbours, layout.plot, isHorizontal),
+      ...placePointName(label, [x, y], neighbors, layout.plotArea, isHorizontal),
       'middle',
     )
   }
@@ -171,8 +171,8 @@ interface ClippedSegment {
 /** Returns the part of a segment whose values are inside the range of the axis. Undefined if there is no such part. */
 function clipToRange(from: LinePoint, to: LinePoint): ClippedSegment | undefined {
   const rise = to.value - from.value
-  const wasInside = from.value >= 0 && from.value <= 1
-  if (rise === 0) return wasInside ? { from, to, isClippedAtStart: false } : undefined
+  const startsInside = from.value >= 0 && from.value <= 1
+  if (rise === 0) return startsInside ? { from, to, isClippedAtStart: false } : undefined
   const atBottom = -from.value / rise
   const atTop = (1 - from.value) / rise
   const enters = Math.max(0, Math.min(atBottom, atTop))
@@ -182,5 +182,5 @@ function clipToRange(from: LinePoint, to: LinePoint): ClippedSegment | undefined
     position: from.position + part * (to.position - from.position),
     value: from.value + part * rise,
   })
-  return { from: along(enters), to: along(leaves), isClippedAtStart: !wasInside || enters > 0 }
+  return { from: along(enters), to: along(leaves), isClippedAtStart: !startsInside || enters > 0 }
 }

@@ -27,7 +27,7 @@ export interface PositionedAxisTick {
 }
 
 interface LegendRow {
-  /** Index among all plots, which determines the colour. */
+  /** Index among all plots, which determines the color. */
   index: number
   plot: XyChartSeries
   label: LabelBlock
@@ -39,14 +39,14 @@ export interface XyChartLayout {
   /** Font sizes of the title, the axes and the labels of values, and the line height of the last. */
   fontSize: number
   axisSize: number
-  smallSize: number
-  smallLine: number
+  valueLabelSize: number
+  valueLineHeight: number
   padding: number
   title: LabelBlock
   /** The area in which values are drawn. */
-  plot: { left: number; top: number; right: number; bottom: number; width: number; height: number }
-  left: { settings: ChartAxisSettings; title: LabelBlock; ticks: PositionedAxisTick[] }
-  bottom: { settings: ChartAxisSettings; title: LabelBlock; ticks: PositionedAxisTick[] }
+  plotArea: { left: number; top: number; right: number; bottom: number; width: number; height: number }
+  leftAxis: { settings: ChartAxisSettings; title: LabelBlock; ticks: PositionedAxisTick[] }
+  bottomAxis: { settings: ChartAxisSettings; title: LabelBlock; ticks: PositionedAxisTick[] }
   legend: LegendRow[]
   legendX: number
 }
@@ -76,16 +76,16 @@ export function layoutXyChart(
 ): XyChartLayout {
   const { measurer, fontSize, smallSize: axisSize, padding } = resolveDrawingSettings(options)
   const { width, height, isHorizontal, showDataLabel } = settings
-  const smallSize = Math.round(0.75 * fontSize)
-  const smallLine = defaultLineHeight(smallSize, 1)
-  const axisLine = defaultLineHeight(axisSize, 1)
+  const valueLabelSize = Math.round(0.75 * fontSize)
+  const valueLineHeight = defaultLineHeight(valueLabelSize, 1)
+  const axisLabelHeight = defaultLineHeight(axisSize, 1)
   const axisLabel = (text: string, maxWidth = 4000) => layoutLabel(text, false, measurer, axisSize, maxWidth)
   const wrapAtWidth = (maxWidth: number, label: LabelBlock) => rewrapLabel(label, measurer, maxWidth)
   const nameLabel = (text: string, maxWidth: number) =>
     wrapAtWidth(MAX_WORD_WIDTH * width, axisLabel(text, maxWidth))
   const shortenedLabel = (text: string, maxWidth: number, lines = Infinity) =>
     ellipsizeLabel(axisLabel(text, maxWidth), maxWidth, lines, measurer)
-  const widthOf = (text: string) => measurer.width(text, smallSize, 0)
+  const widthOf = (text: string) => measurer.width(text, valueLabelSize, 0)
   const scales = createXyChartScales(model)
   const { plots, xAxis, yAxis } = model
   const innerWidth = width - 2 * padding
@@ -137,21 +137,27 @@ export function layoutXyChart(
   }
   let rowHeight = 0
   const maxLabelWidth = isHorizontal ? 0 : widestLabelWidth(categories.labels)
-  const maxWidthInRows = 2 * slotWidth - NAME_GAP
+  const maxStaggeredWidth = 2 * slotWidth - NAME_GAP
   // Don't shorten the names if all of them contain digits, such as dates or version numbers. If only some of them are
   // shown, readers can infer the others.
   const mustShorten =
-    maxLabelWidth > maxWidthInRows &&
-    maxWidthInRows >= MIN_SHORTENED_WIDTH &&
+    maxLabelWidth > maxStaggeredWidth &&
+    maxStaggeredWidth >= MIN_SHORTENED_WIDTH &&
     hasCategories &&
     !xAxis.categories.every(name => /\d/.test(name))
-  if (maxLabelWidth > slotWidth - NAME_GAP && (maxLabelWidth <= maxWidthInRows || mustShorten)) {
+  if (maxLabelWidth > slotWidth - NAME_GAP && (maxLabelWidth <= maxStaggeredWidth || mustShorten)) {
     // Put every second name in a lower row, so that every bar has a name.
-    categoryWidth = mustShorten ? maxWidthInRows - NAME_GAP : maxWidthInRows
-    const inRows = layoutCategories(categories.labels, shortenedLabel)
-    if (widestLabelWidth(inRows.labels) <= categoryWidth && 2 * inRows.tallest <= MAX_NAMES_HEIGHT * height) {
-      categories = inRows
-      rowHeight = inRows.labels.reduce((max, { height }, at) => (at % 2 ? max : Math.max(max, height)), 0)
+    categoryWidth = mustShorten ? maxStaggeredWidth - NAME_GAP : maxStaggeredWidth
+    const staggeredCategories = layoutCategories(categories.labels, shortenedLabel)
+    if (
+      widestLabelWidth(staggeredCategories.labels) <= categoryWidth &&
+      2 * staggeredCategories.tallest <= MAX_NAMES_HEIGHT * height
+    ) {
+      categories = staggeredCategories
+      rowHeight = staggeredCategories.labels.reduce(
+        (max, { height }, at) => (at % 2 ? max : Math.max(max, height)),
+        0,
+      )
     }
   }
 
@@ -167,10 +173,10 @@ export function layoutXyChart(
 
   let spaceAbove = 0
   if (!isHorizontal) {
-    if (pointLabels.length > 0 || showDataLabel) spaceAbove = smallLine + 4
-    else if (leftAxis.showLabel) spaceAbove = axisLine / 2
+    if (pointLabels.length > 0 || showDataLabel) spaceAbove = valueLineHeight + 4
+    else if (leftAxis.showLabel) spaceAbove = axisLabelHeight / 2
   }
-  const bottomLabels = isHorizontal || !scales.isBand ? axisLine : categories.tallest + rowHeight
+  const bottomLabels = isHorizontal || !scales.isBand ? axisLabelHeight : categories.tallest + rowHeight
   const spaceBelow =
     bottomAxis.tickLength +
     (bottomAxis.showLabel && bottomLabels > 0 ? bottomLabels + 4 : 0) +
@@ -178,7 +184,7 @@ export function layoutXyChart(
   const top = padding + (title.height > 0 ? title.height + TITLE_GAP : 0) + spaceAbove
   const plotHeight = Math.max(1, height - padding - spaceBelow - top)
   const slotHeight = plotHeight / scales.slots
-  if (hasCategories && isHorizontal && slotHeight >= axisLine)
+  if (hasCategories && isHorizontal && slotHeight >= axisLabelHeight)
     // Shorten names that are higher than their slot. Otherwise, a single long name would cause other names to be left
     // out.
     categories.labels = categories.labels.map((label, at) => {
@@ -193,7 +199,7 @@ export function layoutXyChart(
   /** Also extends the range of the value axis, on which the positions of all values depend. */
   const valueTicks = (length: number, spacing: number) => {
     const { ticks, range } = computeValueTicks(scales, length, spacing)
-    scales.values = range
+    scales.valueRange = range
     return ticks.map(
       (tick): PositionedAxisTick => ({ at: toAxisFraction(range, tick), label: axisLabel(String(tick)) }),
     )
@@ -233,13 +239,13 @@ export function layoutXyChart(
     scales,
     fontSize,
     axisSize,
-    smallSize,
-    smallLine,
+    valueLabelSize,
+    valueLineHeight,
     padding,
     title,
-    plot: { left, top, right, bottom: top + plotHeight, width: plotWidth, height: plotHeight },
-    left: { settings: leftAxis, title: leftTitle, ticks: leftTicks },
-    bottom: { settings: bottomAxis, title: bottomTitle, ticks: bottomTicks },
+    plotArea: { left, top, right, bottom: top + plotHeight, width: plotWidth, height: plotHeight },
+    leftAxis: { settings: leftAxis, title: leftTitle, ticks: leftTicks },
+    bottomAxis: { settings: bottomAxis, title: bottomTitle, ticks: bottomTicks },
     legend,
     legendX: right + sideSpace + LEGEND_GAP,
   }
@@ -259,7 +265,7 @@ function maxBarValueWidth(plots: readonly XyChartSeries[], widthOf: (text: strin
 
 /** Computes the ticks of the value axis. If the text doesn't specify a range, the range is extended to whole steps. */
 function computeValueTicks(
-  { values: { min, max }, isFixed }: XyChartScales,
+  { valueRange: { min, max }, isFixed }: XyChartScales,
   length: number,
   spacing: number,
 ): { ticks: number[]; range: AxisValueRange } {
@@ -267,8 +273,8 @@ function computeValueTicks(
   const range = isFixed
     ? { min, max }
     : {
-        min: step.valueOf(Math.floor(step.toSteps(min) + 1e-9)),
-        max: step.valueOf(Math.ceil(step.toSteps(max) - 1e-9)),
+        min: step.toValue(Math.floor(step.toSteps(min) + 1e-9)),
+        max: step.toValue(Math.ceil(step.toSteps(max) - 1e-9)),
       }
   return { ticks: niceTicks(Math.min(range.min, range.max), Math.max(range.min, range.max), step), range }
 }

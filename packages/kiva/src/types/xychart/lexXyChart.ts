@@ -80,9 +80,9 @@ class XyLexer extends ModeLexer<XyChartToken, Mode> {
       const end = text.indexOf('\n', position)
       return this.skipCharacters((end < 0 ? text.length : end) - position)
     }
-    const isLine = mode === 'axis' || mode === 'data'
-    const lineEnd = this.endOfMatch(isLine ? LINE_BREAK : LINE_BREAKS)
-    if (lineEnd >= 0) return this.takeToken('NEWLINE', lineEnd, isLine ? 'leave' : undefined)
+    const endsAtLineBreak = mode === 'axis' || mode === 'data'
+    const lineEnd = this.endOfMatch(endsAtLineBreak ? LINE_BREAK : LINE_BREAKS)
+    if (lineEnd >= 0) return this.takeToken('NEWLINE', lineEnd, endsAtLineBreak ? 'leave' : undefined)
     const afterTexts = parseAccDescr(text, position, this.tokens)
     if (afterTexts > position) return this.skipCharacters(afterTexts - position)
     const wordEnd = this.endOfMatch(KEYWORD)
@@ -91,7 +91,7 @@ class XyLexer extends ModeLexer<XyChartToken, Mode> {
       return this.takeToken(kind, wordEnd, MODE_AFTER_KEYWORD.get(kind))
     }
     if (currentChar === '[')
-      return this.takeToken('SQUARE_BRACES_START', position + 1, isLine ? `${mode} list` : undefined)
+      return this.takeToken('SQUARE_BRACES_START', position + 1, endsAtLineBreak ? `${mode} list` : undefined)
     const isList = mode === 'axis list' || mode === 'data list'
     if (currentChar === ']')
       return this.takeToken('SQUARE_BRACES_END', position + 1, isList ? 'leave' : undefined)

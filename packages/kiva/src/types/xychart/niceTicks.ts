@@ -7,7 +7,7 @@ import { clampToRange } from '../../reading/config.ts'
  */
 export interface AxisTickStep {
   toSteps(value: number): number
-  valueOf(steps: number): number
+  toValue(steps: number): number
 }
 
 const MAX_TICKS = 100
@@ -19,20 +19,20 @@ export function niceStep(valueRange: number, tickCount: number): AxisTickStep {
   const nice = leadingDigits >= 7.07 ? 10 : leadingDigits >= 3.16 ? 5 : leadingDigits >= 1.41 ? 2 : 1
   if (exponent < 0) {
     const divisor = 10 ** -exponent / nice
-    return { toSteps: value => value * divisor, valueOf: steps => steps / divisor }
+    return { toSteps: value => value * divisor, toValue: steps => steps / divisor }
   }
   const size = nice * 10 ** exponent
-  return { toSteps: value => value / size, valueOf: steps => steps * size }
+  return { toSteps: value => value / size, toValue: steps => steps * size }
 }
 
 /** Returns all multiples of the step inside the range. */
 export function niceTicks(low: number, high: number, step: AxisTickStep): number[] {
   let first = Math.round(step.toSteps(low))
-  if (step.valueOf(first) < low) first++
+  if (step.toValue(first) < low) first++
   let last = Math.round(step.toSteps(high))
-  if (step.valueOf(last) > high) last--
+  if (step.toValue(last) > high) last--
   const ticks: number[] = []
-  for (let at = first; at <= last && ticks.length < MAX_TICKS; at++) ticks.push(step.valueOf(at))
+  for (let at = first; at <= last && ticks.length < MAX_TICKS; at++) ticks.push(step.toValue(at))
   return ticks
 }
 

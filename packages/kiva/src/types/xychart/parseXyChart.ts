@@ -1,7 +1,7 @@
 // Parses the statements of a chart.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { tokenizeXyChart, type XyChartToken } from './lexXyChart.ts'
-import { type LabelledChartValue, XyChartModel } from './xyChartModel.ts'
+import { type LabeledChartValue, XyChartModel } from './xyChartModel.ts'
 
 const TEXT_TOKENS = new Set<XyChartToken>([
   ...(['ALPHA', 'NUM', 'AMP', 'PLUS', 'EQUALS', 'MULT', 'DOT', 'BRKT', 'MINUS', 'UNDERSCORE'] as const),
@@ -88,7 +88,7 @@ function readAxis(tokens: Cursor, model: XyChartModel, isX: boolean): void {
 function readPlot(tokens: Cursor, model: XyChartModel, isLine: boolean): void {
   tokens.take()
   const title = tokens.kind === 'SQUARE_BRACES_START' ? '' : readText(tokens)
-  const points = readList(tokens, (): LabelledChartValue => {
+  const points = readList(tokens, (): LabeledChartValue => {
     const value = Number(tokens.expect('NUMBER_WITH_DECIMAL'))
     return { value, label: tokens.kind === 'STR' ? tokens.take() : '' }
   })

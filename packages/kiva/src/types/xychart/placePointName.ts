@@ -10,24 +10,24 @@ export type PointInPixels = readonly [x: number, y: number]
 const GAP = 6
 const SIDE_GAP = 10
 
-/** Returns the centre of the name. `neighbours` are the previous and the next point of the line. */
+/** Returns the center of the name. `neighbors` are the previous and the next point of the line. */
 export function placePointName(
   { width, height }: LabelBlock,
   [x, y]: PointInPixels,
-  neighbours: readonly PointInPixels[],
-  { left, right }: XyChartLayout['plot'],
+  neighbors: readonly PointInPixels[],
+  { left, right }: XyChartLayout['plotArea'],
   isHorizontal: boolean,
 ): PointInPixels {
   const clampToPlot = (at: number) => clampToRange(at, left + width / 2, right - width / 2)
   const [above, below] = [y - GAP - height / 2, y + GAP + height / 2]
-  const [before, behind] = [x - SIDE_GAP - width / 2, x + SIDE_GAP + width / 2]
+  const [leftX, rightX] = [x - SIDE_GAP - width / 2, x + SIDE_GAP + width / 2]
   // A rising line leaves space at its upper left, a falling line at its upper right, and a valley below it.
   const positions: PointInPixels[] = isHorizontal
     ? [
-        [behind, y],
-        [before, y],
-        [behind, above],
-        [behind, below],
+        [rightX, y],
+        [leftX, y],
+        [rightX, above],
+        [rightX, below],
       ]
     : [
         [clampToPlot(x), above],
@@ -38,7 +38,7 @@ export function placePointName(
   const isFree = ([atX, atY]: PointInPixels) => {
     if (atX - width / 2 < left) return false
     const box = boxAroundCenter(atX, atY, width / 2, height / 2)
-    return !neighbours.some(end => isCrossedByLine(box, [x, y], end))
+    return !neighbors.some(end => isCrossedByLine(box, [x, y], end))
   }
   return positions.find(isFree) ?? positions[0]!
 }

@@ -29,7 +29,7 @@ export function renderXyChart(
   const settings = readXyChartSettings(model, config, options)
   const layout = layoutXyChart(model, settings, options)
   const { width, height } = settings
-  const { title, padding, fontSize, axisSize, smallSize } = layout
+  const { title, padding, fontSize, axisSize, valueLabelSize } = layout
 
   const barCount = model.plots.filter(plot => plot.type === 'bar').length
   const bars: ChartSeriesSvg[] = []
@@ -49,8 +49,8 @@ export function renderXyChart(
     writeAxisLines(layout, settings, barCount > 0),
     wrapInGroup('kiva-axis-labels', axisSize, writeTickLabels(layout, settings), ' fill="var(--_m)"'),
     wrapInGroup('kiva-axis-titles', axisSize, writeAxisTitles(layout, settings)),
-    wrapInGroup('kiva-data-labels', smallSize, join(bars, 'labels')),
-    wrapInGroup('kiva-point-labels', smallSize, join(lines, 'labels')),
+    wrapInGroup('kiva-data-labels', valueLabelSize, join(bars, 'labels')),
+    wrapInGroup('kiva-point-labels', valueLabelSize, join(lines, 'labels')),
     wrapInGroup('kiva-legend', axisSize, writeLegend(layout, height)),
   ].join('')
   return {
@@ -66,75 +66,80 @@ function wrapInGroup(name: string, size: number, content: string, attrs = ''): s
 }
 
 /** Path of a line across the plot. `at` is its position on the value axis, from 0 to 1. */
-function gridLinePath({ plot }: XyChartLayout, isHorizontal: boolean, at: number): string {
-  const [left, top] = [formatNumber(plot.left), formatNumber(plot.top)]
+function gridLinePath({ plotArea }: XyChartLayout, isHorizontal: boolean, at: number): string {
+  const [left, top] = [formatNumber(plotArea.left), formatNumber(plotArea.top)]
   return isHorizontal
-    ? `M${formatNumber(plot.left + at * plot.width)},${top}V${formatNumber(plot.bottom)}`
-    : `M${left},${formatNumber(plot.bottom - at * plot.height)}H${formatNumber(plot.right)}`
+    ? `M${formatNumber(plotArea.left + at * plotArea.width)},${top}V${formatNumber(plotArea.bottom)}`
+    : `M${left},${formatNumber(plotArea.bottom - at * plotArea.height)}H${formatNumber(plotArea.right)}`
 }
 
 function gridPath(layout: XyChartLayout, { isHorizontal }: XyChartSettings): string {
-  const { ticks } = isHorizontal ? layout.bottom : layout.left
+  const { ticks } = isHorizontal ? layout.bottomAxis : layout.leftAxis
   return ticks.map(({ at }) => gridLinePath(layout, isHorizontal, at)).join('')
 }
 
-const tickY = ({ plot }: XyChartLayout, isHorizontal: boolean, at: number) =>
-  isHorizontal ? plot.top + at * plot.height : plot.bottom - at * plot.height
+const leftTickY = ({ plotArea }: XyChartLayout, isHorizontal: boolean, at: number) =>
+  isHorizontal ? plotArea.top + at * plotArea.height : plotArea.bottom - at * plotArea.height
 
 function writeAxisLines(layout: XyChartLayout, { isHorizontal }: XyChartSettings, hasBars: boolean): string {
-  const { plot, left, bottom, scales } = layout
-  const x = formatNumber(plot.left)
-  const y = formatNumber(plot.bottom)
+  const { plotArea, leftAxis, bottomAxis, scales } = layout
+  const x = formatNumber(plotArea.left)
+  const y = formatNumber(plotArea.bottom)
   let path = ''
-  if (left.settings.showAxisLine) path += `M${x},${formatNumber(plot.top)}V${y}`
-  if (bottom.settings.showAxisLine) path += `M${x},${y}H${formatNumber(plot.right)}`
-  if (left.settings.tickLength > 0)
-    for (const { at } of left.ticks)
-      path += `M${x},${formatNumber(tickY(layout, isHorizontal, at))}h-${left.settings.tickLength}`
-  if (bottom.settings.tickLength > 0)
-    for (const { at } of bottom.ticks)
-      path += `M${formatNumber(plot.left + at * plot.width)},${y}v${bottom.settings.tickLength}`
-  const zero = toAxisFraction(scales.values, 0)
+  if (leftAxis.settings.showAxisLine) path += `M${x},${formatNumber(plotArea.top)}V${y}`
+  if (bottomAxis.settings.showAxisLine) path += `M${x},${y}H${formatNumber(plotArea.right)}`
+  if (leftAxis.settings.tickLength > 0)
+    for (const { at } of leftAxis.ticks)
+      path += `M${x},${formatNumber(leftTickY(layout, isHorizontal, at))}h-${leftAxis.settings.tickLength}`
+  if (bottomAxis.settings.tickLength > 0)
+    for (const { at } of bottomAxis.ticks)
+      path += `M${formatNumber(plotArea.left + at * plotArea.width)},${y}v${bottomAxis.settings.tickLength}`
+  const zero = toAxisFraction(scales.valueRange, 0)
   if (hasBars && zero > 0 && zero < 1) path += gridLinePath(layout, isHorizontal, zero)
   return path && `<path class="kiva-axis" d="${path}" fill="none" stroke="var(--_b)"/>`
 }
 
 function writeTickLabels(layout: XyChartLayout, { isHorizontal }: XyChartSettings): string {
-  const { plot, left, bottom } = layout
-  const leftLabels = left.ticks.map(({ at, label }) =>
-    writeAxisLabel(label, plot.left - left.settings.tickLength - 6, tickY(layout, isHorizontal, at), 'end'),
+  const { plotArea, leftAxis, bottomAxis } = layout
+  const leftLabels = leftAxis.ticks.map(({ at, label }) =>
+    writeAxisLabel(
+      label,
+      plotArea.left - leftAxis.settings.tickLength - 6,
+      leftTickY(layout, isHorizontal, at),
+      'end',
+    ),
   )
-  const bottomLabels = bottom.ticks.map(({ at, label, extraDistance = 0 }) => {
-    const y = plot.bottom + bottom.settings.tickLength + 4 + extraDistance + label.height / 2
-    return writeAxisLabel(label, plot.left + at * plot.width, y, 'middle')
+  const bottomLabels = bottomAxis.ticks.map(({ at, label, extraDistance = 0 }) => {
+    const y = plotArea.bottom + bottomAxis.settings.tickLength + 4 + extraDistance + label.height / 2
+    return writeAxisLabel(label, plotArea.left + at * plotArea.width, y, 'middle')
   })
   return (
-    (left.settings.showLabel ? leftLabels.join('') : '') +
-    (bottom.settings.showLabel ? bottomLabels.join('') : '')
+    (leftAxis.settings.showLabel ? leftLabels.join('') : '') +
+    (bottomAxis.settings.showLabel ? bottomLabels.join('') : '')
   )
 }
 
-/** Each title is centred on its axis. Long titles are moved so that they stay inside the drawing. */
+/** Each title is centered on its axis. Long titles are moved so that they stay inside the drawing. */
 function writeAxisTitles(
-  { plot, left, bottom, padding }: XyChartLayout,
+  { plotArea, leftAxis, bottomAxis, padding }: XyChartLayout,
   { width, height }: XyChartSettings,
 ): string {
-  const clampToDrawing = (middle: number, half: number, side: number) =>
-    clampToRange(middle, half, side - half)
-  const leftTitleSvg = writeLabelText(left.title, 0, 0, '')
-  const x = formatNumber(padding + left.title.height / 2)
-  const y = formatNumber(clampToDrawing(plot.top + plot.height / 2, left.title.width / 2, height))
-  const middle = clampToDrawing(plot.left + plot.width / 2, bottom.title.width / 2, width)
+  const clampToDrawing = (middle: number, halfSize: number, drawingSize: number) =>
+    clampToRange(middle, halfSize, drawingSize - halfSize)
+  const leftTitleSvg = writeLabelText(leftAxis.title, 0, 0, '')
+  const x = formatNumber(padding + leftAxis.title.height / 2)
+  const y = formatNumber(clampToDrawing(plotArea.top + plotArea.height / 2, leftAxis.title.width / 2, height))
+  const middle = clampToDrawing(plotArea.left + plotArea.width / 2, bottomAxis.title.width / 2, width)
   return (
     (leftTitleSvg && `<g transform="translate(${x},${y}) rotate(-90)">${leftTitleSvg}</g>`) +
-    writeLabelText(bottom.title, middle, height - padding - bottom.title.height / 2, '')
+    writeLabelText(bottomAxis.title, middle, height - padding - bottomAxis.title.height / 2, '')
   )
 }
 
 /** Rows that don't fit into the height of the chart are left out. */
-function writeLegend({ plot, legend, legendX }: XyChartLayout, height: number): string {
+function writeLegend({ plotArea, legend, legendX }: XyChartLayout, height: number): string {
   const total = legend.reduce((sum, row) => sum + row.height, 0)
-  let top = plot.top + Math.max(0, (plot.height - total) / 2)
+  let top = plotArea.top + Math.max(0, (plotArea.height - total) / 2)
   let rows = ''
   for (const row of legend) {
     if (top + row.height > height) break

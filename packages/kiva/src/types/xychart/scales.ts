@@ -9,7 +9,7 @@ export interface AxisValueRange {
 }
 
 export interface XyChartScales {
-  values: AxisValueRange
+  valueRange: AxisValueRange
   /** Whether the text specifies the range of the value axis. If it doesn't, the range is extended to whole steps. */
   isFixed: boolean
   /** Whether the category axis has names instead of numbers. */
@@ -46,7 +46,7 @@ export function createXyChartScales({ xAxis, yAxis, hasSetYAxis, plots }: XyChar
     ? Math.max(xAxis.categories.length, 1)
     : plots.reduce((max, plot) => Math.max(max, plot.data.length), 1)
   const scales: XyChartScales = {
-    values: isFixed
+    valueRange: isFixed
       ? { min, max }
       : findValueRange(
           plots.flatMap(plot => plot.data),

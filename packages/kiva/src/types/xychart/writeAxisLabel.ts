@@ -5,7 +5,7 @@ import { isPlainRun } from '../../text/parseInlineMarkup.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 
 /**
- * Writes a label that starts, ends or is centred at a point. Most labels are a single plain line, which gets shorter
+ * Writes a label that starts, ends or is centered at a point. Most labels are a single plain line, which gets shorter
  * markup.
  */
 export function writeAxisLabel(
@@ -19,6 +19,6 @@ export function writeAxisLabel(
     const positionAttrs = `x="${formatNumber(x)}" y="${formatNumber(y + 0.35 * label.size)}"`
     return `<text ${positionAttrs} text-anchor="${anchor}">${escapeXml(only.text)}</text>`
   }
-  const toCentre = { start: 0.5, middle: 0, end: -0.5 }[anchor]
-  return writeLabelText(label, x + toCentre * label.width, y, '')
+  const toCenter = { start: 0.5, middle: 0, end: -0.5 }[anchor]
+  return writeLabelText(label, x + toCenter * label.width, y, '')
 }

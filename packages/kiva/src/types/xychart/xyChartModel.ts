@@ -18,7 +18,7 @@ export interface XyChartSeries {
   pointLabels?: string[]
 }
 
-export interface LabelledChartValue {
+export interface LabeledChartValue {
   value: number
   /** Empty if the point has no label. */
   label: string
@@ -77,18 +77,18 @@ export class XyChartModel extends BaseDiagramModel {
     this.hasSetXAxis = true
   }
 
-  setLineData(title: string, points: readonly LabelledChartValue[]): void {
+  setLineData(title: string, points: readonly LabeledChartValue[]): void {
     const pointLabels = points.map(({ label }) => label.trim())
     const labels = pointLabels.some(Boolean) ? { pointLabels } : {}
     this.plots.push({ type: 'line', title: title.trim(), data: this.pairValuesWithXAxis(points), ...labels })
   }
 
-  setBarData(title: string, points: readonly LabelledChartValue[]): void {
+  setBarData(title: string, points: readonly LabeledChartValue[]): void {
     this.plots.push({ type: 'bar', title: title.trim(), data: this.pairValuesWithXAxis(points) })
   }
 
   /** Combines the values with the current x axis. Later changes of the axis don't affect them. */
-  private pairValuesWithXAxis(points: readonly LabelledChartValue[]): XyChartSeries['data'] {
+  private pairValuesWithXAxis(points: readonly LabeledChartValue[]): XyChartSeries['data'] {
     const count = points.length
     if (!this.hasSetXAxis) this.setXAxisRangeData(1, count)
     const { xAxis } = this
@@ -109,7 +109,7 @@ export class XyChartModel extends BaseDiagramModel {
     })
   }
 
-  private extendYAxisRange(points: readonly LabelledChartValue[]): void {
+  private extendYAxisRange(points: readonly LabeledChartValue[]): void {
     let { min, max } = this.yAxis
     for (const { value } of points) {
       min = Math.min(min, value)

@@ -31,8 +31,8 @@ interface ProjectWorkLinesProps {
 }
 
 export function ProjectWorkLines(props: ProjectWorkLinesProps) {
-  const work = use(ProjectWorkLinesContext)
-  return work && <MessageWorkerLines {...props} {...work} />
+  const context = use(ProjectWorkLinesContext)
+  return context && <MessageWorkerLines {...props} {...context} />
 }
 
 function MessageWorkerLines({
@@ -101,12 +101,12 @@ function WorkerLine({ line, open }: { line: HubWorkLine; open: ProjectWorkLinesC
   const colors = useColors()
   const { label, icon, tone } = stateStyle(line.state)
   const state = label && t(label)
-  const spoken = useAccessibilityValue(state)
+  const accessibility = useAccessibilityValue(state)
   return (
     <Pressable
       role="link"
       aria-label={line.title}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       disabled={!line.workerThreadId}
       hitSlop={space.xs}
       onPress={() => {
@@ -120,7 +120,7 @@ function WorkerLine({ line, open }: { line: HubWorkLine; open: ProjectWorkLinesC
         {line.title}
       </AppText>
       {state && (
-        <AppText {...spoken.valueProps} variant="secondary" tone={tone} numberOfLines={1}>
+        <AppText {...accessibility.valueProps} variant="secondary" tone={tone} numberOfLines={1}>
           {state}
         </AppText>
       )}

@@ -5,7 +5,7 @@ import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 import { EdgeCrossingCounter, maxVerticesPerRank } from './edgeCrossingCounter.ts'
 import { GroupAwareVertexSorter } from './groupAwareVertexSorter.ts'
 import { countInversions, createInversionCountingTree } from './inversions.ts'
-import { type EdgeSegmentsToAdjacentRank, swapNeighbours } from './swapNeighbours.ts'
+import { type EdgeSegmentsToAdjacentRank, swapNeighbors } from './swapNeighbors.ts'
 
 /** Larger graphs skip steps that avoid only a few more crossings, because these steps would take too long. */
 export const MAX_SMALL_GRAPH_VERTICES = 600
@@ -126,7 +126,7 @@ export class VertexOrderOptimizer {
     this.setVertexOrder(best)
     if (n > MAX_SMALL_GRAPH_VERTICES) return { order: best, crossings, inversions: 0 }
     if (crossings > 0) {
-      swapNeighbours(this.graph, this.pins, this.above, this.below)
+      swapNeighbors(this.graph, this.pins, this.above, this.below)
       const count = this.countCrossings()
       if (count < crossings) {
         crossings = count
@@ -148,8 +148,8 @@ export class VertexOrderOptimizer {
   }
 
   /**
-   * Calculates sort keys: the mean position of a vertex's neighbours in the rank above or below. A vertex without
-   * neighbours gets NaN and keeps its position, unless there are groups.
+   * Calculates sort keys: the mean position of a vertex's neighbors in the rank above or below. A vertex without
+   * neighbors gets NaN and keeps its position, unless there are groups.
    */
   private computeSortKeys(rank: number, useRankAbove: boolean): void {
     const { order, pos, layerStart, GRP } = this.graph
@@ -157,8 +157,8 @@ export class VertexOrderOptimizer {
     const { keys, pins } = this
     const from = layerStart[rank]!
     const to = layerStart[rank + 1]!
-    const neighbour = useRankAbove ? rank - 1 : rank + 1
-    const scale = (layerStart[neighbour + 1]! - layerStart[neighbour]!) / (to - from)
+    const neighbor = useRankAbove ? rank - 1 : rank + 1
+    const scale = (layerStart[neighbor + 1]! - layerStart[neighbor]!) / (to - from)
     for (let at = from; at < to; at++) {
       const vertex = order[at]!
       const first = start[vertex]!

@@ -71,7 +71,7 @@ export function alignChainsToPorts(
   }
 }
 
-/** Returns the range in which a vertex may move between its neighbours. */
+/** Returns the range in which a vertex may move between its neighbors. */
 function findFreeRange(
   { KIND, RANK, W, layerStart, order, pos }: LayerGraph,
   xs: Float64Array,
@@ -80,10 +80,10 @@ function findFreeRange(
 ): { lo: number; hi: number } {
   const rank = RANK[vertex]!
   const at = layerStart[rank]! + pos[vertex]!
-  const distance = (neighbour: number) => {
-    const other = KIND[neighbour]
+  const distance = (neighbor: number) => {
+    const other = KIND[neighbor]
     const sep = other === 0 ? (nodeSep + edgeSep) / 2 : other === KIND[vertex] ? edgeSep : edgeSep / 2
-    return W[neighbour]! / 2 + W[vertex]! / 2 + sep
+    return W[neighbor]! / 2 + W[vertex]! / 2 + sep
   }
   const left = at > layerStart[rank]! ? order[at - 1]! : -1
   const right = at + 1 < layerStart[rank + 1]! ? order[at + 1]! : -1

@@ -59,27 +59,27 @@ export function refinePortOffsets(
   const desiredPortOffset = (
     { vertex, side, span }: SpreadSide,
     segment: number,
-    isLater: boolean,
+    isLaterRound: boolean,
   ): number => {
     if ((side.down ? counts.leaving : counts.arriving)[vertex]! < 2) return 0
     const last = skipPassThroughDummies(graph, passRanks, segment, side.down)
     const other = side.down ? graph.ET[last]! : graph.EF[last]!
-    const port = side.down ? segmentBottomX(graph, xs, last) : segmentTopX(graph, xs, last)
+    const otherEndX = side.down ? segmentBottomX(graph, xs, last) : segmentTopX(graph, xs, last)
     const x = xs[vertex]!
     const half = span / 2
-    if (isLater && Math.abs(port - x) <= half + TOLERANCE) return clamp(port - x, -half, half)
+    if (isLaterRound && Math.abs(otherEndX - x) <= half + TOLERANCE) return clamp(otherEndX - x, -half, half)
     // If the other end can move as well, the two meet halfway.
-    const isFree = (side.down ? ends.lowerEnds : ends.upperEnds)[last] !== 0
-    const crowd = (side.down ? counts.arriving : counts.leaving)[other]!
-    const otherSpan = isFree && crowd >= 2 ? usablePortSpan(graph, vertices, other) : 0
-    const centre = otherSpan > 0 ? xs[other]! : port
-    const from = Math.max(x - half, centre - otherSpan / 2)
-    const to = Math.min(x + half, centre + otherSpan / 2)
+    const canOtherEndMove = (side.down ? ends.lowerEnds : ends.upperEnds)[last] !== 0
+    const otherSideEndCount = (side.down ? counts.arriving : counts.leaving)[other]!
+    const otherSpan = canOtherEndMove && otherSideEndCount >= 2 ? usablePortSpan(graph, vertices, other) : 0
+    const center = otherSpan > 0 ? xs[other]! : otherEndX
+    const from = Math.max(x - half, center - otherSpan / 2)
+    const to = Math.min(x + half, center + otherSpan / 2)
     if (from > to + TOLERANCE) {
       const reach = Math.max(0, half - CORNER_DISTANCE)
-      return clamp(port - x, -reach, reach)
+      return clamp(otherEndX - x, -reach, reach)
     }
-    return clamp((x * otherSpan + centre * span) / (otherSpan + span), from, to) - x
+    return clamp((x * otherSpan + center * span) / (otherSpan + span), from, to) - x
   }
 
   for (let round = 0; round < MAX_ROUNDS; round++) {

@@ -58,10 +58,10 @@ export function removeSmallJogs(
       const from = layerStart[RANK[vertex]!]!
       const row = order.subarray(from, layerStart[RANK[vertex]! + 1])
       return [-1, 1].every(side => {
-        const neighbour = row[pos[vertex]! + side]
-        if (neighbour === undefined || sets[neighbour] === set) return true
-        const distance = side * (xs[neighbour]! - xs[vertex]! - dx)
-        return distance >= roomOf(vertex) + roomOf(neighbour) - STRAIGHT_TOLERANCE
+        const neighbor = row[pos[vertex]! + side]
+        if (neighbor === undefined || sets[neighbor] === set) return true
+        const distance = side * (xs[neighbor]! - xs[vertex]! - dx)
+        return distance >= roomOf(vertex) + roomOf(neighbor) - STRAIGHT_TOLERANCE
       })
     })
   }

@@ -1,5 +1,5 @@
 // Splits edges into runs, which are their parts between two ranks. Ranks that edges only pass through don't count.
-import type { SegmentsByEdge } from '../buildLayerGraph.ts'
+import type { EdgeChains } from '../buildLayerGraph.ts'
 import { segmentBottomX, segmentTopX } from '../edgeSegments.ts'
 import type { LayerGraph } from '../layeredLayoutTypes.ts'
 
@@ -42,7 +42,7 @@ export interface GapsBelowRanks {
 
 export function collectEdgeRuns(
   graph: LayerGraph,
-  chains: SegmentsByEdge,
+  chains: EdgeChains,
   xs: Float64Array,
   passRanks: Uint8Array | undefined,
   straightened: Uint8Array,
@@ -60,17 +60,17 @@ export function collectEdgeRuns(
     const first = chains.firstSegment[e]!
     if (first >= 0 && !(curved && keepsExactLine(graph, chains, passRanks, straightened, e))) {
       let x = segmentTopX(graph, xs, first)
-      let at = RANK[EF[first]!]!
+      let upperRank = RANK[EF[first]!]!
       for (let segment = first; segment <= chains.lastSegment[e]!; segment++) {
         const end = ET[segment]!
         if (end >= real && passRanks?.[RANK[end]!]) continue
         const endX = segmentBottomX(graph, xs, segment)
         from.push(x)
         to.push(endX)
-        rank.push(at)
+        rank.push(upperRank)
         lower.push(end < real ? -1 : end)
         x = endX
-        at = RANK[end]!
+        upperRank = RANK[end]!
       }
     }
     start[e + 1] = from.length
@@ -95,7 +95,7 @@ export function collectEdgeRuns(
  */
 function keepsExactLine(
   { RANK }: LayerGraph,
-  { firstDummy, span }: SegmentsByEdge,
+  { firstDummy, span }: EdgeChains,
   passRanks: Uint8Array | undefined,
   straightened: Uint8Array,
   e: number,

@@ -24,10 +24,10 @@ export function hasMergedEdges(
 ): boolean {
   if (suspects.length === 0 || edges.length > MAX_COMPARED_EDGES) return false
   const sideOf = (vertex: number, isBelow: boolean) => 2 * vertex + Number(isBelow)
-  const marked = new Set(edges.map(({ head, reversed }) => sideOf(head, reversed)))
+  const sidesWithArrowheads = new Set(edges.map(({ head, reversed }) => sideOf(head, reversed)))
   const slants = edges.map(({ tail, head, reversed, points }) => {
-    const tailRoom = marked.has(sideOf(tail, !reversed)) ? markerRoom : 0
-    const headRoom = marked.has(sideOf(head, reversed)) ? markerRoom : 0
+    const tailRoom = sidesWithArrowheads.has(sideOf(tail, !reversed)) ? markerRoom : 0
+    const headRoom = sidesWithArrowheads.has(sideOf(head, reversed)) ? markerRoom : 0
     return diagonalStretches(
       points,
       reversed ? -1 : 1,

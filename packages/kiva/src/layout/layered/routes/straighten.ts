@@ -1,5 +1,5 @@
 // Straightens long edges on ranks where nothing is in their way.
-import type { SegmentsByEdge } from '../buildLayerGraph.ts'
+import type { EdgeChains } from '../buildLayerGraph.ts'
 import { segmentBottomX, segmentTopX } from '../edgeSegments.ts'
 import type { LayerGraph } from '../layeredLayoutTypes.ts'
 
@@ -14,7 +14,7 @@ export function straightenPassThroughBundles(
   graph: LayerGraph,
   xs: Float64Array,
   passRanks: Uint8Array,
-  chains: SegmentsByEdge,
+  chains: EdgeChains,
   spread: number,
   straightened: Uint8Array,
 ): void {
@@ -68,7 +68,7 @@ export function straightenPassThroughBundles(
 export function straightenAcrossLabelRanks(
   graph: LayerGraph,
   xs: Float64Array,
-  chains: SegmentsByEdge,
+  chains: EdgeChains,
   edgeSep: number,
   straightened: Uint8Array,
 ): number[] {

@@ -23,20 +23,20 @@ export function assignTrackLevels(runs: EdgeRuns, runIndices: readonly number[],
   const sorted = Array.from(runIndices).sort(
     (a, b) => width(b) - width(a) || leftXOfEdgeRun(runs, a) - leftXOfEdgeRun(runs, b) || a - b,
   )
-  const clusters =
+  const runGroups =
     sorted.length <= MAX_PAIRWISE_COMPARED_EDGE_RUNS
       ? assignPairwise(runs, sorted)
       : assignFirstFree(runs, sorted)
   let highest = -1
-  for (const cluster of clusters) {
+  for (const runGroup of runGroups) {
     let low = Number.POSITIVE_INFINITY
     let high = -1
-    for (const run of cluster) {
+    for (const run of runGroup) {
       low = Math.min(low, runs.track[run]!)
       high = Math.max(high, runs.track[run]!)
     }
     highest = Math.max(highest, high)
-    for (const run of cluster) {
+    for (const run of runGroup) {
       runs.levels[run] = high - low + 1
       if (isCurved) runs.track[run]! -= low
     }
@@ -50,14 +50,14 @@ export function assignTrackLevels(runs: EdgeRuns, runIndices: readonly number[],
  */
 function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   const conflicts: number[][] = sorted.map(() => [])
-  const above: number[][] = sorted.map(() => [])
-  const below: number[][] = sorted.map(() => [])
-  const cluster = sorted.map((_, index) => index)
+  const runsAbove: number[][] = sorted.map(() => [])
+  const runsBelow: number[][] = sorted.map(() => [])
+  const parents = sorted.map((_, index) => index)
   const leaderOf = (index: number): number => {
     let leader = index
-    while (cluster[leader] !== leader) {
-      cluster[leader] = cluster[cluster[leader]!]!
-      leader = cluster[leader]!
+    while (parents[leader] !== leader) {
+      parents[leader] = parents[parents[leader]!]!
+      leader = parents[leader]!
     }
     return leader
   }
@@ -69,24 +69,24 @@ function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
       conflicts[second]!.push(first)
     }
     if (!runsTouch(runs, a, b)) return
-    cluster[leaderOf(second)] = leaderOf(first)
+    parents[leaderOf(second)] = leaderOf(first)
     const preference = countCrossingsIfAbove(runs, a, b) - countCrossingsIfAbove(runs, b, a)
     if (preference === 0) return
     const [upper, lower] = preference < 0 ? [first, second] : [second, first]
-    above[lower]!.push(upper)
-    below[upper]!.push(lower)
+    runsAbove[lower]!.push(upper)
+    runsBelow[upper]!.push(lower)
   })
 
-  const waitsFor = above.map(uppers => uppers.length)
+  const unplacedAbove = runsAbove.map(uppers => uppers.length)
   const placed = new Uint8Array(sorted.length)
   for (let count = 0; count < sorted.length; count++) {
     let next = -1
     for (let index = 0; index < sorted.length; index++) {
-      if (!placed[index] && (next < 0 || waitsFor[index]! < waitsFor[next]!)) next = index
-      if (next >= 0 && waitsFor[next] === 0) break
+      if (!placed[index] && (next < 0 || unplacedAbove[index]! < unplacedAbove[next]!)) next = index
+      if (next >= 0 && unplacedAbove[next] === 0) break
     }
     let level = 0
-    for (const upper of above[next]!) {
+    for (const upper of runsAbove[next]!) {
       if (placed[upper]) level = Math.max(level, runs.track[sorted[upper]!]! + 1)
     }
     const usedLevels = new Set<number>()
@@ -94,18 +94,18 @@ function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
     while (usedLevels.has(level)) level++
     runs.track[sorted[next]!] = level
     placed[next] = 1
-    for (const lower of below[next]!) waitsFor[lower]!--
+    for (const lower of runsBelow[next]!) unplacedAbove[lower]!--
   }
 
-  const clusters = new Map<number, number[]>()
+  const runGroups = new Map<number, number[]>()
   for (let index = 0; index < sorted.length; index++) {
     const run = sorted[index]!
     const leader = leaderOf(index)
-    const members = clusters.get(leader)
+    const members = runGroups.get(leader)
     if (members) members.push(run)
-    else clusters.set(leader, [run])
+    else runGroups.set(leader, [run])
   }
-  return [...clusters.values()]
+  return [...runGroups.values()]
 }
 
 /** Places each run at the first level where it fits. Each run is a group of its own. */

@@ -1,5 +1,5 @@
 // Writes the points of each edge, and the position of its label.
-import type { SegmentsByEdge } from '../buildLayerGraph.ts'
+import type { EdgeChains } from '../buildLayerGraph.ts'
 import type { LayerGraph, LayoutEdge, LayoutVertex } from '../layeredLayoutTypes.ts'
 import type { RankVerticalBounds } from '../rankGaps.ts'
 import { minEdgeCurveY } from './edgeCurves.ts'
@@ -9,7 +9,7 @@ import { trackY } from './edgeTracksBetweenRanks.ts'
 /** A graph whose vertices have their positions. */
 export interface PositionedGraph {
   graph: LayerGraph
-  chains: SegmentsByEdge
+  chains: EdgeChains
   /** The x of each vertex. The leftmost vertex begins at 0. */
   xs: Float64Array
   bands: RankVerticalBounds
@@ -29,12 +29,12 @@ export interface PositionedGraph {
  * Length of the curve at each end of an edge that runs far sideways. With longer curves, the edge would have no
  * horizontal part and run into others.
  */
-const MAX_BEND_LENGTH = 40
+const BEND_LENGTH = 40
 /**
  * In a crowded drawing, a line that starts further than this from the border of its rank leaves the rank vertically.
  * Otherwise, it would drift across other lines.
  */
-const MAX_BENT_EXIT = 40
+const MAX_BENT_EXIT_DISTANCE = 40
 /** A line that passes a box more closely than this seems to end at the box. */
 const BOX_CLEARANCE = 4
 
@@ -44,14 +44,14 @@ export function writeEdgePoints(
   edges: readonly LayoutEdge[],
 ): void {
   const { chains, xs, bands, straightened, tracks, graph } = positionedGraph
-  const holdsVertices = new Uint8Array(bands.top.length)
-  for (const vertex of vertices) holdsVertices[vertex.rank] = 1
-  const addDummy = (points: number[], dummy: number) => {
+  const hasBoxes = new Uint8Array(bands.top.length)
+  for (const vertex of vertices) hasBoxes[vertex.rank] = 1
+  const addDummyPoints = (points: number[], dummy: number) => {
     const rank = graph.RANK[dummy]!
     const top = bands.top[rank]!
     const height = bands.bottom[rank]! - top
     // On a rank that contains labels but no boxes, a curve may begin to bend before it has left the rank.
-    const inset = positionedGraph.curved && graph.KIND[dummy] === 1 && !holdsVertices[rank] ? height / 4 : 0
+    const inset = positionedGraph.curved && graph.KIND[dummy] === 1 && !hasBoxes[rank] ? height / 4 : 0
     points.push(xs[dummy]!, top + inset)
     if (height > 0) points.push(xs[dummy]!, top + height - inset)
   }
@@ -67,12 +67,12 @@ export function writeEdgePoints(
     for (let run = firstRun; run < endRun; run++) {
       addRunPoints(points, positionedGraph, run)
       const dummy = tracks!.runs.lower[run]!
-      if (dummy >= 0) addDummy(points, dummy)
+      if (dummy >= 0) addDummyPoints(points, dummy)
     }
     const firstDummy = chains.firstDummy[e]!
     if (firstRun === endRun && firstDummy >= 0) {
       for (let dummy = firstDummy; dummy < firstDummy + chains.span[e]! - 1; dummy++) {
-        if (!straightened[dummy]) addDummy(points, dummy)
+        if (!straightened[dummy]) addDummyPoints(points, dummy)
       }
     }
     points.push(below.x + (reversed ? tailDx : headDx), below.y - below.h / 2)
@@ -93,32 +93,36 @@ export function writeEdgePoints(
 function mustLeaveRankStraight(
   positionedGraph: PositionedGraph,
   vertices: readonly LayoutVertex[],
-  end: number,
+  vertex: number,
   points: readonly number[],
   at: number,
   next: number,
 ): boolean {
-  const { rank } = vertices[end]!
+  const { rank } = vertices[vertex]!
   const border = next > at ? positionedGraph.bands.bottom[rank]! : positionedGraph.bands.top[rank]!
-  if (positionedGraph.curved && positionedGraph.crowded && Math.abs(border - points[at + 1]!) > MAX_BENT_EXIT)
+  if (
+    positionedGraph.curved &&
+    positionedGraph.crowded &&
+    Math.abs(border - points[at + 1]!) > MAX_BENT_EXIT_DISTANCE
+  )
     return true
-  return hitsNeighbour(positionedGraph, vertices, end, points[at]!, points[next]!, points[next + 1]!)
+  return hitsNeighbor(positionedGraph, vertices, vertex, points[at]!, points[next]!, points[next + 1]!)
 }
 
-/** Whether a line that begins at `x` would run behind a taller neighbour if it bent immediately. */
-function hitsNeighbour(
+/** Whether a line that begins at `x` would run behind a taller neighbor if it bent immediately. */
+function hitsNeighbor(
   { graph: { order, pos, layerStart }, straight }: PositionedGraph,
   vertices: readonly LayoutVertex[],
-  end: number,
+  vertex: number,
   x: number,
   toX: number,
   toY: number,
 ): boolean {
-  const { rank, y, h } = vertices[end]!
+  const { rank, y, h } = vertices[vertex]!
   const distance = Math.abs(toX - x)
   const height = Math.abs(toY - y) - h / 2
   const step = toX < x ? -1 : 1
-  const first = layerStart[rank]! + pos[end]! + step
+  const first = layerStart[rank]! + pos[vertex]! + step
   for (let at = first; at >= layerStart[rank]! && at < layerStart[rank + 1]!; at += step) {
     const other = vertices[order[at]!]
     if (!other) continue
@@ -142,8 +146,8 @@ function addRunPoints(
   if (track >= 0 && (!curved || crowded || runs.wide[run])) {
     const y = trackY(runs, gaps, bands, run, track, curved)
     const [from, to] = [runs.from[run]!, runs.to[run]!]
-    const bend = Math.sign(to - from) * MAX_BEND_LENGTH
-    const isLong = Math.abs(to - from) > 4 * MAX_BEND_LENGTH
+    const bend = Math.sign(to - from) * BEND_LENGTH
+    const isLong = Math.abs(to - from) > 4 * BEND_LENGTH
     points.push(from, y, ...(curved && isLong ? [from + bend, y, to - bend, y] : []), to, y)
   } else if (track > 0) {
     // The curve begins at the level above. Up to there, the line runs straight down.

@@ -36,8 +36,8 @@ function startOfYear(date: Date): Date {
 export function formatAxisDate(format: string, date: Date): string {
   return format.replace(/%([-_0]?)(.?)/gs, (_, flag: string, directive: string) => {
     const pad = PADDING_BY_FLAG[flag] ?? (directive === 'e' ? ' ' : '0')
-    const number = NUMBER_DIRECTIVES[directive]
-    if (number) return padNumber(number[1](date), number[0], pad)
+    const numberDirective = NUMBER_DIRECTIVES[directive]
+    if (numberDirective) return padNumber(numberDirective[1](date), numberDirective[0], pad)
     return TEXT_DIRECTIVES[directive]?.(date) ?? directive
   })
 }

@@ -1,4 +1,4 @@
-// Draws notes, the frames of blocks, and coloured rectangles.
+// Draws notes, the frames of blocks, and colored rectangles.
 import { withCornerRadius } from '../../../drawing/escapeXml.ts'
 import { formatSvgNumbers, rectElement } from '../../../shapes/shapeSvgElements.ts'
 import { faintStrokeAttrs, splitStyle } from '../../../svg/shapeAndTextStyles.ts'
@@ -15,7 +15,7 @@ const CORNER_ATTRS = withCornerRadius('')
 const DASH_ATTR = ' stroke-dasharray="4 4"'
 
 /**
- * Returns attributes for the user's colour. Without a valid colour, the colour of the layer is used with half its
+ * Returns attributes for the user's color. Without a valid color, the color of the layer is used with half its
  * opacity.
  */
 export function blockFillAttrs(fill: string): string {
@@ -54,12 +54,12 @@ export function drawRectBlock(
 }
 
 /**
- * If the number of rows times the number of boxes is higher than this, frames aren't drawn again on coloured boxes.
+ * If the number of rows times the number of boxes is higher than this, frames aren't drawn again on colored boxes.
  * They would make up most of the drawing.
  */
 const MAX_FRAME_CROSSINGS = 5000
 
-/** Draws the parts of a frame that cross coloured boxes again, in colours that are visible there. */
+/** Draws the parts of a frame that cross colored boxes again, in colors that are visible there. */
 function redrawFrameOnBoxes(
   context: SequenceDrawingContext,
   { x0, x1, top, dividerY }: BlockFrame,
@@ -102,6 +102,6 @@ export function drawBlockFrame(context: SequenceDrawingContext, frame: BlockFram
     true,
   )
   const border = faintStrokeAttrs(readableInkBetween(context, x0, x1))
-  const onBoxes = border ? '' : redrawFrameOnBoxes(context, frame, bottomY)
-  context.layers.frames += `<g class="kiva-frame kiva-frame-${kind}"${border}>${outline}${onBoxes}${sections.join('')}${tab}${name}${heading}</g>`
+  const redrawnParts = border ? '' : redrawFrameOnBoxes(context, frame, bottomY)
+  context.layers.frames += `<g class="kiva-frame kiva-frame-${kind}"${border}>${outline}${redrawnParts}${sections.join('')}${tab}${name}${heading}</g>`
 }

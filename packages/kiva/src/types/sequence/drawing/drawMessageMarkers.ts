@@ -1,7 +1,7 @@
 // Draws arrowheads, numbers and dots on messages.
 import { escapeXml } from '../../../drawing/escapeXml.ts'
 import { formatSvgNumbers, rectElement } from '../../../shapes/shapeSvgElements.ts'
-import { writeMarker } from '../../../svg/edges.ts'
+import { writeMarker } from '../../../svg/edgeMarkersAndLabels.ts'
 import type { SequenceNumberBadge } from '../layout/sequenceDiagramScene.ts'
 import { NUMBER_BADGE_SIZE } from '../layout/sequenceDiagramSettings.ts'
 import { HeadKind } from '../sequenceMessageTypes.ts'
@@ -28,19 +28,19 @@ export function drawArrowHead(
   side: number,
   fill: string,
 ): string {
-  const back = x - HEAD_LENGTH * direction
+  const baseX = x - HEAD_LENGTH * direction
   if (head === HeadKind.arrow) return writeMarker('arrow_point', x, y, direction, 0, fill)
   if (head === HeadKind.cross) return writeMarker('arrow_cross', x, y, direction, 0, fill)
   if (head === HeadKind.chevron) {
-    const d = formatSvgNumbers`M${back},${y - HALF_CHEVRON_HEIGHT}L${x},${y}L${back},${y + HALF_CHEVRON_HEIGHT}`
+    const d = formatSvgNumbers`M${baseX},${y - HALF_CHEVRON_HEIGHT}L${x},${y}L${baseX},${y + HALF_CHEVRON_HEIGHT}`
     return `<path class="kiva-marker" d="${d}" stroke-linejoin="round"/>`
   }
   if (head === HeadKind.half) {
-    const d = formatSvgNumbers`M${x},${y}L${back},${y + HALF_CHEVRON_HEIGHT * side}V${y}Z`
+    const d = formatSvgNumbers`M${x},${y}L${baseX},${y + HALF_CHEVRON_HEIGHT * side}V${y}Z`
     return `<path class="kiva-marker" d="${d}" fill="${fill}" stroke="none"/>`
   }
   if (head === HeadKind.stick)
-    return `<path class="kiva-marker" d="${formatSvgNumbers`M${x},${y}L${back},${y + STICK_HEIGHT * side}`}"/>`
+    return `<path class="kiva-marker" d="${formatSvgNumbers`M${x},${y}L${baseX},${y + STICK_HEIGHT * side}`}"/>`
   return ''
 }
 

@@ -121,7 +121,7 @@ function writeMessage(
     start + (atStart ? gap * startDirection : 0),
     end + (atEnd ? gap * endDirection : 0),
   )
-  // No single colour is visible on two different boxes, so draw a wider line in the page colour behind the message.
+  // No single color is visible on two different boxes, so draw a wider line in the page color behind the message.
   const needsCasing = crossesColoredBoxEdge(context, Math.min(from, to), Math.max(from, to))
   const content = [
     needsCasing ? `<path d="${pathBetween(start, end)}" stroke="var(--_bg)" stroke-width="4"/>` : '',

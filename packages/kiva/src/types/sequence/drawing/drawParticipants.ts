@@ -40,7 +40,7 @@ const CROSS_HALF_SIZE = 6
 const writeDisc = (x: number, y: number, radius: number) =>
   `<circle ${formatSvgNumbers`cx="${x}" cy="${y}" r="${radius}"`}${BOX_ATTRS}/>`
 
-/** Draws a figure that is 34 high and horizontally centred at `x`. */
+/** Draws a figure that is 34 high and horizontally centered at `x`. */
 function drawFigure(kind: string, x: number, top: number, ink: string | undefined): string {
   const lineAttrs = ink ? ` stroke="${ink}"` : BORDER_ATTR
   const yAt = (dy: number) => top + dy
@@ -87,9 +87,9 @@ function drawBox(kind: string, left: number, top: number, w: number, h: number):
     )
   }
   if (kind !== 'queue') return rectElement(left, top, w, h, ROUNDED_BOX_ATTRS)
-  const [first, last, bottom] = [left + QUEUE_CAP_WIDTH, left + w - QUEUE_CAP_WIDTH, top + h]
-  const body = formatSvgNumbers`M${first},${top}H${last}A${QUEUE_CAP_WIDTH},${h / 2} 0 0 1 ${last},${bottom}H${first}A${QUEUE_CAP_WIDTH},${h / 2} 0 0 1 ${first},${top}Z`
-  const edge = formatSvgNumbers`M${last},${top}A${QUEUE_CAP_WIDTH},${h / 2} 0 0 0 ${last},${bottom}`
+  const [bodyLeft, bodyRight, bottom] = [left + QUEUE_CAP_WIDTH, left + w - QUEUE_CAP_WIDTH, top + h]
+  const body = formatSvgNumbers`M${bodyLeft},${top}H${bodyRight}A${QUEUE_CAP_WIDTH},${h / 2} 0 0 1 ${bodyRight},${bottom}H${bodyLeft}A${QUEUE_CAP_WIDTH},${h / 2} 0 0 1 ${bodyLeft},${top}Z`
+  const edge = formatSvgNumbers`M${bodyRight},${top}A${QUEUE_CAP_WIDTH},${h / 2} 0 0 0 ${bodyRight},${bottom}`
   return pathElement(body, BOX_ATTRS) + unfilledPathElement(edge, BORDER_ATTR)
 }
 
@@ -104,7 +104,7 @@ export function drawParticipant(
   const suffix = typeof userClass === 'string' ? classListSuffix(userClass) : ''
   const classes = `kiva-node kiva-actor kiva-actor-${kind}${isFooter ? ' kiva-actor-footer' : ''}${suffix}`
   const isFigure = FIGURE_KINDS.has(kind)
-  // A figure has no rectangle of its own, so its colour has to be readable on the box around the participants.
+  // A figure has no rectangle of its own, so its color has to be readable on the box around the participants.
   const ink = isFigure && actor.box ? inkForFill(actor.box.fill) : undefined
   const shape = isFigure ? drawFigure(kind, x, top, ink) : drawBox(kind, x - w / 2, top, w, h)
   let [labelX, labelY] = [x, top + h / 2]
@@ -129,7 +129,7 @@ export function drawLifeline(
   return `<path class="kiva-lifeline" data-id="${decodeAndEscape(id)}" d="${formatSvgNumbers`M${x},${lifeStart}V${end}`}"${stroke}/>`
 }
 
-/** Draws the lifelines that cross a coloured rect block again, in a colour that is visible there. */
+/** Draws the lifelines that cross a colored rect block again, in a color that is visible there. */
 export function redrawLifelinesOn(
   { x0, x1, top, bottom, ink }: ColoredBackgroundBlock,
   columns: readonly ParticipantColumn[],

@@ -1,4 +1,4 @@
-// The state while the rows of a sequence diagram are drawn: the SVG so far, and the colours behind the current row.
+// The state while the rows of a sequence diagram are drawn: the SVG so far, and the colors behind the current row.
 import { contrastInk, splitStyle } from '../../../svg/shapeAndTextStyles.ts'
 import {
   type BlockFrame,
@@ -24,12 +24,12 @@ export interface SequenceSvgLayers {
 
 interface OpenFrame {
   frame: BlockFrame
-  /** Colour of the innermost "rect" block with a solid fill around the current row. Undefined if there is none. */
+  /** Color of the innermost "rect" block with a solid fill around the current row. Undefined if there is none. */
   background?: string
 }
 
 /**
- * A "rect" block, which is a coloured rectangle behind several rows. Lines on it need the colour `ink` to be visible.
+ * A "rect" block, which is a colored rectangle behind several rows. Lines on it need the color `ink` to be visible.
  */
 export interface ColoredBackgroundBlock extends Pick<BlockFrame, 'x0' | 'x1' | 'top'> {
   bottom: number
@@ -41,7 +41,7 @@ export interface SequenceDrawingContext {
   layers: SequenceSvgLayers
   /** The blocks around the current row, innermost last. */
   openFrames: OpenFrame[]
-  /** The coloured "rect" blocks, in the order in which they end. `SequenceSvgLayers.rects` has the same order. */
+  /** The colored "rect" blocks, in the order in which they end. `SequenceSvgLayers.rects` has the same order. */
   coloredBlocks: ColoredBackgroundBlock[]
   /** The x coordinates of all lifelines, in ascending order. */
   lifelineXs: readonly number[]
@@ -72,7 +72,7 @@ export function createDrawingContext(
 }
 
 /**
- * Returns a readable colour for texts and lines in this part of the row, or undefined if the default colour is
+ * Returns a readable color for texts and lines in this part of the row, or undefined if the default color is
  * readable.
  */
 export function readableInkBetween(
@@ -94,7 +94,7 @@ function enclosingFill(
   return span && right <= spanExtent(scene, span)[1] ? span.box.fill : ''
 }
 
-/** Part of a row that lies on a coloured box. */
+/** Part of a row that lies on a colored box. */
 interface ColoredSegment {
   from: number
   to: number
@@ -102,7 +102,7 @@ interface ColoredSegment {
 }
 
 /**
- * Returns up to `maxCount` parts of a row that lie on coloured boxes, from right to left. Returns none inside a "rect"
+ * Returns up to `maxCount` parts of a row that lie on colored boxes, from right to left. Returns none inside a "rect"
  * block with a solid fill, because the block covers the boxes.
  */
 export function findColoredSegments(
@@ -127,7 +127,7 @@ export function findColoredSegments(
   return segments
 }
 
-/** Whether the range lies only partly on a coloured box. No single text colour would then be readable on all of it. */
+/** Whether the range lies only partly on a colored box. No single text color would then be readable on all of it. */
 export const crossesColoredBoxEdge = (
   context: SequenceDrawingContext,
   left: number,

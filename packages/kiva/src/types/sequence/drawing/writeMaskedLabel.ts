@@ -1,4 +1,4 @@
-// Writes labels of messages and frames so that they are readable in front of lifelines and coloured boxes.
+// Writes labels of messages and frames so that they are readable in front of lifelines and colored boxes.
 import { rectElement } from '../../../shapes/shapeSvgElements.ts'
 import type { LabelBlock } from '../../../text/measuredLabel.ts'
 import { writeLabelText } from '../../../text/writeLabel.ts'

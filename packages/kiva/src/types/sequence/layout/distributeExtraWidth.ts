@@ -1,5 +1,5 @@
 // Compact drawings only: distributes unused width among the columns whose messages had to wrap.
-import { layoutUnwrappedMessage } from './layoutTexts.ts'
+import { layoutUnwrappedArrowLabel } from './layoutTexts.ts'
 import type { MessageRow, SequenceDiagramScene } from './sequenceDiagramScene.ts'
 import { placeHorizontally } from './sequenceXCoordinates.ts'
 
@@ -17,15 +17,15 @@ export function distributeExtraWidth(
 ): ColumnGapDistribution {
   if (!(extraWidth > 0)) return undefined
   const { columns, settings, messages, rows } = scene
-  const wrapped: MessageRow[] = []
+  const wrappedRows: MessageRow[] = []
   const isSpanned = scene.gaps.map(() => false)
   /** How much wider each gap would have to be to show its longest message without wrapping. */
   const missingWidths = scene.gaps.map(() => 0)
   rows.forEach((row, at) => {
     if (row?.kind !== 'arrow') return
-    const unwrapped = layoutUnwrappedMessage(settings, messages[at]!)
+    const unwrapped = layoutUnwrappedArrowLabel(settings, messages[at]!)
     if (row.label.lines.length <= unwrapped.lines.length) return
-    wrapped.push(row)
+    wrappedRows.push(row)
     const [first, last] = [Math.min(row.a, row.b), Math.max(row.a, row.b)]
     const distance = columns[last]!.x - columns[first]!.x
     const missing = unwrapped.width - (distance - 2 * settings.labelInset - 10)
@@ -34,31 +34,39 @@ export function distributeExtraWidth(
       missingWidths[gap] = Math.max(missingWidths[gap]!, missing / (last - first))
     }
   })
-  if (wrapped.length === 0) return undefined
+  if (wrappedRows.length === 0) return undefined
 
   const originalGaps = [...scene.gaps]
-  const lineCounts = () => wrapped.map(({ label }) => label.lines.length)
-  const total = (counts: readonly number[]) => counts.reduce((sum, count) => sum + count, 0)
+  const lineCounts = () => wrappedRows.map(({ label }) => label.lines.length)
+  const sumOf = (counts: readonly number[]) => counts.reduce((sum, count) => sum + count, 0)
   const applyShares = (shares: readonly number[]) => {
     scene.gaps = originalGaps.map((gap, at) => gap + shares[at]!)
     placeHorizontally(scene)
     return lineCounts()
   }
-  const before = total(lineCounts())
+  const originalLineCount = sumOf(lineCounts())
   const spannedCount = isSpanned.filter(Boolean).length
-  const even = isSpanned.map(isGapSpanned => (isGapSpanned ? extraWidth / spannedCount : 0))
-  const evenCounts = applyShares(even)
+  const evenShares = isSpanned.map(isGapSpanned => (isGapSpanned ? extraWidth / spannedCount : 0))
+  const evenLineCounts = applyShares(evenShares)
 
-  const sum = total(missingWidths)
-  const weighted = missingWidths.map(missingWidth => (missingWidth * (extraWidth - 0.01)) / sum)
-  if (allowWeighted && spannedCount > 1 && sum > 0 && weighted.some((share, gap) => share > even[gap]!)) {
-    const counts = applyShares(weighted)
+  const totalMissingWidth = sumOf(missingWidths)
+  const weightedShares = missingWidths.map(
+    missingWidth => (missingWidth * (extraWidth - 0.01)) / totalMissingWidth,
+  )
+  if (
+    allowWeighted &&
+    spannedCount > 1 &&
+    totalMissingWidth > 0 &&
+    weightedShares.some((share, gap) => share > evenShares[gap]!)
+  ) {
+    const weightedLineCounts = applyShares(weightedShares)
     const isBetter =
-      total(counts) < total(evenCounts) && counts.every((count, at) => count <= evenCounts[at]!)
+      sumOf(weightedLineCounts) < sumOf(evenLineCounts) &&
+      weightedLineCounts.every((count, at) => count <= evenLineCounts[at]!)
     if (isBetter) return 'weighted'
-    applyShares(even)
+    applyShares(evenShares)
   }
-  if (total(evenCounts) < before) return 'even'
+  if (sumOf(evenLineCounts) < originalLineCount) return 'even'
   scene.gaps = originalGaps
   placeHorizontally(scene)
   return undefined

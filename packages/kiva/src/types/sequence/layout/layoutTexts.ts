@@ -8,48 +8,48 @@ import type { SequenceMessage } from '../sequenceModelTypes.ts'
 import type { SequenceDiagramSettings } from './sequenceDiagramSettings.ts'
 
 /** Words are only split if they are wider than this, even if the line is narrower. */
-const MIN_WRAP_WIDTH = 120
+const MIN_WORD_SPLIT_WIDTH = 120
 
 /** Splits words that are wider than a line. */
-export function rewrapSequenceLabel(label: LabelBlock, measurer: TextMeasurer, maxWidth: number): LabelBlock {
-  return rewrapLabel(label, measurer, Math.max(MIN_WRAP_WIDTH, maxWidth))
+export function splitWideWords(label: LabelBlock, measurer: TextMeasurer, maxWidth: number): LabelBlock {
+  return rewrapLabel(label, measurer, Math.max(MIN_WORD_SPLIT_WIDTH, maxWidth))
 }
 
 export function layoutText(
   settings: SequenceDiagramSettings,
   text: string | undefined,
-  size: number,
+  fontSize: number,
   wrap: boolean,
-  width?: number,
+  maxWidth?: number,
 ): LabelBlock {
-  return layoutWrappableText(settings, settings.measurer, text, size, wrap, width)
+  return layoutWrappableText(settings, settings.measurer, text, fontSize, wrap, maxWidth)
 }
 
 /** Lays out the label of an arrow. Notes and titles use `layoutText`, because they never have a monospace font. */
-export function layoutMessageText(
+export function layoutArrowLabel(
   settings: SequenceDiagramSettings,
   { message, wrap }: SequenceMessage,
-  width?: number,
+  maxWidth?: number,
 ): LabelBlock {
   const { messageMeasurer, textSize } = settings
-  return layoutWrappableText(settings, messageMeasurer, message as string, textSize, wrap, width)
+  return layoutWrappableText(settings, messageMeasurer, message as string, textSize, wrap, maxWidth)
 }
 
 function layoutWrappableText(
   { compact, wrapWidth }: SequenceDiagramSettings,
   measurer: TextMeasurer,
   text: string | undefined,
-  size: number,
+  fontSize: number,
   wrap: boolean,
-  width = wrapWidth,
+  maxWidth = wrapWidth,
 ): LabelBlock {
-  const limit = compact || wrap ? width : Number.POSITIVE_INFINITY
-  const label = layoutLabel(text, false, measurer, size, limit)
-  return compact ? rewrapSequenceLabel(label, measurer, width) : label
+  const limit = compact || wrap ? maxWidth : Number.POSITIVE_INFINITY
+  const label = layoutLabel(text, false, measurer, fontSize, limit)
+  return compact ? splitWideWords(label, measurer, maxWidth) : label
 }
 
 /** Uses only the line breaks that the text itself contains. */
-export function layoutUnwrappedMessage(
+export function layoutUnwrappedArrowLabel(
   { messageMeasurer, textSize }: SequenceDiagramSettings,
   { message }: SequenceMessage,
 ): LabelBlock {

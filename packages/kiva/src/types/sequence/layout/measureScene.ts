@@ -3,7 +3,7 @@ import type { DiagramConfig, RenderOptions } from '../../../contract/options.ts'
 import { BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS, isArrowMessage, MessageType } from '../sequenceMessageTypes.ts'
 import type { SequenceModel } from '../sequenceModel.ts'
 import { NotePlacement, type SequenceMessage } from '../sequenceModelTypes.ts'
-import { layoutMessageText, layoutText } from './layoutTexts.ts'
+import { layoutArrowLabel, layoutText } from './layoutTexts.ts'
 import { measureParticipantColumns } from './measureParticipantColumns.ts'
 import { measureBadges } from './numbering.ts'
 import {
@@ -51,12 +51,12 @@ export function measureScene(
   const columnOf = new Map(columns.map(({ id }, index) => [id, index]))
   const badges = measureBadges(messages, settings)
 
-  const pairs = new Map<number, ColumnDistance>()
+  const requiredDistances = new Map<number, ColumnDistance>()
   const requireDistance: RequireDistance = (a, b, distance) => {
     if (a < 0 || b >= columns.length) return
     const key = a * columns.length + b
-    const existing = pairs.get(key)
-    if (!existing) pairs.set(key, { a, b, distance })
+    const existing = requiredDistances.get(key)
+    if (!existing) requiredDistances.set(key, { a, b, distance })
     else if (distance > existing.distance) existing.distance = distance
   }
   let depth = 0
@@ -85,7 +85,7 @@ export function measureScene(
   })
 
   const spans = findBoxSpans(columns, settings)
-  const gaps = spreadColumns(columns, [...pairs.values()], settings)
+  const gaps = spreadColumns(columns, [...requiredDistances.values()], settings)
   const scene: SequenceDiagramScene = {
     ...{ settings, messages, columns, columnOf, rows, badges, spans, gaps },
     frameByMessage: new Map(),
@@ -112,9 +112,9 @@ function measureNote(
   if (placement === NotePlacement.leftOf) requireDistance(a - 1, a, neededDistance)
   else if (placement === NotePlacement.rightOf) requireDistance(a, a + 1, neededDistance)
   else if (a === b) {
-    const half = w / 2 + Math.max(10, frameSpace)
-    requireDistance(a - 1, a, half)
-    requireDistance(a, a + 1, half)
+    const halfWidth = w / 2 + Math.max(10, frameSpace)
+    requireDistance(a - 1, a, halfWidth)
+    requireDistance(a, a + 1, halfWidth)
   } else requireDistance(Math.min(a, b), Math.max(a, b), w - 2 * noteSpread)
   return { kind: 'note', a, b, label, labelsByWidth: new Map(), x: 0, w }
 }
@@ -131,8 +131,8 @@ function measureArrow(
   requireDistance: RequireDistance,
 ): MessageRow {
   const { compact, wrapWidth, labelInset } = settings
-  const label = layoutMessageText(settings, message)
-  const wrapped = new Map([[wrapWidth, label]])
+  const label = layoutArrowLabel(settings, message)
+  const labelsByWidth = new Map([[wrapWidth, label]])
   const markerWidth = ACTIVATION_WIDTH + (badge?.w ?? 0)
   if (a === b) {
     requireDistance(
@@ -140,7 +140,7 @@ function measureArrow(
       a + 1,
       label.width + SELF_MESSAGE_WIDTH + SELF_MESSAGE_LABEL_GAP + markerWidth + Math.max(16, frameSpace),
     )
-    return { kind: 'self', a, b, label, labelsByWidth: wrapped, x: 0, w: 0 }
+    return { kind: 'self', a, b, label, labelsByWidth, x: 0, w: 0 }
   }
   const labelWidth = compact ? Math.min(label.width, Math.max(16, wrapWidth - 16)) : label.width
   const to = columns[b]!
@@ -151,7 +151,7 @@ function measureArrow(
     Math.max(a, b),
     labelWidth + 2 * labelInset + markerWidth + createdHalfWidth + centralDotSpace,
   )
-  return { kind: 'arrow', a, b, label, labelsByWidth: wrapped, x: 0, w: 0 }
+  return { kind: 'arrow', a, b, label, labelsByWidth, x: 0, w: 0 }
 }
 
 function findBoxSpans(columns: readonly ParticipantColumn[], settings: SequenceDiagramSettings): BoxSpan[] {

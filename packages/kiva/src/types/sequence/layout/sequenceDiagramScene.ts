@@ -12,7 +12,7 @@ export interface ParticipantColumn {
   label: LabelBlock
   w: number
   h: number
-  /** The x coordinate of the lifeline, which is the centre of the column. */
+  /** The x coordinate of the lifeline, which is the center of the column. */
   x: number
   /** Indexes of the messages that create and destroy the participant, or -1. */
   createAt: number
@@ -59,7 +59,7 @@ export interface BlockFrame {
   top: number
   title: LabelBlock
   tabW: number
-  /** Colour of a rect block as written in the diagram. Empty for other blocks. */
+  /** Color of a rect block as written in the diagram. Empty for other blocks. */
   fill: string
   /** Indexes of the messages that begin the sections of the block, including the first section. */
   dividers: number[]

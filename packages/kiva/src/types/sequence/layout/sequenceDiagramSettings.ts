@@ -55,7 +55,7 @@ export interface SequenceDiagramSettings {
   framePadding: number
   nestedFramePadding: number
 
-  /** Alignment of message labels: -1 for left, 0 for centre, and 1 for right. */
+  /** Alignment of message labels: -1 for left, 0 for center, and 1 for right. */
   messageAlignment: -1 | 0 | 1
   mirrorActors: boolean
   rightAngles: boolean

@@ -4,7 +4,7 @@ import { BOLD_BIT } from '../../../drawing/styleBits.ts'
 import type { LabelBlock } from '../../../text/measuredLabel.ts'
 import { BLOCK_DIVIDER_MESSAGE_TYPES, BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS } from '../sequenceMessageTypes.ts'
 import { NotePlacement, type SequenceMessage } from '../sequenceModelTypes.ts'
-import { layoutMessageText, layoutText } from './layoutTexts.ts'
+import { layoutArrowLabel, layoutText } from './layoutTexts.ts'
 import { LIFELINE_TO_NOTE_GAP } from './measureScene.ts'
 import {
   type BlockFrame,
@@ -92,10 +92,10 @@ function closeFrame(frame: BlockFrame, scene: SequenceDiagramScene): void {
     const labels = frame.dividers.map((at, section) => {
       const text = messages[at]!.message as string
       if (!text) return EMPTY_LABEL
-      const titleWidth =
+      const availableWidth =
         frame.x1 - frame.x0 - 2 * TITLE_PADDING - (section === 0 ? frame.tabW + BLOCK_TITLE_LEFT_GAP : 0)
-      const label = layoutText(settings, `[${text}]`, textSize, true, Math.max(titleWidth, minWidth))
-      frame.x1 += Math.max(0, label.width - titleWidth)
+      const label = layoutText(settings, `[${text}]`, textSize, true, Math.max(availableWidth, minWidth))
+      frame.x1 += Math.max(0, label.width - availableWidth)
       return label
     })
     ;[frame.title = EMPTY_LABEL, ...frame.dividerLabels] = labels
@@ -124,7 +124,7 @@ function placeRow(
   if (settings.compact || message.wrap) {
     const availableWidth = right - left - 2 * settings.labelInset - ACTIVATION_WIDTH
     const width = Math.max(settings.wrapWidth, availableWidth)
-    row.label = row.labelsByWidth.get(width) ?? layoutMessageText(settings, message, width)
+    row.label = row.labelsByWidth.get(width) ?? layoutArrowLabel(settings, message, width)
     row.labelsByWidth.set(width, row.label)
   }
   if (to.createAt === messageIndex) {

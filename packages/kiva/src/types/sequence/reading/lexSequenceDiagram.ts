@@ -240,14 +240,14 @@ class SequenceLexer {
     const { text, position } = this
     if (!hasWordAt(text, position, 'title')) return false
     const isLegacy = text[position + 5] === ':'
-    const before = position + (isLegacy ? 6 : 5)
-    this.position = before
+    const keywordEnd = position + (isLegacy ? 6 : 5)
+    this.position = keywordEnd
     this.skipLineBlanks()
     if (this.position >= text.length || text[this.position] === '\n') return true
     this.position = position
-    const isBlank = isSpaceChar(text.charCodeAt(before)) && text[before] !== '\r'
-    if (!isBlank || !hasCharClass(text.charCodeAt(before + 1), TEXT_CHAR)) return false
-    this.add(isLegacy ? 'legacy_title' : 'title', this.endOfRun(TEXT_CHAR, before + 1))
+    const isBlank = isSpaceChar(text.charCodeAt(keywordEnd)) && text[keywordEnd] !== '\r'
+    if (!isBlank || !hasCharClass(text.charCodeAt(keywordEnd + 1), TEXT_CHAR)) return false
+    this.add(isLegacy ? 'legacy_title' : 'title', this.endOfRun(TEXT_CHAR, keywordEnd + 1))
     return true
   }
 
@@ -305,9 +305,9 @@ class SequenceLexer {
     const after = text[end]
     // Only a line end or ";" may follow a name. Any other character is only allowed in a comment, so look for a "#"
     // before it, where the name ends.
-    const isLine = after === undefined || after === '\n' || after === ';'
-    const cut = isLine ? end : position + text.slice(position, end).lastIndexOf('#')
-    if (cut > position) this.addTrimmed('ACTOR', cut)
+    const endsStatement = after === undefined || after === '\n' || after === ';'
+    const nameEnd = endsStatement ? end : position + text.slice(position, end).lastIndexOf('#')
+    if (nameEnd > position) this.addTrimmed('ACTOR', nameEnd)
     else if (after === '<') this.add('STRAY', this.endOfLine())
     else if (text[position] === '\n') return false
     else this.addTrimmed('STRAY', this.endOfLine())

@@ -1,4 +1,4 @@
-// Parses labels that begin with a setting: "wrap: Hello", or "Aqua Team A" for a box in the colour aqua.
+// Parses labels that begin with a setting: "wrap: Hello", or "Aqua Team A" for a box in the color aqua.
 import { isColorKeyword, parseColor } from '../../../drawing/colors.ts'
 import type { BoxData, MessageText } from '../sequenceModelTypes.ts'
 
@@ -9,7 +9,7 @@ export function parseMessage(rawLabel: string): MessageText {
   return { text: text.slice(prefix.length).trim(), wrap: negation === undefined }
 }
 
-/** CSS keywords such as "inherit", which are valid as colours, but don't name a specific one. */
+/** CSS keywords such as "inherit", which are valid as colors, but don't name a specific one. */
 const SYSTEM_COLORS: ReadonlySet<string> = new Set(
   `inherit initial unset revert accentcolor accentcolortext activetext buttonborder buttonface buttontext canvas
   canvastext field fieldtext graytext highlight highlighttext linktext mark marktext selecteditem selecteditemtext
@@ -26,8 +26,8 @@ function isBoxColor(color: string): boolean {
 }
 
 /**
- * Splits the text after "box" into a colour and a name: "Aqua Team A" → "Aqua" and "Team A". If the text doesn't begin
- * with a colour, all of it is the name.
+ * Splits the text after "box" into a color and a name: "Aqua Team A" → "Aqua" and "Team A". If the text doesn't begin
+ * with a color, all of it is the name.
  */
 export function parseBoxData(boxHeaderText: string): BoxData {
   const end = endOfColor(boxHeaderText)

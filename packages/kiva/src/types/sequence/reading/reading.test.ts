@@ -119,7 +119,7 @@ describe('participants', () => {
     ['Frontend team', 'transparent', 'Frontend team'],
     ['transparent wrap:Aqua', 'transparent', 'Aqua'],
     ['', 'transparent', undefined],
-  ])('can be in a box with the colour and name "%s"', (raw, color, text) => {
+  ])('can be in a box with the color and name "%s"', (raw, color, text) => {
     expect(parseBoxData(raw)).toMatchObject({ color, ...(text && { text }) })
   })
 })

@@ -10,6 +10,7 @@ import {
   perpendicularAxis,
   sizeAlongAxis,
 } from './boxes.ts'
+import { boxContains } from './boxIntersections.ts'
 import type { C4Model } from './c4Model.ts'
 import type { C4Rel } from './c4ModelTypes.ts'
 import {
@@ -22,7 +23,6 @@ import {
   selfLoopRect,
   selfLoopRoute,
 } from './edgeRoute.ts'
-import { boxContains } from './intersectionFractions.ts'
 import { minElementsForSharedCorridors } from './layoutC4.ts'
 import type { C4TextSettings } from './measureC4Elements.ts'
 import { C4ObstacleIndex, type C4RouteObstacles } from './obstacles.ts'
@@ -65,7 +65,7 @@ export function routeRelations(
   model: C4Model,
   layout: C4Layout,
   avoidsElements: boolean,
-  sizes?: C4TextSettings,
+  textSettings?: C4TextSettings,
   search = quickSearch,
 ): { relations: RoutedC4Relation[]; squeezed: number } {
   const { order, boxes } = layout
@@ -91,8 +91,8 @@ export function routeRelations(
     return { rel, from, startArrow, endArrow, route, crossesBoxes: false }
   })
   if (!avoidsElements) return { relations, squeezed: tracks.squeezed }
-  const squeezed = rerouteBlockedRelations(relations, ends, layout, sizes)
-  moveLoops(relations, ends, sizes)
+  const squeezed = rerouteBlockedRelations(relations, ends, layout, textSettings)
+  moveLoops(relations, ends, textSettings)
   return { relations, squeezed }
 }
 
@@ -104,7 +104,7 @@ function rerouteBlockedRelations(
   relations: readonly RoutedC4Relation[],
   ends: readonly (readonly [C4Box, C4Box])[],
   { order }: C4Layout,
-  sizes: C4TextSettings | undefined,
+  textSettings: C4TextSettings | undefined,
 ): number {
   const elements = order.flatMap(({ nodes }) => nodes)
   const boundaries = order.filter(({ boundary }) => boundary.parent)
@@ -117,7 +117,7 @@ function rerouteBlockedRelations(
     ...elements.map(toObstacle),
     ...ends.flatMap(([from, to], index) =>
       from === to && ids.has(from)
-        ? [{ id: ids.get(from)!, area: selfLoopRect(from, loopLabel(relations[index]!, sizes)) }]
+        ? [{ id: ids.get(from)!, area: selfLoopRect(from, loopLabel(relations[index]!, textSettings)) }]
         : [],
     ),
   ]
@@ -220,20 +220,22 @@ function createPorts(box: C4Box, isSpread: boolean): BoxPort[] {
 function moveLoops(
   relations: readonly RoutedC4Relation[],
   ends: readonly (readonly [C4Box, C4Box])[],
-  sizes: C4TextSettings | undefined,
+  textSettings: C4TextSettings | undefined,
 ): void {
   const routes = relations.map(({ route }) => route)
   ends.forEach(([from, to], index) => {
     const relation = relations[index]!
     const { startArrow, endArrow } = relation
     if (from !== to) return
-    const middle = findSelfLoopY(from, loopLabel(relation, sizes), routes)
+    const middle = findSelfLoopY(from, loopLabel(relation, textSettings), routes)
     relation.route = selfLoopRoute(from, arrowheadInsets(startArrow, endArrow), middle)
   })
 }
 
-const loopLabel = ({ rel }: RoutedC4Relation, sizes: C4TextSettings | undefined) =>
-  sizes ? measureRelationLabel(rel.label, rel, sizes, MAX_SELF_LOOP_LABEL_WIDTH) : { w: 0, h: 0 }
+const loopLabel = ({ rel }: RoutedC4Relation, textSettings: C4TextSettings | undefined) =>
+  textSettings
+    ? measureRelationLabel(rel.label, rel, textSettings, MAX_SELF_LOOP_LABEL_WIDTH)
+    : { w: 0, h: 0 }
 
 function endsOf(
   { from, to, fromAttr, toAttr }: C4Rel,

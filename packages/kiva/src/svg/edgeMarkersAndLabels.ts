@@ -80,7 +80,7 @@ export function routeSelfLoop(
   width: number,
   height: number,
   loop: number,
-  sideways: boolean,
+  isBelow: boolean,
   reach: number,
   endInset: number,
   edge: LayoutLink,
@@ -89,12 +89,12 @@ export function routeSelfLoop(
    */
   outlineInsetAt: (along: number) => number = () => 0,
 ): EdgePath {
-  const halfFootWidth = Math.min((sideways ? width : height) / 2 - 4, 8 + 6 * loop)
+  const halfFootWidth = Math.min((isBelow ? width : height) / 2 - 4, 8 + 6 * loop)
   const distance = reach + 8 * loop
   const length = Math.hypot(distance, halfFootWidth) || 1
   /** Returns the point that is `away` pixels from the node's side and `along` pixels from the middle of that side. */
   const pointAt = (away: number, along: number): [number, number] =>
-    sideways ? [x + along, y + height / 2 + away] : [x + width / 2 + away, y + along]
+    isBelow ? [x + along, y + height / 2 + away] : [x + width / 2 + away, y + along]
   const [start, end] = [-outlineInsetAt(-halfFootWidth), -outlineInsetAt(halfFootWidth)]
   const [sx, sy] = pointAt(start, -halfFootWidth)
   const [ex, ey] = pointAt(end, halfFootWidth)
@@ -106,19 +106,19 @@ export function routeSelfLoop(
     end + (endInset * distance) / length,
     halfFootWidth + (endInset * halfFootWidth) / length,
   )
-  edge.labelX = sideways ? x : x + width / 2 + distance + 4 + edge.labelW / 2
-  edge.labelY = sideways ? y + height / 2 + distance + 4 + edge.labelH / 2 : y
+  edge.labelX = isBelow ? x : x + width / 2 + distance + 4 + edge.labelW / 2
+  edge.labelY = isBelow ? y + height / 2 + distance + 4 + edge.labelH / 2 : y
   const [edx, edy] = [-distance / length, -halfFootWidth / length]
   return {
     d: formatSvgNumbers`M${sx},${sy}C${x1},${y1} ${x2},${y2} ${x3},${y3}`,
     sx,
     sy,
-    sdx: sideways ? 0 : -1,
-    sdy: sideways ? -1 : 0,
+    sdx: isBelow ? 0 : -1,
+    sdy: isBelow ? -1 : 0,
     ex,
     ey,
-    edx: sideways ? edy : edx,
-    edy: sideways ? edx : edy,
+    edx: isBelow ? edy : edx,
+    edy: isBelow ? edx : edy,
   }
 }
 

@@ -12,7 +12,11 @@ export interface DocumentPadding {
   bottom?: number
 }
 
-export function DocumentPage({ top = 0, bottom = 0, children }: DocumentPadding & { children: ReactNode }) {
+export function DocumentPreviewPage({
+  top = 0,
+  bottom = 0,
+  children,
+}: DocumentPadding & { children: ReactNode }) {
   return (
     <ScrollView
       tabIndex={0}

@@ -59,14 +59,14 @@ export function TaskFieldRow({ field, label, value, onPick }: TaskFieldRowProps)
   )
 }
 
-interface TriggerFieldsProps extends TaskFormSectionProps {
+interface TaskTriggerFieldsProps extends TaskFormSectionProps {
   /** Shows a title above each text field. */
   showsFieldTitles?: boolean
   /** Adds a row for the time zone. */
   showsTimezone?: boolean
 }
 
-export function TaskTriggerFields(props: TriggerFieldsProps) {
+export function TaskTriggerFields(props: TaskTriggerFieldsProps) {
   const { form, onChange } = props
   const t = useT()
   return (
@@ -85,7 +85,7 @@ export function TaskTriggerFields(props: TriggerFieldsProps) {
   )
 }
 
-function ScheduleFields({ form, onChange, onPick, showsTimezone = false }: TriggerFieldsProps) {
+function ScheduleFields({ form, onChange, onPick, showsTimezone = false }: TaskTriggerFieldsProps) {
   const t = useT()
   const { kind, onceDate, timezone } = form
   const label = SCHEDULE_KINDS.find(choice => choice.kind === kind)?.label
@@ -141,13 +141,13 @@ const WATCH_TEXT_FIELDS: Readonly<Record<WatchSourceKind, WatchTextField | null>
   tarn: null,
 }
 
-function WatchFields({ form, onChange, onPick, showsFieldTitles = false }: TriggerFieldsProps) {
+function WatchFields({ form, onChange, onPick, showsFieldTitles = false }: TaskTriggerFieldsProps) {
   const t = useT()
   const language = useLanguage()
   const source = form.originalWatch?.sources[0]
   const isReadOnlySource = hasReadOnlyWatchSource(form)
   const textField = isReadOnlySource ? null : WATCH_TEXT_FIELDS[form.watchSourceKind]
-  const kind = WATCH_SOURCE_KINDS.find(choice => choice.kind === form.watchSourceKind)!
+  const sourceChoice = WATCH_SOURCE_KINDS.find(choice => choice.kind === form.watchSourceKind)!
   const sensitivity = findSensitivityPreset(form.watchMinConfidence) ?? WATCH_SENSITIVITY_PRESETS[1]!
   return (
     <>
@@ -159,7 +159,7 @@ function WatchFields({ form, onChange, onPick, showsFieldTitles = false }: Trigg
             value={(source && formatWatchSourceHuman(source, language)) ?? t('See details on your computer')}
           />
         ) : (
-          <TaskFieldRow field="watchSource" value={t(kind.label)} onPick={onPick} />
+          <TaskFieldRow field="watchSource" value={t(sourceChoice.label)} onPick={onPick} />
         )}
         <TaskFieldRow
           field="watchInterval"

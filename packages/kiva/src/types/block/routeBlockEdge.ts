@@ -11,7 +11,7 @@ import type { BlockItem, EdgeObstacleBox } from './blockDiagramLayout.ts'
 import type { BlockModel } from './blockDiagramModel.ts'
 import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outlineIntersections.ts'
 
-const EDGE_LABEL_WIDTH = 200
+const MAX_EDGE_LABEL_WIDTH = 200
 /** Distance between parallel edges without labels. */
 const PARALLEL_DISTANCE = 14
 /** Two blocks face each other if they overlap by more than this along one axis. */
@@ -66,7 +66,7 @@ export function createBlockConnections(
     const [start, end] = [byId.get(edge.start), byId.get(edge.end)]
     if (!start || !end) return []
     const pair = pairOf(start, end)
-    const label = layoutLabel(edge.label, false, measurer, labelSize, EDGE_LABEL_WIDTH)
+    const label = layoutLabel(edge.label, false, measurer, labelSize, MAX_EDGE_LABEL_WIDTH)
     const connection = { edge, start, end, label, pair, pairIndex: pair.edges.length }
     pair.edges.push(connection)
     if (edge.label) pair.labelCount++
@@ -97,7 +97,7 @@ export function routeBlockEdge(
   }
   const [left, right] = sharedSpan(start.x, start.bw, end.x, end.bw)
   const [top, bottom] = sharedSpan(start.y, start.bh, end.y, end.bh)
-  const [isAbove, isNextTo] = [right - left > MIN_SHARED_LENGTH, bottom - top > MIN_SHARED_LENGTH]
+  const [isStacked, isSideBySide] = [right - left > MIN_SHARED_LENGTH, bottom - top > MIN_SHARED_LENGTH]
   /**
    * Loops are at the top right corner of a block. A vertical edge can only meet the loops of the lower block, and a
    * horizontal edge only those of the left block.
@@ -105,13 +105,13 @@ export function routeBlockEdge(
   const [lower, leftmost] = [start.y > end.y ? start : end, start.x < end.x ? start : end]
   // A single edge is in the middle of the side, far away from loops.
   const canMeetLoops = gapCount > 0
-  if (isAbove && isNextTo) return routeOutwards(start, end)
-  if (isAbove) {
+  if (isStacked && isSideBySide) return routeOutwards(start, end)
+  if (isStacked) {
     const x = positionBetween(left, canMeetLoops ? avoidLoops(left, right, lower, 'x') : right)
     const side = end.y > start.y ? 1 : -1
     return [x, outlineYAt(start, x, side), x, outlineYAt(end, x, side > 0 ? -1 : 1)]
   }
-  if (isNextTo) {
+  if (isSideBySide) {
     const y = positionBetween(canMeetLoops ? avoidLoops(bottom, top, leftmost, 'y') : top, bottom)
     const side = end.x > start.x ? 1 : -1
     return [outlineXAt(start, y, side), y, outlineXAt(end, y, side > 0 ? -1 : 1), y]
@@ -242,34 +242,34 @@ export function routePathData(route: FlatXyRoute, startTrim: number, endTrim: nu
   const sy = route[1]!
   const ex = route[last + 2]!
   const ey = route[last + 3]!
-  const first = lengthAt(route, 0)
-  const final = lengthAt(route, last)
+  const firstLength = lengthAt(route, 0)
+  const lastLength = lengthAt(route, last)
   // The directions of the first segment (`ux`, `uy`) and the last segment (`vx`, `vy`), as unit vectors. They are 0 if
   // the segment has no length.
-  const ux = (route[2]! - sx) / (first || 1)
-  const uy = (route[3]! - sy) / (first || 1)
-  const vx = (ex - route[last]!) / (final || 1)
-  const vy = (ey - route[last + 1]!) / (final || 1)
-  const scale = last === 0 && startTrim + endTrim > first ? first / (startTrim + endTrim) : 1
-  const atStart = Math.min(startTrim * scale, first)
-  const atEnd = Math.min(endTrim * scale, final)
+  const ux = (route[2]! - sx) / (firstLength || 1)
+  const uy = (route[3]! - sy) / (firstLength || 1)
+  const vx = (ex - route[last]!) / (lastLength || 1)
+  const vy = (ey - route[last + 1]!) / (lastLength || 1)
+  const scale = last === 0 && startTrim + endTrim > firstLength ? firstLength / (startTrim + endTrim) : 1
+  const atStart = Math.min(startTrim * scale, firstLength)
+  const atEnd = Math.min(endTrim * scale, lastLength)
   let d = formatSvgNumbers`M${sx + atStart * ux},${sy + atStart * uy}`
   let inX = ux
   let inY = uy
-  let before = first - atStart
+  let before = firstLength - atStart
   for (let at = 2; at <= last; at += 2) {
     const x = route[at]!
     const y = route[at + 1]!
-    const out = lengthAt(route, at)
-    const outX = (route[at + 2]! - x) / (out || 1)
-    const outY = (route[at + 3]! - y) / (out || 1)
+    const outLength = lengthAt(route, at)
+    const outX = (route[at + 2]! - x) / (outLength || 1)
+    const outY = (route[at + 3]! - y) / (outLength || 1)
     // Two corners share the segment between them, so each can use half of its length.
-    const after = at === last ? out - atEnd : out / 2
+    const after = at === last ? outLength - atEnd : outLength / 2
     const radius = Math.max(0, Math.min(CORNER_RADIUS, before, after))
     d += formatSvgNumbers`L${x - radius * inX},${y - radius * inY}Q${x},${y} ${x + radius * outX},${y + radius * outY}`
     inX = outX
     inY = outY
-    before = out / 2
+    before = outLength / 2
   }
   d += formatSvgNumbers`L${ex - atEnd * vx},${ey - atEnd * vy}`
   return { d, sx, sy, sdx: -ux, sdy: -uy, ex, ey, edx: vx, edy: vy }

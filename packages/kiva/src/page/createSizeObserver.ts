@@ -9,7 +9,7 @@ export interface SizeObserver {
 type PageWindow = Window & { ResizeObserver?: typeof ResizeObserver }
 
 /** Starts with the first call of `checkWindow`. Never calls `onChange` in windows without `ResizeObserver`. */
-export function observeSize(element: HTMLElement, onChange: () => void): SizeObserver {
+export function createSizeObserver(element: HTMLElement, onChange: () => void): SizeObserver {
   let observedWindow: PageWindow | null = null
   let observer: ResizeObserver | undefined
   const stop = () => {

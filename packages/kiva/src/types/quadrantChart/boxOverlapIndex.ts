@@ -12,10 +12,10 @@ export class BoxOverlapIndex<Each extends BoundingBox> {
   }
 
   add(box: Each): void {
-    for (let row = Math.floor(box.top / BAND_HEIGHT); row * BAND_HEIGHT < box.bottom; row++) {
-      const boxes = this.boxesByBand.get(row)
+    for (let band = Math.floor(box.top / BAND_HEIGHT); band * BAND_HEIGHT < box.bottom; band++) {
+      const boxes = this.boxesByBand.get(band)
       if (boxes) boxes.push(box)
-      else this.boxesByBand.set(row, [box])
+      else this.boxesByBand.set(band, [box])
     }
   }
 
@@ -24,8 +24,8 @@ export class BoxOverlapIndex<Each extends BoundingBox> {
    * times for the same box.
    */
   hasOverlappingBox({ left, top, right, bottom }: BoundingBox, condition?: (box: Each) => boolean): boolean {
-    for (let row = Math.floor(top / BAND_HEIGHT); row * BAND_HEIGHT < bottom; row++) {
-      const boxes = this.boxesByBand.get(row)
+    for (let band = Math.floor(top / BAND_HEIGHT); band * BAND_HEIGHT < bottom; band++) {
+      const boxes = this.boxesByBand.get(band)
       if (!boxes) continue
       for (let index = 0; index < boxes.length; index++) {
         const box = boxes[index]!
@@ -39,9 +39,9 @@ export class BoxOverlapIndex<Each extends BoundingBox> {
   /** Returns how much of this area the boxes cover. If two boxes overlap each other, their common area counts twice. */
   overlapAreaWith({ left, top, right, bottom }: BoundingBox): number {
     let area = 0
-    for (let row = Math.floor(top / BAND_HEIGHT); row * BAND_HEIGHT < bottom; row++) {
-      const [from, to] = [Math.max(top, row * BAND_HEIGHT), Math.min(bottom, (row + 1) * BAND_HEIGHT)]
-      for (const box of this.boxesByBand.get(row) ?? []) {
+    for (let band = Math.floor(top / BAND_HEIGHT); band * BAND_HEIGHT < bottom; band++) {
+      const [from, to] = [Math.max(top, band * BAND_HEIGHT), Math.min(bottom, (band + 1) * BAND_HEIGHT)]
+      for (const box of this.boxesByBand.get(band) ?? []) {
         const width = Math.min(right, box.right) - Math.max(left, box.left)
         const height = Math.min(to, box.bottom) - Math.max(from, box.top)
         if (width > 0 && height > 0) area += width * height

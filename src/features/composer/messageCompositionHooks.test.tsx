@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import type { MessageComposition } from './messageComposition'
-import { messageCompositionFor, useDraftValue } from './useComposition'
+import { messageCompositionFor, useDraftValue } from './messageCompositionHooks'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
@@ -25,20 +25,20 @@ test('components around the text field update one frame later, and never show th
   const takeRenders = () => [...new Set(renders.splice(0))]
 
   await show(harbour)
-  harbour.type('F')
+  harbour.setTypedText('F')
   expect(takeRenders()).toEqual(['harbour empty'])
   await frame()
-  harbour.type('Fog')
+  harbour.setTypedText('Fog')
   await frame()
   expect(takeRenders()).toEqual(['harbour filled'])
 
-  harbour.type('')
+  harbour.setTypedText('')
   await show(tower)
   await show(harbour)
   await frame()
   expect(takeRenders()).toEqual(['tower empty', 'harbour empty'])
 
-  harbour.type('Fog')
+  harbour.setTypedText('Fog')
   await show(tower)
   await frame()
   expect(takeRenders()).toEqual(['tower empty'])

@@ -96,8 +96,8 @@ export async function uploadOne(
   const { body, size } = contentOf(attachment)
   const type = mimeType.startsWith('image/') ? 'image' : 'file'
   const query = new URLSearchParams({ type, threadId, name, mimeType })
-  const cancelled = () => new TarnRpcError(copy.uploadCancelled)
-  if (signal?.aborted) throw cancelled()
+  const cancelledError = () => new TarnRpcError(copy.uploadCancelled)
+  if (signal?.aborted) throw cancelledError()
   const response = await uploadWithRestart(computer, {
     url: `${credentials.origin}/api/attachments/upload?${query}`,
     headers: { authorization: `Bearer ${credentials.bearer}`, 'content-type': mimeType },
@@ -105,20 +105,20 @@ export async function uploadOne(
     ...(signal && { signal }),
     ...(onProgress && { onProgress }),
   }).catch(() => {
-    throw signal?.aborted ? cancelled() : connectionLostError()
+    throw signal?.aborted ? cancelledError() : connectionLostError()
   })
   const isAccepted = response.status >= 200 && response.status < 300
-  const reply = isAccepted ? readJson(uploadResponse, response.text, 'attachments/upload') : null
-  const id = reply?.id ?? reply?.attachmentId
+  const uploadedFile = isAccepted ? readJson(uploadResponse, response.text, 'attachments/upload') : null
+  const id = uploadedFile?.id ?? uploadedFile?.attachmentId
   // Without an id, no message could refer to the file.
-  if (!reply || !id) throw new TarnRpcError(copy.uploadRefused(name, response.status))
+  if (!uploadedFile || !id) throw new TarnRpcError(copy.uploadRefused(name, response.status))
   onProgress?.(1)
   return {
     type,
     id,
-    name: reply.name ?? name,
-    mimeType: reply.mimeType ?? mimeType,
-    sizeBytes: reply.sizeBytes ?? size,
+    name: uploadedFile.name ?? name,
+    mimeType: uploadedFile.mimeType ?? mimeType,
+    sizeBytes: uploadedFile.sizeBytes ?? size,
   }
 }
 
@@ -127,12 +127,12 @@ export async function cancelUpload(
   { credentials, phone }: ComputerClient,
   attachmentId: string,
 ): Promise<Record<never, never>> {
-  const reply = await phone.fetch(`${credentials.origin}/api/attachments/cancel`, {
+  const response = await phone.fetch(`${credentials.origin}/api/attachments/cancel`, {
     method: 'POST',
     headers: { authorization: `Bearer ${credentials.bearer}`, 'content-type': 'application/json' },
     body: JSON.stringify({ attachmentId }),
   })
-  if (!reply.ok && reply.status !== 404 && reply.status !== 409) throw unavailableOnPhoneError()
+  if (!response.ok && response.status !== 404 && response.status !== 409) throw unavailableOnPhoneError()
   return {}
 }
 

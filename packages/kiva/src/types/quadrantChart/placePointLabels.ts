@@ -3,7 +3,7 @@
 import { type BoundingBox, boxAroundCenter, totalOverlapArea } from '../../layout/boxes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
-import { BoxOverlapIndex } from './overlapIndex.ts'
+import { BoxOverlapIndex } from './boxOverlapIndex.ts'
 
 /** The area of the points: four quadrants with a gap between them. */
 export interface QuadrantPlotArea {
@@ -76,7 +76,7 @@ const OVERLAPPING = Number.NEGATIVE_INFINITY
 const NEAR_LIST_COUNT = 2
 
 /** `texts` contains the areas of the quadrants' texts, in the order of the quadrants. */
-export function placeLabels(
+export function placePointLabels(
   points: readonly PlacedQuadrantPoint[],
   plotArea: QuadrantPlotArea,
   texts: readonly BoundingBox[],
@@ -106,7 +106,7 @@ export function placeLabels(
     point,
     ...boxAroundCenter(point.cx, point.cy, point.outerRadius, point.outerRadius),
   }))
-  const nearCircles = new BoxOverlapIndex(circles)
+  const circleIndex = new BoxOverlapIndex(circles)
   // Make the areas of the texts smaller, because a line of text is higher than its letters.
   const textBoxes = texts.map(text => ({ ...text, top: text.top + 3, bottom: text.bottom - 3 }))
   const obstacles = new BoxOverlapIndex<BoundingBox>([...textBoxes, ...circles])
@@ -129,7 +129,7 @@ export function placeLabels(
     }
     let nearest = searchDistance
     // The condition is never true, so that the search visits all points nearby.
-    nearCircles.hasOverlappingBox(searchBox, other => {
+    circleIndex.hasOverlappingBox(searchBox, other => {
       if (other.point !== point) nearest = Math.min(nearest, distanceTo(other.point, candidate))
       return false
     })

@@ -12,8 +12,8 @@ import {
   writeCasings,
   writeEdgeStroke,
 } from '../svg/edgeAndTitleContrast.ts'
+import { routeSelfLoop, writeEdgeLabel } from '../svg/edgeMarkersAndLabels.ts'
 import type { EdgePath } from '../svg/edgePath.ts'
-import { routeSelfLoop, writeEdgeLabel } from '../svg/edges.ts'
 import type { SplitStyle } from '../svg/shapeAndTextStyles.ts'
 import type { LabelBlock } from '../text/measuredLabel.ts'
 import { backgroundAt, type GroupBackgroundRegions } from './diagramBackgrounds.ts'
@@ -49,12 +49,12 @@ export interface EdgeDrawingOptions {
 }
 
 /** The properties of a link that `writeEdges` needs. Diagrams with their own layout can provide them, too. */
-export interface LabelledLink {
+export interface LabeledLink {
   label: LabelBlock
   link: Pick<LayoutLink, 'labelX' | 'labelY'>
 }
 
-export function writeEdges<Link extends LabelledLink>(
+export function writeEdges<Link extends LabeledLink>(
   edges: readonly Link[],
   styleOf: (edge: Link) => EdgeDrawingOptions,
   backgrounds: GroupBackgroundRegions,
@@ -82,7 +82,7 @@ export function writeEdges<Link extends LabelledLink>(
   return { casings, edges: lines, passing, labels }
 }
 
-const MAX_NORMAL_WIDTH = 2
+const MAX_NORMAL_STROKE_WIDTH = 2
 
 /**
  * Returns how much larger the markers get on each side if the user made the line wide. The line would hide normal
@@ -90,7 +90,7 @@ const MAX_NORMAL_WIDTH = 2
  */
 function markerGrowth(lineStyle: string): number {
   const width = Number.parseFloat(/[";]stroke-width:([^;]*)/.exec(lineStyle)?.[1] ?? '')
-  return width > MAX_NORMAL_WIDTH ? width / 2 : 0
+  return width > MAX_NORMAL_STROKE_WIDTH ? width / 2 : 0
 }
 
 /** Moves the markers away from the nodes, so that the tips of enlarged markers don't reach into them. */

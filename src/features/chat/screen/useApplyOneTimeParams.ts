@@ -9,7 +9,7 @@ import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { ImageGenerationMode } from './imageGenerationMode'
 
-export function useApplyOneShotParams(
+export function useApplyOneTimeParams(
   sessionId: string | undefined,
   setImage: (mode: ImageGenerationMode) => void,
 ): void {
@@ -18,17 +18,17 @@ export function useApplyOneShotParams(
   const params = useRouteParams<Record<string, string>>()
   const { createImage, setupAutomation, setupPrompt, setupTemplateId } = params
   const wantsImage = createImage === '1'
-  const wantsRoutine = setupAutomation === '1'
+  const wantsTaskSetup = setupAutomation === '1'
   const applyParams = useStableCallback(async () => {
     if (wantsImage) setImage({ ratio: 'auto', choosing: false })
-    if (!wantsRoutine) return
+    if (!wantsTaskSetup) return
     // Loaded on demand, because its templates aren't needed when the app starts.
     const { insertTaskSetupPrompt } = await import('./insertTaskSetupPrompt')
     insertTaskSetupPrompt(draftKey, setupPrompt, setupTemplateId)
   })
   const clearParams = useStableCallback(() => router.setParams(EMPTY_ONE_TIME_CHAT_PARAMS))
   useEffect(() => {
-    if (!wantsImage && !wantsRoutine) return
+    if (!wantsImage && !wantsTaskSetup) return
     /** Null once the page is closed or the request has changed. */
     let stop: (() => void) | null = () => {}
     // Wait for the first paint, because browsers don't update the URL right after a page opens. A reload would then
@@ -42,5 +42,5 @@ export function useApplyOneShotParams(
       stop?.()
       stop = null
     }
-  }, [wantsImage, wantsRoutine, applyParams, clearParams])
+  }, [wantsImage, wantsTaskSetup, applyParams, clearParams])
 }

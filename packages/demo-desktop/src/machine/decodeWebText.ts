@@ -15,7 +15,7 @@ const CHARSET_SEARCH_BYTES = 1024
  * Takes the encoding from the byte order mark, or else from the content type that the server sent, or else from the
  * page itself.
  */
-export function decodeHtml(bytes: Buffer, contentType = ''): string {
+export function decodeWebText(bytes: Buffer, contentType = ''): string {
   const bomEncoding = BYTE_ORDER_MARKS.find(([mark]) =>
     mark.every((byte, index) => bytes[index] === byte),
   )?.[1]

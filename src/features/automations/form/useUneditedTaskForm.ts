@@ -8,13 +8,13 @@ import { useLanguage } from '@/i18n'
 import { useTaskTargets } from '../useTaskTargets'
 import { formFromTask, formFromTemplate, type TaskForm, type TaskFormTemplate } from './taskForm'
 
-export interface TaskFormDefaultsOptions {
+export interface UneditedTaskFormOptions {
   task?: AutomationTask | null
   template?: TaskFormTemplate | null
   tarnbotId?: string | null
 }
 
-export function useTaskFormDefaults({ task, template, tarnbotId }: TaskFormDefaultsOptions): TaskForm {
+export function useUneditedTaskForm({ task, template, tarnbotId }: UneditedTaskFormOptions): TaskForm {
   const language = useLanguage()
   const target = useDefaultTarget(tarnbotId)
   const [openedAt] = useState(() => new Date())
@@ -37,7 +37,7 @@ export function useTaskFormDefaults({ task, template, tarnbotId }: TaskFormDefau
  */
 function useDefaultTarget(tarnbotId: string | null | undefined): string {
   const firstProject = useWorkspaceSelector(({ projects }) => projects[0]?.id)
-  const firstTarget = useTaskTargets().targets.find(({ offered }) => offered)?.id
+  const firstTarget = useTaskTargets().targets.find(({ canAddTasks }) => canAddTasks)?.id
   // Right after pairing, the projects may not have arrived yet. Wait for them before falling back to a Tarnbot.
   const { catalogIsCurrent } = useConnection()
   const defaultTarget = tarnbotId || firstProject || (catalogIsCurrent && firstTarget) || ''

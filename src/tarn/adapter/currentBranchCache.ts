@@ -10,6 +10,7 @@ const MAX_AGE_MS = 120_000
 const STATUS_TIMEOUT_MS = 15_000
 
 interface CachedBranch {
+  /** When the last read was requested or finished. */
   at: number
   branch: string
 }

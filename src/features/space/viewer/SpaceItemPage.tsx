@@ -31,7 +31,7 @@ import type { EmbeddedItemProps } from './spaceItemHeaders'
 import { splitMarkdownBetweenParagraphs } from './splitMarkdownBetweenParagraphs'
 import type { ViewedSpaceItem } from './viewedItem'
 
-interface DocumentPageProps {
+interface SpaceItemPageProps {
   item: { kind: SpaceItemKind; title: string; updatedAt?: string; threadTitle?: string }
   source: ViewedSpaceItem['source']
   embedded?: EmbeddedItemProps
@@ -46,7 +46,7 @@ interface DocumentPageProps {
   onRefresh: () => void
 }
 
-export function DocumentPage(props: DocumentPageProps) {
+export function SpaceItemPage(props: SpaceItemPageProps) {
   const { text, children, refreshing, onRefresh } = props
   const t = useT()
   const { muted } = useColors()
@@ -86,7 +86,7 @@ export function DocumentPage(props: DocumentPageProps) {
 
 const PartSeparator = () => <View style={{ height: space.lg }} />
 
-function ItemMetadata({ kind, updatedAt, threadTitle }: DocumentPageProps['item']) {
+function ItemMetadata({ kind, updatedAt, threadTitle }: SpaceItemPageProps['item']) {
   const t = useT()
   const styles = useStyles()
   const now = useComputerTime()
@@ -111,7 +111,7 @@ function ItemMetadata({ kind, updatedAt, threadTitle }: DocumentPageProps['item'
   )
 }
 
-function ItemActionPills({ item, source, embedded, content, draftCount, onOpenDrafts }: DocumentPageProps) {
+function ItemActionPills({ item, source, embedded, content, draftCount, onOpenDrafts }: SpaceItemPageProps) {
   const t = useT()
   if (!embedded && draftCount === 0) return null
   const openInSpace = (pageId: string) => {
@@ -155,7 +155,7 @@ function ItemActionPills({ item, source, embedded, content, draftCount, onOpenDr
   )
 }
 
-export function DocumentPagePlaceholder() {
+export function SpaceItemPagePlaceholder() {
   return (
     <ScrollView contentContainerStyle={PAGE_STYLE}>
       <PageDocumentSkeleton />

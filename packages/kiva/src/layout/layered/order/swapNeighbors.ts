@@ -18,7 +18,7 @@ export interface EdgeSegmentsToAdjacentRank {
 /**
  * Swaps neighbours as long as that helps, and updates `pos`. Vertices with different pins or groups are never swapped.
  */
-export function swapNeighbours(
+export function swapNeighbors(
   { maxRank, fixed, layerStart, order, pos, GRP }: LayerGraph,
   pins: Int8Array,
   above: EdgeSegmentsToAdjacentRank,
