@@ -1,7 +1,11 @@
 // Benchmarks the apps page with far more entries than users have: creating its items from the computer's responses, and
 // searching them after each typed letter.
 import { browse } from '@/features/apps/appListings'
-import { hostedAppConnectionsShape, hostedAppsShape, pluginListingShape } from '@/tarn/apps/appResponseShapes'
+import {
+  hostedAppConnectionsShape,
+  hostedAppsShape,
+  listPluginsResponseShape,
+} from '@/tarn/apps/appResponseShapes'
 import { appItems } from '@/tarn/apps/hostedAppItems'
 import { pluginItems } from '@/tarn/apps/pluginItems'
 import { readValue, type ShapeValidator } from '@/tarn/shapes/shapes'
@@ -68,7 +72,7 @@ const createItems = () => [
     readOrThrow(hostedAppsShape, parsedApps).toolkits,
     readOrThrow(hostedAppConnectionsShape, parsedConnections).connections,
   ),
-  ...pluginItems('codex', 'Codex', readOrThrow(pluginListingShape, parsedPlugins)),
+  ...pluginItems('codex', 'Codex', readOrThrow(listPluginsResponseShape, parsedPlugins)),
 ]
 
 compareSpeed(

@@ -3,9 +3,9 @@
 import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
 import { parse } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
+import type { FlowModel } from '../packages/kiva/src/types/flowchart/flowDiagramModel.ts'
 import { flowchartToGraph } from '../packages/kiva/src/types/flowchart/flowGraph.ts'
-import type { FlowModel } from '../packages/kiva/src/types/flowchart/flowModel.ts'
-import { createFlowScene } from '../packages/kiva/src/types/flowchart/flowScene.ts'
+import { measureFlowDiagram } from '../packages/kiva/src/types/flowchart/measureFlowDiagram.ts'
 import { swimlaneLayoutStrategy } from '../packages/kiva/src/types/swimlane/swimlaneLayoutStrategy.ts'
 import { parseIgnoringErrors, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
@@ -76,7 +76,7 @@ const measureOptions = {
   titleWidth: 4000,
   groupPadding: 20,
 }
-const { boxes, edges, direction } = createFlowScene(graph, 'TB', measureOptions)
+const { boxes, edges, direction } = measureFlowDiagram(graph, 'TB', measureOptions)
 const spacing = { nodeSep: 40, edgeSep: 16, rankSep: 48, portSep: 20, headRoom: 7 }
 const freshBoxes = () => boxes.map(box => ({ ...box }))
 const freshLinks = () => edges.map(({ link }) => ({ ...link, route: [] }))

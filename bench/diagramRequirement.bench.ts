@@ -2,7 +2,7 @@
 // took long.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
-import { measureRequirementScene } from '../packages/kiva/src/types/requirement/renderRequirementDiagram.ts'
+import { measureRequirementDiagram } from '../packages/kiva/src/types/requirement/renderRequirementDiagram.ts'
 import type { RequirementModel } from '../packages/kiva/src/types/requirement/requirementModel.ts'
 import { checkLinearTime, generateLines, highLimits, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
@@ -23,7 +23,7 @@ compareSpeed(
 
 const traces = generateLines(60, at => `r${at} - traces -> r${(at * 7 + 3) % 100}`)
 const model = parse(`${requirements(100)}\n${traces}`, highLimits)
-const scene = measureRequirementScene(model as unknown as RequirementModel, {}, false)
+const scene = measureRequirementDiagram(model as unknown as RequirementModel, {}, false)
 const boxes = scene.nodes.map(({ box }) => box)
 const links = scene.edges.map(({ link }) => link)
 compareSpeed(

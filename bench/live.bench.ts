@@ -2,7 +2,7 @@
 
 import { OpenThread } from '../src/tarn/live/openThread'
 import type { Thread, ThreadEvent } from '../src/tarn/live/projectAndThreadRecords'
-import { SyncedDataTracker } from '../src/tarn/live/syncedDataTracker'
+import { SyncStatusTracker } from '../src/tarn/live/syncStatusTracker'
 import { compareSpeed } from './compareSpeed'
 
 const TIME = '2026-01-02T03:04:05.000Z'
@@ -58,7 +58,7 @@ function openChat(turns: number): (...items: unknown[]) => void {
     },
   }
   const clock = { now: () => 0, after: () => () => {}, every: () => () => {} }
-  new OpenThread('chat', link, clock, new SyncedDataTracker(), () => {}).watch(() => {})
+  new OpenThread('chat', link, clock, new SyncStatusTracker(), () => {}).watch(() => {})
   const push = (...items: unknown[]) => receive(items)
   push({ kind: 'snapshot', snapshot: { thread: createChat(turns) } })
   return push

@@ -2,8 +2,8 @@
 // longer in a long chat than in a short one, even if the reader has scrolled all the way up.
 
 import {
-  type ApplyFramesServices,
   applyFramesToConversation,
+  type ConversationUpdateServices,
 } from '@/features/sessions/applyFramesToConversation'
 import { ConversationStore } from '@/features/sessions/conversationStore'
 import { Watch } from '@/tarn/adapter/conversationWatch'
@@ -78,7 +78,7 @@ function openChat(turns: number, window: { tail?: number }): () => void {
     syncedChats: new Set([CHAT_ID]),
     startGrace: new Map<string, number>(),
     turnCacheWriter: { cacheTurns() {} },
-  } as unknown as ApplyFramesServices
+  } as unknown as ConversationUpdateServices
   receive([{ kind: 'snapshot', snapshot: { thread: createChat(turns) } }])
   applyFramesToConversation(core, CHAT_ID, watch.drainPendingFrames())
 

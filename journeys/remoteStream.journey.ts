@@ -53,8 +53,8 @@ onPhones("resting two fingers on the computer's screen doesn't click there", asy
     [160, 450],
     [230, 450],
   ] as const
-  phone.app.putFingerDown(lamp)
-  phone.app.putFingerDown(log)
+  phone.app.touchDown(lamp)
+  phone.app.touchDown(log)
   await phone.lift()
   await phone.app.tapAt(log)
   await desktop.untilReceived('computer.input.click')

@@ -3,7 +3,7 @@
 // loaded.
 import { seededRandom } from '@tarn/demo-desktop'
 import { CHINESE_TEXTS_BY_AREA, zh } from '../src/i18n/zh/zh'
-import { TAGS_OF_READ_REQUESTS } from '../src/tarn/link/requestTagKinds'
+import { READ_ONLY_REQUEST_TAGS } from '../src/tarn/link/requestTagKinds'
 import { appPaths, navigateWithoutReload, pickPaths } from './appPaths'
 import { expect, test } from './phone'
 
@@ -36,7 +36,7 @@ const EXTRA_PATHS = [
 const PATHS_PER_TEST = 12
 const seed = Number(process.env.SEED)
 const random = seededRandom(seed)
-const pickRandomTags = () => TAGS_OF_READ_REQUESTS.filter(() => random() < 0.5)
+const pickRandomTags = () => READ_ONLY_REQUEST_TAGS.filter(() => random() < 0.5)
 
 const selectedPaths = pickPaths([...appPaths, ...EXTRA_PATHS], random)
 

@@ -1,7 +1,7 @@
 // Access to the app's texts. The English sentence is the key of its translation.
 import { useSyncExternalStore } from 'react'
 import { subscribeToLanguage } from './language'
-import { getCurrentTranslator, languageRenderKey, type t } from './translate'
+import { getCurrentTranslator, languageRemountKey, type t } from './translate'
 
 export {
   formatLocale,
@@ -19,7 +19,7 @@ export type { PlaceholderValues, TextKey } from './translate'
 export {
   fillPlaceholders,
   isKnownText,
-  languageRenderKey,
+  languageRemountKey,
   preloadChineseCatalog,
   preloadTranslations,
   t,
@@ -31,6 +31,6 @@ export function useT(): typeof t {
   return useSyncExternalStore(subscribeToLanguage, getCurrentTranslator, getCurrentTranslator)
 }
 
-export function useLanguageRenderKey(): string {
-  return useSyncExternalStore(subscribeToLanguage, languageRenderKey, languageRenderKey)
+export function useLanguageRemountKey(): string {
+  return useSyncExternalStore(subscribeToLanguage, languageRemountKey, languageRemountKey)
 }

@@ -120,7 +120,7 @@ export function markInvisibleCharactersInName(name: string): string {
 export const trimAsciiWhitespace = (text: string): string =>
   text.replace(/^[ \t\r\n]+|(?<![ \t\r\n])[ \t\r\n]+$/g, '')
 
-export interface CodeSegment {
+export interface SourceCodeSegment {
   text: string
   /** Shown instead of `text`, which is invisible. */
   mark?: string
@@ -134,8 +134,8 @@ const HIDING_IN_CODE = new RegExp(`[${INVISIBLE}]+|[${SPECIAL_SPACES} \\t]{${MIN
  * Splits code into visible parts and invisible ones, which get a mark. Spaces get a mark only if they push the rest of
  * the line out of sight. Null if nothing is hidden.
  */
-export function markInvisibleCharactersInCode(code: string): CodeSegment[] | null {
-  const parts: CodeSegment[] = []
+export function markInvisibleCharactersInCode(code: string): SourceCodeSegment[] | null {
+  const parts: SourceCodeSegment[] = []
   let end = 0
   for (const { 0: run, index } of code.matchAll(HIDING_IN_CODE)) {
     const at = index + joinerLengthOf(run, code, index)
@@ -166,7 +166,7 @@ const WIDE_GAP = new RegExp(
 const TALL_GAP = /\n(?:[^\S\n]*\n){7}/
 
 /** Whether the visible beginning of the code could look complete, although there is more to the right or below. */
-export function isCodeCutOffOnScreen(code: string): boolean {
+export function isCodeLikelyCutOff(code: string): boolean {
   const text = code.trimEnd()
   const lines = text.split('\n').map(line => line.trimEnd().replaceAll('\t', TAB))
   const isCut = (line: string) =>

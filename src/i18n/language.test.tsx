@@ -69,10 +69,10 @@ test('changing the language in one browser window changes it in the others', asy
 test('switching back before the other language has loaded renders all pages again', async () => {
   vi.resetModules()
   const { setLanguageSetting: choose } = await import('.')
-  const { languageRenderKey } = await import('./translate')
+  const { languageRemountKey } = await import('./translate')
   const editions = (['en', 'zh', 'en'] as const).map(language => {
     choose(language)
-    return languageRenderKey()
+    return languageRemountKey()
   })
   expect(editions[1]).toBe(editions[0])
   expect(editions[2]).not.toBe(editions[0])

@@ -101,7 +101,7 @@ subscribeToLanguage(() => {
 })
 
 /** Changes whenever the whole app has to be rendered again in another language. */
-export const languageRenderKey = (): string =>
+export const languageRemountKey = (): string =>
   `${areTextsMissing(getLanguage()) ? 'en' : getLanguage()} ${revertedSwitches}`
 
 const translate = (text: string, variables?: PlaceholderValues) =>

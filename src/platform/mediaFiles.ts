@@ -4,7 +4,7 @@ import { Directory, File, Paths } from 'expo-file-system'
 import * as Sharing from 'expo-sharing'
 import { randomUuid } from './random'
 
-export interface MediaFileSource {
+export interface MediaUriWithHeaders {
   uri: string
   headers: Readonly<Record<string, string>>
 }
@@ -35,7 +35,7 @@ function openCacheFolder(): Directory {
 
 export const mediaFileDownloader = {
   /** Returns the URI of a copy that can be displayed. Null if the file is empty. */
-  async downloadCopy(name: string, { uri, headers }: MediaFileSource): Promise<string | null> {
+  async downloadCopy(name: string, { uri, headers }: MediaUriWithHeaders): Promise<string | null> {
     const folder = new Directory(openCacheFolder(), name)
     folder.create({ idempotent: true, intermediates: true })
     const file = await File.downloadFileAsync(uri, folder, { headers, idempotent: true })
@@ -54,7 +54,7 @@ export const mediaFileDownloader = {
   canShare: () => Sharing.isAvailableAsync(),
 
   /** Resolves when the share sheet closes. */
-  async share(source: MediaFileSource, { name, mimeType, title }: ShareFileOptions): Promise<void> {
+  async share(source: MediaUriWithHeaders, { name, mimeType, title }: ShareFileOptions): Promise<void> {
     const folder = new Directory(Paths.cache, 'share-tmp')
     folder.create({ idempotent: true, intermediates: true })
     const before = folder.list()

@@ -1,11 +1,11 @@
 // Image elements can't send headers. Files that need headers are fetched first, and shown with an object URL, which has
 // to be revoked later.
-import type { MediaFileSource, mediaFileDownloader as phone } from './mediaFiles'
+import type { MediaUriWithHeaders, mediaFileDownloader as phone } from './mediaFiles'
 import { hasMouse } from './mouse'
 
-export type { MediaFileSource, ShareFileOptions } from './mediaFiles'
+export type { MediaUriWithHeaders, ShareFileOptions } from './mediaFiles'
 
-async function fetchBlob({ uri, headers }: MediaFileSource): Promise<Blob> {
+async function fetchBlob({ uri, headers }: MediaUriWithHeaders): Promise<Blob> {
   // Don't follow redirects, which could send the headers to another server.
   const response = await fetch(uri, { headers, credentials: 'omit', redirect: 'error' })
   // Always read the body, because browsers keep a response open until it was read.

@@ -1,5 +1,5 @@
 // Types for internal modules of React Native, which have no public declarations.
-// biome-ignore lint/suspicious/noReactNativeDeepImports: see useRedirectLostTouches.ts
+// biome-ignore lint/suspicious/noReactNativeDeepImports: see useForwardRemovedViewTouches.ts
 declare module 'react-native/react-private-interface' {
   import type { ComponentRef } from 'react'
   import type { GestureResponderEvent, View } from 'react-native'

@@ -1,6 +1,6 @@
 // Browsers have no keychain, so secrets are encrypted with a key that no script can export. If encryption or storage
 // isn't available, as on plain HTTP, secrets are only kept in memory. They are never stored unencrypted.
-import { browserDatabase } from './browserDatabase.web'
+import { indexedDbStorage } from './indexedDbStorage.web'
 import { isStorageAllowed } from './store.web'
 
 interface EncryptedText {
@@ -14,13 +14,13 @@ const canEncrypt =
   isStorageAllowed && typeof indexedDB !== 'undefined' && globalThis.crypto?.subtle !== undefined
 
 async function getEncryptionKey(): Promise<CryptoKey> {
-  const storedKey = await browserDatabase.get('keys', KEY_NAME)
+  const storedKey = await indexedDbStorage.get('keys', KEY_NAME)
   if (storedKey instanceof CryptoKey) return storedKey
   const newKey = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
     'encrypt',
     'decrypt',
   ])
-  await browserDatabase.put('keys', KEY_NAME, newKey)
+  await indexedDbStorage.put('keys', KEY_NAME, newKey)
   return newKey
 }
 
@@ -31,7 +31,7 @@ export const secureStore = {
 
   async read(key: string): Promise<string | null> {
     if (!canEncrypt) return inMemory.get(key) ?? null
-    const encrypted = (await browserDatabase.get('secrets', key)) as EncryptedText | undefined
+    const encrypted = (await indexedDbStorage.get('secrets', key)) as EncryptedText | undefined
     if (!encrypted) return null
     const decrypted = await crypto.subtle.decrypt(
       { name: 'AES-GCM', iv: encrypted.iv },
@@ -52,11 +52,11 @@ export const secureStore = {
       await getEncryptionKey(),
       new TextEncoder().encode(text),
     )
-    await browserDatabase.put('secrets', key, { iv, data } satisfies EncryptedText)
+    await indexedDbStorage.put('secrets', key, { iv, data } satisfies EncryptedText)
   },
 
   async remove(key: string): Promise<void> {
-    if (canEncrypt) await browserDatabase.remove('secrets', key)
+    if (canEncrypt) await indexedDbStorage.remove('secrets', key)
     else inMemory.delete(key)
   },
 }

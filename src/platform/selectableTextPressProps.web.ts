@@ -9,10 +9,10 @@ const props: object = {
     selectedText = press.pointerType === 'mouse' && isOnSelection(press) ? String(getSelection()).trim() : ''
   },
 }
-export const captureSelectionOnPressProps: PressableProps = props
+export const selectableTextPressProps: PressableProps = props
 
 /** Returns the text only once, because the next menu may be opened without a press. */
-export function takeSelectedText(): string {
+export function consumeSelectedText(): string {
   const text = selectedText
   selectedText = ''
   return text

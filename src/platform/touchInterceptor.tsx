@@ -8,7 +8,7 @@ import {
   RawEventEmitter,
   // biome-ignore lint/suspicious/noReactNativeDeepImports: there is no public API to find the view at a position
 } from 'react-native/react-private-interface'
-import { useRedirectLostTouches } from './useRedirectLostTouches'
+import { useForwardRemovedViewTouches } from './useForwardRemovedViewTouches'
 
 /** Something that the user can press, with its state at the time of the touch. */
 export interface PressTarget {
@@ -59,7 +59,7 @@ export interface TouchInterceptorProps extends ViewProps {
  */
 export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
   const root = useRef<ComponentRef<typeof View>>(null)
-  const { onTouchEndCapture, onTouchCancelCapture, ...otherTouchProps } = useRedirectLostTouches(root)
+  const { onTouchEndCapture, onTouchCancelCapture, ...otherTouchProps } = useForwardRemovedViewTouches(root)
   const movingUntil = useFlingEnd()
   const stopsFling = useRef(false)
   return (

@@ -243,6 +243,6 @@ export const whenUnsentTextsLoaded: Promise<void> = Promise.resolve(
   () => {},
 )
 /** The first frame waits for this. Undefined if nothing is stored. */
-export const whenFirstFrameTextsLoaded: Promise<void> | undefined = isKnownEmpty()
+export const whenInitialTextsLoaded: Promise<void> | undefined = isKnownEmpty()
   ? undefined
   : whenUnsentTextsLoaded

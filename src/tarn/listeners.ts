@@ -1,7 +1,7 @@
 // A set of listeners. They are called synchronously, in the order in which they were added.
 import type { Stop } from './clock'
 
-export class Listeners {
+export class ListenerSet {
   // Each listener has its own object, so that the same function can be added twice and removed separately.
   private readonly entries = new Set<{ notify: () => void }>()
 

@@ -27,8 +27,8 @@ test.each([
         each.state === 'asked' ? never : Promise.resolve(),
       )
       if (each.state !== 'asked') await choosing
-      if (each.state === 'old') choices.reconcileList([], true)
-      choices.reconcileList([lamp(each.told)], isCurrent)
+      if (each.state === 'old') choices.reconcileWithList([], true)
+      choices.reconcileWithList([lamp(each.told)], isCurrent)
       expect(choices.applyTo('one', lamp(each.told)).name).toBe(isCurrent ? each.current : each.old)
       if (isCurrent) expect(choices.applyTo('one', lamp()).name).toBe(each.isOver ? 'lamp' : 'tower')
     }
@@ -39,7 +39,7 @@ test('the first report of a new item does not end a change to the same value', (
   const choices = names()
   for (const name of ['tower', 'lamp']) choices.addFieldUpdates('one', {}, { name })
   for (const name of ['lamp', 'tower']) {
-    choices.reconcileList([lamp(name)], true)
+    choices.reconcileWithList([lamp(name)], true)
     expect(choices.applyTo('one', lamp(name)).name).toBe('lamp')
   }
 })
@@ -55,7 +55,7 @@ test('a change builds on the previous one, and restores it if it fails', async (
   expect(choices.applyTo('one', lamp()).name).toBe('tower')
 
   const third = choices.updateDuring('one', lamp(), { name: 'castle' }, Promise.resolve())
-  choices.reconcileList([lamp('tower')], true)
+  choices.reconcileWithList([lamp('tower')], true)
   await third
   expect(choices.applyTo('one', lamp('tower')).name).toBe('castle')
 })
@@ -73,9 +73,9 @@ test.each([
     )
     const answer = () => Promise.all([response.resolve(null), ...choosing])
     if (isLate) await answer()
-    for (const name of reportedNames) choices.reconcileList([lamp(name)], true)
+    for (const name of reportedNames) choices.reconcileWithList([lamp(name)], true)
     await answer()
-    choices.reconcileList([lamp('tower')], true)
+    choices.reconcileWithList([lamp('tower')], true)
     expect(choices.applyTo('one', lamp('tower')).name).toBe('tower')
   },
 )

@@ -87,9 +87,9 @@ export class OptimisticUpdates<Fields extends object> {
    * Call this with each list that the computer sends. If the list is outdated (`isListCurrent` is false), its values
    * are ignored. Accepted changes of items that have no current value here end with the next value that is reported.
    */
-  reconcileList(list: readonly { id: string }[], isListCurrent: boolean): boolean {
-    const reported = new Map(isListCurrent ? list.map(each => [each.id, each]) : [])
-    this.expireAcceptedOnNextReport(id => !reported.has(id))
+  reconcileWithList(reportedList: readonly { id: string }[], isListCurrent: boolean): boolean {
+    const reported = new Map(isListCurrent ? reportedList.map(each => [each.id, each]) : [])
+    this.expireAcceptedUpdates(id => !reported.has(id))
     return this.reconcile(id => reported.get(id))
   }
 
@@ -97,7 +97,7 @@ export class OptimisticUpdates<Fields extends object> {
    * Call this when the next report will include all changes that the computer has accepted so far. A different value in
    * that report is newer than the change.
    */
-  expireAcceptedOnNextReport(shouldExpire: (id: string) => boolean = () => true): void {
+  expireAcceptedUpdates(shouldExpire: (id: string) => boolean = () => true): void {
     for (const update of this.updates)
       if (update.state === 'answered' && shouldExpire(update.id)) update.state = 'old'
   }

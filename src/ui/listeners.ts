@@ -1,5 +1,5 @@
 // A set of listeners for a change. `notify` calls them synchronously, in the order in which they subscribed.
-export interface Listeners {
+export interface ListenerSet {
   /** Returns a function that ends the subscription. */
   subscribe(listener: () => void): () => void
   notify(): void
@@ -9,7 +9,7 @@ export interface Listeners {
  * `onFirstSubscribe` runs when the first listener subscribes. The function that it returns runs when the last one has
  * unsubscribed.
  */
-export function createListeners(onFirstSubscribe?: () => () => void): Listeners {
+export function createListeners(onFirstSubscribe?: () => () => void): ListenerSet {
   // Each subscription has its own object, so that the same function can subscribe twice.
   const entries = new Set<{ listener: () => void }>()
   let onLastUnsubscribe: (() => void) | undefined

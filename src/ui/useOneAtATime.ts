@@ -3,13 +3,13 @@
 import { useRef, useState } from 'react'
 import { type FormatTitle, reportFailure } from './dialogs/dialogQueue'
 
-interface RequestRunner {
+interface SingleRequestRunner {
   busy: boolean
   /** If `onFailure` is a text, it's the title of the dialog that reports a failure. */
   run: (onFailure: string | ((failure: unknown) => void), work: () => Promise<unknown>) => Promise<void>
 }
 
-interface RequestRunnerOptions {
+interface SingleRequestOptions {
   minBusyMs?: number
   trackTitle?: () => FormatTitle
 }
@@ -19,11 +19,11 @@ interface RequestRunnerOptions {
  * and a double tap would then repeat the action. Default 0.
  * `trackTitle`: called when the button is pressed. Adds to the title of the dialog what the dialog is about.
  */
-export function useOneAtATime({ minBusyMs = 0, trackTitle }: RequestRunnerOptions = {}): RequestRunner {
+export function useOneAtATime({ minBusyMs = 0, trackTitle }: SingleRequestOptions = {}): SingleRequestRunner {
   // Use a ref, because the state would be updated too late for the second of two quick presses.
   const running = useRef(false)
   const [busy, setBusy] = useState(false)
-  const run: RequestRunner['run'] = async (onFailure, work) => {
+  const run: SingleRequestRunner['run'] = async (onFailure, work) => {
     if (running.current) return
     running.current = true
     const formatTitle = trackTitle?.()

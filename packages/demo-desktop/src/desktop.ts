@@ -17,7 +17,7 @@ import { guestShareEndpoints } from './areas/guestShare.ts'
 import { handshakeEndpoints } from './areas/handshake.ts'
 import { APPS_MCP_SERVER_NAME, createHostedAppEndpoints } from './areas/hostedApps.ts'
 import { mediaGenerationEndpoints } from './areas/media.ts'
-import { PairingManager, pairingEndpoints } from './areas/pairing.ts'
+import { PairedDeviceRegistry, pairingEndpoints } from './areas/pairing.ts'
 import { phoneSocketEndpoints } from './areas/phoneSocket.ts'
 import { pluginEndpoints } from './areas/plugins.ts'
 import { filePreviewEndpoints } from './areas/previews.ts'
@@ -73,7 +73,7 @@ interface DesktopConfig {
 
 export interface DesktopSimulation {
   port: number
-  pairing: PairingManager
+  pairing: PairedDeviceRegistry
   workspace: Workspace
   agents: AgentRunner
   automations: AutomationStore
@@ -90,7 +90,7 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
   const server = await startDesktopServer(config.host, config.port)
 
   const storage = new DesktopStateStorage(config.folder, clock)
-  const pairing = new PairingManager(storage, clock)
+  const pairing = new PairedDeviceRegistry(storage, clock)
   const disk = new DemoDisk(config.folder)
   writeSampleProjectFiles(disk)
   writeSampleTarnbotFiles(disk)

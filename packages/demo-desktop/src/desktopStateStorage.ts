@@ -17,12 +17,12 @@ interface LoggedEvent {
 
 type Listener<State, Event> = (event: Event, current: State, previous: State, sequence: number) => void
 
-export interface StateStore<State, Event> {
+export interface PersistentStateStore<State, ChangeEvent> {
   readonly current: State
   /** Number of the latest event that the current state includes. */
   readonly sequence: number
-  record(event: Event): State
-  subscribe(listener: Listener<State, Event>): Stop
+  record(event: ChangeEvent): State
+  subscribe(listener: Listener<State, ChangeEvent>): Stop
 }
 
 interface StoredState {
@@ -67,7 +67,7 @@ export class DesktopStateStorage {
     name: string,
     createInitial: () => State,
     apply: (state: State, event: Event) => State,
-  ): StateStore<State, Event> {
+  ): PersistentStateStore<State, Event> {
     const stored = this.stored.get(name)
     this.stored.delete(name)
     this.deletedNames.delete(name)
@@ -106,7 +106,7 @@ export class DesktopStateStorage {
   }
 
   /** Opens a state without separate events: recording a value replaces the state. */
-  openValueStore<State>(name: string, createInitial: () => State): StateStore<State, State> {
+  openValueStore<State>(name: string, createInitial: () => State): PersistentStateStore<State, State> {
     return this.openStore<State, State>(name, createInitial, (_, next) => next)
   }
 

@@ -5,7 +5,7 @@ import { diagramDefinitions } from './types/diagramDefinitions.ts'
 register(...diagramDefinitions)
 
 export type { DiagramDefinition, DiagramModel } from './contract/diagramDefinition.ts'
-export { KivaError, type KivaErrorCode } from './contract/error.ts'
+export { KivaError, type KivaErrorCode } from './contract/diagramError.ts'
 export type {
   DiagramConfig,
   DiagramHyperlink,
@@ -17,7 +17,7 @@ export type {
   SvgDrawing,
   TextMeasurer,
 } from './contract/options.ts'
-export { enableZoom, type ZoomHandle, type ZoomOptions } from './page/diagramZoom.ts'
+export { enableZoom, type ZoomController, type ZoomOptions } from './page/diagramZoom.ts'
 export { type MountedDiagram, type MountOptions, mount } from './page/mountDiagram.ts'
 export { detectType, parse, supports } from './reading/parseDiagram.ts'
 export { register, registered } from './registry/diagramRegistry.ts'

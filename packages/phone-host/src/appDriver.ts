@@ -111,13 +111,13 @@ export class AppDriver {
       await this.waitUntilTappable(target),
       dragTo && (await this.waitUntilTappable(dragTo)),
     ]
-    this.touchInput.putFingerDown(from)
+    this.touchInput.touchDown(from)
     if (to) await this.touchInput.moveFingerTo(to)
   }
 
   /** Puts another finger on the display, while the others stay where they are. */
-  putFingerDown(point: DisplayPoint): void {
-    this.touchInput.putFingerDown(point)
+  touchDown(point: DisplayPoint): void {
+    this.touchInput.touchDown(point)
   }
 
   async moveFingerTo(to: ViewTextMatcher | DisplayPoint): Promise<void> {
@@ -161,10 +161,10 @@ export class AppDriver {
    * views.
    */
   bottomEdgeOf(target: ViewTextMatcher): number {
-    const position = this.host.views.positionOf(
+    const bounds = this.host.views.boundsOnDisplay(
       (this.viewFinder.findTextField(target) ?? this.viewFinder.findView(target))!,
     )
-    return position ? position.y + position.height : Number.NaN
+    return bounds ? bounds.y + bounds.height : Number.NaN
   }
 
   /**
@@ -181,14 +181,13 @@ export class AppDriver {
     let stableChecks = 0
     return this.waitUntil(`${target} is not within reach`, () => {
       const node = findView()
-      const position = node && views.positionOf(node)
+      const bounds = node && views.boundsOnDisplay(node)
       const isViewDisabled = node !== null && isDisabled(node)
-      const currentState = JSON.stringify([position, isViewDisabled])
+      const currentState = JSON.stringify([bounds, isViewDisabled])
       stableChecks = currentState === previousState ? stableChecks + 1 : 0
       previousState = currentState
-      if (!node || !position || stableChecks < STABLE_CHECKS || localNetworkPermission.isPromptOpen)
-        return null
-      const [x, y] = [position.x + position.width / 2, position.y + position.height / 2]
+      if (!node || !bounds || stableChecks < STABLE_CHECKS || localNetworkPermission.isPromptOpen) return null
+      const [x, y] = [bounds.x + bounds.width / 2, bounds.y + bounds.height / 2]
       return isWithin(views.findTouchedView(x, y), node) && !isViewDisabled ? ([x, y] as const) : null
     })
   }

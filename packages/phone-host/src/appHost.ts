@@ -8,7 +8,7 @@ import { GestureRecognizer } from './finger/gestureRecognizer.ts'
 import { OnScreenKeyboard } from './finger/keyboard.ts'
 import { LocalNetworkPermission } from './modules/localNetworkPermission.ts'
 import type { SimulatedPhone } from './simulatedPhone.ts'
-import { ViewTree } from './views/viewTree.ts'
+import { NativeViewTree } from './views/nativeViewTree.ts'
 
 interface AppHostOptions {
   device: SimulatedPhone
@@ -31,7 +31,7 @@ export class SimulatedAppHost {
   readonly ui = new AppJsEngine()
   /** JavaScript modules that native code can call, by name. */
   readonly callableModules = new Map<string, () => JsEngineValue>()
-  readonly views: ViewTree
+  readonly views: NativeViewTree
   readonly worklets: WorkletBridge
   readonly gestures: GestureRecognizer
   readonly keyboard: OnScreenKeyboard
@@ -44,7 +44,7 @@ export class SimulatedAppHost {
     this.projectFolder = projectFolder
     this.link = link ?? (device.platform === 'android' ? device.relaunchLink : null)
     this.problems = new AppProblemLog(bundleFile)
-    this.views = new ViewTree(this)
+    this.views = new NativeViewTree(this)
     this.worklets = new WorkletBridge(this)
     this.gestures = new GestureRecognizer(this)
     this.keyboard = new OnScreenKeyboard(this)

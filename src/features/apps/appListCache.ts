@@ -5,7 +5,7 @@ import { PROVIDER_LABELS } from '@/tarn/agentProviders'
 import { type AppMention, chatApp, isSameApp } from '@/tarn/appChatReference'
 import { APP_SOURCES, type AppItem, type AppSource, type AppsListing } from '@/tarn/apps/appsListingTypes'
 import type { Stop } from '@/tarn/clock'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { RunCommand } from '@/tarn/methods/command'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
@@ -24,7 +24,7 @@ export class AppListCache {
   private readonly cachedListings = new Map<string, CachedListing>()
   private readonly listingsByProject = new Map<string | undefined, AppListingsBySource>()
   private requestCount = 0
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 

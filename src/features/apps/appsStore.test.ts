@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { AppItem, AppSource, AppsListing, ConnectAppResult } from '@/tarn/apps/appsListingTypes'
 import { ManualClock, settle } from '@/tarn/testing/manualClock'
-import { startNewPageVisit } from '@/ui/navigation/navigateIfStillOnPage'
+import { markPageChanged } from '@/ui/navigation/navigateIfStillOnPage'
 import { AppListCache } from './appListCache'
 import { AppsStore } from './appsStore'
 
@@ -275,7 +275,7 @@ test('if the user has left the page, the sign-in page does not open by itself, b
   const store = await startStore()
   computer.responders['apps.connect'] = computer.responders['apps.addConnector'] = () => ({ url })
   const pressed = [store.connect(notion), store.addConnector({ url: 'https://mcp.lamp.example/' })]
-  startNewPageVisit()
+  markPageChanged()
   await Promise.all(pressed)
   expect(computer.openedUrls).toEqual([])
   expect(store.snapshot()).toMatchObject({ waiting: new Map([[notion.id, url]]), adding: { url } })

@@ -87,7 +87,7 @@ export class AppsStore {
     itemById: ReadonlyMap<string, AppItem>
   } | null = null
   private readonly failures = new Map<AppSource, unknown>()
-  private readonly requestCountsBySource = new Map<AppSource, ListRequestCounts>()
+  private readonly loadStateBySource = new Map<AppSource, ListLoadState>()
   private readonly busyItemIds = new Set<string>()
   private waiting: ReadonlyMap<string, string> = new Map()
   private appsAwaitingSignIn: ReadonlyMap<string, readonly AppAwaitingSignIn[]> = new Map()
@@ -108,7 +108,7 @@ export class AppsStore {
   readonly start = (): Stop => {
     this.isStarted = true
     void this.refresh()
-    this.startOrStopPolling()
+    this.updateSignInPolling()
     return () => {
       this.isStarted = false
       this.stopPolling?.()
@@ -175,7 +175,7 @@ export class AppsStore {
 
   readonly cancelWaiting = (id: string): void => {
     if (!this.waiting.has(id)) return
-    this.updateWaitingSignIns([...this.waiting].filter(([each]) => each !== id))
+    this.setPendingSignIns([...this.waiting].filter(([each]) => each !== id))
   }
 
   /** Opens the page on which the user signs in to an app of a plugin, then polls until the user has signed in. */
@@ -185,7 +185,7 @@ export class AppsStore {
       each => each.kind === 'app' && each.name === name,
     )
     await this.openSignIn(url, guardNavigation(), () => {
-      if (app) this.updateWaitingSignIns([...this.waiting, [app.id, url]])
+      if (app) this.setPendingSignIns([...this.waiting, [app.id, url]])
       return () => app && this.cancelWaiting(app.id)
     })
   }
@@ -233,17 +233,17 @@ export class AppsStore {
 
   /** Never rejects. Stores a failure, and keeps the cached list. */
   private async loadAppList(source: AppSource): Promise<void> {
-    const counts = this.getListRequestCounts(source)
-    const requestNumber = ++counts.started
-    counts.running++
+    const loadState = this.getListLoadState(source)
+    const requestNumber = ++loadState.started
+    loadState.running++
     this.notifyChange()
     const failedLoad = await this.cache.load(this.dependencies.command, source, this.projectId).then(
       () => null,
       (failure: unknown) => ({ failure }),
     )
-    counts.running--
-    if (this.isStarted && requestNumber > counts.lastApplied) {
-      counts.lastApplied = requestNumber
+    loadState.running--
+    if (this.isStarted && requestNumber > loadState.lastApplied) {
+      loadState.lastApplied = requestNumber
       if (failedLoad) this.failures.set(source, failedLoad.failure)
       else {
         this.listings = this.cache.listingsFor(this.projectId)
@@ -254,12 +254,12 @@ export class AppsStore {
     this.notifyChange()
   }
 
-  private getListRequestCounts(source: AppSource): ListRequestCounts {
-    const existing = this.requestCountsBySource.get(source)
+  private getListLoadState(source: AppSource): ListLoadState {
+    const existing = this.loadStateBySource.get(source)
     if (existing) return existing
-    const counts = { started: 0, lastApplied: 0, running: 0 }
-    this.requestCountsBySource.set(source, counts)
-    return counts
+    const loadState = { started: 0, lastApplied: 0, running: 0 }
+    this.loadStateBySource.set(source, loadState)
+    return loadState
   }
 
   private getMergedAppListings() {
@@ -276,7 +276,7 @@ export class AppsStore {
     const { listing, itemById } = this.getMergedAppListings()
     const { items, notices, marketplaces } = listing
     const loaded = APP_SOURCES.some(source => this.listings[source])
-    const refreshing = APP_SOURCES.some(source => this.getListRequestCounts(source).running > 0)
+    const refreshing = APP_SOURCES.some(source => this.getListLoadState(source).running > 0)
     const isPending = (source: AppSource) => !this.listings[source] && !this.failures.has(source)
     const failedSource = APP_SOURCES.find(source => this.failures.has(source))
     return {
@@ -366,7 +366,7 @@ export class AppsStore {
     const { url } = response
     if (url) {
       await this.openSignIn(url, ifStillHere, () => {
-        this.updateWaitingSignIns([...this.waiting, [item.id, url]])
+        this.setPendingSignIns([...this.waiting, [item.id, url]])
         return () => this.cancelWaiting(item.id)
       })
     }
@@ -416,16 +416,16 @@ export class AppsStore {
 
   // ── Sign-ins in the browser ────────────────────────────────────────────────────────────────────────────
 
-  private updateWaitingSignIns(itemIdsAndUrls: Iterable<readonly [string, string]>): void {
+  private setPendingSignIns(itemIdsAndUrls: Iterable<readonly [string, string]>): void {
     this.waiting = new Map(itemIdsAndUrls)
-    this.startOrStopPolling()
+    this.updateSignInPolling()
     this.notifyChange()
   }
 
   private setConnectorBeingAdded(connector: AppsSnapshot['adding']): void {
     const shouldRestart = (connector === null) !== (this.adding === null)
     this.adding = connector
-    this.startOrStopPolling(shouldRestart)
+    this.updateSignInPolling(shouldRestart)
     this.notifyChange()
   }
 
@@ -433,11 +433,11 @@ export class AppsStore {
     const unfinished = [...this.waiting].filter(
       ([id]) => this.getMergedAppListings().itemById.get(id)?.state !== 'connected',
     )
-    if (unfinished.length < this.waiting.size) this.updateWaitingSignIns(unfinished)
+    if (unfinished.length < this.waiting.size) this.setPendingSignIns(unfinished)
   }
 
   /** Polls the lists while the user is signing in, and only while the app is in the foreground. */
-  private startOrStopPolling(shouldRestart = false): void {
+  private updateSignInPolling(shouldRestart = false): void {
     const shouldPoll = this.isStarted && (this.waiting.size > 0 || this.adding !== null)
     if (this.stopPolling && (shouldRestart || !shouldPoll)) {
       this.stopPolling()
@@ -447,19 +447,19 @@ export class AppsStore {
     const { clock, app } = this.dependencies
     const isInForeground = () => app.state() === 'active'
     const stops = [
-      clock.every(POLL_MS, () => isInForeground() && this.reloadListsWithPendingSignIns()),
+      clock.every(POLL_MS, () => isInForeground() && this.checkPendingSignIns()),
       clock.after(SIGN_IN_TIMEOUT_MS, () => {
         this.adding = null
-        this.updateWaitingSignIns([])
+        this.setPendingSignIns([])
       }),
-      app.onChange(() => isInForeground() && this.reloadListsWithPendingSignIns()),
+      app.onChange(() => isInForeground() && this.checkPendingSignIns()),
     ]
     this.stopPolling = () => {
       for (const stop of stops) stop()
     }
   }
 
-  private reloadListsWithPendingSignIns(): void {
+  private checkPendingSignIns(): void {
     const sources = new Set<AppSource>(this.adding ? ['connectors'] : [])
     for (const id of this.waiting.keys()) {
       const item = this.getMergedAppListings().itemById.get(id)
@@ -467,12 +467,12 @@ export class AppsStore {
     }
     for (const source of sources) {
       // Skip a list that is still loading: repeated requests for a slow list would clog the connection.
-      if (this.getListRequestCounts(source).running === 0) void this.loadAppList(source)
+      if (this.getListLoadState(source).running === 0) void this.loadAppList(source)
     }
   }
 }
 
-interface ListRequestCounts {
+interface ListLoadState {
   started: number
   /** Number of the newest load whose result was applied. */
   lastApplied: number

@@ -2,7 +2,7 @@
 // copied: browsers don't select them, and on phones such a line can't be selected.
 import { useState } from 'react'
 import { Platform, type TextStyle } from 'react-native'
-import { type CodeSegment, markInvisibleCharactersInCode } from '@/i18n/invisibleCharacters'
+import { markInvisibleCharactersInCode, type SourceCodeSegment } from '@/i18n/invisibleCharacters'
 import { renderTextInChunks, ShowMoreTextLink } from '@/ui/text/renderTextInChunks'
 import { Text } from '@/ui/text/Text'
 import { themedStyles } from '@/ui/theme/theme'
@@ -21,7 +21,7 @@ export function CodeShowingInvisibleCharacters({ text }: { text: string }) {
  */
 const SEGMENTS_PER_STEP = 400
 
-function CodeSegments({ segments }: { segments: readonly CodeSegment[] }) {
+function CodeSegments({ segments }: { segments: readonly SourceCodeSegment[] }) {
   const [maxSegments, setMaxSegments] = useState(SEGMENTS_PER_STEP)
   return (
     <>
@@ -36,7 +36,7 @@ function CodeSegments({ segments }: { segments: readonly CodeSegment[] }) {
   )
 }
 
-function CodeSegmentText({ text, mark }: CodeSegment) {
+function CodeSegmentText({ text, mark }: SourceCodeSegment) {
   const styles = useStyles()
   if (!mark) return renderTextInChunks(text)
   return (

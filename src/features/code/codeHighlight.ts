@@ -1,5 +1,5 @@
 // Highlights text of any length in short steps, so that the app stays responsive.
-import { type CodeRun, highlightBlock, uncoloredCodeRuns } from './coloredCodeRuns'
+import { type CodeRun, highlightBlock, toUncoloredCodeRuns } from './coloredCodeRuns'
 
 export { languageFor } from './codeLanguages'
 export type { CodeRun } from './coloredCodeRuns'
@@ -47,7 +47,7 @@ export class HighlightJob {
     if (this.done) return false
     const start = this.lines.length
     if (this.language === null || this.budget <= 0) {
-      for (const line of this.source.slice(start)) this.lines.push(uncoloredCodeRuns(line))
+      for (const line of this.source.slice(start)) this.lines.push(toUncoloredCodeRuns(line))
       return false
     }
     let end = start
@@ -89,7 +89,7 @@ export class HighlightJob {
         // Return the block without colors.
       }
     }
-    return { runs: lines.map(uncoloredCodeRuns), open: false }
+    return { runs: lines.map(toUncoloredCodeRuns), open: false }
   }
 }
 

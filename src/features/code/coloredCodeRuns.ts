@@ -40,7 +40,7 @@ interface HighlightedBlock {
 
 /** Throws an error if the grammar fails on the text. */
 export function highlightBlock(lines: readonly string[], language: string): HighlightedBlock {
-  if (!loadGrammar(language)) return { runs: lines.map(uncoloredCodeRuns), open: false }
+  if (!loadGrammar(language)) return { runs: lines.map(toUncoloredCodeRuns), open: false }
   const result = highlighter.highlight(lines.join('\n'), { language, ignoreIllegals: true })
   if (result.errorRaised) throw result.errorRaised
   const { _emitter: colored, _top: mode } = result
@@ -48,7 +48,7 @@ export function highlightBlock(lines: readonly string[], language: string): High
   return { runs: lines.map((_, i) => runs[i] ?? []), open: Boolean(mode && 'parent' in mode && mode.parent) }
 }
 
-export function uncoloredCodeRuns(line: string): CodeRun[] {
+export function toUncoloredCodeRuns(line: string): CodeRun[] {
   return line === '' ? [] : [{ text: line, color: 0 }]
 }
 

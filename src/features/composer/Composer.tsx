@@ -22,17 +22,17 @@ import { useIsShortWindow } from '@/ui/windowShape'
 import { clearQuote, useComposerInbox } from './api/composerInbox'
 import { PasteAndDropListener } from './attaching/PasteAndDropListener'
 import type { MentionCandidate } from './mentions/mentions'
-import type { ComposerHostOptions, MessageComposition } from './messageComposition'
+import type { ComposerOptions, MessageComposition } from './messageComposition'
 import { messageCompositionFor, useDraftValue, useMessageCompositionState } from './messageCompositionHooks'
 import { ComposerPhotoStrip, useComposerPhotoStrip } from './photos/ComposerPhotoStrip'
 import { defaultSlashCommands } from './slash/slashCommands'
 import { AgentPermissionButton, type AgentPermissionIndicator } from './surface/AgentPermissionButton'
 import { AttachmentList } from './surface/AttachmentList'
-import { ComposerChips, type ComposerContextChip } from './surface/ComposerChips'
 import { ComposerField } from './surface/ComposerField'
 import { ComposerPlusMenu } from './surface/ComposerPlusMenu'
 import { ComposerSuggestions } from './surface/ComposerSuggestions'
 import { ComposerTrailingButtons } from './surface/ComposerTrailingButtons'
+import { type ComposerContextChip, ContextAndMentionChips } from './surface/ContextAndMentionChips'
 import { COMPOSER_BUTTON_BOTTOM_MARGIN } from './surface/composerLayout'
 import { placeholderForTab } from './surface/composerPlaceholderText'
 import type { PlusSheetOptions } from './surface/PlusSheet'
@@ -41,7 +41,7 @@ import { useComposerPressAnimation } from './surface/useComposerPressAnimation'
 import { useComposerUploadsAndFocus } from './useComposerUploadsAndFocus'
 import { useFieldFocus } from './useFieldFocus'
 
-export interface ComposerProps extends Omit<ComposerHostOptions, 'connected' | 'blocked'> {
+export interface ComposerProps extends Omit<ComposerOptions, 'connected' | 'blocked'> {
   /** Storage key of the draft. */
   draftKey: string
   /** A turn is running. */
@@ -136,7 +136,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     active = true,
     reply,
   } = props
-  const host = {
+  const composerOptions = {
     onSend,
     onChatStarted,
     onQueue,
@@ -154,7 +154,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   }
   useComposerUploadsAndFocus({
     composition,
-    host: { ...host, connected, blocked },
+    composerOptions: { ...composerOptions, connected, blocked },
     active,
     compact,
     reply,
@@ -186,7 +186,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         slashCommands={slashCommands}
         onBrowseApps={props.onOpenApps ?? options?.onApps}
       />
-      <ComposerChips composition={composition} contextChips={contextChips} />
+      <ContextAndMentionChips composition={composition} contextChips={contextChips} />
       <Animated.View
         ref={surface}
         accessibilityState={{ expanded }}

@@ -1,7 +1,7 @@
 // The queued messages, shown above the composer. They are sent after the running turn.
 import { Pressable, View } from 'react-native'
 import { t } from '@/i18n'
-import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
+import type { QueuedMessage } from '@/tarn/outgoing/chatMessageQueue'
 import { separateQuoteFromMessage } from '@/tarn/words/prependQuote'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'

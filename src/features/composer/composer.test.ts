@@ -1,7 +1,7 @@
 // Tests the composer's logic without rendering it.
 import { beforeEach, describe, expect, test } from 'vitest'
 import { chooseApp, selectionFor } from '@/features/apps/appChatSelection'
-import { currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
+import { currentComputerFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
@@ -16,13 +16,13 @@ import { addMessageWithQuote, clearQuote, QUOTE_MAX_CHARS, quoteInto, readInbox 
 import type { AttachmentPicker } from './attaching/attachmentPickers'
 import { attach, removeAttachment } from './attaching/composerAttachments'
 import type { MentionCandidate } from './mentions/mentions'
-import { type ComposerHostOptions, MessageComposition } from './messageComposition'
+import { type ComposerOptions, MessageComposition } from './messageComposition'
 import { sendComposedMessage } from './sendComposedMessage'
 
 let phone: OutgoingPhone
 let composition: MessageComposition
 let sentMessages: unknown[][]
-let host: ComposerHostOptions
+let composerOptions: ComposerOptions
 
 const mail: MentionCandidate = {
   id: 'mail',
@@ -41,13 +41,13 @@ beforeEach(() => {
   phone = new OutgoingPhone()
   composition = new MessageComposition('draft', phone.outgoing)
   sentMessages = []
-  host = {
+  composerOptions = {
     connected: true,
     blocked: false,
     inboxKey: 'chat',
     onSend: async (...message) => void sentMessages.push(message),
   }
-  composition.setHost(host)
+  composition.setComposerOptions(composerOptions)
 })
 
 test("a long quote isn't cut in the middle of an emoji", () => {
@@ -145,14 +145,17 @@ test("a message doesn't call an app if the user continued its name to a differen
   composition.selectMention(mail)
   composition.setTypedText('ask @Mailgun')
   await sendComposedMessage(composition)
-  composition.setHost({ ...host, mentionCandidates: [mail, { ...care, label: 'Mail Merge' }] })
+  composition.setComposerOptions({
+    ...composerOptions,
+    mentionCandidates: [mail, { ...care, label: 'Mail Merge' }],
+  })
   composition.setTypedText('ask @ma')
   composition.selectMention(mail)
   composition.setTypedText('ask @Mail Merge')
   // After a restart, the list of mentions hasn't been loaded yet.
   phone.outgoing.drafts.flushDrafts()
   composition = new MessageComposition('draft', phone.outgoing)
-  composition.setHost(host)
+  composition.setComposerOptions(composerOptions)
   await sendComposedMessage(composition)
   expect(sentMessages).toEqual([
     ['ask @Mailgun', []],
@@ -171,7 +174,7 @@ describe('a message that the user cancels before it is sent', () => {
 
   const write = async (chat: string | null, start?: OutgoingMessage['start']) => {
     composition = new MessageComposition(draftKey(FINGERPRINT, chat), phone.outgoing)
-    const onSend: ComposerHostOptions['onSend'] = (text, attachments, mention) =>
+    const onSend: ComposerOptions['onSend'] = (text, attachments, mention) =>
       phone.outgoing.outbox.submitMessage({
         conversationId: chat ?? 'begun',
         text,
@@ -179,7 +182,7 @@ describe('a message that the user cancels before it is sent', () => {
         appMention: mention,
         ...(start && { start }),
       })
-    composition.setHost({ ...host, sendsOffline: true, onSend })
+    composition.setComposerOptions({ ...composerOptions, sendsOffline: true, onSend })
     composition.setTypedText('ask @dri')
     composition.selectMention(drive)
     await sendComposedMessage(composition)
@@ -262,7 +265,7 @@ test.each([
 
 test("a quote that was moved out of a deleted chat isn't sent from that chat again", () => {
   quoteInto('gone', 'The lamp')
-  outgoingMessageManager.drafts.clearDraft(currentFieldDraftKey(quoteDraftFieldName('gone')))
+  outgoingMessageManager.drafts.clearDraft(currentComputerFieldDraftKey(quoteDraftFieldName('gone')))
   expect(readInbox('gone').quote).toBeNull()
 })
 
@@ -273,7 +276,7 @@ test('mentions are restored with their draft, also in another window, and are cl
   phone.outgoing.drafts.flushDrafts()
   phone.open()
   composition = new MessageComposition('draft', phone.outgoing)
-  composition.setHost(host)
+  composition.setComposerOptions(composerOptions)
   const other = new MessageComposition('draft', phone.outgoing)
   expect(other.getState().chips.map(({ label }) => label)).toEqual(['Mail', 'Lens care'])
   await sendComposedMessage(composition)
@@ -291,8 +294,8 @@ test("a mention or a quote without any text isn't sent", async () => {
 
 test('if sending fails, the text, mentions and quote are restored before anything written since', async () => {
   let refuse = (_: Error) => {}
-  composition.setHost({
-    ...host,
+  composition.setComposerOptions({
+    ...composerOptions,
     onSend: () =>
       new Promise((_, reject) => {
         refuse = reject
@@ -315,7 +318,10 @@ test('if sending fails, the text, mentions and quote are restored before anythin
 
 test('a command of the phone runs and keeps the attachments; any other text that starts with "/" is sent as a message', async () => {
   const ran: string[] = []
-  composition.setHost({ ...host, onSlashCommand: name => name === 'plan' && ran.push(name) > 0 })
+  composition.setComposerOptions({
+    ...composerOptions,
+    onSlashCommand: name => name === 'plan' && ran.push(name) > 0,
+  })
   composition.updateAttachments(() => [sampleAttachment('a')])
   for (const text of ['/PLAN', '/review', '/plan b']) {
     composition.setTypedText(text)
@@ -330,7 +336,7 @@ test('text that is typed while a command runs stays in the field', async () => {
     new Promise<object>(resolve => {
       ran = resolve
     })
-  composition.setHost({ ...host, onSlashCommand })
+  composition.setComposerOptions({ ...composerOptions, onSlashCommand })
   composition.setTypedText('/compact')
   const sending = sendComposedMessage(composition)
   composition.setTypedText('Next')
@@ -347,7 +353,7 @@ test("send waits until files are prepared and uploaded, and a second press doesn
       uploaded = () => resolve(uploadedRef('photo', 'photo'))
     })
   const uploads = { conversationId: 'chat', upload, cancel: async () => {} }
-  composition.setHost({ ...host, uploads, onChatStarted: () => {} })
+  composition.setComposerOptions({ ...composerOptions, uploads, onChatStarted: () => {} })
   attach(
     composition,
     (_, onPicked) => {
@@ -382,7 +388,7 @@ test.each([
     cancel: async () => {},
   }
   composition.updateAttachments(() => [sampleAttachment('photo')])
-  composition.setHost({ ...host, uploads, ...more })
+  composition.setComposerOptions({ ...composerOptions, uploads, ...more })
   composition.setTypedText('What is this?')
   void sendComposedMessage(composition)
   dismissActiveDialog()
@@ -412,8 +418,8 @@ test("a message isn't sent if its picture can't be read", async () => {
 
 describe('a message that waits for a file upload', () => {
   let uploaded: () => void
-  const hostWithPendingUpload = (target: string, sentTexts: string[]): ComposerHostOptions => ({
-    ...host,
+  const optionsWithPendingUpload = (target: string, sentTexts: string[]): ComposerOptions => ({
+    ...composerOptions,
     newChatTarget: target,
     onSend: async text => void sentTexts.push(`${target}: ${text}`),
     uploads: {
@@ -428,12 +434,12 @@ describe('a message that waits for a file upload', () => {
 
   test('starts its chat in the project that was selected when send was pressed', async () => {
     const started: string[] = []
-    composition.setHost(hostWithPendingUpload('shop', started))
+    composition.setComposerOptions(optionsWithPendingUpload('shop', started))
     composition.setTypedText('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     const sending = sendComposedMessage(composition)
     await settle()
-    composition.setHost(hostWithPendingUpload('garden', started))
+    composition.setComposerOptions(optionsWithPendingUpload('garden', started))
     uploaded()
     await sending
     expect(started).toEqual(['shop: Build it'])
@@ -441,7 +447,7 @@ describe('a message that waits for a file upload', () => {
 
   test('is sent immediately if it may be stored on the phone, because the file is uploaded later', async () => {
     const started: string[] = []
-    composition.setHost({ ...hostWithPendingUpload('shop', started), sendsOffline: true })
+    composition.setComposerOptions({ ...optionsWithPendingUpload('shop', started), sendsOffline: true })
     composition.setTypedText('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     await sendComposedMessage(composition)
@@ -450,7 +456,7 @@ describe('a message that waits for a file upload', () => {
 
   test('leaves text that was typed in the meantime in the field', async () => {
     const started: string[] = []
-    composition.setHost(hostWithPendingUpload('shop', started))
+    composition.setComposerOptions(optionsWithPendingUpload('shop', started))
     composition.setTypedText('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     const sending = sendComposedMessage(composition)
@@ -467,7 +473,7 @@ describe('a message that waits for a file upload', () => {
 
   test('is never sent to another computer', async () => {
     const started: string[] = []
-    composition.setHost(hostWithPendingUpload('', started))
+    composition.setComposerOptions(optionsWithPendingUpload('', started))
     composition.setTypedText('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
     const sending = sendComposedMessage(composition)

@@ -13,7 +13,7 @@ import { formatMention, isNameMentioned } from '@/i18n/names'
 import { hasMouse } from '@/platform/mouse'
 import { type AppMention, type ChatApp, createAppChip, isSameApp } from '@/tarn/appChatReference'
 import type { Stop } from '@/tarn/clock'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
 import type { AttachmentUploader } from '@/tarn/outgoing/uploads'
@@ -52,7 +52,7 @@ type MessageHandler = (
  * Functions and settings from the surrounding screen. Don't wrap the callbacks in `useStableCallback`: a message that
  * waits for its files could then be sent to the wrong chat.
  */
-export interface ComposerHostOptions {
+export interface ComposerOptions {
   connected: boolean
   /** An error notice covers the text field, so nothing can be sent. */
   blocked: boolean
@@ -143,7 +143,7 @@ export interface MessageCompositionState {
   readonly keyboardRequest: { readonly visible: boolean } | null
 }
 
-const noHost: ComposerHostOptions = {
+const defaultComposerOptions: ComposerOptions = {
   connected: false,
   blocked: false,
   onSend: () => Promise.reject(new Error('No screen shows this chat')),
@@ -154,7 +154,7 @@ export class MessageComposition {
    * Provided by the screen that showed this chat last. Actions that started in this chat continue to use it, even if
    * another chat is visible by then.
    */
-  host = noHost
+  composerOptions = defaultComposerOptions
   readonly draftKey: string
   readonly outgoing: OutgoingMessageManager
   private state: MessageCompositionState = {
@@ -175,7 +175,7 @@ export class MessageComposition {
    * chip is shown.
    */
   private chosenApp: ChatApp | null = null
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   /**
    * Files that are being picked or prepared. Each promise resolves to false if a file that was already shown couldn't
    * be attached.
@@ -242,7 +242,7 @@ export class MessageComposition {
   clearAfterSending(sentText: string, keepKeyboard: boolean): void {
     this.outgoing.drafts.clearSentDraft(this.draftKey, sentText)
     this.setChosenApp(null)
-    const keyboard = keepKeyboard ? this.state.keyboardRequest : keyboardRequestAfterSending()
+    const keyboard = keepKeyboard ? this.state.keyboardRequest : createHideKeyboardRequest()
     this.setState({
       chips: [],
       mentionsOpenedFromMenu: false,
@@ -251,10 +251,10 @@ export class MessageComposition {
     })
   }
 
-  setHost(host: ComposerHostOptions): void {
-    const isFirst = this.host === noHost
-    this.host = host
-    const app = isFirst ? readDraftApp(host.appTarget, this.text) : null
+  setComposerOptions(composerOptions: ComposerOptions): void {
+    const isFirst = this.composerOptions === defaultComposerOptions
+    this.composerOptions = composerOptions
+    const app = isFirst ? readDraftApp(composerOptions.appTarget, this.text) : null
     if (!app) return
     this.chosenApp = app
     if (!this.hasMentionChipFor(app.mention))
@@ -314,14 +314,15 @@ export class MessageComposition {
 
   setChosenApp(app: ChatApp | null): void {
     this.chosenApp = app
-    keepDraftApp(this.host.appTarget, app)
+    keepDraftApp(this.composerOptions.appTarget, app)
   }
 
   readonly selectMention = (mention: MentionCandidate): void => {
-    const hostText = this.host.onMention?.(mention, hasTextBeforeActiveMention(this.text)) ?? null
-    const mentionText = hostText ?? formatMention(mention.label)
+    const customText =
+      this.composerOptions.onMention?.(mention, hasTextBeforeActiveMention(this.text)) ?? null
+    const mentionText = customText ?? formatMention(mention.label)
     const text = replaceActiveMention(this.text, mentionText)
-    if (hostText !== null) {
+    if (customText !== null) {
       this.setText(text)
       this.setState({
         mentionsOpenedFromMenu: false,
@@ -393,7 +394,7 @@ export class MessageComposition {
   }
 
   private mentionableNames(): string[] {
-    const candidates = this.host.mentionCandidates ?? []
+    const candidates = this.composerOptions.mentionCandidates ?? []
     return [...candidates.map(({ label }) => label), ...this.allChips.flatMap(({ longer = [] }) => longer)]
   }
 
@@ -418,7 +419,7 @@ export class MessageComposition {
  * On phones, hide the keyboard so that it doesn't cover the sent message. With a mouse, leave the focus in the field,
  * because the user continues typing.
  */
-export const keyboardRequestAfterSending = () => (hasMouse() ? null : { visible: false })
+export const createHideKeyboardRequest = () => (hasMouse() ? null : { visible: false })
 
 /** Removes repeated mentions, because two merged drafts can contain the same one. */
 function withoutDuplicates(chips: readonly MentionChip[]): readonly MentionChip[] {

@@ -23,8 +23,8 @@ import { haptics } from '@/ui/haptics'
 import { guardNavigation, type NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
 import { clearQuote, quoteInto, readInbox } from './api/composerInbox'
 import {
-  type ComposerHostOptions,
-  keyboardRequestAfterSending,
+  type ComposerOptions,
+  createHideKeyboardRequest,
   type MentionChip,
   type MessageComposition,
 } from './messageComposition'
@@ -32,15 +32,15 @@ import { parseSlashCommandName } from './slash/slashCommands'
 
 export async function sendComposedMessage(composition: MessageComposition): Promise<void> {
   const ifStillHere = guardNavigation()
-  const hostAtPress = composition.host
-  const formatTitle = hostAtPress.trackTitle?.()
+  const optionsAtPress = composition.composerOptions
+  const formatTitle = optionsAtPress.trackTitle?.()
   const pairingAtPress = currentPairingScope()
   const textAtPress = composition.text
   const isPreparing = composition.attachments.some(({ pending }) => pending)
   if (!composition.getState().waitingForFiles && isPreparing) {
     // The app opens the new chat as soon as the files are ready. Hide the keyboard now, so that this doesn't interrupt
     // the user's typing.
-    if (hostAtPress.onChatStarted) composition.setState({ keyboardRequest: keyboardRequestAfterSending() })
+    if (optionsAtPress.onChatStarted) composition.setState({ keyboardRequest: createHideKeyboardRequest() })
     const prepared = await composition.waitForFiles(Promise.all(composition.pendingPicks))
     // Don't send the message if a file couldn't be attached, because the text may be about that file. The user has
     // already seen an error.
@@ -61,7 +61,7 @@ export async function sendComposedMessage(composition: MessageComposition): Prom
   }
   if (await runTypedCommand(composition, ifStillHere, formatTitle)) return
   await submit(composition, decision, {
-    hostAtPress,
+    optionsAtPress,
     textAtPress,
     ifStillHere,
     formatTitle,
@@ -69,7 +69,7 @@ export async function sendComposedMessage(composition: MessageComposition): Prom
 }
 
 function sendConditionsOf(composition: MessageComposition): MessageSendConditions {
-  const { host, attachments, outgoing } = composition
+  const { composerOptions, attachments, outgoing } = composition
   const states = attachments.map(({ id, pending, uploaded }) => {
     if (uploaded) return 'done'
     return (!pending && outgoing.uploads.uploadStateOf(id)?.status) || 'uploading'
@@ -77,13 +77,13 @@ function sendConditionsOf(composition: MessageComposition): MessageSendCondition
   const worstState = (['failed', 'uploading', 'done'] as const).find(state => states.includes(state))
   return {
     content: removeInvisibleCharacters(composition.text).trim() !== '' || attachments.length > 0,
-    errorShown: host.blocked,
-    online: host.connected,
-    sendsOffline: host.sendsOffline ?? false,
+    errorShown: composerOptions.blocked,
+    online: composerOptions.connected,
+    sendsOffline: composerOptions.sendsOffline ?? false,
     waitingForUploads: composition.getState().waitingForFiles,
-    uploads: (host.uploads && worstState) ?? 'none',
-    queues: host.queues ?? false,
-    canQueue: host.onQueue !== undefined,
+    uploads: (composerOptions.uploads && worstState) ?? 'none',
+    queues: composerOptions.queues ?? false,
+    canQueue: composerOptions.onQueue !== undefined,
   }
 }
 
@@ -92,11 +92,11 @@ async function uploadAttachments(
   composition: MessageComposition,
   formatTitle?: FormatTitle,
 ): Promise<boolean> {
-  const { host, attachments, outgoing } = composition
-  if (!host.uploads) return true
+  const { composerOptions, attachments, outgoing } = composition
+  if (!composerOptions.uploads) return true
   try {
     const uploaded = await composition.waitForFiles(
-      outgoing.uploads.ensureUploaded(attachments, host.uploads),
+      outgoing.uploads.ensureUploaded(attachments, composerOptions.uploads),
     )
     const uploadedById = new Map(uploaded.map(attachment => [attachment.id, attachment]))
     composition.updateAttachments(current =>
@@ -131,7 +131,7 @@ export async function runSlashCommand(
   formatTitle?: FormatTitle,
 ): Promise<boolean> {
   const { text } = composition
-  const running = composition.host.onSlashCommand?.(name, ifStillHere)
+  const running = composition.composerOptions.onSlashCommand?.(name, ifStillHere)
   if (!running) return false
   // With a mouse, the user continues typing immediately. Clear the field first, so that the new text becomes the next
   // message.
@@ -146,7 +146,7 @@ export async function runSlashCommand(
     if (clearsFirst || composition.text !== text) return true
     composition.setText('')
     composition.outgoing.drafts.flushDrafts()
-    composition.setState({ keyboardRequest: keyboardRequestAfterSending() })
+    composition.setState({ keyboardRequest: createHideKeyboardRequest() })
   } catch (failure) {
     if (clearsFirst && composition.text === '') composition.setText(text)
     tell(t('Couldn’t send'), plainFailure(failure), formatTitle)
@@ -168,7 +168,7 @@ function composeMessage(composition: MessageComposition, text: string): MessageP
   // Pasted text may contain invisible characters. Send the agent only what the user could see.
   const typed = removeInvisibleCharacters(text).trim()
   const { chips } = composition.getState()
-  const { quote } = readInbox(composition.host.inboxKey)
+  const { quote } = readInbox(composition.composerOptions.inboxKey)
   const names = chips.flatMap(({ label }) =>
     composition.isNameMentionedIn(typed, label) ? [] : formatMention(label),
   )
@@ -184,7 +184,7 @@ function composeMessage(composition: MessageComposition, text: string): MessageP
 }
 
 interface SendContext {
-  hostAtPress: ComposerHostOptions
+  optionsAtPress: ComposerOptions
   textAtPress: string
   ifStillHere: NavigateIfStillOnPage
   formatTitle?: FormatTitle
@@ -193,17 +193,20 @@ interface SendContext {
 async function submit(
   composition: MessageComposition,
   decision: SendDecision,
-  { hostAtPress, textAtPress, ifStillHere, formatTitle }: SendContext,
+  { optionsAtPress, textAtPress, ifStillHere, formatTitle }: SendContext,
 ): Promise<void> {
   const { outgoing } = composition
   // Text that was typed while the files were being prepared is the beginning of the next message.
   const { text } = composition
   const typedSince = text.startsWith(textAtPress) ? text.slice(textAtPress.length) : ''
-  const host = composition.host.newChatTarget === hostAtPress.newChatTarget ? composition.host : hostAtPress
+  const composerOptions =
+    composition.composerOptions.newChatTarget === optionsAtPress.newChatTarget
+      ? composition.composerOptions
+      : optionsAtPress
   const parts = composeMessage(composition, text.slice(0, text.length - typedSince.length))
   const { message, attachments, app } = parts
   const queues = decision.do === 'queue'
-  const onSubmit = (queues && host.onQueue) || host.onSend
+  const onSubmit = (queues && composerOptions.onQueue) || composerOptions.onSend
   haptics.send()
   // Clear the draft in the same transaction that adds the message to the outbox or the queue, so that the message can't
   // be lost or sent twice.
@@ -215,15 +218,15 @@ async function submit(
       // Store the new text now, because the stored draft still contains the message that is being sent.
       outgoing.drafts.flushDrafts()
     }
-    if (host.inboxKey) clearQuote(host.inboxKey)
+    if (composerOptions.inboxKey) clearQuote(composerOptions.inboxKey)
     const accepted = onSubmit(message, attachments, ...(app ? ([app.mention] as const) : []))
-    ifStillHere(() => host.onChatStarted?.())
+    ifStillHere(() => composerOptions.onChatStarted?.())
     await accepted
   })
   try {
     await submission
     // Keep the files, because the outbox and the queue still need them.
-    if (queues || host.sendsOffline) return
+    if (queues || composerOptions.sendsOffline) return
     for (const { id } of attachments) outgoing.uploads.forgetUpload(id)
     deleteSavedContent(outgoing.files, attachments)
   } catch (failure) {
@@ -241,7 +244,7 @@ function restoreMessage(
   parts: MessageParts,
   restoredText: string | null,
 ): void {
-  const { outgoing, draftKey, host } = composition
+  const { outgoing, draftKey, composerOptions } = composition
   const { typedText, chips, quote, app, attachments } = parts
   const message = (restoredText ?? parts.message).trim()
   outgoing.store.transaction(() => {
@@ -252,8 +255,8 @@ function restoreMessage(
     composition.setText([typedText, typedSince].filter(Boolean).join('\n\n'))
     composition.setState({ chips: [...chips, ...composition.getState().chips] })
     if (app && !composition.mentionedApp) composition.setChosenApp(app)
-    if (quote !== null && host.inboxKey && readInbox(host.inboxKey).quote === null)
-      quoteInto(host.inboxKey, quote)
+    if (quote !== null && composerOptions.inboxKey && readInbox(composerOptions.inboxKey).quote === null)
+      quoteInto(composerOptions.inboxKey, quote)
     outgoing.drafts.flushDrafts()
   })
 }

@@ -118,7 +118,7 @@ describe('the list of suggestions', () => {
     person('小满茶铺'),
   ]
   const ran: string[] = []
-  const host = {
+  const composerOptions = {
     connected: true,
     blocked: false,
     slashCommands,
@@ -129,7 +129,7 @@ describe('the list of suggestions', () => {
   const typed = (text: string) => {
     ran.length = 0
     const composition = new MessageComposition('draft', new OutgoingPhone().outgoing)
-    composition.setHost(host)
+    composition.setComposerOptions(composerOptions)
     composition.setTypedText(text)
     return composition
   }
@@ -183,11 +183,14 @@ describe('the list of suggestions', () => {
   test('a row that was selected with the arrow keys stays highlighted when other rows appear; if it disappears, Enter runs nothing', async () => {
     const composition = typed('/c')
     press(composition, 'ArrowDown')
-    composition.setHost({ ...host, slashCommands: [command('commit'), ...slashCommands] })
+    composition.setComposerOptions({
+      ...composerOptions,
+      slashCommands: [command('commit'), ...slashCommands],
+    })
     const highlightedId = () =>
-      suggestionsFor(composition.text, composition.getState(), composition.host)?.highlighted?.id
+      suggestionsFor(composition.text, composition.getState(), composition.composerOptions)?.highlighted?.id
     expect(highlightedId()).toBe('clear')
-    composition.setHost({ ...host, slashCommands: [compact] })
+    composition.setComposerOptions({ ...composerOptions, slashCommands: [compact] })
     press(composition, 'Enter')
     await settle()
     expect([composition.text, ran]).toEqual(['/compact ', []])
@@ -208,7 +211,7 @@ describe('the list of suggestions', () => {
     ['小满请回信', undefined],
     ['大满', []],
   ])('suggestions for "@%s"', (query, labels) => {
-    const list = suggestionsFor(`@${query}`, typed('').getState(), host)
+    const list = suggestionsFor(`@${query}`, typed('').getState(), composerOptions)
     expect(list?.rows.map(({ id }) => id)).toEqual(labels)
   })
 })

@@ -11,13 +11,13 @@ import {
   type MentionCandidate,
   startsWithCandidateName,
 } from './mentions/mentions'
-import type { ComposerHostOptions, MessageComposition, MessageCompositionState } from './messageComposition'
+import type { ComposerOptions, MessageComposition, MessageCompositionState } from './messageComposition'
 import { rankMatches } from './rankMatches'
 import { runSlashCommand } from './sendComposedMessage'
 import { detectActiveSlashCommand, filterSlashCommands, type SlashCommand } from './slash/slashCommands'
 
 export type ComposerSuggestionSources = Pick<
-  ComposerHostOptions,
+  ComposerOptions,
   'blocked' | 'mentionCandidates' | 'slashCommands'
 >
 
@@ -84,7 +84,7 @@ export function handleSuggestionKey(
   key: ListNavigationKey,
   caret: number,
 ): boolean {
-  const list = suggestionsFor(composition.text, composition.getState(), composition.host)
+  const list = suggestionsFor(composition.text, composition.getState(), composition.composerOptions)
   if (!list) return false
   switch (key) {
     case 'Enter':
@@ -138,7 +138,7 @@ export async function chooseSlashCommand(
   command: SlashCommand,
 ): Promise<void> {
   composition.setState({ dismissedCommandStart: null, selectedRowId: null })
-  const formatTitle = composition.host.trackTitle?.()
+  const formatTitle = composition.composerOptions.trackTitle?.()
   if (!(await runSlashCommand(composition, command.name.toLowerCase(), guardNavigation(), formatTitle)))
     insertCommand(composition, command)
 }

@@ -12,13 +12,13 @@ import {
   refreshAttachmentUris,
   startAttachmentUploads,
 } from './attaching/composerAttachments'
-import type { ComposerHostOptions, MessageComposition } from './messageComposition'
+import type { ComposerOptions, MessageComposition } from './messageComposition'
 import { useDraftValue } from './messageCompositionHooks'
 import type { FieldFocusControls } from './useFieldFocus'
 
 interface ComposerUploadsAndFocusOptions {
   composition: MessageComposition
-  host: ComposerHostOptions
+  composerOptions: ComposerOptions
   active: boolean
   compact: boolean
   reply?: string | null
@@ -28,10 +28,10 @@ interface ComposerUploadsAndFocusOptions {
 }
 
 export function useComposerUploadsAndFocus(options: ComposerUploadsAndFocusOptions) {
-  const { composition, host, active, compact, reply, focusRequestCount, focus } = options
+  const { composition, composerOptions, active, compact, reply, focusRequestCount, focus } = options
   const { focusInput, blurInput, saveFocus, restoreFocus } = focus
-  const { connected } = host
-  useLayoutEffect(() => composition.setHost(host))
+  const { connected } = composerOptions
+  useLayoutEffect(() => composition.setComposerOptions(composerOptions))
 
   const attachments = useDraftValue(composition, draft => draft.attachments)
   // biome-ignore lint/correctness/useExhaustiveDependencies: new attachments have to be uploaded
@@ -76,7 +76,7 @@ export function useComposerUploadsAndFocus(options: ComposerUploadsAndFocusOptio
     }
   }, [active, composition, focusInput])
   // Must run after the effect that handles keyboard requests, because adding an app requests the keyboard.
-  const selectedApp = useSelectedApp(active ? host.appTarget : undefined)
+  const selectedApp = useSelectedApp(active ? composerOptions.appTarget : undefined)
   useEffect(() => {
     if (selectedApp) composition.addSelectedApp(selectedApp)
   }, [selectedApp, composition])

@@ -1,7 +1,7 @@
 // Wraps the whole app and provides the app's only `ComputerConnection` to all screens.
 import { type ReactNode, useEffect, useState } from 'react'
 import { notifications } from '@/platform/notificationsApi'
-import { ComputerConnection, type ConnectionDependencies } from './connection'
+import { ComputerConnection, type ComputerConnectionDependencies } from './connection'
 import { connectionDependencies } from './connectionDependencies'
 import { onPairingLink } from './onPairingLink'
 import { pairingEndListeners } from './pairingEndListeners'
@@ -10,7 +10,7 @@ import { ConnectionContext } from './useConnection'
 
 interface ConnectionProviderProps {
   children: ReactNode
-  dependencies?: ConnectionDependencies
+  dependencies?: ComputerConnectionDependencies
 }
 
 export function ConnectionProvider({

@@ -2,7 +2,7 @@
 // request share one `CachedQuery`.
 import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { CommandParams, CommandResult, ComputerCommandName, RunCommand } from '@/tarn/methods/command'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { replaceUnavailableParts } from '@/tarn/unavailableResponseParts'
@@ -45,7 +45,7 @@ export class CachedQuery<Reply> {
   private cooldownEndsAt = 0
   /** Number of calls to `set`. If it changes during a request, the response must not overwrite the newer data. */
   private setCount = 0
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly send: Send<Reply> | null
 
   /** `data` is shown until the first response. If `send` is null, no request is ever made. */

@@ -4,7 +4,7 @@ import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { type ComputerAdapterRegistry, NOT_PAIRED_TEXT } from '@/tarn/adapter/adapterRegistry'
 import type { Stop } from '@/tarn/clock'
-import { Listeners, waitUntil } from '@/tarn/listeners'
+import { ListenerSet, waitUntil } from '@/tarn/listeners'
 import type { RunCommand } from '@/tarn/methods/command'
 import { computerList, type LinkEvent, watchLink } from '@/tarn/pairing/connectionStatus'
 import { NOTHING_HIDDEN } from '@/tarn/pairing/hiddenWorkspaceItems'
@@ -19,10 +19,10 @@ import {
 import { type ConnectionState, initialConnectionState, nextConnectionState } from './connectionState'
 import { monitorConnection } from './monitorConnection'
 import { pairingEndListeners } from './pairingEndListeners'
-import type { ConnectionOperations, ConnectionStore, ConnectionValue } from './useConnection'
+import type { ComputerConnectionOperations, ConnectionStore, ConnectionValue } from './useConnection'
 import { WorkspaceCatalogLoader } from './workspaceCatalogLoader'
 
-export interface ConnectionDependencies
+export interface ComputerConnectionDependencies
   extends Omit<PairingDependencies, 'whenInForeground' | 'onEvent' | 'releaseAdapter' | 'refresh'> {
   readonly computerAdapters: Pick<ComputerAdapterRegistry, 'adapterFor' | 'releaseAdapter' | 'disposeAdapter'>
   readonly app: AppLifecycle
@@ -37,16 +37,16 @@ export interface AppLifecycle {
 }
 
 export class ComputerConnection implements ConnectionStore {
-  readonly dependencies: ConnectionDependencies
+  readonly dependencies: ComputerConnectionDependencies
   readonly pairingManager: PairingManager
   readonly catalogLoader: WorkspaceCatalogLoader
   private readonly bootSnapshot: BootSnapshot
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private state: ConnectionState
   private publishedValue: ConnectionValue
   private stopMonitoring: Stop | null = null
 
-  constructor(dependencies: ConnectionDependencies) {
+  constructor(dependencies: ComputerConnectionDependencies) {
     this.dependencies = dependencies
     this.catalogLoader = new WorkspaceCatalogLoader(this)
     this.pairingManager = new PairingManager({
@@ -57,7 +57,7 @@ export class ComputerConnection implements ConnectionStore {
       releaseAdapter: pairing => dependencies.computerAdapters.releaseAdapter(pairing),
       refresh: () => this.catalogLoader.refresh(),
     })
-    this.bootSnapshot = dependencies.pairingStore.readConnectionBootSnapshot()
+    this.bootSnapshot = dependencies.pairingStore.readDataForFirstFrame()
     this.state = initialConnectionState(this.bootSnapshot)
     this.publishedValue = {
       ...stateFields(this.state),
@@ -76,7 +76,7 @@ export class ComputerConnection implements ConnectionStore {
    * all listeners.
    */
   readonly start = (): Stop => {
-    this.pairingManager.restore(this.bootSnapshot)
+    this.pairingManager.restorePairing(this.bootSnapshot)
     return () => {
       this.stopMonitoring?.()
       this.pairingManager.dispose()
@@ -97,15 +97,15 @@ export class ComputerConnection implements ConnectionStore {
   }
 
   /** Applies what the user has hidden or shown in another window of the same browser. */
-  reloadWorkspaceSelection(): void {
+  syncHiddenItemsAcrossWindows(): void {
     const { desktop } = this.state
     const { pairingStore } = this.dependencies
-    if (!desktop || !pairingStore.hasOtherWindowChangedSelection(desktop.fingerprint)) return
-    this.updateState({ selection: pairingStore.readWorkspaceSelection(desktop.fingerprint) })
+    if (!desktop || !pairingStore.haveHiddenItemsChangedElsewhere(desktop.fingerprint)) return
+    this.updateState({ selection: pairingStore.readHiddenWorkspaceItems(desktop.fingerprint) })
   }
 
   /** Updates whether the phone is connected and, if not, when the connection was lost. */
-  handleLinkEvent(event: LinkEvent): void {
+  updateConnectionStatus(event: LinkEvent): void {
     const linkClock = watchLink(this.state.linkClock, event, this.dependencies.clock.now())
     this.updateState({ linkClock, ...(!linkClock.connected && { catalogIsCurrent: false }) })
   }
@@ -117,7 +117,7 @@ export class ComputerConnection implements ConnectionStore {
   clearRemovedPairingData(pairing: Pairing): void {
     if (this.pairingManager.current !== pairing) return
     // If another window has paired again, keep the stored data, because it belongs to the new pairing.
-    if (this.pairingManager.isReplacedByOtherWindow(pairing)) {
+    if (this.pairingManager.hasOtherWindowPairedSince(pairing)) {
       this.updateState({ removed: true })
       return
     }
@@ -182,7 +182,7 @@ function stateFields({ desktop: _, linkClock, ...state }: ConnectionState) {
   return { ...state, ...linkClock }
 }
 
-function createOperations(connection: ComputerConnection): ConnectionOperations {
+function createOperations(connection: ComputerConnection): ComputerConnectionOperations {
   const { pairingManager, catalogLoader, dependencies } = connection
   const cancelPairing = () => {
     pairingManager.cancelPairing()
@@ -208,13 +208,13 @@ function createOperations(connection: ComputerConnection): ConnectionOperations 
       )
     },
     refresh: () => catalogLoader.refreshAfterChange(),
-    keepChatListed: chat => catalogLoader.keepChatListed(chat),
+    keepChatInCatalog: chat => catalogLoader.keepChatInCatalog(chat),
     async select(changeSelection) {
       if (!pairingManager.current) return
-      connection.reloadWorkspaceSelection()
+      connection.syncHiddenItemsAcrossWindows()
       const selection = changeSelection(connection.value().selection ?? NOTHING_HIDDEN)
       try {
-        dependencies.pairingStore.writeWorkspaceSelection(
+        dependencies.pairingStore.writeHiddenWorkspaceItems(
           pairingManager.current.desktop.fingerprint,
           selection,
         )

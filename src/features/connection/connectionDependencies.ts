@@ -13,19 +13,19 @@ import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
 import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
 import { ComputerStores } from '@/tarn/perComputerStorage'
-import { setUnreadableDataLogger } from '@/tarn/shapes/shapes'
+import { setInvalidDataLogger } from '@/tarn/shapes/shapes'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/chatOpenTimingProbe'
 import { resetClockOffset, toComputerTime } from '@/ui/time/computerClock'
-import { appNetwork } from './appNetwork'
 import { confirmPairing } from './confirmPairing'
-import type { ConnectionDependencies } from './connection'
+import type { ComputerConnectionDependencies } from './connection'
+import { networkApi } from './networkApi'
 
-const { clock, http } = appNetwork
+const { clock, http } = networkApi
 
 // biome-ignore lint/suspicious/noConsole: there is no log file, and these lines contain nothing secret
 const log = (line: string) => console.warn(line)
-setUnreadableDataLogger(log)
+setInvalidDataLogger(log)
 
 /** The last turns of recent chats, stored for each computer. */
 export const turnCache = new TurnCache(appKeyValueStore, (label, work) => {
@@ -38,7 +38,7 @@ export const turnCache = new TurnCache(appKeyValueStore, (label, work) => {
 /** Data of each computer that screens can show before the computer responds. */
 export const computerStores = new ComputerStores(appKeyValueStore)
 
-export const connectionDependencies: ConnectionDependencies = {
+export const connectionDependencies: ComputerConnectionDependencies = {
   clock,
   http,
   newId: randomUuid,
@@ -50,7 +50,7 @@ export const connectionDependencies: ConnectionDependencies = {
       newId: randomUuid,
       openLink(credentials) {
         resetClockOffset()
-        return new TarnLink(appNetwork, credentials)
+        return new TarnLink(networkApi, credentials)
       },
       computerStoreOf: origin => computerStores.of(origin),
       fetch: http.platformFetch,

@@ -20,7 +20,7 @@ export interface DisposableMediaSource extends UriSource {
 }
 
 /** URLs of files on the computer. */
-export const remoteMediaUrlCache = new ResponseCache<DisposableMediaSource>(MEDIA_SOURCE_CACHE_LIMIT)
+export const remoteMediaSourceCache = new ResponseCache<DisposableMediaSource>(MEDIA_SOURCE_CACHE_LIMIT)
 
 /** Copies of the computer's files that are stored on the phone. */
 export const downloadedMediaCache = new ResponseCache<DisposableMediaSource>(
@@ -30,7 +30,7 @@ export const downloadedMediaCache = new ResponseCache<DisposableMediaSource>(
 
 // After the pairing has ended, no files of the computer may remain on the phone.
 pairingEndListeners.subscribe(() => {
-  remoteMediaUrlCache.clear()
+  remoteMediaSourceCache.clear()
   downloadedMediaCache.clear()
 })
 

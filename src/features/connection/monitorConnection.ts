@@ -19,7 +19,7 @@ export function monitorConnection(connection: ComputerConnection, pairing: Pairi
   let stopped = false
 
   const onLinkState = (state: LinkState) => {
-    connection.handleLinkEvent({ kind: 'link', state })
+    connection.updateConnectionStatus({ kind: 'link', state })
     connection.updateState({ incompatible: link.isDesktopAppOutdated })
     if (state === 'unauthorized') {
       // Wait until the link has notified its other listeners, because `clearRemovedPairingData` disposes the link.

@@ -22,7 +22,7 @@ function restore(pressedAt: number): void {
 }
 
 /** Call this before queued messages can be sent. A stop that is pressed in another window applies here, too. */
-export function watchStoredEmergencyStopTime(computerId: string): Stop {
+export function syncStoredEmergencyStopTime(computerId: string): Stop {
   const readStored = () => computerStores.of(computerId).read(STORE_KEY, number) ?? 0
   restore(readStored())
   return currentBrowserWindow.onStorageChange(() => {

@@ -17,10 +17,10 @@ function readTasks(store: ComputerStore): TaskSnapshot | null {
   return stored && { tasks: stored.definitions, runs: stored.runs }
 }
 
-export const readStoredLiveState = (store: ComputerStore, name: LiveStateName): TaskSnapshot | Todos =>
+export const readStoredTasksOrTodos = (store: ComputerStore, name: LiveStateName): TaskSnapshot | Todos =>
   name === 'todos' ? readTodos(store) : readTasks(store)
 
-export function saveLiveState(store: ComputerStore, name: LiveStateName, state: unknown): void {
+export function saveTasksOrTodos(store: ComputerStore, name: LiveStateName, state: unknown): void {
   if (name === 'todos') {
     store.write(name, { todos: state })
     return

@@ -10,13 +10,13 @@ export function syncPairingWithOtherWindows(connection: ComputerConnection, stop
 
   const syncPairing = () => {
     const { computer, working, needsSignOutRetry } = value()
-    const stored = dependencies.pairingStore.readDesktop()
+    const stored = dependencies.pairingStore.readComputerRecord()
     if (!computer) {
       // This window isn't paired, but a pairing is stored: another window has paired. A record that remains from a
       // sign-out doesn't count.
       if (stored && !working && !needsSignOutRetry) currentBrowserWindow.resetWindow()
     } else if (stored && pairingScope(stored) === currentPairingScope()) {
-      connection.reloadWorkspaceSelection()
+      connection.syncHiddenItemsAcrossWindows()
     } else {
       stopConnection()
       // Delete the data of the old computer, and reject data that this window was still about to store for it.

@@ -8,7 +8,7 @@ import type { PairingOutcome } from '@/tarn/pairing/incomingPairingLinks'
 import type { Pairing, Selection } from '@/tarn/pairing/pairedComputerRecords'
 
 /** The state of the connection and its operations. This object is replaced only when one of its members changes. */
-export interface ConnectionValue extends ConnectionOperations {
+export interface ConnectionValue extends ComputerConnectionOperations {
   /**
    * Identifies the pairing, and is replaced when the pairing changes or ends. Caches of the computer's data belong to
    * this object, see `cachePerPairing`.
@@ -55,7 +55,7 @@ export interface ConnectionValue extends ConnectionOperations {
   pairingOpen: boolean
 }
 
-export interface ConnectionOperations {
+export interface ComputerConnectionOperations {
   openPairing(): void
   /** Also cancels a pairing attempt that was started on the pairing screen. */
   closePairing(): void
@@ -78,7 +78,7 @@ export interface ConnectionOperations {
   /** Loads the catalog again, with all changes that were made until now. Never rejects. */
   refresh(): Promise<void>
   /** Keeps this chat in the lists even if it isn't among the newest, until it is deleted or archived. */
-  keepChatListed(chat: SessionSummary): void
+  keepChatInCatalog(chat: SessionSummary): void
   /**
    * Changes what this phone hides. `change` receives the latest selection, which may come from another browser window.
    */

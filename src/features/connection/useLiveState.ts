@@ -8,7 +8,7 @@ import { afterPaint } from '@/ui/activity/afterPaint'
 import { adapterFor, computerStores } from './connectionDependencies'
 import { cachePerPairing, usePerPairingCache } from './pairingCache'
 import type { QueryResult } from './queryResult'
-import { readStoredLiveState, saveLiveState } from './storedLiveState'
+import { readStoredTasksOrTodos, saveTasksOrTodos } from './storedLiveState'
 import { useConnection } from './useConnection'
 import { useMissingContentReason } from './useConnectionLine'
 
@@ -80,14 +80,14 @@ function liveStateWithFallback(
   if (!liveState) return null
   const computerStore = computerStores.of(pairing.desktop.fingerprint)
   if (!last.snapshots.has(name)) {
-    const state = readStoredLiveState(computerStore, name)
+    const state = readStoredTasksOrTodos(computerStore, name)
     if (state) last.snapshots.set(name, { state, isLoaded: true, error: null })
   }
   const save = () => {
     const { state, isLoaded } = liveState.snapshot()
     if (!isLoaded || last.storedStates.get(name) === state) return
     last.storedStates.set(name, state)
-    saveLiveState(computerStore, name, state)
+    saveTasksOrTodos(computerStore, name, state)
   }
   return {
     /** Saves the state when it first arrives, and again when a subscriber leaves. */

@@ -41,7 +41,7 @@ export class WorkspaceCatalogLoader {
   }
 
   /** Keeps a chat in the list from now on. Until the next refresh, its row shows the data in `chat`. */
-  keepChatListed(chat: SessionSummary): void {
+  keepChatInCatalog(chat: SessionSummary): void {
     this.alwaysListedChatIds.add(chat.id)
     const { catalog } = this.connection.value()
     if (catalog.sessions.some(({ id }) => id === chat.id)) return
@@ -73,7 +73,7 @@ export class WorkspaceCatalogLoader {
       const fresh = this.addAlwaysListedChats(newest, adapter)
       const linkOpen = isOpen()
       const hasReadLists = linkOpen || !isEmpty(fresh) || isEmpty(connection.value().catalog)
-      connection.handleLinkEvent({ kind: 'read', ok: hasReadLists, linkOpen })
+      connection.updateConnectionStatus({ kind: 'read', ok: hasReadLists, linkOpen })
       // The connection was lost before the computer had sent its lists, so keep the current ones.
       if (!hasReadLists) return
       const missingDetails = loadMissingModelsAndBranches(adapter)
@@ -89,7 +89,7 @@ export class WorkspaceCatalogLoader {
       if (linkOpen) connection.updateState({ error: null, incompatible: false, ...isCurrent })
     } catch (failure) {
       if (isObsolete()) return
-      connection.handleLinkEvent({ kind: 'read', ok: false, linkOpen: isOpen() })
+      connection.updateConnectionStatus({ kind: 'read', ok: false, linkOpen: isOpen() })
       const incompatible = failure instanceof TarnRpcError && failure.code === UPDATE_REQUIRED_CODE
       connection.updateState({ error: plainFailure(failure), ...(incompatible && { incompatible }) })
     }

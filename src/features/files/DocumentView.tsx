@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import { WebFrame, type WebFrameContent } from '@/platform/webFrame'
-import { HiddenWebPageNotice } from '@/ui/HiddenWebPageNotice'
+import { PageHiddenWhileTypingNotice } from '@/ui/PageHiddenWhileTypingNotice'
 import { FilePreviewNotice } from './previews/FilePreviewNotice'
 
 interface DocumentViewProps {
@@ -29,7 +29,7 @@ export function DocumentView({ page, title, top = 0, enableScripts = false }: Do
         page={page}
         title={title}
         scripts={enableScripts}
-        typingFallback={<HiddenWebPageNotice />}
+        typingFallback={<PageHiddenWhileTypingNotice />}
         onLoad={() => setLoaded(true)}
         onError={() => setFailed(true)}
       />

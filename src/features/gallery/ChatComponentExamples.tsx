@@ -8,7 +8,7 @@ import { ChatMenu } from '@/features/chat/menu/ChatMenu'
 import { WorkingSessionsPill } from '@/features/chat/otherChats/WorkingSessionsPill'
 import { RecapView } from '@/features/chat/recap/RecapSheet'
 import { InChatSearchBar } from '@/features/chat/search/InChatSearchBar'
-import { GuestShareView } from '@/features/chat/share/GuestShareView'
+import { ShareWithGuestView } from '@/features/chat/share/ShareWithGuestView'
 import { ConnectionBanner } from '@/features/connection/ConnectionBanner'
 import { noProject } from '@/features/sessions/chatProject'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
@@ -16,8 +16,8 @@ import { SheetLayout } from '@/features/shell/frame/sessionScreenLayout'
 import { radii, useColors } from '@/ui/theme/theme'
 import { ComponentExample } from './ComponentExample'
 import {
+  SAMPLE_CHAT_SHARED_WITH_GUEST,
   SAMPLE_CHATS,
-  SAMPLE_GUEST_SHARE,
   SAMPLE_NEEDS_YOU_CARDS,
   SAMPLE_PROJECT,
   SAMPLE_TURNS_WITH_FILES,
@@ -78,7 +78,7 @@ export function ChatComponentExamples() {
       </SheetExample>
       <SheetExample name="A guest">
         <GuestShareExample share={null} />
-        <GuestShareExample share={SAMPLE_GUEST_SHARE} />
+        <GuestShareExample share={SAMPLE_CHAT_SHARED_WITH_GUEST} />
       </SheetExample>
       <SheetExample name="Files of a chat">
         <ChatFileGroups turns={SAMPLE_TURNS_WITH_FILES} onOpen={noop} />
@@ -88,9 +88,9 @@ export function ChatComponentExamples() {
   )
 }
 
-function GuestShareExample({ share }: { share: typeof SAMPLE_GUEST_SHARE | null }) {
+function GuestShareExample({ share }: { share: typeof SAMPLE_CHAT_SHARED_WITH_GUEST | null }) {
   return (
-    <GuestShareView
+    <ShareWithGuestView
       share={share}
       busy={false}
       isDeciding={false}

@@ -18,10 +18,10 @@ import {
   SAMPLE_FINISHED_WORKERS_NOTICE,
   SAMPLE_LAUNCHED_SESSIONS,
   SAMPLE_MEDIA_ENTRIES,
-  SAMPLE_PARTIAL_THREAD_CREATION,
+  SAMPLE_PARTLY_FAILED_THREAD_CREATION,
   SAMPLE_PLUGIN_SUGGESTIONS,
-  SAMPLE_SINGLE_WORKER_NOTICE,
-  SAMPLE_THREAD_CREATION,
+  SAMPLE_SILENT_WORKER_NOTICE,
+  SAMPLE_SUCCESSFUL_THREAD_CREATION,
 } from './messageSamples'
 import { SAMPLE_TRANSCRIPT_ACTIONS } from './sampleTranscriptActions'
 import { FullWidthTranscriptRows } from './WorkStepExamples'
@@ -82,9 +82,9 @@ export function TurnCardExamples() {
       <ComponentExample name="Chats that an agent started">
         <FullWidthTranscriptRows>
           <LaunchedSessions sessions={SAMPLE_LAUNCHED_SESSIONS} />
-          <TarnThreadCreationCard creation={SAMPLE_THREAD_CREATION} />
-          <TarnThreadCreationCard creation={SAMPLE_PARTIAL_THREAD_CREATION} />
-          <WorkerMonitorNoticePill notice={SAMPLE_SINGLE_WORKER_NOTICE} />
+          <TarnThreadCreationCard creation={SAMPLE_SUCCESSFUL_THREAD_CREATION} />
+          <TarnThreadCreationCard creation={SAMPLE_PARTLY_FAILED_THREAD_CREATION} />
+          <WorkerMonitorNoticePill notice={SAMPLE_SILENT_WORKER_NOTICE} />
           <WorkerMonitorNoticePill notice={SAMPLE_FINISHED_WORKERS_NOTICE} />
         </FullWidthTranscriptRows>
       </ComponentExample>

@@ -6,7 +6,7 @@ import { StepSheet } from '@/features/transcript/sheets/StepSheet'
 import { FoldLine } from '@/features/transcript/steps/FoldLine'
 import { TarnbotHeader } from '@/features/transcript/steps/TarnbotHeader'
 import { TranscriptViewChanges } from '@/features/transcript/transcriptContexts'
-import type { ToolCallPhase, WorkStep } from '@/tarn/conversation/conversationTypes'
+import type { ToolCallGroup, WorkStep } from '@/tarn/conversation/conversationTypes'
 import { stepText } from '@/tarn/words/stepTexts'
 import { PillButton } from '@/ui/forms/PillButton'
 import { sizes, space } from '@/ui/theme/theme'
@@ -20,7 +20,7 @@ export function FullWidthTranscriptRows({ children }: { children: ReactNode }) {
   return <View style={{ marginHorizontal: -sizes.screenPadding, gap: space.md }}>{children}</View>
 }
 
-const RUNNING_PHASE: ToolCallPhase = {
+const RUNNING_PHASE: ToolCallGroup = {
   type: 'phase',
   id: 'busy',
   kind: 'run',

@@ -1,7 +1,7 @@
 // Sample data for an agent's work: every kind of step, running, done and failed.
 import type {
   LiveTurnHeaderItem,
-  ToolCallPhase,
+  ToolCallGroup,
   WorkEntry,
   WorkStep,
 } from '@/tarn/conversation/conversationTypes'
@@ -88,7 +88,7 @@ export const SAMPLE_WORK_STEPS: readonly WorkStep[] = [
   }),
 ]
 
-const createPhase = (id: string, steps: WorkStep[], summary?: ToolCallPhase['summary']): ToolCallPhase => ({
+const createPhase = (id: string, steps: WorkStep[], summary?: ToolCallGroup['summary']): ToolCallGroup => ({
   type: 'phase',
   id,
   kind: 'run',

@@ -73,7 +73,7 @@ export const SAMPLE_NEEDS_YOU_CARDS: readonly NeedsYouCard[] = [
   { kind: 'runs', key: 'runs', count: 1 },
 ]
 
-export const SAMPLE_GUEST_SHARE: GuestShare = {
+export const SAMPLE_CHAT_SHARED_WITH_GUEST: GuestShare = {
   id: 'share',
   inviteUrl: 'https://share.example.com/a',
   guestName: 'Robin',

@@ -15,9 +15,9 @@ import { MessageExamples } from './MessageExamples'
 import { ModelPickerExamples } from './ModelPickerExamples'
 import { PairingScreenExamples } from './PairingScreenExamples'
 import { RenderErrorExamples } from './RenderErrorExamples'
-import { SheetExamples } from './SheetExamples'
+import { SheetAndDialogExamples } from './SheetAndDialogExamples'
 import { TarnbotFaceExamples } from './TarnbotFaceExamples'
-import { TaskExamples } from './TaskExamples'
+import { TaskComponentExamples } from './TaskComponentExamples'
 import { TaskFormExamples } from './TaskFormExamples'
 import { TranscriptExamples } from './TranscriptExamples'
 import { TurnCardExamples } from './TurnCardExamples'
@@ -35,7 +35,7 @@ export const COMPONENT_GALLERY_SECTIONS: readonly ComponentGallerySection[] = [
   { id: 'colors', title: 'Colours and type', Section: ColorExamples },
   { id: 'icons', title: 'Icons', Section: IconExamples },
   { id: 'surfaces', title: 'Surfaces', Section: BasicComponentExamples },
-  { id: 'sheets', title: 'Sheets and dialogs', Section: SheetExamples },
+  { id: 'sheets', title: 'Sheets and dialogs', Section: SheetAndDialogExamples },
   { id: 'artwork', title: 'Artwork', Section: ArtworkExamples },
   { id: 'tarnbots', title: 'Faces of Tarnbots', Section: TarnbotFaceExamples },
   { id: 'crowd', title: 'Many Tarnbots', Section: ManyTarnbotFacesExample },
@@ -46,7 +46,7 @@ export const COMPONENT_GALLERY_SECTIONS: readonly ComponentGallerySection[] = [
   { id: 'questions', title: 'What agents ask', Section: AgentQuestionExamples },
   { id: 'models', title: 'Models and accounts', Section: ModelPickerExamples },
   { id: 'tasks', title: 'Scheduled tasks', Section: TaskFormExamples },
-  { id: 'runs', title: 'Tasks, runs and to-dos', Section: TaskExamples },
+  { id: 'runs', title: 'Tasks, runs and to-dos', Section: TaskComponentExamples },
   { id: 'usage', title: 'Usage', Section: UsageLimitExamples },
   { id: 'documents', title: 'Pages and tables', Section: DocumentPreviewExamples },
   { id: 'pairing', title: 'Pairing', Section: PairingScreenExamples },

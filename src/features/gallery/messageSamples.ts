@@ -112,13 +112,13 @@ const createThread = (threadId: string, title: string) => ({
   status: 'running',
 })
 
-export const SAMPLE_THREAD_CREATION: ThreadCreation = {
+export const SAMPLE_SUCCESSFUL_THREAD_CREATION: ThreadCreation = {
   operationId: 'one',
   requestedCount: 1,
   createdCount: 1,
   threads: [createThread('a', 'Find out why the list jumps')],
 }
-export const SAMPLE_PARTIAL_THREAD_CREATION: ThreadCreation = {
+export const SAMPLE_PARTLY_FAILED_THREAD_CREATION: ThreadCreation = {
   operationId: 'two',
   requestedCount: 3,
   createdCount: 2,
@@ -133,7 +133,7 @@ const createWorker = (threadId: string, title: string) => ({
   pr: null,
   projectId: null,
 })
-export const SAMPLE_SINGLE_WORKER_NOTICE: WorkerNotice = {
+export const SAMPLE_SILENT_WORKER_NOTICE: WorkerNotice = {
   id: 'silent',
   kind: 'single',
   eventType: 'worker.silent',
@@ -141,7 +141,7 @@ export const SAMPLE_SINGLE_WORKER_NOTICE: WorkerNotice = {
   threads: [createWorker('b', 'Measure the first opening')],
 }
 export const SAMPLE_FINISHED_WORKERS_NOTICE: WorkerNotice = {
-  ...SAMPLE_SINGLE_WORKER_NOTICE,
+  ...SAMPLE_SILENT_WORKER_NOTICE,
   id: 'all',
   kind: 'rollup',
   threads: [createWorker('a', 'Find out why the list jumps'), createWorker('b', 'Measure the first opening')],

@@ -4,7 +4,7 @@ import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
 import { ProjectGoneError } from '@/tarn/link/requestErrors'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { HubOverview } from '@/tarn/methods/projectHubMethods'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { replaceUnavailableParts } from '@/tarn/unavailableResponseParts'
@@ -32,8 +32,8 @@ export class HubOverviewLoader {
   private watcherCount = 0
   private unsubscribe: Stop = () => {}
   private cancelRetry: Stop = () => {}
-  private readonly listeners = new Listeners()
-  private readonly changeListeners = new Listeners()
+  private readonly listeners = new ListenerSet()
+  private readonly changeListeners = new ListenerSet()
   private readonly options: HubOverviewLoaderOptions
 
   constructor(options: HubOverviewLoaderOptions) {

@@ -3,7 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import { useHub } from './useHub'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -14,7 +14,7 @@ vi.mock('@/features/connection/connectionDependencies', () => ({ adapterFor: () 
 const HubName = () => useHub('hub').overview?.name
 
 test('shows a new name even if it arrives with the lists after the hub has reported the change', async () => {
-  const lists = new Listeners()
+  const lists = new ListenerSet()
   const project = { title: 'Season' }
   let reportChange = () => {}
   Object.assign(computer, {

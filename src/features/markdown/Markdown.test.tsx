@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as codeFence from '@/features/code/codeFence'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { clearHighlightCache } from './blocks/syntaxHighlighting'
 import { createTransitionGate, TranscriptTransitionGate } from './deferredWorkGate'
@@ -338,7 +338,7 @@ test("a visual is loaded once, and a message appears if it isn't available", asy
 test('a visual that failed to load without a connection is loaded after reconnecting', async () => {
   let answer = () => {}
   const load = vi.fn(() => new Promise<string>((_, refuse) => (answer = () => refuse(new Error('away')))))
-  const listeners = new Listeners()
+  const listeners = new ListenerSet()
   let connected = false
   const value = () => ({ connected, deviceKey: 'phone' }) as ConnectionValue
   const { host } = await renderSettled(

@@ -10,11 +10,11 @@ import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'
 import { space } from '@/ui/theme/theme'
 import { BlockView } from './blocks/BlockView'
-import { MarkdownMuted, MarkdownSelectable, type WordFadeState } from './markdownContexts'
+import { MarkdownMuted, MarkdownSelectable, type WordFadeIn } from './markdownContexts'
 import { useStreamedText } from './reveal/useStreamedText'
 import { useWordFade } from './reveal/useWordFade'
 import { useIsCurrentSearchResult } from './search/searchHighlight'
-import { MAX_RENDER_COST, StreamedRenderCostLimiter } from './text/renderCostLimit'
+import { MAX_RENDER_COST, StreamedMarkdownTruncator } from './text/renderCostLimit'
 import {
   type MarkdownChunk,
   type ParsedMarkdown,
@@ -65,8 +65,8 @@ function FormattedMarkdown({
   const [portions, setPortions] = useState(1)
   // Show more of the text if it contains the search match, which may be hidden behind "Show more".
   const isFound = useIsCurrentSearchResult()
-  const [costLimiter] = useState(() => new StreamedRenderCostLimiter())
-  const chunks = costLimiter.limitCost(
+  const [truncator] = useState(() => new StreamedMarkdownTruncator())
+  const chunks = truncator.truncate(
     allChunks,
     visibleText,
     MAX_RENDER_COST * Math.max(portions, isFound ? PORTIONS_WITH_MATCH : 1),
@@ -126,7 +126,7 @@ const ChunkBlocks = memo(function ChunkBlocks({
   streaming,
 }: {
   chunk: MarkdownChunk
-  fade: WordFadeState | null
+  fade: WordFadeIn | null
   streaming: boolean
 }) {
   return blocks.map((block, i) => (

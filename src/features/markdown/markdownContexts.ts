@@ -57,7 +57,7 @@ export const useFileOpener = () => use(FileOpener)
 export const useLocalPreviewOpener = () => use(LocalPreviewOpener)
 
 /** The words of a text that are still fading in. A new object is created each time the text is rendered. */
-export interface WordFadeState {
+export interface WordFadeIn {
   clock: WordClock
   /** Time for which the opacity of the words is computed. */
   now: number

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { downloadedMediaCache } from '@/features/connection/mediaCaches'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { mediaFileDownloader } from '@/platform/mediaFiles'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import { RemoteImage } from './RemoteImage'
 import { FileReloadKeyContext } from './useMediaSource'
 
@@ -16,7 +16,7 @@ vi.mock('expo-image', () => ({
 const uri = 'http://desk/attachments/a'
 const headers = { Authorization: 'Bearer secret' }
 const command = vi.fn(async () => ({ uri, headers }))
-const listeners = new Listeners()
+const listeners = new ListenerSet()
 let connection = { deviceKey: 'phone', connected: true, command } as unknown as ConnectionValue
 const source = { subscribe: listeners.add.bind(listeners), value: () => connection }
 

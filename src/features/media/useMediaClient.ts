@@ -1,11 +1,11 @@
 // Provides access to the media service of the paired computer.
 import { useMemo, useSyncExternalStore } from 'react'
-import { appNetwork } from '@/features/connection/appNetwork'
+import { networkApi } from '@/features/connection/networkApi'
 import { useConnectionStore } from '@/features/connection/useConnection'
 import { randomUuid } from '@/platform/random'
 import { type MediaClient, mediaClientFromPairing } from '@/tarn/media/mediaClient'
 
-const { clock, http } = appNetwork
+const { clock, http } = networkApi
 
 /** Returns the same object as long as the pairing is the same. Null without a pairing. */
 export function useMediaClient(): MediaClient | null {

@@ -6,7 +6,7 @@ import {
   downloadedMediaCache,
   mediaCacheKey,
   mediaUriCacheKey,
-  remoteMediaUrlCache,
+  remoteMediaSourceCache,
   resolveDisplayMediaSource,
 } from '@/features/connection/mediaCaches'
 import { useConnectionStore, useIsComputerConnected } from '@/features/connection/useConnection'
@@ -49,12 +49,12 @@ export function useMediaSource(
   const requestSource = async () => command('media.source', { ref: ref as MediaRef })
   const requestLocalCopy = async () => {
     // Request a new URL, because the cached one may contain an access token that has expired.
-    if (reloadCount > 0 || downloadedMediaCache.getCachedResult(key)) remoteMediaUrlCache.delete(key)
-    return resolveDisplayMediaSource(await remoteMediaUrlCache.getOrLoad(key, requestSource), key)
+    if (reloadCount > 0 || downloadedMediaCache.getCachedResult(key)) remoteMediaSourceCache.delete(key)
+    return resolveDisplayMediaSource(await remoteMediaSourceCache.getOrLoad(key, requestSource), key)
   }
   const reloadKey = reloadKeyIfFileCanChange(ref, use(FileReloadKeyContext))
   return useCachedSource(
-    asLocalCopy ? downloadedMediaCache : remoteMediaUrlCache,
+    asLocalCopy ? downloadedMediaCache : remoteMediaSourceCache,
     isWanted,
     key,
     reloadCount,

@@ -5,8 +5,8 @@ import {
   getProjectNotificationMode,
   shouldNotifyForProjectMode,
 } from '@/features/projects/preferencesByProject'
-import { chatHref, openRouteAboveHome } from '@/features/shell/chatNavigation'
-import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
+import { chatHref, returnToHomeAndOpen } from '@/features/shell/chatNavigation'
+import { closeOverlaysListeners } from '@/features/shell/closeOverlaysListeners'
 import { t } from '@/i18n'
 import { type NotificationPermission, notifications } from '@/platform/notificationsApi'
 import type { Catalog } from '@/tarn/adapter/workspaceCatalog'
@@ -134,16 +134,16 @@ function useOpenTappedNotification(): void {
     dismissQuestions()
     dismissTextPrompt()
     if (!(await confirmDiscard())) return
-    externalNavigationEvents.notify()
+    closeOverlaysListeners.notify()
     if (typeof projectId === 'string' && typeof sessionId === 'string') {
-      openRouteAboveHome(chatHref(projectId, sessionId))
+      returnToHomeAndOpen(chatHref(projectId, sessionId))
     } else if (typeof hubId === 'string') {
       const params = typeof threadId === 'string' ? { hubId, threadId } : { hubId }
-      openRouteAboveHome({ pathname: '/hub-chat/[hubId]', params })
+      returnToHomeAndOpen({ pathname: '/hub-chat/[hubId]', params })
     } else if (typeof tarnbotId === 'string') {
-      openRouteAboveHome({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
+      returnToHomeAndOpen({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
     } else if (typeof roomId === 'string') {
-      openRouteAboveHome({ pathname: '/tarnbot-room/[roomId]', params: { roomId } })
+      returnToHomeAndOpen({ pathname: '/tarnbot-room/[roomId]', params: { roomId } })
     }
   })
   useEffect(() => {

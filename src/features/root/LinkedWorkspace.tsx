@@ -15,7 +15,7 @@ import { Timed } from '@/ui/activity/Timed'
 import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
 import { lazyComponent } from '@/ui/lazyComponent'
 import { SessionFrame } from './frame/SessionFrame'
-import { MarkdownImageProvider } from './MarkdownImageProvider'
+import { MarkdownImageRendererProvider } from './MarkdownImageRendererProvider'
 import { SpacePrefetcher } from './SpacePrefetcher'
 
 const SessionNotifications = lazyComponent(
@@ -35,7 +35,7 @@ export function LinkedWorkspace() {
   const { left, right } = useSafeAreaInsets()
   const hasPinnedDrawer = window.width - left - right >= PINNED_DRAWER_BREAKPOINT
   return (
-    <MarkdownImageProvider>
+    <MarkdownImageRendererProvider>
       <PageVisitTracker />
       {painted && (
         <ErrorBoundary>
@@ -59,6 +59,6 @@ export function LinkedWorkspace() {
         </DrawerHost>
       </WorkspaceLayout>
       {painted && <StopNotice />}
-    </MarkdownImageProvider>
+    </MarkdownImageRendererProvider>
   )
 }

@@ -12,7 +12,7 @@ import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
 import { useNavigationLook } from '@/features/shell/stack/screenOptions'
 import { IsSwitchingWorkspaceContext } from '@/features/shell/stack/WorkspaceNavigator'
 import { AppUpdateProvider } from '@/features/update/AppUpdateProvider'
-import { useLanguageRenderKey } from '@/i18n'
+import { useLanguageRemountKey } from '@/i18n'
 import { KeyboardProvider } from '@/platform/keyboard'
 import { onAppBroughtToFront } from '@/platform/onAppBroughtToFront'
 import { PanGestureRoot } from '@/platform/pan'
@@ -46,7 +46,7 @@ export function RootLayout() {
                 <GlobalReducedMotionConfig />
                 {/* Texts are translated while screens render, so a new language remounts all screens. */}
                 <AppUpdateProvider>
-                  <WorkspaceShell key={useLanguageRenderKey()} />
+                  <WorkspaceShell key={useLanguageRemountKey()} />
                 </AppUpdateProvider>
                 <TextPromptHost />
                 <ConfirmSheetHost />

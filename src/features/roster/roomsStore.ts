@@ -2,7 +2,7 @@
 import type { TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { RunCommand } from '@/tarn/methods/command'
 import type { ComputerStore } from '@/tarn/perComputerStorage'
 import {
@@ -63,7 +63,7 @@ export class TarnbotRoomsStore {
   private state: TarnbotRoomListState
   private pollerCount = 0
   private stopPolling: Stop = () => {}
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly options: RoomsStoreOptions
 
   constructor(options: RoomsStoreOptions) {

@@ -37,7 +37,7 @@ export function useTarnbotRooms(): TarnbotRoomListState {
  * Returns the rooms and updates them while the app is in the background, for notifications. This works only as long as
  * the system keeps the app running.
  */
-export function useBackgroundTarnbotRooms(enabled: boolean): TarnbotRoomListState {
+export function useTarnbotRoomsForNotifications(enabled: boolean): TarnbotRoomListState {
   const roomsStore = usePerPairingCache(roomsStoreCache)
   const connected = useIsComputerConnected()
   const shouldPoll = !useAppActive() && enabled && connected

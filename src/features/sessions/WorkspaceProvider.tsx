@@ -2,7 +2,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { isListScrolling, onScrollIdle } from '@/ui/activity/scrollActivity'
 import { connectionDependencies, turnCache } from '../connection/connectionDependencies'
-import { watchStoredEmergencyStopTime } from '../connection/storedEmergencyStopTime'
+import { syncStoredEmergencyStopTime } from '../connection/storedEmergencyStopTime'
 import { useConnectionStore } from '../connection/useConnection'
 import { outgoingMessageManager } from './outgoingMessages'
 import type { WorkspaceDependencies } from './sharedWorkspaceServices'
@@ -34,7 +34,7 @@ export function WorkspaceProvider({
   const connection = useConnectionStore()
   const [workspace] = useState(() => new WorkspaceStore(connection, dependencies))
   useEffect(() => {
-    const stopFollowing = watchStoredEmergencyStopTime(connection.value().computer?.id ?? '')
+    const stopFollowing = syncStoredEmergencyStopTime(connection.value().computer?.id ?? '')
     const stop = workspace.start()
     return () => {
       stopFollowing()

@@ -8,14 +8,14 @@ import type { ConversationState } from './conversationStore'
 import { stillPending } from './pendingMessages'
 import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
 
-export type ApplyFramesServices = Pick<
+export type ConversationUpdateServices = Pick<
   SharedWorkspaceServices,
   'clock' | 'conversations' | 'syncedChats' | 'startGrace' | 'turnCacheWriter'
 >
 
 /** Applies the frames to a conversation. Returns false if they don't match the displayed turns. */
 export function applyFramesToConversation(
-  services: ApplyFramesServices,
+  services: ConversationUpdateServices,
   conversationId: string,
   frames: WatchFrame[],
 ): boolean {

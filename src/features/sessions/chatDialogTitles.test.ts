@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { startNewPageVisit } from '@/ui/navigation/navigateIfStillOnPage'
+import { markPageChanged } from '@/ui/navigation/navigateIfStillOnPage'
 import { trackChatTitle } from './chatDialogTitles'
 
 vi.mock('expo-router', () => ({ router: {} }))
@@ -7,6 +7,6 @@ vi.mock('expo-router', () => ({ router: {} }))
 test('a dialog names its chat once the user is on another page', () => {
   const formatTitle = trackChatTitle('Fix login')
   expect(formatTitle('Message not sent')).toBe('Message not sent')
-  startNewPageVisit()
+  markPageChanged()
   expect(formatTitle('Message not sent')).toBe('“Fix login”: Message not sent')
 })

@@ -10,7 +10,7 @@ import { type ObservableWorkspace, tarnbotConversationId, WorkspaceContext } fro
  * Returns a function that always adds the chat's name to a dialog title. For chats in a list, where the page doesn't
  * show which chat is meant.
  */
-export const createChatTitleFormatter =
+export const createDialogTitleFormatter =
   (name: string): FormatTitle =>
   title =>
     t('“{name}”: {title}', { name, title })
@@ -21,7 +21,7 @@ export const createChatTitleFormatter =
  */
 export function trackChatTitle(chatName: string | undefined): FormatTitle {
   const isHere = trackStillHere()
-  return title => (chatName && !isHere() ? createChatTitleFormatter(chatName)(title) : title)
+  return title => (chatName && !isHere() ? createDialogTitleFormatter(chatName)(title) : title)
 }
 
 export function useTrackChatTitle(conversationId: string | null | undefined): () => FormatTitle {

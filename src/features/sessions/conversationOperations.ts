@@ -1,6 +1,6 @@
 // What the user can do in a conversation. The expected result of each action is shown immediately, and the computer's
 // next update corrects it if necessary.
-import { extractVisiblePromptContent } from '@/tarn/adapter/answerQuestion'
+import { extractQuestionWording } from '@/tarn/adapter/answerQuestion'
 import type { Turn, TurnItem, UsageLimit } from '@/tarn/conversation/conversationTypes'
 import { connectionLostError, deliveryStatus } from '@/tarn/link/requestErrors'
 import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
@@ -58,7 +58,7 @@ export function createConversationOperations(services: SharedWorkspaceServices):
       // disappear for a moment.
       const removePendingLater = () =>
         services.runAfterDelay(PENDING_TURN_MS, () =>
-          services.canProvideLatestState(id) ? replacePending(null) : removePendingLater(),
+          services.canShowLatestState(id) ? replacePending(null) : removePendingLater(),
         )
       removePendingLater()
     },
@@ -102,7 +102,7 @@ export function createConversationOperations(services: SharedWorkspaceServices):
     async answerQuestion(id, prompt, reply) {
       const { requestId } = prompt
       const markAnswered = conversations.createQuestionAnsweredCallback(id, requestId)
-      const answer = { requestId, reply, seen: extractVisiblePromptContent(prompt) }
+      const answer = { requestId, reply, seen: extractQuestionWording(prompt) }
       await services.sendCommand('session.answerQuestion', { conversationId: id, ...answer })
       markAnswered()
     },

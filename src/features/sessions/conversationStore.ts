@@ -1,10 +1,10 @@
 // What the phone knows of each conversation. Screens read it through `status` and `turns`, which return the same
 // objects until their content changes.
-import { extractVisiblePromptContent, type VisiblePromptContent } from '@/tarn/adapter/answerQuestion'
+import { extractQuestionWording, type QuestionWording } from '@/tarn/adapter/answerQuestion'
 import type { OlderTurnsPage, TextOnlyMessage } from '@/tarn/adapter/conversations'
 import type { Stop } from '@/tarn/clock'
 import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/conversationTypes'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import { sameList } from '@/tarn/reuseUnchangedItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { type PendingEntry, stillPending } from './pendingMessages'
@@ -54,7 +54,7 @@ interface ConversationSnapshot {
 /** The last question that an agent asked. A different text is a new question, even with the same request id. */
 interface LatestQuestion {
   requestId: string
-  wording: VisiblePromptContent
+  wording: QuestionWording
   displayId: number
   isAnswered: boolean
 }
@@ -64,7 +64,7 @@ export class ConversationStore {
   private readonly snapshots = new Map<string, ConversationSnapshot>()
   private readonly latestQuestions = new Map<string, LatestQuestion>()
   private lastDisplayId = 0
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly readCachedTurns: (conversationId: string) => readonly Turn[] | null
   private readonly loadOlder: (conversationId: string) => Promise<void>
 
@@ -164,7 +164,7 @@ export class ConversationStore {
       return null
     }
     const { requestId } = question
-    const wording = extractVisiblePromptContent(question)
+    const wording = extractQuestionWording(question)
     let latest = this.latestQuestions.get(conversationId)
     if (latest?.requestId !== requestId || !structuralEqual(latest.wording, wording)) {
       latest = { requestId, wording, displayId: ++this.lastDisplayId, isAnswered: false }

@@ -2,7 +2,7 @@
 // other fields show the computer's current values.
 import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import type { DraftStore } from './fieldDrafts'
 import {
@@ -13,8 +13,8 @@ import {
   fieldsWithConflicts,
   NO_FORM_EDITS,
   rebaseFormEdits,
+  removeAlreadySavedEdits,
   removeFields,
-  removeSavedEdits,
   resolveEditConflict,
 } from './formEdits'
 
@@ -53,7 +53,7 @@ export class EditableFormStore<Form extends object> {
   private typedSinceOpen: Partial<Form> = {}
   /** The draft as it was last stored, here or in another window. */
   private lastDraft: FormEdits<Form> | null
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly options: EditableFormOptions<Form>
   /**
    * Text fields that were edited before the form was last opened. Their text may be unfinished, so it isn't sent along
@@ -82,7 +82,7 @@ export class EditableFormStore<Form extends object> {
   setSavedValues(savedValues: Partial<Form>): void {
     // Keep all edits during a save, because `savedValues` may already be outdated.
     this.savedValues = savedValues
-    if (!this.state.isSaving) this.updateEdits(removeSavedEdits(this.edits, savedValues))
+    if (!this.state.isSaving) this.updateEdits(removeAlreadySavedEdits(this.edits, savedValues))
   }
 
   readonly edit = (fields: Partial<Form>): void => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { TarnRpcError, unreachableError } from '@/tarn/link/requestErrors'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import { EditableTextStore, hasConflict } from './editableTextStore'
 import type { VersionedText } from './formDrafts'
 
@@ -18,7 +18,7 @@ function computerWith(text: string) {
     busy: null as Promise<unknown> | null,
   }
   let storedDraft: VersionedText | null = null
-  const listeners = new Listeners()
+  const listeners = new ListenerSet()
   const draft = {
     subscribe: (listener: () => void) => listeners.add(listener),
     read: () => storedDraft,

@@ -2,7 +2,7 @@
 import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { DraftStore } from './fieldDrafts'
 import type { VersionedText } from './formDrafts'
 
@@ -41,7 +41,7 @@ export class EditableTextStore {
   private state: EditableTextState
   private writeCount = 0
   private lastSave: Promise<void> = Promise.resolve()
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly options: EditableTextOptions
 
   constructor(options: EditableTextOptions) {
@@ -79,13 +79,13 @@ export class EditableTextStore {
     // If the text is the same as on the computer again, there is nothing to save. During a save, this is uncertain,
     // because `savedVersion` may be outdated.
     const isNoChange = !isSaving && text === savedVersion?.text && hash === savedVersion.hash
-    this.setUserVersion(isNoChange ? null : { text, hash })
+    this.setUnsavedVersion(isNoChange ? null : { text, hash })
   }
 
   /** Resolves a conflict with the user's choice: their own text, or the computer's. */
   resolveConflict(keepOwn: boolean): void {
     const { savedVersion, userVersion } = this.state
-    this.setUserVersion(
+    this.setUnsavedVersion(
       keepOwn && userVersion && savedVersion ? { ...userVersion, hash: savedVersion.hash } : null,
     )
   }
@@ -113,7 +113,7 @@ export class EditableTextStore {
       // Text that the user has typed during the save is now based on the new version. Read it from the draft, because
       // the user may have typed it on a reopened page.
       const latestDraft = this.options.draft.read()
-      if (latestDraft?.hash === userVersion.hash) this.setUserVersion({ ...latestDraft, hash })
+      if (latestDraft?.hash === userVersion.hash) this.setUnsavedVersion({ ...latestDraft, hash })
       this.setSavedVersion({ text, hash })
     } catch (failure) {
       const delivery = deliveryStatus(failure)
@@ -132,7 +132,7 @@ export class EditableTextStore {
 
   private setSavedVersion(savedVersion: VersionedText): void {
     this.updateState({ savedVersion })
-    if (this.state.userVersion?.text === savedVersion.text) this.setUserVersion(null)
+    if (this.state.userVersion?.text === savedVersion.text) this.setUnsavedVersion(null)
   }
 
   /** Shows what was typed in another window. That window may have saved it already. */
@@ -144,10 +144,10 @@ export class EditableTextStore {
     if (userVersion?.hash !== this.state.savedVersion?.hash) void this.read()
   }
 
-  private setUserVersion(userVersion: VersionedText | null): void {
+  private setUnsavedVersion(unsavedVersion: VersionedText | null): void {
     // Set the state first: writing the draft notifies its subscribers at once, including this object.
-    this.state = { ...this.state, userVersion }
-    this.options.draft.write(userVersion)
+    this.state = { ...this.state, userVersion: unsavedVersion }
+    this.options.draft.write(unsavedVersion)
     this.updateState({})
   }
 

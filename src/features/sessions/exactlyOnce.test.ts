@@ -9,7 +9,7 @@ import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { attach, uploadAttachment } from '../composer/attaching/composerAttachments'
-import { type ComposerHostOptions, MessageComposition } from '../composer/messageComposition'
+import { type ComposerOptions, MessageComposition } from '../composer/messageComposition'
 import { sendComposedMessage } from '../composer/sendComposedMessage'
 import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
@@ -45,11 +45,11 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
 
   /** One composer for each chat, until the app is killed. */
   let composers = new Map<string | null, MessageComposition>()
-  const composerOf = (chat: string | null, handlers: Pick<ComposerHostOptions, 'onSend' | 'onQueue'>) => {
+  const composerOf = (chat: string | null, handlers: Pick<ComposerOptions, 'onSend' | 'onQueue'>) => {
     const { outgoing, now } = phone
     const composer = composers.get(chat) ?? new MessageComposition(draftKey(fingerprint, chat), outgoing)
     composers.set(chat, composer)
-    composer.setHost({
+    composer.setComposerOptions({
       connected: now.connected,
       blocked: false,
       sendsOffline: true,
@@ -63,7 +63,7 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
    * Types a word, sometimes attaches a file, and taps "Send". The test expects only what was stored before the app was
    * killed.
    */
-  const say = async (chat: string | null, handlers: Pick<ComposerHostOptions, 'onSend' | 'onQueue'>) => {
+  const say = async (chat: string | null, handlers: Pick<ComposerOptions, 'onSend' | 'onQueue'>) => {
     const composer = composerOf(chat, handlers)
     const word = `word${++count}.`
     composer.setTypedText(`${composer.text} ${word}`)

@@ -16,7 +16,7 @@ const currentFingerprint = () => computerFingerprintOfScope(currentPairingScope(
 /**
  * Storage key of a field's draft for the paired computer. `fieldName` identifies the field and the item it belongs to.
  */
-export const currentFieldDraftKey = (fieldName: string): string =>
+export const currentComputerFieldDraftKey = (fieldName: string): string =>
   fieldDraftKey(currentFingerprint(), fieldName)
 
 /** Names of all fields that have a draft. */
@@ -81,7 +81,7 @@ export type FieldDraftStore = ReturnType<typeof fieldDraft>
  * Like `useFieldDraft`, but not a hook. For dialogs, and for components that shouldn't render again at every keystroke.
  */
 export function fieldDraft(fieldName: string) {
-  const key = currentFieldDraftKey(fieldName)
+  const key = currentComputerFieldDraftKey(fieldName)
   return {
     subscribe: drafts.subscribe,
     read: () => drafts.readDraft(key),

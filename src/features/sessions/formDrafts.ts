@@ -2,13 +2,13 @@
 // fields.
 import { use, useEffect, useMemo, useState } from 'react'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { languageRenderKey } from '@/i18n'
+import { languageRemountKey } from '@/i18n'
 import { currentBrowserWindow } from '@/platform/currentBrowserWindow'
 import { readJson, record, type ShapeValidator, type ShapeValue, text } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import {
   createDraftStore,
-  currentFieldDraftKey,
+  currentComputerFieldDraftKey,
   type DraftStore,
   saveFieldDraft,
   useDraftText,
@@ -20,8 +20,11 @@ export const versionedTextShape = record({ text, hash: text })
 export type VersionedText = ShapeValue<typeof versionedTextShape>
 
 /** Draft of a text that the user has changed and the computer hasn't saved yet. */
-export function unsavedTextDraft(...ownerIdAndPath: readonly string[]): DraftStore<VersionedText> {
-  return createDraftStore(currentFieldDraftKey(`text:${ownerIdAndPath.join(':')}`), versionedTextShape)
+export function createTextDraftStore(...ownerIdAndPath: readonly string[]): DraftStore<VersionedText> {
+  return createDraftStore(
+    currentComputerFieldDraftKey(`text:${ownerIdAndPath.join(':')}`),
+    versionedTextShape,
+  )
 }
 
 /**
@@ -68,12 +71,13 @@ export function useDraftWhileOpen<Value>(formName: string, shape: ShapeValidator
   const draftStore = useMemo(() => createDraftStore(key, shape), [key, shape])
   useEffect(() => {
     if (!isOpen) return
-    const languageKey = languageRenderKey()
+    const languageKey = languageRemountKey()
     const era = connectionStore?.value().era
     return () => {
       // Delete the draft only if the form was really closed. A new language or pairing also unmounts the form, but it
       // may open again with the same draft.
-      if (languageRenderKey() === languageKey && connectionStore?.value().era === era) saveFieldDraft(key, '')
+      if (languageRemountKey() === languageKey && connectionStore?.value().era === era)
+        saveFieldDraft(key, '')
     }
   }, [isOpen, key, connectionStore])
   const value = useMemo(() => readJson(shape, displayedText || null, 'kept form'), [shape, displayedText])

@@ -84,7 +84,7 @@ export const fieldsWithConflicts = <Form extends object>(
   )
 
 /** Removes edits that match the computer's values. */
-export const removeSavedEdits = <Form extends object>(
+export const removeAlreadySavedEdits = <Form extends object>(
   edits: FormEdits<Form>,
   savedValues: Partial<Form>,
 ): FormEdits<Form> =>

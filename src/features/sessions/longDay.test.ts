@@ -5,7 +5,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
-import { NEW_TODO_CONVERSATION_ID } from '@/tarn/outgoing/drafts'
+import { NEW_TODO_FIELD_ID } from '@/tarn/outgoing/drafts'
 import { bindPairingScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import type { TestPhone } from '../connection/testing/testPhone'
@@ -95,7 +95,7 @@ test(`after a long day the phone shows the same as the computer (seed ${seed})`,
     function writeTodo() {
       const text = `To-do ${todoTexts.push('')}`
       todoTexts[todoTexts.length - 1] = text
-      tries(phone.outgoing.outbox.submitMessage({ conversationId: NEW_TODO_CONVERSATION_ID, text }))
+      tries(phone.outgoing.outbox.submitMessage({ conversationId: NEW_TODO_FIELD_ID, text }))
     },
     () => tries(phone.now.command('todos.update', { id: oneOf(todoIds), completed: random() < 0.5 })),
     () => tries(desktop.request('todo.delete', { id: oneOf(todoIds) })),

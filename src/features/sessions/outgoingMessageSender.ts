@@ -8,8 +8,8 @@ import { ChatArchivedError, ChatGoneError, TarnbotGoneError } from '@/tarn/link/
 import type { RunCommand } from '@/tarn/methods/command'
 import { toWire } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
-import { NEW_TODO_CONVERSATION_ID } from '@/tarn/outgoing/drafts'
-import type { MessageSender } from '@/tarn/outgoing/messageSender'
+import { NEW_TODO_FIELD_ID } from '@/tarn/outgoing/drafts'
+import type { OutgoingMessageSender } from '@/tarn/outgoing/messageSender'
 import { MessageRefusedError } from '@/tarn/outgoing/outbox'
 import { messageIdsIn } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
@@ -18,9 +18,9 @@ import { roomIdFromConversationId } from '@/tarn/outgoing/roomMessages'
 import type { AttachmentUploader } from '@/tarn/outgoing/uploads'
 import { wasEmergencyStoppedSince } from '@/tarn/stopping/lastEmergencyStopAt'
 import { tell } from '@/ui/dialogs/dialogQueue'
-import { computerNow } from '@/ui/time/computerClock'
+import { estimateComputerTime } from '@/ui/time/computerClock'
 import { cacheSentImages } from './cacheSentImages'
-import { createChatTitleFormatter } from './chatDialogTitles'
+import { createDialogTitleFormatter } from './chatDialogTitles'
 import { chatTitleFromMessage } from './createNewChatSummary'
 import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
 import { type ConversationOperations, tarnbotConversationId } from './useWorkspace'
@@ -36,7 +36,7 @@ const JUST_WRITTEN_MS = 2000
 export function createOutgoingMessageSender(
   services: SharedWorkspaceServices,
   { sendMessage, startSession }: SendOperations,
-): MessageSender {
+): OutgoingMessageSender {
   const { connection, conversations, outgoing } = services
   let listedChats: { lists: readonly unknown[]; chats: { id: string }[] } | null = null
   /** Names of chats by id, for dialogs about messages that couldn't be sent. Includes deleted chats. */
@@ -66,7 +66,7 @@ export function createOutgoingMessageSender(
     cancelUpload: ({ id }) => services.command('attachment.cancel', { attachmentId: id }),
     send(message, claimMessage) {
       const { id, again, conversationId, text, attachments, appMention, start, steer, createdAt } = message
-      if (conversationId === NEW_TODO_CONVERSATION_ID)
+      if (conversationId === NEW_TODO_FIELD_ID)
         return addTodo(connection.value().command, message, claimMessage)
       if (start) chatNames.set(conversationId, chatTitleFromMessage(message))
       const beforeSend = () => claimMessage().then(() => expectNotStopped(services, message))
@@ -77,7 +77,7 @@ export function createOutgoingMessageSender(
         messageId: id,
         isWanted: () => outgoing.outbox.messages.find(id) !== undefined,
         ...(appMention && { appMention }),
-        saidAt: computerNow(createdAt),
+        saidAt: estimateComputerTime(createdAt),
         ...(again && { retry: true }),
       }
       if (!start) {
@@ -103,9 +103,9 @@ export function createOutgoingMessageSender(
       messageIdsIn(conversations.getState(conversationId).turns ?? []).has(id),
     async isOnComputer({ id, conversationId, start, createdAt }) {
       // Return false for a group chat, because the computer can't tell whether it has a message there.
-      if (roomIdFromConversationId(conversationId) !== null || conversationId === NEW_TODO_CONVERSATION_ID)
+      if (roomIdFromConversationId(conversationId) !== null || conversationId === NEW_TODO_FIELD_ID)
         return false
-      const sentMessage = { messageId: id, saidAt: computerNow(createdAt) }
+      const sentMessage = { messageId: id, saidAt: estimateComputerTime(createdAt) }
       if (await services.command('conversation.isThere', { conversationId, ...sentMessage })) return true
       // The chat exists without its first message, so it was created only for this message.
       if (start && (await services.command('conversation.isThere', { conversationId })))
@@ -157,7 +157,7 @@ async function expectNotStopped(services: SharedWorkspaceServices, message: Outg
   const creationTimes = services.outgoing.outbox.messages.ofChat(conversationId).map(each => each.createdAt)
   const failure = await stopReason(services, message, Math.max(createdAt, ...creationTimes))
   if (!failure) return
-  const params = { conversationId, messageId: id, saidAt: computerNow(createdAt) }
+  const params = { conversationId, messageId: id, saidAt: estimateComputerTime(createdAt) }
   // On a retry, don't throw if an earlier attempt has arrived. For group chats, the computer can't tell whether it has,
   // so never throw there.
   if (
@@ -176,7 +176,7 @@ async function stopReason(
   const now = services.clock.now()
   if (wasEmergencyStoppedSince(since, now)) return blockedByEmergencyStopError(true)
   if (start || roomIdFromConversationId(conversationId) || now - since < JUST_WRITTEN_MS) return null
-  const params = { conversationId, since: computerNow(since) }
+  const params = { conversationId, since: estimateComputerTime(since) }
   const { rest: restState, isDated } = await services.command('projectHubs.restIn', params)
   // Don't send to an archived chat: its agent would start to work without the user noticing.
   if (restState === 'archived') return new ChatArchivedError()
@@ -195,7 +195,7 @@ async function stopReason(
  */
 function refusalTitle(refusal: unknown, chatName?: string): string {
   if (refusal instanceof UserFacingError && refusal.title)
-    return chatName ? createChatTitleFormatter(chatName)(t(refusal.title)) : t(refusal.title)
+    return chatName ? createDialogTitleFormatter(chatName)(t(refusal.title)) : t(refusal.title)
   const failure = refusal instanceof MessageRefusedError ? refusal.cause : refusal
   if (failure instanceof ChatArchivedError)
     return chatName ? t('“{title}” was archived', { title: chatName }) : t('Chat archived')

@@ -4,7 +4,7 @@ import { createContext, useEffect, useMemo, useState, useSyncExternalStore } fro
 import { turnCache } from '@/features/connection/connectionDependencies'
 import { useComputerId } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
-import { appFileStorage } from '@/platform/appFileStorage'
+import { attachmentStorage } from '@/platform/attachmentStorage'
 import { randomUuid } from '@/platform/random'
 import { setConfirmBeforeUnload } from '@/platform/setConfirmBeforeUnload'
 import { appKeyValueStore } from '@/platform/store'
@@ -16,10 +16,10 @@ import {
 } from '@/platform/userTextStore'
 import { systemClock } from '@/tarn/clock'
 import type { Attachment } from '@/tarn/outgoing/attachments'
+import type { QueuedMessage } from '@/tarn/outgoing/chatMessageQueue'
 import { CrossWindowTextStore } from '@/tarn/outgoing/crossWindowTextStore'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { withReadableUri } from '@/tarn/outgoing/fileStore'
-import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
@@ -28,7 +28,7 @@ import { tell } from '@/ui/dialogs/dialogQueue'
 export const outgoingMessageManager = new OutgoingMessageManager({
   store: crossWindowTextStorage ? new CrossWindowTextStore(crossWindowTextStorage) : unsentTextStore,
   earlierStore: appKeyValueStore,
-  files: appFileStorage,
+  files: attachmentStorage,
   clock: systemClock,
   newId: randomUuid,
   windows: browserWindowRegistry,

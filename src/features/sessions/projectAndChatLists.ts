@@ -1,6 +1,6 @@
 // The lists of the workspace: the computer's lists, with the user's latest changes already applied, and with new chats
 // that haven't started yet.
-import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
+import { ChangedOnComputerError } from '@/tarn/adapter/expectUnchanged'
 import type {
   Catalog,
   HubChat,
@@ -10,7 +10,7 @@ import type {
   WaitingHubChat,
 } from '@/tarn/adapter/workspaceCatalog'
 import type { Stop } from '@/tarn/clock'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { CommandParams } from '@/tarn/methods/command'
 import type { NewChatSettings } from '@/tarn/models/newChatSettings'
 import { OptimisticUpdates } from '@/tarn/optimisticUpdates'
@@ -20,7 +20,7 @@ import { sameItems, sameList } from '@/tarn/reuseUnchangedItems'
 import { createNewChatSummary } from './createNewChatSummary'
 import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
 import { changedTarnbotFields, type EditableTarnbotFields } from './tarnbotEdits'
-import type { ProjectAndChatLists, SessionOperations } from './useWorkspace'
+import type { ChatSessionOperations, ProjectAndChatLists } from './useWorkspace'
 
 export const SESSION_PAGE = 30
 
@@ -65,7 +65,7 @@ export class ProjectAndChatListStore {
   private firstMessages: readonly OutgoingMessage[] = []
   private edited: ProjectAndChatLists['edited'] = row => this.applyOptimisticUpdates(row)
   private readonly tarnbotUpdates = new OptimisticUpdates<EditableTarnbotFields>(() => this.rebuildLists())
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private lists = EMPTY_LISTS
   private readonly services: SharedWorkspaceServices
 
@@ -74,12 +74,12 @@ export class ProjectAndChatListStore {
     this.rebuildLists()
   }
 
-  readonly operations: SessionOperations = {
+  readonly operations: ChatSessionOperations = {
     listSessions: async (projectId, query, offset, more = {}) => {
       const params = { projectId, query, offset, limit: SESSION_PAGE, ...more }
       const page = await this.services.command('sessions.list', params)
       const { catalog, catalogIsCurrent } = this.services.connection.value()
-      if (this.chatUpdates.reconcileList([...page.sessions, ...catalog.sessions], catalogIsCurrent))
+      if (this.chatUpdates.reconcileWithList([...page.sessions, ...catalog.sessions], catalogIsCurrent))
         this.rebuildWithOptimisticUpdates()
       return page
     },
@@ -93,7 +93,7 @@ export class ProjectAndChatListStore {
       if (this.lists.sessions.some(({ id }) => id === session.id) || this.rememberedIds.has(session.id))
         return
       this.rememberedIds.add(session.id)
-      this.services.connection.value().keepChatListed(session)
+      this.services.connection.value().keepChatInCatalog(session)
       this.rebuildLists()
     },
     renameSession: (session, title) => this.renameSession(session, title),
@@ -123,8 +123,8 @@ export class ProjectAndChatListStore {
    */
   rebuildLists(): void {
     const { catalog, catalogIsCurrent, selection } = this.services.connection.value()
-    this.chatUpdates.reconcileList(catalog.sessions, catalogIsCurrent)
-    this.tarnbotUpdates.reconcileList(catalog.tarnbots, catalogIsCurrent)
+    this.chatUpdates.reconcileWithList(catalog.sessions, catalogIsCurrent)
+    this.tarnbotUpdates.reconcileWithList(catalog.tarnbots, catalogIsCurrent)
     const visibleWorkspace = selectedWorkspace(catalog, selection)
     const before = this.lists
     const allTarnbots = sameItems(
@@ -264,7 +264,7 @@ export class ProjectAndChatListStore {
         this.hideChatDuringRemoval(id, this.sendChange('session.delete', { conversationId: id, seen })),
       )
     } catch (failure) {
-      if (failure instanceof ChangedSinceSeenError) {
+      if (failure instanceof ChangedOnComputerError) {
         await connection.value().refresh()
         this.seenMessageTimes.set(id, this.findListedSession(id)?.saidAt ?? 0)
       }

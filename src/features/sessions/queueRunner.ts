@@ -3,12 +3,12 @@
 import type { Stop } from '@/tarn/clock'
 import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/conversationTypes'
 import { isApprovalPrompt } from '@/tarn/conversation/question'
+import type { ChatSendReadiness, SendQueuedMessage } from '@/tarn/outgoing/chatMessageQueue'
 import { draftKey } from '@/tarn/outgoing/drafts'
-import type { ChatSendReadiness, SendQueuedMessage } from '@/tarn/outgoing/messageQueue'
-import type { MessageSender } from '@/tarn/outgoing/messageSender'
+import type { OutgoingMessageSender } from '@/tarn/outgoing/messageSender'
 import { createRoomMessage, roomConversationId, roomIdFromQueueId } from '@/tarn/outgoing/roomMessages'
 import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
-import { computerNow } from '@/ui/time/computerClock'
+import { estimateComputerTime } from '@/ui/time/computerClock'
 import { isDeletedRoomError } from './outgoingMessageSender'
 import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
 import { tarnbotConversationId } from './useWorkspace'
@@ -38,7 +38,7 @@ type CheckResult = Omit<ChatCheck, 'basis'>
  */
 export function startQueueRunner(
   services: SharedWorkspaceServices,
-  messageSender: MessageSender,
+  messageSender: OutgoingMessageSender,
   isChatRemoved: (conversationId: string) => boolean,
 ): Stop {
   const runner = new QueueRunner(services, messageSender, isChatRemoved)
@@ -60,12 +60,12 @@ class QueueRunner {
   private readonly timers = new Map<string, Stop>()
   private hasEnded = false
   private readonly services: SharedWorkspaceServices
-  private readonly messageSender: MessageSender
+  private readonly messageSender: OutgoingMessageSender
   private readonly isChatRemoved: (conversationId: string) => boolean
 
   constructor(
     services: SharedWorkspaceServices,
-    messageSender: MessageSender,
+    messageSender: OutgoingMessageSender,
     isChatRemoved: QueueRunner['isChatRemoved'],
   ) {
     this.services = services
@@ -175,7 +175,7 @@ class QueueRunner {
   }
 
   private async checkChat(conversationId: string): Promise<CheckResult> {
-    const since = computerNow(this.services.outgoing.queue.lastMessageWrittenAt(conversationId))
+    const since = estimateComputerTime(this.services.outgoing.queue.lastMessageWrittenAt(conversationId))
     const { rest: restState } = await this.services.command('projectHubs.restIn', { conversationId, since })
     if (restState !== null)
       return restState === 'paused' ? { readiness: 'resting' } : { readiness: 'stuck', hasListUpdates: true }
@@ -191,7 +191,7 @@ class QueueRunner {
       return { readiness, hasListUpdates: !session && conversation.archived }
     // Don't check a stuck chat again once the phone certainly has all data of its last turn, because each check loads
     // the complete chat. The lists report when the chat continues.
-    const isSettled = computerNow(this.services.clock.now()) - session.updatedAt > SETTLED_MS
+    const isSettled = estimateComputerTime(this.services.clock.now()) - session.updatedAt > SETTLED_MS
     return { readiness, hasListUpdates: readiness === 'stuck' && !session.finished && isSettled }
   }
 

@@ -2,7 +2,7 @@
 // writes while the user scrolls.
 import type { Clock, Stop } from '@/tarn/clock'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
-import type { DesktopTurnCache } from '@/tarn/turns/turnCache'
+import type { PerDesktopTurnCache } from '@/tarn/turns/turnCache'
 
 export const CACHE_WRITE_DEFER_MS = 1500
 
@@ -17,11 +17,11 @@ export class TurnCacheWriter {
   private readonly knownLists = new WeakSet<readonly Turn[]>()
   private stopTimer: Stop | null = null
   private stopIdle: Stop | null = null
-  private readonly cache: DesktopTurnCache
+  private readonly cache: PerDesktopTurnCache
   private readonly clock: Clock
   private readonly scroll: ListScrollMonitor
 
-  constructor(cache: DesktopTurnCache, clock: Clock, scroll: ListScrollMonitor) {
+  constructor(cache: PerDesktopTurnCache, clock: Clock, scroll: ListScrollMonitor) {
     this.cache = cache
     this.clock = clock
     this.scroll = scroll

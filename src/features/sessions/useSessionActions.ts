@@ -5,7 +5,7 @@ import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/textPromptState'
 import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
-import { createChatTitleFormatter } from './chatDialogTitles'
+import { createDialogTitleFormatter } from './chatDialogTitles'
 import { fieldDraft } from './fieldDrafts'
 import { useWorkspace } from './useWorkspace'
 
@@ -27,7 +27,7 @@ export function useSessionActions(onRemoved: (session: SessionSummary) => void =
       await work()
       return true
     } catch (error) {
-      reportFailure(failure, error, createChatTitleFormatter(title))
+      reportFailure(failure, error, createDialogTitleFormatter(title))
       return false
     }
   }

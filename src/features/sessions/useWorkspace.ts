@@ -18,7 +18,7 @@ import type { NewChatSettings } from '@/tarn/models/newChatSettings'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
 /** The lists and operations of the workspace. The operations stay the same functions while the provider is mounted. */
-export interface PairedWorkspace extends ProjectAndChatLists, SessionOperations, ConversationOperations {}
+export interface PairedWorkspace extends ProjectAndChatLists, ChatSessionOperations, ConversationOperations {}
 
 export interface ProjectAndChatLists {
   /** Without projects that are hidden on this phone. `tarnbots` and `sessions` leave out hidden ones, too. */
@@ -45,7 +45,7 @@ export interface ProjectAndChatLists {
 }
 
 /** Operations on chats and Tarnbots. If one fails, its promise rejects. */
-export interface SessionOperations {
+export interface ChatSessionOperations {
   listSessions(
     projectId: string,
     query: string,

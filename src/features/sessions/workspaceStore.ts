@@ -8,13 +8,13 @@ import { ProjectAndChatListStore } from './projectAndChatLists'
 import { startQueueRunner } from './queueRunner'
 import { SharedWorkspaceServices, type WorkspaceDependencies } from './sharedWorkspaceServices'
 import type {
+  ChatSessionOperations,
   ConversationOperations,
   ConversationStatus,
   ObservableWorkspace,
   PaginatedTurns,
   PairedWorkspace,
   ProjectAndChatLists,
-  SessionOperations,
 } from './useWorkspace'
 
 const NO_STATUS: ConversationStatus = {
@@ -35,7 +35,7 @@ const NO_TURNS: PaginatedTurns = {
 export class WorkspaceStore implements ObservableWorkspace {
   private readonly services: SharedWorkspaceServices
   private readonly lists: ProjectAndChatListStore
-  private readonly operations: SessionOperations & ConversationOperations
+  private readonly operations: ChatSessionOperations & ConversationOperations
   private lastValue: { lists: ProjectAndChatLists; value: PairedWorkspace } | null = null
   /** All requests to watch a conversation. Only the latest one is active; when it ends, the one before it continues. */
   private readonly watchers = new Set<{ id: string | null }>()
@@ -70,10 +70,10 @@ export class WorkspaceStore implements ObservableWorkspace {
     ]
     rebuild()
     this.closed = false
-    this.updateWatchedConversation()
+    this.watchSelectedConversation()
     return () => {
       this.closed = true
-      this.updateWatchedConversation()
+      this.watchSelectedConversation()
       for (const stop of stops) stop()
       services.stopTimers()
       services.turnCacheWriter.flush()
@@ -103,7 +103,7 @@ export class WorkspaceStore implements ObservableWorkspace {
 
   private watch(conversationId: string | null): Stop {
     const watcher = { id: conversationId }
-    const update = () => this.updateWatchedConversation()
+    const update = () => this.watchSelectedConversation()
     this.watchers.add(watcher)
     // When one screen replaces another, both change this set. Wait for both changes before updating the watched
     // conversation.
@@ -114,7 +114,7 @@ export class WorkspaceStore implements ObservableWorkspace {
     }
   }
 
-  private updateWatchedConversation(): void {
+  private watchSelectedConversation(): void {
     const id = this.closed ? null : ([...this.watchers].at(-1)?.id ?? null)
     if (id === (this.watched?.id ?? null)) return
     this.watched?.loop.end()

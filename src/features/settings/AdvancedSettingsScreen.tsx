@@ -5,12 +5,12 @@ import { useDefaultModel, useDefaultRuntimeMode } from '@/features/sessions/choi
 import { useLanguage, useT } from '@/i18n'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
-import { useOpenSettingsPage } from './useOpenSettingsPage'
+import { useSettingsPageOpener } from './useSettingsPageOpener'
 
 export function AdvancedSettingsScreen() {
   const t = useT()
   const language = useLanguage()
-  const openPage = useOpenSettingsPage()
+  const openPage = useSettingsPageOpener()
   const { selection, refresh } = useConnection()
   const mode = useDefaultRuntimeMode()
   const hiddenCount = (selection?.hiddenProjectIds.length ?? 0) + (selection?.hiddenTarnbotIds.length ?? 0)

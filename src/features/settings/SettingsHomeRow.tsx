@@ -20,7 +20,7 @@ import { PhoneCameraRow } from './PhoneCameraRow'
 import { ReportProblemSheet } from './report/ReportProblemSheet'
 import type { SettingsRowDefinition } from './settingRows'
 import { useAppearancePreferenceLabel, useNotificationSettingsSummary } from './settingSummaries'
-import { useOpenSettingsPage } from './useOpenSettingsPage'
+import { useSettingsPageOpener } from './useSettingsPageOpener'
 
 export function SettingsHomeRow({ row }: { row: SettingsRowDefinition }) {
   switch (row.id) {
@@ -53,7 +53,7 @@ export function SettingsHomeRow({ row }: { row: SettingsRowDefinition }) {
 
 function PageRow({ row: { icon, label, page }, value }: { row: SettingsRowDefinition; value?: string }) {
   const t = useT()
-  const openPage = useOpenSettingsPage()
+  const openPage = useSettingsPageOpener()
   return <SettingsRow icon={icon} label={t(label)} value={value} onPress={page && (() => openPage(page))} />
 }
 

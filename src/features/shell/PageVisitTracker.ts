@@ -1,7 +1,7 @@
 // Informs `guardNavigation` each time the user comes to another page. Rendered once for the whole workspace.
 import { useGlobalSearchParams, usePathname } from 'expo-router'
 import { useLayoutEffect } from 'react'
-import { startNewPageVisit } from '@/ui/navigation/navigateIfStillOnPage'
+import { markPageChanged } from '@/ui/navigation/navigateIfStillOnPage'
 import { EMPTY_ONE_TIME_CHAT_PARAMS } from './chatNavigation'
 
 export function PageVisitTracker(): null {
@@ -9,6 +9,6 @@ export function PageVisitTracker(): null {
   const params = { ...useGlobalSearchParams(), ...EMPTY_ONE_TIME_CHAT_PARAMS, title: undefined }
   const pageKey = JSON.stringify([usePathname(), params])
   // biome-ignore lint/correctness/useExhaustiveDependencies: each address is a different page
-  useLayoutEffect(startNewPageVisit, [pageKey])
+  useLayoutEffect(markPageChanged, [pageKey])
   return null
 }

@@ -102,26 +102,26 @@ export function openConversation(route: RouteOrPath, currentPath: string): void 
 }
 
 /** Notifies the new-chat screen that the user asked for a new chat, even if that screen is already open. */
-export const newChatRequestEvents = createListeners()
+export const newChatRequestedListeners = createListeners()
 
 /** Closes all pages above the chat home and starts a new chat there. Asks first if unsaved input would be lost. */
 export function openNewChat(params: RouteParams = {}): void {
   void confirmDiscardThen(() => {
     lastSwappedChat = null
     router.dismissTo({ pathname: '/', params } as Href)
-    newChatRequestEvents.notify()
+    newChatRequestedListeners.notify()
   })
 }
 
 /** Opens a conversation directly above the home page. Asks first if unsaved input would be lost. */
 export function openConversationFromPage(route: RouteOrPath): void {
-  void confirmDiscardThen(() => openRouteAboveHome(route))
+  void confirmDiscardThen(() => returnToHomeAndOpen(route))
 }
 
 /**
  * Opens a page directly above the home page. Doesn't ask about unsaved input, because the callers have already done so.
  */
-export function openRouteAboveHome(destination: RouteOrPath): void {
+export function returnToHomeAndOpen(destination: RouteOrPath): void {
   dismissSearchKeyboard()
   lastSwappedChat = null
   router.dismissTo('/')

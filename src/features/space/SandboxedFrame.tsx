@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import { WebFrame } from '@/platform/webFrame'
-import { HiddenWebPageNotice } from '@/ui/HiddenWebPageNotice'
+import { PageHiddenWhileTypingNotice } from '@/ui/PageHiddenWhileTypingNotice'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -24,7 +24,7 @@ export function SandboxedFrame({ html, height }: SandboxedFrameProps) {
         page={{ html }}
         title={t('Preview')}
         scripts
-        typingFallback={<HiddenWebPageNotice />}
+        typingFallback={<PageHiddenWhileTypingNotice />}
         onLoad={() => setLoadedHtml(html)}
       />
       {loadedHtml !== html && (

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fileKind } from '@/tarn/files/fileKind'
-import { ComputerResponseError, TarnRpcError } from '@/tarn/link/requestErrors'
+import { ComputerReportedError, TarnRpcError } from '@/tarn/link/requestErrors'
 import type { RunCommand } from '@/tarn/methods/command'
 import { createAnnotationJson, parseInlineAnnotation } from '@/tarn/space/pageAnnotations'
 import { fetchSpaceItemContent, type SpaceItemReference } from './itemContent'
@@ -54,7 +54,7 @@ test('a page with data opens if either its data or its text is complete, and oth
   })
   await expect(fetchWith({ kind: 'sheet' }, page('')).content).rejects.toThrow('pageTypes.read')
   const refused = (why: string, code?: string) =>
-    fetchWith({ kind: 'sheet' }, { ...page(''), 'pageTypes.read': new ComputerResponseError(why, code) })
+    fetchWith({ kind: 'sheet' }, { ...page(''), 'pageTypes.read': new ComputerReportedError(why, code) })
       .content
   expect(await refused('This page has only text.', 'NOT_FOUND')).toMatchObject({ typed: undefined })
   await expect(refused('The disk is full.')).rejects.toThrow('The disk is full.')

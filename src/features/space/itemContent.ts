@@ -1,8 +1,8 @@
 // Loads the content of an item in Space. The computer has a different request for each kind of item.
 import { fileKind, fileViewer } from '@/tarn/files/fileKind'
-import { ComputerResponseError } from '@/tarn/link/requestErrors'
+import { ComputerReportedError } from '@/tarn/link/requestErrors'
 import type { RunCommand } from '@/tarn/methods/command'
-import { possibleSheetOrSlideTexts } from '@/tarn/space/pageText'
+import { sheetOrSlideTextCandidates } from '@/tarn/space/pageText'
 import { parseWorkbookFromContent } from '@/tarn/space/sheets/workbook'
 import { parseSlidesFromContent } from '@/tarn/space/slides'
 import { isTypedItemKind, type SpaceItemKind } from '@/tarn/space/spaceItems'
@@ -103,14 +103,14 @@ async function fetchPage(command: RunCommand, { id, kind }: SpaceItemReference):
   const typed = earlyTyped ?? (!isTypedItemKind(kind) && isTyped ? await fetchTyped() : undefined)
   // NOT_FOUND means that the page has no data yet, so show it as empty. After any other failure, throw, unless the
   // page's text has the complete content.
-  const hasNoData = firstFailure instanceof ComputerResponseError && firstFailure.code === 'NOT_FOUND'
+  const hasNoData = firstFailure instanceof ComputerReportedError && firstFailure.code === 'NOT_FOUND'
   if (!typed && (!page || (isTyped && !hasNoData && !hasCompleteText(page)))) throw firstFailure
   return { page: page ?? { page: typed!.page, content: '' }, typed: typed ?? undefined, drafts }
 }
 
 function hasCompleteText(response: PageRead): boolean {
   const { kind } = response.page
-  const texts = possibleSheetOrSlideTexts(response)
+  const texts = sheetOrSlideTextCandidates(response)
   if (kind === 'slides') return texts.some(text => parseSlidesFromContent(text).length > 0)
   if (kind === 'sheet') return texts.some(text => parseWorkbookFromContent(text).sheets.length > 0)
   return response.content.trim() !== ''

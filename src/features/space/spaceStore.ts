@@ -1,7 +1,7 @@
 // All items in the Space of one computer. The phone stores them, so that lists can show them immediately. If a source
 // fails to load, its previous items stay.
 import type { Stop } from '@/tarn/clock'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { RunCommand } from '@/tarn/methods/command'
 import {
   anything,
@@ -89,7 +89,7 @@ const storedItem: ShapeValidator<SpaceItemSummary> = record({
 
 export class SpaceStore {
   private state: SpaceState
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly command: RunCommand
   private readonly storage: SpaceStorage
   private loadCount = 0

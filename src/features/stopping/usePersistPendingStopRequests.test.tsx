@@ -27,8 +27,8 @@ async function openApp() {
   const { adapterFor } = await import('../connection/connectionDependencies')
   vi.mocked(adapterFor).mockReturnValue({} as never)
   const pressedAgain = vi.mocked(stopEverything).mockResolvedValue({})
-  const { watchStoredEmergencyStopTime } = await import('../connection/storedEmergencyStopTime')
-  watchStoredEmergencyStopTime('desk')
+  const { syncStoredEmergencyStopTime } = await import('../connection/storedEmergencyStopTime')
+  syncStoredEmergencyStopTime('desk')
   const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
   const source = { value: () => connection, subscribe: () => () => {} }
   const root = createRoot(document.createElement('div'))

@@ -5,7 +5,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useNotificationPreferences } from '@/features/notifications/preferences'
 import { showNotification } from '@/features/notifications/showNotification'
-import { useBackgroundTarnbotRooms } from '@/features/roster/roster'
+import { useTarnbotRoomsForNotifications } from '@/features/roster/roster'
 import { readTarnbotPrefs } from '@/features/roster/tarnbotPrefs'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
@@ -52,7 +52,7 @@ function useRoomNotifications(): void {
   const { catalogIsCurrent } = useConnection()
   const { enabled } = useNotificationPreferences()
   const isEnabled = enabled('tarnbotMessages')
-  const { rooms, loaded } = useBackgroundTarnbotRooms(isEnabled)
+  const { rooms, loaded } = useTarnbotRoomsForNotifications(isEnabled)
   const lastWaitingIds = useRef<ReadonlySet<string> | null>(null)
   const notifyAboutWaitingRooms = useEffectEvent((currentRooms: readonly TarnbotRoom[] | null) => {
     const before = lastWaitingIds.current

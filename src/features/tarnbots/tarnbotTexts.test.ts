@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
-import { ComputerResponseError } from '@/tarn/link/requestErrors'
+import { ComputerReportedError } from '@/tarn/link/requestErrors'
 import { tarnbotErrorText, tarnbotRowSubtitle } from './tarnbotTexts'
 
 test('an error on the computer isn’t blamed on the phone', () => {
   const locked = 'SQLITE_BUSY: database is locked'
-  expect(tarnbotErrorText(new ComputerResponseError(locked))).toMatch(/^Your computer/)
+  expect(tarnbotErrorText(new ComputerReportedError(locked))).toMatch(/^Your computer/)
   expect(tarnbotErrorText(new Error(locked))).toMatch(/^This phone/)
 })
 

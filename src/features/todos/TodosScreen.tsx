@@ -14,7 +14,7 @@ import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { PendingLine } from '@/features/transcript/rows/PendingLine'
 import { useT } from '@/i18n'
 import { DONE_LABEL } from '@/i18n/localizedLabels'
-import { NEW_TODO_CONVERSATION_ID } from '@/tarn/outgoing/drafts'
+import { NEW_TODO_FIELD_ID } from '@/tarn/outgoing/drafts'
 import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
 import { todoDetail } from '@/tarn/words/todoDetailLabels'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
@@ -43,7 +43,7 @@ import {
   typography,
   useColors,
 } from '@/ui/theme/theme'
-import { computerNow } from '@/ui/time/computerClock'
+import { estimateComputerTime } from '@/ui/time/computerClock'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TodoRow } from './TodoRow'
@@ -72,8 +72,8 @@ export function TodosScreen() {
   )
   // New to-dos stay at the top until the user leaves the screen. Otherwise they would seem to disappear among hundreds
   // of others.
-  const [lastLeftAt, setLastLeftAt] = useState(() => computerNow())
-  useFocusEffect(useCallback(() => () => setLastLeftAt(computerNow()), []))
+  const [lastLeftAt, setLastLeftAt] = useState(() => estimateComputerTime())
+  useFocusEffect(useCallback(() => () => setLastLeftAt(estimateComputerTime()), []))
   const rows = useMemo(() => {
     const isNew = ({ createdAt }: Todo) => Date.parse(createdAt) > lastLeftAt
     const open = [...groups.open.filter(isNew), ...groups.open.filter(todo => !isNew(todo))]
@@ -256,7 +256,7 @@ const cancelPendingTodo = (id: string) => outgoingMessageManager.outbox.cancelOu
 function PendingTodos() {
   const styles = useStyles()
   const { muted } = useColors()
-  const todos = useOutgoing(NEW_TODO_CONVERSATION_ID)
+  const todos = useOutgoing(NEW_TODO_FIELD_ID)
   if (todos.length === 0) return null
   return (
     <View aria-live="polite" style={styles.pendingTodos}>

@@ -3,12 +3,12 @@
 import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { t } from '@/i18n'
-import { FIELD_DRAFT_PREFIX, NEW_TODO_CONVERSATION_ID } from '@/tarn/outgoing/drafts'
+import { FIELD_DRAFT_PREFIX, NEW_TODO_FIELD_ID } from '@/tarn/outgoing/drafts'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 
 export function useNewTodoDraft() {
-  const [text, setText] = useFieldDraft(NEW_TODO_CONVERSATION_ID.slice(FIELD_DRAFT_PREFIX.length))
+  const [text, setText] = useFieldDraft(NEW_TODO_FIELD_ID.slice(FIELD_DRAFT_PREFIX.length))
   // The draft contains the to-dos that the computer has rejected, and then the text that the user is typing. They are
   // separated by empty lines. The field only shows the last part.
   const rejectedTodos = text.split('\n\n')
@@ -22,7 +22,7 @@ export function useNewTodoDraft() {
     const submission = store.transaction(() => {
       write('')
       drafts.flushDrafts()
-      return outbox.submitMessage({ conversationId: NEW_TODO_CONVERSATION_ID, text })
+      return outbox.submitMessage({ conversationId: NEW_TODO_FIELD_ID, text })
     })
     // The text of a rejected to-do is already back in the draft, so only report the failure.
     submission.catch(({ cause }: Error) => reportFailure(t('Could not add the to-do'), cause))

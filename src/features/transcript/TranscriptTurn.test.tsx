@@ -5,7 +5,7 @@ import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { FileEntry, Turn, TurnItem } from '@/tarn/conversation/conversationTypes'
 import type { TurnGroup } from '@/tarn/conversation/turnGrouping'
-import { recordTurnMetadata } from '@/tarn/conversation/turnMetadata'
+import { cacheTurnMetadata } from '@/tarn/conversation/turnMetadata'
 import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { TranscriptTurn, type TranscriptTurnProps } from './TranscriptTurn'
 import {
@@ -136,7 +136,7 @@ test('a turn shows details from its thread that arrive after the first render', 
     { id: 'shown', kind: 'tarn-visual.shown', payload: { visualId: 'v', format: 'openui' } },
   ]
   const group = { id: 'turn', activities } as unknown as TurnGroup
-  await act(async () => recordTurnMetadata({ id: 'chat' } as Thread, group))
+  await act(async () => cacheTurnMetadata({ id: 'chat' } as Thread, group))
   expect(pageText()).toContain('Fix the horn')
   expect(pageText()).not.toContain('Open this chat on your computer')
 })

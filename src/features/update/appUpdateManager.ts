@@ -4,7 +4,7 @@ import { extractNativeErrorCause, isNetworkFailure } from '@/i18n/failures/known
 import type { AppVersion, DownloadProgress } from '@/platform/appUpdater'
 import type { KeyValueStore } from '@/platform/store'
 import type { Clock, Stop } from '@/tarn/clock'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { MobileUpdateManifest, UpdateCheckResult } from './types'
 
 const UPDATE_BACKGROUND_DELAY_MS = 2000
@@ -117,7 +117,7 @@ export class AppUpdateManager {
   private currentCheck: Promise<UpdateCheckResult | undefined> | null = null
   /** True if the user is waiting for the running check. The app may have started this check by itself. */
   private isUserWaiting = false
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly dependencies: AppUpdateDependencies
   private publishedState: AppUpdateState
 
@@ -170,14 +170,14 @@ export class AppUpdateManager {
       this.isUserWaiting = true
       this.changeUpdateState({ error: null, status: 'checking', sheetOpen: true })
     }
-    this.currentCheck ??= this.checkFeed().finally(() => {
+    this.currentCheck ??= this.checkUpdateFeed().finally(() => {
       this.currentCheck = null
       this.isUserWaiting = false
     })
     return this.currentCheck
   }
 
-  private async checkFeed(): Promise<UpdateCheckResult | undefined> {
+  private async checkUpdateFeed(): Promise<UpdateCheckResult | undefined> {
     let result: UpdateCheckResult
     try {
       result = await this.dependencies.check()

@@ -18,7 +18,7 @@ import {
   toUsageMeter,
   translateUsageLabel,
   usageCardTitle,
-  usageResetLines,
+  usageResetTimeLines,
 } from './usageLabels'
 
 interface UsageMetersBodyProps {
@@ -50,7 +50,7 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
     onRetry,
     onSelectMeter,
   } = props
-  const { showResetSection = false, resets = usageResetLines(cards) } = props
+  const { showResetSection = false, resets = usageResetTimeLines(cards) } = props
   const { warning = highUsageWarning(cards, contextMeter) } = props
   const language = useLanguage()
   const { inkSecondary } = useColors()

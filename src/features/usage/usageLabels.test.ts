@@ -5,7 +5,7 @@ import {
   highUsageWarning,
   toUsageMeter,
   usageCardTitle,
-  usageResetLines,
+  usageResetTimeLines,
 } from './usageLabels'
 
 const NOW = Date.parse('2026-01-01T00:00:00Z')
@@ -45,7 +45,9 @@ test('a single weekly limit is titled "Weekly limit"; a card without limits is t
     usageCardTitle(weekly!, false),
     usageCardTitle(empty!, true),
   ]).toEqual(['Weekly limit', 'Codex · Plus', 'Codex · Plus'])
-  expect(usageResetLines([weekly!])).toEqual([{ label: 'Codex · Weekly limit', value: 'Resets in 1h 0m' }])
+  expect(usageResetTimeLines([weekly!])).toEqual([
+    { label: 'Codex · Weekly limit', value: 'Resets in 1h 0m' },
+  ])
 })
 
 test('the details of a limit are updated, and stay unchanged if the limit is no longer reported', () => {

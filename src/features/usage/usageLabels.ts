@@ -29,7 +29,7 @@ export function highUsageWarning(cards: readonly UsageCard[], contextMeter?: Usa
     : null
 }
 
-export function usageResetLines(cards: readonly UsageCard[]): UsageDetailLine[] {
+export function usageResetTimeLines(cards: readonly UsageCard[]): UsageDetailLine[] {
   return cards.flatMap(card => {
     // If a provider has several accounts, add the name of the plan, so that the user can tell them apart.
     const isOnlyAccount = cards.every(other => other === card || other.provider !== card.provider)

@@ -3,7 +3,7 @@ import { t } from '../translate'
 
 export const replyStillFinishingText = () =>
   t('Tarn is still finishing the last reply. Try again in a moment.')
-export const unreachableText = () => t("Can't reach your computer. Try again when it's back.")
+export const computerUnreachableText = () => t("Can't reach your computer. Try again when it's back.")
 export const phoneUnpairedText = () => t('This phone was removed from your computer.')
 export const outdatedDesktopAppText = () => t('Update Tarn on your computer to use this phone app.')
 export const computerErrorText = () => t('Something went wrong on your computer.')

@@ -3,11 +3,11 @@ import { isKnownText, t, tMaybe } from '../translate'
 import {
   agentStoppedText,
   computerErrorText,
+  computerUnreachableText,
   phoneErrorText,
   phoneUnpairedText,
   replyStillFinishingText,
   serviceBusyText,
-  unreachableText,
 } from './commonFailureTexts'
 import {
   COMPUTER_UNREACHABLE_PHRASES,
@@ -41,7 +41,10 @@ const RULES: readonly (readonly [
   ],
   [raw => includesAnyPhrase(raw, SERVICE_BUSY_PHRASES), serviceBusyText],
   [isTransientProcessShutdownError, agentStoppedText],
-  [raw => includesAnyPhrase(raw, COMPUTER_UNREACHABLE_PHRASES) || isNetworkFailure(raw), unreachableText],
+  [
+    raw => includesAnyPhrase(raw, COMPUTER_UNREACHABLE_PHRASES) || isNetworkFailure(raw),
+    computerUnreachableText,
+  ],
   [raw => includesAnyPhrase(raw, PAIRING_REMOVED_PHRASES), phoneUnpairedText],
   [raw => NOT_A_GIT_REPOSITORY_PATTERN.test(raw), () => t(NOT_A_GIT_REPOSITORY_TEXT)],
   [(raw, isWrittenByApp) => raw !== '' && (isWrittenByApp || isKnownText(raw)), tMaybe],

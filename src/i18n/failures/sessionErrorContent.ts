@@ -3,11 +3,11 @@ import { isKnownText, t, tMaybe } from '../translate'
 import {
   agentStoppedText,
   computerErrorText,
+  computerUnreachableText,
   phoneUnpairedText,
   replyStillFinishingText,
   serviceBusyText,
   serviceDisconnectedText,
-  unreachableText,
 } from './commonFailureTexts'
 import {
   COMPUTER_UNREACHABLE_PHRASES,
@@ -59,7 +59,7 @@ const RULES: readonly (readonly [accepts: (raw: string) => boolean, sentence: (r
     serviceDisconnectedText,
   ],
   [isTransientProcessShutdownError, agentStoppedText],
-  [raw => includesAnyPhrase(raw, COMPUTER_UNREACHABLE_PHRASES), unreachableText],
+  [raw => includesAnyPhrase(raw, COMPUTER_UNREACHABLE_PHRASES), computerUnreachableText],
   [raw => includesAnyPhrase(raw, PAIRING_REMOVED_PHRASES), phoneUnpairedText],
   [raw => raw !== '' && isKnownText(raw), tMaybe],
 ]

@@ -22,7 +22,7 @@ export abstract class Animation {
   abstract step(now: number): void
 
   /** If there is nothing to animate or motion is reduced, sets the final value immediately and returns true. */
-  protected finishIfNotAnimated(from: number, reduceMotion?: ReduceMotion): boolean {
+  protected skipAnimationIfUnneeded(from: number, reduceMotion?: ReduceMotion): boolean {
     this.isFinished = from === this.toValue || isMotionReduced(reduceMotion)
     this.currentValue = this.isFinished ? this.toValue : from
     return this.isFinished
@@ -49,7 +49,7 @@ class Timing extends Animation {
   }
 
   override start(from: number, now: number, previous: Animation | null) {
-    if (this.finishIfNotAnimated(from, this.config.reduceMotion)) return
+    if (this.skipAnimationIfUnneeded(from, this.config.reduceMotion)) return
     // If the target is still the same, continue the running animation. Some callers set the same target with every word
     // of a reply, and the animation would never finish.
     const isSameTarget = previous instanceof Timing && previous.toValue === this.toValue
@@ -117,7 +117,7 @@ class Spring extends Animation {
   }
 
   override start(from: number, now: number, previous: Animation | null) {
-    if (this.finishIfNotAnimated(from, this.config.reduceMotion)) return
+    if (this.skipAnimationIfUnneeded(from, this.config.reduceMotion)) return
     this.startSide = Math.sign(from - this.toValue)
     this.velocity = this.config.velocity ?? 0
     this.lastStepTime = now

@@ -3,14 +3,14 @@
 import { createContext, type ReactNode, use, useState, useSyncExternalStore } from 'react'
 import { Dimensions, type LayoutChangeEvent } from 'react-native'
 
-interface Size {
+interface NavigatorSize {
   readonly width: number
   readonly height: number
 }
 
 interface Frame {
   subscribe: (listener: () => void) => () => void
-  size: () => Size
+  size: () => NavigatorSize
 }
 
 interface FrameSizeProviderProps {
@@ -26,7 +26,7 @@ export function FrameSizeProvider({ render }: FrameSizeProviderProps) {
 
 /** The size is that of the window until the first layout is known. */
 function createFrame() {
-  let size: Size = Dimensions.get('window')
+  let size: NavigatorSize = Dimensions.get('window')
   const listeners = new Set<() => void>()
   const frame: Frame = {
     subscribe(listener) {
@@ -45,7 +45,7 @@ function createFrame() {
 }
 
 /** The component renders again only when the selected value changes. */
-export function useFrameSize<Selected>(select: (size: Size) => Selected): Selected {
+export function useFrameSize<Selected>(select: (size: NavigatorSize) => Selected): Selected {
   const frame = use(FrameContext)
   if (!frame) throw new Error('There is no frame to measure.')
   const getSnapshot = () => select(frame.size())

@@ -7,27 +7,23 @@ import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { threadDetailResponseShape } from '../live/projectAndThreadShapes'
 import { asText, recordOrEmpty } from '../tools/payloadValues'
 import type { ComputerClient } from './computerClient'
-import type { ConversationMethodParams } from './computerFeatureModule'
+import type { ConversationIdParams } from './computerFeatureModule'
 import type { DesktopCommand } from './desktopCommands'
 import { expectUnchanged, SEND_PROMPTLY } from './expectUnchanged'
 import { checkRequestOutcomeWithRetry } from './lostResponses'
 import type { QuestionReply } from './workspaceCatalog'
 
-interface AnswerParams extends ConversationMethodParams {
+interface AnswerParams extends ConversationIdParams {
   requestId: string
   reply: QuestionReply
   /** The prompt as the user saw it. The answer is only sent if the prompt is still the same. */
-  seen?: VisiblePromptContent
+  seen?: QuestionWording
 }
 
-export type VisiblePromptContent = Pick<QuestionPrompt, 'title' | 'reason' | 'questions'>
+export type QuestionWording = Pick<QuestionPrompt, 'title' | 'reason' | 'questions'>
 
 /** The parts of a prompt that the user reads before answering. */
-export const extractVisiblePromptContent = ({
-  title,
-  reason,
-  questions,
-}: VisiblePromptContent): VisiblePromptContent => ({
+export const extractQuestionWording = ({ title, reason, questions }: QuestionWording): QuestionWording => ({
   ...(title !== undefined && { title }),
   ...(reason !== undefined && { reason }),
   questions,
@@ -42,7 +38,7 @@ export async function answerQuestion(
   const requestId = isApproval ? promptId.slice(APPROVAL_PREFIX.length) : promptId
   const isPromptOpen = (chat: Thread | null) => {
     const openPrompt = chat && pendingPrompts(chat).find(prompt => prompt.requestId === promptId)
-    if (openPrompt) expectUnchanged(shownPrompt, extractVisiblePromptContent(openPrompt))
+    if (openPrompt) expectUnchanged(shownPrompt, extractQuestionWording(openPrompt))
     return !!openPrompt
   }
   const sendAnswer = (lifecycleGeneration: string | undefined, id?: string) => {

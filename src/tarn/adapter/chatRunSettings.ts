@@ -9,20 +9,20 @@ import { harnessOf, permissionModeRank, type RuntimePermissionMode, runtimeModeO
 import type { Stop } from '../clock'
 import { deliveryStatus } from '../link/requestErrors'
 import type { EmptyResponse } from '../link/validatedRequests'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { modelSettingsFromOptions } from '../models/modelSelectionResolver'
 import { type OptimisticUpdate, OptimisticUpdates } from '../optimisticUpdates'
 import type { ComputerStore } from '../perComputerStorage'
 import { entries, oneOf, optional, record, type ShapeValue } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import type { ComputerClient, RunSettingChange } from './computerClient'
+import type { ChatRunSettingChange, ComputerClient } from './computerClient'
 import type { AgentRunSettings, DesktopCommand } from './desktopCommands'
 import { type ConditionalSendOptions, checkThenSend } from './expectUnchanged'
 import { modelName } from './listedProjectsAndChats'
 
 /** Settings of a chat, as screens show them. */
-export interface ChatSettings {
+export interface ChatRunSettings {
   harness: string
   model: string
   modelName: string
@@ -88,9 +88,9 @@ export class ChatRunSettingsStore {
   /** The last result of `settingsOf` for each conversation, and what it was built from. */
   private readonly shownSettings = new Map<
     string,
-    { runSettings: AgentRunSettings; displayName: string; settings: ChatSettings }
+    { runSettings: AgentRunSettings; displayName: string; settings: ChatRunSettings }
   >()
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly stops: readonly Stop[]
   private isUninterrupted = () => false
   private readonly store: Pick<ComputerStore, 'read' | 'write'>
@@ -120,16 +120,16 @@ export class ChatRunSettingsStore {
   /** Calls `listener` whenever `settingsOf` may return something else for the conversation. */
   subscribe(conversationId: string, listener: () => void): Stop {
     if (!this.threadIds.has(conversationId)) this.threadIds.set(conversationId, conversationId)
-    this.refreshThreadId(conversationId)
+    this.refreshConversationThreadId(conversationId)
     return this.listeners.add(listener)
   }
 
   /** Finds the threads of all conversations again. A Tarnbot that was restarted may continue in another thread. */
-  refreshThreadIds(): void {
-    for (const id of this.threadIds.keys()) this.refreshThreadId(id)
+  refreshConversationThreadIds(): void {
+    for (const id of this.threadIds.keys()) this.refreshConversationThreadId(id)
   }
 
-  private refreshThreadId(conversationId: string): void {
+  private refreshConversationThreadId(conversationId: string): void {
     this.computer.threadIdFor(conversationId).then(
       threadId => {
         if (threadId === this.threadIds.get(conversationId)) return
@@ -142,7 +142,7 @@ export class ChatRunSettingsStore {
   }
 
   /** Returns the same object until one of the settings changes. Null until the computer has reported the chat. */
-  settingsOf(conversationId: string): ChatSettings | null {
+  settingsOf(conversationId: string): ChatRunSettings | null {
     const threadId = this.threadIds.get(conversationId) ?? conversationId
     const thread = this.computer.live.newestThreadVersion(threadId)
     if (!thread) return null
@@ -153,7 +153,7 @@ export class ChatRunSettingsStore {
       return previous.settings
     const { provider, instanceId, model, options } = runSettings.modelSelection
     const harness = harnessOf(provider)
-    const settings: ChatSettings = {
+    const settings: ChatRunSettings = {
       harness,
       model,
       modelName: displayName,
@@ -169,7 +169,7 @@ export class ChatRunSettingsStore {
   /** Returns the stored restrictions (less access, plan mode) of a chat that the computer hasn't reported so far. */
   pendingAccessRestrictions(
     conversationId: string,
-  ): Partial<Pick<ChatSettings, 'runtimeMode' | 'plansFirst'>> {
+  ): Partial<Pick<ChatRunSettings, 'runtimeMode' | 'plansFirst'>> {
     const { runtimeMode, interactionMode } = this.accessRestrictionsOf(conversationId)
     return {
       ...(runtimeMode && { runtimeMode: runtimeModeOf(runtimeMode) }),
@@ -208,7 +208,7 @@ export class ChatRunSettingsStore {
 
   // ---- Changing settings
 
-  async applyChanges(threadId: string, changes: readonly RunSettingChange[]): Promise<EmptyResponse> {
+  async applyChanges(threadId: string, changes: readonly ChatRunSettingChange[]): Promise<EmptyResponse> {
     const chat = this.computer.live.newestThreadVersion(threadId)
     const reported = chat && reportedSettings(chat)
     const allowedModes = [reported, chat && this.effectiveSettings(chat)].map(
@@ -241,7 +241,7 @@ export class ChatRunSettingsStore {
         // change.
         if (isSuperseded) return {}
         if (deliveryStatus(failure) === 'refused') throw failure
-        if (unconfirmed.some(update => this.isAccessRestrictionStored(update)))
+        if (unconfirmed.some(update => this.isStoredAsAccessRestriction(update)))
           throw new SettingNotSyncedError()
         if (!unconfirmed.every(({ field, value }) => isAsReported(field, value))) throw failure
         return {}
@@ -265,7 +265,7 @@ export class ChatRunSettingsStore {
   private markUpdateAccepted(update: OptimisticUpdate): void {
     // If the lists aren't synced, they may still contain the old value. Keep the restriction until they show the new
     // one.
-    const isKnown = this.computer.live.hasSyncedLists || !this.isAccessRestrictionStored(update)
+    const isKnown = this.computer.live.hasSyncedLists || !this.isStoredAsAccessRestriction(update)
     if (isKnown && this.updates.isNewestUpdateOfField(update))
       this.storeAccessRestriction(update.id, update.field, null)
     this.updates.markAccepted([update])
@@ -283,7 +283,7 @@ export class ChatRunSettingsStore {
     return (Object.hasOwn(all, threadId) && all[threadId]) || {}
   }
 
-  private isAccessRestrictionStored({ id, field, value }: OptimisticUpdate): boolean {
+  private isStoredAsAccessRestriction({ id, field, value }: OptimisticUpdate): boolean {
     return Reflect.get(this.accessRestrictionsOf(id), field) === value
   }
 
@@ -303,7 +303,7 @@ export class ChatRunSettingsStore {
     const { live } = this.computer
     const isNewConnection = !this.isUninterrupted()
     this.isUninterrupted = live.sync.createConnectionContinuityCheck()
-    if (isNewConnection) this.updates.expireAcceptedOnNextReport()
+    if (isNewConnection) this.updates.expireAcceptedUpdates()
     this.updates.reconcile(id => {
       const chat = live.newestThreadVersion(id)
       return chat && reportedSettings(chat)
@@ -324,7 +324,7 @@ export class ChatRunSettingsStore {
         else if (isNewConnection)
           this.applyChanges(
             threadId,
-            createRunSettingChanges(this.computer, threadId, { [field]: value }),
+            prepareChatRunSettingChanges(this.computer, threadId, { [field]: value }),
           ).catch(() => {})
     }
   }
@@ -336,11 +336,11 @@ const COMMANDS = {
   interactionMode: 'thread.interaction-mode.set',
 } as const
 
-export const createRunSettingChanges = (
+export const prepareChatRunSettingChanges = (
   computer: ComputerClient,
   threadId: string,
   settings: Partial<AgentRunSettings>,
-): RunSettingChange[] =>
+): ChatRunSettingChange[] =>
   Object.entries(settings).map(([field, value]) => {
     const command = { type: COMMANDS[field as keyof AgentRunSettings], threadId, [field]: value }
     return { settings: { [field]: value }, send: () => computer.dispatch(command as DesktopCommand) }

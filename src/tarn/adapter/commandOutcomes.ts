@@ -3,7 +3,7 @@
 import type { CheckOutcome } from '../link/validatedRequests'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { projectsAndThreadsSnapshotShape, threadDetailResponseShape } from '../live/projectAndThreadShapes'
-import { restoreUnreadableData } from '../shapes/shapes'
+import { reattachUnparsedData } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { recordOrEmpty } from '../tools/payloadValues'
 import type { ComputerClient } from './computerClient'
@@ -35,8 +35,8 @@ const THREAD_OUTCOME_CHECKS: {
     ('title' in change
       ? thread.title === change.title
       : structuralEqual(
-          restoreUnreadableData(thread.modelSelection),
-          restoreUnreadableData(change.modelSelection),
+          reattachUnparsedData(thread.modelSelection),
+          reattachUnparsedData(change.modelSelection),
         )),
   'thread.archive': thread => !thread || !!thread.archivedAt,
   'thread.delete': thread => !thread,

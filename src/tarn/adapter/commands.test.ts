@@ -18,8 +18,8 @@ import {
 } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/userFacingCopy'
-import { extractVisiblePromptContent } from './answerQuestion'
-import { ChangedSinceSeenError } from './expectUnchanged'
+import { extractQuestionWording } from './answerQuestion'
+import { ChangedOnComputerError } from './expectUnchanged'
 import { titleFrom } from './startSession'
 
 let computer: ScriptedComputer
@@ -206,7 +206,7 @@ describe('a message', () => {
     ]) {
       computer.link.switchConnection()
       computer.setLists([shop], [{ ...chat, ...more }])
-      const refused = expect(request('session.retry', retry)).rejects.toThrow(ChangedSinceSeenError)
+      const refused = expect(request('session.retry', retry)).rejects.toThrow(ChangedOnComputerError)
       await settle()
       computer.setThread({
         ...chat,
@@ -237,7 +237,7 @@ describe('a message', () => {
     ]
     openChat({ messages })
     const edit = { messageId: 'q', text: 'Stay' }
-    await expect(request('session.editAndResend', edit)).rejects.toThrow(ChangedSinceSeenError)
+    await expect(request('session.editAndResend', edit)).rejects.toThrow(ChangedOnComputerError)
     expect(computer.commands).toEqual([])
   })
 
@@ -284,7 +284,7 @@ describe('a message', () => {
     const edit = () => request('session.editAndResend', { messageId: 'q', text: 'Stay' })
     const thread = { id: 'chat', projectId: 'shop' }
     computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({ thread }))
-    await expect(edit()).rejects.toThrow(ChangedSinceSeenError)
+    await expect(edit()).rejects.toThrow(ChangedOnComputerError)
     computer.link.respond('orchestration.getThreadDetailSnapshot', () => null)
     await expect(edit()).rejects.toThrow(ChatGoneError)
     const messages = [{ id: 'q' }]
@@ -361,11 +361,11 @@ describe('a message', () => {
     openChat({ messages: [message] })
     await request('session.retry', retry)
     openChat({ messages: [message, sampleMessage({ turnId: 'one' })] })
-    await expect(request('session.retry', retry)).rejects.toThrow(ChangedSinceSeenError)
+    await expect(request('session.retry', retry)).rejects.toThrow(ChangedOnComputerError)
     await request('session.retry', { ...retry, turnId: undefined })
     expect(computer.commands).toMatchObject([{ message: { text: 'Go on' } }, { message: { text: 'Go on' } }])
     openChat({ messages: [message, sampleMessage({ id: 'since', role: 'user', text: 'Leave it' })] })
-    await expect(request('session.retry', retry)).rejects.toThrow(ChangedSinceSeenError)
+    await expect(request('session.retry', retry)).rejects.toThrow(ChangedOnComputerError)
     expect(computer.commands).toHaveLength(2)
   })
 })
@@ -655,7 +655,7 @@ describe('an answer', () => {
     const answer = {
       requestId: 'approval:r',
       reply: answered({ decision: ['accept'] }),
-      seen: prompt && extractVisiblePromptContent(prompt),
+      seen: prompt && extractQuestionWording(prompt),
     }
     computer.link.setState('connecting')
     computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({
@@ -719,7 +719,7 @@ describe('an answer', () => {
     }))
     const [prompt] = pendingPrompts({ ...chat, activities })
     const reply = answered({ decision: ['accept'] })
-    const seen = prompt && extractVisiblePromptContent(prompt)
+    const seen = prompt && extractQuestionWording(prompt)
     const answer = request('session.answerQuestion', { requestId: 'approval:r', reply, seen })
     const outcome = answer.then(
       () => 'done',

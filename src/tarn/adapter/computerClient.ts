@@ -3,11 +3,11 @@ import type { Clock } from '../clock'
 import type { DesktopRpcLink, LinkCredentials } from '../link/desktopRpcLink'
 import type {
   EmptyResponse,
-  ExpectStateUnchanged,
   RequestOptionsWithTimeout,
+  ThrowIfStateChanged,
   ValidatingRpcLink,
 } from '../link/validatedRequests'
-import type { Listeners } from '../listeners'
+import type { ListenerSet } from '../listeners'
 import type { TarnLive } from '../live/liveDesktopState'
 import type { DesktopProject, Thread } from '../live/projectAndThreadRecords'
 import type { ModelSelectionResolver } from '../models/modelSelectionResolver'
@@ -48,7 +48,7 @@ export interface ComputerClient extends ValidatingRpcLink {
   /** Sends a command that deletes something, under the same rules as `sendIfUnchanged`. */
   dispatchDelete(
     command: DeleteThreadCommand,
-    expectUnchanged: ExpectStateUnchanged,
+    expectUnchanged: ThrowIfStateChanged,
     commandId: string,
   ): Promise<EmptyResponse>
   /**
@@ -71,7 +71,7 @@ export interface ComputerClient extends ValidatingRpcLink {
    * Notifies listeners when lists have to be updated for another reason than a changed project or thread, for example
    * because another branch was checked out.
    */
-  readonly listListeners: Listeners
+  readonly listListeners: ListenerSet
 }
 
 /** Reads and changes the settings of a chat by the id of its thread. */
@@ -86,7 +86,7 @@ interface RunSettingsByThread {
    */
   settingsForFirstMessage(threadId: string, chosenSettings: AgentRunSettings): AgentRunSettings
   /** Sends the changes one after the other. */
-  applyChanges(threadId: string, changes: readonly RunSettingChange[]): Promise<EmptyResponse>
+  applyChanges(threadId: string, changes: readonly ChatRunSettingChange[]): Promise<EmptyResponse>
   /** Whether a change of the chat's settings is on its way to the computer. */
   hasPendingChange(threadId: string): boolean
   /** Resolves when no change of the chat's settings is on its way any more. */
@@ -94,7 +94,7 @@ interface RunSettingsByThread {
 }
 
 /** New values for some settings, and the request that sends them to the computer. */
-export interface RunSettingChange {
+export interface ChatRunSettingChange {
   settings: Partial<AgentRunSettings>
   send: () => Promise<unknown>
 }

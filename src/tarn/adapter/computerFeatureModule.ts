@@ -6,7 +6,7 @@ import type { HubChat, Tarnbot } from './workspaceCatalog'
  * A method that screens call by name, through `command`. Its result has a type, so check data from the computer with a
  * shape (`src/tarn/shapes`) first.
  */
-export type ComputerMethod = (
+export type MethodHandler = (
   computer: ComputerClient,
   params: never,
   commandId: string,
@@ -19,11 +19,11 @@ type MethodResult = (object & { then?: undefined }) | string | boolean
  * Parameters of a method about a conversation. For the adapter's own methods, `conversationId` is the id of the
  * desktop's thread.
  */
-export interface ConversationMethodParams {
+export interface ConversationIdParams {
   conversationId: string
 }
 
-export type ComputerMethodsByName = Readonly<Record<string, ComputerMethod>>
+export type ComputerMethodsByName = Readonly<Record<string, MethodHandler>>
 
 export interface FeatureModule {
   /**
@@ -43,16 +43,16 @@ export interface FeatureModule {
 }
 
 /** Ignores inherited properties, because a caller could pass a name such as "constructor". */
-export function findComputerMethod(
+export function findMethodHandler(
   methods: ComputerMethodsByName | undefined,
   methodName: string,
-): ComputerMethod | null {
+): MethodHandler | null {
   return methods && Object.hasOwn(methods, methodName) ? (methods[methodName] ?? null) : null
 }
 
 /** Calls a method without a check of the parameter types. This is the only place that does so. */
 export function callMethod(
-  method: ComputerMethod,
+  method: MethodHandler,
   computer: ComputerClient,
   params: object,
   commandId: string,
@@ -62,9 +62,9 @@ export function callMethod(
 
 // ---- All feature modules together, in their order
 
-export function featureMethod(modules: readonly FeatureModule[], methodName: string): ComputerMethod | null {
+export function featureMethod(modules: readonly FeatureModule[], methodName: string): MethodHandler | null {
   for (const { methods } of modules) {
-    const method = findComputerMethod(methods, methodName)
+    const method = findMethodHandler(methods, methodName)
     if (method) return method
   }
   return null

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
-import { ComputerResponseError } from '../link/requestErrors'
+import { ComputerReportedError } from '../link/requestErrors'
 import { settle } from '../testing/manualClock'
 import { sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -149,7 +149,7 @@ test('a reader waits for frames until its time limit, or until the watch is clos
 })
 
 test('shows why the computer refuses to return a chat, until the chat arrives', async () => {
-  const refusal = Promise.reject(new ComputerResponseError('The disk is full.'))
+  const refusal = Promise.reject(new ComputerReportedError('The disk is full.'))
   computer.link.respond('orchestration.getThreadDetailSnapshot', () => refusal)
   const watch = await computer.adapter.openWatch('thread', { tail: 3 })
   computer.link.endStream('orchestration.subscribeThread')

@@ -7,7 +7,7 @@ import type { Conversation, Turn } from '../conversation/conversationTypes'
 import { type TurnRange, windowStart } from '../conversation/paging'
 import { dispatchGraceExpiryAt } from '../conversation/threadBusyState'
 import { isConnectionError, TarnRpcError } from '../link/requestErrors'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { TarnLive } from '../live/liveDesktopState'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { structuralEqual } from '../structuralEqual'
@@ -46,7 +46,7 @@ export class Watch {
   private closed = false
   /** True if the thread was deleted. Its agent may still change it for a moment, but it must not appear again. */
   private isDeleted = false
-  private readonly closeListeners = new Listeners()
+  private readonly closeListeners = new ListenerSet()
   private stopFollowing: Stop
   private readonly unsubscribeFromLanguage: Stop
   private threadId: string
@@ -91,13 +91,13 @@ export class Watch {
       thread => {
         if (threadId !== this.threadId) return
         if (thread) this.push()
-        else this.queueUpdateFrame({ error: t(MISSING_TEXT) })
+        else this.queueConversationUpdate({ error: t(MISSING_TEXT) })
       },
       // Report why the thread couldn't be read. If the thread arrives later, `live.watch` reports it, and its turns are
       // shown.
       (failure: unknown) => {
         if (threadId === this.threadId && !isConnectionError(failure))
-          this.queueUpdateFrame({ error: detailedFailure(failure), unread: true })
+          this.queueConversationUpdate({ error: detailedFailure(failure), unread: true })
       },
     )
     return () => {
@@ -110,8 +110,8 @@ export class Watch {
     this.isDeleted = true
     // A deleted chat isn't working, and its question can't be answered any more. This needs a frame of its own, because
     // a frame with an error contains no changes.
-    this.queueUpdateFrame({ busy: false, question: null, usageLimit: null })
-    this.queueUpdateFrame({ error: t(MISSING_TEXT) })
+    this.queueConversationUpdate({ busy: false, question: null, usageLimit: null })
+    this.queueConversationUpdate({ error: t(MISSING_TEXT) })
   }
 
   /** Switches to another thread in which the conversation continues. The screen receives all turns again. */
@@ -199,11 +199,11 @@ export class Watch {
     if (!thread) return
     this.lastBuildAt = this.clock.now()
     this.syncGraceTimer(thread)
-    const frame = this.buildUpdateFrame(this.build(thread, this.lastBuildAt))
-    if (frame) this.queueUpdateFrame(frame)
+    const frame = this.buildConversationUpdate(this.build(thread, this.lastBuildAt))
+    if (frame) this.queueConversationUpdate(frame)
   }
 
-  private queueUpdateFrame(frame: WatchFrame): void {
+  private queueConversationUpdate(frame: WatchFrame): void {
     if (this.closed) return
     this.frames.push(frame)
     this.wakeReader?.()
@@ -219,7 +219,7 @@ export class Watch {
   }
 
   /** Null if neither the state nor the turns that the screen receives have changed. */
-  private buildUpdateFrame({ turns, ...state }: Conversation): WatchFrame | null {
+  private buildConversationUpdate({ turns, ...state }: Conversation): WatchFrame | null {
     const anchor = this.firstId === null ? -1 : turns.findIndex(({ id }) => id === this.firstId)
     const start = anchor >= 0 ? anchor : windowStart(turns, this.turnRange)
     const turnsInWindow = start > 0 ? turns.slice(start) : turns

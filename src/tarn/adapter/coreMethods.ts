@@ -12,10 +12,10 @@ import {
 } from './attachmentUploads'
 import type { ComputerClient } from './computerClient'
 import {
-  type ComputerMethod,
   type ComputerMethodsByName,
-  type ConversationMethodParams,
-  findComputerMethod,
+  type ConversationIdParams,
+  findMethodHandler,
+  type MethodHandler,
 } from './computerFeatureModule'
 import { olderTurns, readConversation } from './conversations'
 import { expectNoNewMessagesIn } from './expectUnchanged'
@@ -45,15 +45,11 @@ const CORE_COMPUTER_METHODS = {
   'sessions.search': searchSessions,
 
   // ---- Reading conversations
-  'conversation.read': (computer: ComputerClient, { conversationId }: ConversationMethodParams) =>
+  'conversation.read': (computer: ComputerClient, { conversationId }: ConversationIdParams) =>
     readConversation(computer, conversationId),
   'conversation.older': (
     computer: ComputerClient,
-    {
-      conversationId,
-      before = '',
-      limit = 20,
-    }: ConversationMethodParams & { before?: string; limit?: number },
+    { conversationId, before = '', limit = 20 }: ConversationIdParams & { before?: string; limit?: number },
   ) => olderTurns(computer, conversationId, before, Math.max(1, limit)),
 
   /**
@@ -62,7 +58,7 @@ const CORE_COMPUTER_METHODS = {
    */
   'conversation.isThere': async (
     computer: ComputerClient,
-    { conversationId, messageId, saidAt }: ConversationMethodParams & { messageId?: string; saidAt?: number },
+    { conversationId, messageId, saidAt }: ConversationIdParams & { messageId?: string; saidAt?: number },
   ) => {
     const attempt = await findEarlierAttempt(computer, conversationId, messageId ?? '', saidAt)
     return attempt !== null && (messageId === undefined || attempt.hasMessage)
@@ -71,36 +67,33 @@ const CORE_COMPUTER_METHODS = {
   // ---- Sending messages
   'conversation.send': (
     computer: ComputerClient,
-    { conversationId, ...message }: ConversationMethodParams & SendMessageParams,
+    { conversationId, ...message }: ConversationIdParams & SendMessageParams,
     commandId: string,
   ) => sendMessage(computer, conversationId, message, commandId),
   'session.start': startSession,
   'session.retry': (
     computer: ComputerClient,
-    { conversationId, ...retry }: ConversationMethodParams & RetryTurnParams,
+    { conversationId, ...retry }: ConversationIdParams & RetryTurnParams,
     commandId: string,
   ) => retryTurn(computer, conversationId, retry, commandId),
   'session.editAndResend': (
     computer: ComputerClient,
-    { conversationId, ...edit }: ConversationMethodParams & EditMessageParams,
+    { conversationId, ...edit }: ConversationIdParams & EditMessageParams,
     commandId: string,
   ) => editAndResend(computer, conversationId, edit, commandId),
-  'session.delivery': (computer: ComputerClient, { conversationId }: ConversationMethodParams) =>
+  'session.delivery': (computer: ComputerClient, { conversationId }: ConversationIdParams) =>
     readDeliveryState(computer, conversationId),
   'session.answerQuestion': answerQuestion,
   /** Questions of this computer don't expire, so there is nothing to send. */
-  'session.keepQuestionOpen': (
-    _: ComputerClient,
-    __: ConversationMethodParams & { requestId: string },
-  ) => ({}),
+  'session.keepQuestionOpen': (_: ComputerClient, __: ConversationIdParams & { requestId: string }) => ({}),
   'session.resumeUsage': (
     computer: ComputerClient,
-    { conversationId, token }: ConversationMethodParams & { token: string },
+    { conversationId, token }: ConversationIdParams & { token: string },
     commandId: string,
   ) => resumeAfterUsageLimit(computer, conversationId, token, commandId),
   'session.resumeUsageAtReset': (
     _: ComputerClient,
-    __: ConversationMethodParams & { token: string; enabled: boolean },
+    __: ConversationIdParams & { token: string; enabled: boolean },
   ): Promise<EmptyResponse> => Promise.reject(unavailableOnPhoneError()),
 
   // ---- Uploading attachments
@@ -110,7 +103,7 @@ const CORE_COMPUTER_METHODS = {
       conversationId,
       attachment,
       ...options
-    }: ConversationMethodParams & { attachment: AttachmentToUpload } & AttachmentUploadOptions,
+    }: ConversationIdParams & { attachment: AttachmentToUpload } & AttachmentUploadOptions,
   ) => uploadOne(computer, conversationId, attachment, options),
   'attachment.cancel': (computer: ComputerClient, { attachmentId }: { attachmentId: string }) =>
     cancelUpload(computer, attachmentId),
@@ -120,7 +113,7 @@ const CORE_COMPUTER_METHODS = {
   /** Sends a single request. Screens use the method in `chatStopMethods.ts`, which repeats it until it is confirmed. */
   'session.cancel': (
     computer: ComputerClient,
-    { conversationId: threadId }: ConversationMethodParams,
+    { conversationId: threadId }: ConversationIdParams,
     commandId: string,
   ) =>
     computer.dispatch({ type: 'thread.turn.interrupt', threadId, requestedBy: 'user' }, commandId, {
@@ -128,24 +121,24 @@ const CORE_COMPUTER_METHODS = {
     }),
   'session.stopTask': (
     computer: ComputerClient,
-    { conversationId: threadId, taskId }: ConversationMethodParams & { taskId: string },
+    { conversationId: threadId, taskId }: ConversationIdParams & { taskId: string },
     commandId: string,
   ) => computer.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId),
   'session.fork': forkSession,
   'session.configure': configureSession,
   'session.rename': (
     computer: ComputerClient,
-    { conversationId: threadId, title }: ConversationMethodParams & { title: string },
+    { conversationId: threadId, title }: ConversationIdParams & { title: string },
     commandId: string,
   ) => computer.dispatch({ type: 'thread.meta.update', threadId, title }, commandId),
   'session.archive': (
     computer: ComputerClient,
-    { conversationId: threadId }: ConversationMethodParams,
+    { conversationId: threadId }: ConversationIdParams,
     commandId: string,
   ) => computer.dispatch({ type: 'thread.archive', threadId }, commandId),
   'session.delete': (
     computer: ComputerClient,
-    { conversationId: threadId, seen }: ConversationMethodParams & { seen: WithLastMessageTime },
+    { conversationId: threadId, seen }: ConversationIdParams & { seen: WithLastMessageTime },
     commandId: string,
   ) =>
     computer.dispatchDelete(
@@ -155,7 +148,7 @@ const CORE_COMPUTER_METHODS = {
     ),
   'session.pin': (
     computer: ComputerClient,
-    { conversationId, pinned }: ConversationMethodParams & { pinned: boolean },
+    { conversationId, pinned }: ConversationIdParams & { pinned: boolean },
     commandId: string,
   ) => pinSession(computer, conversationId, pinned, commandId),
 
@@ -184,6 +177,6 @@ const CORE_COMPUTER_METHODS = {
 
 export type CoreComputerMethods = typeof CORE_COMPUTER_METHODS
 
-export function findCoreComputerMethod(name: string): ComputerMethod | null {
-  return findComputerMethod(CORE_COMPUTER_METHODS, name)
+export function findCoreMethodHandler(methodName: string): MethodHandler | null {
+  return findMethodHandler(CORE_COMPUTER_METHODS, methodName)
 }

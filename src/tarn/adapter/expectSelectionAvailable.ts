@@ -5,7 +5,7 @@ import { PROVIDER_LABELS } from '../agentProviders'
 import { TarnRpcError } from '../link/requestErrors'
 import type { ModelSelection } from '../live/projectAndThreadRecords'
 import { isTarnManagedAccountId } from '../models/managedAccountModels'
-import { confirmedModelIds } from '../models/modelLists'
+import { upToDateModelIds } from '../models/modelLists'
 import type { ModelPick } from '../models/modelSelectionResolver'
 import type { ComputerClient } from './computerClient'
 
@@ -47,7 +47,7 @@ function modelProblem(
   { models }: SelectionSources,
   { provider, instanceId, model }: ModelSelection,
 ): string | null {
-  const availableModelIds = confirmedModelIds(models.snapshot()?.byInstance.get(instanceId ?? provider))
+  const availableModelIds = upToDateModelIds(models.snapshot()?.byInstance.get(instanceId ?? provider))
   if (availableModelIds.length === 0 || availableModelIds.includes(model)) return null
   if (model === 'default' || isTarnManagedAccountId(instanceId)) return null
   return t('{model} is no longer available on your computer. Choose another model.', { model })

@@ -6,7 +6,7 @@ import { lastUserMessageAt } from '../conversation/threadBusyState'
 import { deliveryStatus, slowConnectionError, TarnRpcError, unreachableError } from '../link/requestErrors'
 import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
 import type { SendTimeLimit } from '../link/validatedRequests'
-import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncedDataTracker'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncStatusTracker'
 import { structuralEqual } from '../structuralEqual'
 import type { ComputerClient } from './computerClient'
 import type { WithLastMessageTime } from './workspaceCatalog'
@@ -14,7 +14,7 @@ import type { WithLastMessageTime } from './workspaceCatalog'
 /** Time limit for the check before an action. Both are sent within a few seconds or not at all. */
 export const SEND_PROMPTLY: SendTimeLimit = { sendWithinMs: MAX_SEND_DELAY_MS }
 
-export class ChangedSinceSeenError extends TarnRpcError {
+export class ChangedOnComputerError extends TarnRpcError {
   override name = 'ChangedSince'
 
   constructor() {
@@ -28,7 +28,7 @@ export class ChangedSinceSeenError extends TarnRpcError {
  */
 export function expectUnchanged<Seen>(seenValue: Seen | undefined, currentValue: Seen | undefined): void {
   if (seenValue === undefined || structuralEqual(seenValue, currentValue)) return
-  throw new ChangedSinceSeenError()
+  throw new ChangedOnComputerError()
 }
 
 /** For deletions. If the target no longer exists (`currentValue` is undefined), this doesn't throw. */
@@ -46,7 +46,7 @@ export function expectNoNewMessages(
   { saidAt }: WithLastMessageTime,
   now: WithLastMessageTime | undefined,
 ): void {
-  if (saidAt !== undefined && (now?.saidAt ?? 0) > saidAt) throw new ChangedSinceSeenError()
+  if (saidAt !== undefined && (now?.saidAt ?? 0) > saidAt) throw new ChangedOnComputerError()
 }
 
 export async function expectNoNewMessagesIn(

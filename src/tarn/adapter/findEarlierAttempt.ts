@@ -4,7 +4,7 @@ import { delay, withTimeout } from '../clock'
 import { lastUserMessageAt } from '../conversation/threadBusyState'
 import { deliveryStatus, RequestOutcomeUnknownError, unreachableError } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
-import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncedDataTracker'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncStatusTracker'
 import {
   id,
   ifAbsent,

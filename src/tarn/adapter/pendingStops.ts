@@ -6,9 +6,9 @@ import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { type Stop, withTimeout } from '../clock'
 import { deliveryStatus, timeoutError } from '../link/requestErrors'
 import type { EmptyResponse } from '../link/validatedRequests'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { Thread } from '../live/projectAndThreadRecords'
-import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncedDataTracker'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncStatusTracker'
 import { wasEmergencyStoppedSince } from '../stopping/lastEmergencyStopAt'
 import { structuralEqual } from '../structuralEqual'
 import { parseIsoTime } from '../tools/payloadValues'
@@ -28,10 +28,10 @@ export interface StopRequestStatus {
   /** "unconfirmed" means that the user has to be warned. The computer may still confirm the stop later. */
   readonly state: 'stopping' | 'unconfirmed'
   /** What may still be running after an emergency stop. Null until that is known, and for all other stops. */
-  readonly left: WorkLeftAfterStop | null
+  readonly left: WorkRunningAfterStop | null
 }
 
-export interface WorkLeftAfterStop {
+export interface WorkRunningAfterStop {
   /** True if agents may still use the computer's screen, mouse and keyboard. */
   readonly control: boolean
   /** How many chats may still be working. */
@@ -39,16 +39,16 @@ export interface WorkLeftAfterStop {
 }
 
 /** Sends the stop once. Resolves when the computer has confirmed it, even if there was nothing left to stop. */
-type SendStop = (attempt: StopAttempt) => Promise<unknown>
+type SendStop = (attempt: StopRequestAttempt) => Promise<unknown>
 
-export interface StopAttempt {
+export interface StopRequestAttempt {
   /** Resolves when the computer has reported over the current connection what is running. Doesn't wait forever. */
   whenListsSynced(): Promise<unknown>
   /** True if the stop was pressed so long ago that newer work may be running by now. */
   readonly isLate: boolean
   /** False as soon as a later attempt has begun. */
   isLatest(): boolean
-  reportRemaining(remainingWork: WorkLeftAfterStop): void
+  reportRemaining(remainingWork: WorkRunningAfterStop): void
 }
 
 interface PendingStopRequest {
@@ -69,7 +69,7 @@ const NOOP = () => {}
 export class PendingStopRequests {
   private readonly pending = new Map<string, PendingStopRequest>()
   private statuses: ReadonlyMap<string, StopRequestStatus> = new Map()
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly computer: ComputerClient
   private readonly subscriptions: Stop[]
   /** When the user last started an agent from this phone, on any screen. */
@@ -176,7 +176,7 @@ export class PendingStopRequests {
         timeoutError,
       ).catch(() => {})
     const isLate = phone.clock.now() - stop.status.pressedAt > CLOCK_TOLERANCE_MS
-    const reportRemaining = (remainingWork: WorkLeftAfterStop) =>
+    const reportRemaining = (remainingWork: WorkRunningAfterStop) =>
       isLatest() && this.updateStopStatus(stop, { left: remainingWork })
     try {
       await stop.send({ whenListsSynced, isLate, isLatest, reportRemaining })

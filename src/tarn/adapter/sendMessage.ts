@@ -16,7 +16,7 @@ import { type AttachmentToUpload, uploadAll } from './attachmentUploads'
 import { withSyncedThread } from './chatRunSettings'
 import type { ComputerClient } from './computerClient'
 import type { AgentRunSettings, DesktopCommand, UserMessage } from './desktopCommands'
-import { ChangedSinceSeenError } from './expectUnchanged'
+import { ChangedOnComputerError } from './expectUnchanged'
 import { fetchChatThread, findEarlierAttempt } from './findEarlierAttempt'
 import { retryUntilConfirmed, sendOnceAndCheck, WAIT_FOR_CONNECTION_OPTIONS } from './lostResponses'
 import { waitForStops } from './pendingStops'
@@ -111,7 +111,7 @@ export function createUserMessage(
 
 /**
  * Sends a command that continues a chat, but only if the chat is still as the user saw it. Otherwise, throws
- * `ChangedSinceSeenError`, because newer messages could be lost or cancelled work could continue.
+ * `ChangedOnComputerError`, because newer messages could be lost or cancelled work could continue.
  */
 async function dispatchIfUnchanged(
   computer: ComputerClient,
@@ -132,7 +132,7 @@ async function dispatchIfUnchanged(
       : chat && (await live.getSyncedFullThread(threadId, options.sendWithinMs))
     if (!fullThread) throw unavailableOnPhoneError()
     if (!isUnchanged(buildConversation(fullThread, phone.clock.now()), fullThread))
-      throw new ChangedSinceSeenError()
+      throw new ChangedOnComputerError()
     const command = createCommand(
       runSettings.effectiveSettings(live.threadSummaryIfSynced(threadId) ?? fullThread),
       fullThread,
@@ -258,7 +258,7 @@ export async function editAndResend(
     if (deliveryStatus(failure) !== 'refused') throw failure
     const chat = await fetchChatThread(computer, threadId).catch(() => ({ messages: [{ id: messageId }] }))
     if (!chat) throw new ChatGoneError('This chat is no longer on your computer.')
-    throw chat.messages.some(({ id }) => id === messageId) ? failure : new ChangedSinceSeenError()
+    throw chat.messages.some(({ id }) => id === messageId) ? failure : new ChangedOnComputerError()
   })
   if (threadBeforeEdit) computer.live.removeMessagesReplacedByEdit(messageId, threadBeforeEdit)
   return result

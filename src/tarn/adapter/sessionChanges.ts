@@ -10,9 +10,9 @@ import {
   pickedAccountId,
 } from '../models/modelSelectionResolver'
 import { copy } from '../words/userFacingCopy'
-import { createRunSettingChanges, withSyncedThread } from './chatRunSettings'
-import type { ComputerClient, RunSettingChange } from './computerClient'
-import type { ConversationMethodParams } from './computerFeatureModule'
+import { prepareChatRunSettingChanges, withSyncedThread } from './chatRunSettings'
+import type { ChatRunSettingChange, ComputerClient } from './computerClient'
+import type { ConversationIdParams } from './computerFeatureModule'
 import { fetchChatThread } from './findEarlierAttempt'
 import {
   checkRequestOutcomeWithRetry,
@@ -29,7 +29,7 @@ export async function forkSession(
     conversationId: sourceThreadId,
     throughMessageId,
     askedAt: firstAttemptAt,
-  }: ConversationMethodParams & { throughMessageId?: string; askedAt?: number },
+  }: ConversationIdParams & { throughMessageId?: string; askedAt?: number },
   commandId: string,
 ): Promise<{ sessionId: string; projectId: string }> {
   const threadId = commandId
@@ -94,7 +94,7 @@ export interface SessionSettings extends ModelPick {
 
 export async function configureSession(
   computer: ComputerClient,
-  { conversationId: threadId, ...settings }: ConversationMethodParams & SessionSettings,
+  { conversationId: threadId, ...settings }: ConversationIdParams & SessionSettings,
 ): Promise<EmptyResponse> {
   return computer.runSettings.applyChanges(threadId, sessionSettingChanges(computer, threadId, settings))
 }
@@ -103,12 +103,12 @@ export function sessionSettingChanges(
   computer: ComputerClient,
   threadId: string,
   { runtimeMode, interactionMode, ...pick }: SessionSettings,
-): RunSettingChange[] {
+): ChatRunSettingChange[] {
   const hasPick = Object.values(pick).some(field => field != null)
   // The new model selection is based on the current one, so the phone must know the thread.
   const thread = hasPick ? computer.live.newestThreadVersion(threadId) : undefined
   if (hasPick && !thread) throw unavailableOnPhoneError()
-  return createRunSettingChanges(computer, threadId, {
+  return prepareChatRunSettingChanges(computer, threadId, {
     ...(thread && {
       modelSelection: computer.choices.resolveManagedModelSelection(
         changedModelSelection(computer, thread, pick),

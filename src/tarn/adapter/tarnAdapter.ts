@@ -11,17 +11,17 @@ import {
   type CheckOutcome,
   done,
   type EmptyResponse,
-  type ExpectStateUnchanged,
   openStream,
   query,
   type RequestOptionsWithTimeout,
   receivePendingEvents,
   sendRequest,
+  type ThrowIfStateChanged,
   type ValidatingRpcLink,
 } from '../link/validatedRequests'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import { TarnLive } from '../live/liveDesktopState'
-import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncedDataTracker'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncStatusTracker'
 import { ModelSelectionResolver } from '../models/modelSelectionResolver'
 import { ProviderModelCache } from '../models/providerModelCache'
 import type { ComputerStore } from '../perComputerStorage'
@@ -40,7 +40,7 @@ import {
   resolveFeatureConversation,
 } from './computerFeatureModule'
 import { Watch } from './conversationWatch'
-import { findCoreComputerMethod } from './coreMethods'
+import { findCoreMethodHandler } from './coreMethods'
 import { CurrentBranchCache } from './currentBranchCache'
 import type { DeleteThreadCommand, DesktopCommand } from './desktopCommands'
 import { checkThenSend } from './expectUnchanged'
@@ -87,7 +87,7 @@ export class TarnAdapter implements ComputerClient {
   readonly runSettings: ChatRunSettingsStore
   readonly branches: CurrentBranchCache
   readonly folders: WorkspacePathsCache
-  readonly listListeners = new Listeners()
+  readonly listListeners = new ListenerSet()
   /** Maps each open watch to its conversation. */
   private readonly watches = new Map<Watch, string>()
   readonly hostName: string
@@ -167,22 +167,23 @@ export class TarnAdapter implements ComputerClient {
     const method = featureMethod(this.getFeatureModules(), methodName)
     if (!method) return this.core(methodName, params, commandId)
     // Screens always pass the id of a conversation, even as `threadId`.
-    const paramsWithThreadId = 'threadId' in params ? await this.withThreadId(params, 'threadId') : params
+    const paramsWithThreadId =
+      'threadId' in params ? await this.replaceWithThreadId(params, 'threadId') : params
     return callMethod(method, this, paramsWithThreadId, commandId)
   }
 
   /** Calls one of the adapter's own methods. An unknown name fails without a request to the computer. */
   async core(coreMethodName: string, params: object, commandId: string): Promise<unknown> {
-    const paramsWithThreadId = await this.withThreadId(
-      await this.withThreadId(params, 'threadId'),
+    const paramsWithThreadId = await this.replaceWithThreadId(
+      await this.replaceWithThreadId(params, 'threadId'),
       'conversationId',
     )
-    const method = findCoreComputerMethod(coreMethodName)
+    const method = findCoreMethodHandler(coreMethodName)
     if (!method) throw unavailableOnPhoneError()
     return callMethod(method, this, paramsWithThreadId, commandId)
   }
 
-  private async withThreadId(params: object, field: 'threadId' | 'conversationId'): Promise<object> {
+  private async replaceWithThreadId(params: object, field: 'threadId' | 'conversationId'): Promise<object> {
     const conversationId: unknown = Reflect.get(params, field)
     if (typeof conversationId !== 'string') return params
     const threadId = await this.threadIdFor(conversationId)
@@ -239,7 +240,7 @@ export class TarnAdapter implements ComputerClient {
     payload: object,
     shape: ShapeValidator<ResponseData>,
     checkOutcome: CheckOutcome<ResponseData> | null,
-    expectUnchanged: ExpectStateUnchanged | null,
+    expectUnchanged: ThrowIfStateChanged | null,
     callerOptions?: RequestOptionsWithTimeout,
   ): Promise<ResponseData> {
     const send = (limits?: RequestOptionsWithTimeout) => {
@@ -280,7 +281,7 @@ export class TarnAdapter implements ComputerClient {
 
   dispatchDelete(
     command: DeleteThreadCommand,
-    expectUnchanged: ExpectStateUnchanged,
+    expectUnchanged: ThrowIfStateChanged,
     commandId: string,
   ): Promise<EmptyResponse> {
     const payload = this.createCommandPayload(command, commandId)
@@ -326,8 +327,8 @@ export class TarnAdapter implements ComputerClient {
     const tarnbots = await catchAsUnavailable(
       featureTarnbots(this.getFeatureModules(), this, previousTarnbots),
     )
-    this.updateWatchedThreads()
-    this.runSettings.refreshThreadIds()
+    this.switchWatchesToCurrentThreads()
+    this.runSettings.refreshConversationThreadIds()
     return tarnbots
   }
 
@@ -339,7 +340,7 @@ export class TarnAdapter implements ComputerClient {
    * Moves open chats to other threads if necessary, because a Tarnbot that was restarted may continue in another
    * thread.
    */
-  private updateWatchedThreads(): void {
+  private switchWatchesToCurrentThreads(): void {
     for (const [watch, conversationId] of this.watches) {
       this.threadIdFor(conversationId).then(
         threadId => watch.switchThread(threadId),

@@ -2,9 +2,9 @@
 
 import { CHAT_HOME_TITLE, type WorkspacePaths } from '../projects/chatHomeProject'
 import {
+  type ChatHomeResolverDependencies,
   chatHomeResolver,
-  createPollUntilFound,
-  type HomeProjectResolverDependencies,
+  createProjectPoller,
 } from '../projects/chatHomeProjectResolver'
 import { nullable, record, text } from '../shapes/shapes'
 import type { ComputerClient } from './computerClient'
@@ -58,7 +58,7 @@ export class WorkspacePathsCache {
   }
 }
 
-function chatHomeBindings(computer: ComputerClient): HomeProjectResolverDependencies {
+function chatHomeBindings(computer: ComputerClient): ChatHomeResolverDependencies {
   return {
     ready: () => computer.live.whenShellReady(),
     projects: () => computer.live.projects.values(),
@@ -68,6 +68,6 @@ function chatHomeBindings(computer: ComputerClient): HomeProjectResolverDependen
     create: home => computer.dispatch({ type: 'project.create', ...home }),
     markChat: projectId =>
       computer.dispatch({ type: 'project.meta.update', projectId, kind: 'chat', title: CHAT_HOME_TITLE }),
-    appears: createPollUntilFound(computer.phone.clock),
+    appears: createProjectPoller(computer.phone.clock),
   }
 }

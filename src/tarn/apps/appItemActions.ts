@@ -21,9 +21,9 @@ import {
   connectConnectorResponseShape,
   hostedAppConnectionsShape,
   installPluginResponseShape,
+  listPluginsResponseShape,
   mcpConnectorShape,
   type PluginMarketplace,
-  pluginListingShape,
   serviceAuthStatusShape,
   servicePluginsStateShape,
 } from './appResponseShapes'
@@ -217,7 +217,7 @@ async function findCurrentMarketplace(computer: ComputerClient, ref: RefOf<'plug
   const pendingListing = computer.query(
     'provider.listPlugins',
     { provider, ...cwd },
-    pluginListingShape,
+    listPluginsResponseShape,
     SLOW_REQUEST_OPTIONS,
   )
   // If this request fails, use the marketplace that the plugin was listed in.

@@ -4,9 +4,9 @@ import type { Language } from '@/i18n'
 import { readValue } from '../shapes/shapes'
 import {
   type AppToolkit,
+  listPluginsResponseShape,
   type McpConnectorRecord,
   mcpConnectorShape,
-  pluginListingShape,
   skillsCatalogShape,
 } from './appResponseShapes'
 import type { AppItem } from './appsListingTypes'
@@ -132,7 +132,7 @@ test('features the first six apps, and puts each app on the shelf of its first k
 // ---- Plugins
 
 const readListing = (value: object) => {
-  const parsed = readValue(pluginListingShape, value, 'test')
+  const parsed = readValue(listPluginsResponseShape, value, 'test')
   if (!parsed) throw new Error('no listing')
   return parsed
 }

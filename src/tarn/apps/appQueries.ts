@@ -1,11 +1,11 @@
 // Queries and checks that several requests of the apps area share.
 import type { ComputerClient } from '../adapter/computerClient'
-import { fallbackIfUnsupported, TarnRpcError } from '../link/requestErrors'
+import { returnFallbackIfRequestUnsupported, TarnRpcError } from '../link/requestErrors'
 import { catchAsUnavailable, type OrUnavailable } from '../unavailableResponseParts'
 import {
   connectorSetupShape,
+  listPluginsResponseShape,
   type PluginListing,
-  pluginListingShape,
   type ServicePluginsState,
   servicePluginsStateShape,
 } from './appResponseShapes'
@@ -55,7 +55,7 @@ export async function fetchPluginListing(
   project: WithOptionalProjectId,
 ): Promise<PluginListing> {
   const request = { provider, ...(await discoveryCwd(computer, project)) }
-  return computer.query('provider.listPlugins', request, pluginListingShape, SLOW_REQUEST_OPTIONS)
+  return computer.query('provider.listPlugins', request, listPluginsResponseShape, SLOW_REQUEST_OPTIONS)
 }
 
 /**
@@ -64,7 +64,7 @@ export async function fetchPluginListing(
  */
 export function services(computer: ComputerClient): Promise<OrUnavailable<ServicePluginsState>> {
   const response = computer.query('server.listTarnServicePlugins', {}, servicePluginsStateShape)
-  return catchAsUnavailable(response.catch(fallbackIfUnsupported({ installed: [], skills: [] })))
+  return catchAsUnavailable(response.catch(returnFallbackIfRequestUnsupported({ installed: [], skills: [] })))
 }
 
 // ---- Connectors

@@ -184,12 +184,12 @@ const marketplaceShape = record({
 export type PluginMarketplace = ShapeValue<typeof marketplaceShape>
 
 /** Response of `provider.listPlugins`. */
-export const pluginListingShape = record({
+export const listPluginsResponseShape = record({
   marketplaces: or(list(marketplaceShape), []),
   marketplaceLoadErrors: or(list(record({ message: or(text, '') })), []),
   featuredPluginIds: textList,
 })
-export type PluginListing = ShapeValue<typeof pluginListingShape>
+export type PluginListing = ShapeValue<typeof listPluginsResponseShape>
 
 /** Response of `provider.readPlugin`. */
 export const pluginDetailShape = record({

@@ -3,7 +3,7 @@ import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog
 import { getLanguage } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import { PROVIDER_LABELS } from '../agentProviders'
-import { fallbackIfUnsupported, isConnectionError, TarnRpcError } from '../link/requestErrors'
+import { isConnectionError, returnFallbackIfRequestUnsupported, TarnRpcError } from '../link/requestErrors'
 import { flag, list, or, record } from '../shapes/shapes'
 import { catchAsUnavailable, isUnavailable, valueOr } from '../unavailableResponseParts'
 import { discoveryCwd, SLOW_REQUEST_OPTIONS, services, type WithOptionalProjectId } from './appQueries'
@@ -11,9 +11,9 @@ import {
   appsStatusShape,
   hostedAppConnectionsShape,
   hostedAppsShape,
+  listPluginsResponseShape,
   mcpConnectorShape,
   type PluginListing,
-  pluginListingShape,
   skillsCatalogShape,
 } from './appResponseShapes'
 import type { AppItem, AppSource, AppsListing, AppsNotice } from './appsListingTypes'
@@ -66,7 +66,7 @@ async function listConnectors(computer: ComputerClient): Promise<AppsListing> {
   const [connectors, servicesState, account] = await Promise.all([
     computer.query('server.listMcpConnectors', {}, list(mcpConnectorShape)),
     services(computer),
-    catchAsUnavailable(session.catch(fallbackIfUnsupported({ authenticated: false }))),
+    catchAsUnavailable(session.catch(returnFallbackIfRequestUnsupported({ authenticated: false }))),
   ])
   const unavailable = [servicesState, account].find(isUnavailable)
   // Users sign in to Tarn with a phone number from mainland China, where everyday services are available. So the region
@@ -237,7 +237,7 @@ async function fetchProviderPlugins(
     const plugins = await computer.query(
       'provider.listPlugins',
       request,
-      pluginListingShape,
+      listPluginsResponseShape,
       SLOW_REQUEST_OPTIONS,
     )
     const [loadError] = plugins.marketplaceLoadErrors

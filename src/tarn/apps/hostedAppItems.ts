@@ -1,9 +1,9 @@
 // Converts hosted apps to items for the list of apps.
 
+import { AppCategoryResolver } from './appCategoryResolver'
 import type { AppToolkit, ToolkitConnection } from './appResponseShapes'
-import { AppShelfFinder } from './appShelfFinder'
 import type { AppItem, AppItemState, AppShelfKey, AppSignInMethod } from './appsListingTypes'
-import { parseWebUrl } from './webUrls'
+import { httpUrlOrNull } from './webUrls'
 
 const FEATURED_APP_COUNT = 6
 
@@ -14,7 +14,7 @@ const APP_SIGN_IN_KINDS: ReadonlyMap<string, AppSignInMethod> = new Map([
   ['setup', 'setup'],
 ])
 
-const APP_CATEGORY_SHELVES = new AppShelfFinder([
+const APP_CATEGORY_SHELVES = new AppCategoryResolver([
   [
     'productivity',
     [
@@ -120,7 +120,7 @@ function hostedAppItem(
   index: number,
 ): AppItem {
   const { slug, categories, toolsCount } = toolkit
-  const url = parseWebUrl(toolkit.logoUrl)
+  const url = httpUrlOrNull(toolkit.logoUrl)
   const signIn = APP_SIGN_IN_KINDS.get(toolkit.signIn)
   const item: AppItem = {
     id: `app:${slug}`,

@@ -1,13 +1,13 @@
 // Builds the items of the plugins in an agent's marketplaces.
 import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog'
+import { AppCategoryResolver } from './appCategoryResolver'
 import type { PluginListing, PluginMarketplace, PluginSummary } from './appResponseShapes'
-import { AppShelfFinder } from './appShelfFinder'
 import type { AppItem, AppItemState, AppShelfKey, MarketplaceSource, PluginOrigin } from './appsListingTypes'
 import { TARN_DEVELOPER_MARKETPLACE_NAME } from './official/developerPlugin'
 import { TARN_OFFICIAL_MARKETPLACE_NAME } from './official/guidePlugin'
-import { createAppLinks, hostOf, parseWebUrl } from './webUrls'
+import { createAppLinks, hostOf, httpUrlOrNull } from './webUrls'
 
-const PLUGIN_CATEGORY_SHELVES = new AppShelfFinder([
+const PLUGIN_CATEGORY_SHELVES = new AppCategoryResolver([
   ['productivity', ['productivity']],
   ['communication', ['communication']],
   ['developer', ['developer-tools', 'coding', 'engineering']],
@@ -120,9 +120,9 @@ function pluginItem(
 
 function pluginIcon(presentation: PluginSummary['interface']): AppItem['icon'] {
   const url =
-    parseWebUrl(presentation?.logoUrl) ??
-    parseWebUrl(presentation?.composerIconUrl) ??
-    parseWebUrl(presentation?.logoUrlDark)
+    httpUrlOrNull(presentation?.logoUrl) ??
+    httpUrlOrNull(presentation?.composerIconUrl) ??
+    httpUrlOrNull(presentation?.logoUrlDark)
   if (url) return { url }
   const host = hostOf(presentation?.websiteUrl)
   return host ? { host } : {}

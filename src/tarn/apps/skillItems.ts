@@ -2,7 +2,7 @@
 
 import type { ServicePluginsState, SkillCatalogEntry } from './appResponseShapes'
 import type { AppItem, AppItemState } from './appsListingTypes'
-import { parseWebUrl } from './webUrls'
+import { httpUrlOrNull } from './webUrls'
 
 /**
  * Maps a skill's scope to its label, and to the agent (`provider`) that reads the skill. Without `provider`, the
@@ -44,7 +44,7 @@ function skillItem(skill: SkillCatalogEntry, state: AppItemState, defaultProvide
   const { name, path, interface: presentation } = skill
   const scope = SKILL_SCOPES.get(skill.scope?.trim().toLowerCase() ?? '')
   const source = scope?.label ?? skill.scope
-  const url = parseWebUrl(presentation?.iconSmallUrl)
+  const url = httpUrlOrNull(presentation?.iconSmallUrl)
   return {
     id: `skill:${path}`,
     kind: 'skill',

@@ -8,7 +8,7 @@ import {
 import type { AppLink } from './appsListingTypes'
 
 /** Returns the trimmed URL, or null for anything but an http or https URL. */
-export function parseWebUrl(text: string | null | undefined): string | null {
+export function httpUrlOrNull(text: string | null | undefined): string | null {
   const url = text?.trim()
   return url && /^https?:\/\//i.test(url) ? url : null
 }
@@ -17,7 +17,7 @@ export function parseWebUrl(text: string | null | undefined): string | null {
 export function createAppLinks(urls: { [Label in AppLink['label']]?: string | undefined }): AppLink[] {
   const links: AppLink[] = []
   for (const label in urls) {
-    const url = parseWebUrl(urls[label as AppLink['label']])
+    const url = httpUrlOrNull(urls[label as AppLink['label']])
     if (url) links.push({ label: label as AppLink['label'], url })
   }
   return links
@@ -31,7 +31,7 @@ const SIMPLE_HTTPS_URL = /^https:\/\/(?:mcp\.|api\.|www\.)?((?:[a-z\d-]+\.)+[a-z
  * the icon of this website.
  */
 export function hostOf(rawUrl: string | null | undefined): string | null {
-  const url = parseWebUrl(rawUrl)
+  const url = httpUrlOrNull(rawUrl)
   if (!url) return null
   const host = SIMPLE_HTTPS_URL.exec(url)?.[1]
   if (host && host.length <= MCP_CONNECTOR_MAX_NAME_LENGTH) return host

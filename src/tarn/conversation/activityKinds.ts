@@ -18,7 +18,7 @@ export const TASK_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
   'task.completed',
 ])
 /** Activities that ask the user a question or for an approval, and those that report that this is resolved. */
-export const INTERACTION_STEP_BY_KIND: ReadonlyMap<string, 'requested' | 'resolved'> = new Map([
+export const QUESTION_STATUS_BY_ACTIVITY_KIND: ReadonlyMap<string, 'requested' | 'resolved'> = new Map([
   ['approval.requested', 'requested'],
   ['approval.resolved', 'resolved'],
   ['user-input.requested', 'requested'],

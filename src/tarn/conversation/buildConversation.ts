@@ -22,8 +22,8 @@ import { createLazyTurn } from './createLazyTurn'
 import { isApprovalPrompt, pendingQuestion } from './question'
 import { isThreadBusy } from './threadBusyState'
 import { needsTimeStamp } from './timeStamp'
-import { type TurnGroup, TurnGrouper } from './turnGrouping'
-import { clearTurnMetadata, recordTurnMetadata } from './turnMetadata'
+import { MessageGrouper, type TurnGroup } from './turnGrouping'
+import { cacheTurnMetadata, clearCachedTurnMetadata } from './turnMetadata'
 import { turnOutcome } from './turnOutcome'
 
 const MAX_BUILDERS = 4
@@ -41,7 +41,7 @@ export function buildConversation(thread: Thread, now: number = Date.now()): Con
 /** Call this when the pairing ends, so that no chats of that computer stay in memory. */
 export function clearConversationCache(): void {
   builders.clear()
-  clearTurnMetadata()
+  clearCachedTurnMetadata()
 }
 
 /** What a turn shows besides its own messages and activities. If any of this changes, the turn is built again. */
@@ -77,7 +77,7 @@ interface BuiltTurn extends TurnContext {
 
 /** Builds one thread repeatedly, and reuses every turn whose input hasn't changed. */
 export class ConversationBuilder {
-  private readonly grouping = new TurnGrouper()
+  private readonly grouping = new MessageGrouper()
   private groups: readonly TurnGroup[] = []
   private readonly builtTurns: BuiltTurn[] = []
   private turns: readonly Turn[] = []
@@ -267,7 +267,7 @@ const providerOf = memoizePerObject((activities: readonly ThreadActivity[]): str
 
 function buildTurnInContext(context: TurnContext, thread: Thread, group: TurnGroup): Turn {
   const { steeredAway, isSkipped, stampAt, agent, waitingFor } = context
-  recordTurnMetadata(thread, group)
+  cacheTurnMetadata(thread, group)
   const turn = buildTurn(thread, group, context)
   const firstReply = agent === undefined ? undefined : turn.items.find(item => item.type === 'text')
   const items: TurnItem[] = turn.items.map(item => {

@@ -71,7 +71,7 @@ export type TurnItem =
   | TurnHeaderItem
   | ReplyTextItem
   | MediaItem
-  | VisualOrAppItem
+  | VisualOrAppCardItem
   | SecretRequestItem
   | PluginSuggestionItem
   | TurnOutcomeItem
@@ -160,7 +160,7 @@ interface MediaItem {
 }
 
 /** A visual or an app's card that the agent showed on the computer. The phone can show visuals, but no app cards. */
-export interface VisualOrAppItem {
+export interface VisualOrAppCardItem {
   type: 'elsewhere'
   id: string
   what: 'visual' | 'app'
@@ -206,7 +206,7 @@ export interface WorkLogItem {
   type: 'work'
   id: string
   live: boolean
-  phases: ToolCallPhase[]
+  phases: ToolCallGroup[]
 }
 
 /** Chats that the agent started. */
@@ -334,12 +334,12 @@ export type MediaEntry = {
 
 export type WorkEntry =
   | { type: 'prose'; id: string; text: string }
-  | ToolCallPhase
+  | ToolCallGroup
   | { type: 'todo'; id: string; tasks: TaskListTask[] }
   | { type: 'narration'; id: string; line: string }
 
 /** Consecutive tool calls without text between them. */
-export interface ToolCallPhase {
+export interface ToolCallGroup {
   type: 'phase'
   id: string
   kind: ToolWorkKind

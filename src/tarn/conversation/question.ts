@@ -5,7 +5,7 @@ import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import { asText, asTextUntrimmed, listOrEmpty, recordOrEmpty, truncate } from '../tools/payloadValues'
 import { approvalMessage, resolveApprovalCardWords } from '../words/approvalCardTexts'
-import { INTERACTION_STEP_BY_KIND, NO_ACTIVITIES } from './activityKinds'
+import { NO_ACTIVITIES, QUESTION_STATUS_BY_ACTIVITY_KIND } from './activityKinds'
 import { approvalPrompt } from './approvalPrompt'
 import type { PromptOption, PromptQuestion, QuestionPrompt } from './conversationTypes'
 
@@ -42,9 +42,9 @@ const findRequests = memoizePerObject((activities: readonly ThreadActivity[]) =>
   const latest = new Map<string, ThreadActivity>()
   const open = new Map<string, ThreadActivity>()
   for (const activity of activities) {
-    const step = INTERACTION_STEP_BY_KIND.get(activity.kind)
-    const isUnknownKind = !step && UNKNOWN_REQUEST_KIND.test(activity.kind)
-    const requestId = (step || isUnknownKind) && recordOrEmpty(activity.payload).requestId
+    const status = QUESTION_STATUS_BY_ACTIVITY_KIND.get(activity.kind)
+    const isUnknownKind = !status && UNKNOWN_REQUEST_KIND.test(activity.kind)
+    const requestId = (status || isUnknownKind) && recordOrEmpty(activity.payload).requestId
     if (typeof requestId !== 'string') continue
     if (isUnknownKind) {
       // Only the desktop knows when a request of an unknown kind is resolved.
@@ -52,7 +52,7 @@ const findRequests = memoizePerObject((activities: readonly ThreadActivity[]) =>
       continue
     }
     open.delete(requestId)
-    if (step === 'resolved') continue
+    if (status === 'resolved') continue
     latest.set(requestId, activity)
     open.set(requestId, activity)
   }

@@ -20,7 +20,7 @@ import type {
   PluginSuggestionItem,
   SecretRequestItem,
   TurnItem,
-  VisualOrAppItem,
+  VisualOrAppCardItem,
 } from './conversationTypes'
 import { isInlineVisualActivity } from './turnMetadata'
 import { toolCallIdOf } from './turnToolCalls'
@@ -160,13 +160,13 @@ function isSourceKind(kind: string | undefined): kind is PluginSuggestion['sourc
 }
 
 /** Returns the visuals and app cards that the agent showed on the computer. */
-export function elsewhereCards(activities: readonly ThreadActivity[]): VisualOrAppItem[] {
+export function elsewhereCards(activities: readonly ThreadActivity[]): VisualOrAppCardItem[] {
   return activities.flatMap(activity => {
     const { id } = activity
     const payload = recordOrEmpty(activity.payload)
     if (isInlineVisualActivity(activity))
       return [
-        omitUndefined<VisualOrAppItem>({
+        omitUndefined<VisualOrAppCardItem>({
           type: 'elsewhere',
           id,
           what: 'visual',
@@ -176,7 +176,7 @@ export function elsewhereCards(activities: readonly ThreadActivity[]): VisualOrA
     if (activity.kind !== 'tool.completed' || !hasAppContent(activity)) return []
     const tool = asText(recordOrEmpty(payload.data).toolName)
     return [
-      omitUndefined<VisualOrAppItem>({
+      omitUndefined<VisualOrAppCardItem>({
         type: 'elsewhere',
         id,
         what: 'app',

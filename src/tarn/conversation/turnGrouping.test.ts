@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { activity, agentMessage, CHAT_START, sampleChat, userMessage } from '../testing/sampleChat'
-import { groupByTurn, TurnGrouper } from './turnGrouping'
+import { groupByTurn, MessageGrouper } from './turnGrouping'
 
 /** The content of each group, as "user message | replies and activities". */
 const groupsOf = (...happened: Parameters<typeof sampleChat>[0]) =>
@@ -34,7 +34,7 @@ test('messages that two people write at once are answered in the order in which 
   ]
   const expected = ['- | - turn.completed', 'A | a turn.started', 'B | b']
   expect(groupsOf(...first, ...messages, ...replies)).toEqual(expected)
-  const grouping = new TurnGrouper()
+  const grouping = new MessageGrouper()
   const all = [...first, ...messages, ...replies]
   for (let count = 1; count <= all.length; count++) grouping.updateGroups(sampleChat(all.slice(0, count)))
   expect(grouping.updateGroups(sampleChat(all))).toEqual(groupByTurn(sampleChat(all)))
@@ -297,7 +297,7 @@ test('work is shown where it started, even if it ends after another message or s
 test('replies and activities at the end leave all other groups the same objects', () => {
   const first = [userMessage(0, 'A'), activity(1, 'turn.started'), agentMessage(2, 'a')]
   const second = [userMessage(10, 'B'), activity(11, 'turn.started', {}, other)]
-  const grouping = new TurnGrouper()
+  const grouping = new MessageGrouper()
   const before = grouping.updateGroups(sampleChat([...first, ...second]))
   const after = grouping.updateGroups(
     sampleChat([...first, ...second, agentMessage(12, 'b', other), activity(13, 'tool.started', {}, other)]),

@@ -33,7 +33,7 @@ export interface TurnGroup {
 }
 
 export function groupByTurn(thread: Thread): readonly TurnGroup[] {
-  return new TurnGrouper().updateGroups(thread)
+  return new MessageGrouper().updateGroups(thread)
 }
 
 // Entries with the same time are sorted in this order: the start of a turn, then replies, then activities.
@@ -78,7 +78,7 @@ const NO_MESSAGES: readonly ThreadMessage[] = Object.freeze([])
  * Groups one thread and keeps the groups up to date. An addition at the end replaces only its own group, and any other
  * change regroups the whole thread.
  */
-export class TurnGrouper {
+export class MessageGrouper {
   private messages = NO_MESSAGES
   private activities = NO_ACTIVITIES
   private visibleGroups: readonly TurnGroup[] = []
@@ -133,7 +133,7 @@ export class TurnGrouper {
    */
   get nextGroupToAnswer(): TurnGroup | undefined {
     const [next] = this.waitingIndexes
-    return next === undefined ? undefined : this.groups[this.lastIndexOfPendingTurn(next)]
+    return next === undefined ? undefined : this.groups[this.lastPendingGroupIndex(next)]
   }
 
   /** Updates only the groups that changed. Returns false if the whole thread has to be grouped again. */
@@ -205,7 +205,7 @@ export class TurnGrouper {
     if ('wokenBy' in entry) {
       // The end of a background task wakes the agent, unless the task was stopped. This happens only if the agent is
       // idle, so it won't answer the messages that were possibly skipped.
-      if (recordOrEmpty(entry.wokenBy.payload).status !== 'stopped') this.markSurelySkippedMessages()
+      if (recordOrEmpty(entry.wokenBy.payload).status !== 'stopped') this.confirmSkippedMessages()
       const index = this.addGroup(`${entry.wokenBy.id}:woken`, entry.at)
       this.waitingIndexes.push(index)
       this.hiddenWakeUps.add(index)
@@ -224,8 +224,8 @@ export class TurnGrouper {
       waiting => !this.hiddenWakeUps.has(waiting) || (isBusyUnreported && waiting === first),
     )
     if (msSinceLastEntry > MAX_TURN_START_MS && this.currentTurnId === this.endedTurnId)
-      this.markPossiblySkippedMessages()
-    if (!message.dispatchMode) this.markSurelySkippedMessages()
+      this.markMessagesAsPossiblySkipped()
+    if (!message.dispatchMode) this.confirmSkippedMessages()
     // If the user sends a skipped message again, the first one no longer counts as skipped.
     const repeatedIndex = this.skippedIndexes.find(
       skippedIndex => this.groups[skippedIndex]?.user?.text === message.text,
@@ -254,7 +254,7 @@ export class TurnGrouper {
     // A reply without a turn id also answers the waiting message of its group.
     else
       this.waitingIndexes = this.waitingIndexes.filter(
-        waiting => this.lastIndexOfPendingTurn(waiting) !== index,
+        waiting => this.lastPendingGroupIndex(waiting) !== index,
       )
     if (index < 0) {
       index = this.addGroup(turnId || message.id, repliedAt)
@@ -276,11 +276,11 @@ export class TurnGrouper {
       startIndex ??
       (turnId
         ? this.findOrAssignGroupIndex(turnId)
-        : this.lastIndexOfPendingTurn(this.waitingIndexes.pop() ?? this.groups.length - 1))
+        : this.lastPendingGroupIndex(this.waitingIndexes.pop() ?? this.groups.length - 1))
     if (index < 0) return
     this.getMutableList(index, 'activities').push(activity)
     if (kind === 'turn.aborted' || kind === 'turn.completed') this.endedTurnId = turnId ?? null
-    if (kind === 'turn.aborted') this.markPossiblySkippedMessages()
+    if (kind === 'turn.aborted') this.markMessagesAsPossiblySkipped()
     const newestIndex = this.newestIndexByTurn.get(turnId ?? '') ?? index
     if (newestIndex !== index)
       this.getMutableGroup(newestIndex).earlierWorkReportedAt = parseIsoTime(activity.createdAt)
@@ -292,7 +292,7 @@ export class TurnGrouper {
    * Marks the waiting messages as possibly skipped. After a stop, for example, some computers drop them, and others
    * still answer them.
    */
-  private markPossiblySkippedMessages(): void {
+  private markMessagesAsPossiblySkipped(): void {
     for (const index of this.waitingIndexes)
       if (this.groups[index]?.user) this.getMutableGroup(index).skipped = 'perhaps'
   }
@@ -301,7 +301,7 @@ export class TurnGrouper {
    * Called when the agent turns out to be idle. This means that the computer has dropped the messages that were
    * possibly skipped.
    */
-  private markSurelySkippedMessages(): void {
+  private confirmSkippedMessages(): void {
     const isPossiblySkipped = (index: number) => this.groups[index]?.skipped === 'perhaps'
     for (const index of this.waitingIndexes.filter(isPossiblySkipped))
       for (const skipped of [index, ...(this.pendingSteering.get(index) ?? [])]) {
@@ -340,10 +340,10 @@ export class TurnGrouper {
     const index = this.waitingIndexes.shift() ?? this.groups.length - 1
     if (index >= 0) this.assignTurnToGroup(index, turnId)
     for (const joining of this.pendingSteering.get(index) ?? []) this.assignTurnToGroup(joining, turnId)
-    return this.lastIndexOfPendingTurn(index)
+    return this.lastPendingGroupIndex(index)
   }
 
-  private lastIndexOfPendingTurn(firstGroupIndex: number): number {
+  private lastPendingGroupIndex(firstGroupIndex: number): number {
     return this.pendingSteering.get(firstGroupIndex)?.at(-1) ?? firstGroupIndex
   }
 

@@ -14,7 +14,7 @@ import { resolveLatestProviderRetryLabel } from './providerRetry'
 import type { TurnGroup } from './turnGrouping'
 import { progressAt, safetyHeld, waitedMs } from './turnTiming'
 import { groupEntryOf, toolCalls } from './turnToolCalls'
-import type { WorkLog } from './workLog'
+import type { AgentWorkLog } from './workLog'
 
 /** Facts about a turn that has ended. */
 export interface FinishedTurnSummary {
@@ -25,7 +25,7 @@ export interface FinishedTurnSummary {
   editedFiles: EditedFile[]
 }
 
-function headerFields(thread: Thread, group: TurnGroup, startedAt: number, { entries }: WorkLog) {
+function headerFields(thread: Thread, group: TurnGroup, startedAt: number, { entries }: AgentWorkLog) {
   const { model, provider } = thread.modelSelection
   return {
     type: 'header' as const,
@@ -41,7 +41,7 @@ export function liveHeader(
   thread: Thread,
   group: TurnGroup,
   startedAt: number,
-  log: WorkLog,
+  log: AgentWorkLog,
 ): LiveTurnHeaderItem {
   const lastEventAt = progressAt(group, startedAt)
   return omitUndefined<LiveTurnHeaderItem>({
@@ -60,7 +60,7 @@ export function doneHeader(
   thread: Thread,
   group: TurnGroup,
   startedAt: number,
-  log: WorkLog,
+  log: AgentWorkLog,
   { durationMs, editedFiles }: FinishedTurnSummary,
 ): DoneTurnHeaderItem | null {
   if (log.entries.length === 0) return null

@@ -1,7 +1,7 @@
 // Stores facts about turns that aren't part of their rows, such as how full the context window was. They are deleted
 // when the pairing ends.
 import type { Stop } from '../clock'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { structuralEqual } from '../structuralEqual'
 import { asText, firstNumber, recordOrEmpty } from '../tools/payloadValues'
@@ -37,7 +37,7 @@ export function getInlineVisualMeta(activityOrVisualId: string): InlineVisualMet
   return inlineVisuals.get(activityOrVisualId)
 }
 
-const listeners = new Listeners()
+const listeners = new ListenerSet()
 let isNotifyScheduled = false
 
 /**
@@ -62,7 +62,7 @@ function setIfChanged<Fact>(table: Map<string, Fact>, id: string, fact: Fact | u
 }
 
 /** Called whenever a turn is built. Replaces what was recorded the last time, except visuals, which are only added. */
-export function recordTurnMetadata(thread: Thread, { id, activities }: TurnGroup): void {
+export function cacheTurnMetadata(thread: Thread, { id, activities }: TurnGroup): void {
   for (const activity of activities) {
     const visual = inlineVisualOf(thread, activity)
     if (!visual) continue
@@ -99,7 +99,7 @@ function inlineVisualOf(thread: Thread, activity: ThreadActivity): InlineVisualM
   }
 }
 
-export function clearTurnMetadata(): void {
+export function clearCachedTurnMetadata(): void {
   contextWindows.clear()
   coordinatorExtras.clear()
   inlineVisuals.clear()

@@ -2,7 +2,7 @@
 import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import { asText, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
-import { INTERACTION_STEP_BY_KIND, TASK_ACTIVITY_KINDS, TOOL_ACTIVITY_KINDS } from './activityKinds'
+import { QUESTION_STATUS_BY_ACTIVITY_KIND, TASK_ACTIVITY_KINDS, TOOL_ACTIVITY_KINDS } from './activityKinds'
 import type { TurnGroup } from './turnGrouping'
 
 export const PROGRESS_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
@@ -10,7 +10,7 @@ export const PROGRESS_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
   ...TASK_ACTIVITY_KINDS,
   'context-compaction',
   'model.rerouted',
-  ...INTERACTION_STEP_BY_KIND.keys(),
+  ...QUESTION_STATUS_BY_ACTIVITY_KIND.keys(),
   'secret.requested',
   'tarn-visual.shown',
   'visual.shown',
@@ -54,14 +54,14 @@ const findUserWaits = memoizePerObject((activities: readonly ThreadActivity[]): 
   const waits: UserWait[] = []
   const open = new Map<string, UserWait>()
   for (const { kind, payload, createdAt } of activities) {
-    const step = INTERACTION_STEP_BY_KIND.get(kind)
-    const requestId = step && asText(recordOrEmpty(payload).requestId)
+    const status = QUESTION_STATUS_BY_ACTIVITY_KIND.get(kind)
+    const requestId = status && asText(recordOrEmpty(payload).requestId)
     if (!requestId) continue
     const wait = open.get(requestId)
-    if (step === 'resolved' && wait) {
+    if (status === 'resolved' && wait) {
       wait.to = parseIsoTime(createdAt)
       open.delete(requestId)
-    } else if (step === 'requested' && !wait) {
+    } else if (status === 'requested' && !wait) {
       const newWait = { from: parseIsoTime(createdAt) }
       open.set(requestId, newWait)
       waits.push(newWait)

@@ -16,11 +16,11 @@ import {
   toolGroupMessage,
 } from '../words/toolGroupSummaries'
 import { copy } from '../words/userFacingCopy'
-import type { ToolCall, ToolCallPhase, ToolFileChangeSummary, WorkEntry, WorkStep } from './conversationTypes'
+import type { ToolCall, ToolCallGroup, ToolFileChangeSummary, WorkEntry, WorkStep } from './conversationTypes'
 import type { TurnGroup } from './turnGrouping'
 import { groupEntryOf, isReasoningNote, toolCalls } from './turnToolCalls'
 
-export interface WorkLog {
+export interface AgentWorkLog {
   entries: WorkEntry[]
   /** One step for each tool call. */
   steps: WorkStep[]
@@ -28,7 +28,7 @@ export interface WorkLog {
 
 type Narration = Extract<WorkEntry, { type: 'narration' }>
 type Todo = Extract<WorkEntry, { type: 'todo' }>
-type TimelineEntry = { at: number } & ({ call: ToolCall } | { entry: Exclude<WorkEntry, ToolCallPhase> })
+type TimelineEntry = { at: number } & ({ call: ToolCall } | { entry: Exclude<WorkEntry, ToolCallGroup> })
 
 /**
  * Builds the work log of a group, without the replies that are shown below the log. Calls are only shown as running
@@ -39,7 +39,7 @@ export function foldEntries(
   idsBelowLog: ReadonlySet<string>,
   live: boolean,
   isOver = !live,
-): WorkLog {
+): AgentWorkLog {
   const replies = group.assistant.filter(message => message.text.trim() && !idsBelowLog.has(message.id))
   const cached = cachedLogs.get(group.activities)
   const language = getLanguage()
@@ -58,7 +58,7 @@ export function foldEntries(
 /** Cached, because the log doesn't change while the visible reply is streamed. */
 const cachedLogs = new WeakMap<
   readonly ThreadActivity[],
-  { replies: readonly ThreadMessage[]; language: string; live: boolean; isOver: boolean; log: WorkLog }
+  { replies: readonly ThreadMessage[]; language: string; live: boolean; isOver: boolean; log: AgentWorkLog }
 >()
 
 function createWorkLog(
@@ -66,7 +66,7 @@ function createWorkLog(
   activities: readonly ThreadActivity[],
   live: boolean,
   isOver: boolean,
-): WorkLog {
+): AgentWorkLog {
   const timeline: TimelineEntry[] = [
     ...replies.map(({ id, text, createdAt }) => ({
       at: parseIsoTime(createdAt),
@@ -80,7 +80,7 @@ function createWorkLog(
   ]
   timeline.sort((a, b) => a.at - b.at)
 
-  const log: WorkLog = { entries: [], steps: [] }
+  const log: AgentWorkLog = { entries: [], steps: [] }
   let open: OpenPhase | null = null
   for (const item of timeline) {
     if ('call' in item) {
@@ -106,7 +106,7 @@ function createWorkLog(
 }
 
 interface OpenPhase {
-  phase: ToolCallPhase
+  phase: ToolCallGroup
   calls: ToolCall[]
   /** Number of steps up to the last tool call. The title of the phase doesn't count the notes after it. */
   countedSteps: number
@@ -116,7 +116,7 @@ interface OpenPhase {
 function startPhase(entries: WorkEntry[], { id, kind }: ToolCall): OpenPhase {
   const start = 1 + entries.findLastIndex(entry => entry.type !== 'narration')
   const notes = entries.splice(start).filter(entry => entry.type === 'narration')
-  const phase: ToolCallPhase = { type: 'phase', id, kind, title: '', steps: notes.map(narrationStep) }
+  const phase: ToolCallGroup = { type: 'phase', id, kind, title: '', steps: notes.map(narrationStep) }
   entries.push(phase)
   return { phase, calls: [], countedSteps: 0 }
 }

@@ -57,7 +57,7 @@ export function parseThreadOutputLink(text: string): FileToOpen | null {
 }
 
 /** The known paths of a turn, sorted into files and folders so that mentions can be looked up quickly. */
-export class KnownFilePaths {
+export class FilePathIndex {
   // Maps each file name in lower case to the files with that name, by path. So a mention is only compared with files of
   // the same name.
   readonly #files = new Map<string, Map<string, string>>()
@@ -122,8 +122,8 @@ function joinWithDirectory(folder: string, relative: string): string {
  */
 export function resolveFileMention(
   mentionedName: string,
-  touchedPaths: KnownFilePaths,
-  knownPaths: KnownFilePaths,
+  touchedPaths: FilePathIndex,
+  knownPaths: FilePathIndex,
 ): FileMention {
   const path = touchedPaths.resolveMention(mentionedName)
   return touchedPaths.has(path) || knownPaths.has(mentionedName)
@@ -133,7 +133,7 @@ export function resolveFileMention(
 
 /** Completes a relative path if `knownPaths` show where the file is. Otherwise, returns the path as written. */
 export function resolveKnownAbsolutePath(path: string, knownPaths: readonly string[]): string {
-  return new KnownFilePaths(knownPaths).resolveMention(path)
+  return new FilePathIndex(knownPaths).resolveMention(path)
 }
 
 /** Parses the target of a link or mention. `explicitLine` takes precedence over a line in the target. */

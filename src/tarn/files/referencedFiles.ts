@@ -3,7 +3,7 @@ import type { FileEntry, FilePathRef, FileScope, Turn } from '@/tarn/conversatio
 import { createMemo } from '@/tarn/memo'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { extensionOf, fileKind, fileNameOf, fileViewer } from './fileKind'
-import { KnownFilePaths, parseThreadOutputLink, resolveFileMention } from './fileToOpen'
+import { FilePathIndex, parseThreadOutputLink, resolveFileMention } from './fileToOpen'
 import {
   AGENT_OUTPUT_EXTENSIONS,
   decodeUriComponentIfValid,
@@ -132,7 +132,7 @@ function parseAbsolutePath(candidate: string): string | null {
 }
 
 /** Cached, because most replies of a turn have the same known paths. */
-const knownPathsOf = memoizePerObject((paths: readonly string[]) => new KnownFilePaths(paths))
+const knownPathsOf = memoizePerObject((paths: readonly string[]) => new FilePathIndex(paths))
 const EMPTY_PATHS: readonly string[] = []
 
 /** Returns the files that a reply mentions, as rows to show below the reply. */
@@ -142,7 +142,7 @@ export function referencedFiles(replyText: string, mentionScope: MentionScope): 
   const replyPaths = cachedAbsolutePaths(body)
   const knownPaths = replyPaths.every(path => paths.includes(path))
     ? knownPathsOf(paths)
-    : new KnownFilePaths([...paths, ...replyPaths])
+    : new FilePathIndex([...paths, ...replyPaths])
   const entries = new Map<string, FileEntry>()
 
   const add = (mention: string, label = '', linkThreadId?: string) => {

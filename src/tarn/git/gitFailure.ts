@@ -1,6 +1,6 @@
 // Turns git errors into messages for the user.
 import { t } from '@/i18n'
-import { ComputerResponseError, TarnRpcError, UNSUPPORTED } from '../link/requestErrors'
+import { ComputerReportedError, TarnRpcError, UNSUPPORTED } from '../link/requestErrors'
 import { type GitOperation, gitFailureMessage } from '../words/gitFailureMessages'
 
 export function gitFailure(gitError: unknown, operation: GitOperation): TarnRpcError {
@@ -8,6 +8,6 @@ export function gitFailure(gitError: unknown, operation: GitOperation): TarnRpcE
   if (gitError instanceof TarnRpcError && gitError.code === UNSUPPORTED) return gitError
   const raw = gitError instanceof Error ? gitError.message : String(gitError ?? '')
   const { known: explanation, detail } = gitFailureMessage(raw, operation)
-  const Failure = detail ? ComputerResponseError : TarnRpcError
+  const Failure = detail ? ComputerReportedError : TarnRpcError
   return new Failure([explanation && t(explanation), detail].filter(Boolean).join(' '))
 }

@@ -62,7 +62,7 @@ export const hubWorkerShape = record({
 export type HubWorker = ShapeValue<typeof hubWorkerShape>
 
 /** The chats that the phone knows about. */
-export interface ThreadsWithBusyCheck {
+export interface ThreadLookup {
   threads: ReadonlyMap<string, Thread>
   isBusy: (thread: Thread) => boolean
 }
@@ -73,7 +73,7 @@ export interface ThreadsWithBusyCheck {
  */
 export function hubRows(
   summaries: readonly ProjectAgentSummary[],
-  { threads, isBusy }: ThreadsWithBusyCheck,
+  { threads, isBusy }: ThreadLookup,
   titleOf: (projectId: string) => string | undefined,
   withArchived = false,
 ): Hub[] {
@@ -124,7 +124,7 @@ export interface HubThread {
   pr: PullRequest | null
 }
 
-interface HubThreadsInput extends ThreadsWithBusyCheck {
+interface HubThreadsInput extends ThreadLookup {
   summary: Pick<ProjectAgentSummary, 'coordinatorThreadId' | 'memberThreadIds' | 'needsYouThreadIds'>
   workers: readonly HubWorker[]
   /** The last message of each chat, by thread id. */

@@ -1,7 +1,7 @@
 // The app's connection to its computer. It combines the modules next to this file: a socket that reconnects by itself,
 // requests and their responses, streams that resume, and limits for concurrent requests.
 import type { Stop } from '../clock'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import { classifyWsRequest } from './concurrentRequestLimits'
 import type {
   DesktopRpcLink,
@@ -11,7 +11,7 @@ import type {
   WakeKind,
 } from './desktopRpcLink'
 import { PendingRequests, type SerializedRequest } from './pendingRequests'
-import type { PlatformNetwork } from './platformNetwork'
+import type { PlatformNetworkClient } from './platformNetwork'
 import { ReconnectingSocket } from './reconnectingSocket'
 import {
   connectionClosedError,
@@ -39,9 +39,9 @@ export class TarnLink implements DesktopRpcLink {
   connection = { since: 0 }
   private silentConnection = this.connection
   private readonly listeners = new Set<(state: LinkState) => void>()
-  private readonly newConnectionListeners = new Listeners()
-  private readonly resumedConnectionListeners = new Listeners()
-  private readonly network: PlatformNetwork
+  private readonly newConnectionListeners = new ListenerSet()
+  private readonly resumedConnectionListeners = new ListenerSet()
+  private readonly network: PlatformNetworkClient
   /**
    * Requests that wait until the link is open. If it is open but may be dead, they wait for the next message from the
    * computer.
@@ -55,7 +55,7 @@ export class TarnLink implements DesktopRpcLink {
   private readonly socket: ReconnectingSocket
 
   /** Starts connecting at once. */
-  constructor(network: PlatformNetwork, credentials: LinkCredentials) {
+  constructor(network: PlatformNetworkClient, credentials: LinkCredentials) {
     const { clock } = network
     this.network = network
     this.connectionWaits = new WaitQueue(clock)
@@ -74,7 +74,7 @@ export class TarnLink implements DesktopRpcLink {
       },
       disconnected: () => {
         this.subscriptions.cancelScheduledRestarts()
-        this.pendingRequests.failDisconnectedRequests('running')
+        this.pendingRequests.failRequestsOfClosedSocket('running')
       },
       suspended: () => {
         this.silentConnection = this.connection
@@ -87,7 +87,7 @@ export class TarnLink implements DesktopRpcLink {
         this.subscriptions.resumeSuspendedStreams()
         this.resumedConnectionListeners.notify()
       },
-      silentSocketClosed: () => this.pendingRequests.failDisconnectedRequests('behind'),
+      silentSocketClosed: () => this.pendingRequests.failRequestsOfClosedSocket('behind'),
       isLargeResponsePending: () => this.pendingRequests.isLargeResponsePending,
       hasStreamsToRestart: () => this.subscriptions.hasStreamsToRestart,
       connected: how => {

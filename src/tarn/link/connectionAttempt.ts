@@ -3,7 +3,7 @@
 import type { Stop } from '../clock'
 import type { LinkCredentials } from './desktopRpcLink'
 import { type NegotiateReply, type SocketTarget, socketTarget } from './handshake'
-import type { PlatformNetwork, PlatformSocket } from './platformNetwork'
+import type { PlatformNetworkClient, PlatformSocket } from './platformNetwork'
 import { unreachableError } from './requestErrors'
 
 /**
@@ -26,11 +26,11 @@ export class ConnectionAttempt {
   private isFinished = false
   private readonly abort = new AbortController()
   private readonly stopTimer: Stop
-  private readonly network: PlatformNetwork
+  private readonly network: PlatformNetworkClient
   private readonly events: ConnectionAttemptCallbacks
 
   constructor(
-    network: PlatformNetwork,
+    network: PlatformNetworkClient,
     credentials: LinkCredentials,
     hasRespondedBefore: boolean,
     events: ConnectionAttemptCallbacks,

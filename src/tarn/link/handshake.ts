@@ -3,9 +3,9 @@
 import { t } from '@/i18n'
 import { listOrEmpty, recordOrEmpty } from '../tools/payloadValues'
 import type { LinkCredentials } from './desktopRpcLink'
-import type { PlatformNetwork } from './platformNetwork'
+import type { PlatformNetworkClient } from './platformNetwork'
 import {
-  ComputerResponseError,
+  ComputerReportedError,
   TarnRpcError,
   TarnUnauthorizedError,
   UPDATE_REQUIRED_CODE,
@@ -45,7 +45,7 @@ export interface HandshakeOptions {
 }
 
 export async function socketTarget(
-  network: PlatformNetwork,
+  network: PlatformNetworkClient,
   { origin, bearer }: LinkCredentials,
   { signal, hasRespondedBefore }: HandshakeOptions,
 ): Promise<{ reply: NegotiateReply; target: SocketTarget }> {
@@ -102,7 +102,7 @@ async function fetchSocketToken(
 
 async function negotiate(
   fetchPath: FetchPath,
-  { clientBuild, onServerTime }: PlatformNetwork,
+  { clientBuild, onServerTime }: PlatformNetworkClient,
 ): Promise<NegotiateReply> {
   const query = new URLSearchParams({
     'x-tarn-client-build': clientBuild,
@@ -125,6 +125,6 @@ async function negotiate(
 
 async function readResponse(response: Response, unpairedStatuses: readonly number[] = []) {
   if (unpairedStatuses.includes(response.status)) throw new TarnUnauthorizedError()
-  if (!response.ok) throw new ComputerResponseError(`Tarn refused the connection (${response.status}).`)
+  if (!response.ok) throw new ComputerReportedError(`Tarn refused the connection (${response.status}).`)
   return recordOrEmpty(await response.json())
 }

@@ -2,13 +2,13 @@
 import { isRecord, listOrEmpty } from '../tools/payloadValues'
 import { classifyWsRequest } from './concurrentRequestLimits'
 import { connectionLostError, type TarnRpcError, unsupportedRequestError } from './requestErrors'
-import { TAGS_OF_READ_REQUESTS } from './requestTagKinds'
+import { READ_ONLY_REQUEST_TAGS } from './requestTagKinds'
 import {
   createAcknowledgementFrame,
   createInterruptFrame,
   createRequestFrame,
+  extractUnsupportedRequestTag,
   PONG_FRAME,
-  parseUnknownRequestTag,
 } from './rpcFrames'
 
 export interface SerializedRequest {
@@ -43,7 +43,7 @@ const MAX_PONGS_BEFORE_FIRST_VALUE = 6
  */
 const SMALL_EXCHANGE_CHARS = 10_000
 const MAX_SMALL_READS = 50
-const READ_TAG_SET: ReadonlySet<string> = new Set(TAGS_OF_READ_REQUESTS)
+const READ_TAG_SET: ReadonlySet<string> = new Set(READ_ONLY_REQUEST_TAGS)
 
 interface PendingRequest {
   tag: string
@@ -127,7 +127,7 @@ export class PendingRequests {
   }
 
   /** Whether the request was sent over the silent socket and has received no values yet. */
-  isSuspendedWithoutResponse(requestId: string): boolean {
+  isUnansweredOnSilentSocket(requestId: string): boolean {
     return this.behind.get(requestId)?.hasReceivedValues === false
   }
 
@@ -142,7 +142,7 @@ export class PendingRequests {
   }
 
   /** Fails all requests of the socket in use ("running") or of the silent socket ("behind"). */
-  failDisconnectedRequests(requestGroup: 'running' | 'behind'): void {
+  failRequestsOfClosedSocket(requestGroup: 'running' | 'behind'): void {
     this.failRequests(this[requestGroup], connectionLostError)
   }
 
@@ -207,7 +207,7 @@ export class PendingRequests {
         this.pongCount++
         return
       case 'Defect': {
-        const tag = parseUnknownRequestTag(frame.defect)
+        const tag = extractUnsupportedRequestTag(frame.defect)
         if (tag === null) return
         this.failAllRequests(unsupportedRequestError, tag)
         this.onUnknownTag(tag)
@@ -226,7 +226,7 @@ export class PendingRequests {
     const request = this.running.get(id)
     if (!request || requestResult === undefined) return
     this.running.delete(id)
-    if (request.requestKey) this.recordResponseSize(request.requestKey)
+    if (request.requestKey) this.recordLastResponseSize(request.requestKey)
     if (isRecord(requestResult) && requestResult._tag === 'Success')
       request.callbacks.onExit({ ok: true, value: requestResult.value })
     else
@@ -236,7 +236,7 @@ export class PendingRequests {
       })
   }
 
-  private recordResponseSize(requestKey: string): void {
+  private recordLastResponseSize(requestKey: string): void {
     const { smallReads } = this
     smallReads.delete(requestKey)
     if (requestKey.length + this.lastMessageChars > SMALL_EXCHANGE_CHARS) return

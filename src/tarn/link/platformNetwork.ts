@@ -18,7 +18,7 @@ export interface PlatformSocket {
   close(): void
 }
 
-export interface PlatformNetwork {
+export interface PlatformNetworkClient {
   clock: Clock
   http: PlatformHttpClient
   openSocket(

@@ -5,7 +5,7 @@ import { ConnectionAttempt, type ConnectionAttemptCallbacks } from './connection
 import type { LinkCredentials, LinkState, WakeKind } from './desktopRpcLink'
 import type { NegotiateReply } from './handshake'
 import { Heartbeat } from './heartbeat'
-import type { PlatformNetwork, PlatformSocket } from './platformNetwork'
+import type { PlatformNetworkClient, PlatformSocket } from './platformNetwork'
 import { TarnRpcError, TarnUnauthorizedError, UPDATE_REQUIRED_CODE } from './requestErrors'
 import { PING_FRAME } from './rpcFrames'
 
@@ -69,11 +69,15 @@ export class ReconnectingSocket {
   private failureCount = 0
   private disposed = false
   private readonly heartbeat: Heartbeat
-  private readonly network: PlatformNetwork
+  private readonly network: PlatformNetworkClient
   private readonly credentials: LinkCredentials
   private readonly events: ReconnectingSocketEvents
 
-  constructor(network: PlatformNetwork, credentials: LinkCredentials, events: ReconnectingSocketEvents) {
+  constructor(
+    network: PlatformNetworkClient,
+    credentials: LinkCredentials,
+    events: ReconnectingSocketEvents,
+  ) {
     this.network = network
     this.credentials = credentials
     this.events = events
@@ -130,7 +134,7 @@ export class ReconnectingSocket {
       opened: socket => {
         this.attempt = null
         this.isDesktopAppOutdated = false
-        this.activateSocket(socket)
+        this.setCurrentSocket(socket)
         this.setState('open')
         this.events.connected('after a gap')
       },
@@ -189,7 +193,7 @@ export class ReconnectingSocket {
     })
   }
 
-  private activateSocket(socket: PlatformSocket): void {
+  private setCurrentSocket(socket: PlatformSocket): void {
     this.socket = socket
     this.failureCount = 0
     this.heartbeat.start()
@@ -204,7 +208,7 @@ export class ReconnectingSocket {
 
   /** Cancels everything in progress and reconnects at once. */
   private reset(reason: 'silent' | 'woken' = 'woken'): void {
-    const notify = this.detachSocketAndGetNotifier(reason)
+    const notify = this.detachSocketAndDeferNotification(reason)
     this.disconnect()
     this.failureCount = 0
     this.connect()
@@ -212,7 +216,7 @@ export class ReconnectingSocket {
   }
 
   /** Takes the socket out of use. Call the returned function to notify the listeners when the next step is complete. */
-  private detachSocketAndGetNotifier(reason: 'silent' | 'woken'): () => void {
+  private detachSocketAndDeferNotification(reason: 'silent' | 'woken'): () => void {
     const { socket, events } = this
     this.socket = null
     if (reason === 'woken' || !socket || this.silentSocket || !events.isLargeResponsePending()) {
@@ -232,7 +236,7 @@ export class ReconnectingSocket {
     this.stopSilentSocketTimer?.()
     this.silentSocket = null
     this.disconnect()
-    this.activateSocket(socket)
+    this.setCurrentSocket(socket)
     this.events.resumed()
     this.setState('open')
   }
@@ -280,8 +284,8 @@ export class ReconnectingSocket {
         opened: socket => {
           this.cancelReplacement = null
           this.stopRecheck?.()
-          const notify = this.detachSocketAndGetNotifier(reason)
-          this.activateSocket(socket)
+          const notify = this.detachSocketAndDeferNotification(reason)
+          this.setCurrentSocket(socket)
           notify()
           this.events.connected('replaced')
         },

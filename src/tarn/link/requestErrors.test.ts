@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { isKnownText, t } from '@/i18n'
-import { computerErrorText, unreachableText } from '@/i18n/failures/commonFailureTexts'
+import { computerErrorText, computerUnreachableText } from '@/i18n/failures/commonFailureTexts'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { unavailableOnPhoneError } from '../adapter/unavailableOnPhoneError'
@@ -49,7 +49,7 @@ test('shows the same text for every way in which the computer can be unreachable
     timeoutError(),
     connectionClosedError(),
   ]) {
-    expect(plainFailure(failure)).toBe(unreachableText())
+    expect(plainFailure(failure)).toBe(computerUnreachableText())
   }
 })
 

@@ -39,7 +39,7 @@ export class TarnRpcError extends UserFacingError {
 }
 
 /** An error that the computer sent. Users see its message only if the app has no text of its own for it. */
-export class ComputerResponseError extends TarnRpcError {
+export class ComputerReportedError extends TarnRpcError {
   override readonly isMessageWrittenByApp = false
 }
 
@@ -188,7 +188,7 @@ export const isTimeoutError = (failure: unknown): boolean =>
  * Returns a `catch` handler for requests that older computers don't support. It returns `fallback` for them, and throws
  * all other failures again.
  */
-export const fallbackIfUnsupported =
+export const returnFallbackIfRequestUnsupported =
   <Fallback>(fallback: Fallback) =>
   (failure: unknown): Fallback => {
     if (!isUnsupportedRequestError(failure)) throw failure

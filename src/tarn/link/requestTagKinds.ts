@@ -195,6 +195,6 @@ export type SetTag = RequestTagOfKind<'sets'>
  */
 export type ReplaceTag = RequestTagOfKind<'replaces'> | 'pages.textCommentMutate'
 
-export const TAGS_OF_READ_REQUESTS = (
+export const READ_ONLY_REQUEST_TAGS = (
   Object.keys(REQUEST_KIND_BY_TAG) as (keyof typeof REQUEST_KIND_BY_TAG)[]
 ).filter((tag): tag is ReadTag => REQUEST_KIND_BY_TAG[tag] === 'reads')

@@ -1,5 +1,5 @@
 // The JSON frames sent over the socket, and the errors that they contain.
-import { ComputerResponseError, invalidResponseError, type TarnRpcError } from './requestErrors'
+import { ComputerReportedError, invalidResponseError, type TarnRpcError } from './requestErrors'
 
 export const PING_FRAME = '{"_tag":"Ping"}'
 export const PONG_FRAME = '{"_tag":"Pong"}'
@@ -21,7 +21,7 @@ export function createInterruptFrame(requestId: string): string {
  * Returns the tag from an error message: "Unknown request tag: git.status" → "git.status". Returns null for any other
  * message.
  */
-export function parseUnknownRequestTag(errorMessage: unknown): string | null {
+export function extractUnsupportedRequestTag(errorMessage: unknown): string | null {
   return typeof errorMessage === 'string'
     ? (/^Unknown request tag: (.+)$/.exec(errorMessage)?.[1] ?? null)
     : null
@@ -41,9 +41,9 @@ const DEFAULT_RETRY_MS = 250
 export function failureError(reportedCause: unknown): TarnRpcError {
   const error = findError(reportedCause, 0)
   if (!error) return invalidResponseError()
-  if (!error.retryable) return new ComputerResponseError(error.message, error.code)
+  if (!error.retryable) return new ComputerReportedError(error.message, error.code)
   const retryAfterMs = error.retryAfterMs ?? DEFAULT_RETRY_MS
-  return new ComputerResponseError(error.message, error.code, { delivery: 'not sent', retryAfterMs })
+  return new ComputerReportedError(error.message, error.code, { delivery: 'not sent', retryAfterMs })
 }
 
 /** The desktop wraps errors in different layers, depending on where they occurred. The outermost message is used. */

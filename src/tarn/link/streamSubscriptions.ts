@@ -141,7 +141,7 @@ export class StreamSubscriptions {
         suspendedRequestId &&
         !requestId &&
         restarts < STREAM_MAX_RETRIES &&
-        this.pendingRequests.isSuspendedWithoutResponse(suspendedRequestId),
+        this.pendingRequests.isUnansweredOnSilentSocket(suspendedRequestId),
     )
   }
 

@@ -1,6 +1,6 @@
 // Checks everything that the computer sends. Each request specifies the shape of its response.
 import type { Stop } from '../clock'
-import { list, readValue, restoreUnreadableData, type ShapeValidator } from '../shapes/shapes'
+import { list, readValue, reattachUnparsedData, type ShapeValidator } from '../shapes/shapes'
 import type { DesktopRpcLink, LongRunningActionCallbacks, RpcRequestOptions } from './desktopRpcLink'
 import { deliveryStatus, invalidResponseError, isTimeoutError, unreachableError } from './requestErrors'
 import type { MakeTag, ReadTag, ReplaceTag, SetTag } from './requestTagKinds'
@@ -27,10 +27,10 @@ export interface RetryOptions<ResponseData> extends RequestOptionsWithTimeout {
 }
 
 /**
- * Reads the current state just before a request is sent. Fails with `ChangedSinceSeenError` if the user saw a different
+ * Reads the current state just before a request is sent. Fails with `ChangedOnComputerError` if the user saw a different
  * state.
  */
-export type ExpectStateUnchanged = (options: SendTimeLimit) => Promise<void>
+export type ThrowIfStateChanged = (options: SendTimeLimit) => Promise<void>
 export type SendTimeLimit = Required<Pick<RequestOptionsWithTimeout, 'sendWithinMs'>>
 
 /** The response of a request that can only succeed or fail. */
@@ -79,7 +79,7 @@ export interface ValidatingRpcLink {
     payload: object,
     shape: ShapeValidator<ResponseData>,
     checkOutcome: CheckOutcome<ResponseData> | null,
-    expectUnchanged: ExpectStateUnchanged | null,
+    expectUnchanged: ThrowIfStateChanged | null,
     options?: RequestOptionsWithTimeout,
   ): Promise<ResponseData>
   /**
@@ -157,7 +157,7 @@ export async function sendRequest<ResponseData>(
 ): Promise<ResponseData> {
   const response = readValue(
     shape,
-    await link.request(tag, restoreUnreadableData(payload), timeoutMs, options),
+    await link.request(tag, reattachUnparsedData(payload), timeoutMs, options),
     tag,
   )
   if (response === null) throw invalidResponseError()

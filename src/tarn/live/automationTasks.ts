@@ -8,7 +8,7 @@ import { structuralEqual } from '../structuralEqual'
 import { parseIsoTime } from '../tools/payloadValues'
 import { LiveState } from './liveState'
 import type { StreamingLink } from './openThread'
-import type { SyncedDataTracker } from './syncedDataTracker'
+import type { SyncStatusTracker } from './syncStatusTracker'
 import { automationListResponseShape, type TaskEvent, taskEventShape } from './taskShapes'
 
 export interface TaskSnapshot {
@@ -30,7 +30,7 @@ export type LiveTaskStore = LiveState<TaskSnapshot, TaskEvent>
 export const createLiveTaskStore = (
   link: StreamingLink,
   clock: Clock,
-  sync: SyncedDataTracker,
+  sync: SyncStatusTracker,
 ): LiveTaskStore =>
   new LiveState<TaskSnapshot, TaskEvent>(link, clock, sync, {
     stream: 'automation.subscribe',

@@ -165,12 +165,15 @@ test('the stream of agent statuses opens only when it is needed', () => {
 })
 
 test('the response to the latest request for agent statuses counts, in whatever order the responses arrive', () => {
-  const [first, second] = [live.createStaleProviderStatusReplacer(), live.createStaleProviderStatusReplacer()]
+  const [first, second] = [
+    live.createNewestProviderStatusesSelector(),
+    live.createNewestProviderStatusesSelector(),
+  ]
   const [older, newer] = [[], [{ provider: 'codex', instanceId: 'codex' }]]
   live.setProviderStatuses(second(newer))
   live.setProviderStatuses(first(older))
   expect(live.providerStatuses).toBe(newer)
-  live.setProviderStatuses(live.createStaleProviderStatusReplacer()(older))
+  live.setProviderStatuses(live.createNewestProviderStatusesSelector()(older))
   expect(live.providerStatuses).toBe(older)
 })
 

@@ -10,7 +10,7 @@ import {
   type RequestOptionsWithTimeout,
 } from '../link/validatedRequests'
 import { WaitQueue } from '../link/waitQueue'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import { createLiveTaskStore, type LiveTaskStore } from './automationTasks'
 import { createLiveGuestShareStore, type LiveGuestShareStore } from './liveGuestShares'
 import type { StreamingLink } from './openThread'
@@ -31,7 +31,7 @@ import {
 } from './projectsAndThreads'
 import { ProviderStatuses } from './providerStatuses'
 import { StaleResponseGuard } from './staleResponseGuard'
-import { PROJECTS_AND_THREADS_TOPIC, SyncedDataTracker } from './syncedDataTracker'
+import { PROJECTS_AND_THREADS_TOPIC, SyncStatusTracker } from './syncStatusTracker'
 import { createLiveTodoStore, type LiveTodoStore } from './todos'
 
 const PROJECTS_AND_THREADS_TIMEOUT_MS = 10_000
@@ -40,7 +40,7 @@ const MAX_PIN_ATTEMPTS = 3
 export class TarnLive {
   /** The desktop's shell: all projects, a summary of every thread, and the order of the sidebar. */
   private shell = NO_PROJECTS_AND_THREADS
-  private readonly shellListeners = new Listeners()
+  private readonly shellListeners = new ListenerSet()
   private readonly threadListeners = new Set<(thread: Thread) => void>()
   private readonly shellWaits: WaitQueue
   private pinned: { of: ProjectsAndThreads; ids: ReadonlySet<string> } = {
@@ -49,7 +49,7 @@ export class TarnLive {
   }
   private orderReadAt = 0
   private readonly orderGuard = new StaleResponseGuard()
-  readonly sync: SyncedDataTracker
+  readonly sync: SyncStatusTracker
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses
   private liveTasks: LiveTaskStore | null = null
@@ -63,7 +63,7 @@ export class TarnLive {
     this.link = link
     this.clock = clock
     this.shellWaits = new WaitQueue(clock)
-    this.sync = new SyncedDataTracker(clock)
+    this.sync = new SyncStatusTracker(clock)
     this.openThreads = new OpenThreads(link, clock, this.sync, thread => {
       if (!this.hasSyncedLists) this.notifyThreadListeners(thread)
     })
@@ -82,8 +82,8 @@ export class TarnLive {
     return this.sync.isSynced(PROJECTS_AND_THREADS_TOPIC)
   }
 
-  /** See `SyncedDataTracker.resumeConnection`. */
-  async resumeConnection(...args: Parameters<SyncedDataTracker['resumeConnection']>): Promise<void> {
+  /** See `SyncStatusTracker.resumeConnection`. */
+  async resumeConnection(...args: Parameters<SyncStatusTracker['resumeConnection']>): Promise<void> {
     if (await this.sync.resumeConnection(...args)) this.shellListeners.notify()
   }
 
@@ -254,8 +254,8 @@ export class TarnLive {
     return this.statuses.list
   }
 
-  createStaleProviderStatusReplacer(): ReturnType<ProviderStatuses['createStaleResponseReplacer']> {
-    return this.statuses.createStaleResponseReplacer()
+  createNewestProviderStatusesSelector(): ReturnType<ProviderStatuses['createNewestStatusesSelector']> {
+    return this.statuses.createNewestStatusesSelector()
   }
 
   /** Call this with a list that came as the response to a request, not over the stream. */

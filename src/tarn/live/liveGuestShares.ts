@@ -6,7 +6,7 @@ import { LiveState } from './liveState'
 import type { StreamingLink } from './openThread'
 import type { GuestShare } from './projectAndThreadRecords'
 import { type GuestShareEvent, guestShareEventShape } from './projectAndThreadShapes'
-import type { SyncedDataTracker } from './syncedDataTracker'
+import type { SyncStatusTracker } from './syncStatusTracker'
 
 const SNAPSHOT_TIMEOUT_MS = 10_000
 
@@ -17,7 +17,7 @@ export type LiveGuestShareStore = LiveState<SharesByThread, GuestShareEvent>
 export const createLiveGuestShareStore = (
   link: StreamingLink,
   clock: Clock,
-  sync: SyncedDataTracker,
+  sync: SyncStatusTracker,
 ): LiveGuestShareStore =>
   new LiveState<SharesByThread, GuestShareEvent>(link, clock, sync, {
     stream: 'guestShare.subscribe',

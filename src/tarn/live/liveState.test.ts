@@ -10,7 +10,7 @@ import {
   runsOf,
   unreadRunCount,
 } from './automationTasks'
-import { PROJECTS_AND_THREADS_TOPIC, SyncedDataTracker } from './syncedDataTracker'
+import { PROJECTS_AND_THREADS_TOPIC, SyncStatusTracker } from './syncStatusTracker'
 
 const task = (id: string, more: Partial<AutomationTask> = {}): AutomationTask => ({
   id,
@@ -40,7 +40,7 @@ const TAG = 'automation.subscribe'
 function startLiveTasks() {
   const link = new ScriptedLink()
   const clock = new ManualClock()
-  const tasks = createLiveTaskStore(link, clock, new SyncedDataTracker())
+  const tasks = createLiveTaskStore(link, clock, new SyncStatusTracker())
   let notificationCount = 0
   tasks.subscribe(() => notificationCount++)
   const names = () => tasks.snapshot().state.tasks.map(({ name }) => name)
@@ -106,14 +106,14 @@ test('does not request a long list that is already on its way over a slow networ
 test.each<
   [
     when: string,
-    happen: (at: { clock: ManualClock; lists: SyncedDataTracker; tasks: LiveTaskStore }) => unknown,
+    happen: (at: { clock: ManualClock; lists: SyncStatusTracker; tasks: LiveTaskStore }) => unknown,
   ]
 >([
   ['once the lists have arrived', ({ lists }) => lists.markSynced(PROJECTS_AND_THREADS_TOPIC)],
   ['at once if a page subscribes to the tasks', ({ tasks }) => tasks.subscribe(() => {})],
   ['after a timeout if no lists arrive', ({ clock }) => clock.advance(10_000)],
 ])('subscribeAfterLists opens the stream %s', async (_, happen) => {
-  const [link, clock, lists] = [new ScriptedLink(), new ManualClock(), new SyncedDataTracker()]
+  const [link, clock, lists] = [new ScriptedLink(), new ManualClock(), new SyncStatusTracker()]
   const tasks = createLiveTaskStore(link, clock, lists)
   tasks.subscribeAfterLists(() => {})
   await clock.advance(20_000)

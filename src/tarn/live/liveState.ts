@@ -4,10 +4,10 @@ import { type Clock, type Stop, withTimeout } from '../clock'
 import { unreachableError } from '../link/requestErrors'
 import type { ReadTag } from '../link/requestTagKinds'
 import { openStream, type RequestOptionsWithTimeout, receivePendingEvents } from '../link/validatedRequests'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { ShapeValidator } from '../shapes/shapes'
 import type { StreamingLink } from './openThread'
-import { PROJECTS_AND_THREADS_TOPIC, type SyncedDataTracker } from './syncedDataTracker'
+import { PROJECTS_AND_THREADS_TOPIC, type SyncStatusTracker } from './syncStatusTracker'
 
 /** How long to wait for the stream's snapshot before requesting the full state. */
 const SNAPSHOT_TIMEOUT_MS = 2000
@@ -37,7 +37,7 @@ interface LiveSource<State, StreamEvent> {
 
 export class LiveState<State, StreamEvent> {
   private latest: LoadableState<State>
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private stopStream: Stop | null = null
   private stopReadTimer: Stop | null = null
   /**
@@ -48,13 +48,13 @@ export class LiveState<State, StreamEvent> {
   private readonly pendingChanges = new Set<StreamEvent[]>()
   private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly sync: SyncedDataTracker
+  private readonly sync: SyncStatusTracker
   private readonly source: LiveSource<State, StreamEvent>
 
   constructor(
     link: StreamingLink,
     clock: Clock,
-    sync: SyncedDataTracker,
+    sync: SyncStatusTracker,
     source: LiveSource<State, StreamEvent>,
   ) {
     this.sync = sync

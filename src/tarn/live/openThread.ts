@@ -9,14 +9,14 @@ import {
   receivePendingEvents,
 } from '../link/validatedRequests'
 import { WaitQueue } from '../link/waitQueue'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { ShapeValue } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { isRecord, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { mergeSnapshot, reuseEqualMessagesAndActivities } from './mergeSnapshot'
 import type { Thread, ThreadEvent } from './projectAndThreadRecords'
 import { type ThreadDetail, threadDetailResponseShape, threadStreamItemShape } from './projectAndThreadShapes'
-import { PROJECTS_AND_THREADS_TOPIC, type SyncedDataTracker } from './syncedDataTracker'
+import { PROJECTS_AND_THREADS_TOPIC, type SyncStatusTracker } from './syncStatusTracker'
 import { isInteraction, isRunning, QUESTION_ACTIVITY_KIND_PATTERN, ThreadEventApplier } from './threadEvents'
 
 export type StreamingLink = Pick<DesktopRpcLink, 'request' | 'stream'>
@@ -62,7 +62,7 @@ const METADATA_FIELDS = [
 
 export class OpenThread {
   thread: Thread | null = null
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   /** Sequence number of the newest event that `thread` includes. */
   private sequence = 0
   /**
@@ -83,7 +83,7 @@ export class OpenThread {
   private readonly id: string
   private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly sync: SyncedDataTracker
+  private readonly sync: SyncStatusTracker
   private readonly onChange: (thread: Thread) => void
 
   /** `onChange` is called after every change, even if nobody watches the thread. */
@@ -91,7 +91,7 @@ export class OpenThread {
     id: string,
     link: StreamingLink,
     clock: Clock,
-    sync: SyncedDataTracker,
+    sync: SyncStatusTracker,
     onChange: (thread: Thread) => void,
   ) {
     this.id = id
@@ -201,7 +201,7 @@ export class OpenThread {
       this.stopRefetch = null
       // Wait while the stream may still send the thread. Otherwise, a long thread would arrive twice over a slow
       // network.
-      const isWanted = () => !this.sync.isStreamPending(this.id)
+      const isWanted = () => !this.sync.isStreamRestartPending(this.id)
       if (!isWanted()) this.scheduleRefetch(REFETCH_RETRY_MS, canRetry)
       else
         this.reload(canRetry, { isWanted }).catch(

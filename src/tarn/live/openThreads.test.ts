@@ -5,7 +5,7 @@ import { messageSent, sampleActivity, sampleMessage, sampleThread } from '../tes
 import { ScriptedLink } from '../testing/scriptedLink'
 import { OpenThreads } from './openThreads'
 import type { Thread, ThreadEvent } from './projectAndThreadRecords'
-import { PROJECTS_AND_THREADS_TOPIC, SyncedDataTracker } from './syncedDataTracker'
+import { PROJECTS_AND_THREADS_TOPIC, SyncStatusTracker } from './syncStatusTracker'
 
 const STREAM = 'orchestration.subscribeThread'
 const READ = 'orchestration.getThreadDetailSnapshot'
@@ -13,13 +13,13 @@ const READ = 'orchestration.getThreadDetailSnapshot'
 let link: ScriptedLink
 let clock: ManualClock
 let threads: OpenThreads
-let sync: SyncedDataTracker
+let sync: SyncStatusTracker
 const listener = vi.fn()
 
 beforeEach(() => {
   link = new ScriptedLink()
   clock = new ManualClock()
-  sync = new SyncedDataTracker(clock)
+  sync = new SyncStatusTracker(clock)
   threads = new OpenThreads(link, clock, sync, () => {})
   listener.mockReset()
 })

@@ -2,7 +2,7 @@
 import type { Clock, Stop } from '../clock'
 import { OpenThread, type StreamingLink } from './openThread'
 import type { Thread } from './projectAndThreadRecords'
-import type { SyncedDataTracker } from './syncedDataTracker'
+import type { SyncStatusTracker } from './syncStatusTracker'
 
 const IDLE_MS = 60_000
 
@@ -11,13 +11,13 @@ export class OpenThreads {
   private readonly idleTimers = new Map<OpenThread, Stop>()
   private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly sync: SyncedDataTracker
+  private readonly sync: SyncStatusTracker
   private readonly onChange: (thread: Thread) => void
 
   constructor(
     link: StreamingLink,
     clock: Clock,
-    sync: SyncedDataTracker,
+    sync: SyncStatusTracker,
     onChange: (thread: Thread) => void,
   ) {
     this.link = link

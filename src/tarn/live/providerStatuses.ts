@@ -1,7 +1,7 @@
 // The agents on the computer and their status. The desktop sends the list again whenever one of them changes.
 import type { Stop } from '../clock'
 import { openStream } from '../link/validatedRequests'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { StreamingLink } from './openThread'
 import type { ProviderStatus } from './projectAndThreadRecords'
 import { providerStatusesResponseShape } from './projectAndThreadShapes'
@@ -11,7 +11,7 @@ export class ProviderStatuses {
   /** Null until the first list arrives. */
   list: ProviderStatus[] | null = null
   private readonly responseGuard = new StaleResponseGuard()
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private stopStream: Stop | null = null
   private readonly link: StreamingLink
 
@@ -28,7 +28,7 @@ export class ProviderStatuses {
    * Call this before requesting a list, and pass the response to the returned function. It returns the newest list,
    * which the stream may have delivered meanwhile.
    */
-  createStaleResponseReplacer(): (response: ProviderStatus[]) => ProviderStatus[] {
+  createNewestStatusesSelector(): (response: ProviderStatus[]) => ProviderStatus[] {
     const isNewest = this.responseGuard.createNewestResponseCheck()
     return response => (isNewest() ? response : (this.list ?? response))
   }

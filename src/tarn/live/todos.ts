@@ -7,7 +7,7 @@ import { parseIsoTime } from '../tools/payloadValues'
 import { replaceOrAppendItem, withoutMatchingItems } from './automationTasks'
 import { LiveState } from './liveState'
 import type { StreamingLink } from './openThread'
-import type { SyncedDataTracker } from './syncedDataTracker'
+import type { SyncStatusTracker } from './syncStatusTracker'
 import { type TodoEvent, todoEventShape, todoListResponseShape } from './taskShapes'
 
 export type LiveTodoStore = LiveState<Todo[], TodoEvent>
@@ -15,7 +15,7 @@ export type LiveTodoStore = LiveState<Todo[], TodoEvent>
 export const createLiveTodoStore = (
   link: StreamingLink,
   clock: Clock,
-  sync: SyncedDataTracker,
+  sync: SyncStatusTracker,
 ): LiveTodoStore =>
   new LiveState<Todo[], TodoEvent>(link, clock, sync, {
     stream: 'todo.subscribe',

@@ -1,6 +1,6 @@
 // Loads the pictures and videos of the media service for the gallery, page by page.
 import type { Stop } from '../clock'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { MediaClient } from './mediaClient'
 import type { MediaJob } from './mediaGenerationShapes'
 import { listMediaHistory } from './mediaHistory'
@@ -26,7 +26,7 @@ export class MediaGalleryLoader {
   private cursor: string | null = null
   private isNextPagePending = false
   private currentLoad: AbortController | null = null
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly client: MediaClient
 
   constructor(client: MediaClient) {
@@ -38,7 +38,7 @@ export class MediaGalleryLoader {
 
   /** Starts loading. The returned function cancels it. */
   readonly open = (): Stop => {
-    void this.loadJobs('first')
+    void this.loadPage('first')
     return () => this.currentLoad?.abort()
   }
 
@@ -48,28 +48,28 @@ export class MediaGalleryLoader {
     // pictures to the list of videos.
     this.cursor = null
     this.updateState({ filter, jobs: [] })
-    void this.loadJobs('first')
+    void this.loadPage('first')
   }
 
-  readonly retry = (): void => void this.loadJobs(this.state.jobs.length > 0 ? 'refresh' : 'first')
+  readonly retry = (): void => void this.loadPage(this.state.jobs.length > 0 ? 'refresh' : 'first')
 
-  readonly refresh = (): void => void this.loadJobs('refresh')
+  readonly refresh = (): void => void this.loadPage('refresh')
 
   /** Loads the next page. During a refresh, the page is loaded afterwards, because the refresh replaces the list. */
   readonly loadMore = (): void => {
     const { loading } = this.state
     if (loading === 'refresh') this.isNextPagePending = true
-    else if (this.cursor && (!loading || loading === 'news')) void this.loadJobs('more')
+    else if (this.cursor && (!loading || loading === 'news')) void this.loadPage('more')
   }
 
   /** Loads new jobs after the user or the connection has returned. The user stays at the same position in the list. */
   readonly loadNewJobs = (): void => {
     const { jobs, failure, loading } = this.state
     if (failure && jobs.length === 0) this.retry()
-    else if (!loading) void this.loadJobs('news')
+    else if (!loading) void this.loadPage('news')
   }
 
-  private async loadJobs(loadKind: GalleryLoadKind): Promise<void> {
+  private async loadPage(loadKind: GalleryLoadKind): Promise<void> {
     this.currentLoad?.abort()
     const controller = new AbortController()
     this.currentLoad = controller

@@ -1,7 +1,7 @@
 // Caches values that several views need. Each value is requested once, and stays until newer ones need the room. If a
 // value owns something, such as a file, `release` frees it.
 import type { Stop } from '../clock'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 
 /** The result of a request. After a failure, the next request loads the value again. */
 export type CachedResult<Value> = { value: Value } | { failure: unknown }
@@ -16,7 +16,7 @@ interface CacheEntry<Value> {
 export class ResponseCache<Value> {
   private readonly entries = new Map<string, CacheEntry<Value>>()
   private readonly viewCounts = new Map<string, number>()
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly limit: number
   private readonly release: (value: Value) => void
 

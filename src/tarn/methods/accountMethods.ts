@@ -2,7 +2,7 @@
 // installed, and which phones have access.
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
-import { fallbackIfUnsupported } from '../link/requestErrors'
+import { returnFallbackIfRequestUnsupported } from '../link/requestErrors'
 import { done, doneIf } from '../link/validatedRequests'
 import { id, list, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable, valueOr } from '../unavailableResponseParts'
@@ -10,7 +10,7 @@ import { fetchUsageSnapshots } from '../usage/accountUsage'
 import type { UsageSnapshot } from '../usage/accountUsageRows'
 import type { AuthClient } from '../usage/authorizedDevices'
 import { resolveTarnUsageState, type TarnUsageState } from '../usage/tarnAccountStatus'
-import { authClientShape } from '../usage/usageShapes'
+import { authorizedDeviceShape } from '../usage/usageShapes'
 import { queryAccountOverview, queryAccountSignInStates } from './accountOverview'
 import { fetchProviderList, setProviderEnabled } from './providerList'
 
@@ -74,7 +74,7 @@ export const accountModule = {
         // Older computers don't list pairing links.
         catchAsUnavailable(
           pairingLinksOf(computer)
-            .catch(fallbackIfUnsupported([]))
+            .catch(returnFallbackIfRequestUnsupported([]))
             .then(links => links.map(withoutCredential)),
         ),
       ])
@@ -96,7 +96,7 @@ export const accountModule = {
 } satisfies FeatureModule
 
 const devicesOf = (computer: ComputerClient) =>
-  computer.query('server.listAuthClients', {}, list(authClientShape))
+  computer.query('server.listAuthClients', {}, list(authorizedDeviceShape))
 const pairingLinksOf = (computer: ComputerClient) =>
   computer.query('server.listAuthPairingLinks', {}, list(pairingLink))
 

@@ -1,7 +1,7 @@
 // Returns who is signed in on the computer, and describes the computer itself.
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
-import { fallbackIfUnsupported, unreachableError } from '../link/requestErrors'
+import { returnFallbackIfRequestUnsupported, unreachableError } from '../link/requestErrors'
 import type { ReadTag } from '../link/requestTagKinds'
 import { flag, nullable, optional, record, type ShapeValidator, text } from '../shapes/shapes'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable, valueOr } from '../unavailableResponseParts'
@@ -68,7 +68,7 @@ export async function queryAccountSignInStates(computer: ComputerClient) {
 }
 
 const queryIfSupported = <Answer>(computer: ComputerClient, tag: ReadTag, shape: ShapeValidator<Answer>) =>
-  catchAsUnavailable(computer.query(tag, {}, shape).catch(fallbackIfUnsupported(null)))
+  catchAsUnavailable(computer.query(tag, {}, shape).catch(returnFallbackIfRequestUnsupported(null)))
 
 export async function queryAccountOverview(computer: ComputerClient): Promise<AccountOverview> {
   if (computer.link.currentState !== 'open') throw unreachableError()

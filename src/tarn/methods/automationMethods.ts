@@ -10,7 +10,7 @@ import { expectUnchanged, expectUnchangedOrDeleted, SEND_PROMPTLY } from '../ada
 import { modelName } from '../adapter/listedProjectsAndChats'
 import { pendingStopRequestsOf, stopRequestKey, waitForStops } from '../adapter/pendingStops'
 import { harnessOf, providerOf } from '../agentProviders'
-import { deliveryStatus, fallbackIfUnsupported, ProjectGoneError } from '../link/requestErrors'
+import { deliveryStatus, ProjectGoneError, returnFallbackIfRequestUnsupported } from '../link/requestErrors'
 import {
   done,
   doneIf,
@@ -29,14 +29,14 @@ import {
   number,
   optional,
   or,
+  reattachUnparsedData,
   record,
-  restoreUnreadableData,
   type ShapeValue,
   text,
 } from '../shapes/shapes'
 import { matchesRequestedValues } from '../structuralEqual'
-import { fetchAgentSummary } from '../tarnbots/agentList'
 import { agentSummariesShape } from '../tarnbots/agentSummaries'
+import { fetchAgentSummary } from '../tarnbots/agentSummaryCache'
 import { parseIsoTime } from '../tools/payloadValues'
 
 /** A project, Tarnbot or hub in which tasks run. */
@@ -163,7 +163,7 @@ const changeTask = (
 ) => {
   const checkOutcome = () =>
     fetchMatchingTask(computer, changes.id, task =>
-      matchesRequestedValues(restoreUnreadableData(task), restoreUnreadableData(changes)),
+      matchesRequestedValues(reattachUnparsedData(task), reattachUnparsedData(changes)),
     )
   const checkUnchanged =
     seenTask && ((deadline: SendTimeLimit) => expectTaskUnchanged(computer, seenTask, deadline))
@@ -271,7 +271,7 @@ export const automationsModule = {
       const { summaries } = projects.some(({ kind }) => kind === 'group')
         ? await computer
             .query('projectAgent.listSummaries', {}, agentSummariesShape)
-            .catch(fallbackIfUnsupported({ summaries: [] }))
+            .catch(returnFallbackIfRequestUnsupported({ summaries: [] }))
         : { summaries: [] }
       const agents = new Map(summaries.map(summary => [summary.projectId, summary]))
       const targets = projects.flatMap(({ id, title: name, kind = 'project' }): TaskTarget[] => {

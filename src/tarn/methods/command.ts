@@ -1,6 +1,6 @@
 // The types of all methods that screens can call, derived from the methods themselves.
 
-import type { ComputerMethod, ComputerMethodsByName } from '../adapter/computerFeatureModule'
+import type { ComputerMethodsByName, MethodHandler } from '../adapter/computerFeatureModule'
 import type { CoreComputerMethods } from '../adapter/coreMethods'
 import type { FEATURE_MODULES } from './featureModules'
 
@@ -17,20 +17,20 @@ type IntersectionOf<Union> = (Union extends unknown ? (each: Union) => void : ne
   : never
 
 /** A method of a feature module replaces the adapter's own method of the same name. */
-export type AllComputerMethods = [FeatureMethods] extends [never]
+export type MethodsByCommandName = [FeatureMethods] extends [never]
   ? CoreComputerMethods
   : Omit<CoreComputerMethods, keyof IntersectionOf<FeatureMethods>> & IntersectionOf<FeatureMethods>
 
-export type ComputerCommandName = keyof AllComputerMethods & string
+export type ComputerCommandName = keyof MethodsByCommandName & string
 
-export type CommandParams<Name extends ComputerCommandName> = AllComputerMethods[Name] extends ComputerMethod
-  ? Parameters<AllComputerMethods[Name]> extends [unknown, infer Params, ...unknown[]]
+export type CommandParams<Name extends ComputerCommandName> = MethodsByCommandName[Name] extends MethodHandler
+  ? Parameters<MethodsByCommandName[Name]> extends [unknown, infer Params, ...unknown[]]
     ? Params
     : Record<never, never>
   : never
 
-export type CommandResult<Name extends ComputerCommandName> = AllComputerMethods[Name] extends ComputerMethod
-  ? Awaited<ReturnType<AllComputerMethods[Name]>>
+export type CommandResult<Name extends ComputerCommandName> = MethodsByCommandName[Name] extends MethodHandler
+  ? Awaited<ReturnType<MethodsByCommandName[Name]>>
   : never
 
 /** Calls a method, for example `command('session.rename', { conversationId, title })`. */

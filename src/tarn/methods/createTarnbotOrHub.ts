@@ -14,7 +14,7 @@ import type { ModelPick } from '../models/modelSelectionResolver'
 import { duplicateProjectId } from '../projects/chatHomeProject'
 import { optional, record, text } from '../shapes/shapes'
 import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/agentConfigRequestInputs'
-import { fetchAgentSummary } from '../tarnbots/agentList'
+import { fetchAgentSummary } from '../tarnbots/agentSummaryCache'
 import { stateOf } from '../tarnbots/tarnbotStateByComputer'
 
 export interface NewAgentRequest extends ModelPick {

@@ -2,7 +2,7 @@
 // sees the newer state first.
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ChangedSinceSeenError } from '../adapter/expectUnchanged'
+import { ChangedOnComputerError } from '../adapter/expectUnchanged'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { type Clock, systemClock } from '../clock'
 import { pairedAdapter } from '../testing/pairedAdapter'
@@ -183,7 +183,7 @@ test.each(ROWS)(
     const params = await getParams()
     await changeOnComputer()
     const before = await countRequests()
-    await expect(phone.request(command, params)).rejects.toThrow(ChangedSinceSeenError)
+    await expect(phone.request(command, params)).rejects.toThrow(ChangedOnComputerError)
     expect(await countRequests()).toBe(before)
     await phone.request(command, await getParams())
     expect(await countRequests()).toBe(before + 1)

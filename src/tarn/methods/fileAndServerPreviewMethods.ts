@@ -12,7 +12,7 @@ import { TarnRpcError } from '../link/requestErrors'
 import { computerWebOrigin, createAuthorizationHeaders } from '../media/computerUrls'
 import { id, or, readValue, record, type ShapeValidator, text } from '../shapes/shapes'
 import { libraryItem } from './libraryMethods'
-import { createFileQueryWithGrant, throwCannotLoadFile } from './mediaFileMethods'
+import { createFileQueryString, throwCannotLoadFile } from './mediaFileMethods'
 import { findProjectFolder, resolveMentionedFile } from './resolveMentionedFiles'
 
 interface PreviewParams {
@@ -57,7 +57,7 @@ export const previewsModule = {
     },
 
     async 'media.localDocPreview'(computer: ComputerClient, { ref }: PreviewParams): Promise<DocPreview> {
-      const query = await createFileQueryWithGrant(computer, ref)
+      const query = await createFileQueryString(computer, ref)
       const errorText = t("Couldn't load preview.")
       return fetchJson(computer, `/api/local-doc-preview?${query}`, {}, docPreviewShape, errorText)
     },

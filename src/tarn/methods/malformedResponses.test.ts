@@ -7,7 +7,7 @@ import { workspaceCatalogShape } from '../adapter/workspaceCatalogShape'
 import { type Clock, systemClock } from '../clock'
 import type { DesktopRpcLink } from '../link/desktopRpcLink'
 import { TarnRpcError } from '../link/requestErrors'
-import { TAGS_OF_READ_REQUESTS } from '../link/requestTagKinds'
+import { READ_ONLY_REQUEST_TAGS } from '../link/requestTagKinds'
 import { TarnLink } from '../link/TarnLink'
 import { modelCatalogShape } from '../models/modelCatalogShape'
 import { parsePairingLink } from '../pairing/pairingLink'
@@ -27,7 +27,7 @@ import { FEATURE_MODULES } from './featureModules'
 
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 const ROUNDS = 40
-const readTags: ReadonlySet<string> = new Set(TAGS_OF_READ_REQUESTS)
+const readTags: ReadonlySet<string> = new Set(READ_ONLY_REQUEST_TAGS)
 
 const recording = new LinkRecording()
 let desktop: DemoDesktop

@@ -17,10 +17,10 @@ import {
 } from '../media/computerUrls'
 import { libraryItem } from './libraryMethods'
 import {
-  fallbackIfRequestRefused,
   findProjectFolder,
   pathOutsideProject,
   resolveMentionedFile,
+  returnFallbackIfRequestRefused,
 } from './resolveMentionedFiles'
 
 interface MediaParams {
@@ -77,14 +77,14 @@ async function mediaPath(computer: ComputerClient, ref: MediaRef): Promise<strin
   if ('attachmentId' in ref) return attachmentUrlPath(ref.attachmentId) ?? throwCannotLoadFile()
   const asset = 'mediaAssetPath' in ref ? ref.mediaAssetPath : 'path' in ref ? ref.path : ''
   if (isComputerHostedImage(asset)) return asset
-  return `/api/local-image?${await createFileQueryWithGrant(computer, ref)}`
+  return `/api/local-image?${await createFileQueryString(computer, ref)}`
 }
 
 /**
  * Returns the URL parameters with which the computer's web server finds a file. If necessary, they include a grant,
  * which is a permission to read this one file.
  */
-export async function createFileQueryWithGrant(computer: ComputerClient, ref: MediaRef): Promise<string> {
+export async function createFileQueryString(computer: ComputerClient, ref: MediaRef): Promise<string> {
   if ('libraryId' in ref) {
     const { path } = await libraryItem(computer, ref.libraryId)
     return toQueryString({ path, grant: await requestFilePreviewGrant(computer, path) })
@@ -99,7 +99,7 @@ export async function createFileQueryWithGrant(computer: ComputerClient, ref: Me
   const grant =
     outsidePath === null
       ? undefined
-      : await requestFilePreviewGrant(computer, outsidePath).catch(fallbackIfRequestRefused(undefined))
+      : await requestFilePreviewGrant(computer, outsidePath).catch(returnFallbackIfRequestRefused(undefined))
   return toQueryString({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
 }
 

@@ -35,7 +35,7 @@ import {
   number,
   optional,
   or,
-  pickUnreadableData,
+  pickUnparsedData,
   record,
   type ShapeValue,
   text,
@@ -138,12 +138,7 @@ export const projectHubsModule = {
     ): Promise<{ hubs: Hub[] }> {
       const titleOf = (projectId: string) => computer.live.projects.get(projectId)?.title
       return {
-        hubs: hubRows(
-          await fetchSummaries(computer),
-          threadsAndBusyCheck(computer),
-          titleOf,
-          includeArchived,
-        ),
+        hubs: hubRows(await fetchSummaries(computer), createThreadLookup(computer), titleOf, includeArchived),
       }
     },
 
@@ -182,7 +177,7 @@ export const projectHubsModule = {
         return { id, title, workspaceRoot }
       }
       const coordinatorThread = live.threads.get(coordinatorThreadId)
-      const threads = hubThreads({ summary: threadIds, workers, previews, ...threadsAndBusyCheck(computer) })
+      const threads = hubThreads({ summary: threadIds, workers, previews, ...createThreadLookup(computer) })
       return {
         name: live.projects.get(hubId)?.title || summary?.coordinatorName || config?.coordinatorName || '',
         coordinatorThreadId,
@@ -234,7 +229,7 @@ export const projectHubsModule = {
         workers: overview.workers,
         needsYouThreadIds: summaries.find(({ projectId }) => projectId === hubId)?.needsYouThreadIds ?? [],
         legacyItems: overview.hubWorkItems,
-        ...threadsAndBusyCheck(computer),
+        ...createThreadLookup(computer),
       })
       return { byMessage: Object.fromEntries(workersByMessage) }
     },
@@ -406,7 +401,7 @@ function fetchOverview(
  */
 function knownLastMessages(computer: ComputerClient, threadIds: Iterable<string>): Map<string, string> {
   const { previews } = stateOf(computer)
-  const { threads, isBusy } = threadsAndBusyCheck(computer)
+  const { threads, isBusy } = createThreadLookup(computer)
   const lastMessages = [...threadIds].flatMap((id): [string, string][] => {
     const thread = threads.get(id)
     if (!thread) return []
@@ -418,7 +413,7 @@ function knownLastMessages(computer: ComputerClient, threadIds: Iterable<string>
   return new Map(lastMessages)
 }
 
-function threadsAndBusyCheck({ live, phone }: ComputerClient) {
+function createThreadLookup({ live, phone }: ComputerClient) {
   return { threads: live.threads, isBusy: (thread: Thread) => isBusy(thread, phone.clock.now()) }
 }
 
@@ -500,7 +495,7 @@ async function sendHubConfig(
     goal: changes.goal ? removeInvisibleCharacters(changes.goal.text) : config.goal,
     coordinatorIcon: coordinatorIcon ?? null,
     coordinatorColor: coordinatorColor ?? null,
-    ...pickUnreadableData(config, 'coordinatorName', 'goal', 'coordinatorIcon', 'coordinatorColor'),
+    ...pickUnparsedData(config, 'coordinatorName', 'goal', 'coordinatorIcon', 'coordinatorColor'),
   }
   const expectSameRevision = async (requestOptions: RequestOptionsWithTimeout) =>
     expectUnchanged(

@@ -42,9 +42,9 @@ async function fetchStatuses(
   payload: object,
   options?: RequestOptionsWithTimeout,
 ) {
-  const replaceIfStale = computer.live.createStaleProviderStatusReplacer()
+  const selectNewest = computer.live.createNewestProviderStatusesSelector()
   const response = await computer.query(tag, payload, providerStatusesResponseShape, options)
-  const providers = replaceIfStale(response.providers)
+  const providers = selectNewest(response.providers)
   computer.live.setProviderStatuses(providers)
   return providers
 }

@@ -2,7 +2,7 @@
 // they are sent.
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
-import { fallbackIfUnsupported } from '../link/requestErrors'
+import { returnFallbackIfRequestUnsupported } from '../link/requestErrors'
 import { done } from '../link/validatedRequests'
 import {
   computerHistoryResponseShape,
@@ -56,7 +56,7 @@ export const remoteModule = {
     'computer.getStatus': (computer: ComputerClient) =>
       computer
         .query('computer.getStatus', {}, computerStatusShape)
-        .catch(fallbackIfUnsupported(OUTDATED_DESKTOP_APP_STATUS)),
+        .catch(returnFallbackIfRequestUnsupported(OUTDATED_DESKTOP_APP_STATUS)),
     'computer.listWindows': (computer: ComputerClient) =>
       computer.query('computer.listWindows', {}, computerWindowsResponseShape),
     'computer.getState': (

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { FilePathRef } from '../conversation/conversationTypes'
-import { ComputerResponseError, TarnRpcError } from '../link/requestErrors'
+import { ComputerReportedError, TarnRpcError } from '../link/requestErrors'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { filesModule } from './fileMethods'
 import { textFileModule } from './textFileMethods'
@@ -37,7 +37,7 @@ beforeEach(() => {
     requestCount++
     const { cwd, relativePaths } = payload as { cwd: string; relativePaths: string[] }
     if (relativePaths.some(path => path.length > 255))
-      throw new ComputerResponseError('No file has such a name.')
+      throw new ComputerReportedError('No file has such a name.')
     return { relativePaths: relativePaths.map(path => (existingFiles.has(`${cwd}/${path}`) ? path : null)) }
   })
   computer.link.respond('projects.createLocalFilePreviewGrant', payload => {
@@ -143,7 +143,7 @@ test("doesn't look up every single name in a folder that the computer refuses to
   setProjects()
   computer.link.respond('projects.resolveWorkspaceFileReferences', () => {
     requestCount++
-    throw new ComputerResponseError('This folder is not for phones.')
+    throw new ComputerReportedError('This folder is not for phones.')
   })
   const paths = Array.from({ length: 40 }, (_, i) => `${i}.md`)
   const response = await computer.adapter.request('project.resolveFiles', { projectId: 'shop', paths })

@@ -6,10 +6,10 @@ import type { FilePathRef, FileScope } from '../conversation/conversationTypes'
 import { type FileMention, locateFile } from '../files/locateFile'
 import { isAbsolutePath, isNetworkPathOutsideProject, joinPath, relativeInsideDir } from '../files/paths'
 import {
-  ComputerResponseError,
+  ComputerReportedError,
   deliveryStatus,
-  fallbackIfUnsupported,
   NOT_FOUND_CODE,
+  returnFallbackIfRequestUnsupported,
   type TarnRpcError,
 } from '../link/requestErrors'
 import { memoizePerObject } from '../memoizePerObject'
@@ -46,7 +46,9 @@ export async function resolveMentionedFile(computer: ComputerClient, ref: FilePa
   if (hasSeveralFolders ? isAbsolutePath(named) : named === ref.path) return asWritten
   // Skip the search in the most common case: the name is the guessed path, relative to the project's folder.
   if (!hasSeveralFolders && cwd && relativeInsideDir(ref.path, cwd) === named) return asWritten
-  const [location] = await resolveMentionedFiles(computer, ref, [ref]).catch(fallbackIfRequestRefused([]))
+  const [location] = await resolveMentionedFiles(computer, ref, [ref]).catch(
+    returnFallbackIfRequestRefused([]),
+  )
   return { ...asWritten, ...location }
 }
 
@@ -67,7 +69,7 @@ async function foldersToSearch(
   const ownFolder = cwd ? [{ projectId, worktreePath, cwd }] : []
   if (!isAgentProject(computer, projectId)) return ownFolder
   const { agents } = stateOf(computer)
-  const tarnbots = await agents.getTarnbotSummaries().catch(fallbackIfUnsupported([]))
+  const tarnbots = await agents.getTarnbotSummaries().catch(returnFallbackIfRequestUnsupported([]))
   const agent = [...tarnbots, ...agents.cachedHubSummaries()].find(each => each.projectId === projectId)
   const linkedFolders = (agent?.linkedProjectIds ?? []).flatMap(id => {
     const cwd = computer.live.projects.get(id)?.workspaceRoot
@@ -130,7 +132,7 @@ async function findFile(
   const pending = pendingLookups(computer)
   const requestGrant = () =>
     requestFilePreviewGrant(computer, absolutePath)
-      .then(() => ({ path: absolutePath }), fallbackIfRequestRefused(null))
+      .then(() => ({ path: absolutePath }), returnFallbackIfRequestRefused(null))
       .finally(() => pending.delete(absolutePath))
   const lookup = pending.get(absolutePath) ?? requestGrant()
   pending.set(absolutePath, lookup)
@@ -186,7 +188,7 @@ async function requestPaths(
     const paths = response.paths ?? response.relativePaths ?? []
     return relativePaths.map((_, i) => paths[i] ?? null)
   } catch (failure) {
-    if (!(failure instanceof ComputerResponseError && failure.delivery === 'refused')) throw failure
+    if (!(failure instanceof ComputerReportedError && failure.delivery === 'refused')) throw failure
     const half = relativePaths.length >> 1
     if (half === 0) return [undefined]
     // If even README.md is refused, the problem is the folder and not one of the names.
@@ -200,7 +202,7 @@ async function requestPaths(
  * Returns a `catch` handler that returns `fallback` if the computer refused the request. After a lost connection, it
  * throws the failure again, because the file may exist.
  */
-export const fallbackIfRequestRefused =
+export const returnFallbackIfRequestRefused =
   <Fallback>(fallback: Fallback) =>
   (failure: unknown): Fallback => {
     if (deliveryStatus(failure) !== 'refused') throw failure

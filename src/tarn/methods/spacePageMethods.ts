@@ -15,15 +15,15 @@ import {
   chatOutputFileShape,
   htmlAppResponseShape,
   htmlAppShape,
+  inlinePageCommentShape,
+  nonTextPageResponseShape,
   type PageRead,
   pageCommentShape,
   pageFolderShape,
-  pagePassageCommentShape,
   pageResponseShape,
   pageVersionShape,
   type SpacePage,
   spacePageShape,
-  structuredPageResponseShape,
   suggestedPageEditShape,
 } from '../space/spaceResponseShapes'
 import { matchesRequestedValues } from '../structuralEqual'
@@ -71,7 +71,7 @@ export const spaceModule = {
     'pageTypes.read': (
       computer: ComputerClient,
       { pageId, revision }: { pageId: string; revision?: number },
-    ) => computer.query('pageTypes.read', toPayload({ pageId, revision }), structuredPageResponseShape),
+    ) => computer.query('pageTypes.read', toPayload({ pageId, revision }), nonTextPageResponseShape),
 
     'pages.outputs': (computer: ComputerClient, { includeTrashed }: { includeTrashed?: boolean }) =>
       computer.query('pages.outputs', toPayload({ includeTrashed }), outputsResponse),
@@ -214,7 +214,7 @@ export const spaceModule = {
 
 const pagesResponse = record({ pages: or(list(spacePageShape), []) })
 const outputsResponse = record({ outputs: or(list(chatOutputFileShape), []) })
-const notesResponse = record({ comments: or(list(pagePassageCommentShape), []) })
+const notesResponse = record({ comments: or(list(inlinePageCommentShape), []) })
 const draftsResponse = record({ drafts: or(list(suggestedPageEditShape), []) })
 
 /** Adds the scope and leaves out undefined fields, because the computer refuses some fields if they are empty. */

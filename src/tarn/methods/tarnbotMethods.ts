@@ -2,7 +2,7 @@
 // are in `tarnbotRoomMethods`.
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
-import type { ConversationMethodParams, FeatureModule } from '../adapter/computerFeatureModule'
+import type { ConversationIdParams, FeatureModule } from '../adapter/computerFeatureModule'
 import type { DesktopCommand } from '../adapter/desktopCommands'
 import { expectNoNewMessagesIn } from '../adapter/expectUnchanged'
 import { modelName } from '../adapter/listedProjectsAndChats'
@@ -22,8 +22,8 @@ import {
   done,
   doneIf,
   type EmptyResponse,
-  type ExpectStateUnchanged,
   type RequestOptionsWithTimeout,
+  type ThrowIfStateChanged,
 } from '../link/validatedRequests'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
 import {
@@ -31,8 +31,8 @@ import {
   list,
   nullable,
   or,
+  reattachUnparsedData,
   record,
-  restoreUnreadableData,
   type ShapeValue,
   text,
 } from '../shapes/shapes'
@@ -46,13 +46,13 @@ import {
   selectionFrom,
   storedAgentConfigShape,
 } from '../tarnbots/agentConfigRequestInputs'
-import { fetchAgentSummary } from '../tarnbots/agentList'
 import {
   agentSummariesShape,
   listedAllTarnbots,
   type ProjectAgentSummary,
   tarnbotFromSummary,
 } from '../tarnbots/agentSummaries'
+import { fetchAgentSummary } from '../tarnbots/agentSummaryCache'
 import { MAX_PREVIEW_WAIT_MS } from '../tarnbots/lastMessagePreviews'
 import { chatThreadOf, loadTarnbotRows } from '../tarnbots/loadTarnbotRows'
 import { stateOf } from '../tarnbots/tarnbotStateByComputer'
@@ -68,7 +68,7 @@ export const tarnbotModule = {
 
     async 'session.configure'(
       computer: ComputerClient,
-      { conversationId, ...settings }: ConversationMethodParams & SessionSettings,
+      { conversationId, ...settings }: ConversationIdParams & SessionSettings,
     ): Promise<EmptyResponse> {
       const threadId = await computer.threadIdFor(conversationId)
       const tarnbotId = tarnbotIdOf(conversationId)
@@ -280,13 +280,13 @@ async function editTarnbot(
 export function configureAgent(
   computer: ComputerClient,
   payload: { projectId: string },
-  expectUnchanged: ExpectStateUnchanged | null,
+  expectUnchanged: ThrowIfStateChanged | null,
   options?: RequestOptionsWithTimeout,
 ): Promise<EmptyResponse> {
   const checkOutcome = async () => {
     const { config } = await overviewOf(computer, payload.projectId)
     return doneIf(
-      !!config && matchesRequestedValues(restoreUnreadableData(config), restoreUnreadableData(payload)),
+      !!config && matchesRequestedValues(reattachUnparsedData(config), reattachUnparsedData(payload)),
     )
   }
   return computer.sendIfUnchanged(

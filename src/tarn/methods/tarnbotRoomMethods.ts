@@ -8,7 +8,12 @@ import { pendingStopRequestsOf, stopRequestKey, waitForStops } from '../adapter/
 import type { TarnbotRoom, WithLastMessageTime } from '../adapter/workspaceCatalog'
 import { withTimeout } from '../clock'
 import { buildConversation } from '../conversation/buildConversation'
-import { fallbackIfUnsupported, TarnRpcError, timeoutError, UNSUPPORTED } from '../link/requestErrors'
+import {
+  returnFallbackIfRequestUnsupported,
+  TarnRpcError,
+  timeoutError,
+  UNSUPPORTED,
+} from '../link/requestErrors'
 import { done, doneIf, type EmptyResponse, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import type { Thread, UploadedRef } from '../live/projectAndThreadRecords'
 import { id, list, record } from '../shapes/shapes'
@@ -67,7 +72,7 @@ export const tarnbotRoomsModule = {
       // Older computers don't have rooms.
       return {
         rooms: stateOf(computer).rooms.reuseUnchangedRooms(
-          await fetchRooms(computer).catch(fallbackIfUnsupported([])),
+          await fetchRooms(computer).catch(returnFallbackIfRequestUnsupported([])),
         ),
       }
     },

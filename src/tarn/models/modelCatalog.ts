@@ -6,7 +6,7 @@ import type { TarnLive } from '../live/liveDesktopState'
 import type { ModelSelection } from '../live/projectAndThreadRecords'
 import { copy } from '../words/userFacingCopy'
 import { isTarnManagedAccountId } from './managedAccountModels'
-import { confirmedModelIds, filterEnabledModels, type ModelsByAccountAndProvider } from './modelLists'
+import { filterEnabledModels, type ModelsByAccountAndProvider, upToDateModelIds } from './modelLists'
 import {
   type ModelSelectionResolver,
   modelSettingsFromOptions,
@@ -111,7 +111,7 @@ export async function modelCatalog(
     }),
     ...(Object.keys(modelsByAccount).length > 0 && {
       modelsByAccount,
-      told: accountIdsWithConfirmedModels(byInstance),
+      told: accountIdsWithUpToDateModels(byInstance),
     }),
     runtimeModes: runtimeModes(),
     ...(accounts.length > 0 && { accounts, selectedAccounts }),
@@ -147,9 +147,9 @@ function displayedAccountId(
   return preferredId ?? [...byInstance.values()].find(entry => entry.provider === provider)?.instanceId
 }
 
-const accountIdsWithConfirmedModels = (byInstance: Instances) =>
+const accountIdsWithUpToDateModels = (byInstance: Instances) =>
   [...byInstance.values()]
-    .filter(list => confirmedModelIds(list).length > 0)
+    .filter(list => upToDateModelIds(list).length > 0)
     .map(({ instanceId }) => instanceId)
 
 function entriesByAccount(byInstance: Instances): Record<string, ModelEntry[]> {

@@ -64,7 +64,7 @@ export function hasStaleModelLists({ byInstance }: ModelsByAccountAndProvider): 
 }
 
 /** Ids of the models that an account certainly offers. Empty if its list is guessed or may be out of date. */
-export function confirmedModelIds(instanceModels: InstanceModels | undefined): string[] {
+export function upToDateModelIds(instanceModels: InstanceModels | undefined): string[] {
   if (!instanceModels || instanceModels.stale || isGuess(instanceModels)) return []
   return filterEnabledModels(instanceModels.models).map(({ slug }) => slug)
 }

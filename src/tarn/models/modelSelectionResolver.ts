@@ -3,7 +3,7 @@ import { PROVIDER_LABELS, providerOf } from '../agentProviders'
 import type { TarnLive } from '../live/liveDesktopState'
 import type { DesktopProject, ModelSelection, ProviderStatus, Thread } from '../live/projectAndThreadRecords'
 import { isTarnManagedAccountId, resolveMobileModelSelection } from './managedAccountModels'
-import { accountForModel, confirmedModelIds, filterEnabledModels } from './modelLists'
+import { accountForModel, filterEnabledModels, upToDateModelIds } from './modelLists'
 import type { ProviderModelCache } from './providerModelCache'
 import { isProviderBeingChecked, isProviderReady } from './providerReadiness'
 
@@ -146,13 +146,13 @@ export class ModelSelectionResolver {
       model,
       provider,
       accountId: instanceId,
-      enabledModelIds: confirmedModelIds(this.models.snapshot()?.byInstance.get(instanceId)),
+      enabledModelIds: upToDateModelIds(this.models.snapshot()?.byInstance.get(instanceId)),
     })
     return effectiveModel === model ? requestedSelection : { ...requestedSelection, model: effectiveModel }
   }
 
   /** Whether the computer's models must be loaded first, to find out which account offers the picked model. */
-  needsModelsToFindAccount(userPick: ModelPick): boolean {
+  shouldLoadModelListsFirst(userPick: ModelPick): boolean {
     const { harness, model } = userPick
     if (typeof harness !== 'string' || !model || pickedAccountId(userPick) || this.models.snapshot())
       return false
@@ -170,7 +170,7 @@ export class ModelSelectionResolver {
     return accountForModel(
       model,
       selectedAccountId,
-      new Map(providerLists.map(list => [list.instanceId, confirmedModelIds(list)])),
+      new Map(providerLists.map(list => [list.instanceId, upToDateModelIds(list)])),
     )
   }
 

@@ -41,7 +41,7 @@ export const applyNewChatSettingsChange = (
 })
 
 /** Converts the settings of a message back to those that the home page stores next to its draft. */
-export function newChatDraftOptions({
+export function createDraftOptionsFromMessage({
   start,
   createdAt,
 }: {

@@ -5,7 +5,7 @@ import { type Clock, type Stop, systemClock } from '../clock'
 import type { DesktopRpcLink } from '../link/desktopRpcLink'
 import { deliveryStatus } from '../link/requestErrors'
 import { query } from '../link/validatedRequests'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { TarnLive } from '../live/liveDesktopState'
 import type { ProviderStatus } from '../live/projectAndThreadRecords'
 import { providerStatusesResponseShape } from '../live/projectAndThreadShapes'
@@ -35,7 +35,7 @@ const MAX_PARALLEL_REQUESTS = 2
 
 type ProviderStatusSource = Pick<
   TarnLive,
-  'providerStatuses' | 'createStaleProviderStatusReplacer' | 'setProviderStatuses' | 'onProviderStatuses'
+  'providerStatuses' | 'createNewestProviderStatusesSelector' | 'setProviderStatuses' | 'onProviderStatuses'
 >
 type Account = Pick<InstanceModels, 'provider' | 'instanceId'>
 
@@ -45,7 +45,7 @@ export class ProviderModelCache {
   private changeCount = 0
   private currentLoad: Promise<ModelsByAccountAndProvider['byProvider']> | null = null
   private readinessSignature = ''
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly discoveries = new Map<string, Promise<void>>()
   private readonly attemptedAt = new Map<string, number>()
   private prewarmed: { instanceId: string; at: number } | null = null
@@ -139,7 +139,7 @@ export class ProviderModelCache {
   private async requestModelCatalog(refreshStale: boolean): Promise<CatalogSnapshot> {
     const priority = refreshStale ? 'foreground' : 'background'
     const options = { timeoutMs: CATALOG_TIMEOUT_MS, priority } as const
-    const replaceIfStale = this.live.createStaleProviderStatusReplacer()
+    const selectNewest = this.live.createNewestProviderStatusesSelector()
     const response = await query(
       this.link,
       'provider.getCatalogSnapshot',
@@ -147,7 +147,7 @@ export class ProviderModelCache {
       modelCatalogSnapshotShape,
       options,
     )
-    return { ...response, providers: replaceIfStale(response.providers) }
+    return { ...response, providers: selectNewest(response.providers) }
   }
 
   private applyCatalogSnapshot({
@@ -206,9 +206,9 @@ export class ProviderModelCache {
   private async requestProviderStatuses(): Promise<ProviderStatus[] | null> {
     try {
       const options = { timeoutMs: CATALOG_TIMEOUT_MS }
-      const replaceIfStale = this.live.createStaleProviderStatusReplacer()
+      const selectNewest = this.live.createNewestProviderStatusesSelector()
       const response = await query(this.link, 'server.getConfig', {}, providerStatusesResponseShape, options)
-      const providers = replaceIfStale(response.providers)
+      const providers = selectNewest(response.providers)
       this.publishProviderStatuses(providers)
       return providers
     } catch (failure) {

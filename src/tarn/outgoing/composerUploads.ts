@@ -12,7 +12,7 @@ import type { AttachmentUploader } from './uploads'
 export function composerUploads(
   command: RunCommand,
   conversationId: string,
-  { files, orphanedUploads }: Pick<OutgoingMessageManager, 'files' | 'orphanedUploads'>,
+  { files, orphanedUploadCleaner }: Pick<OutgoingMessageManager, 'files' | 'orphanedUploadCleaner'>,
 ): AttachmentUploader {
   const owner = currentPairingScope()
   return {
@@ -28,6 +28,6 @@ export function composerUploads(
         signal,
       })
     },
-    cancel: ref => orphanedUploads.deleteUploadOrRetryLater(ref),
+    cancel: ref => orphanedUploadCleaner.deleteUploadOrRetryLater(ref),
   }
 }

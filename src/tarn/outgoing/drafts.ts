@@ -3,12 +3,12 @@
 import { addressPart } from '@tarn/shared/addressPart'
 import { type AppMention, createAppChip } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import { mergeNewChatSettings } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
 import type { MovedTextConflict } from '../storageInterfaces'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
-import { mergeFieldTexts, mergeRecords, mergeTexts, textLeftToSend } from './mergeTexts'
+import { mergeFieldTexts, mergeRecords, mergeTexts, removeTextSentElsewhere } from './mergeTexts'
 import type { StoredMessage } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
 
@@ -53,7 +53,7 @@ export function draftKey(computerFingerprint?: string | null, chatId?: string | 
 export const FIELD_DRAFT_PREFIX = 'field:'
 
 /** The conversation id under which the outbox stores new to-dos. The text field for new to-dos has the same name. */
-export const NEW_TODO_CONVERSATION_ID = `${FIELD_DRAFT_PREFIX}todo`
+export const NEW_TODO_FIELD_ID = `${FIELD_DRAFT_PREFIX}todo`
 
 /** Key of a text field that doesn't belong to a chat. */
 export function fieldDraftKey(computerFingerprint: string | null | undefined, fieldName: string): string {
@@ -82,7 +82,7 @@ export interface DraftContent {
   readonly appMention?: AppMention
 }
 
-export class Drafts {
+export class ChatAndFieldDraftStore {
   private readonly texts = new Map<string, string>()
   private readonly files = new Map<string, readonly Attachment[]>()
   /** Options by storage key. */
@@ -93,7 +93,7 @@ export class Drafts {
    */
   private readonly returnedTexts = new Map<string, string>()
   private readonly scheduledSaves = new Map<string, Stop>()
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly store: TransactionalStore
   private readonly clock: Clock
 
@@ -152,7 +152,7 @@ export class Drafts {
     this.files.set(key, attachments.length > 0 ? attachments : NO_FILES)
     const text = serializeFiles(attachments)
     if (text !== serializeFiles(before)) this.writeStoredText(key + FILES_SUFFIX, text)
-    this.flushDraftOptions(key)
+    this.saveDraftOptions(key)
     this.listeners.notify()
   }
 
@@ -175,7 +175,7 @@ export class Drafts {
   ): void {
     if (serializedOptions === this.readSerializedDraftOptions(key, keySuffix)) return
     this.options.set(key + keySuffix, serializedOptions)
-    this.flushDraftOptions(key)
+    this.saveDraftOptions(key)
     this.listeners.notify()
   }
 
@@ -295,7 +295,7 @@ export class Drafts {
   }
 
   /** Deletes old drafts of text fields. Fields that `shouldKeepField` accepts stay, because they belong to a chat. */
-  deleteOldFieldDrafts(shouldKeepField: (fieldName: string) => boolean): void {
+  deleteExpiredFieldDrafts(shouldKeepField: (fieldName: string) => boolean): void {
     const today = this.daysSinceEpoch()
     const fields = this.store.keys().filter(key => isFieldKey(key) && baseKeyOf(key) === key)
     const nameOf = (key: string) =>
@@ -369,11 +369,11 @@ export class Drafts {
     const text = this.readDraft(key)
     this.store.transaction(() => {
       this.writeStoredText(key, text.trim() ? text : '')
-      this.flushDraftOptions(key)
+      this.saveDraftOptions(key)
     })
   }
 
-  private flushDraftOptions(key: string): void {
+  private saveDraftOptions(key: string): void {
     const hasContent = this.hasDraftContent(key)
     const writeIfChanged = (name: string, text: string) => {
       if ((this.readStoredText(name) ?? '') !== text) this.writeStoredText(name, text)
@@ -454,7 +454,7 @@ function unsentMessage(stored: string, moved: readonly MovedTextConflict[]): str
         file => includesFile(theirFiles, file) || !includesFile(baseFiles, file),
       )
     } else if (movedText && text.endsWith(movedText)) {
-      const unsentText = textLeftToSend(movedText, before ?? '', theirs ?? '')
+      const unsentText = removeTextSentElsewhere(movedText, before ?? '', theirs ?? '')
       text = unsentText && text.slice(0, -movedText.length) + unsentText
     }
   }

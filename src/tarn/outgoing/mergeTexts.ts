@@ -45,7 +45,7 @@ export function mergeTexts(ownText: string, baseText: string, theirText: string)
  * Returns what is left to send of `textToSend`. Another window has changed the draft from which this text came, and may
  * have sent some of it.
  */
-export function textLeftToSend(textToSend: string, baseDraft: string, theirDraft: string): string {
+export function removeTextSentElsewhere(textToSend: string, baseDraft: string, theirDraft: string): string {
   const base = baseDraft.trim()
   const { start, end, replacement } = findEdit(base, theirDraft.trim())
   const theirParagraphs = replacement.split('\n\n')

@@ -4,7 +4,7 @@ import type { UploadedRef } from '../live/projectAndThreadRecords'
 import type { OutgoingMessage } from './outgoingMessage'
 import type { AttachmentUploader } from './uploads'
 
-export interface MessageSender {
+export interface OutgoingMessageSender {
   isOnline(): boolean
   /** Notifies when the computer goes online or offline, and when a conversation changes. */
   onChange(listener: () => void): Stop

@@ -3,9 +3,9 @@
 import type { Stop } from '../clock'
 import { ChatGoneError } from '../link/requestErrors'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
-import type { Drafts } from './drafts'
-import type { MessageQueue } from './messageQueue'
-import type { MessageSender } from './messageSender'
+import type { ChatMessageQueue } from './chatMessageQueue'
+import type { ChatAndFieldDraftStore } from './drafts'
+import type { OutgoingMessageSender } from './messageSender'
 import type { Outbox } from './outbox'
 import { chatIdsWithQuoteOrAnswers } from './quotesAndAnswers'
 import { roomConversationId, roomIdFromQueueId } from './roomMessages'
@@ -13,8 +13,8 @@ import { roomConversationId, roomIdFromQueueId } from './roomMessages'
 interface OutgoingParts {
   readonly chatsBeingDeleted: ReadonlySet<string>
   readonly outbox: Outbox
-  readonly queue: MessageQueue
-  readonly drafts: Drafts
+  readonly queue: ChatMessageQueue
+  readonly drafts: ChatAndFieldDraftStore
 }
 
 /**
@@ -23,9 +23,9 @@ interface OutgoingParts {
  */
 export function moveDeletedChatContentToDraft(
   outgoingParts: OutgoingParts,
-  messageSender: MessageSender,
+  messageSender: OutgoingMessageSender,
 ): Stop {
-  let checkedChats: ReturnType<MessageSender['chats']> = null
+  let checkedChats: ReturnType<OutgoingMessageSender['chats']> = null
   /** Chats that exist although they are in no list, such as archived chats and group chats. */
   const unlistedChats = new Set<string>()
   const check = async () => {

@@ -4,11 +4,11 @@ import { t } from '@/i18n'
 import { hasMessageWrittenByApp, UserFacingError } from '@/i18n/failures/userFacingError'
 import type { Clock, Stop } from '../clock'
 import { ChatGoneError, connectionLostError, deliveryStatus } from '../link/requestErrors'
-import { type NewChatSettings, newChatDraftOptions } from '../models/newChatSettings'
+import { createDraftOptionsFromMessage, type NewChatSettings } from '../models/newChatSettings'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
 import type { PayloadRecord } from '../tools/payloadValues'
 import type { Attachment } from './attachments'
-import { type DraftContent, type Drafts, draftKey } from './drafts'
+import { type ChatAndFieldDraftStore, type DraftContent, draftKey } from './drafts'
 import {
   AttachmentLostError,
   deleteSavedContent,
@@ -17,7 +17,7 @@ import {
   saveContent,
   withReadableUri,
 } from './fileStore'
-import type { MessageSender } from './messageSender'
+import type { OutgoingMessageSender } from './messageSender'
 import type { OutgoingMessage } from './outgoingMessage'
 import { RetryScheduler } from './retryScheduler'
 import { type StoredMessage, StoredMessages } from './storedMessages'
@@ -43,7 +43,7 @@ interface OutboxDependencies {
   readonly windows: BrowserWindowRegistry
   readonly store: TransactionalStore
   readonly files: FileStore
-  readonly drafts: Drafts
+  readonly drafts: ChatAndFieldDraftStore
   readonly uploads: AttachmentUploads
   readonly clock: Clock
   newId(): string
@@ -101,7 +101,7 @@ export class Outbox {
    * there.
    */
   readonly recalled: StoredMessages<OutgoingMessage>
-  private messageSender: MessageSender | null = null
+  private messageSender: OutgoingMessageSender | null = null
   private wasOnline = false
   /**
    * True while content is being returned to a draft. No message is sent during this time, because it may be part of
@@ -228,7 +228,7 @@ export class Outbox {
    * Sends waiting messages now and after every change, until the returned function is called. An attempt that is
    * already running then continues.
    */
-  startSendingMessages(messageSender: MessageSender): Stop {
+  startSendingMessages(messageSender: OutgoingMessageSender): Stop {
     const work = () => this.dependencies.store.runAfterTransaction(() => this.sendWaitingMessages())
     const stops = [messageSender.onChange(work), this.messages.subscribe(work)]
     this.messageSender = messageSender
@@ -257,7 +257,7 @@ export class Outbox {
       if (blockedChats.has(conversationId)) continue
       if (
         this.matchesRecalledMessage(message) ||
-        this.otherWindows.isOtherWindowResponsible(message, online)
+        this.otherWindows.shouldOtherWindowSendMessage(message, online)
       ) {
         blockedChats.add(conversationId)
         continue
@@ -284,7 +284,7 @@ export class Outbox {
 
   private async deliver(
     message: OutgoingMessage,
-    messageSender: MessageSender,
+    messageSender: OutgoingMessageSender,
     onNotSent?: (message: OutgoingMessage) => void,
   ): Promise<void> {
     const { owner, conversationId, attachments } = message
@@ -466,7 +466,7 @@ export class Outbox {
     const mayBeOnComputer = again || belongsToOtherWindow || state === 'unsure' || state === 'sending'
     // If the computer refused to create a chat, some of the steps may still have succeeded.
     if (mayBeOnComputer && (start || !isRefusedByComputer)) this.recalled.add(message)
-    return { ...message, ...newChatDraftOptions(message) }
+    return { ...message, ...createDraftOptionsFromMessage(message) }
   }
 
   /**
@@ -483,14 +483,14 @@ export class Outbox {
    */
   private async resolveRecalledMessage(
     message: OutgoingMessage,
-    messageSender: MessageSender,
+    messageSender: OutgoingMessageSender,
   ): Promise<void> {
     const { id, text, attachments, conversationId, owner, start } = message
     // Check later if the message may still be on its way, because it could arrive after the check.
     if (
       this.deliveringIds.has(id) ||
       this.retryScheduler.isRetryScheduled(id) ||
-      this.otherWindows.isOtherWindowResponsible(message, true)
+      this.otherWindows.shouldOtherWindowSendMessage(message, true)
     )
       return
     this.retryScheduler.scheduleRetry(id, () => this.sendWaitingMessages())

@@ -3,13 +3,13 @@ import type { Clock, Stop } from '../clock'
 import { TarnRpcError } from '../link/requestErrors'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
 import type { KeyValueStore, UnsentTextStore } from '../storageInterfaces'
-import { Drafts, draftKey } from './drafts'
+import { ChatMessageQueue } from './chatMessageQueue'
+import { ChatAndFieldDraftStore, draftKey } from './drafts'
 import type { FileStore } from './fileStore'
-import { MessageQueue } from './messageQueue'
-import type { MessageSender } from './messageSender'
+import type { OutgoingMessageSender } from './messageSender'
 import { migrateEarlierStore, migrateNewChatSettings } from './migrateEarlierStore'
 import { moveDeletedChatContentToDraft } from './moveDeletedChatContentToDraft'
-import { OrphanedUploads } from './orphanedUploads'
+import { OrphanedUploadCleaner } from './orphanedUploadCleaner'
 import { Outbox, type RemoveAndReturnContent } from './outbox'
 import { isQuoteOrAnswersField, quoteAndAnswerSources, removeAndReturnQuote } from './quotesAndAnswers'
 import { RefCountedFileStore } from './refCountedFileStore'
@@ -46,11 +46,11 @@ class PairedAgainError extends TarnRpcError {
 export class OutgoingMessageManager {
   readonly store: TransactionalStore
   readonly files: RefCountedFileStore
-  readonly drafts: Drafts
+  readonly drafts: ChatAndFieldDraftStore
   readonly uploads: AttachmentUploads
-  readonly orphanedUploads: OrphanedUploads
+  readonly orphanedUploadCleaner: OrphanedUploadCleaner
   readonly outbox: Outbox
-  readonly queue: MessageQueue
+  readonly queue: ChatMessageQueue
   /** Chats that the user is deleting. Their content must not return to a draft. */
   readonly chatsBeingDeleted = new Set<string>()
 
@@ -70,16 +70,16 @@ export class OutgoingMessageManager {
     // A browser loads its stored records later, so migrate them when they arrive.
     this.store.onOtherWindowChange(changed => migrateNewChatSettings(this.store, changed.keys()))
     this.files = files
-    this.drafts = new Drafts(this.store, clock)
+    this.drafts = new ChatAndFieldDraftStore(this.store, clock)
     this.uploads = new AttachmentUploads(clock)
-    this.orphanedUploads = new OrphanedUploads(this.store, clock)
+    this.orphanedUploadCleaner = new OrphanedUploadCleaner(this.store, clock)
     const { drafts, uploads } = this
     const shared = { store: this.store, files, drafts, uploads, clock, newId, windows }
     const isSending = (queueId: string) => {
       const roomId = roomIdFromQueueId(queueId)
       return this.outbox.messages.ofChat(roomId === null ? queueId : roomConversationId(roomId)).length > 0
     }
-    this.queue = new MessageQueue({ ...shared, isSending })
+    this.queue = new ChatMessageQueue({ ...shared, isSending })
     const otherContentSources = (conversationId: string, fingerprint: string | null) => {
       const roomId = roomIdFromConversationId(conversationId)
       const queueId = roomId === null ? conversationId : roomQueueId(roomId)
@@ -91,11 +91,11 @@ export class OutgoingMessageManager {
   }
 
   /** Sends waiting messages and files until the returned function is called. */
-  startSending(messageSender: MessageSender): Stop {
+  startSending(messageSender: OutgoingMessageSender): Stop {
     if (this.restoreMessagesOfEarlierPairing()) messageSender.onRefused(new PairedAgainError())
     const stops = [
       this.outbox.startSendingMessages(messageSender),
-      this.orphanedUploads.deleteWheneverOnline(messageSender),
+      this.orphanedUploadCleaner.deleteWheneverOnline(messageSender),
       moveDeletedChatContentToDraft(this, messageSender),
     ]
     return () => {
@@ -169,7 +169,7 @@ export class OutgoingMessageManager {
 
   /** Deletes everything that was written for this computer. */
   deleteMessagesAndDrafts(computerFingerprint: string): void {
-    const { store, drafts, outbox, queue, orphanedUploads } = this
+    const { store, drafts, outbox, queue, orphanedUploadCleaner } = this
     // The draft for new chats can have options even if it has no text.
     const keys = [null, ...drafts.chatAndFieldIdsWithDrafts(computerFingerprint)].map(chat =>
       draftKey(computerFingerprint, chat),
@@ -178,7 +178,7 @@ export class OutgoingMessageManager {
       for (const messages of [outbox.messages, outbox.recalled, queue.messages])
         messages.removeWhere(({ owner }) => computerFingerprintOfScope(owner) === computerFingerprint)
       for (const key of keys) drafts.deleteDraft(key)
-      orphanedUploads.clearPendingDeletions()
+      orphanedUploadCleaner.cancelPendingDeletions()
     })
     // Also deletes files that earlier runs have sent. In a browser without HTTPS, this is the only time when unused
     // files are deleted.
@@ -195,7 +195,7 @@ export class OutgoingMessageManager {
    * which are left behind when the app is killed.
    */
   async deleteUnusedDraftsAndFiles(): Promise<void> {
-    this.drafts.deleteOldFieldDrafts(isQuoteOrAnswersField)
+    this.drafts.deleteExpiredFieldDrafts(isQuoteOrAnswersField)
     const names = await this.files.names()
     const messages = [...this.outbox.messages.all(), ...this.queue.messages.all()]
     const needed = new Set([

@@ -13,7 +13,7 @@ import {
   text,
 } from '../shapes/shapes'
 import { quoted } from '../words/prependQuote'
-import { type DraftContent, type Drafts, FIELD_DRAFT_PREFIX, fieldDraftKey } from './drafts'
+import { type ChatAndFieldDraftStore, type DraftContent, FIELD_DRAFT_PREFIX, fieldDraftKey } from './drafts'
 
 const QUOTE_PREFIX = 'quote:'
 const ANSWERS_PREFIX = 'answers:'
@@ -55,7 +55,10 @@ interface QuoteOrAnswersField {
 }
 
 /** Sorted by name, so that a quote comes last, directly before the draft that refers to it. */
-function quoteAndAnswersFields(drafts: Drafts, fingerprint: string | null): QuoteOrAnswersField[] {
+function quoteAndAnswersFields(
+  drafts: ChatAndFieldDraftStore,
+  fingerprint: string | null,
+): QuoteOrAnswersField[] {
   const draftIds = fingerprint === null ? [] : drafts.chatAndFieldIdsWithDrafts(fingerprint)
   const names = draftIds.flatMap(draftId =>
     draftId?.startsWith(FIELD_DRAFT_PREFIX) ? draftId.slice(FIELD_DRAFT_PREFIX.length) : [],
@@ -74,7 +77,7 @@ function quoteAndAnswersFields(drafts: Drafts, fingerprint: string | null): Quot
 
 /** Removes the quote for the next message, and returns it as part of the message text. */
 export function removeAndReturnQuote(
-  drafts: Drafts,
+  drafts: ChatAndFieldDraftStore,
   fingerprint: string | null,
   conversationId: string,
 ): DraftContent {
@@ -84,7 +87,10 @@ export function removeAndReturnQuote(
   return { text: text && quoted(text, ''), attachments: [] }
 }
 
-export function chatIdsWithQuoteOrAnswers(drafts: Drafts, computerFingerprint: string | null): string[] {
+export function chatIdsWithQuoteOrAnswers(
+  drafts: ChatAndFieldDraftStore,
+  computerFingerprint: string | null,
+): string[] {
   return quoteAndAnswersFields(drafts, computerFingerprint).flatMap(({ conversationId, messageText }) =>
     messageText ? conversationId : [],
   )
@@ -95,7 +101,7 @@ export function chatIdsWithQuoteOrAnswers(drafts: Drafts, computerFingerprint: s
  * it.
  */
 export function quoteAndAnswerSources(
-  drafts: Drafts,
+  drafts: ChatAndFieldDraftStore,
   fingerprint: string | null,
   conversationId: string,
 ): (() => DraftContent)[] {

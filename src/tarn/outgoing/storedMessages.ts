@@ -2,7 +2,7 @@
 // until the phone is paired with that computer again.
 import type { AppMention } from '../appChatReference'
 import type { Stop } from '../clock'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import {
   applyNewChatSettingsChange,
   type NewChatProjectAndSettings,
@@ -37,7 +37,7 @@ export class StoredMessages<Message extends StoredMessage> {
   /** The lists that were last returned. A list stays the same object until something in it changes. */
   private lastOfCurrentPairing: readonly Message[] = []
   private readonly lastByChat = new Map<string, readonly Message[]>()
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly store: TransactionalStore
   private readonly keyPrefix: string
   private readonly restore: RestoreMessage<Message>

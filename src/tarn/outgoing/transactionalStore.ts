@@ -1,6 +1,6 @@
 // Writes related records in one transaction. If the storage is full, the user's texts are never discarded.
 import type { Stop } from '../clock'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type {
   KeyValueStore,
   MergeConflictingTexts,
@@ -22,7 +22,7 @@ export class TransactionalStore implements KeyValueStore {
   private lastWrite: Promise<unknown> = Promise.resolve()
   /** The number of writes that have ended, including failed ones. Shows whether the disk still makes progress. */
   writeCount = 0
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
 
   /** `freeSpace` deletes cached data when the storage is full. */
   constructor(store: UnsentTextStore, freeSpace: () => void = () => {}) {

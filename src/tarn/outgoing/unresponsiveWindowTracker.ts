@@ -36,7 +36,7 @@ export class UnresponsiveWindowTracker {
    * Whether another window is responsible for the message. The time limit for that window starts with the first call in
    * which `isOnline` is true.
    */
-  isOtherWindowResponsible({ id, window }: { id: string; window?: string }, isOnline: boolean): boolean {
+  shouldOtherWindowSendMessage({ id, window }: { id: string; window?: string }, isOnline: boolean): boolean {
     const { windows, clock, abandoned, watched } = this
     if (!window || window === windows.own) {
       // Reset the time limit. If another window takes over the message later, that window gets the full time as well.

@@ -3,7 +3,7 @@
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { Clock, Stop } from '../clock'
 import { connectionLostError } from '../link/requestErrors'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { UploadedRef } from '../live/projectAndThreadRecords'
 import type { Attachment } from './attachments'
 
@@ -49,7 +49,7 @@ interface UploadTask {
 
 export class AttachmentUploads {
   private readonly tasks = new Map<string, UploadTask>()
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   /** The last upload of each chat. The next one waits for it. */
   private readonly lastUploadByChat = new Map<string, Promise<unknown>>()
   private readonly clock: Clock

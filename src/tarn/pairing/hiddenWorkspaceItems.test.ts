@@ -2,10 +2,10 @@ import { describe, expect, test } from 'vitest'
 import type { Catalog, Project, SessionSummary, Tarnbot } from '../adapter/workspaceCatalog'
 import { readValue } from '../shapes/shapes'
 import {
+  hiddenWorkspaceItemsShape,
   NOTHING_HIDDEN,
   selectedWorkspace,
   withProjectShown,
-  workspaceSelectionShape,
 } from './hiddenWorkspaceItems'
 
 test.each([
@@ -16,7 +16,7 @@ test.each([
   [{ hiddenProjectIds: ['a'] }, null],
   ['text', null],
 ])('reads %j as %j', (value, selection) => {
-  expect(readValue(workspaceSelectionShape, value, 'test')).toEqual(selection)
+  expect(readValue(hiddenWorkspaceItemsShape, value, 'test')).toEqual(selection)
 })
 
 describe('a hidden project', () => {

@@ -18,7 +18,7 @@ const uniqueIds: ShapeValidator<string[]> = value => {
   return unique.size === ids.length ? ids : [...unique]
 }
 
-export const workspaceSelectionShape = record<Selection>({
+export const hiddenWorkspaceItemsShape = record<Selection>({
   projectIds: uniqueIds,
   tarnbotIds: uniqueIds,
   hiddenTarnbotIds: or(uniqueIds, []),

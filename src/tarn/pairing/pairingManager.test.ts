@@ -125,7 +125,7 @@ async function startApp(
     log: line => calls.push(line),
   })
   beforeRestore?.(phone)
-  await phone.restore(stored.readConnectionBootSnapshot())
+  await phone.restorePairing(stored.readDataForFirstFrame())
   return phone
 }
 

@@ -115,7 +115,7 @@ export class PairingManager {
   }
 
   /** Restores the stored pairing once its credential has been loaded. */
-  restore({ desktop, fence, mayHavePairing }: BootSnapshot): Promise<void> {
+  restorePairing({ desktop, fence, mayHavePairing }: BootSnapshot): Promise<void> {
     bindPairingScope(desktop && !fence ? pairingScope(desktop) : null)
     this.unrestoredDesktop = desktop
     const restored =
@@ -140,7 +140,7 @@ export class PairingManager {
     if (!this.cancelAttempt) return
     this.cancelAttempt()
     this.cancelAttempt = null
-    this.settleIfIdle()
+    this.cleanUpIfIdle()
   }
 
   /**
@@ -153,20 +153,20 @@ export class PairingManager {
     this.dependencies.onEvent({ kind: 'signing out' })
     this.currentSignOut = this.finishSignOut(target).finally(() => {
       this.currentSignOut = null
-      this.settleIfIdle()
+      this.cleanUpIfIdle()
     })
     return this.currentSignOut
   }
 
   /** Saves a change of the computer's record, unless the phone has moved to another computer. */
   savePairedComputer(pairing: Pairing): void {
-    if (this.activePairing !== pairing || this.isReplacedByOtherWindow(pairing)) return
-    this.dependencies.pairingStore.writeDesktop(pairing.desktop)
+    if (this.activePairing !== pairing || this.hasOtherWindowPairedSince(pairing)) return
+    this.dependencies.pairingStore.writeComputerRecord(pairing.desktop)
   }
 
   /** Whether another window of the browser has paired since. */
-  isReplacedByOtherWindow({ desktop }: Pairing): boolean {
-    const stored = this.dependencies.pairingStore.readDesktop()
+  hasOtherWindowPairedSince({ desktop }: Pairing): boolean {
+    const stored = this.dependencies.pairingStore.readComputerRecord()
     return stored !== null && pairingScope(stored) !== pairingScope(desktop)
   }
 
@@ -191,16 +191,16 @@ export class PairingManager {
         onEvent({ kind: 'restored', pairing: this.activePairing })
         return
       }
-      const recreatedDesktop = identity && pairingStore.recreateDesktop(identity)
+      const recreatedDesktop = identity && pairingStore.recreateComputerRecord(identity)
       if (recreatedDesktop) {
         this.unrestoredDesktop = null
         this.activePairing = { desktop: recreatedDesktop, identity }
-        pairingStore.writeDesktop(recreatedDesktop)
+        pairingStore.writeComputerRecord(recreatedDesktop)
         bindPairingScope(pairingScope(recreatedDesktop))
         onEvent({
           kind: 'paired',
           pairing: this.activePairing,
-          selection: pairingStore.readWorkspaceSelection(recreatedDesktop.fingerprint),
+          selection: pairingStore.readHiddenWorkspaceItems(recreatedDesktop.fingerprint),
         })
         return
       }
@@ -259,7 +259,7 @@ export class PairingManager {
       return 'failed'
     } finally {
       if (isWanted()) this.cancelAttempt = null
-      this.settleIfIdle()
+      this.cleanUpIfIdle()
     }
   }
 
@@ -285,7 +285,7 @@ export class PairingManager {
       this.cancelAttempt = null
       this.clearPendingSignOut()
       bindPairingScope(pairingScope(pairing.desktop))
-      onEvent({ kind: 'paired', pairing, selection: pairingStore.readWorkspaceSelection(origin) })
+      onEvent({ kind: 'paired', pairing, selection: pairingStore.readHiddenWorkspaceItems(origin) })
     }
     await this.enqueue(() => pairingStore.writePairing(pairing, isWanted, onStored))
     return pairing
@@ -319,7 +319,7 @@ export class PairingManager {
   private async storedPairingToRevoke(): Promise<Pairing | null> {
     const { pairingStore } = this.dependencies
     await this.storeQueue
-    const desktop = this.unrestoredDesktop ?? pairingStore.readDesktop()
+    const desktop = this.unrestoredDesktop ?? pairingStore.readComputerRecord()
     const identity = await pairingStore.readPhoneIdentity()
     if (identity && desktop) return { desktop, identity }
     if (identity) throw new Error('A credential without a computer')
@@ -356,7 +356,7 @@ export class PairingManager {
   private deleteDesktopData(desktop: Desktop | null): void {
     const { pairingStore, forgetComputer, log } = this.dependencies
     if (desktop) forgetComputer(desktop.fingerprint)
-    if (!pairingStore.deleteDesktop(desktop?.fingerprint ?? null)) {
+    if (!pairingStore.deletePairingAndComputerData(desktop?.fingerprint ?? null)) {
       log('[mobile] local data is cleared at the next start')
     }
   }
@@ -397,7 +397,7 @@ export class PairingManager {
    * Called when a pairing attempt or a sign-out has ended. If no other is running, revokes unused credentials and
    * reports "settled".
    */
-  private settleIfIdle(): void {
+  private cleanUpIfIdle(): void {
     if (this.cancelAttempt || this.currentSignOut) return
     // Don't revoke the credential in use. A cancelled attempt has the same credential if its code was scanned again.
     const grantsToRevoke = this.unusedGrants

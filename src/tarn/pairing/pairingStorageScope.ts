@@ -1,11 +1,11 @@
 // A scope identifies one pairing. Queued messages, preferences and other data on the phone are stored for each scope.
 // Pairing again creates a new scope, even with the same computer.
 import type { Stop } from '../clock'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { Desktop } from './pairedComputerRecords'
 
 let current: string | null = null
-const listeners = new Listeners()
+const listeners = new ListenerSet()
 
 export function pairingScope({ fingerprint, deviceId }: Desktop): string {
   return JSON.stringify([fingerprint, deviceId || null])

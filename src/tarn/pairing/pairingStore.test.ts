@@ -40,14 +40,14 @@ beforeEach(() => {
 test('restores a pairing after a restart, with the credential only in the secure store', async () => {
   await pairingStore.writePairing(pairing)
   pairingStore.writeWorkspaceCatalog(ORIGIN, lists)
-  pairingStore.writeWorkspaceSelection(ORIGIN, { ...NOTHING_HIDDEN, hiddenProjectIds: ['p'] })
+  pairingStore.writeHiddenWorkspaceItems(ORIGIN, { ...NOTHING_HIDDEN, hiddenProjectIds: ['p'] })
   expect([...texts.keys()]).toEqual([
     'tarn.mobile.pairing',
     'tarn.mobile.http%3A%2F%2Fdesk%3A4870.catalog',
     'tarn.mobile.http%3A%2F%2Fdesk%3A4870.selection',
   ])
   expect([...texts.values()].join()).not.toContain('secret')
-  expect(pairingStore.readConnectionBootSnapshot()).toMatchObject({
+  expect(pairingStore.readDataForFirstFrame()).toMatchObject({
     desktop,
     catalog: { push: false },
     rawCatalog: lists,
@@ -66,20 +66,20 @@ test('shows no data of a computer while a sign-out from it is unfinished', async
   pairingStore.writeWorkspaceCatalog(ORIGIN, lists)
   pairingStore.markSignOutStarted(desktop)
   expect(texts.has('tarn.mobile.logout.%5B%22http%3A%2F%2Fdesk%3A4870%22%2C%22phone-1%22%5D')).toBe(true)
-  expect(pairingStore.readConnectionBootSnapshot()).toMatchObject({
+  expect(pairingStore.readDataForFirstFrame()).toMatchObject({
     desktop,
     catalog: EMPTY_WORKSPACE_CATALOG,
     rawCatalog: null,
     fence: true,
   })
   expect(await pairingStore.deletePhoneIdentity()).toBe(true)
-  expect(pairingStore.deleteDesktop(ORIGIN)).toBe(true)
-  expect(pairingStore.readConnectionBootSnapshot()).toMatchObject({ desktop: null, fence: false })
+  expect(pairingStore.deletePairingAndComputerData(ORIGIN)).toBe(true)
+  expect(pairingStore.readDataForFirstFrame()).toMatchObject({ desktop: null, fence: false })
 })
 
 test.each(['not JSON', '[]', '{"fingerprint":""}'])('removes a damaged record: %s', text => {
   texts.set('tarn.mobile.pairing', text)
-  expect(pairingStore.readConnectionBootSnapshot().desktop).toBeNull()
+  expect(pairingStore.readDataForFirstFrame().desktop).toBeNull()
   expect(texts.size).toBe(0)
 })
 
@@ -87,7 +87,7 @@ test('removes damaged lists, and keeps the pairing', async () => {
   await pairingStore.writePairing(pairing)
   pairingStore.writeWorkspaceCatalog(ORIGIN, '{"projects":[],"tarnbots":{},"sessions":[]}')
   texts.set('tarn.mobile.http%3A%2F%2Fdesk%3A4870.selection', '{"hiddenProjectIds":["p"]}')
-  expect(pairingStore.readConnectionBootSnapshot()).toMatchObject({
+  expect(pairingStore.readDataForFirstFrame()).toMatchObject({
     desktop,
     catalog: EMPTY_WORKSPACE_CATALOG,
     selection: null,

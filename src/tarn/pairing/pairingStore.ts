@@ -14,7 +14,7 @@ import {
   text,
 } from '../shapes/shapes'
 import type { KeyValueStore, SecretStore } from '../storageInterfaces'
-import { workspaceSelectionShape } from './hiddenWorkspaceItems'
+import { hiddenWorkspaceItemsShape } from './hiddenWorkspaceItems'
 import type { Desktop, Identity, Pairing, Selection } from './pairedComputerRecords'
 import { pairingScope } from './pairingStorageScope'
 
@@ -58,7 +58,7 @@ export class PairingStore {
   }
 
   /** Reads the data for the first frame. Never throws. Damaged data is deleted and counts as missing. */
-  readConnectionBootSnapshot(): BootSnapshot {
+  readDataForFirstFrame(): BootSnapshot {
     const emptySnapshot = {
       desktop: null,
       catalog: EMPTY_WORKSPACE_CATALOG,
@@ -75,23 +75,23 @@ export class PairingStore {
       desktop,
       catalog: catalog?.value ?? EMPTY_WORKSPACE_CATALOG,
       rawCatalog: catalog?.text ?? null,
-      selection: this.readWorkspaceSelection(desktop.fingerprint),
+      selection: this.readHiddenWorkspaceItems(desktop.fingerprint),
       fence: false,
       mayHavePairing: false,
     }
   }
 
-  readDesktop(): Desktop | null {
+  readComputerRecord(): Desktop | null {
     return readJson(desktopShape, this.store.get(PAIRING_KEY), 'kept pairing')
   }
 
-  readWorkspaceSelection(computerFingerprint: string): Selection | null {
-    const stored = this.readOrRemove(selectionKey(computerFingerprint), workspaceSelectionShape)
+  readHiddenWorkspaceItems(computerFingerprint: string): Selection | null {
+    const stored = this.readOrRemove(selectionKey(computerFingerprint), hiddenWorkspaceItemsShape)
     this.selectionText = stored?.text ?? null
     return stored?.value ?? null
   }
 
-  hasOtherWindowChangedSelection(computerFingerprint: string): boolean {
+  haveHiddenItemsChangedElsewhere(computerFingerprint: string): boolean {
     return this.readTextOrNull(selectionKey(computerFingerprint)) !== this.selectionText
   }
 
@@ -111,8 +111,8 @@ export class PairingStore {
    * Recreates the computer's record from the credential. A browser that is killed may have saved the new credential,
    * but not yet the record. Returns null if the credential doesn't prove a pairing.
    */
-  recreateDesktop(phoneIdentity: Identity): Desktop | null {
-    const { origin, fingerprint, deviceId } = phoneIdentity
+  recreateComputerRecord(credential: Identity): Desktop | null {
+    const { origin, fingerprint, deviceId } = credential
     if (!this.secrets.endsWithApp || !deviceId || fingerprint !== origin || !URL.canParse(origin)) return null
     const desktop = createPairedComputerRecord(origin, deviceId)
     return this.readTextOrNull(signOutKey(desktop)) ? null : desktop
@@ -135,7 +135,7 @@ export class PairingStore {
     await this.secrets.write(IDENTITY_KEY, JSON.stringify(identity))
     try {
       throwIfUnwanted()
-      this.writeDesktop(desktop)
+      this.writeComputerRecord(desktop)
     } catch (failure) {
       if (earlierIdentityJson === null) await this.secrets.remove(IDENTITY_KEY)
       else await this.secrets.write(IDENTITY_KEY, earlierIdentityJson)
@@ -163,7 +163,7 @@ export class PairingStore {
     }
   }
 
-  writeDesktop(desktop: Desktop): void {
+  writeComputerRecord(desktop: Desktop): void {
     this.store.set(PAIRING_KEY, JSON.stringify(desktop))
   }
 
@@ -171,7 +171,7 @@ export class PairingStore {
     this.store.set(catalogKey(computerFingerprint), catalogJson)
   }
 
-  writeWorkspaceSelection(computerFingerprint: string, selection: Selection): void {
+  writeHiddenWorkspaceItems(computerFingerprint: string, selection: Selection): void {
     const text = JSON.stringify(selection)
     this.store.set(selectionKey(computerFingerprint), text)
     this.selectionText = text
@@ -199,16 +199,16 @@ export class PairingStore {
    * Deletes the pairing record and all data that is stored for the computer. Returns false if something couldn't be
    * deleted.
    */
-  deleteDesktop(computerFingerprint: string | null): boolean {
+  deletePairingAndComputerData(computerFingerprint: string | null): boolean {
     // All data that the app stores for this computer, such as its lists and the user's selection.
     const computerKeys = computerFingerprint === null ? [] : this.storageKeysOfComputer(computerFingerprint)
-    return [PAIRING_KEY, ...computerKeys].filter(key => !this.tryRemoveKey(key)).length === 0
+    return [PAIRING_KEY, ...computerKeys].filter(key => !this.tryRemoveStoredValue(key)).length === 0
   }
 
   /** Deletes everything that came from the computer. The pairing record and the user's selection stay. */
   clearComputerData(computerFingerprint: string): void {
     for (const key of this.storageKeysOfComputer(computerFingerprint))
-      if (key !== selectionKey(computerFingerprint)) this.tryRemoveKey(key)
+      if (key !== selectionKey(computerFingerprint)) this.tryRemoveStoredValue(key)
   }
 
   private storageKeysOfComputer(computerFingerprint: string): string[] {
@@ -222,7 +222,7 @@ export class PairingStore {
     const text = this.readTextOrNull(key)
     if (!text) return null
     const value = readJson(shape, text, 'kept pairing')
-    if (value === null) this.tryRemoveKey(key)
+    if (value === null) this.tryRemoveStoredValue(key)
     return value === null ? null : { value, text }
   }
 
@@ -242,7 +242,7 @@ export class PairingStore {
     }
   }
 
-  private tryRemoveKey(key: string): boolean {
+  private tryRemoveStoredValue(key: string): boolean {
     try {
       this.store.remove(key)
       return true

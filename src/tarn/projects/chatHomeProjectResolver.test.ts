@@ -3,23 +3,23 @@ import type { DesktopProject } from '../live/projectAndThreadRecords'
 import { ManualClock } from '../testing/manualClock'
 import { sampleProject } from '../testing/sampleThreads'
 import {
+  type ChatHomeProjectToCreate,
+  type ChatHomeResolverDependencies,
   chatHomeResolver,
-  createPollUntilFound,
-  type HomeProjectResolverDependencies,
-  type HomeProjectToCreate,
+  createProjectPoller,
 } from './chatHomeProjectResolver'
 
 let clock: ManualClock
 let projects: DesktopProject[]
 let homeDir: string | null
-const create = vi.fn(async (_home: HomeProjectToCreate): Promise<unknown> => ({}))
+const create = vi.fn(async (_home: ChatHomeProjectToCreate): Promise<unknown> => ({}))
 const markChat = vi.fn(async () => {})
 
 const home = (fields: Partial<DesktopProject> = {}) =>
   sampleProject({ id: 'home', title: 'Home', workspaceRoot: '/home/me', kind: 'chat', ...fields })
 
 function resolver(): () => Promise<string> {
-  const bindings: HomeProjectResolverDependencies = {
+  const bindings: ChatHomeResolverDependencies = {
     ready: async () => {},
     projects: () => projects,
     threads: () => [],
@@ -27,7 +27,7 @@ function resolver(): () => Promise<string> {
     newId: () => 'new',
     create,
     markChat,
-    appears: createPollUntilFound(clock),
+    appears: createProjectPoller(clock),
   }
   return chatHomeResolver(bindings)
 }

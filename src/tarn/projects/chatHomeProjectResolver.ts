@@ -12,21 +12,21 @@ import {
   type WorkspacePaths,
 } from './chatHomeProject'
 
-export interface HomeProjectToCreate {
+export interface ChatHomeProjectToCreate {
   projectId: string
   kind: 'chat'
   title: string
   workspaceRoot: string
 }
 
-export interface HomeProjectResolverDependencies {
+export interface ChatHomeResolverDependencies {
   /** Resolves when the computer's projects have been loaded. */
   ready(): Promise<unknown>
   projects(): Iterable<DesktopProject>
   threads(): Iterable<Thread>
   paths(): Promise<WorkspacePaths>
   newId(): string
-  create(home: HomeProjectToCreate): Promise<unknown>
+  create(home: ChatHomeProjectToCreate): Promise<unknown>
   /** Turns an ordinary project into the home for chats. */
   markChat(projectId: string): Promise<unknown>
   /** Calls `probe` repeatedly until it finds something. Resolves to null if it finds nothing for a while. */
@@ -34,7 +34,7 @@ export interface HomeProjectResolverDependencies {
 }
 
 /** Returns a function that finds the id of the home project. Simultaneous calls share one search. */
-export function chatHomeResolver(dependencies: HomeProjectResolverDependencies): () => Promise<string> {
+export function chatHomeResolver(dependencies: ChatHomeResolverDependencies): () => Promise<string> {
   let running: Promise<string> | null = null
   return () => {
     running ??= resolveChatHome(dependencies).finally(() => {
@@ -44,7 +44,7 @@ export function chatHomeResolver(dependencies: HomeProjectResolverDependencies):
   }
 }
 
-async function resolveChatHome(dependencies: HomeProjectResolverDependencies): Promise<string> {
+async function resolveChatHome(dependencies: ChatHomeResolverDependencies): Promise<string> {
   await dependencies.ready()
   const paths = await dependencies.paths()
   const workspaceRoot = paths.homeDir?.trim()
@@ -69,7 +69,7 @@ async function resolveChatHome(dependencies: HomeProjectResolverDependencies): P
  * because the other device was faster.
  */
 async function findCompetingHome(
-  dependencies: HomeProjectResolverDependencies,
+  dependencies: ChatHomeResolverDependencies,
   paths: WorkspacePaths,
   find: () => string | null,
   refusal: unknown,
@@ -84,10 +84,7 @@ async function findCompetingHome(
   return home.id
 }
 
-function findProject(
-  dependencies: HomeProjectResolverDependencies,
-  id: string | null,
-): DesktopProject | null {
+function findProject(dependencies: ChatHomeResolverDependencies, id: string | null): DesktopProject | null {
   for (const project of dependencies.projects()) if (project.id === id) return project
   return null
 }
@@ -96,7 +93,7 @@ const MAX_PROBES = 20
 const PROBE_INTERVAL_MS = 150
 
 /** Returns a function that calls its probe repeatedly, for up to about three seconds. */
-export function createPollUntilFound(clock: Clock): HomeProjectResolverDependencies['appears'] {
+export function createProjectPoller(clock: Clock): ChatHomeResolverDependencies['appears'] {
   return async probe => {
     for (let attempt = 0; attempt < MAX_PROBES; attempt++) {
       const result = probe()

@@ -13,7 +13,7 @@ import {
   readValue,
   record,
   type ShapeValue,
-  setUnreadableDataLogger,
+  setInvalidDataLogger,
   text,
   variant,
 } from './shapes'
@@ -98,7 +98,7 @@ test('leaves out records of an unknown kind', () => {
 
 test('logs each loss once, with its path but without its value', () => {
   const lines: string[] = []
-  setUnreadableDataLogger(line => lines.push(line))
+  setInvalidDataLogger(line => lines.push(line))
   const malformedTodo = { ...validTodo, title: 7, steps: [{ name: 'Pour', minutes: 'secret' }, null], due: 9 }
   for (let time = 0; time < 2; time++) readValue(list(todo), [malformedTodo, { id: 'b' }], 'todo.list')
   readValue(todo, 'secret', 'todo.read')

@@ -15,7 +15,7 @@ export const INVALID: unique symbol = Symbol('odd')
  */
 export type ShapeValidator<Value> = (value: unknown) => Value | typeof INVALID
 
-export type ShapeValue<Of> = Of extends ShapeValidator<infer Value> ? Value : never
+export type ShapeValue<Validator> = Validator extends ShapeValidator<infer Value> ? Value : never
 
 // ---- Single values
 
@@ -106,9 +106,9 @@ export function record<Value extends object>(
       if (parsed === INVALID) return INVALID
       cleaned ??= { ...value }
       cleaned[name] = parsed
-      if (keepsUnreadableData)
-        cleaned[UNREADABLE_DATA_KEY] = {
-          ...unreadableFieldsIn(cleaned),
+      if (keepsUnparsedData)
+        cleaned[UNPARSED_DATA_KEY] = {
+          ...unparsedFieldsIn(cleaned),
           [name]: { came: original, read: parsed },
         }
     }
@@ -197,72 +197,70 @@ function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
  * Key of an extra field that `lossless` adds to records. It contains the original values of fields that the app
  * couldn't read completely.
  */
-const UNREADABLE_DATA_KEY = 'asItCame'
+const UNPARSED_DATA_KEY = 'asItCame'
 
-interface UnreadableField {
+interface UnparsedField {
   came: unknown
   read?: unknown
 }
 
-let keepsUnreadableData = false
+let keepsUnparsedData = false
 
 /** Preserves what the app can't read in a value, so that it is sent back unchanged after the user's edits. */
 export function lossless<Value>(shapeOfEditableData: ShapeValidator<Value>): ShapeValidator<Value> {
   return value => {
-    const previous = keepsUnreadableData
-    keepsUnreadableData = true
+    const previous = keepsUnparsedData
+    keepsUnparsedData = true
     const parsed = shapeOfEditableData(value)
-    keepsUnreadableData = previous
+    keepsUnparsedData = previous
     return parsed
   }
 }
 
-function unreadableFieldsIn(
-  value: Readonly<Record<string, unknown>>,
-): Readonly<Record<string, UnreadableField>> {
-  const fields = value[UNREADABLE_DATA_KEY]
-  return isRecord(fields) ? (fields as Record<string, UnreadableField>) : {}
+function unparsedFieldsIn(value: Readonly<Record<string, unknown>>): Readonly<Record<string, UnparsedField>> {
+  const fields = value[UNPARSED_DATA_KEY]
+  return isRecord(fields) ? (fields as Record<string, UnparsedField>) : {}
 }
 
 /**
  * Returns what the app couldn't read in the named fields of a `lossless` record. Add the result to requests that send
  * only these fields.
  */
-export function pickUnreadableData<Value extends object>(
+export function pickUnparsedData<Value extends object>(
   value: Value,
   ...fieldNames: (keyof Value & string)[]
 ): object {
-  const unreadableFields = Object.entries(unreadableFieldsIn(value as Record<string, unknown>))
-  const picked = unreadableFields.filter(
+  const unparsedFields = Object.entries(unparsedFieldsIn(value as Record<string, unknown>))
+  const picked = unparsedFields.filter(
     ([name, { came: original }]) => original != null && fieldNames.some(fieldName => fieldName === name),
   )
-  return picked.length > 0 ? { [UNREADABLE_DATA_KEY]: Object.fromEntries(picked) } : {}
+  return picked.length > 0 ? { [UNPARSED_DATA_KEY]: Object.fromEntries(picked) } : {}
 }
 
 /** Prepares a value for sending: adds the parts that the app couldn't read, and keeps the user's changes. */
-export function restoreUnreadableData<Value>(valueToSend: Value): Value
-export function restoreUnreadableData(valueToSend: unknown): unknown {
-  if (Array.isArray(valueToSend)) return sameList(valueToSend, valueToSend.map(restoreUnreadableData))
+export function reattachUnparsedData<Value>(valueToSend: Value): Value
+export function reattachUnparsedData(valueToSend: unknown): unknown {
+  if (Array.isArray(valueToSend)) return sameList(valueToSend, valueToSend.map(reattachUnparsedData))
   if (!isRecord(valueToSend)) return valueToSend
   const fields = Object.entries(valueToSend).map(
-    ([name, field]) => [name, restoreUnreadableData(field)] as const,
+    ([name, field]) => [name, reattachUnparsedData(field)] as const,
   )
-  if (!(UNREADABLE_DATA_KEY in valueToSend) && fields.every(([name, field]) => field === valueToSend[name]))
+  if (!(UNPARSED_DATA_KEY in valueToSend) && fields.every(([name, field]) => field === valueToSend[name]))
     return valueToSend
-  const { [UNREADABLE_DATA_KEY]: _, ...restored } = Object.fromEntries<unknown>(fields)
-  for (const [name, unreadableField] of Object.entries(unreadableFieldsIn(valueToSend))) {
-    if (!isRecord(unreadableField)) continue
-    const { came: original, read: parsed } = unreadableField
+  const { [UNPARSED_DATA_KEY]: _, ...restored } = Object.fromEntries<unknown>(fields)
+  for (const [name, unparsedField] of Object.entries(unparsedFieldsIn(valueToSend))) {
+    if (!isRecord(unparsedField)) continue
+    const { came: original, read: parsed } = unparsedField
     const isUntouched = structuralEqual(valueToSend[name] ?? null, parsed ?? null)
     restored[name] = isUntouched
       ? original
-      : mergeUnreadableData(restored[name], original, restoreUnreadableData(parsed))
+      : mergeUnparsedData(restored[name], original, reattachUnparsedData(parsed))
   }
   return restored
 }
 
 /** Puts back the items or entries that were left out, at their original positions. */
-function mergeUnreadableData(current: unknown, original: unknown, parsed: unknown): unknown {
+function mergeUnparsedData(current: unknown, original: unknown, parsed: unknown): unknown {
   if (Array.isArray(original) && Array.isArray(parsed) && Array.isArray(current)) {
     const merged = [...current]
     for (const [index, item] of original.entries())
@@ -271,8 +269,8 @@ function mergeUnreadableData(current: unknown, original: unknown, parsed: unknow
   }
   if (!isRecord(original) || !isRecord(parsed) || !(current === undefined || isRecord(current)))
     return current
-  const unreadableEntries = Object.entries(original).filter(([name]) => !(name in parsed))
-  return unreadableEntries.length > 0 ? { ...Object.fromEntries(unreadableEntries), ...current } : current
+  const unparsedEntries = Object.entries(original).filter(([name]) => !(name in parsed))
+  return unparsedEntries.length > 0 ? { ...Object.fromEntries(unparsedEntries), ...current } : current
 }
 
 // ---- Reading values, and logging what was lost
@@ -299,7 +297,7 @@ let logLoss = (_line: string) => {}
  * Sets the function that logs invalid data. Each kind of loss is logged once, and without the values, because they may
  * be secret.
  */
-export function setUnreadableDataLogger(log: (line: string) => void): void {
+export function setInvalidDataLogger(log: (line: string) => void): void {
   logLoss = log
 }
 

@@ -68,13 +68,13 @@ export const pageResponseShape = record({
 export type PageRead = ShapeValue<typeof pageResponseShape>
 
 /** The structured data of slides, a sheet, a board, an app or a design. */
-export const structuredPageResponseShape = record({
+export const nonTextPageResponseShape = record({
   page: spacePageShape,
   kind: or(text, ''),
   data: or(text, ''),
   dataRevision: optional(number),
 })
-export type PageTypeRead = ShapeValue<typeof structuredPageResponseShape>
+export type PageTypeRead = ShapeValue<typeof nonTextPageResponseShape>
 
 export const htmlAppResponseShape = record({
   app: htmlAppShape,
@@ -101,8 +101,8 @@ export const pageCommentShape = record({
 export type PageComment = ShapeValue<typeof pageCommentShape>
 
 /** A note on a passage of the text. `thread` is a JSON text that `parseInlineAnnotation` reads. */
-export const pagePassageCommentShape = record({ id, thread: or(text, '') })
-export type PagePassageComment = ShapeValue<typeof pagePassageCommentShape>
+export const inlinePageCommentShape = record({ id, thread: or(text, '') })
+export type InlinePageComment = ShapeValue<typeof inlinePageCommentShape>
 
 /** An edit that an agent suggests. */
 export const suggestedPageEditShape = record({

@@ -4,7 +4,7 @@ import { isBusy } from '../adapter/listedProjectsAndChats'
 import {
   hasWorkBegunAfterStop,
   pendingStopRequestsOf,
-  type StopAttempt,
+  type StopRequestAttempt,
   stopRequestKey,
 } from '../adapter/pendingStops'
 import { deliveryStatus } from '../link/requestErrors'
@@ -40,7 +40,7 @@ async function isWorkOver(
   computer: ComputerClient,
   id: string,
   at: number,
-  { whenListsSynced }: StopAttempt,
+  { whenListsSynced }: StopRequestAttempt,
 ): Promise<boolean> {
   const { live, phone } = computer
   await whenListsSynced()

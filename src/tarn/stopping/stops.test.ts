@@ -6,7 +6,7 @@ import {
   stopRequestKey,
   waitForStops,
 } from '../adapter/pendingStops'
-import { ComputerResponseError, connectionLostError } from '../link/requestErrors'
+import { ComputerReportedError, connectionLostError } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { FEATURE_MODULES } from '../methods/featureModules'
 import { settle } from '../testing/manualClock'
@@ -278,7 +278,7 @@ test('an emergency stop is confirmed when the work ends, even if the computer re
 })
 
 test("a group chat in which nobody speaks counts as stopped, whatever the text of the computer's refusal", async () => {
-  const refusal = new ComputerResponseError(
+  const refusal = new ComputerReportedError(
     'Nothing is running in this group chat.',
     'tarnbot.no_active_turn',
   )

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { joinWorkspacePath, normalizeRootKey, slugifyGroupTitle } from '../methods/createTarnbotOrHub'
-import { readValue, restoreUnreadableData } from '../shapes/shapes'
+import { readValue, reattachUnparsedData } from '../shapes/shapes'
 import {
   createHubInput,
   createTarnbotInput,
@@ -75,7 +75,7 @@ test('an edit sends an empty goal if there is none, and sends an unreadable goal
   const storedConfig = { projectId: 'p', revision: 7, coordinatorModelSelection: modelSelection }
   const goalAfter = (goal: object) => {
     const config = readValue(storedAgentConfigShape, { ...storedConfig, ...goal }, 'config')
-    return config && restoreUnreadableData(editTarnbotInput(config, { name: 'Ada' }, 'r')).goal
+    return config && reattachUnparsedData(editTarnbotInput(config, { name: 'Ada' }, 'r')).goal
   }
   expect([{}, { goal: null }, { goal: 'Rest.' }, { goal: ['odd'] }].map(goalAfter)).toEqual([
     '',

@@ -171,4 +171,5 @@ export function stampOf({ updatedAt, latestTurn, latestUserMessageAt }: Thread):
 }
 
 /** Returns the part of a stamp that changes only when the user writes or a turn ends, not when a setting changes. */
-export const lastMessageTimesKey = (stamp: string): string => stamp.slice(stamp.indexOf('|'))
+export const extractLastMessageTimes = (chatStateStamp: string): string =>
+  chatStateStamp.slice(chatStateStamp.indexOf('|'))

@@ -7,7 +7,7 @@ import { settle } from '../testing/manualClock'
 import { sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { valueOr } from '../unavailableResponseParts'
-import { SUMMARY_CACHE_MS } from './agentList'
+import { SUMMARY_CACHE_MS } from './agentSummaryCache'
 import { MAX_PREVIEW_WAIT_MS, SLOW_PREVIEW_THRESHOLD_MS } from './lastMessagePreviews'
 import { tarnbotAlerts } from './tarnbotStatusDotsAndAlerts'
 

@@ -6,10 +6,10 @@ import { userRequestOf } from '../adapter/activityStatus'
 import type { ComputerClient } from '../adapter/computerClient'
 import { isBusy, modelName, toSessionSummary } from '../adapter/listedProjectsAndChats'
 import type { SessionSummary, Tarnbot } from '../adapter/workspaceCatalog'
-import { fallbackIfUnsupported } from '../link/requestErrors'
+import { returnFallbackIfRequestUnsupported } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { type ProjectAgentSummary, tarnbotFromSummary, tarnbotStatus } from './agentSummaries'
-import { lastMessageTimesKey, stampOf } from './lastMessagePreviews'
+import { extractLastMessageTimes, stampOf } from './lastMessagePreviews'
 import { stateOf } from './tarnbotStateByComputer'
 
 export async function loadTarnbotRows(
@@ -18,7 +18,9 @@ export async function loadTarnbotRows(
 ): Promise<Tarnbot[]> {
   await computer.live.whenShellReady()
   // Older computers have no Tarnbots.
-  const summaries = await stateOf(computer).agents.getTarnbotSummaries().catch(fallbackIfUnsupported([]))
+  const summaries = await stateOf(computer)
+    .agents.getTarnbotSummaries()
+    .catch(returnFallbackIfRequestUnsupported([]))
   const previousRowById = new Map(previousRows.map(tarnbot => [tarnbot.id, tarnbot]))
   return summaries.map(summary => {
     const asking = workersNeedingUser(computer, summary)
@@ -73,7 +75,7 @@ function tarnbotRow(
   // True if no message was written since the previous row was built. For example, only a setting may have changed.
   const hasNoNewMessage =
     previousRow?.asOf !== undefined &&
-    lastMessageTimesKey(previousRow.asOf) === lastMessageTimesKey(stampOf(thread))
+    extractLastMessageTimes(previousRow.asOf) === extractLastMessageTimes(stampOf(thread))
   if (hasWaitExpired && !hasNoNewMessage) return fresh
   const { status, lastMessage, lastActiveAt, asOf } = previousRow ?? { ...fresh, lastActiveAt: 0 }
   return {

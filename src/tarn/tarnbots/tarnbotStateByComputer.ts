@@ -3,12 +3,12 @@
 import type { ComputerClient } from '../adapter/computerClient'
 import type { EmptyResponse } from '../link/validatedRequests'
 import type { UploadedRef } from '../live/projectAndThreadRecords'
-import { AgentList } from './agentList'
+import { AgentSummaryCache } from './agentSummaryCache'
 import { LastMessagePreviews } from './lastMessagePreviews'
 import { RoomCache } from './roomCache'
 
 export interface TarnbotModuleState {
-  readonly agents: AgentList
+  readonly agents: AgentSummaryCache
   readonly previews: LastMessagePreviews
   readonly rooms: RoomCache
   /** The latest pending edit of each Tarnbot. */
@@ -25,7 +25,7 @@ export function stateOf(computer: ComputerClient): TarnbotModuleState {
   const existing = stateByComputer.get(computer)
   if (existing) return existing
   const state: TarnbotModuleState = {
-    agents: new AgentList(computer),
+    agents: new AgentSummaryCache(computer),
     previews: new LastMessagePreviews(computer),
     rooms: new RoomCache(),
     pendingEdits: new Map(),

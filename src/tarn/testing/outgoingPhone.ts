@@ -1,10 +1,10 @@
 // A phone on which tests write and send messages. The test controls the clock and plays the role of the computer.
 import type { Clock, Stop } from '../clock'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { Attachment } from '../outgoing/attachments'
 import { CrossWindowTextStore } from '../outgoing/crossWindowTextStore'
 import { type FileStore, withReadableUri } from '../outgoing/fileStore'
-import type { MessageSender } from '../outgoing/messageSender'
+import type { OutgoingMessageSender } from '../outgoing/messageSender'
 import type { OutgoingMessage } from '../outgoing/outgoingMessage'
 import { OutgoingMessageManager } from '../outgoing/outgoingMessageManager'
 import { bindPairingScope } from '../pairing/pairingStorageScope'
@@ -39,7 +39,7 @@ export class OutgoingPhone {
   chats: { id: string }[] | null = null
   readonly deletedIds = new Set<string>()
   outgoing!: OutgoingMessageManager
-  private readonly connectionListeners = new Listeners()
+  private readonly connectionListeners = new ListenerSet()
   private stop: Stop = () => {}
   private ids = 0
   /** The name of the browser window. */
@@ -85,7 +85,7 @@ export class OutgoingPhone {
     names: async () => [...this.savedFiles.keys()],
   }
 
-  private readonly messageSender: MessageSender = {
+  private readonly messageSender: OutgoingMessageSender = {
     isOnline: () => this.online,
     onChange: listener => this.connectionListeners.add(listener),
     uploaderFor: conversationId => ({

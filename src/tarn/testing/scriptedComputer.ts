@@ -5,7 +5,7 @@ import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { TarnAdapter } from '../adapter/tarnAdapter'
 import type { Stop } from '../clock'
 import type { DesktopRpcLink, LinkState, WakeKind } from '../link/desktopRpcLink'
-import { Listeners } from '../listeners'
+import { ListenerSet } from '../listeners'
 import type { DesktopProject, Thread } from '../live/projectAndThreadRecords'
 import { ComputerStores } from '../perComputerStorage'
 import { recordOrEmpty } from '../tools/payloadValues'
@@ -32,9 +32,9 @@ class ScriptedDesktopLink extends ScriptedLink implements DesktopRpcLink {
   }
 
   connection = { since: 0 }
-  readonly newConnectionListeners = new Listeners()
+  readonly newConnectionListeners = new ListenerSet()
   onNewConnection = (listener: () => void) => this.newConnectionListeners.add(listener)
-  readonly resumeListeners = new Listeners()
+  readonly resumeListeners = new ListenerSet()
   onConnectionResumed = (listener: () => void) => this.resumeListeners.add(listener)
 
   /** Replaces the connection with a new one. */

@@ -6,7 +6,7 @@ import { extractFileDiffDetails, type FileDiffDetails } from './fileChanges'
 import { asText, isRecord, listOrEmpty, omitUndefined, recordOrEmpty, truncate } from './payloadValues'
 import { toolRowBrandIcon, toolRowIcon } from './selectToolRowIcon'
 import { analyzeShellCommand, type ShellAnalysis } from './shell/analyzeShellCommand'
-import { normalizeRawAction, stepActionForToolKind } from './stepAction'
+import { agentActionForToolKind, normalizeRawAction } from './stepAction'
 import { stepTarget, toolCallFallbackLabel } from './stepTarget'
 import { extractStructuredInput } from './toolInput'
 import { tarnToolIdentity } from './toolNames'
@@ -110,7 +110,7 @@ function actionOfTool(report: ToolCallReport, previous: ToolCall | undefined): A
   const action = normalizeRawAction(itemType, toolName ?? mcpTool ?? '', input, mcpServer)
   if (action && (action !== 'app' || mcpServer)) return action
   return (
-    stepActionForToolKind(data.kind) ??
+    agentActionForToolKind(data.kind) ??
     action ??
     (report.isToolMissing ? previousAction(previous) : undefined)
   )

@@ -14,7 +14,7 @@ import {
   asNumber,
   asText,
   firstNonBlankText,
-  firstTextUntrimmed,
+  firstNonBlankTextUntrimmed,
   isRecord,
   type PayloadRecord,
   recordOrEmpty,
@@ -173,7 +173,7 @@ function diffWithCounts(path: string, kind: ToolFileChange['kind'], diff: string
 }
 
 function diffOf(record: PayloadRecord): string | undefined {
-  return firstTextUntrimmed(record.unified_diff, record.unifiedDiff, record.diff, record.patch)
+  return firstNonBlankTextUntrimmed(record.unified_diff, record.unifiedDiff, record.diff, record.patch)
 }
 
 function firstStringField(record: PayloadRecord, fields: readonly string[]): string | undefined {
@@ -257,7 +257,7 @@ function changesFromPatch(data: PayloadRecord, input: PayloadRecord): ToolFileCh
   const item = recordOrEmpty(data.item)
   const rawOutput = recordOrEmpty(data.rawOutput)
   const result = recordOrEmpty(data.result)
-  const patch = firstTextUntrimmed(
+  const patch = firstNonBlankTextUntrimmed(
     data.unifiedDiff,
     data.unified_diff,
     data.diff,
@@ -284,7 +284,7 @@ function changesFromNewContent(data: PayloadRecord, input: PayloadRecord): ToolF
   const dataInput = recordOrEmpty(data.input)
   const rawInput = recordOrEmpty(data.rawInput)
   const itemInput = recordOrEmpty(recordOrEmpty(data.item).input)
-  const content = firstTextUntrimmed(
+  const content = firstNonBlankTextUntrimmed(
     data.content,
     dataInput.content,
     rawInput.content,

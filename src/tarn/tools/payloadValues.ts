@@ -40,7 +40,7 @@ export function firstNonBlankText(...values: readonly unknown[]): string | undef
   return undefined
 }
 
-export function firstTextUntrimmed(...values: readonly unknown[]): string | undefined {
+export function firstNonBlankTextUntrimmed(...values: readonly unknown[]): string | undefined {
   for (const value of values) {
     const text = asTextUntrimmed(value)
     if (text !== undefined) return text

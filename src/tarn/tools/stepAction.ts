@@ -92,7 +92,7 @@ const ACTION_BY_TOOL_KIND = actionsByName([
 ])
 
 /** Used for tool calls whose name doesn't tell what they do. */
-export function stepActionForToolKind(toolKind: unknown): AgentActionKind | undefined {
+export function agentActionForToolKind(toolKind: unknown): AgentActionKind | undefined {
   return typeof toolKind === 'string' ? ACTION_BY_TOOL_KIND.get(toolKind) : undefined
 }
 

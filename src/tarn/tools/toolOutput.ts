@@ -1,8 +1,8 @@
 // Reads the output and exit code of a tool call, which each agent reports in different fields.
 import {
   asTextUntrimmed,
+  firstNonBlankTextUntrimmed,
   firstNumber,
-  firstTextUntrimmed,
   isRecord,
   listOrEmpty,
   type PayloadRecord,
@@ -66,15 +66,18 @@ function reportedOutput(
   dataResult: PayloadRecord,
 ): string | undefined {
   const main =
-    firstTextUntrimmed(item.aggregatedOutput, rawOutput.output, rawOutput.content) ??
+    firstNonBlankTextUntrimmed(item.aggregatedOutput, rawOutput.output, rawOutput.content) ??
     extractContentBlocksText(rawOutput.content) ??
-    firstTextUntrimmed(data.aggregatedOutput, data.output, itemResult.output, itemResult.content) ??
+    firstNonBlankTextUntrimmed(data.aggregatedOutput, data.output, itemResult.output, itemResult.content) ??
     extractContentBlocksText(itemResult.content) ??
-    firstTextUntrimmed(dataResult.output, dataResult.content) ??
+    firstNonBlankTextUntrimmed(dataResult.output, dataResult.content) ??
     extractContentBlocksText(dataResult.content) ??
-    firstTextUntrimmed(recordOrEmpty(data.partialResult).output, recordOrEmpty(rawOutput.details).output)
+    firstNonBlankTextUntrimmed(
+      recordOrEmpty(data.partialResult).output,
+      recordOrEmpty(rawOutput.details).output,
+    )
   if (main) return main
-  const stdout = firstTextUntrimmed(
+  const stdout = firstNonBlankTextUntrimmed(
     rawOutput.stdout,
     rawOutput.out,
     data.stdout,
@@ -82,7 +85,7 @@ function reportedOutput(
     itemResult.stdout,
     dataResult.stdout,
   )
-  const stderr = firstTextUntrimmed(
+  const stderr = firstNonBlankTextUntrimmed(
     rawOutput.stderr,
     rawOutput.err,
     data.stderr,
@@ -94,7 +97,7 @@ function reportedOutput(
   return (
     stdout ??
     stderr ??
-    firstTextUntrimmed(
+    firstNonBlankTextUntrimmed(
       rawOutput.error,
       rawOutput.message,
       data.error,
@@ -116,7 +119,9 @@ function reportedOutput(
 /** Joins the texts of a list of content blocks with line breaks. */
 export function extractContentBlocksText(contentBlocks: unknown): string | undefined {
   const texts = listOrEmpty(contentBlocks).flatMap(block => {
-    const text = isRecord(block) ? firstTextUntrimmed(block.text, block.content) : asTextUntrimmed(block)
+    const text = isRecord(block)
+      ? firstNonBlankTextUntrimmed(block.text, block.content)
+      : asTextUntrimmed(block)
     return text ? [text] : []
   })
   return texts.length > 0 ? texts.join('\n') : undefined

@@ -4,7 +4,7 @@ import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import {
   asText,
   firstNonBlankText,
-  firstTextUntrimmed,
+  firstNonBlankTextUntrimmed,
   type PayloadRecord,
   recordOrEmpty,
 } from './payloadValues'
@@ -50,7 +50,7 @@ export function parseToolCallReport(
   const payload = recordOrEmpty(activity.payload)
   const data = recordOrEmpty(payload.data)
   const item = recordOrEmpty(data.item)
-  const detailLine = firstTextUntrimmed(payload.detail, data.detail) ?? ''
+  const detailLine = firstNonBlankTextUntrimmed(payload.detail, data.detail) ?? ''
   const detail = parseDetailLine(detailLine, previousCall)
   const input = collectInputRecord(payload, detail.input)
 

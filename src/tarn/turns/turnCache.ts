@@ -33,9 +33,9 @@ export class TurnCache {
   }
 
   /** Returns the cache of one desktop. After `tryClearDesktopTurns`, this object no longer writes anything. */
-  forDesktop(desktopFingerprint: string): DesktopTurnCache {
+  forDesktop(desktopFingerprint: string): PerDesktopTurnCache {
     const timesClearedBefore = this.timesCleared(desktopFingerprint)
-    return new DesktopTurnCache(desktopFingerprint, this.store, this.memory, this.measure, () => {
+    return new PerDesktopTurnCache(desktopFingerprint, this.store, this.memory, this.measure, () => {
       return this.timesCleared(desktopFingerprint) === timesClearedBefore
     })
   }
@@ -67,7 +67,7 @@ export class TurnCache {
 }
 
 /** No method throws. If the store fails, chats open without their cached turns, and nothing else happens. */
-export class DesktopTurnCache {
+export class PerDesktopTurnCache {
   private readonly desktopFingerprint: string
   private readonly store: KeyValueStore
   private readonly memory: Map<string, CachedTurnsEntry>

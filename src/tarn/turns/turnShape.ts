@@ -10,7 +10,7 @@ import type {
   PluginSuggestion,
   ReplyTextItem,
   StructuredInputEntry,
-  ToolCallPhase,
+  ToolCallGroup,
   ToolFileChangeSummary,
   Turn,
   TurnHeaderItem,
@@ -93,7 +93,7 @@ const step = record<WorkStep>({
   input: optional(list(record<StructuredInputEntry>({ key: text, value: text }))),
 })
 
-const phase = record<ToolCallPhase>({
+const phase = record<ToolCallGroup>({
   type: oneOf('phase'),
   id,
   kind,

@@ -5,7 +5,7 @@ import type { ValidatingRpcLink } from '../link/validatedRequests'
 import { list } from '../shapes/shapes'
 import { type UsageRow, type UsageSnapshot, usageRows } from './accountUsageRows'
 import { clampUsagePercent } from './usagePercent'
-import { usageSnapshotShape } from './usageShapes'
+import { accountUsageSnapshotShape } from './usageShapes'
 
 export interface AccountUsage {
   status: { tone: 'ready' | 'low' | 'exhausted' | 'unknown'; label: string; detail: string | null }
@@ -55,7 +55,7 @@ export async function fetchUsageSnapshots(
   { refresh, provider }: { refresh?: boolean; provider?: string | null } = {},
 ): Promise<UsageSnapshot[]> {
   const payload = { ...(refresh && { forceRefresh: true }), ...(provider && { provider }) }
-  return computer.query('server.listProviderUsage', payload, list(usageSnapshotShape), {
+  return computer.query('server.listProviderUsage', payload, list(accountUsageSnapshotShape), {
     timeoutMs: USAGE_TIMEOUT_MS,
   })
 }

@@ -15,7 +15,7 @@ const window = record<UsageWindow>({
 
 const line = record<UsageLine>({ label: text, value: text, subtitle: nullable(text) })
 
-export const usageSnapshotShape = record<UsageSnapshot>({
+export const accountUsageSnapshotShape = record<UsageSnapshot>({
   provider: id,
   providerInstanceId: nullable(text),
   instanceId: nullable(text),
@@ -28,7 +28,7 @@ export const usageSnapshotShape = record<UsageSnapshot>({
   updatedAt: optional(text),
 })
 
-export const authClientShape = record<AuthClient>({
+export const authorizedDeviceShape = record<AuthClient>({
   sessionId: id,
   current: or(flag, false),
   connected: or(flag, false),

@@ -37,13 +37,13 @@ export function buildToolHeadings(rows: readonly ToolHeadingsRow[]): ToolHeading
   for (const [tool, running, completed, chinese, failed] of rows) {
     const headings = presentTarnTool(running, completed)
     en.set(tool, failed ? { ...headings, failed: `Tarn couldn't ${failed}` } : headings)
-    zh.set(tool, createChineseToolPresentation(chinese))
+    zh.set(tool, createChineseToolHeadings(chinese))
   }
   return { en, zh }
 }
 
 // Don't change the prefix "正在". Texts for stopped calls and approval requests are built by removing it.
-export function createChineseToolPresentation(chinesePhrase: ToolHeadingsRow[3]): ToolPresentation {
+export function createChineseToolHeadings(chinesePhrase: ToolHeadingsRow[3]): ToolPresentation {
   if (typeof chinesePhrase !== 'string')
     return { running: chinesePhrase[0], completed: chinesePhrase[1], failed: chinesePhrase[2] }
   return { running: `正在${chinesePhrase}`, completed: `已${chinesePhrase}`, failed: `无法${chinesePhrase}` }

@@ -1,7 +1,7 @@
 // Headings for the desktop's own tools while they run, when they are done and when they fail.
 import {
   buildToolHeadings,
-  createChineseToolPresentation,
+  createChineseToolHeadings,
   type ToolHeadingsByLanguage,
   type ToolHeadingsRow,
   type ToolPresentation,
@@ -93,23 +93,20 @@ export const TARN_TOOL_HEADINGS = buildToolHeadings(ROWS)
 // Headings for tools that agents may call without the prefix "tarn_". These headings don't mention Tarn.
 export const UNBRANDED_TOOL_HEADINGS: ToolHeadingsByLanguage = {
   en: new Map([
-    ['html_render', createUnbrandedToolPresentation('Rendering', 'Rendered', 'render', 'an HTML page')],
-    ['html_preview', createUnbrandedToolPresentation('Previewing', 'Previewed', 'preview', 'an HTML page')],
-    ['visual_guide', createUnbrandedToolPresentation('Reading', 'Read', 'read', 'the visual guide')],
-    ['place_photos', createUnbrandedToolPresentation('Finding', 'Found', 'find', 'place photos')],
+    ['html_render', createUnbrandedToolHeadings('Rendering', 'Rendered', 'render', 'an HTML page')],
+    ['html_preview', createUnbrandedToolHeadings('Previewing', 'Previewed', 'preview', 'an HTML page')],
+    ['visual_guide', createUnbrandedToolHeadings('Reading', 'Read', 'read', 'the visual guide')],
+    ['place_photos', createUnbrandedToolHeadings('Finding', 'Found', 'find', 'place photos')],
   ]),
   zh: new Map([
-    ['html_render', createChineseToolPresentation('渲染 HTML 页面')],
-    ['html_preview', createChineseToolPresentation('预览 HTML 页面')],
-    ['visual_guide', createChineseToolPresentation('阅读可视化指南')],
-    [
-      'place_photos',
-      createChineseToolPresentation(['正在查找地点照片', '已找到地点照片', '无法找到地点照片']),
-    ],
+    ['html_render', createChineseToolHeadings('渲染 HTML 页面')],
+    ['html_preview', createChineseToolHeadings('预览 HTML 页面')],
+    ['visual_guide', createChineseToolHeadings('阅读可视化指南')],
+    ['place_photos', createChineseToolHeadings(['正在查找地点照片', '已找到地点照片', '无法找到地点照片'])],
   ]),
 }
 
-function createUnbrandedToolPresentation(
+function createUnbrandedToolHeadings(
   running: string,
   completed: string,
   verb: string,

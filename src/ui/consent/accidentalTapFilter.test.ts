@@ -102,9 +102,9 @@ test("on a page that the user didn't open, a question can only be answered after
   now = performance.now()
   touchModule.markPageAsNotOpenedByUser()
   expect([600, 1000, 1000].map(pause => tap(50, columnOf(other), pause))).toEqual([false, true, true])
-  expect(touchModule.minReadingMsForCurrentPage(600)).toBe(1500)
+  expect(touchModule.questionReadingMsOnCurrentPage(600)).toBe(1500)
   tap(50, columnOf(other), 1600)
-  expect(touchModule.minReadingMsForCurrentPage(600)).toBe(600)
+  expect(touchModule.questionReadingMsOnCurrentPage(600)).toBe(600)
 })
 
 test("a finger that was tapping in the app itself has to pause, too, when a page appears that the user didn't open", () => {
@@ -123,7 +123,7 @@ test("the delay of a tap that is reported late doesn't count as a pause", () => 
 })
 
 test('a touch from before a question could be answered never answers it, however late it is reported', () => {
-  touchModule.ignoreTapsBeforeNow()
+  touchModule.startAcceptingAnswers()
   now = performance.now() - 500
   expect(touchModule.accidentalTapFilter.canPressByKey(now, false)).toBe(false)
   expect(tap(50, columnOf(other), 100)).toBe(false)
@@ -142,7 +142,7 @@ test("on a page that the user didn't open, a busy finger can go back and stop ag
 
 test('key presses count as touches, except in a text field', () => {
   const listener = vi.fn()
-  touchModule.onTouch(listener)
+  touchModule.subscribeToTouches(listener)
   touchModule.markPageAsNotOpenedByUser()
   const since = performance.now()
   const key = (after: number, writes = false) =>

@@ -24,7 +24,7 @@ const MAX_TAP_MS = 400
  * On a page that the user didn't open, a question can't be answered until the user hasn't touched the screen for this
  * long. Taps in a game come faster than this.
  */
-export const UNSOLICITED_PAGE_READING_MS = 1500
+export const UNSOLICITED_QUESTION_READING_MS = 1500
 /** A user needs at least this long to notice that a page has appeared. */
 const MIN_NOTICE_MS = 250
 /** A user who looks at the result of each tap waits at least this long before the next one. */
@@ -66,7 +66,7 @@ function recordTouch(isDown: boolean, at: number): void {
   listeners.notify()
 }
 
-export const onTouch = listeners.subscribe
+export const subscribeToTouches = listeners.subscribe
 
 /** Always false on phones, because a finger that is already down can't press a new button there. */
 export const isFingerDown = () => isDownNow
@@ -75,8 +75,8 @@ export const isFingerDown = () => isDownNow
  * Returns how long a question must be visible and untouched before it can be answered. The delay is longer on a page
  * that the user didn't open.
  */
-export const minReadingMsForCurrentPage = (usualMinReadingMs: number) =>
-  unsolicitedPageState ? Math.max(usualMinReadingMs, UNSOLICITED_PAGE_READING_MS) : usualMinReadingMs
+export const questionReadingMsOnCurrentPage = (usualMinReadingMs: number) =>
+  unsolicitedPageState ? Math.max(usualMinReadingMs, UNSOLICITED_QUESTION_READING_MS) : usualMinReadingMs
 
 /**
  * Whether the latest touch was rejected. Used by controls that react to touches but aren't buttons, such as switches.
@@ -94,7 +94,7 @@ export function markPageAsNotOpenedByUser(): void {
 }
 
 /** Called when a question can be answered. Earlier touches don't count as answers. */
-export function ignoreTapsBeforeNow(): void {
+export function startAcceptingAnswers(): void {
   answerableAt = performance.now()
 }
 
@@ -104,7 +104,7 @@ export function ignoreTapsBeforeNow(): void {
  */
 function checkTouchTime(at: number, canAnswer = true): boolean {
   const pause = at - lastTouchAt
-  if (pause >= UNSOLICITED_PAGE_READING_MS) unsolicitedPageState = null
+  if (pause >= UNSOLICITED_QUESTION_READING_MS) unsolicitedPageState = null
   else if (unsolicitedPageState === 'new') unsolicitedPageState = pause >= MIN_NOTICE_MS ? 'tried' : 'busy'
   else if (unsolicitedPageState === 'tried')
     unsolicitedPageState = pause >= MIN_DELIBERATE_PAUSE_MS ? 'heard' : 'busy'

@@ -25,7 +25,7 @@ const LayerContext = createContext<object>(SCREEN_LAYER)
 const CoveredContext = createContext(false)
 
 /** Wraps the content of a window that covers everything below it. */
-export function ModalLayer({ children, isClosing }: { children: ReactNode; isClosing?: boolean }) {
+export function ModalLayerProvider({ children, isClosing }: { children: ReactNode; isClosing?: boolean }) {
   useRegisterOpenOverlay(!isClosing)
   const [layer] = useState(() => ({}))
   useLayoutEffect(() => {

@@ -2,7 +2,12 @@
 // for a moment, so that a tap on the previous content never counts as the answer.
 import { useEffect, useState } from 'react'
 import { Platform } from 'react-native'
-import { ignoreTapsBeforeNow, isFingerDown, minReadingMsForCurrentPage, onTouch } from './accidentalTapFilter'
+import {
+  isFingerDown,
+  questionReadingMsOnCurrentPage,
+  startAcceptingAnswers,
+  subscribeToTouches,
+} from './accidentalTapFilter'
 import { useIsVisible } from './screenVisibility'
 
 /**
@@ -27,11 +32,11 @@ export function useCanAnswer(questionText: string, minReadingMs = MIN_QUESTION_R
         if (isFingerDown()) return
         unsubscribe()
         // Don't do this on phones, where touch times come from a different clock, which may be seconds behind.
-        if (Platform.OS === 'web') ignoreTapsBeforeNow()
+        if (Platform.OS === 'web') startAcceptingAnswers()
         setAnswerableText(questionText)
-      }, minReadingMsForCurrentPage(minReadingMs))
+      }, questionReadingMsOnCurrentPage(minReadingMs))
     }
-    const unsubscribe = onTouch(restartTimer)
+    const unsubscribe = subscribeToTouches(restartTimer)
     restartTimer()
     return () => {
       unsubscribe()

@@ -2,11 +2,11 @@
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { markInvisibleCharacters } from '@/i18n/invisibleCharacters'
-import { UNSOLICITED_PAGE_READING_MS } from '@/ui/consent/accidentalTapFilter'
+import { UNSOLICITED_QUESTION_READING_MS } from '@/ui/consent/accidentalTapFilter'
 import { FadingScrollView } from '@/ui/consent/FadingScrollView'
 import { MIN_QUESTION_READING_MS, useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { haptics } from '@/ui/haptics'
-import { IsDialogOpenedByAppContext } from '@/ui/navigation/navigateIfStillOnPage'
+import { AppOpenedDialogContext } from '@/ui/navigation/navigateIfStillOnPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import {
@@ -33,9 +33,9 @@ export function ConfirmSheetHost() {
   const dialog = useActiveDialog()
   return (
     dialog && (
-      <IsDialogOpenedByAppContext value={isOpenedByApp(dialog)}>
+      <AppOpenedDialogContext value={isOpenedByApp(dialog)}>
         <ConfirmSheet key={dialog.id} dialog={dialog} />
-      </IsDialogOpenedByAppContext>
+      </AppOpenedDialogContext>
     )
   )
 }
@@ -72,7 +72,7 @@ function ConfirmSheet({ dialog }: { dialog: Dialog }) {
           actions={actions}
           onChoose={onChoose}
           questionText={`${title}\n${message}`}
-          minReadingMs={question?.isUnsolicited ? UNSOLICITED_PAGE_READING_MS : MIN_QUESTION_READING_MS}
+          minReadingMs={question?.isUnsolicited ? UNSOLICITED_QUESTION_READING_MS : MIN_QUESTION_READING_MS}
         />
       </View>
     </BottomSheet>

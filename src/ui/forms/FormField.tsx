@@ -3,7 +3,7 @@ import type { Ref } from 'react'
 import { StyleSheet, type TextInputProps, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
-import { useDeferredInput } from '@/ui/text/useDeferredInput'
+import { useDeferredTextInput } from '@/ui/text/useDeferredTextInput'
 import { panelBoxStyle, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
 
 type PassedInputProps =
@@ -37,9 +37,9 @@ interface FormFieldProps extends Pick<TextInputProps, PassedInputProps> {
   inputRef?: Ref<TextInputHandle>
 }
 
-/** For forms that are expensive to render. See `useDeferredInput`. */
+/** For forms that are expensive to render. See `useDeferredTextInput`. */
 export function DeferredChangeFormField({ value, onChangeText, ...field }: FormFieldProps) {
-  const { text, setText, onBlur } = useDeferredInput(value, onChangeText)
+  const { text, setText, onBlur } = useDeferredTextInput(value, onChangeText)
   return <FormField {...field} value={text} onChangeText={setText} onBlur={onBlur} />
 }
 

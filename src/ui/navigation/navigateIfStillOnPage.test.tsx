@@ -7,7 +7,7 @@ import { ConfirmSheetHost } from '../dialogs/ConfirmSheet'
 import { ask, getActiveDialog, reportFailure, resolveDialogAction, tell } from '../dialogs/dialogQueue'
 import { clearDialogs } from '../dialogs/testing/clearDialogs'
 import { ModalWindow } from '../sheets/ModalWindow'
-import { guardNavigation, startNewPageVisit, trackStillHere } from './navigateIfStillOnPage'
+import { guardNavigation, markPageChanged, trackStillHere } from './navigateIfStillOnPage'
 
 vi.mock('expo-router', () => ({ router: {} }))
 vi.mock('expo-router/react-navigation', () => ({ HeaderHeightContext: {} }))
@@ -57,8 +57,8 @@ test.each<[who: string, meanwhile: Steps, since: Steps, when: 'at once' | 'then'
   ['opened a sheet', [openSheet], [closeSheet], 'never'],
   ['opened a sheet and has a notice to read there', [openSheet, showNotice], [press('OK')], 'never'],
   ['is being asked to confirm a deletion', [askQuestion], [press('Cancel')], 'never'],
-  ['went to another page', [startNewPageVisit], [], 'never'],
-  ['opened another page from a notice', [showNotice], [startNewPageVisit, press('OK')], 'never'],
+  ['went to another page', [markPageChanged], [], 'never'],
+  ['opened another page from a notice', [showNotice], [markPageChanged, press('OK')], 'never'],
 ])('navigates at once, later or never if the user %s', async (_, meanwhile, since, when) => {
   await play([closeSheet])
   const ifStillHere = guardNavigation()

@@ -5,7 +5,7 @@ import { hasDialogOpenedByApp, waitUntilDialogQueueChanges } from '../dialogs/di
 /** A new object for every page that the user opens, even if it's the same page again. */
 let currentVisit = {}
 
-export function startNewPageVisit(): void {
+export function markPageChanged(): void {
   currentVisit = {}
 }
 
@@ -13,10 +13,10 @@ export function startNewPageVisit(): void {
 let userLayers: readonly object[] = []
 
 /** True inside a dialog that the app opened by itself. Such a dialog doesn't count as leaving the page. */
-export const IsDialogOpenedByAppContext = createContext(false)
+export const AppOpenedDialogContext = createContext(false)
 
 export function useRegisterOpenOverlay(isOpen: boolean): void {
-  const isOpenedByUser = !use(IsDialogOpenedByAppContext) && isOpen
+  const isOpenedByUser = !use(AppOpenedDialogContext) && isOpen
   useLayoutEffect(() => {
     if (!isOpenedByUser) return
     const layer = {}

@@ -3,7 +3,7 @@
 import { StyleSheet, View } from 'react-native'
 import { FullWindowOverlay } from 'react-native-screens'
 import { PanGestureRoot } from '@/platform/pan'
-import { ModalLayer } from '@/ui/consent/screenVisibility'
+import { ModalLayerProvider } from '@/ui/consent/screenVisibility'
 import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
@@ -20,7 +20,7 @@ export function ModalWindow({ children, isClosing, onRequestClose }: ModalWindow
           // a menu would press the row behind the menu.
           onStartShouldSetResponder={() => true}
         >
-          <ModalLayer isClosing={isClosing}>{children}</ModalLayer>
+          <ModalLayerProvider isClosing={isClosing}>{children}</ModalLayerProvider>
         </View>
       </PanGestureRoot>
     </FullWindowOverlay>

@@ -3,7 +3,7 @@
 import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { Modal, StyleSheet } from 'react-native'
 import { PanGestureRoot } from '@/platform/pan'
-import { ModalLayer } from '@/ui/consent/screenVisibility'
+import { ModalLayerProvider } from '@/ui/consent/screenVisibility'
 
 export interface ModalWindowProps {
   children: ReactNode
@@ -26,7 +26,7 @@ export function ModalWindow({ children, isClosing, onRequestClose }: ModalWindow
       onRequestClose={onRequestClose}
     >
       <PanGestureRoot style={styles.fill} pointerEvents={isClosing ? 'none' : 'auto'}>
-        <ModalLayer isClosing={isClosing}>{children}</ModalLayer>
+        <ModalLayerProvider isClosing={isClosing}>{children}</ModalLayerProvider>
       </PanGestureRoot>
     </Modal>
   )

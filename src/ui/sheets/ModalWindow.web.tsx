@@ -14,7 +14,7 @@ import {
 import { createPortal } from 'react-dom'
 import { onBrowserBack } from '@/platform/browserBack'
 import { isComposing } from '@/platform/escapeKey.web'
-import { ModalLayer } from '@/ui/consent/screenVisibility'
+import { ModalLayerProvider } from '@/ui/consent/screenVisibility'
 import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
@@ -140,7 +140,7 @@ export function ModalWindow({ children, label, isClosing, onRequestClose }: Moda
       onKeyDown={stopPropagation}
       onKeyDownCapture={event => onWindowKeyDown(event, onRequestClose)}
     >
-      <ModalLayer isClosing={isClosing}>{children}</ModalLayer>
+      <ModalLayerProvider isClosing={isClosing}>{children}</ModalLayerProvider>
     </div>,
     getWindowContainer(),
   )

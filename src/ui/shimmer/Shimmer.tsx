@@ -2,7 +2,7 @@
 import { type StyleProp, StyleSheet, type TextStyle, View } from 'react-native'
 import { useShouldAnimate } from '../activity/useShouldAnimate'
 import { Text } from '../text/Text'
-import { keepStartThatFitsLines } from '../text/truncation'
+import { truncateToLines } from '../text/truncation'
 import { MAX_FONT_SCALE, useColors } from '../theme/theme'
 import { ShimmerText } from './ShimmerText'
 
@@ -22,7 +22,7 @@ export function Shimmer({ children, style, duration = 1.6 }: ShimmerProps) {
   const { flex, flexShrink, flexGrow, alignSelf, ...textStyle } = StyleSheet.flatten(style) ?? {}
   const color = textStyle.color ?? colors.inkSecondary
   const lineStyle = [textStyle, { color }]
-  const line = keepStartThatFitsLines(children, 1)
+  const line = truncateToLines(children, 1)
   return (
     <View style={{ flexDirection: 'row', minWidth: 0, flex, flexShrink, flexGrow, alignSelf }}>
       {isAnimated ? (

@@ -4,7 +4,7 @@ import { Text as NativeText, type TextProps } from 'react-native'
 import { markInvisibleCharactersInName } from '@/i18n/invisibleCharacters'
 import { splitTextForFastRendering } from './fastTextRendering'
 import { renderTextInChunks } from './renderTextInChunks'
-import { keepStartThatFitsLines } from './truncation'
+import { truncateToLines } from './truncation'
 
 export function Text(props: ComponentProps<typeof NativeText>) {
   return <NativeText {...props}>{useTruncatedChildren(props)}</NativeText>
@@ -19,7 +19,7 @@ export function useTruncatedChildren({ children, numberOfLines }: TextProps): Re
   const rendered = mapTexts(children, text => {
     const lines = numberOfLines ?? inheritedLimit
     return lines
-      ? splitTextForFastRendering(truncateTextAndMarkInvisible(text, lines))
+      ? splitTextForFastRendering(truncateAndMarkInvisibleCharacters(text, lines))
       : renderTextInChunks(text)
   })
   if (!numberOfLines || typeof children === 'string') return rendered
@@ -33,7 +33,7 @@ export function useTruncatedChildren({ children, numberOfLines }: TextProps): Re
 export function VerbatimText({ children }: { children: string }) {
   const lineLimit = use(LineLimitContext)
   return lineLimit
-    ? splitTextForFastRendering(keepStartThatFitsLines(children, lineLimit))
+    ? splitTextForFastRendering(truncateToLines(children, lineLimit))
     : renderTextInChunks(children)
 }
 
@@ -46,9 +46,9 @@ function mapTexts(children: ReactNode, render: (text: string) => ReactNode): Rea
  * Shortens a text with a line limit, and marks its invisible characters. Such a text is usually a name, and may come
  * from outside the app.
  */
-export function truncateTextAndMarkInvisible(text: string, maxLines = 1): string {
+export function truncateAndMarkInvisibleCharacters(text: string, maxLines = 1): string {
   // Replace line breaks by spaces. Phones would otherwise end a single-line text at its first line break.
   return markInvisibleCharactersInName(
-    keepStartThatFitsLines(maxLines === 1 ? text.replaceAll('\n', ' ') : text, maxLines),
+    truncateToLines(maxLines === 1 ? text.replaceAll('\n', ' ') : text, maxLines),
   )
 }

@@ -18,12 +18,12 @@ export function isProbablyTruncated(text: string, maxLines: number): boolean {
 const MAX_LINE_CHARACTERS = 400
 
 /** Returns as much of the beginning of a text as can be visible in `maxLines` lines. */
-export function keepStartThatFitsLines(text: string, maxLines: number): string {
+export function truncateToLines(text: string, maxLines: number): string {
   return text.slice(0, maxLines * MAX_LINE_CHARACTERS)
 }
 
 /** Returns as much of the end of a text as can be visible in one line. */
-export const keepEndThatFitsLine = (text: string) => text.slice(-MAX_LINE_CHARACTERS)
+export const truncateStartToLine = (text: string) => text.slice(-MAX_LINE_CHARACTERS)
 
 /**
  * Whether a text continues after its line limit. Phones add the hidden text to the last visible line. Android replaces

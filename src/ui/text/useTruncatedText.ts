@@ -1,7 +1,7 @@
 // Detects whether a text with a line limit is truncated.
 import { useState } from 'react'
 import { Platform, type TextProps } from 'react-native'
-import { isProbablyTruncated, isTruncated, keepStartThatFitsLines } from './truncation'
+import { isProbablyTruncated, isTruncated, truncateToLines } from './truncation'
 
 export interface TruncatedText {
   isTruncated: boolean
@@ -14,7 +14,7 @@ export interface TruncatedText {
 /** While `expanded` is true, `isTruncated` keeps the result that was measured before. */
 export function useTruncatedText(text: string, maxLines: number, expanded: boolean): TruncatedText {
   const [isOverLineLimit, setOverLineLimit] = useState(() => isProbablyTruncated(text, maxLines))
-  const start = keepStartThatFitsLines(text, maxLines)
+  const start = truncateToLines(text, maxLines)
   const renderedText = expanded ? text : start
   return {
     isTruncated: isOverLineLimit || start !== text,

@@ -1,13 +1,13 @@
 // Browsers don't report the lines of a text, but the height that it would need.
 import { useState } from 'react'
-import { isProbablyTruncated, keepStartThatFitsLines } from './truncation'
+import { isProbablyTruncated, truncateToLines } from './truncation'
 import type { TruncatedText } from './useTruncatedText'
 
 export type { TruncatedText }
 
 export function useTruncatedText(text: string, maxLines: number, expanded: boolean): TruncatedText {
   const [isOverLineLimit, setOverLineLimit] = useState(() => isProbablyTruncated(text, maxLines))
-  const start = keepStartThatFitsLines(text, maxLines)
+  const start = truncateToLines(text, maxLines)
   const renderedText = expanded ? text : start
   return {
     isTruncated: isOverLineLimit || start !== text,

@@ -24,7 +24,7 @@ export function resetClockOffset(): void {
 // Use the smallest difference. It comes from the fastest message, so it contains the least transmission time.
 const clockOffset = () => (timeDifferences.length > 0 ? Math.min(...timeDifferences) : 0)
 
-export function computerNow(phoneTimeMs = Date.now()): number {
+export function estimateComputerTime(phoneTimeMs = Date.now()): number {
   return Math.abs(clockOffset()) > TOLERANCE_MS ? phoneTimeMs - clockOffset() : phoneTimeMs
 }
 

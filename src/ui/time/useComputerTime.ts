@@ -3,7 +3,7 @@
 import { useSyncExternalStore } from 'react'
 import { onAppActiveChange } from '../activity/appActive'
 import { createListeners } from '../listeners'
-import { computerNow } from './computerClock'
+import { estimateComputerTime } from './computerClock'
 
 const MINUTE = 60_000
 
@@ -12,7 +12,7 @@ let currentMinute = Number.NaN
 
 /** Returns the same value during a whole minute, so that all components that read the time during one render agree. */
 function readCurrentMinute(): number {
-  const now = computerNow()
+  const now = estimateComputerTime()
   if (Math.floor(now / MINUTE) !== Math.floor(currentMinute / MINUTE)) currentMinute = now
   return currentMinute
 }
@@ -26,7 +26,7 @@ function startTicking(): () => void {
         listeners.notify()
         wait()
       },
-      MINUTE - (computerNow() % MINUTE),
+      MINUTE - (estimateComputerTime() % MINUTE),
     )
   }
   wait()
@@ -47,9 +47,9 @@ export function useComputerTime(): number {
  * Returns the phone's date and time, such as "Sat Dec 26 2026 07:45". The first `DATE_STRING_LENGTH` characters are the
  * date.
  */
-export const phoneDateTimeText = () => new Date().toString().slice(0, DATE_STRING_LENGTH + ' 07:45'.length)
+export const currentPhoneTimeText = () => new Date().toString().slice(0, DATE_STRING_LENGTH + ' 07:45'.length)
 export const DATE_STRING_LENGTH = 'Sat Dec 26 2026'.length
 
-export function usePhoneDateTimeText(): string {
-  return useSyncExternalStore(listeners.subscribe, phoneDateTimeText, phoneDateTimeText)
+export function useCurrentPhoneTimeText(): string {
+  return useSyncExternalStore(listeners.subscribe, currentPhoneTimeText, currentPhoneTimeText)
 }

@@ -20,7 +20,7 @@ import {
   TurnStoppedError,
 } from './agentTurn.ts'
 import { findScriptedReply } from './scriptedReplies.ts'
-import { simulateAppSearches } from './simulateAppSearches.ts'
+import { simulateSearchesInMentionedApps } from './simulateSearchesInMentionedApps.ts'
 
 const START_DELAY_MS = 250
 
@@ -233,7 +233,7 @@ export class AgentRunner {
   private async runScriptedReplies(turn: AgentTurn): Promise<void> {
     for (;;) {
       try {
-        await simulateAppSearches(turn)
+        await simulateSearchesInMentionedApps(turn)
         await (turn.prompt.script ?? findScriptedReply(turn.prompt.text)).run(turn)
         return
       } catch (error) {

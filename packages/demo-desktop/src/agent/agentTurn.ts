@@ -269,12 +269,12 @@ export class AgentTurn {
 
   steerWithPrompt(prompt: AgentPrompt): void {
     this.steeringPrompt = prompt
-    this.cancelPendingWaits()
+    this.cancelPendingQuestionsAndDelays()
   }
 
   stop(): void {
     this.isStopped = true
-    this.cancelPendingWaits()
+    this.cancelPendingQuestionsAndDelays()
   }
 
   // ─────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -303,7 +303,7 @@ export class AgentTurn {
     return answer!
   }
 
-  private cancelPendingWaits(): void {
+  private cancelPendingQuestionsAndDelays(): void {
     this.wake?.()
     for (const requestId of [...this.openRequests.keys()]) this.submitUserAnswer(requestId, null)
   }

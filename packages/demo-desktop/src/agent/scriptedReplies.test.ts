@@ -4,7 +4,7 @@ import path from 'node:path'
 import { expect, test } from 'vitest'
 import { startDemoDesktop } from '../startDemoDesktop.ts'
 import { findScriptedReply, scriptedReplies } from './scriptedReplies.ts'
-import { failingReplies } from './scripts/failingReplies.ts'
+import { scriptedRepliesThatFail } from './scripts/scriptedRepliesThatFail.ts'
 
 const triggerOf = (script: (typeof scriptedReplies)[number]) => script.triggers[0] ?? 'good evening'
 
@@ -51,7 +51,9 @@ test('every script reaches its intended end once the user has answered all of it
   }
   for (const { threadId, script } of chats) {
     const { latestTurn, messages } = (await desktop.thread(threadId))!
-    const states = failingReplies.includes(script) ? ['completed', 'error', 'running'] : ['completed']
+    const states = scriptedRepliesThatFail.includes(script)
+      ? ['completed', 'error', 'running']
+      : ['completed']
     expect(states, triggerOf(script)).toContain(latestTurn?.state)
     expect(
       messages.some(message => message.streaming),

@@ -1,23 +1,23 @@
 // All scripts of the demo agent, and the search for the one that matches a message.
 import type { ScriptedReply } from './scriptedReply.ts'
-import { approvalAndQuestionReplies } from './scripts/approvalAndQuestionReplies.ts'
-import { chatCardReplies } from './scripts/chatCardReplies.ts'
-import { computerUseReplies } from './scripts/computerUseReplies.ts'
-import { diagramReplies } from './scripts/diagramReplies.ts'
-import { failingReplies } from './scripts/failingReplies.ts'
-import { pageEditingReplies } from './scripts/pageEditingReplies.ts'
-import { textReplies } from './scripts/textReplies.ts'
-import { toolUseReplies } from './scripts/toolUseReplies.ts'
+import { scriptedRepliesThatAskUser } from './scripts/scriptedRepliesThatAskUser.ts'
+import { scriptedRepliesThatEditPages } from './scripts/scriptedRepliesThatEditPages.ts'
+import { scriptedRepliesThatFail } from './scripts/scriptedRepliesThatFail.ts'
+import { scriptedRepliesThatUseComputer } from './scripts/scriptedRepliesThatUseComputer.ts'
+import { scriptedRepliesWithCards } from './scripts/scriptedRepliesWithCards.ts'
+import { scriptedRepliesWithDiagrams } from './scripts/scriptedRepliesWithDiagrams.ts'
+import { scriptedRepliesWithToolCalls } from './scripts/scriptedRepliesWithToolCalls.ts'
+import { scriptedTextReplies } from './scripts/scriptedTextReplies.ts'
 
 export const scriptedReplies: readonly ScriptedReply[] = [
-  ...textReplies,
-  ...diagramReplies,
-  ...toolUseReplies,
-  ...approvalAndQuestionReplies,
-  ...chatCardReplies,
-  ...pageEditingReplies,
-  ...computerUseReplies,
-  ...failingReplies,
+  ...scriptedTextReplies,
+  ...scriptedRepliesWithDiagrams,
+  ...scriptedRepliesWithToolCalls,
+  ...scriptedRepliesThatAskUser,
+  ...scriptedRepliesWithCards,
+  ...scriptedRepliesThatEditPages,
+  ...scriptedRepliesThatUseComputer,
+  ...scriptedRepliesThatFail,
 ]
 
 // Match trigger words only at the start of a word: "change" must not trigger the script for "hang".
@@ -29,9 +29,9 @@ const triggerPatterns = scriptedReplies.flatMap(script =>
   })),
 )
 
-/** Returns the script whose trigger matches the text, or the first script of `textReplies` if none does. */
+/** Returns the script whose trigger matches the text, or the first script of `scriptedTextReplies` if none does. */
 export function findScriptedReply(messageText: string): ScriptedReply {
   const normalizedText = messageText.toLowerCase().replaceAll('’', "'")
   const matches = triggerPatterns.filter(candidate => candidate.pattern.test(normalizedText))
-  return matches.sort((one, other) => other.length - one.length)[0]?.script ?? textReplies[0]!
+  return matches.sort((one, other) => other.length - one.length)[0]?.script ?? scriptedTextReplies[0]!
 }

@@ -1,6 +1,9 @@
 // Recent activity on this computer, and suggestions that Tarn derives from it.
 import type { Clock } from '../clock.ts'
-import { createSampleComputerActivities, sampleActivitySuggestions } from '../samples/computerActivity.ts'
+import {
+  createSampleComputerActivities,
+  sampleAutomationAndSkillSuggestions,
+} from '../samples/computerActivity.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import { asJsonObjectOrEmpty, type JsonObject } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
@@ -35,7 +38,7 @@ export function activityHistoryEndpoints(settings: DesktopSettingsStore, clock: 
       'computerHistory.listSuggestions': ifHistoryEnabled(payload => {
         // Only checks the field. The suggestions are always the same.
         readWholeNumber(payload, 'sinceMs')
-        return { suggestions: sampleActivitySuggestions }
+        return { suggestions: sampleAutomationAndSkillSuggestions }
       }),
       'computerHistory.listApplications': ifHistoryEnabled(payload => {
         const names = requestedEntries(payload).flatMap(({ applications }) =>

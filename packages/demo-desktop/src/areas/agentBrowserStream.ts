@@ -18,7 +18,7 @@ import type { ApiEndpoints } from '../service/endpoints.ts'
 import type { FaultInjector } from '../service/faultInjector.ts'
 import { asJsonObjectOrEmpty } from '../service/fields.ts'
 import type { RequestLog } from '../service/requestLog.ts'
-import type { PairingManager } from './pairing.ts'
+import type { PairedDeviceRegistry } from './pairing.ts'
 import type { DesktopSettingsStore } from './settings.ts'
 
 /** Minimum time between two frames. */
@@ -36,7 +36,7 @@ interface StreamOptions {
 interface BrowserStreamDependencies {
   browsers: AgentBrowserRegistry
   settings: DesktopSettingsStore
-  pairing: PairingManager
+  pairing: PairedDeviceRegistry
   clock: Clock
   faults: FaultInjector
   requestLog: RequestLog

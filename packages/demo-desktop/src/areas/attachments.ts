@@ -5,7 +5,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { addressPart } from '@tarn/shared/addressPart'
-import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
+import type { DesktopStateStorage, PersistentStateStore } from '../desktopStateStorage.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
@@ -25,7 +25,7 @@ const MIME_TYPE = /^[\w.+-]+\/[\w.+-]+(?:;[\x20-\x7e]*)?$/
  */
 const DOWNLOAD_ONLY_TYPES = /html|xml|svg|javascript/i
 
-export type AttachmentStore = StateStore<AttachmentReference[], AttachmentReference[]>
+export type AttachmentStore = PersistentStateStore<AttachmentReference[], AttachmentReference[]>
 
 export function openAttachmentStore(storage: DesktopStateStorage): AttachmentStore {
   return storage.openValueStore<AttachmentReference[]>('attachments', () => [])

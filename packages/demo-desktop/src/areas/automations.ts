@@ -4,16 +4,16 @@ import { isDeepStrictEqual } from 'node:util'
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import { AutomationScheduler, type CreateWorktree } from '../automations/automationScheduler.ts'
+import { AutomationSourceWatcher } from '../automations/automationSourceWatcher.ts'
 import {
   type AutomationEvent,
   applyAutomationEvent,
   type StoredAutomations,
 } from '../automations/storedAutomations.ts'
 import { validateSchedule } from '../automations/taskSchedule.ts'
-import { WatchedSourceChecker } from '../automations/watchedSourceChecker.ts'
 import type { Clock } from '../clock.ts'
 import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
-import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
+import type { DesktopStateStorage, PersistentStateStore } from '../desktopStateStorage.ts'
 import { createSampleAutomations, sampleCliScheduledTasks } from '../samples/automations.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
@@ -36,7 +36,7 @@ const RUN_COST_USD = 0.034
 
 const WORKTREE_MODES = ['auto', 'local', 'worktree'] as const
 
-export type AutomationStore = StateStore<StoredAutomations, AutomationEvent>
+export type AutomationStore = PersistentStateStore<StoredAutomations, AutomationEvent>
 
 export const openAutomationStore = (storage: DesktopStateStorage, clock: Clock): AutomationStore =>
   storage.openStore<StoredAutomations, AutomationEvent>(
@@ -62,12 +62,12 @@ export function automationEndpoints({
   clock,
   projectAgents,
 }: AutomationDependencies): ApiEndpoints {
-  const sourceChecker = new WatchedSourceChecker(workspace, clock)
+  const sourceWatcher = new AutomationSourceWatcher(workspace, clock)
   const scheduler = new AutomationScheduler(store, {
     workspace,
     agents,
     createWorktree,
-    sourceChecker,
+    sourceWatcher,
     clock,
     projectAgents,
   })

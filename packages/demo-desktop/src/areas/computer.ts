@@ -1,8 +1,8 @@
 // Lets phones see and control the computer's screen. The user at the computer decides whether this is allowed, under
 // Settings → Computer use.
 import { isCanvasAvailable } from '../screen/canvas.ts'
-import type { ModifierKeys, Point } from '../screen/canvasWidgetPanel.ts'
 import { COMPUTER_SCREEN_SIZE, type DemoComputerScreen } from '../screen/demoComputerScreen.ts'
+import type { ModifierKeys, Point } from '../screen/scrollableWidgetPanel.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
   asJsonObjectOrEmpty,

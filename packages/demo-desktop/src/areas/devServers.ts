@@ -8,7 +8,7 @@ import type { DevServerRunner } from '../machine/devServerRunner.ts'
 import type { ApiEndpoints, HttpRequest, HttpResponse } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { PairingManager } from './pairing.ts'
+import type { PairedDeviceRegistry } from './pairing.ts'
 
 const PREVIEW_PATH = '/api/local-preview/'
 const LOOPBACK = new Set(['127.0.0.1', 'localhost', '[::1]'])
@@ -44,7 +44,7 @@ interface PreviewSession {
 export function devServerEndpoints(
   devServers: DevServerRunner,
   clock: Clock,
-  pairing: PairingManager,
+  pairing: PairedDeviceRegistry,
 ): ApiEndpoints {
   const sessions = new Map<string, PreviewSession>()
   pairing.onDeviceRevoked(deviceId => {

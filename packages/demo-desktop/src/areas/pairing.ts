@@ -34,7 +34,7 @@ interface PairingCode {
   redeemed?: { at: number; sessionToken: string }
 }
 
-export class PairingManager {
+export class PairedDeviceRegistry {
   readonly devices
   private readonly clock: Clock
   private readonly codes = new Map<string, PairingCode>()
@@ -156,7 +156,7 @@ export class PairingManager {
   }
 }
 
-export function pairingEndpoints(pairing: PairingManager): ApiEndpoints {
+export function pairingEndpoints(pairing: PairedDeviceRegistry): ApiEndpoints {
   return {
     requests: {
       'server.listAuthClients': (_, { deviceId }) =>

@@ -3,7 +3,7 @@ import type { WebSocket } from 'ws'
 import type { ApiEndpoints, RequestingDevice } from '../service/endpoints.ts'
 import { type PhoneSocketDependencies, servePhoneSocket } from '../service/socket.ts'
 import { webSocketRejectionStatus } from './handshake.ts'
-import type { PairingManager } from './pairing.ts'
+import type { PairedDeviceRegistry } from './pairing.ts'
 
 /**
  * Takes a function instead of the dependencies themselves, because they contain the service, which is created later,
@@ -11,7 +11,7 @@ import type { PairingManager } from './pairing.ts'
  */
 export function phoneSocketEndpoints(
   instanceId: string,
-  pairing: PairingManager,
+  pairing: PairedDeviceRegistry,
   getDependencies: () => PhoneSocketDependencies,
 ): ApiEndpoints {
   const callers = new Map<WebSocket, RequestingDevice>()

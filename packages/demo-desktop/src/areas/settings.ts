@@ -1,6 +1,6 @@
 // The computer itself: its configuration, its settings, and who is signed in on it.
 import { AGENT_PROJECTS_FOLDER } from '../companions/projectAgentState.ts'
-import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
+import type { DesktopStateStorage, PersistentStateStore } from '../desktopStateStorage.ts'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import { asJsonObjectOrEmpty, type JsonObject } from '../service/fields.ts'
@@ -21,7 +21,7 @@ function mergeSettings(settings: JsonObject, change: JsonObject): JsonObject {
   return merged
 }
 
-export type DesktopSettingsStore = StateStore<JsonObject, JsonObject>
+export type DesktopSettingsStore = PersistentStateStore<JsonObject, JsonObject>
 
 export function openDesktopSettingsStore(storage: DesktopStateStorage): DesktopSettingsStore {
   return storage.openStore<JsonObject, JsonObject>('settings', () => ({}), mergeSettings)

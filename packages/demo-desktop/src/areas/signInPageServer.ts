@@ -3,7 +3,7 @@
 import { randomBytes } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import type { ApiEndpoints, HttpResponse, RequestingDevice } from '../service/endpoints.ts'
-import type { PairingManager } from './pairing.ts'
+import type { PairedDeviceRegistry } from './pairing.ts'
 
 const SIGN_IN_PATH = '/api/demo-sign-in/'
 const SIGN_IN_LINK_LIFETIME_MS = 10 * 60_000
@@ -26,7 +26,7 @@ export class SignInPageServer {
   private readonly clock: Clock
   private readonly pendingSignIns = new Map<string, PendingSignIn>()
 
-  constructor(clock: Clock, pairing: PairingManager) {
+  constructor(clock: Clock, pairing: PairedDeviceRegistry) {
     this.clock = clock
     pairing.onDeviceRevoked(revokedDeviceId => {
       for (const [key, { deviceId }] of this.pendingSignIns)

@@ -16,9 +16,9 @@ import {
   pageTextToEditorJson,
   SPACE_PAGE_KINDS,
   type SpacePageDraft,
-  type SpaceStore,
+  type SpacePageStore,
   type StoredSpacePage,
-} from '../workspace/spaceStore.ts'
+} from '../workspace/spacePageStore.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
 const LOCAL_USER = 'local-user'
@@ -204,7 +204,7 @@ export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
   }
 }
 
-async function appResponse(space: SpaceStore, request: HttpRequest) {
+async function appResponse(space: SpacePageStore, request: HttpRequest) {
   const payload = await request.json()
   const storedPage = space.currentState.pages.find(({ page, app }) => app && page.id === payload.appId)
   if (!storedPage) throw new RequestError('This app is no longer there.', { status: 404 })

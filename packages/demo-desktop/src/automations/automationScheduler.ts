@@ -4,14 +4,14 @@ import type { AutomationTask } from '@tarn/shared/automations/task'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import type { Clock, Stop } from '../clock.ts'
 import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
-import type { StateStore } from '../desktopStateStorage.ts'
+import type { PersistentStateStore } from '../desktopStateStorage.ts'
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
 import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
 import type { DesktopProject, Thread } from '../workspace/workspaceTypes.ts'
+import type { AutomationSourceWatcher } from './automationSourceWatcher.ts'
 import type { AutomationEvent, StoredAutomationRun, StoredAutomations } from './storedAutomations.ts'
 import { nextRunIsoTime } from './taskSchedule.ts'
-import type { WatchedSourceChecker } from './watchedSourceChecker.ts'
 
 /** Creates a git worktree of the project on a new branch, and resolves to its path. */
 export type CreateWorktree = (projectFolder: string, newBranch: string) => Promise<string>
@@ -32,25 +32,25 @@ const ACTIVE_STATUSES = ['pending', 'claimed', 'running', 'waiting-for-approval'
 export const isAutomationRunActive = ({ status }: StoredAutomationRun) => ACTIVE_STATUSES.includes(status)
 
 export class AutomationScheduler {
-  private readonly store: StateStore<StoredAutomations, AutomationEvent>
+  private readonly store: PersistentStateStore<StoredAutomations, AutomationEvent>
   private readonly workspace: Workspace
   private readonly agents: AgentRunner
   private readonly createWorktree: CreateWorktree
-  private readonly sourceChecker: WatchedSourceChecker
+  private readonly sourceWatcher: AutomationSourceWatcher
   private readonly clock: Clock
   private readonly projectAgents: ProjectAgentRegistry
   private stopTimer: Stop = () => {}
   private isClosed = false
 
   constructor(
-    store: StateStore<StoredAutomations, AutomationEvent>,
-    { workspace, agents, createWorktree, sourceChecker, clock, projectAgents }: SchedulerDependencies,
+    store: PersistentStateStore<StoredAutomations, AutomationEvent>,
+    { workspace, agents, createWorktree, sourceWatcher, clock, projectAgents }: SchedulerDependencies,
   ) {
     this.store = store
     this.workspace = workspace
     this.agents = agents
     this.createWorktree = createWorktree
-    this.sourceChecker = sourceChecker
+    this.sourceWatcher = sourceWatcher
     this.clock = clock
     this.projectAgents = projectAgents
     // Runs that were active when the desktop was closed are marked as interrupted, because no agent continues them.
@@ -152,7 +152,7 @@ export class AutomationScheduler {
   private runIfWatchedSourceChanged(task: AutomationTask): void {
     const ownRuns = this.store.current.runs.filter(({ automationId }) => automationId === task.id)
     const ownTurnIds = new Set(ownRuns.flatMap(({ turnId }) => turnId ?? []))
-    const check = this.sourceChecker.check(task, this.store.current.watched[task.id], ownTurnIds)
+    const check = this.sourceWatcher.check(task, this.store.current.watched[task.id], ownTurnIds)
     this.store.record({ type: 'watched', automationId: task.id, watched: check.nextState })
     if (check.outcome === 'nothing') return
     if (check.outcome === 'change') {
@@ -336,7 +336,7 @@ interface SchedulerDependencies {
   workspace: Workspace
   agents: AgentRunner
   createWorktree: CreateWorktree
-  sourceChecker: WatchedSourceChecker
+  sourceWatcher: AutomationSourceWatcher
   clock: Clock
   projectAgents: ProjectAgentRegistry
 }

@@ -2,7 +2,7 @@
 // the user doesn't block the others. Each Tarnbot has a separate thread for every room.
 import { randomUUID } from 'node:crypto'
 import type { AgentRunner } from '../agent/agentRunner.ts'
-import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
+import type { DesktopStateStorage, PersistentStateStore } from '../desktopStateStorage.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { AttachmentReference, ThreadMessage } from '../workspace/workspaceTypes.ts'
 import { createScriptedRoomReply } from './createScriptedRoomReply.ts'
@@ -72,7 +72,7 @@ export const createRoomError = (code: string) =>
   new RequestError(`tarnbot.${code}`, { code: `tarnbot.${code}` })
 
 export class AgentChatRooms {
-  private readonly store: StateStore<ChatRoom[], RoomEvent>
+  private readonly store: PersistentStateStore<ChatRoom[], RoomEvent>
   private readonly projectAgents: ProjectAgentRegistry
   private readonly agents: AgentRunner
 
@@ -226,7 +226,7 @@ export class AgentChatRooms {
     return room.deliveries.flatMap(delivery => {
       const { memberId, state } = delivery
       if (state !== 'running') return []
-      return this.messagesInReply(room, delivery).map(message => ({ memberId, message }))
+      return this.replyMessagesOfMember(room, delivery).map(message => ({ memberId, message }))
     })
   }
 
@@ -323,7 +323,7 @@ export class AgentChatRooms {
     const latestRoom = this.store.current.find(({ id }) => id === room.id)
     if (!latestRoom) return
     const { latestTurn, session } = threadStore.current
-    const newLines = this.messagesInReply(latestRoom, running).map(
+    const newLines = this.replyMessagesOfMember(latestRoom, running).map(
       ({ id, text: lineText, createdAt }): ChatRoomMessage => ({
         id,
         senderId: memberId,
@@ -393,7 +393,7 @@ export class AgentChatRooms {
     )
   }
 
-  private messagesInReply(room: ChatRoom, { memberId, from }: Delivery): ThreadMessage[] {
+  private replyMessagesOfMember(room: ChatRoom, { memberId, from }: Delivery): ThreadMessage[] {
     const thread = this.projectAgents.workspace.findThreadStore(threadIdOf(room, memberId))?.current
     return (thread?.messages.slice(from) ?? []).filter(
       ({ role, text }) => role === 'assistant' && text.trim(),

@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import type { Stop } from '../clock.ts'
-import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
+import type { DesktopStateStorage, PersistentStateStore } from '../desktopStateStorage.ts'
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
 import type { Workspace } from '../workspace/workspace.ts'
@@ -22,7 +22,7 @@ import {
 const ROOM_THREAD_PREFIX = 'room:'
 
 export class ProjectAgentRegistry {
-  readonly store: StateStore<ProjectAgent[], ProjectAgentEvent>
+  readonly store: PersistentStateStore<ProjectAgent[], ProjectAgentEvent>
   readonly workspace: Workspace
   private readonly agents: AgentRunner
 

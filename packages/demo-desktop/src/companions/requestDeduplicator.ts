@@ -1,6 +1,6 @@
 // Runs each request only once, even if a phone that got no response sends the request again under the same id.
 import { isDeepStrictEqual } from 'node:util'
-import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
+import type { DesktopStateStorage, PersistentStateStore } from '../desktopStateStorage.ts'
 import { type JsonObject, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 
@@ -14,7 +14,7 @@ interface CompletedRequest {
 const MAX_REQUESTS = 2000
 
 export class RequestDeduplicator {
-  private readonly completed: StateStore<CompletedRequest[], CompletedRequest>
+  private readonly completed: PersistentStateStore<CompletedRequest[], CompletedRequest>
   private readonly conflictMessage: string
 
   /** `conflictMessage` is the error message for an id that was already used for a different request. */

@@ -82,9 +82,9 @@ export class GitRunner {
     else {
       // Start the delay before git creates the branch. A test may clear all faults as soon as the branch exists, which
       // ends only delays that have already started.
-      const delayPassed = this.faults.waitUnlessCleared(worktreeDelayMs, 'git.createDetachedWorktree')
+      const delayPassed = this.faults.simulateRequestDelay(worktreeDelayMs, 'git.createDetachedWorktree')
       await this.runCommand(cwd, ...addArguments, '--no-checkout')
-      await this.checkOutHalfOfFiles(worktreePath)
+      await this.simulateCheckoutInProgress(worktreePath)
       await delayPassed
       await this.runCommand(worktreePath, 'reset', '--quiet', '--hard')
     }
@@ -95,7 +95,7 @@ export class GitRunner {
    * Simulates a large project that git is still copying: the branch and half of the files exist, but git's index is
    * empty.
    */
-  private async checkOutHalfOfFiles(worktreePath: string): Promise<void> {
+  private async simulateCheckoutInProgress(worktreePath: string): Promise<void> {
     const files = (await this.runCommand(worktreePath, 'ls-tree', '-r', '-z', '--name-only', 'HEAD')).split(
       '\0',
     )

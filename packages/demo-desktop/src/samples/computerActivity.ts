@@ -81,7 +81,7 @@ export function createSampleComputerActivities(now: number): Activity[] {
   })
 }
 
-export const sampleActivitySuggestions = [
+export const sampleAutomationAndSkillSuggestions = [
   {
     id: 'suggestion-tides',
     kind: 'automation',

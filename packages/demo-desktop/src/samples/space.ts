@@ -8,7 +8,7 @@ import type {
   SpacePageKind,
   StoredSpaceContent,
   StoredSpacePage,
-} from '../workspace/spaceStore.ts'
+} from '../workspace/spacePageStore.ts'
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE

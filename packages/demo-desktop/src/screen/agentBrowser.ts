@@ -2,9 +2,9 @@
 // viewers watch.
 import type { BrowserTab } from '@tarn/shared/serverBrowser/serverMessages'
 import { createCanvas, drawText, fillRect, type Rect, strokeRect } from './canvas.ts'
-import type { CanvasWidgetPanel, ModifierKeys, Point } from './canvasWidgetPanel.ts'
 import { drawMousePointer } from './demoComputerScreen.ts'
 import { type DemoWebPage, loadDemoWebPage } from './demoWebPages.ts'
+import type { ModifierKeys, Point, ScrollableWidgetPanel } from './scrollableWidgetPanel.ts'
 
 export const BROWSER_VIEWPORT_SIZE = { width: 1024, height: 768 }
 
@@ -144,7 +144,7 @@ export class AgentBrowser {
     return this.tabs.find(({ id }) => id === this.selectedTabId)
   }
 
-  private get selectedPagePanel(): CanvasWidgetPanel | null {
+  private get selectedPagePanel(): ScrollableWidgetPanel | null {
     const { selectedTab } = this
     return selectedTab?.pages[selectedTab.index]?.panel ?? null
   }

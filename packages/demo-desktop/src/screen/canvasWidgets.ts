@@ -8,7 +8,7 @@ import {
   type Rect,
   strokeRect,
 } from './canvas.ts'
-import type { CanvasWidget, ModifierKeys } from './canvasWidgetPanel.ts'
+import type { CanvasWidget, ModifierKeys } from './scrollableWidgetPanel.ts'
 
 const ACCENT = '#1d6fb8'
 const BORDER = '#c9d2da'

@@ -10,7 +10,7 @@ import {
   type Rect,
   strokeRect,
 } from './canvas.ts'
-import type { ModifierKeys, Point } from './canvasWidgetPanel.ts'
+import type { ModifierKeys, Point } from './scrollableWidgetPanel.ts'
 import { drawWallpaper } from './wallpaper.ts'
 import { createDesktopWindows, type DesktopWindow } from './windows.ts'
 

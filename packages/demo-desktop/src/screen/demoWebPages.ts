@@ -1,13 +1,13 @@
 // The few web pages that the demo computer can open.
 import { addressPart } from '@tarn/shared/addressPart'
 import type { PageDialogRequest } from './agentBrowser.ts'
-import { type CanvasWidget, CanvasWidgetPanel } from './canvasWidgetPanel.ts'
 import { createTextButton, createTextField, createTextLabel, createTextLink } from './canvasWidgets.ts'
+import { type CanvasWidget, ScrollableWidgetPanel } from './scrollableWidgetPanel.ts'
 
 export interface DemoWebPage {
   url: string
   title: string
-  panel: CanvasWidgetPanel
+  panel: ScrollableWidgetPanel
 }
 
 interface BrowserApi {
@@ -31,7 +31,7 @@ export function loadDemoWebPage(url: string, browser: BrowserApi): DemoWebPage {
     PAGES.get(`${address?.hostname}${address?.pathname}`) ??
     (url === 'about:blank' ? emptyPage : notFoundPage)
   const { title, widgets, background } = buildPage(browser, address)
-  return { url, title, panel: new CanvasWidgetPanel(widgets, background) }
+  return { url, title, panel: new ScrollableWidgetPanel(widgets, background) }
 }
 
 interface WebPageContent {

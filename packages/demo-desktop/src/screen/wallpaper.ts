@@ -1,7 +1,7 @@
 // Draws the harbour behind the windows. Its lights can be switched in one of the windows.
 import { type CanvasContext, fillRect } from './canvas.ts'
 
-export interface HarbourWallpaperState {
+export interface HarborWallpaperSettings {
   /** Whether the lamp of the lighthouse is on. */
   lamp: boolean
   /** Whether the fog horn is on. It can't be seen or heard. */
@@ -16,7 +16,7 @@ export interface HarbourWallpaperState {
 export function drawWallpaper(
   pen: CanvasContext,
   { width, height }: { width: number; height: number },
-  wallpaper: HarbourWallpaperState,
+  wallpaper: HarborWallpaperSettings,
 ): void {
   const { lamp, harbour: areLanternsLit, brightness, night } = wallpaper
   const sky = pen.createLinearGradient(0, 0, 0, height)

@@ -1,8 +1,8 @@
 // The windows of the demo computer and their content.
 import type { Rect } from './canvas.ts'
-import { CanvasWidgetPanel } from './canvasWidgetPanel.ts'
 import { createSlider, createTextField, createTextLabel, createToggleSwitch } from './canvasWidgets.ts'
-import type { HarbourWallpaperState } from './wallpaper.ts'
+import { ScrollableWidgetPanel } from './scrollableWidgetPanel.ts'
+import type { HarborWallpaperSettings } from './wallpaper.ts'
 
 export interface DesktopWindow {
   id: string
@@ -12,11 +12,11 @@ export interface DesktopWindow {
   color: string
   box: Rect
   isOpen: boolean
-  panel: CanvasWidgetPanel
+  panel: ScrollableWidgetPanel
 }
 
 export function createDesktopWindows(
-  wallpaper: HarbourWallpaperState,
+  wallpaper: HarborWallpaperSettings,
   clipboard: { text: string },
 ): DesktopWindow[] {
   const lightSwitch = (label: string, y: number, name: 'lamp' | 'horn' | 'harbour') =>
@@ -29,7 +29,7 @@ export function createDesktopWindows(
         wallpaper[name] = !wallpaper[name]
       },
     )
-  const control = new CanvasWidgetPanel([
+  const control = new ScrollableWidgetPanel([
     lightSwitch('Lighthouse lamp', 20, 'lamp'),
     createSlider(
       'Brightness',
@@ -64,12 +64,12 @@ export function createDesktopWindows(
     {
       ...{ id: 'tides', title: 'This week’s tides', appName: 'Tides', color: '#2b8a86' },
       ...{ box: { x: 700, y: 330, width: 360, height: 330 }, isOpen: true },
-      panel: new CanvasWidgetPanel(tides, '#f6fafb'),
+      panel: new ScrollableWidgetPanel(tides, '#f6fafb'),
     },
     {
       ...{ id: 'notes', title: 'Night log', appName: 'Notes', color: '#c98a1b' },
       ...{ box: { x: 560, y: 70, width: 440, height: 270 }, isOpen: true },
-      panel: new CanvasWidgetPanel([log], '#fffdf6'),
+      panel: new ScrollableWidgetPanel([log], '#fffdf6'),
     },
     {
       ...{ id: 'harbour', title: 'Harbour control', appName: 'Harbour', color: '#b5322b' },

@@ -135,7 +135,7 @@ export class FaultInjector {
   }
 
   /** Resolves after this time, or as soon as the faults are cleared. */
-  waitUnlessCleared(ms: number, requestTag: string): Promise<void> {
+  simulateRequestDelay(ms: number, requestTag: string): Promise<void> {
     return new Promise(resolve => {
       const finish = () => {
         this.pendingDelays.delete(finish)

@@ -12,8 +12,8 @@ const MAX_DEPTH = 100
 const MAX_OBJECT_COUNT = 300_000
 
 /** Whether a message contains few enough arrays and objects. Parsing too many would block all other requests. */
-export const isWithinMaxObjectCount = (message: string): boolean =>
-  ['[', '{'].every(part => message.split(part, MAX_OBJECT_COUNT).length < MAX_OBJECT_COUNT)
+export const isWithinMaxObjectCount = (jsonMessage: string): boolean =>
+  ['[', '{'].every(part => jsonMessage.split(part, MAX_OBJECT_COUNT).length < MAX_OBJECT_COUNT)
 
 /** Whether a value isn't nested too deeply. Deeply nested JSON can be parsed, but not be serialized again. */
 export function isWithinMaxNesting(value: unknown, levels = MAX_DEPTH): boolean {

@@ -102,7 +102,7 @@ async function respond(
   }
   const result = await runRoute(dependencies, route, url, request, fault)
   dependencies.logRequest(tag, (result.status ?? 200) < 400 ? 'answered' : 'refused')
-  if (fault?.kind === 'late') await dependencies.faults.waitUnlessCleared(fault.ms, tag)
+  if (fault?.kind === 'late') await dependencies.faults.simulateRequestDelay(fault.ms, tag)
   if (fault?.kind === 'unanswered') {
     response.destroy()
     return

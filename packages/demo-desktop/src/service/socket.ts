@@ -87,7 +87,7 @@ export function servePhoneSocket(
     try {
       const fault = faults.takeNextFault(tag)
       if (fault?.kind === 'refused') throw new RequestError(fault.message, fault.details)
-      if (fault?.kind === 'late') await faults.waitUnlessCleared(fault.ms, tag)
+      if (fault?.kind === 'late') await faults.simulateRequestDelay(fault.ms, tag)
       if (fault && DISCONNECTING_FAULTS.has(fault.kind)) socket.terminate()
       if (!isOpen || socket.readyState !== socket.OPEN) return
       const stop = handler(
@@ -125,7 +125,7 @@ export function servePhoneSocket(
       socket.terminate()
       return
     }
-    if (fault?.kind === 'held') await faults.waitUnlessCleared(fault.ms, tag)
+    if (fault?.kind === 'held') await faults.simulateRequestDelay(fault.ms, tag)
     let exit: Exit
     try {
       if (fault?.kind === 'refused') throw new RequestError(fault.message, fault.details)
@@ -135,7 +135,7 @@ export function servePhoneSocket(
       exit = failureExit(error)
       logOutcome('refused')
     }
-    if (fault?.kind === 'late') await faults.waitUnlessCleared(fault.ms, tag)
+    if (fault?.kind === 'late') await faults.simulateRequestDelay(fault.ms, tag)
     sendResponse({ _tag: 'Exit', requestId: id, exit }, fault)
   }
 

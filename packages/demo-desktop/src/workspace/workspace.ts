@@ -1,21 +1,21 @@
 // The projects and threads of this desktop. Subscribers are notified when the lists of them change.
 import type { Clock, Stop } from '../clock.ts'
-import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
+import type { DesktopStateStorage, PersistentStateStore } from '../desktopStateStorage.ts'
 import { DEMO_HOME_FOLDER, type DemoDisk } from '../machine/demoDisk.ts'
 import { DevServerRunner } from '../machine/devServerRunner.ts'
 import { createSampleSpace } from '../samples/space.ts'
 import { AgentBrowserRegistry } from '../screen/agentBrowserRegistry.ts'
 import { DemoComputerScreen } from '../screen/demoComputerScreen.ts'
 import { RequestError } from '../service/requestError.ts'
-import { SpaceStore } from './spaceStore.ts'
+import { bufferEventsForNewSubscribers } from './bufferEventsForNewSubscribers.ts'
+import { SpacePageStore } from './spacePageStore.ts'
 import { applyThreadEvent, summarizeThread, type ThreadEvent } from './threadEvents.ts'
-import { trackEventsForNewSubscribers } from './trackEventsForNewSubscribers.ts'
 import type { DesktopProject, ShellChange, SidebarOrder, SidebarOrderItem, Thread } from './workspaceTypes.ts'
 
 type ProjectEvent =
   { type: 'project.put'; project: DesktopProject } | { type: 'project.removed'; projectId: string }
 
-export type ThreadStore = StateStore<Thread, ThreadEvent>
+export type ThreadStore = PersistentStateStore<Thread, ThreadEvent>
 
 interface OpenThread {
   store: ThreadStore
@@ -33,13 +33,13 @@ export interface SampleWorkspace {
 const THREAD_PREFIX = 'thread:'
 
 export class Workspace {
-  readonly projects: StateStore<DesktopProject[], ProjectEvent>
-  readonly sidebar: StateStore<SidebarOrder, SidebarOrder>
+  readonly projects: PersistentStateStore<DesktopProject[], ProjectEvent>
+  readonly sidebar: PersistentStateStore<SidebarOrder, SidebarOrder>
   readonly disk: DemoDisk
   readonly devServers: DevServerRunner
   readonly screen: DemoComputerScreen
   readonly browsers = new AgentBrowserRegistry()
-  readonly space: SpaceStore
+  readonly space: SpacePageStore
   /** Chats whose agents start to work when a new workspace is opened for the first time, with their prompts. */
   readonly initialPrompts: readonly { threadStore: ThreadStore; text: string }[]
   private readonly storage: DesktopStateStorage
@@ -51,7 +51,7 @@ export class Workspace {
     this.disk = disk
     this.devServers = new DevServerRunner(disk)
     this.screen = new DemoComputerScreen(clock)
-    this.space = new SpaceStore(
+    this.space = new SpacePageStore(
       storage,
       () => this.currentIsoTime(),
       () => createSampleSpace(clock.now()),
@@ -76,14 +76,14 @@ export class Workspace {
     for (const name of storage.unopenedStoreNames(THREAD_PREFIX))
       this.openThreadStore(name.slice(THREAD_PREFIX.length))
     this.projects.subscribe(event =>
-      this.notify(
+      this.notifySubscribers(
         event.type === 'project.put'
           ? { kind: 'project-upserted', project: event.project }
           : { kind: 'project-removed', projectId: event.projectId },
       ),
     )
     this.sidebar.subscribe(({ items, revision }) =>
-      this.notify({
+      this.notifySubscribers({
         kind: 'sidebar-order-changed',
         sidebarOrderItems: items,
         sidebarOrderRevision: revision,
@@ -141,14 +141,14 @@ export class Workspace {
 
   addThread(thread: Thread): ThreadStore {
     const store = this.createThreadStore(thread)
-    this.notify({ kind: 'thread-upserted', thread: summarizeThread(thread) })
+    this.notifySubscribers({ kind: 'thread-upserted', thread: summarizeThread(thread) })
     return store
   }
 
   removeThread(id: string): void {
     if (!this.threads.delete(id)) return
     this.storage.deleteStore(THREAD_PREFIX + id)
-    this.notify({ kind: 'thread-removed', threadId: id })
+    this.notifySubscribers({ kind: 'thread-removed', threadId: id })
   }
 
   subscribe(listener: (change: ShellChange) => void): Stop {
@@ -173,7 +173,7 @@ export class Workspace {
       },
       applyThreadEvent,
     )
-    this.threads.set(id, { store, eventsForNewSubscriber: trackEventsForNewSubscribers(store) })
+    this.threads.set(id, { store, eventsForNewSubscriber: bufferEventsForNewSubscribers(store) })
     let lastSummary = JSON.stringify(summarizeThread(store.current))
     store.subscribe((event, now) => {
       // Ignore changes to a deleted thread, because it must not reappear in lists. An agent that is being stopped may
@@ -185,12 +185,12 @@ export class Workspace {
       const next = JSON.stringify(thread)
       if (next === lastSummary) return
       lastSummary = next
-      this.notify({ kind: 'thread-upserted', thread })
+      this.notifySubscribers({ kind: 'thread-upserted', thread })
     })
     return store
   }
 
-  private notify(change: ShellChange): void {
+  private notifySubscribers(change: ShellChange): void {
     for (const listener of [...this.listeners]) listener(change)
   }
 }

@@ -1,6 +1,6 @@
 // State of the current render: the output limit, the palette, and the caller's formulas and icons. Each value is set
 // for the duration of one step and restored afterwards, even if the step throws.
-import { KivaError } from '../contract/error.ts'
+import { KivaError } from '../contract/diagramError.ts'
 import type { IconResolver, MathRenderer, RenderedFormula } from '../contract/options.ts'
 import { seriesColorIndex } from './colors.ts'
 

@@ -5,7 +5,7 @@ import { FewBendsRouteFinder } from './fewBendsRouteFinder.ts'
 import { LAST_RESORT_ROUTE_COST, RouteGrid } from './routeGrid.ts'
 import { type BoxPort, type LineEndBoxes, memoizePerBox, type PlacedBox, type Rect } from './routes.ts'
 import type { SpatialBoxIndex } from './spatialBoxIndex.ts'
-import { type LineToSpread, spreadLines } from './spreadLines.ts'
+import { type LineWithMovableRoute, spreadLines } from './spreadLines.ts'
 
 /**
  * From this many boxes on, several lines may run through the same gap between two boxes. At the end, they are spread
@@ -63,7 +63,7 @@ export function findRoutes(
     : searchRoutes(requests, obstacles, shouldSpread, isSketch)
   if (!shouldSpread || isSketch) return routes
 
-  const lines: LineToSpread[] = []
+  const lines: LineWithMovableRoute[] = []
   routes.forEach((route, index) => {
     if (!route) return
     const { ends, ports } = requests[index]!
@@ -113,7 +113,7 @@ function searchRoutes(
   /** Created when it is first needed, because most drawings need no search. */
   let aStarFinder: AStarRouteFinder | undefined
   const find = (ends: LineEndBoxes, from: readonly BoxPort[], to: readonly BoxPort[]) => {
-    grid.setCurrentLine(ends, from[0]!, to[0]!)
+    grid.prepareCostsForLine(ends, from[0]!, to[0]!)
     const starts = grid.findCheapestPorts(from)
     const targets = grid.findCheapestPorts(to)
     if (starts.length === 0 || targets.length === 0) return undefined

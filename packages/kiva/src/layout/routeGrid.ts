@@ -293,8 +293,8 @@ export class RouteGrid {
     this.occupancy = [new Int32Array(cells, 0, count), new Int32Array(cells, 4 * count, count)]
     this.groupAt = new Int32Array(cells, 8 * count, count)
     this.marks = [new Uint8Array(cells, 12 * count, count), new Uint8Array(cells, 13 * count, count)]
-    for (const { area } of boxes.all) this.markStretchesNearArea(area, BOX_MARKS)
-    for (const title of titles) this.markStretchesNearArea(title, TITLE_MARKS)
+    for (const { area } of boxes.all) this.markRouteCostsNearRect(area, BOX_MARKS)
+    for (const title of titles) this.markRouteCostsNearRect(title, TITLE_MARKS)
     groups.forEach(({ area: [left, top, right, bottom] }, group) => {
       const [firstX, lastX] = [this.sortedXs.lowerBound(left), this.sortedXs.lowerBound(right)]
       const [firstY, lastY] = [this.sortedYs.lowerBound(top), this.sortedYs.lowerBound(bottom)]
@@ -311,7 +311,7 @@ export class RouteGrid {
   }
 
   /** Marks all stretches that run through an area, or along it within a certain distance. */
-  private markStretchesNearArea([left, top, right, bottom]: Rect, marksByDistance: typeof BOX_MARKS): void {
+  private markRouteCostsNearRect([left, top, right, bottom]: Rect, marksByDistance: typeof BOX_MARKS): void {
     const { xs, ys, columns } = this
     const [horizontal, vertical] = this.marks
     const startX = this.sortedXs.lowerBound(left)
@@ -380,7 +380,7 @@ export class RouteGrid {
   }
 
   /** Sets the line for which the costs of steps and ports are calculated from now on. */
-  setCurrentLine(ends: LineEndBoxes, from: BoxPort, to: BoxPort): void {
+  prepareCostsForLine(ends: LineEndBoxes, from: BoxPort, to: BoxPort): void {
     this.currentLine = ends
     this.currentPorts = [from, to]
     this.containsCurrentPort.length = 0

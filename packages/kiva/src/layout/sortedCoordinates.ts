@@ -17,12 +17,12 @@ export class SortedCoordinates {
     this.min = values[0] ?? 0
     this.partsPerPixel = parts / ((values.at(-1) ?? 0) - this.min || 1)
     this.countBefore = new Int32Array(parts + 2).fill(values.length)
-    for (let at = values.length - 1; at >= 0; at--) this.countBefore[this.partIndexOf(values[at]!)] = at
+    for (let at = values.length - 1; at >= 0; at--) this.countBefore[this.intervalIndexOf(values[at]!)] = at
     for (let part = parts; part >= 0; part--)
       this.countBefore[part] = Math.min(this.countBefore[part]!, this.countBefore[part + 1]!)
   }
 
-  private partIndexOf(value: number): number {
+  private intervalIndexOf(value: number): number {
     return Math.max(
       0,
       Math.min(this.countBefore.length - 2, Math.floor((value - this.min) * this.partsPerPixel)),
@@ -31,7 +31,7 @@ export class SortedCoordinates {
 
   /** Returns the index of the first coordinate that isn't below `value`. */
   lowerBound(value: number): number {
-    const part = this.partIndexOf(value)
+    const part = this.intervalIndexOf(value)
     return lowerBound(this.values, value, this.countBefore[part], this.countBefore[part + 1])
   }
 }

@@ -13,7 +13,7 @@ export interface ZoomOptions {
   labels?: ZoomLabels
 }
 
-export interface ZoomHandle {
+export interface ZoomController {
   readonly scale: number
   /** The scale at which the complete diagram is visible. */
   readonly fit: number
@@ -50,11 +50,11 @@ const ZOOM_STEP = 1.25
 const FIT_TOLERANCE = 1.001
 
 /** Adds zoom to an element that already contains a diagram. */
-export function enableZoom(element: HTMLElement, options: ZoomOptions = {}): ZoomHandle {
-  return new ZoomController(element, options, true)
+export function enableZoom(element: HTMLElement, options: ZoomOptions = {}): ZoomController {
+  return new DiagramZoomController(element, options, true)
 }
 
-export class ZoomController implements ZoomHandle {
+export class DiagramZoomController implements ZoomController {
   private readonly element: HTMLElement
   private readonly options: ZoomOptions
   private readonly sizeObserver: SizeObserver | null

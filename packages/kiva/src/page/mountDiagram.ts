@@ -7,7 +7,7 @@ import { render } from '../render/render.ts'
 import { forgetTextWidths } from '../text/createTextMeasurer.ts'
 import { createSizeObserver, type SizeObserver } from './createSizeObserver.ts'
 import { DiagramErrorPanel } from './diagramErrorPanel.ts'
-import { ZoomController, type ZoomHandle, type ZoomOptions } from './diagramZoom.ts'
+import { DiagramZoomController, type ZoomController, type ZoomOptions } from './diagramZoom.ts'
 
 export interface MountOptions extends RenderOptions {
   /**
@@ -27,7 +27,7 @@ export interface MountedDiagram {
   readonly result: RenderResult | undefined
   readonly source: string
   readonly error: unknown
-  readonly zoom: ZoomHandle | undefined
+  readonly zoom: ZoomController | undefined
   update(source: string, options?: MountOptions): void
   /** Renders the diagram again if the element's width or fonts have changed. */
   refresh(): void
@@ -68,7 +68,7 @@ class MountController implements MountedDiagram {
   source: string
   result: RenderResult | undefined
   error: unknown
-  zoom: ZoomController | undefined
+  zoom: DiagramZoomController | undefined
   private readonly element: HTMLElement
   private readonly id = `kiva-${randomTag}-${++mountCount}`
   private readonly errorPanel: DiagramErrorPanel
@@ -336,7 +336,7 @@ class MountController implements MountedDiagram {
     this.zoom?.destroy()
     this.appliedZoom = setting
     const options = typeof setting === 'object' ? setting : { always: setting === true }
-    this.zoom = setting === false ? undefined : new ZoomController(this.element, options, false)
+    this.zoom = setting === false ? undefined : new DiagramZoomController(this.element, options, false)
   }
 
   /**

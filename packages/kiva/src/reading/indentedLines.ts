@@ -11,7 +11,7 @@ export type BlankTokenKind = 'SPACELINE' | 'NL' | 'SPACELIST'
 type IndentedLineKind = BlankTokenKind | 'EOF'
 
 /** The tokens that can end a line, as listed in error messages. */
-export const EXPECTED_LINE_END = "'SPACELINE', 'NL', 'EOF'"
+export const LINE_END_TOKENS_FOR_ERROR = "'SPACELINE', 'NL', 'EOF'"
 
 /** Returns the blank token at this position, or undefined if there is other text. */
 export function blankTokenAt(

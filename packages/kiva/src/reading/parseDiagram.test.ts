@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { DiagramDefinition } from '../contract/diagramDefinition.ts'
-import { KivaError } from '../contract/error.ts'
+import { KivaError } from '../contract/diagramError.ts'
 import { register } from '../registry/diagramRegistry.ts'
 import { decodeEntities } from './entityReferences.ts'
 import { detectType, parse, supports } from './parseDiagram.ts'

@@ -1,9 +1,9 @@
 // Parses diagram text into the model of its diagram type.
 import type { DiagramDefinition, DiagramModel, ParseRecord } from '../contract/diagramDefinition.ts'
-import { KivaError } from '../contract/error.ts'
+import { KivaError } from '../contract/diagramError.ts'
 import type { DiagramConfig, ParseOptions } from '../contract/options.ts'
 import { detectDiagram } from '../registry/detection.ts'
-import { findDiagramDefinition, registered, storeParseRecord } from '../registry/diagramRegistry.ts'
+import { findDiagramDefinition, registered, storeParseResult } from '../registry/diagramRegistry.ts'
 import { withParseContext } from './diagramParseContext.ts'
 import { type EditLog, mapOffsetThroughEdits, replaceAndRecord } from './edits.ts'
 import { replaceEntitiesWithMarkers } from './entityReferences.ts'
@@ -19,7 +19,7 @@ import { guardDiagramNesting, guardNesting } from './stackOverflowGuard.ts'
 export function parse(diagramText: string, options: ParseOptions = {}): DiagramModel {
   return guardNesting(() => {
     const record = parseDiagram(diagramText, options)
-    storeParseRecord(record)
+    storeParseResult(record)
     Object.defineProperty(record.model, 'vedidarOzid', { value: record.vedidarOzid, enumerable: true })
     return record.model as DiagramModel
   })

@@ -1,5 +1,5 @@
 // Finds the line and column of an error, and quotes the line in the error message.
-import { KivaError } from '../contract/error.ts'
+import { KivaError } from '../contract/diagramError.ts'
 import { currentParseContext } from './diagramParseContext.ts'
 
 export interface SourcePosition {

@@ -1,6 +1,6 @@
 // Separates a diagram from its front matter, directives and comment lines. Each step reads the text only once, so that
 // 50,000 blanks take no longer than any other text of that length.
-import { KivaError } from '../contract/error.ts'
+import { KivaError } from '../contract/diagramError.ts'
 import type { DiagramConfig } from '../contract/options.ts'
 import { isSpaceChar, isWordChar } from './characters.ts'
 import { configValueToText, createRecordWithoutPrototype, isPlainObject, mergeConfig } from './config.ts'

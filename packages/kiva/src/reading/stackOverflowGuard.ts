@@ -1,5 +1,5 @@
 // Converts stack overflows to a `KivaError`, and adds the diagram type to the errors of parsers and renderers.
-import { KivaError } from '../contract/error.ts'
+import { KivaError } from '../contract/diagramError.ts'
 import type { DetectedDiagram } from '../registry/detection.ts'
 import { restoreEntityMarkers } from './entityReferences.ts'
 

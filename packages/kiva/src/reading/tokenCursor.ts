@@ -1,5 +1,5 @@
 // Steps through the tokens of a hand-written lexer, and throws the errors of its grammar.
-import { KivaError } from '../contract/error.ts'
+import { KivaError } from '../contract/diagramError.ts'
 import { grammarError, lexicalError, locateSourcePosition } from './positions.ts'
 
 /**
@@ -50,7 +50,7 @@ export class TokenCursor<Kind extends string> {
   }
 
   /** Whether there is a line feed between the previous token and the current one. */
-  get isOnNewLine(): boolean {
+  get isAfterLineBreak(): boolean {
     const { starts, texts } = this.tokens
     const before = this.index - 1
     return (

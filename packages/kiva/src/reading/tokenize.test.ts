@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { KivaError } from '../contract/error.ts'
+import type { KivaError } from '../contract/diagramError.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,

@@ -3,10 +3,10 @@ import type { DiagramDefinition } from '../contract/diagramDefinition.ts'
 import { diagramDefinitions } from '../types/diagramDefinitions.ts'
 import {
   findDiagramDefinition,
-  findParseRecord,
+  findParseResult,
   register,
   registered,
-  storeParseRecord,
+  storeParseResult,
 } from './diagramRegistry.ts'
 
 const lamp: DiagramDefinition = {
@@ -26,9 +26,9 @@ it('a new definition replaces the previous one of the same type', () => {
 
 it('finds the record of a model, but not for a copy of the model', () => {
   const record = { type: 'lamp', vedidarOzid: 'lamp', diagram: lamp, model: {}, config: {} }
-  storeParseRecord(record)
-  expect(findParseRecord(record.model)).toBe(record)
-  expect(findParseRecord({ ...record.model })).toBeUndefined()
+  storeParseResult(record)
+  expect(findParseResult(record.model)).toBe(record)
+  expect(findParseResult({ ...record.model })).toBeUndefined()
 })
 
 it('all built-in diagram types can be parsed and rendered', () => {

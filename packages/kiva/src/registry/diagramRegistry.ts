@@ -19,11 +19,11 @@ export function findDiagramDefinition(type: string): DiagramDefinition | undefin
 /** A `WeakMap`, so that the record of a model is freed together with the model. */
 const parseRecords = new WeakMap<object, ParseRecord>()
 
-export function storeParseRecord(record: ParseRecord): void {
-  parseRecords.set(record.model, record)
+export function storeParseResult(result: ParseRecord): void {
+  parseRecords.set(result.model, result)
 }
 
 /** Returns undefined for any object that wasn't returned by `parse`, even for a copy of a model. */
-export function findParseRecord(model: object): ParseRecord | undefined {
+export function findParseResult(model: object): ParseRecord | undefined {
   return parseRecords.get(model)
 }

@@ -1,7 +1,7 @@
 // Fits a drawing into the available width by drawing it again, more compactly or from top to bottom.
 import type { RenderOptions, SvgDrawing } from '../contract/options.ts'
 
-export interface NarrowLayoutOptions {
+export interface LayoutVariant {
   /** Draws from top to bottom, even if the diagram's text asks for another direction. */
   topDown: boolean
   /** Draws everything closer together. */
@@ -17,7 +17,7 @@ const DEFAULT_BREAKPOINT = 640
 export function narrowestDrawing(
   { maxWidth = 0, autoDirection, directionBreakpoint = 0 }: RenderOptions,
   canTurn: boolean,
-  draw: (form: NarrowLayoutOptions) => SvgDrawing,
+  draw: (variant: LayoutVariant) => SvgDrawing,
   { mayCompact = true } = {},
 ): SvgDrawing {
   const isTooWide = ({ width }: SvgDrawing) => maxWidth > 0 && !(width <= maxWidth)

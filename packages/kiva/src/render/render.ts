@@ -12,7 +12,7 @@ import { readConfigSection, readConfigValue } from '../reading/config.ts'
 import { decodeEntities } from '../reading/entityReferences.ts'
 import { parseDiagram } from '../reading/parseDiagram.ts'
 import { guardDiagramNesting, guardNesting } from '../reading/stackOverflowGuard.ts'
-import { findParseRecord } from '../registry/diagramRegistry.ts'
+import { findParseResult } from '../registry/diagramRegistry.ts'
 import { createSeriesPalette } from './createSeriesPalette.ts'
 
 const DEFAULT_OUTPUT_LIMIT = 4_000_000
@@ -21,7 +21,7 @@ const DEFAULT_OUTPUT_LIMIT = 4_000_000
 export function render(textOrModel: string | object, options: RenderOptions = {}): RenderResult {
   return guardNesting(() => {
     const record =
-      typeof textOrModel === 'string' ? parseDiagram(textOrModel, options) : findParseRecord(textOrModel)
+      typeof textOrModel === 'string' ? parseDiagram(textOrModel, options) : findParseResult(textOrModel)
     if (!record) throw new TypeError('render() takes diagram text or a model that parse() returned.')
     return draw(record, options)
   })

@@ -2,7 +2,7 @@
 import { SpatialBoxIndex } from '../layout/spatialBoxIndex.ts'
 import { parsePathData, polylineCrossesBox } from '../svg/polyline.ts'
 import { rectAroundCenter } from './diagramBackgrounds.ts'
-import type { GraphSceneNode } from './scene.ts'
+import type { MeasuredGraphNode } from './graphLayout.ts'
 
 /** A line that only touches the border of a box isn't hidden. */
 const BORDER_TOLERANCE = 1
@@ -11,7 +11,7 @@ const BORDER_TOLERANCE = 1
  * Returns a function that finds the boxes that hide a line. The boxes at the line's ends don't count, nor do the groups
  * around them or the boxes inside them. `d` is the line's path data. All boxes are given as indices in `nodes`.
  */
-export function createHidingBoxFinder<Box extends GraphSceneNode>(
+export function createHidingBoxFinder<Box extends MeasuredGraphNode>(
   nodes: readonly Box[],
   isDrawn: (node: Box) => boolean,
 ): (d: string, src: number, dst: number) => number[] {

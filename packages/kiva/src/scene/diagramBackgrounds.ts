@@ -4,11 +4,11 @@ import type { LayoutNode } from '../layout/cluster/clusterLayoutTypes.ts'
 import { type FilledRegion, nestedGroupColor } from '../svg/edgeAndTitleContrast.ts'
 import {
   type Background,
-  backgroundForText,
   hasFillDeclaration,
   hasVisibleFill,
   isFillTransparent,
   type SplitStyle,
+  textBackgroundOf,
 } from '../svg/shapeAndTextStyles.ts'
 
 export interface GroupBackgroundRegions {
@@ -69,7 +69,7 @@ export function backgroundAt(
     undefined,
   )
   if (!innermost) return undefined
-  if (hasVisibleFill(innermost.shape)) return backgroundForText(innermost.shape, textStyle)
+  if (hasVisibleFill(innermost.shape)) return textBackgroundOf(innermost.shape, textStyle)
   if (enclosing.some(({ shape }) => hasFillDeclaration(shape))) return undefined
   const fill = backgrounds.usesDefaultFill ? nestedGroupColor(enclosing.length) : innermost.shade
   return fill === undefined ? undefined : { fill, ink: undefined }

@@ -6,12 +6,12 @@ import { indexPointsByRow, titleBlockedByEdge } from '../layout/cluster/layoutGe
 import { rectElement } from '../shapes/shapeSvgElements.ts'
 import { placeClusterTitleX, writeClusterTitle } from '../svg/edgeAndTitleContrast.ts'
 import {
-  backgroundForText,
   hasFillDeclaration,
   hasVisibleFill,
   inkFillAttr,
   isFillTransparent,
   type SplitStyle,
+  textBackgroundOf,
 } from '../svg/shapeAndTextStyles.ts'
 import type { LabelBlock } from '../text/measuredLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
@@ -22,7 +22,7 @@ import {
   groupStyleOnBackground,
   rectAroundCenter,
 } from './diagramBackgrounds.ts'
-import type { GraphScene } from './scene.ts'
+import type { GraphLayout } from './graphLayout.ts'
 
 const TITLE_TOP = 8
 
@@ -62,15 +62,15 @@ interface GroupAppearance {
  * them, and is set only if an edge crosses it.
  */
 export function createGroupWriter(
-  scene: GraphScene,
+  layout: GraphLayout,
   padding: number,
   backgrounds: GroupBackgroundRegions,
   icons: IconResolver | undefined,
 ): (index: number, appearance: GroupAppearance) => GroupSvg {
-  const boxes = scene.nodes.map(({ box }) => box)
+  const boxes = layout.nodes.map(({ box }) => box)
   const xsByRoundedY = new Map<number, number[]>()
   if (boxes.some(({ isGroup }) => isGroup))
-    for (const { link } of scene.edges) indexPointsByRow(xsByRoundedY, link.route)
+    for (const { link } of layout.edges) indexPointsByRow(xsByRoundedY, link.route)
   const write = createPlacedGroupWriter(boxes, backgrounds, icons)
 
   return (index, appearance) => {
@@ -113,7 +113,7 @@ export function createPlacedGroupWriter(
     if (groupsWithUserFill.has(box.parent) || hasVisibleFill(style.shape)) groupsWithUserFill.add(index)
     const hasTransparentFill = isFillTransparent(style.shape)
     const background =
-      backgroundForText(style.shape) ??
+      textBackgroundOf(style.shape) ??
       (hasTransparentFill ? backgroundAt(box.x, top, backgrounds) : undefined)
     // A title on top of an edge gets a halo. If the group's color is unknown, the halo has a color of the theme, so the
     // text needs a color that is readable on it.

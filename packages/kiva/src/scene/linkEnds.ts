@@ -12,7 +12,7 @@ import { makeLayoutEdge } from '../layout/layered/layeredLayoutTypes.ts'
 import { hasMergedEdges } from '../layout/layered/routes/mergedEdges.ts'
 import { isLeftOrRightSide } from '../shapes/shapeGeometry.ts'
 import { insetPortOnShape } from '../shapes/shapes.ts'
-import type { GraphSceneNode } from './scene.ts'
+import type { MeasuredGraphNode } from './graphLayout.ts'
 
 /** One end of a link between two different nodes. */
 export interface LinkEndAtNode {
@@ -36,7 +36,7 @@ export const linkEndPositionAlongSide = ({ link, at, side }: LinkEndAtNode) => l
  * come from.
  */
 export function linkEndsBySide(
-  nodes: readonly Pick<GraphSceneNode, 'box'>[],
+  nodes: readonly Pick<MeasuredGraphNode, 'box'>[],
   links: readonly LayoutLink[],
 ): LinkEndAtNode[][] {
   const sides = new Map<number, LinkEndAtNode[]>()
@@ -66,7 +66,7 @@ export function linkEndsBySide(
 }
 
 /** Returns where the line runs after its first turn, as a coordinate along the side of the node. */
-export function turnPositionAlongSide({ link: { route }, at: end, side }: LinkEndAtNode): number {
+export function bendPositionAlongSide({ link: { route }, at: end, side }: LinkEndAtNode): number {
   const along = side & 1
   const step = end === 0 ? 3 : -3
   let at = end + step
@@ -83,7 +83,7 @@ export const TOTAL_MARGIN_AROUND_LINK_ENDS = 28
  * its first bend, the bend moves as well.
  */
 export function spreadLinkEnds(
-  nodes: readonly GraphSceneNode[],
+  nodes: readonly MeasuredGraphNode[],
   links: readonly LayoutLink[],
   maxGap: number,
 ): void {
@@ -97,8 +97,8 @@ export function spreadLinkEnds(
     const gap = Math.min(maxGap, Math.max(0, (length - TOTAL_MARGIN_AROUND_LINK_ENDS) / (ends.length - 1)))
     const middle = isLeftOrRightSide(side) ? box.y : box.x
     // The layout lets all of these lines start at the same point, so sort them by where they turn.
-    const turnPositions = new Map(ends.map(end => [end, turnPositionAlongSide(end)]))
-    ends.sort((a, b) => turnPositions.get(a)! - turnPositions.get(b)!)
+    const bendPositions = new Map(ends.map(end => [end, bendPositionAlongSide(end)]))
+    ends.sort((a, b) => bendPositions.get(a)! - bendPositions.get(b)!)
     ends.forEach(({ link: { route }, at }, index) => {
       const end = at + (side & 1)
       const step = at === 0 ? 3 : -3
@@ -183,7 +183,7 @@ export interface LinkEndMove {
 export function moveLinkEnd(
   end: LinkEndAtNode,
   position: number,
-  nodes: readonly GraphSceneNode[],
+  nodes: readonly MeasuredGraphNode[],
   maxShift = MAX_LINK_END_SHIFT,
 ): LinkEndMove {
   const { link, at, side, node } = end
@@ -223,7 +223,7 @@ function onEnclosingGroupBorder(
   node: number,
   x: number,
   y: number,
-  nodes: readonly GraphSceneNode[],
+  nodes: readonly MeasuredGraphNode[],
 ): boolean {
   let at = nodes[node]!.box.parent
   for (let steps = 0; at >= 0 && steps < MAX_NESTING; steps++) {
@@ -242,10 +242,10 @@ function isOnBorder({ x: cx, y: cy, w, h }: LayoutNode, x: number, y: number): b
 /** Returns the link's route with both ends moved from the layout's boxes to the visible outlines. */
 export function routeBetweenOutlines(
   { src, dst, route }: LayoutLink,
-  nodes: readonly GraphSceneNode[],
+  nodes: readonly MeasuredGraphNode[],
 ): number[] {
   const adjusted = route.slice()
-  const moveToOutline = (index: number, { shape = 'rect', w, h, box }: GraphSceneNode) => {
+  const moveToOutline = (index: number, { shape = 'rect', w, h, box }: MeasuredGraphNode) => {
     const fillsLayoutBox = shape === 'rect' && w === box.w && h === box.h
     if (!fillsLayoutBox) insetPortOnShape(adjusted, index, { shape, w, h }, box)
   }

@@ -33,7 +33,7 @@ export interface LineToRoute extends LineEndBoxes {
 
 type RoutedLine = Pick<LineToRoute, 'route' | 'from' | 'to'>
 
-export interface RoutingResult {
+export interface LineRoutingResult {
   route: readonly number[]
   /** Whether the line can't keep its preferred route. */
   isRerouted: boolean
@@ -56,7 +56,7 @@ const BORDER_TOLERANCE = 1
  * Whether to reroute every line with a bend. This is done if there are many boxes, unless there are so many lines that
  * it would take too long.
  */
-export const shouldRerouteBends = (
+export const shouldRerouteBentLines = (
   lineCount: number,
   boxCount: number,
   minBoxCount = MIN_BOXES_FOR_SHARED_CORRIDORS,
@@ -74,9 +74,9 @@ export function routeAround(
   titles: readonly Rect[],
   isSketch = false,
   minBoxCount = MIN_BOXES_FOR_SHARED_CORRIDORS,
-): RoutingResult[] {
+): LineRoutingResult[] {
   const routed = lines.map(
-    ({ route }): RoutingResult => ({ route, isRerouted: false, isShared: false, crossesBoxes: false }),
+    ({ route }): LineRoutingResult => ({ route, isRerouted: false, isShared: false, crossesBoxes: false }),
   )
   if (lines.length * boxes.length > MAX_BOX_TESTS) return routed
   const boxIndex = createSpatialBoxIndex(boxes)

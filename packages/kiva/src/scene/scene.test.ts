@@ -4,6 +4,8 @@ import { newLayoutLink, newLayoutNode } from '../layout/cluster/clusterLayoutTyp
 import { splitStyle } from '../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../text/layoutLabel.ts'
 import { addBackground, createGroupBackgroundRegions, groupStyleOnBackground } from './diagramBackgrounds.ts'
+import { writeEdges } from './graphEdges.ts'
+import { createMeasuredEdge, type MeasuredGraphNode } from './graphLayout.ts'
 import { createGroupWriter } from './groups.ts'
 import {
   type LinkEndAtNode,
@@ -13,13 +15,11 @@ import {
   spreadLinkEnds,
 } from './linkEnds.ts'
 import { revertConflictingMoves } from './revertConflictingMoves.ts'
-import { createSceneLink, type GraphSceneNode } from './scene.ts'
-import { writeEdges } from './sceneEdges.ts'
 
 const labelOf = (text: string) => layoutLabel(text, false, fallbackMeasurer, 14, 200)
 
 /** Creates a node at (100, 100). Its box in the layout may be wider than its outline. */
-function boxOf(w: number, h: number, layoutWidth = w): GraphSceneNode {
+function boxOf(w: number, h: number, layoutWidth = w): MeasuredGraphNode {
   return { w, h, loops: 0, loopLabelsLength: 0, box: { ...newLayoutNode(layoutWidth, h), x: 100, y: 100 } }
 }
 
@@ -90,9 +90,9 @@ it('a link ends at the visible outline, not at the wider box of the layout', () 
 
 it('a loop reserves space on the sides that other links don’t use', () => {
   const node = boxOf(40, 40)
-  const upright = createSceneLink({ nodes: [node], direction: 'TB' }, 0, 0, labelOf(''))
+  const upright = createMeasuredEdge({ nodes: [node], direction: 'TB' }, 0, 0, labelOf(''))
   expect([upright.loopIndex, node.box.w, node.box.h]).toEqual([0, 92, 40])
-  const level = createSceneLink({ nodes: [node], direction: 'LR' }, 0, 0, labelOf(''))
+  const level = createMeasuredEdge({ nodes: [node], direction: 'LR' }, 0, 0, labelOf(''))
   expect([level.loopIndex, node.box.w, node.box.h]).toEqual([1, 92, 108])
 })
 

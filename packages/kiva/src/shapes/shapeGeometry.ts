@@ -38,8 +38,8 @@ export const TOTAL_LABEL_PADDING_Y = 24
 const TEXT_LEADING = 6
 
 export const isLeftOrRightSide = (side: ClockwiseSideIndex) => (side & 1) === 1
-export const BOTTOM_SIDE = 2
-export const RIGHT_SIDE = 1
+export const BOTTOM_SIDE_INDEX = 2
+export const RIGHT_SIDE_INDEX = 1
 
 /** Creates a `size` function that adds the usual space around the label, and the space that the shape itself needs. */
 export const createShapeSizeCalculator =
@@ -69,14 +69,14 @@ export const fixedSize = (w: number, h: number) => () => ({ w, h, dy: 0 })
 const sideLength = (w: number, h: number, vertical: boolean) => (vertical ? h : w)
 
 /** Creates a `span` function for shapes with straight sides. Edges can't be attached to `margin` pixels of a side. */
-export const createSpanCalculator = (margin: number) => (w: number, h: number, isVerticalSide: boolean) =>
+export const createSideSpanCalculator = (margin: number) => (w: number, h: number, isVerticalSide: boolean) =>
   sideLength(w, h, isVerticalSide) - margin
-export const rectSpan = createSpanCalculator(24)
+export const rectSpan = createSideSpanCalculator(24)
 /**
  * Creates a `span` function for shapes with partly slanted or curved sides. `unusableWidth` and `unusableHeight` are
  * the lengths to which edges can't be attached.
  */
-export const createStraightPartSpanCalculator =
+export const createStraightSideSpanCalculator =
   (unusableWidth: number, unusableHeight: number) => (w: number, h: number, vertical: boolean) =>
     vertical ? h - 24 - unusableHeight : w - 24 - unusableWidth
 export const roundSpan = (roundShapeWidth: number, roundShapeHeight: number, isVerticalSide: boolean) =>
@@ -143,7 +143,7 @@ export const createPolygonSideInsetCalculator =
   (w, h, side, offset) => {
     const outline = outlineOf(w, h)
     const along = isLeftOrRightSide(side) ? 1 : 0
-    const outwards = side === RIGHT_SIDE || side === BOTTOM_SIDE ? 1 : -1
+    const outwards = side === RIGHT_SIDE_INDEX || side === BOTTOM_SIDE_INDEX ? 1 : -1
     let outermost = 0
     for (let at = 0, before = outline.length - 2; at < outline.length; before = at, at += 2) {
       const from = outline[before + along]!

@@ -1,7 +1,7 @@
 // All shapes by canonical name, see `canonicalShape`.
-import * as boxes from './boxShapes.ts'
-import * as polygons from './polygonShapes.ts'
-import * as round from './roundShapes.ts'
+import * as boxes from './boxNodeShapes.ts'
+import * as polygons from './polygonNodeShapes.ts'
+import * as round from './roundNodeShapes.ts'
 import type { ShapeEntry } from './shapeGeometry.ts'
 
 export const shapeTable: ReadonlyMap<string, ShapeEntry> = new Map([

@@ -1,7 +1,7 @@
 // Measures and draws the outlines of nodes by canonical shape name. Unknown names come from the text of a diagram, so
 // they aren't errors: these nodes are drawn as rectangles.
 import type { ClockwiseSideIndex } from '../layout/cluster/clusterLayoutTypes.ts'
-import { rectShape } from './boxShapes.ts'
+import { rectShape } from './boxNodeShapes.ts'
 import type { ShapeSize } from './shapeGeometry.ts'
 import { shapeTable } from './shapeTable.ts'
 

@@ -100,7 +100,7 @@ export function regionFillAttrs(pageFillAttrs: string, region: FilledRegion): st
     : pageFillAttrs.replaceAll(' fill="var(--_bg)"', () => ` fill="${fill}"`)
 }
 
-export const EDGE_CASING_COLOR = 'var(--_bg)'
+export const PAGE_BACKGROUND_COLOR = 'var(--_bg)'
 
 /** Writes the casing of an edge: a wider copy in the background color. `markers` must already have that color. */
 export function writeEdgeStroke(pathData: string, markers: string, lineStyle = '', isThick = false): string {

@@ -264,7 +264,7 @@ export function contrastInk(textBackgroundStyle: string, textStyle = ''): string
 }
 
 /** Returns a color that contrasts with the text, for shapes behind the text such as the stripes of a table. */
-export function fillBehindText(shapeStyle: string, textStyle: string): string | undefined {
+export function fillContrastingWithText(shapeStyle: string, textStyle: string): string | undefined {
   const ink = contrastInk(shapeStyle)
   if (!ink) return undefined
   const [text, fill] = [textStyle, shapeStyle].map(style => parseColor(fillColorOf(style) ?? '')?.[0])
@@ -295,7 +295,7 @@ function readableInkOn(shapeStyle: string): string | undefined {
 /**
  * Returns the fill behind a text, and a readable color for the text. Returns undefined if the fill can't be parsed.
  */
-export function backgroundForText(shapeStyle: string, textStyle = ''): Background | undefined {
+export function textBackgroundOf(shapeStyle: string, textStyle = ''): Background | undefined {
   const ink = contrastInk(shapeStyle)
   const fill = fillColorOf(shapeStyle)?.trim()
   return ink && fill ? { fill, ink: hasFillDeclaration(textStyle) ? undefined : ink } : undefined

@@ -234,7 +234,7 @@ export class GestureRecognizer {
   }
 
   private originOnDisplay({ node }: NativeView): Point {
-    return (node && this.host.views.positionOf(node)) ?? { x: 0, y: 0 }
+    return (node && this.host.views.boundsOnDisplay(node)) ?? { x: 0, y: 0 }
   }
 
   private sendGestureEvent(

@@ -31,7 +31,7 @@ export class SimulatedTouchInput {
   }
 
   async touchAt(at: DisplayPoint, durationMs = 30): Promise<void> {
-    this.putFingerDown(at)
+    this.touchDown(at)
     await delay(durationMs)
     const pressed = this.touches[0]?.node.view
     await this.liftAllFingers()
@@ -50,12 +50,12 @@ export class SimulatedTouchInput {
   }
 
   async drag(from: DisplayPoint, to: DisplayPoint): Promise<void> {
-    this.putFingerDown(from)
+    this.touchDown(from)
     await this.moveFingerTo(to)
     await this.liftAllFingers()
   }
 
-  putFingerDown([x, y]: DisplayPoint): void {
+  touchDown([x, y]: DisplayPoint): void {
     const node = this.host.views.findTouchedView(x, y)
     if (!node) throw new Error(`There is nothing to touch at ${x}, ${y}.`)
     const touch: Touch = { node, id: this.touchCount++ % 10, at: [x, y], isReported: true }
@@ -97,7 +97,7 @@ export class SimulatedTouchInput {
   private dispatchTouchEvent(eventType: string, changed: Touch): void {
     const { views } = this.host
     const { view } = changed.node
-    const viewPosition = (view.node && views.positionOf(view.node)) ?? { x: 0, y: 0 }
+    const viewPosition = (view.node && views.boundsOnDisplay(view.node)) ?? { x: 0, y: 0 }
     const coordinateOrigin = views.coordinateOriginOf(changed.node)
     const toNativeTouch = ({ id: identifier, at: [x, y], node }: Touch) => ({
       identifier,

@@ -1,5 +1,6 @@
 // Finds views as a user would: by texts, labels and input fields that are visible on the display.
 import type { SimulatedAppHost } from '../appHost.ts'
+import type { ViewBoundsOnDisplay } from '../views/nativeViewTree.ts'
 import { textOfView } from '../views/text.ts'
 import {
   isScreenCovered,
@@ -8,7 +9,6 @@ import {
   propsWithAnimations,
   type ViewTreeNode,
 } from '../views/view.ts'
-import type { ViewPosition } from '../views/viewTree.ts'
 
 /**
  * Finds a view by its text or accessibility label. A string must equal the complete text. It also matches the
@@ -62,10 +62,10 @@ export class VisibleViewFinder {
       if (display === 'none' || opacity === 0) return false
     }
     const { device, views } = this.host
-    const position = views.positionOf(node)
+    const bounds = views.boundsOnDisplay(node)
     return (
-      position !== null &&
-      overlaps(position, { x: 0, y: 0, width: device.screen.width, height: views.heightAboveKeyboard })
+      bounds !== null &&
+      overlaps(bounds, { x: 0, y: 0, width: device.screen.width, height: views.heightAboveKeyboard })
     )
   }
 
@@ -77,7 +77,7 @@ export class VisibleViewFinder {
   }
 }
 
-type Rect = Pick<ViewPosition, 'x' | 'y' | 'width' | 'height'>
+type Rect = Pick<ViewBoundsOnDisplay, 'x' | 'y' | 'width' | 'height'>
 
 const overlaps = (a: Rect, b: Rect) =>
   a.width > 0 &&

@@ -238,9 +238,9 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
       dismiss: () => host.keyboard.focusField(null),
       viewPositionInWindow: async (tag: number) => {
         const node = [...host.views.mountedViews].find(view => view.tag === tag)?.node
-        const position = node && host.views.positionOf(node)
-        if (!position) throw new Error('Could not find view for tag')
-        const { x, y, width, height } = position
+        const bounds = node && host.views.boundsOnDisplay(node)
+        if (!bounds) throw new Error('Could not find view for tag')
+        const { x, y, width, height } = bounds
         return { x, y, width, height }
       },
       ...createNoOpFunctions('setInputMode setDefaultMode preload setTranslucent setFocusTo'),

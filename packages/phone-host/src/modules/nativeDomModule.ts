@@ -8,8 +8,8 @@ import type { ViewTreeNode } from '../views/view.ts'
 export function createNativeDomModule(host: SimulatedAppHost): Record<string, JsEngineValue> {
   const { views, device } = host
   const { measure, measureInWindow, measureLayout, setNativeProps } = createFabricUIManager(host)
-  const positionOf = (handle: object) =>
-    views.positionInWindow(views.nodeOfHandle(handle)) ?? {
+  const boundsOf = (handle: object) =>
+    views.boundsInWindow(views.nodeOfHandle(handle)) ?? {
       x: 0,
       y: 0,
       dx: 0,
@@ -18,7 +18,7 @@ export function createNativeDomModule(host: SimulatedAppHost): Record<string, Js
       height: 0,
     }
   const sizeOf = (handle: object) => {
-    const { width, height } = positionOf(handle)
+    const { width, height } = boundsOf(handle)
     return [width, height]
   }
   return {
@@ -47,10 +47,10 @@ export function createNativeDomModule(host: SimulatedAppHost): Record<string, Js
     getChildNodes: (handle: object) =>
       views.nodeOfHandle(handle).view.node?.children.map(({ view }) => view.instanceHandle) ?? [],
     getParentNode: (handle: object) => views.nodeOfHandle(handle).view.parent?.instanceHandle ?? null,
-    isConnected: (handle: object) => views.positionOf(views.nodeOfHandle(handle)) !== null,
+    isConnected: (handle: object) => views.boundsOnDisplay(views.nodeOfHandle(handle)) !== null,
     getBorderWidth: () => [0, 0, 0, 0],
     getBoundingClientRect: (handle: object) => {
-      const { x, y, width, height } = positionOf(handle)
+      const { x, y, width, height } = boundsOf(handle)
       return [x, y, width, height]
     },
     getInnerSize: sizeOf,
@@ -59,7 +59,7 @@ export function createNativeDomModule(host: SimulatedAppHost): Record<string, Js
     getTagName: (handle: object) => `RN:${views.nodeOfHandle(handle).view.viewName}`,
     getTextContent: () => '',
     getOffset: (handle: object) => {
-      const { dx, dy } = positionOf(handle)
+      const { dx, dy } = boundsOf(handle)
       return [null, dy, dx]
     },
     measure,

@@ -15,9 +15,9 @@ export function createReanimatedModule(host: SimulatedAppHost): object {
         },
         _dispatchCommand: () => {},
         _measure: (handle: object) => {
-          const position = views.positionOf(views.nodeOfHandle(handle))
-          if (!position) return null
-          const { dx, dy, width, height, x, y } = position
+          const bounds = views.boundsOnDisplay(views.nodeOfHandle(handle))
+          if (!bounds) return null
+          const { dx, dy, width, height, x, y } = bounds
           return ui.copyIntoEngine({ x: dx, y: dy, width, height, pageX: x, pageY: y })
         },
         _setGestureState: (tag: number, state: number) => gestures.setHandlerState(tag, state),

@@ -2,15 +2,15 @@
 
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { JsEngineValue } from '../engine/jsEngine.ts'
+import type { ViewBoundsOnDisplay } from './nativeViewTree.ts'
 import type { NativeViewProps } from './view.ts'
-import type { ViewPosition } from './viewTree.ts'
 
-const EMPTY_POSITION: ViewPosition = { x: 0, y: 0, dx: 0, dy: 0, width: 0, height: 0 }
+const EMPTY_BOUNDS: ViewBoundsOnDisplay = { x: 0, y: 0, dx: 0, dy: 0, width: 0, height: 0 }
 type MeasureCallback = (...numbers: number[]) => void
 
 export function createFabricUIManager(host: SimulatedAppHost): JsEngineValue {
   const { views, app } = host
-  const positionOf = (handle: object) => views.positionInWindow(views.nodeOfHandle(handle)) ?? EMPTY_POSITION
+  const boundsOf = (handle: object) => views.boundsInWindow(views.nodeOfHandle(handle)) ?? EMPTY_BOUNDS
   return {
     createNode: views.createNode.bind(views),
     cloneNode: (handle: object) => views.cloneNode(handle),
@@ -46,19 +46,19 @@ export function createFabricUIManager(host: SimulatedAppHost): JsEngineValue {
     findNodeAtPoint: (handle: object, x: number, y: number, done: (instanceHandle: JsEngineValue) => void) =>
       done(views.findTouchedViewWithin(views.nodeOfHandle(handle), x, y)?.view.instanceHandle ?? null),
     measure: (handle: object, done: MeasureCallback) => {
-      const { dx, dy, width, height, x, y } = positionOf(handle)
+      const { dx, dy, width, height, x, y } = boundsOf(handle)
       done(dx, dy, width, height, x, y)
     },
     measureInWindow: (handle: object, done: MeasureCallback) => {
-      const { x, y, width, height } = positionOf(handle)
+      const { x, y, width, height } = boundsOf(handle)
       done(x, y, width, height)
     },
     measureLayout: (handle: object, relative: object, _failed: () => void, done: MeasureCallback) => {
-      const [position, origin] = [positionOf(handle), positionOf(relative)]
-      done(position.x - origin.x, position.y - origin.y, position.width, position.height)
+      const [bounds, origin] = [boundsOf(handle), boundsOf(relative)]
+      done(bounds.x - origin.x, bounds.y - origin.y, bounds.width, bounds.height)
     },
     getBoundingClientRect: (handle: object) => {
-      const { x, y, width, height } = positionOf(handle)
+      const { x, y, width, height } = boundsOf(handle)
       return app.copyIntoEngine([x, y, width, height])
     },
     compareDocumentPosition: () => 0,

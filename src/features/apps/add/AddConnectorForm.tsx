@@ -16,7 +16,7 @@ import { AppText } from '@/ui/text/AppText'
 import { errorCode } from '../appWording'
 import { CopyableTextCard } from '../CopyableTextCard'
 import { useApps, useAppsStore } from '../useApps'
-import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
+import { useAppsNavigationActions } from '../useAppsNavigationActions'
 import { WaitingForAppSignIn } from '../WaitingForAppSignIn'
 import type { FormSubmitHandle } from './AddConnectorScreen'
 import {
@@ -57,7 +57,7 @@ export function AddConnectorForm({
   const t = useT()
   const store = useAppsStore()
   const { adding: signingIn } = useApps()
-  const { replaceWithItem } = useAppsScreenNavigation()
+  const { replaceWithItem } = useAppsNavigationActions()
   const setup = useRemote('apps.connectorSetup').data
   const [invalidField, setInvalidField] = useState<Extract<CustomConnectorCheck, { ok: false }> | null>(null)
   const [sheet, setSheet] = useState<'sign-in' | 'terms' | null>(null)

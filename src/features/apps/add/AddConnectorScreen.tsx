@@ -14,7 +14,7 @@ import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { failureText } from '../appWording'
 import { useApps, useAppsStore } from '../useApps'
-import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
+import { useAppsNavigationActions } from '../useAppsNavigationActions'
 import { AddConnectorForm } from './AddConnectorForm'
 import { AddMarketplaceForm, type MarketplaceFormValues } from './AddMarketplaceForm'
 import { addedConnectorItem } from './customConnectorValidation'
@@ -92,7 +92,7 @@ export function AddConnectorScreen() {
 function useOpenAddedConnector(onAdded: () => void): void {
   const store = useAppsStore()
   const { items, adding } = useApps()
-  const { replaceWithItem } = useAppsScreenNavigation()
+  const { replaceWithItem } = useAppsNavigationActions()
   const clearForm = useStableCallback(onAdded)
   const isFocused = useIsFocused()
   const addedItemId = adding && addedConnectorItem(items, adding.address)?.id

@@ -11,10 +11,10 @@ import { AppText } from '@/ui/text/AppText'
 import { centeredSquareStyle, sizes, space, tabularNums } from '@/ui/theme/theme'
 import { connectedCount } from '../appListings'
 import { useApps } from '../useApps'
-import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
+import { useAppsNavigationActions } from '../useAppsNavigationActions'
 
 export function AppsHeaderActions({ onManage }: { onManage: () => void }) {
-  const routes = useAppsScreenNavigation()
+  const routes = useAppsNavigationActions()
   const count = connectedCount(useApps().items)
   const manage = () => {
     haptics.selection()

@@ -26,7 +26,7 @@ import { shelfLabel } from '../appWording'
 import { qrSignInTarget, type ServicePluginQrTarget } from '../qr/qrSignInTarget'
 import { ServicePluginQrSheet } from '../qr/ServicePluginQrSheet'
 import { useApps, useAppsStore } from '../useApps'
-import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
+import { useAppsNavigationActions } from '../useAppsNavigationActions'
 import { AppFilterBar } from './AppFilterBar'
 import { APP_ROW_TEXT_INSET, AppRow } from './AppRow'
 import { AppsHeaderActions } from './AppsHeaderActions'
@@ -43,7 +43,7 @@ const INITIAL_ROW_COUNT = 12
 const LIFE_FIRST_BY_LANGUAGE: PerLanguage<boolean> = { en: false, zh: true }
 
 export function AppsScreen() {
-  const routes = useAppsScreenNavigation()
+  const routes = useAppsNavigationActions()
   const store = useAppsStore()
   const { items, busy, waiting, loading, complete, error } = useApps()
   const pull = usePullToRefresh(store.refresh)

@@ -7,7 +7,7 @@ import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TRUNCATED_TEXT } from '@/ui/text/centeredTextStyles'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { failureText } from '../appWording'
-import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
+import { useAppsNavigationActions } from '../useAppsNavigationActions'
 
 interface EmptyAppsListProps {
   loading: boolean
@@ -19,7 +19,7 @@ interface EmptyAppsListProps {
 export function EmptyAppsList({ loading, error, isSearching, onRetry }: EmptyAppsListProps) {
   const t = useT()
   const styles = useStyles()
-  const { openAddConnector } = useAppsScreenNavigation()
+  const { openAddConnector } = useAppsNavigationActions()
   if (loading) return <LoadingRows />
   const addConnectorButton = (
     <PillButton

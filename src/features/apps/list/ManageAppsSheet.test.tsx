@@ -23,7 +23,7 @@ vi.mock('@/ui/sheets/BottomSheet', () => ({
 vi.mock('expo-router', () => ({ router: {} }))
 vi.mock('expo-router/react-navigation', () => ({ HeaderHeightContext: {} }))
 vi.mock('@/platform/gradient', () => ({}))
-vi.mock('../useAppsScreenNavigation', () => ({ useAppsScreenNavigation: () => ({}) }))
+vi.mock('../useAppsNavigationActions', () => ({ useAppsNavigationActions: () => ({}) }))
 
 const skill: AppItem = {
   id: 'skill:/maps',

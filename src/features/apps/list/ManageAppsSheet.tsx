@@ -20,7 +20,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { canTurnAppOff, isAdded, matchesTab } from '../appListings'
 import { actionLabel, failureText } from '../appWording'
 import { useApps, useAppsStore } from '../useApps'
-import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
+import { useAppsNavigationActions } from '../useAppsNavigationActions'
 import { MarketplaceRow } from './MarketplaceRow'
 import { UnavailableAppsNotice } from './UnavailableAppsNotice'
 import { useMarketplaceActions } from './useMarketplaceActions'
@@ -52,7 +52,7 @@ function InstalledList({ onClose }: { onClose: () => void }) {
   const { items, marketplaces, busy } = useApps()
   const pull = usePullToRefresh(store.refresh)
   const { muted } = useColors()
-  const routes = useAppsScreenNavigation()
+  const routes = useAppsNavigationActions()
   const actions = useMarketplaceActions()
   const rows = useMemo(() => buildRows(items, marketplaces), [items, marketplaces])
 

@@ -10,7 +10,7 @@ import {
   noOptionsReason,
   optionGroupsOf,
   TASK_FIELD_TITLES,
-  type TaskFormResources,
+  type TaskFormChoices,
   type TaskOptionField,
 } from './taskFields'
 import type { TaskForm } from './taskForm'
@@ -18,17 +18,17 @@ import type { TaskForm } from './taskForm'
 interface ChoicesProps {
   field: TaskOptionField
   form: TaskForm
-  resources: TaskFormResources
+  choices: TaskFormChoices
   onChoose: (change: Partial<TaskForm>) => void
 }
 
-export function Choices({ field, form, resources, onChoose }: ChoicesProps) {
+export function Choices({ field, form, choices, onChoose }: ChoicesProps) {
   const t = useT()
-  const groups = optionGroupsOf(field, form, resources)
+  const groups = optionGroupsOf(field, form, choices)
   if (groups.length === 0) {
-    if (field === 'model' && resources.catalogError)
-      return <MissingContentNotice reason={resources.catalogError} onRetry={resources.reloadCatalog} />
-    const reason = noOptionsReason(field, form, resources)
+    if (field === 'model' && choices.catalogError)
+      return <MissingContentNotice reason={choices.catalogError} onRetry={choices.reloadCatalog} />
+    const reason = noOptionsReason(field, form, choices)
     return reason ? (
       <SettingsNote>{reason}</SettingsNote>
     ) : (

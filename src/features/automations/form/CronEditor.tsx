@@ -10,7 +10,7 @@ import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { useDeferredInput } from '@/ui/text/useDeferredInput'
+import { useDeferredTextInput } from '@/ui/text/useDeferredTextInput'
 import { panelBoxStyle, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 interface CronEditorProps {
@@ -23,7 +23,7 @@ interface CronEditorProps {
 export function CronEditor({ value, timezone, onChange }: CronEditorProps) {
   const t = useT()
   const styles = useStyles()
-  const { text, setText, onBlur } = useDeferredInput(value, onChange)
+  const { text, setText, onBlur } = useDeferredTextInput(value, onChange)
   return (
     <View style={styles.editor}>
       <View style={styles.card}>

@@ -23,7 +23,7 @@ import type { TaskOptionField } from './taskFields'
 import type { TaskForm } from './taskForm'
 import { scheduleFromForm } from './taskSaveInput'
 import { useSaveTask } from './useSaveTask'
-import { useTaskFormResources } from './useTaskFormResources'
+import { useTaskFormChoices } from './useTaskFormChoices'
 import { useUneditedTaskForm } from './useUneditedTaskForm'
 
 export function EditTaskScreen() {
@@ -59,13 +59,13 @@ export function EditTaskScreen() {
 interface TaskFieldsProps {
   draft: TaskFormDraft
   form: TaskForm
-  task: Parameters<typeof useTaskFormResources>[1]
+  task: Parameters<typeof useTaskFormChoices>[1]
 }
 
 function TaskFields({ draft, form, task }: TaskFieldsProps) {
   const t = useT()
   const router = useRouter()
-  const resources = useTaskFormResources(form, task)
+  const choices = useTaskFormChoices(form, task)
   const { saving, save } = useSaveTask(draft, t('Could not save the task'), leaveScreen, task)
   const openOptions = (field: TaskOptionField) => {
     // Set the shared draft again, because another form may have replaced it since this page opened.
@@ -110,7 +110,7 @@ function TaskFields({ draft, form, task }: TaskFieldsProps) {
         </SettingsNote>
       )}
       <SettingsHeading>{t('How it runs')}</SettingsHeading>
-      <RunSettingsRows form={form} onPick={openOptions} resources={resources} />
+      <RunSettingsRows form={form} onPick={openOptions} choices={choices} />
       <SettingsButton
         tone="primary"
         label={saving ? t('Saving…') : form.id ? t('Save') : t('Create task')}

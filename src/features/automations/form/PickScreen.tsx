@@ -10,7 +10,7 @@ import { useTasks } from '../useTasks'
 import { Choices } from './Choices'
 import { type TaskFormDraft, useDraft } from './taskDraft'
 import { isTaskOptionField, TASK_FIELD_TITLES, type TaskOptionField } from './taskFields'
-import { useTaskFormResources } from './useTaskFormResources'
+import { useTaskFormChoices } from './useTaskFormChoices'
 
 export function PickScreen() {
   const t = useT()
@@ -28,12 +28,12 @@ export function PickScreen() {
 function Picker({ field, draft }: { field: TaskOptionField; draft: TaskFormDraft }) {
   const { form } = useSyncExternalStore(draft.subscribe, draft.snapshot, draft.snapshot)
   const task = useTasks().snapshot.tasks.find(({ id }) => id === form.id)
-  const resources = useTaskFormResources(form, task, { needsModels: field === 'model' || field === 'effort' })
+  const choices = useTaskFormChoices(form, task, { needsModels: field === 'model' || field === 'effort' })
   return (
     <Choices
       field={field}
       form={form}
-      resources={{ ...resources, isFullPage: true }}
+      choices={{ ...choices, isFullPage: true }}
       onChoose={change => {
         draft.change(change)
         leaveScreen()

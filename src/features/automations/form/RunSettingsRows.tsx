@@ -7,20 +7,20 @@ import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
 import { taskTargetKindLabel, toPermissionMode } from '../task/taskTexts'
 import { TaskFieldRow, type TaskFormSectionProps } from './TaskTriggerFields'
-import { findSelectedModel, type TaskFormResources } from './taskFields'
+import { findSelectedModel, type TaskFormChoices } from './taskFields'
 import { scheduleUsesTimeZone } from './taskScheduleChoices'
 
 interface RunSettingsRowsProps extends Pick<TaskFormSectionProps, 'form' | 'onPick'> {
-  resources: TaskFormResources
+  choices: TaskFormChoices
   showsTimezone?: boolean
 }
 
-export function RunSettingsRows({ form, onPick, resources, showsTimezone = false }: RunSettingsRowsProps) {
+export function RunSettingsRows({ form, onPick, choices, showsTimezone = false }: RunSettingsRowsProps) {
   const t = useT()
   const language = useLanguage()
-  const target = resources.targets.find(({ id }) => id === form.projectId)
-  const effort = resources.model ? effortSetting(findSelectedModel(resources)) : undefined
-  const currentEffort = effort && settingValue(resources.model!, effort)
+  const target = choices.targets.find(({ id }) => id === form.projectId)
+  const effort = choices.model ? effortSetting(findSelectedModel(choices)) : undefined
+  const currentEffort = effort && settingValue(choices.model!, effort)
   const effortOption = effort?.options.find(({ value }) => value === currentEffort)
   return (
     <SettingsCard inset={space.xl}>
@@ -30,7 +30,7 @@ export function RunSettingsRows({ form, onPick, resources, showsTimezone = false
         value={target?.name ?? t('Choose')}
         onPick={onPick}
       />
-      <TaskFieldRow field="model" value={resources.model?.name ?? t('Project default')} onPick={onPick} />
+      <TaskFieldRow field="model" value={choices.model?.name ?? t('Project default')} onPick={onPick} />
       {effort && (
         <TaskFieldRow
           field="effort"

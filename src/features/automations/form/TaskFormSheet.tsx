@@ -23,7 +23,7 @@ import {
 import { useOwnDraft } from './taskDraft'
 import { TASK_FIELD_TITLES, type TaskOptionField } from './taskFields'
 import { useSaveTask } from './useSaveTask'
-import { useTaskFormResources } from './useTaskFormResources'
+import { useTaskFormChoices } from './useTaskFormChoices'
 import { type UneditedTaskFormOptions, useUneditedTaskForm } from './useUneditedTaskForm'
 
 interface TaskFormSheetProps extends UneditedTaskFormOptions {
@@ -53,7 +53,7 @@ function TaskFormContent({ open, onClose, task, template, tarnbotId }: TaskFormS
   // open.
   const [draftName] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))
   const { draft, form, hasEdits, isRestored } = useOwnDraft(`task:${draftName}`, fresh, open)
-  const resources = useTaskFormResources(form, task)
+  const choices = useTaskFormChoices(form, task)
   const [page, setPage] = useState<FormPage>(MAIN_PAGE)
   const onSaved = () => {
     haptics.success()
@@ -118,16 +118,16 @@ function TaskFormContent({ open, onClose, task, template, tarnbotId }: TaskFormS
           <MainView
             {...formPartProps}
             isRestored={isRestored}
-            targetName={resources.targets.find(({ id }) => id === form.projectId)?.name ?? ''}
+            targetName={choices.targets.find(({ id }) => id === form.projectId)?.name ?? ''}
             onAdvanced={() => setPage({ at: 'advanced' })}
           />
         )}
-        {page.at === 'advanced' && <RunSettingsRows {...formPartProps} resources={resources} showsTimezone />}
+        {page.at === 'advanced' && <RunSettingsRows {...formPartProps} choices={choices} showsTimezone />}
         {page.at === 'pick' && (
           <Choices
             field={page.field}
             form={form}
-            resources={resources}
+            choices={choices}
             onChoose={choice => {
               draft.change(choice)
               setPage(page.from)

@@ -4,7 +4,7 @@ import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/autom
 import { expect, test } from 'vitest'
 import { NO_FORM_EDITS } from '@/features/sessions/formEdits'
 import { addTaskEdits } from './taskEdits'
-import { optionGroupsOf, TASK_FIELD_TITLES, type TaskFormResources, type TaskOptionField } from './taskFields'
+import { optionGroupsOf, TASK_FIELD_TITLES, type TaskFormChoices, type TaskOptionField } from './taskFields'
 import { formFromTask, type TaskForm } from './taskForm'
 import { buildSaveInputForChanges, formProblem } from './taskSaveInput'
 import { isDailyOrWeekly } from './taskScheduleChoices'
@@ -32,7 +32,7 @@ const TYPED_CHANGES: readonly Partial<TaskForm>[] = [
   { triggerMode: 'watch' },
   { triggerMode: 'schedule' },
 ]
-const resources: TaskFormResources = {
+const choices: TaskFormChoices = {
   targets: ['harbour', 'tower'].map(id => ({
     id,
     name: id,
@@ -49,7 +49,7 @@ const resources: TaskFormResources = {
 
 function possibleChanges(form: TaskForm): Partial<TaskForm>[] {
   const lists = (Object.keys(TASK_FIELD_TITLES) as TaskOptionField[]).flatMap(field =>
-    optionGroupsOf(field, form, resources),
+    optionGroupsOf(field, form, choices),
   )
   const options = lists.flatMap(list => list.options)
   return [...TYPED_CHANGES, ...options.filter(({ chosen }) => !chosen).map(({ change }) => change)]

@@ -15,7 +15,7 @@ function createFormStorage(storedEdits: FormEdits<TaskForm> | null = null) {
   const storage = { edits, request: { subscribe: () => () => {}, read: () => null, write() {} } }
   const open = (fresh: TaskForm) => {
     const draft = new TaskFormDraft(fresh, storedEdits)
-    draft.rebaseOnTask(fresh, storedEdits, storage)
+    draft.rebaseEdits(fresh, storedEdits, storage)
     return draft
   }
   return { storage, open }
@@ -28,7 +28,7 @@ test('typed text stays when the task changes, until the user chooses the other v
   const draft = open(blank)
   const { snapshot } = draft
   draft.change({ prompt: 'Look at the lamp' })
-  draft.rebaseOnTask({ ...blank, prompt: 'Look', enabled: false }, storage.edits.read(), storage)
+  draft.rebaseEdits({ ...blank, prompt: 'Look', enabled: false }, storage.edits.read(), storage)
   expect(snapshot().form).toMatchObject({ prompt: 'Look at the lamp', enabled: false })
   expect(draft.findConflicts()).toEqual(['prompt'])
   draft.resolveConflict('prompt', false)
@@ -91,7 +91,7 @@ test('restored options give way to newer values from the computer, but restored 
   ).toBeUndefined()
   // At first, the form shows the task as cached on this phone.
   const third = open(formFromTask(task, ''))
-  third.rebaseOnTask(formFromTask({ ...task, schedule }, ''), storage.edits.read(), storage)
+  third.rebaseEdits(formFromTask({ ...task, schedule }, ''), storage.edits.read(), storage)
   expect(third.snapshot().form.timeOfDay).toBe('10:00')
 })
 
@@ -99,9 +99,9 @@ test('restored edits that a browser loads late are applied, unless the user has 
   const { storage, open } = createFormStorage()
   const draft = open(blank)
   const storedEdits = { touched: { prompt: 'Count the ships' }, from: { prompt: '' } }
-  draft.rebaseOnTask(blank, storedEdits, storage)
+  draft.rebaseEdits(blank, storedEdits, storage)
   expect(draft.snapshot().form.prompt).toBe('Count the ships')
   draft.change({ prompt: 'Count them' })
-  draft.rebaseOnTask(blank, storedEdits, storage)
+  draft.rebaseEdits(blank, storedEdits, storage)
   expect(draft.snapshot().form.prompt).toBe('Count them')
 })

@@ -80,13 +80,11 @@ export class TaskFormDraft {
    * Called when the task has changed, or when stored edits were loaded after the form was opened. The user's changes
    * stay.
    */
-  rebaseOnTask(uneditedForm: TaskForm, storedEdits: FormEdits<TaskForm> | null, storage: DraftStorage): void {
-    this.storage = storage
+  rebaseEdits(baseForm: TaskForm, storedEdits: FormEdits<TaskForm> | null, store: DraftStorage): void {
+    this.storage = store
     this.applyAndStoreEdits(
-      this.isUntouched
-        ? removeOutdatedTaskEdits(storedEdits ?? NO_FORM_EDITS, uneditedForm)
-        : this.state.edits,
-      uneditedForm,
+      this.isUntouched ? removeOutdatedTaskEdits(storedEdits ?? NO_FORM_EDITS, baseForm) : this.state.edits,
+      baseForm,
     )
   }
 
@@ -141,7 +139,7 @@ export function useOwnDraft(formName: string, uneditedForm: TaskForm, isFormOpen
   const [draft] = useState(() => new TaskFormDraft(uneditedForm, storedEdits))
   const [isRestored] = useState(storedEdits !== null)
   useLayoutEffect(() => {
-    if (isFormOpen) draft.rebaseOnTask(uneditedForm, storedEdits, { edits, request })
+    if (isFormOpen) draft.rebaseEdits(uneditedForm, storedEdits, { edits, request })
   }, [isFormOpen, draft, uneditedForm, storedEdits, edits, request])
   useLayoutEffect(() => (isFormOpen ? () => draft.stopStoringEdits() : undefined), [isFormOpen, draft])
   const draftState = useSyncExternalStore(draft.subscribe, draft.snapshot, draft.snapshot)

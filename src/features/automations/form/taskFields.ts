@@ -44,7 +44,7 @@ export const isTaskOptionField = (name: unknown): name is TaskOptionField =>
   typeof name === 'string' && Object.hasOwn(TASK_FIELD_TITLES, name)
 
 /** What the lists of options depend on, apart from the form. */
-export interface TaskFormResources {
+export interface TaskFormChoices {
   targets: readonly TaskTarget[]
   noTargetsReason: string | null
   catalog: ModelCatalog | null
@@ -78,17 +78,17 @@ interface OptionGroup {
 export function optionGroupsOf(
   field: TaskOptionField,
   form: TaskForm,
-  resources: TaskFormResources,
+  choices: TaskFormChoices,
 ): OptionGroup[] {
   switch (field) {
     case 'target':
-      return targetGroups(form, resources.targets)
+      return targetGroups(form, choices.targets)
     case 'model':
-      return modelGroups(resources)
+      return modelGroups(choices)
     case 'effort':
-      return effortGroups(resources)
+      return effortGroups(choices)
     default:
-      return [{ options: simpleOptions(field, form, resources) }]
+      return [{ options: simpleOptions(field, form, choices) }]
   }
 }
 
@@ -96,7 +96,7 @@ export function optionGroupsOf(
 export function noOptionsReason(
   field: TaskOptionField,
   { projectId }: Pick<TaskForm, 'projectId'>,
-  { noTargetsReason, catalog }: Pick<TaskFormResources, 'noTargetsReason' | 'catalog'>,
+  { noTargetsReason, catalog }: Pick<TaskFormChoices, 'noTargetsReason' | 'catalog'>,
 ): string | null {
   if (field === 'target') return noTargetsReason
   if (field !== 'model') return null
@@ -123,7 +123,7 @@ function targetGroups({ projectId }: TaskForm, targets: readonly TaskTarget[]): 
   )
 }
 
-function modelGroups({ catalog, model: current }: TaskFormResources): OptionGroup[] {
+function modelGroups({ catalog, model: current }: TaskFormChoices): OptionGroup[] {
   return (catalog?.harnesses ?? []).map(harness => ({
     title: harness.label,
     options: catalog!.models
@@ -144,12 +144,12 @@ function modelGroups({ catalog, model: current }: TaskFormResources): OptionGrou
   }))
 }
 
-export const findSelectedModel = ({ catalog, model }: TaskFormResources) =>
+export const findSelectedModel = ({ catalog, model }: TaskFormChoices) =>
   catalog?.models.find(entry => entry.id === model?.model && entry.harness === model.harness)
 
-function effortGroups(resources: TaskFormResources): OptionGroup[] {
-  const { model } = resources
-  const entry = findSelectedModel(resources)
+function effortGroups(choices: TaskFormChoices): OptionGroup[] {
+  const { model } = choices
+  const entry = findSelectedModel(choices)
   const setting = effortSetting(entry)
   if (!model || !entry || !setting) return []
   const current = settingValue(model, setting)
@@ -166,13 +166,13 @@ function effortGroups(resources: TaskFormResources): OptionGroup[] {
 
 type SimpleField = Exclude<TaskOptionField, 'target' | 'model' | 'effort'>
 
-function simpleOptions(field: SimpleField, form: TaskForm, resources: TaskFormResources): FieldOption[] {
+function simpleOptions(field: SimpleField, form: TaskForm, choices: TaskFormChoices): FieldOption[] {
   /** Options for a field that has one of a few values. */
   const valueOptions = <Name extends keyof TaskForm>(
     name: Name,
-    choices: readonly { value: TaskForm[Name]; label: string }[],
+    labeledValues: readonly { value: TaskForm[Name]; label: string }[],
   ): FieldOption[] =>
-    choices.map(({ value, label }) => {
+    labeledValues.map(({ value, label }) => {
       return { id: String(value), label, chosen: form[name] === value, change: { [name]: value } }
     })
 
@@ -195,7 +195,7 @@ function simpleOptions(field: SimpleField, form: TaskForm, resources: TaskFormRe
         {
           id: 'auto',
           label: t('Its own copy'),
-          hint: resources.isFullPage
+          hint: choices.isFullPage
             ? t(
                 'Each run gets a separate working copy of the project, so it never touches your open files. A folder without Git is used as it is.',
               )

@@ -4,7 +4,7 @@ import { act, useMemo } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
-import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
+import { ChangedOnComputerError } from '@/tarn/adapter/expectUnchanged'
 import { connectionLostError, unreachableError } from '@/tarn/link/requestErrors'
 import type { TaskSaveInput } from '@/tarn/methods/automationMethods'
 import { getActiveDialog, resolveDialogAction } from '@/ui/dialogs/dialogQueue'
@@ -123,7 +123,7 @@ test('a new task whose response got lost is not created twice, and gets the newe
 
 test('a change of permissions is sent with the prompt that the user saw when the form opened, until the user learns that the prompt has changed', async () => {
   respond = () => {
-    throw new ChangedSinceSeenError()
+    throw new ChangedOnComputerError()
   }
   const task = { ...TASK, prompt: 'Light the lamp' }
   const changed = { ...task, prompt: 'Sell the lamp' }

@@ -13,7 +13,7 @@ import { PERMISSION_MODES } from '@/features/sessions/choice/agentAccessModes'
 import { saveUntilUnchanged } from '@/features/sessions/saveUntilUnchanged'
 import { resolveConflicts } from '@/features/sessions/textConflicts'
 import { type TextKey, t } from '@/i18n'
-import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
+import { ChangedOnComputerError } from '@/tarn/adapter/expectUnchanged'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
 import type { TaskSaveInput } from '@/tarn/methods/automationMethods'
 import { useFrozenValue } from '@/ui/consent/useFrozenValue'
@@ -166,7 +166,7 @@ export function useSaveTask(
     await run(
       failure => {
         if (!draft.isFormOpen && !savedTask && deliveryStatus(failure) === 'not sent') return
-        if (failure instanceof ChangedSinceSeenError) setRejectionCount(rejectionCount + 1)
+        if (failure instanceof ChangedOnComputerError) setRejectionCount(rejectionCount + 1)
         tell(failureTitle, failure)
       },
       async () => {

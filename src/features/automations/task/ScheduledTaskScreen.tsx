@@ -25,7 +25,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { TaskFormSheet } from '../form/TaskFormSheet'
 import { formFromTask } from '../form/taskForm'
 import { confirmTaskRisks } from '../form/useSaveTask'
-import { confirmDismissedTaskRisks, useSetTaskEnabled } from '../useSetTaskEnabled'
+import { confirmRisksOfDismissedTask, useSetTaskEnabled } from '../useSetTaskEnabled'
 import { useTasks } from '../useTasks'
 import { usePolledTaskTargets } from '../useTaskTargets'
 import { CopyableTextSheet } from './CopyableTextSheet'
@@ -33,8 +33,8 @@ import { TaskRunList } from './TaskRunList'
 import { TaskRunSettings } from './TaskRunSettings'
 import { TaskStatusCard } from './TaskStatusCard'
 import { TaskWatchDetails } from './TaskWatchDetails'
-import { formatTaskPageMessage, toSingleLine } from './taskTexts'
-import { useTaskMemoryAndUsage } from './useTaskMemoryAndUsage'
+import { formatTaskPageText, toSingleLine } from './taskTexts'
+import { useAgentMemoryAndUsage } from './useAgentMemoryAndUsage'
 import { useTaskRunOpener } from './useTaskRunOpener'
 
 export function ScheduledTaskScreen() {
@@ -99,7 +99,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
   const { busy, run } = useOneAtATime({ minBusyMs: MIN_USER_REACTION_MS })
   const targets = usePolledTaskTargets()
   const target = targets.find(each => each.id === task.projectId)
-  const { memory, usage } = useTaskMemoryAndUsage(id, task.iterationCount)
+  const { memory, usage } = useAgentMemoryAndUsage(id, task.iterationCount)
   const [openSheet, setOpenSheet] = useState<'prompt' | 'memory' | null>(null)
   const openRun = useStableCallback(useTaskRunOpener(task, targets))
   const setTaskEnabled = useSetTaskEnabled()
@@ -171,7 +171,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
               failure =>
                 tell(failureDialogTitle(failure, t('Could not run the task')), detailedFailure(failure)),
               async () => {
-                if (await confirmDismissedTaskRisks(task))
+                if (await confirmRisksOfDismissedTask(task))
                   await command('automations.runNow', { id, seen: task })
               },
             )
@@ -211,7 +211,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
       <CopyableTextSheet
         open={openSheet !== null}
         onClose={() => setOpenSheet(null)}
-        title={openSheet === 'memory' ? formatTaskPageMessage(language, 'memory') : t('Instructions')}
+        title={openSheet === 'memory' ? formatTaskPageText(language, 'memory') : t('Instructions')}
         text={openSheet === 'memory' ? memory : prompt}
       />
     </>

@@ -10,7 +10,7 @@ import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/Setti
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { RunRow, type RunRowProps } from '../RunRow'
-import { formatTaskPageMessage } from './taskTexts'
+import { formatTaskPageText } from './taskTexts'
 
 const MAX_SHOWN_RUNS = 20
 
@@ -53,10 +53,10 @@ export function TaskRunList({ runs, onMarkAllRead, ...row }: TaskRunListProps) {
       )}
       {count > 0 && (
         <>
-          <SettingsHeading>{formatTaskPageMessage(language, 'filtered', { count })}</SettingsHeading>
+          <SettingsHeading>{formatTaskPageText(language, 'filtered', { count })}</SettingsHeading>
           <SettingsCard inset={RUN_TEXT_INSET}>
             <SettingsRow
-              label={formatTaskPageMessage(language, showsSkipped ? 'hideFiltered' : 'showFiltered', {
+              label={formatTaskPageText(language, showsSkipped ? 'hideFiltered' : 'showFiltered', {
                 count,
               })}
               showChevron={false}

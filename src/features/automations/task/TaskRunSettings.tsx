@@ -10,7 +10,7 @@ import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
-import { formatTaskPageMessage, taskTargetKindLabel, toPermissionMode, toSingleLine } from './taskTexts'
+import { formatTaskPageText, taskTargetKindLabel, toPermissionMode, toSingleLine } from './taskTexts'
 
 interface TaskRunSettingsProps {
   task: AutomationTask
@@ -31,7 +31,7 @@ export function TaskRunSettings({ task, target, memory, onOpenMemory }: TaskRunS
         <SettingsCard>
           <SettingsRow
             label={t('Advanced settings')}
-            value={formatTaskPageMessage(language, open ? 'hide' : 'show')}
+            value={formatTaskPageText(language, open ? 'hide' : 'show')}
             showChevron={false}
             onPress={() => {
               haptics.selection()
@@ -45,7 +45,7 @@ export function TaskRunSettings({ task, target, memory, onOpenMemory }: TaskRunS
           <SettingsHeading>{t('How it runs')}</SettingsHeading>
           <SettingsCard inset={space.xl}>
             <SettingsRow
-              label={taskTargetKindLabel(target?.kind, formatTaskPageMessage(language, 'assistant'))}
+              label={taskTargetKindLabel(target?.kind, formatTaskPageText(language, 'assistant'))}
               value={target?.name ?? '—'}
             />
             <SettingsRow label={t('Model')} value={model} />
@@ -63,7 +63,7 @@ export function TaskRunSettings({ task, target, memory, onOpenMemory }: TaskRunS
             />
             {memory ? (
               <SettingsRow
-                label={formatTaskPageMessage(language, 'memory')}
+                label={formatTaskPageText(language, 'memory')}
                 value={toSingleLine(memory)}
                 onPress={onOpenMemory}
               />

@@ -13,7 +13,7 @@ import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles } from '@/ui/theme/theme'
-import { formatTaskPageMessage } from './taskTexts'
+import { formatTaskPageText } from './taskTexts'
 
 const DEFAULT_CONFIDENCE = 0.8
 const CHANGE_RULE_PROMPT = { en: 'Change the routine "{name}": ', zh: '修改定时任务「{name}」：' }
@@ -30,25 +30,23 @@ export function TaskWatchDetails({ watch, name }: { watch: TaskWatch; name: stri
       <SettingsHeading>{t('Watch trigger')}</SettingsHeading>
       <SettingsCard inset={space.xl}>
         <LabeledText
-          label={formatTaskPageMessage(language, 'summary')}
+          label={formatTaskPageText(language, 'summary')}
           value={
             (sources && summarizeAutomationWatchHuman(watch, language)) || t('See details on your computer')
           }
         />
-        {sources !== '' && <LabeledText label={formatTaskPageMessage(language, 'watches')} value={sources} />}
+        {sources !== '' && <LabeledText label={formatTaskPageText(language, 'watches')} value={sources} />}
         {conditions.length > 0 && (
           <LabeledText
-            label={formatTaskPageMessage(language, 'onlyWhen')}
-            value={conditions.join(formatTaskPageMessage(language, 'joiner'))}
+            label={formatTaskPageText(language, 'onlyWhen')}
+            value={conditions.join(formatTaskPageText(language, 'joiner'))}
           />
         )}
-        {classify && (
-          <LabeledText label={formatTaskPageMessage(language, 'looksFor')} value={classify.fire} />
-        )}
+        {classify && <LabeledText label={formatTaskPageText(language, 'looksFor')} value={classify.fire} />}
         {classify && (
           <LabeledText
-            label={formatTaskPageMessage(language, 'matching')}
-            value={formatTaskPageMessage(language, 'sureness', { percent })}
+            label={formatTaskPageText(language, 'matching')}
+            value={formatTaskPageText(language, 'sureness', { percent })}
           />
         )}
         <SettingsRow

@@ -13,7 +13,7 @@ import {
   nextRunWords,
 } from '@/tarn/words/formatScheduledTasks'
 
-export const formatTaskPageMessage = createMessageFormatter({
+export const formatTaskPageText = createMessageFormatter({
   summary: { en: 'Summary', zh: '摘要' },
   watches: { en: 'Watches', zh: '关注目标' },
   onlyWhen: { en: 'Only when', zh: '仅当' },

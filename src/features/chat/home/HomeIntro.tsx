@@ -8,17 +8,17 @@ import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { haptics } from '@/ui/haptics'
 import { HomeMiddle } from './HomeMiddle'
 import { type NeedsYouCard, needsYou } from './needsYouCards'
-import type { NewChatLocation } from './workspaceCues'
+import type { NewChatFolder } from './workspaceCues'
 
-interface HomeIntroProps extends NewChatLocation {
+interface HomeIntroProps extends NewChatFolder {
   onPickProject: () => void
 }
 
-export function HomeIntro({ onPickProject, ...newChatLocation }: HomeIntroProps) {
+export function HomeIntro({ onPickProject, ...newChatFolder }: HomeIntroProps) {
   const { projects } = useWorkspace()
   return (
     <HomeMiddle
-      {...newChatLocation}
+      {...newChatFolder}
       needsYouCards={useNeedsYouCards()}
       projectColorOf={projectId => projects.find(({ id }) => id === projectId)?.color ?? ''}
       hasProjects={projects.length > 0}

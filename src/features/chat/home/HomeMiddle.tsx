@@ -14,9 +14,9 @@ import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useIsShortWindow } from '@/ui/windowShape'
 import { NeedsYouCardStack } from './NeedsYouCardStack'
 import type { NeedsYouCard } from './needsYouCards'
-import { homeGreetingHeadline, homeWorkspaceCues, type NewChatLocation } from './workspaceCues'
+import { homeGreetingHeadline, homeWorkspaceCues, type NewChatFolder } from './workspaceCues'
 
-interface HomeMiddleProps extends NewChatLocation {
+interface HomeMiddleProps extends NewChatFolder {
   needsYouCards: readonly NeedsYouCard[]
   /** Returns '' for a project that this phone doesn't show. */
   projectColorOf: (projectId: string) => string
@@ -29,7 +29,7 @@ export function HomeMiddle({
   projectColorOf,
   hasProjects,
   onPickProject,
-  ...newChatLocation
+  ...newChatFolder
 }: HomeMiddleProps) {
   const t = useT()
   const styles = useStyles()
@@ -41,10 +41,10 @@ export function HomeMiddle({
         {!isLow && <TarnMark size={48} />}
         <FadeWhilePlusOpen>
           <AppText variant="hero" tone="ink" role="heading" style={styles.headline}>
-            {homeGreetingHeadline(newChatLocation.project?.name, t)}
+            {homeGreetingHeadline(newChatFolder.project?.name, t)}
           </AppText>
           <WorkspaceCueRow
-            newChatLocation={newChatLocation}
+            newChatFolder={newChatFolder}
             hasProjects={hasProjects}
             onPickProject={onPickProject}
           />
@@ -70,16 +70,16 @@ function FadeWhilePlusOpen({ children }: { children: ReactNode }) {
 }
 
 interface WorkspaceCueRowProps {
-  newChatLocation: NewChatLocation
+  newChatFolder: NewChatFolder
   hasProjects: boolean
   onPickProject: () => void
 }
 
-function WorkspaceCueRow({ newChatLocation, hasProjects, onPickProject }: WorkspaceCueRowProps) {
+function WorkspaceCueRow({ newChatFolder, hasProjects, onPickProject }: WorkspaceCueRowProps) {
   const t = useT()
   const styles = useStyles()
   const { inkSecondary } = useColors()
-  const cues = homeWorkspaceCues(newChatLocation, t)
+  const cues = homeWorkspaceCues(newChatFolder, t)
   if (!cues) {
     return hasProjects ? (
       <Cue icon="folder" color={inkSecondary} label={t('Choose project')} onPress={onPickProject} />

@@ -1,7 +1,7 @@
 // A pill under a chat's header that says which other chats are working or waiting for the user. A tap opens them.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { createChatTitleFormatter } from '@/features/sessions/chatDialogTitles'
+import { createDialogTitleFormatter } from '@/features/sessions/chatDialogTitles'
 import { chatHref, openConversation } from '@/features/shell/chatNavigation'
 import { stopButtonLabel, usePendingStopRequestState } from '@/features/stopping/pendingStopStatus'
 import { useLanguage, useT } from '@/i18n'
@@ -76,7 +76,7 @@ export function WorkingSessionsPill({
           onStop={() => {
             haptics.selection()
             onStop(session.id).catch(failure =>
-              tell(t('Could not stop'), failure, createChatTitleFormatter(session.title)),
+              tell(t('Could not stop'), failure, createDialogTitleFormatter(session.title)),
             )
           }}
         />

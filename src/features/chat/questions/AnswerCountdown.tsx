@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react'
 import { useT } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
 import { tabularNums } from '@/ui/theme/theme'
-import { computerNow } from '@/ui/time/computerClock'
+import { estimateComputerTime } from '@/ui/time/computerClock'
 
 const COUNTDOWN_MS = 60_000
 
@@ -25,11 +25,11 @@ export function AnswerCountdown({ until }: { until: number }) {
 
 /** Returns the computer's current time, updated every second until `end`. */
 function useComputerTimeUntil(end: number): number {
-  const [now, setNow] = useState(() => computerNow())
+  const [now, setNow] = useState(() => estimateComputerTime())
   useEffect(() => {
-    if (computerNow() >= end) return
+    if (estimateComputerTime() >= end) return
     const timer = setInterval(() => {
-      const time = computerNow()
+      const time = estimateComputerTime()
       setNow(time)
       if (time >= end) clearInterval(timer)
     }, 1000)

@@ -4,18 +4,18 @@ import { useT } from '@/i18n'
 import { joinLinesIntoParagraph } from '@/i18n/invisibleCharacters'
 import type { QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { AppText } from '@/ui/text/AppText'
-import { AgentPromptCard, AgentPromptHeading } from './AgentPromptCard'
+import { QuestionCardFrame, QuestionCardHeading } from './QuestionCardFrame'
 
 export function AnswerOnComputerCard({ prompt, stepper }: { prompt: QuestionPrompt; stepper: ReactNode }) {
   const t = useT()
   return (
-    <AgentPromptCard>
+    <QuestionCardFrame>
       {stepper}
-      <AgentPromptHeading icon="computer" title={t('Answer on your computer')} titleLines={2} />
+      <QuestionCardHeading icon="computer" title={t('Answer on your computer')} titleLines={2} />
       {prompt.title && <AppText tone="ink">{joinLinesIntoParagraph(prompt.title)}</AppText>}
       <AppText variant="secondary" tone="inkSecondary">
         {t("Tarn is asking something this app can't show.")}
       </AppText>
-    </AgentPromptCard>
+    </QuestionCardFrame>
   )
 }

@@ -17,13 +17,13 @@ import { MONO_FONT } from '@/ui/text/fonts'
 import { VerbatimText } from '@/ui/text/Text'
 import { useTruncatedText } from '@/ui/text/useTruncatedText'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { AgentPromptCard, AgentPromptHeading } from './AgentPromptCard'
 import {
   type Approval,
   type ApprovalDecision,
-  approvalReasonUnlessRepeated,
   approvalReply,
+  distinctApprovalReason,
 } from './approvalRequest'
+import { QuestionCardFrame, QuestionCardHeading } from './QuestionCardFrame'
 import type { QuestionCardLayout } from './useQuestionCardLayout'
 import { useSubmitAnswer } from './useSubmitAnswer'
 
@@ -52,7 +52,7 @@ export function ApprovalCard(props: ApprovalCardProps) {
   const [pressedButton, setPressedButton] = useState<ApprovalDecision | 'instead' | null>(null)
   const { identity, allowLabel, denyLabel, scopedLabel } = approval
   const title = approval.title || approvalText('composer.mcpToolCallApproval.genericTitle')
-  const reason = approvalReasonUnlessRepeated(approval)
+  const reason = distinctApprovalReason(approval)
   // The agent wrote this text. Shorten it, so that a long reason can't push the request itself off the card.
   const shortenedReason = useTruncatedText(reason ?? '', MAX_REASON_LINES, false)
   const sendDecision = (decision: ApprovalDecision, button: typeof pressedButton = decision) => {
@@ -64,11 +64,11 @@ export function ApprovalCard(props: ApprovalCardProps) {
     disabled: isLocked,
   })
   return (
-    <AgentPromptCard>
+    <QuestionCardFrame>
       {!isSideBySide && stepper}
       <View style={isSideBySide ? styles.beside : styles.below}>
         <View style={[styles.asked, isSideBySide && styles.half]}>
-          <AgentPromptHeading
+          <QuestionCardHeading
             icon={approvalIcon(approval)}
             identity={identity}
             title={title}
@@ -130,7 +130,7 @@ export function ApprovalCard(props: ApprovalCardProps) {
           </View>
         </View>
       </View>
-    </AgentPromptCard>
+    </QuestionCardFrame>
   )
 }
 

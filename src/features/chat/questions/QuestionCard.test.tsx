@@ -2,14 +2,14 @@
 import { act, useEffect, useImperativeHandle } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createDraftStore, currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
+import { createDraftStore, currentComputerFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import {
   type DisplayedQuestion,
   type ObservableWorkspace,
   WorkspaceContext,
 } from '@/features/sessions/useWorkspace'
-import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
+import { ChangedOnComputerError } from '@/tarn/adapter/expectUnchanged'
 import type { QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { answersDraftFieldName, questionAnswersShape } from '@/tarn/outgoing/quotesAndAnswers'
 import type { FadingScrollViewProps } from '@/ui/consent/FadingScrollView'
@@ -136,7 +136,7 @@ test('the user can decide again if sending failed, but not after the decision ha
 
 test.each([
   ['that another answer came first', new Error('Nothing waits for this answer.'), 'Answered elsewhere'],
-  ['that another question was asked', new ChangedSinceSeenError(), 'Answer not sent'],
+  ['that another question was asked', new ChangedOnComputerError(), 'Answer not sent'],
 ])('a user who answers too late is told %s', async (_, reason, title) => {
   let refuse = (_reason: Error) => {}
   answerQuestion.mockReturnValueOnce(
@@ -304,7 +304,7 @@ test('shows the sent answer while it is being sent; if sending fails, shows what
   await press('Yes')
   await press('Send')
   const otherWindowDraft = createDraftStore(
-    currentFieldDraftKey(answersDraftFieldName('chat', createPromptKey(prompt))),
+    currentComputerFieldDraftKey(answersDraftFieldName('chat', createPromptKey(prompt))),
     questionAnswersShape,
   )
   await act(async () =>

@@ -16,7 +16,6 @@ import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
-import { AgentPromptCard, AgentPromptHeading } from './AgentPromptCard'
 import { AnswerCountdown } from './AnswerCountdown'
 import { ANSWER_OPTION_LABEL_INSET, AnswerOptionRow } from './AnswerOptionRow'
 import {
@@ -31,6 +30,7 @@ import {
   type QuestionAnswers,
   setCustomAnswer,
 } from './answers'
+import { QuestionCardFrame, QuestionCardHeading } from './QuestionCardFrame'
 import type { QuestionCardLayout } from './useQuestionCardLayout'
 import { createPromptKey, useStoredQuestionAnswers } from './useStoredQuestionAnswers'
 import { useSubmitAnswer } from './useSubmitAnswer'
@@ -100,7 +100,7 @@ export function QuestionForm(props: QuestionFormProps) {
   const canSend = !isLocked && isQuestionAnswered(answers, question)
   const send = () => canSend && submitStep('send', answers)
   const heading = (
-    <AgentPromptHeading
+    <QuestionCardHeading
       icon="circleQuestion"
       title={question.header?.trim() || prompt.title?.trim() || t('Question')}
     >
@@ -118,7 +118,7 @@ export function QuestionForm(props: QuestionFormProps) {
         disabled={isLocked}
         onPress={() => submitStep('skip', clearQuestionAnswer(answers, question))}
       />
-    </AgentPromptHeading>
+    </QuestionCardHeading>
   )
   const bodyHeight = shouldScrollCard ? undefined : Math.min(MAX_BODY_HEIGHT, MAX_BODY_SHARE * window.height)
   const text = (
@@ -182,7 +182,7 @@ export function QuestionForm(props: QuestionFormProps) {
     </>
   )
   return (
-    <AgentPromptCard
+    <QuestionCardFrame
       ref={card}
       onTouch={() => {
         isTouched.current = true
@@ -206,7 +206,7 @@ export function QuestionForm(props: QuestionFormProps) {
         </View>
       </View>
       {!isSideBySide && footer}
-    </AgentPromptCard>
+    </QuestionCardFrame>
   )
 }
 

@@ -1,6 +1,10 @@
 // Stores answers that the user hasn't sent yet. The user can look something up in another chat without losing them.
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { createDraftStore, currentFieldDraftKey, fieldNamesWithDrafts } from '@/features/sessions/fieldDrafts'
+import {
+  createDraftStore,
+  currentComputerFieldDraftKey,
+  fieldNamesWithDrafts,
+} from '@/features/sessions/fieldDrafts'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { hashCacheKey } from '@/tarn/media/hashCacheKey'
@@ -22,7 +26,8 @@ const hashQuestions = memoizePerObject((questions: readonly PromptQuestion[]) =>
   hashCacheKey(JSON.stringify(questions)),
 )
 
-const answersDraft = (name: string) => createDraftStore(currentFieldDraftKey(name), questionAnswersShape)
+const createAnswersDraftStore = (name: string) =>
+  createDraftStore(currentComputerFieldDraftKey(name), questionAnswersShape)
 
 /**
  * Counts failed attempts to send answers. After each failure, `useMoveOrphanedAnswersToDraft` checks whether the
@@ -42,7 +47,7 @@ const NO_PROGRESS: AnswerProgress = { step: 0, answers: NO_QUESTION_ANSWERS }
 /** `conversationId` is the conversation that shows the card, and `promptKey` is the result of `createPromptKey`. */
 export function useStoredQuestionAnswers(conversationId: string, promptKey: string) {
   const draft = useMemo(
-    () => answersDraft(answersDraftFieldName(conversationId, promptKey)),
+    () => createAnswersDraftStore(answersDraftFieldName(conversationId, promptKey)),
     [conversationId, promptKey],
   )
   const stored = useSyncExternalStore(draft.subscribe, draft.read, draft.read)
@@ -112,10 +117,10 @@ export function useMoveOrphanedAnswersToDraft(
     const { store, drafts } = outgoingMessageManager
     for (const name of fieldNamesWithDrafts()) {
       if (!name.startsWith(answersDraftFieldName(conversationId)) || isOpen(name)) continue
-      const typedText = joinFreeTextAnswers(answersDraft(name).read())
+      const typedText = joinFreeTextAnswers(createAnswersDraftStore(name).read())
       drafts.flushDrafts()
       store.transaction(() => {
-        drafts.removeAndReturnDraft(currentFieldDraftKey(name))
+        drafts.removeAndReturnDraft(currentComputerFieldDraftKey(name))
         if (typedText) drafts.restoreToDraft(draftKey, { text: typedText, attachments: [] })
       })
     }

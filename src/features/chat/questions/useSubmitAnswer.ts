@@ -5,7 +5,7 @@ import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { QuestionCancelledError } from '@/tarn/adapter/answerQuestion'
-import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
+import { ChangedOnComputerError } from '@/tarn/adapter/expectUnchanged'
 import type { QuestionReply } from '@/tarn/adapter/workspaceCatalog'
 import type { QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
@@ -64,7 +64,7 @@ export function useSubmitAnswer(
       const isRefused = deliveryStatus(error) === 'refused'
       if (isRefused) await new Promise(done => setTimeout(done, REFUSED_ANSWER_MESSAGE_DELAY_MS))
       updateIsSent(false)
-      const isObsolete = error instanceof QuestionCancelledError || error instanceof ChangedSinceSeenError
+      const isObsolete = error instanceof QuestionCancelledError || error instanceof ChangedOnComputerError
       // The question was already answered elsewhere, and the first answer counts.
       if (isRefused && !isMounted.current && !isObsolete)
         tell(t('Answered elsewhere'), t('Another answer arrived first, so yours wasn’t used.'), formatTitle)

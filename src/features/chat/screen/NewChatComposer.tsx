@@ -5,8 +5,8 @@ import type { MessageComposition } from '@/features/composer/messageComposition'
 import { messageCompositionFor } from '@/features/composer/messageCompositionHooks'
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
-import { newChatRequestEvents } from '@/features/shell/chatNavigation'
-import { autoFocusWhenReady } from '@/platform/autoFocus'
+import { newChatRequestedListeners } from '@/features/shell/chatNavigation'
+import { autoFocusOnUserActivity } from '@/platform/autoFocus'
 import { hasMouse } from '@/platform/mouse'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
@@ -88,9 +88,10 @@ export function NewChatComposer({
 function useFocusOnTyping(composition: MessageComposition, focused: boolean): void {
   useEffect(() => {
     if (!focused) return
-    const wait = () => autoFocusWhenReady(() => composition.setState({ keyboardRequest: { visible: true } }))
+    const wait = () =>
+      autoFocusOnUserActivity(() => composition.setState({ keyboardRequest: { visible: true } }))
     let stopWaiting = wait()
-    const stopListening = newChatRequestEvents.subscribe(() => {
+    const stopListening = newChatRequestedListeners.subscribe(() => {
       stopWaiting()
       stopWaiting = wait()
     })

@@ -7,22 +7,22 @@ import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { randomUuid } from '@/platform/random'
 import { HomeIntro } from '../home/HomeIntro'
-import type { NewChatLocation } from '../home/workspaceCues'
+import type { NewChatFolder } from '../home/workspaceCues'
 import { NewChatComposer } from './NewChatComposer'
 import { useApplyOneTimeParams } from './useApplyOneTimeParams'
 import { useChatSettings } from './useChatSettings'
 import { useHeaderStrip } from './useHeaderStrip'
 import { useOpenAppsScreen } from './useOpenAppsScreen'
 
-interface NewChatScreenProps extends NewChatLocation {
+interface NewChatScreenProps extends NewChatFolder {
   onPickProject: () => void
 }
 
-export function NewChatScreen({ onPickProject, ...newChatLocation }: NewChatScreenProps) {
+export function NewChatScreen({ onPickProject, ...newChatFolder }: NewChatScreenProps) {
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
-  const projectAndChat = { project: newChatLocation.project ?? noProject() }
+  const projectAndChat = { project: newChatFolder.project ?? noProject() }
   const settings = useChatSettings(projectAndChat)
   const openApps = useOpenAppsScreen()
   useApplyOneTimeParams(undefined, settings.setImage)
@@ -33,7 +33,7 @@ export function NewChatScreen({ onPickProject, ...newChatLocation }: NewChatScre
       composer={
         <NewChatComposer
           projectAndChat={projectAndChat}
-          copy={newChatLocation.copy}
+          copy={newChatFolder.copy}
           settings={settings}
           focused={focused}
           onOpenApps={openApps}
@@ -44,7 +44,7 @@ export function NewChatScreen({ onPickProject, ...newChatLocation }: NewChatScre
         />
       }
     >
-      <HomeIntro {...newChatLocation} onPickProject={onPickProject} />
+      <HomeIntro {...newChatFolder} onPickProject={onPickProject} />
     </SessionScreen>
   )
 }

@@ -18,7 +18,7 @@ import {
   TranscriptConversationId,
 } from '@/features/transcript/transcriptContexts'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
-import { fileOpenRouteParams, KnownFilePaths, resolveFileMention } from '@/tarn/files/fileToOpen'
+import { FilePathIndex, fileOpenRouteParams, resolveFileMention } from '@/tarn/files/fileToOpen'
 import { collectTurnKnownPaths } from '@/tarn/files/referencedFiles'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -29,7 +29,7 @@ import { createFileCheck } from './createFileCheck'
  * Returns the file paths that are known from these turns. Memoized, because every turn that becomes visible needs them.
  */
 const knownPathsIn = memoizePerObject(
-  (turns: readonly Turn[]) => new KnownFilePaths(collectTurnKnownPaths(turns)),
+  (turns: readonly Turn[]) => new FilePathIndex(collectTurnKnownPaths(turns)),
 )
 
 const cancelOutgoing = (id: string) => outgoingMessageManager.outbox.cancelOutgoing(id)
@@ -61,7 +61,7 @@ export function TranscriptProviders(props: TranscriptProvidersProps) {
   // The same name may refer to different files in different turns, so search the files of its own turn first.
   const resolveNames = useStableCallback((names: readonly string[], turnId: string) => {
     const { turns } = workspace.turns(sessionId)
-    const ownPaths = new KnownFilePaths(turns.find(({ id }) => id === turnId)?.knownAbsolutePaths ?? [])
+    const ownPaths = new FilePathIndex(turns.find(({ id }) => id === turnId)?.knownAbsolutePaths ?? [])
     return names.map(name => resolveFileMention(name, ownPaths, knownPathsIn(turns)))
   })
   /**
@@ -72,7 +72,7 @@ export function TranscriptProviders(props: TranscriptProvidersProps) {
     const { turns } = workspace.turns(sessionId)
     const turn = turns.find(({ id }) => id === turnId)
     if (turn?.completedAt !== undefined) return true
-    const ownPaths = new KnownFilePaths(turn?.knownAbsolutePaths ?? [])
+    const ownPaths = new FilePathIndex(turn?.knownAbsolutePaths ?? [])
     return ownPaths.has(ownPaths.resolveMention(name)) || knownPathsIn(turns).resolveMention(name) === name
   })
   const openPreview = useOpenDevServerPreview(sessionId)

@@ -12,7 +12,7 @@ import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 /** Shown when neither the chat nor the computer names a model. */
 const PRODUCT_NAME = 'Tarn'
 
-export interface DisplayedAgentModel {
+export interface DisplayedAgentAndModel {
   harness: string | undefined
   /** Undefined for the agent's default account. */
   accountId: string | undefined
@@ -33,7 +33,7 @@ export interface DescribeChatModelOptions {
 
 const isDefaultName = (text: string) => /^default/i.test(text)
 
-export function describeChatModel(input: DescribeChatModelOptions): DisplayedAgentModel {
+export function describeChatModel(input: DescribeChatModelOptions): DisplayedAgentAndModel {
   const { project, isNewChat, catalog, choice } = input
   const { chosen } = choice
   const current = catalog?.current
@@ -97,7 +97,7 @@ function harnessOfChat({
 export function effortFieldsOf(
   entry: ModelEntry | undefined,
   settings: Readonly<Record<string, string>> | undefined,
-): Pick<DisplayedAgentModel, 'hasEffort' | 'effortLabel' | 'effortHot'> {
+): Pick<DisplayedAgentAndModel, 'hasEffort' | 'effortLabel' | 'effortHot'> {
   const effort = effortSetting(entry)
   if (!effort) return { hasEffort: false }
   const value = settings && Object.hasOwn(settings, effort.id) ? settings[effort.id] : effort.value

@@ -4,13 +4,13 @@ import { useConnection } from '@/features/connection/useConnection'
 import { openNewChat } from '@/features/shell/chatNavigation'
 import { useLanguage } from '@/i18n'
 import type { NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
-import type { DisplayedAgentModel } from './chatAgentModel'
+import type { DisplayedAgentAndModel } from './chatAgentModel'
 import { type ProjectAndChat, projectIdUnlessPlaceholder } from './projectAndChat'
 import { useAgentCommands } from './useAgentCommands'
 
 interface ChatSlashCommandsOptions {
   projectAndChat: ProjectAndChat
-  model: DisplayedAgentModel
+  model: DisplayedAgentAndModel
   focused: boolean
   openModelSheet: () => void
   togglePlanFirst: () => void

@@ -1,7 +1,7 @@
 // The state of the search in an open chat: the query, the current match, and the steps to the next and the previous
 // match.
 import { useEffect, useState } from 'react'
-import type { SearchHighlight } from '@/features/markdown/search/searchHighlight'
+import type { SearchQueryAndCurrentMatch } from '@/features/markdown/search/searchHighlight'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { findInChatMatches, type InChatMatch } from './chatTextSearch'
@@ -22,7 +22,7 @@ interface InChatSearchOptions {
 export interface InChatSearchControls {
   bar: Omit<InChatSearchBarProps, 'onClose'>
   /** For `SearchHighlightContext`. */
-  highlight: SearchHighlight | null
+  highlight: SearchQueryAndCurrentMatch | null
 }
 
 interface SearchState {

@@ -10,7 +10,7 @@ import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { type GuestShare, subscribeToGuestShare } from './chatSharedWithGuest'
-import { GuestShareView } from './GuestShareView'
+import { ShareWithGuestView } from './ShareWithGuestView'
 
 interface GuestShareSheetProps {
   open: boolean
@@ -37,7 +37,7 @@ export function GuestShareSheet({ open, onClose, sessionId }: GuestShareSheetPro
       testID="guest-share-sheet"
       headerLeft={<BackOrCloseButton onPress={onClose} />}
     >
-      <GuestShareView
+      <ShareWithGuestView
         share={share}
         busy={linkRequest.busy}
         isDeciding={decisionRequest.busy}

@@ -1,6 +1,6 @@
 // Lets other screens send a quote, a focus request or a hint to a chat's composer.
 import { useSyncExternalStore } from 'react'
-import { currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
+import { currentComputerFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { removeInvisibleCharactersAndLongGaps } from '@/i18n/invisibleCharacters'
 import { quoteDraftFieldName } from '@/tarn/outgoing/quotesAndAnswers'
@@ -27,7 +27,7 @@ const { drafts } = outgoingMessageManager
  * Storage key of the quote. The quote is stored like a draft, because a message such as "Make it shorter" means nothing
  * without it.
  */
-const quoteDraftKey = (inboxKey: string) => currentFieldDraftKey(quoteDraftFieldName(inboxKey))
+const quoteDraftKey = (inboxKey: string) => currentComputerFieldDraftKey(quoteDraftFieldName(inboxKey))
 
 /** Inboxes are identified by conversation id. A new chat has no id yet, and therefore no inbox. */
 export function readInbox(conversationId?: string | null): ComposerInbox {

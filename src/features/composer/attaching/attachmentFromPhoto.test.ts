@@ -7,7 +7,7 @@ import { mimeFor, tooLarge } from './attachmentSizeLimits'
 vi.mock('@/platform/resizedCopy', () => ({
   createResizedCopy: vi.fn(async () => ({ uri: 'copy.jpg', mimeType: 'image/jpeg' })),
 }))
-vi.mock('@/platform/appFileStorage', () => ({ appFileStorage: { sizeOf: async () => 5 } }))
+vi.mock('@/platform/attachmentStorage', () => ({ attachmentStorage: { sizeOf: async () => 5 } }))
 
 const MB = 1_048_576
 const photo = (more: Partial<PickedPhoto>): PickedPhoto => ({

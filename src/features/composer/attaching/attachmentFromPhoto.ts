@@ -1,6 +1,6 @@
 // Reduces photos to a size that uploads quickly, in a format that every agent can read.
 import { t } from '@/i18n'
-import { appFileStorage } from '@/platform/appFileStorage'
+import { attachmentStorage } from '@/platform/attachmentStorage'
 import type { PickedPhoto } from '@/platform/photoPicker'
 import { randomUuid } from '@/platform/random'
 import { createResizedCopy } from '@/platform/resizedCopy'
@@ -30,7 +30,7 @@ export async function fromPhoto(
   const isSupported = SUPPORTED_TYPES.has(mimeType) && fileSize !== undefined
   const longestSide = Math.max(width, height)
   if (isSupported && fileSize <= MAX_UNCHANGED_BYTES && longestSide <= MAX_SIDE_PX) {
-    return { id, name, mimeType, size: (await appFileStorage.sizeOf(uri)) ?? fileSize, uri, data: '' }
+    return { id, name, mimeType, size: (await attachmentStorage.sizeOf(uri)) ?? fileSize, uri, data: '' }
   }
   const side = width >= height ? 'width' : 'height'
   const scale = longestSide > MAX_SIDE_PX && { [side]: MAX_SIDE_PX }
@@ -40,7 +40,7 @@ export async function fromPhoto(
     id,
     name: `${fileName?.replace(/\.[^.]*$/, '') || 'photo'}.${copy.mimeType === 'image/png' ? 'png' : 'jpg'}`,
     mimeType: copy.mimeType,
-    size: (await appFileStorage.sizeOf(copy.uri)) ?? 0,
+    size: (await attachmentStorage.sizeOf(copy.uri)) ?? 0,
     uri: copy.uri,
     data: '',
     ...(hasOriginal && { original: { uri, name, mimeType, size: fileSize } }),
@@ -53,7 +53,7 @@ export const defaultPhotoName = (mimeType: string) => `photo.${mimeType.slice(mi
 export async function withOriginal(resizedPhoto: Attachment): Promise<Attachment> {
   const { original } = resizedPhoto
   if (!original) return resizedPhoto
-  const size = await appFileStorage.sizeOf(original.uri)
+  const size = await attachmentStorage.sizeOf(original.uri)
   if (!size) throw new AttachRefused(t(ATTACHMENT_LOST_TEXT))
   validateAttachments([{ ...original, size }])
   return { ...original, size, id: randomUuid(), data: '' }

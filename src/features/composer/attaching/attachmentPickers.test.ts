@@ -5,7 +5,7 @@ import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { pickPhotos } from './attachmentPickers'
 
 vi.mock('@/platform/photoPicker', () => ({ photoPicker: { choose: vi.fn() } }))
-vi.mock('@/platform/appFileStorage', () => ({ appFileStorage: { sizeOf: async () => 5 } }))
+vi.mock('@/platform/attachmentStorage', () => ({ attachmentStorage: { sizeOf: async () => 5 } }))
 vi.mock('@/platform/resizedCopy', () => ({
   createResizedCopy: async (uri: string) => {
     if (uri === 'torn') throw new Error('Unreadable')

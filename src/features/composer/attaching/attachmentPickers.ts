@@ -2,7 +2,7 @@
 // can exceed a phone's memory.
 
 import { t } from '@/i18n'
-import { appFileStorage } from '@/platform/appFileStorage'
+import { attachmentStorage } from '@/platform/attachmentStorage'
 import { clipboard } from '@/platform/clipboard'
 import { chooseFiles, type PickedFile } from '@/platform/documentPicker'
 import { linkingApi } from '@/platform/linkingApi'
@@ -125,7 +125,7 @@ async function prepareFiles(
       mimeType: mimeFor(name, mimeType),
       // If the source doesn't provide a size, measure the file. Otherwise a large video would count as 0 bytes and pass
       // the size limit.
-      size: size ?? (await appFileStorage.sizeOf(uri)) ?? 0,
+      size: size ?? (await attachmentStorage.sizeOf(uri)) ?? 0,
       data: '',
     }),
   )
@@ -151,23 +151,23 @@ export const pasteImage: AttachmentPicker = async () => {
   const picture = await clipboard.readPicture()
   if (!picture) throw new AttachRefused(t("There's no image on the clipboard to paste."))
   const outboxFile = `pasted-${randomUuid()}.png`
-  await appFileStorage.save(outboxFile, picture.dataUrl)
-  const uri = (await appFileStorage.uriOf(outboxFile)) ?? picture.dataUrl
+  await attachmentStorage.save(outboxFile, picture.dataUrl)
+  const uri = (await attachmentStorage.uriOf(outboxFile)) ?? picture.dataUrl
   const photo = {
     uri,
     width: picture.width,
     height: picture.height,
     mimeType: 'image/png',
     fileName: PASTED_IMAGE_NAME,
-    fileSize: (await appFileStorage.sizeOf(uri)) ?? undefined,
+    fileSize: (await attachmentStorage.sizeOf(uri)) ?? undefined,
   }
   try {
     const attachment = await fromPhoto(photo, { keepOriginal: false })
     if (attachment.uri === uri) return [{ ...attachment, outboxFile }]
-    await appFileStorage.remove(outboxFile)
+    await attachmentStorage.remove(outboxFile)
     return [attachment]
   } catch (failure) {
-    await appFileStorage.remove(outboxFile)
+    await attachmentStorage.remove(outboxFile)
     throw failure
   }
 }

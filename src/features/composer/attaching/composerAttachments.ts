@@ -83,8 +83,8 @@ function replaceAttachment(
 
 /** Uploads new attachments while the user is still writing. With `retryFailed`, failed uploads are retried, too. */
 export function startAttachmentUploads(composition: MessageComposition, retryFailed = false): void {
-  const { host, outgoing, attachments } = composition
-  if (!host.connected) return
+  const { composerOptions, outgoing, attachments } = composition
+  if (!composerOptions.connected) return
   for (const attachment of attachments) {
     const state = outgoing.uploads.uploadStateOf(attachment.id)?.status
     const isDue = state === undefined || (retryFailed && state === 'failed')
@@ -97,9 +97,9 @@ export async function uploadAttachment(
   composition: MessageComposition,
   attachment: Attachment,
 ): Promise<void> {
-  const { host, outgoing } = composition
-  if (!host.uploads) return
-  const uploaded = await outgoing.uploads.startUpload(attachment, host.uploads).catch(() => null)
+  const { composerOptions, outgoing } = composition
+  if (!composerOptions.uploads) return
+  const uploaded = await outgoing.uploads.startUpload(attachment, composerOptions.uploads).catch(() => null)
   if (uploaded) replaceAttachment(composition, attachment.id, current => ({ ...current, uploaded }))
 }
 
@@ -108,10 +108,10 @@ export function removeAttachment(composition: MessageComposition, attachment: At
   composition.updateAttachments(current => current.filter(({ id }) => id !== attachment.id))
 }
 
-function discardUpload({ host, outgoing }: MessageComposition, attachment: Attachment): void {
+function discardUpload({ composerOptions, outgoing }: MessageComposition, attachment: Attachment): void {
   const { id, uploaded } = attachment
   // After a restart, `outgoing.uploads` no longer knows finished uploads. Delete them directly on the computer.
-  if (uploaded && !outgoing.uploads.uploadStateOf(id)) host.uploads?.cancel(uploaded)
+  if (uploaded && !outgoing.uploads.uploadStateOf(id)) composerOptions.uploads?.cancel(uploaded)
   outgoing.uploads.cancelUpload(id)
   deleteSavedContent(outgoing.files, [attachment])
 }

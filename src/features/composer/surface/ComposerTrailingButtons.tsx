@@ -75,7 +75,7 @@ function StopButton({ composition, stopKey, onStop }: StopButtonProps) {
   const { paper } = useColors()
   const pendingStopState = usePendingStopRequestState(stopKey)
   const stop = () => {
-    const formatTitle = composition.host.trackTitle?.()
+    const formatTitle = composition.composerOptions.trackTitle?.()
     return onStop().catch(failure => reportFailure(t('Could not stop'), failure, formatTitle))
   }
   return (

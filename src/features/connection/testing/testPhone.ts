@@ -15,7 +15,7 @@ import { SimulatedBrowser } from '@/tarn/testing/outgoingPhone'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import type { WorkspaceDependencies } from '../../sessions/sharedWorkspaceServices'
 import { WorkspaceStore } from '../../sessions/workspaceStore'
-import { ComputerConnection, type ConnectionDependencies } from '../connection'
+import { ComputerConnection, type ComputerConnectionDependencies } from '../connection'
 import type { ConnectionValue } from '../useConnection'
 import { AppRun, createMemoryFileStore, NetworkSwitch, TrafficMonitor } from './appRun'
 
@@ -139,7 +139,7 @@ export class TestPhone {
     app,
     newId,
     computerAdapters,
-  }: ConnectionDependencies): WorkspaceDependencies {
+  }: ComputerConnectionDependencies): WorkspaceDependencies {
     return {
       clock,
       app,
@@ -151,7 +151,7 @@ export class TestPhone {
     }
   }
 
-  private createConnectionDependencies(run: AppRun): ConnectionDependencies {
+  private createConnectionDependencies(run: AppRun): ComputerConnectionDependencies {
     const { secrets } = this
     const clock = run.clock(this.clock)
     const { fetch } = run

@@ -2,7 +2,7 @@
 // open at once.
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { Stop } from '@/tarn/clock'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { FolderEntry } from '@/tarn/methods/fileMethods'
 import { sameList } from '@/tarn/reuseUnchangedItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
@@ -41,7 +41,7 @@ export class FolderTree {
   private readonly pendingReads = new Map<string, Promise<void>>()
   /** Visible folders that haven't been loaded yet. The next one to load is at the end. */
   private prefetchQueue: string[] = []
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private state: FileTreeState = { rows: [], ready: false }
   private readonly readFolder: ReadFolder
 

@@ -9,7 +9,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { BranchSheet } from './BranchSheet'
-import { formatBranchMessage, remoteStatusText } from './gitBranchTexts'
+import { formatGitBranchText, remoteStatusText } from './gitBranchTexts'
 import type { ProjectGitState } from './useProjectGit'
 
 interface BranchBarProps {
@@ -30,7 +30,7 @@ export function BranchBar({ folder, status, git, onBranchChanged }: BranchBarPro
       <Pressable
         testID="changes-branch-button"
         role="button"
-        aria-label={status.branch || formatBranchMessage(language, 'switch')}
+        aria-label={status.branch || formatGitBranchText(language, 'switch')}
         hitSlop={space.xs}
         onPress={() => {
           haptics.selection()

@@ -20,7 +20,7 @@ import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { formatBranchMessage } from './gitBranchTexts'
+import { formatGitBranchText } from './gitBranchTexts'
 import type { ProjectGitState } from './useProjectGit'
 
 interface BranchSheetProps {
@@ -58,7 +58,7 @@ export function BranchSheet({ open, onClose, folder, git, status, onBranchChange
     if (!branch.trim()) return
     const ifStillHere = guardNavigation()
     const isNew = action === 'createBranch'
-    const title = formatBranchMessage(language, isNew ? 'notCreated' : 'notSwitched')
+    const title = formatGitBranchText(language, isNew ? 'notCreated' : 'notSwitched')
     void run(
       failure => {
         tell(title, failure)
@@ -80,7 +80,7 @@ export function BranchSheet({ open, onClose, folder, git, status, onBranchChange
     <ScrollableSheet
       open={open}
       onClose={onClose}
-      title={formatBranchMessage(language, 'branches')}
+      title={formatGitBranchText(language, 'branches')}
       maxHeight="78%"
       testID="changes-branch-sheet"
     >
@@ -107,7 +107,7 @@ export function BranchSheet({ open, onClose, folder, git, status, onBranchChange
         </ChoiceCard>
       ) : (
         <AppText tone="inkSecondary" style={{ textAlign: 'center', paddingVertical: space.xl }}>
-          {formatBranchMessage(language, 'none')}
+          {formatGitBranchText(language, 'none')}
         </AppText>
       )}
     </ScrollableSheet>
@@ -130,8 +130,8 @@ function NewBranchForm({ name, onNameChange, busy, onCreate }: NewBranchFormProp
       <AppTextInput
         value={name}
         onChangeText={onNameChange}
-        placeholder={formatBranchMessage(language, 'newName')}
-        accessibilityLabel={formatBranchMessage(language, 'newName')}
+        placeholder={formatGitBranchText(language, 'newName')}
+        accessibilityLabel={formatGitBranchText(language, 'newName')}
         editable={!busy}
         autoCapitalize="none"
         autoCorrect={false}
@@ -142,8 +142,8 @@ function NewBranchForm({ name, onNameChange, busy, onCreate }: NewBranchFormProp
       <PillButton
         tall
         variant="strong"
-        label={formatBranchMessage(language, 'createShort')}
-        accessibilityLabel={formatBranchMessage(language, 'create')}
+        label={formatGitBranchText(language, 'createShort')}
+        accessibilityLabel={formatGitBranchText(language, 'create')}
         busy={busy}
         disabled={disabled}
         onPress={onCreate}
@@ -162,7 +162,7 @@ function BranchRow({ branch: { name, current = false, isDefault }, disabled, onP
   const styles = useStyles()
   const language = useLanguage()
   const { accent, ink } = useColors()
-  const spoken = useAccessibilityValue(isDefault ? formatBranchMessage(language, 'default') : undefined)
+  const spoken = useAccessibilityValue(isDefault ? formatGitBranchText(language, 'default') : undefined)
   return (
     <RowButton
       role="radio"
@@ -179,7 +179,7 @@ function BranchRow({ branch: { name, current = false, isDefault }, disabled, onP
       </AppText>
       {isDefault && (
         <AppText {...spoken.valueProps} variant="caption" tone="inkSecondary">
-          {formatBranchMessage(language, 'default')}
+          {formatGitBranchText(language, 'default')}
         </AppText>
       )}
       {current && <Icon name="check" size={sizes.icon} color={accent} />}

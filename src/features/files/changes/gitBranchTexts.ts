@@ -3,7 +3,7 @@ import { createMessageFormatter, type Language } from '@/i18n'
 import type { GitStatusSummary } from '@/tarn/methods/gitMethods'
 import { isUnavailable } from '@/tarn/unavailableResponseParts'
 
-export const formatBranchMessage = createMessageFormatter({
+export const formatGitBranchText = createMessageFormatter({
   branches: { en: 'Branches', zh: '切换或新建分支' },
   newName: { en: 'New branch name…', zh: '输入新分支名称…' },
   create: { en: 'Create branch', zh: '新建分支' },
@@ -27,7 +27,7 @@ export function remoteStatusText(status: GitStatusSummary, language: Language): 
   const { upstream, branch, branches } = status
   // Without a checked-out branch, there is nothing to publish.
   if (!branch) return ''
-  if (upstream) return aheadBehindText(status) || formatBranchMessage(language, 'synced')
+  if (upstream) return aheadBehindText(status) || formatGitBranchText(language, 'synced')
   if (isUnavailable(branches)) return ''
-  return formatBranchMessage(language, branches.remote ? 'unpublished' : 'localOnly')
+  return formatGitBranchText(language, branches.remote ? 'unpublished' : 'localOnly')
 }

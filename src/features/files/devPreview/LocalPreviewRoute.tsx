@@ -13,9 +13,9 @@ import { useAppActive } from '@/ui/activity/appActive'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
-import { HiddenWebPageNotice } from '@/ui/HiddenWebPageNotice'
 import { leaveScreen, useLeaveScreenWhen } from '@/ui/navigation/leaveScreen'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
+import { PageHiddenWhileTypingNotice } from '@/ui/PageHiddenWhileTypingNotice'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import {
@@ -102,7 +102,7 @@ export function LocalPreviewRoute() {
               page={session && { uri: session.url }}
               title={title || origin}
               scripts
-              typingFallback={<HiddenWebPageNotice />}
+              typingFallback={<PageHiddenWhileTypingNotice />}
               onLoad={() => {
                 setLoadedReloadCount(reloadCount)
                 // If the user followed a link after the URL had expired, the loaded page is an error page. Reload it.

@@ -29,7 +29,7 @@ import { space, useColors } from '@/ui/theme/theme'
 import { keepExtension } from './keepExtension'
 import { LibraryFilterChips } from './LibraryFilterChips'
 import { LIBRARY_ROW_HEIGHT, LibraryRow } from './LibraryRow'
-import { type ChangeFileLibrary, useFileLibrary } from './useFileLibrary'
+import { type ChangeFileLibraryFunction, useFileLibrary } from './useFileLibrary'
 
 const NO_FILES: LibraryEntry[] = []
 const NO_FOLDERS: LibraryFolderRow[] = []
@@ -143,7 +143,7 @@ function CenteredNote({ children }: { children: ReactNode }) {
 function buildFileActions(
   entry: LibraryEntry,
   folders: readonly LibraryFolderRow[],
-  change: ChangeFileLibrary,
+  change: ChangeFileLibraryFunction,
 ): ChoiceSection[] {
   const { favorite, folderId, trashed } = entry
   const ids = [entry.id]
@@ -200,7 +200,7 @@ function buildFileActions(
   ]
 }
 
-async function renameFile({ id, name }: LibraryEntry, change: ChangeFileLibrary): Promise<void> {
+async function renameFile({ id, name }: LibraryEntry, change: ChangeFileLibraryFunction): Promise<void> {
   const draft = fieldDraft(`file name:${id}`)
   const typed = await promptText({ title: t('Rename file'), initial: name, confirm: t('Rename'), draft })
   if (!typed) return
@@ -212,7 +212,7 @@ async function renameFile({ id, name }: LibraryEntry, change: ChangeFileLibrary)
   })
 }
 
-async function deleteFile(file: LibraryEntry, change: ChangeFileLibrary): Promise<void> {
+async function deleteFile(file: LibraryEntry, change: ChangeFileLibraryFunction): Promise<void> {
   const isConfirmed = await ask({
     title: t('Delete “{name}” forever?', { name: file.name }),
     message: t('This file will be permanently deleted from your computer.'),
@@ -223,7 +223,7 @@ async function deleteFile(file: LibraryEntry, change: ChangeFileLibrary): Promis
     await change("Couldn't delete the file", command => command('library.delete', { seen: [file] }))
 }
 
-async function createFolder(change: ChangeFileLibrary): Promise<void> {
+async function createFolder(change: ChangeFileLibraryFunction): Promise<void> {
   const draft = fieldDraft('new folder')
   const title = await promptText({ title: t('New folder'), confirm: t('Create'), draft })
   if (!title) return
@@ -235,7 +235,7 @@ async function createFolder(change: ChangeFileLibrary): Promise<void> {
 
 async function renameFolder(
   { id, title: initial }: LibraryFolderRow,
-  change: ChangeFileLibrary,
+  change: ChangeFileLibraryFunction,
 ): Promise<void> {
   const draft = fieldDraft(`folder name:${id}`)
   const title = await promptText({ title: t('Rename folder'), initial, confirm: t('Rename'), draft })
@@ -246,7 +246,7 @@ async function renameFolder(
   })
 }
 
-async function deleteFolder(folder: LibraryFolderRow, change: ChangeFileLibrary): Promise<void> {
+async function deleteFolder(folder: LibraryFolderRow, change: ChangeFileLibraryFunction): Promise<void> {
   const isConfirmed = await ask({
     title: t('Delete folder “{name}”?', { name: folder.title }),
     message: t('Files inside the folder stay in All files.'),

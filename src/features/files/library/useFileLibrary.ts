@@ -37,4 +37,4 @@ export function useFileLibrary() {
   return { library: data, error: syncError ?? error, refreshing, sync, change }
 }
 
-export type ChangeFileLibrary = ReturnType<typeof useFileLibrary>['change']
+export type ChangeFileLibraryFunction = ReturnType<typeof useFileLibrary>['change']

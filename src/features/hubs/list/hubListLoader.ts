@@ -4,12 +4,12 @@ import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
 import { type Hub, hubShape } from '@/tarn/hubs/hubProjects'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { ComputerStore } from '@/tarn/perComputerStorage'
 import { list } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
-export interface HubListState {
+export interface HubsLoadState {
   /** Includes archived hubs. Null until the hubs have loaded once. */
   hubs: readonly Hub[] | null
   /** Why the last request failed, as a text for the user. */
@@ -30,11 +30,11 @@ const RELOAD_INTERVAL_MS = 30_000
 const STORE_NAME = 'hubs'
 
 export class HubListLoader {
-  private state: HubListState
+  private state: HubsLoadState
   private watcherCount = 0
   private stops: Stop[] = []
   private cancelReload: Stop | null = null
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly options: HubListLoaderOptions
 
   constructor(options: HubListLoaderOptions) {
@@ -42,7 +42,7 @@ export class HubListLoader {
     this.state = { hubs: readCachedHubs(options.computerStore), error: null }
   }
 
-  readonly snapshot = (): HubListState => this.state
+  readonly snapshot = (): HubsLoadState => this.state
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
   loadAndWatchChanges(): Stop {
@@ -84,7 +84,7 @@ export class HubListLoader {
     }
   })
 
-  private setState(next: HubListState): void {
+  private setState(next: HubsLoadState): void {
     if (next.hubs === this.state.hubs && next.error === this.state.error) return
     this.state = next
     this.listeners.notify()

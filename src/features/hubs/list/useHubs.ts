@@ -5,7 +5,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import type { TarnAdapter } from '@/tarn/adapter/tarnAdapter'
 import type { RunCommand } from '@/tarn/methods/command'
-import { HubListLoader, type HubListState } from './hubListLoader'
+import { HubListLoader, type HubsLoadState } from './hubListLoader'
 
 const hubListLoaders = new WeakMap<TarnAdapter, HubListLoader>()
 
@@ -27,9 +27,9 @@ const NO_LOADER: Pick<HubListLoader, 'snapshot' | 'subscribe' | 'refresh'> = {
   subscribe: () => () => {},
   refresh: async () => {},
 }
-const INITIAL_STATE: HubListState = { hubs: null, error: null }
+const INITIAL_STATE: HubsLoadState = { hubs: null, error: null }
 
-export interface UseHubsResult extends HubListState {
+export interface UseHubsResult extends HubsLoadState {
   /** Never rejects. */
   refresh: () => Promise<void>
 }

@@ -1,5 +1,5 @@
 // Lists the artifacts of a hub: pages and files that its chats have created in the space, and the files of its library.
-import type { SpaceArtifact } from '@/features/space/viewer/viewedItem'
+import type { SpaceArtifact } from '@/features/space/viewer/spaceViewerItem'
 import { fileKind } from '@/tarn/files/fileKind'
 import type { HubOverview } from '@/tarn/methods/projectHubMethods'
 import { normalizeSpaceItemKind } from '@/tarn/space/spaceItems'

@@ -14,11 +14,11 @@ import { space, useColors } from '@/ui/theme/theme'
 import { DeleteHubCard } from './DeleteHubCard'
 import { TitleAndHint, TWO_LINE_ROW_STYLE } from './TitleAndHint'
 import type { ProjectSettingsData } from './toProjectSettingsData'
-import type { HubActionRunner } from './useHubActionRunner'
+import type { HubSettingsActionRunner } from './useHubSettingsActionRunner'
 
 export interface HubAdvancedSettingsTabProps {
   data: ProjectSettingsData
-  actions: HubActionRunner
+  actions: HubSettingsActionRunner
   onClose: () => void
   onUpdated: () => Promise<void>
   onDeleted?: () => void
@@ -108,7 +108,7 @@ export function HubAdvancedSettingsTab(props: HubAdvancedSettingsTabProps) {
 
 interface ControlRowProps {
   action: ControlAction
-  actions: HubActionRunner
+  actions: HubSettingsActionRunner
   icon: IconName
   title: string
   hint?: string

@@ -4,7 +4,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { EditableTextStore, hasConflict } from '@/features/sessions/editableTextStore'
-import { unsavedTextDraft } from '@/features/sessions/formDrafts'
+import { createTextDraftStore } from '@/features/sessions/formDrafts'
 import { useT } from '@/i18n'
 import { Segments } from '@/ui/choices/Segments'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
@@ -138,7 +138,7 @@ function useEditableDocument(hubId: string, logicalPath: string): EditableTextSt
           const document = { logicalPath, content, revision: Number(hash) }
           return String((await command('projectHubs.writeDocument', { hubId, ...document })).revision)
         },
-        draft: unsavedTextDraft(hubId, logicalPath),
+        draft: createTextDraftStore(hubId, logicalPath),
       }),
     [command, hubId, logicalPath],
   )

@@ -9,11 +9,11 @@ import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { TitleAndHint, TWO_LINE_ROW_STYLE } from './TitleAndHint'
 import type { ProjectSettingsData } from './toProjectSettingsData'
-import type { HubActionRunner } from './useHubActionRunner'
+import type { HubSettingsActionRunner } from './useHubSettingsActionRunner'
 
 interface HubRepositoriesTabProps {
   data: ProjectSettingsData
-  actions: HubActionRunner
+  actions: HubSettingsActionRunner
   onUpdated: () => Promise<void>
 }
 

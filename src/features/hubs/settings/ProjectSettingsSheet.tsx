@@ -20,8 +20,8 @@ import { type HubMemoryDocumentPath, HubMemoryTab } from './HubMemoryTab'
 import { HubRepositoriesTab } from './HubRepositoriesTab'
 import { HubUsageTab } from './HubUsageTab'
 import type { ProjectSettingsData } from './toProjectSettingsData'
-import { useHubActionRunner } from './useHubActionRunner'
 import { useHubGeneralSettingsForm } from './useHubGeneralSettingsForm'
+import { useHubSettingsActionRunner } from './useHubSettingsActionRunner'
 
 const TABS = [
   { id: 'general', label: 'General' },
@@ -60,7 +60,7 @@ export function ProjectSettingsSheet({
   const [tab, setTab] = useState<Tab>('general')
   const [path, setPath] = useState<HubMemoryDocumentPath>('instructions.md')
   const form = useHubGeneralSettingsForm(open, data, onUpdated)
-  const actions = useHubActionRunner()
+  const actions = useHubSettingsActionRunner()
   const [isPickerOpen, setIsPickerOpen] = useState(false)
   const missingReason = useMissingContentReason(data !== null, error)
 

@@ -2,7 +2,7 @@
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { EditableFormStore } from '@/features/sessions/editableFormStore'
-import { createDraftStore, currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
+import { createDraftStore, currentComputerFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { editsShape, useEditableForm } from '@/features/sessions/useEditableForm'
 import { type TextKey, t } from '@/i18n'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
@@ -49,7 +49,7 @@ export function useHubGeneralSettingsForm(
   const hubId = savedSettings?.hubId ?? ''
   const { command } = useConnection()
   const refreshHub = useStableCallback(onUpdated)
-  const key = currentFieldDraftKey(`hub:${hubId}`)
+  const key = currentComputerFieldDraftKey(`hub:${hubId}`)
   const formStore = useMemo(() => {
     const send = async ({ name, goal, ...otherChanges }: GeneralEdits, seenSettings: GeneralEdits) => {
       if (name !== undefined && !name.trim()) {

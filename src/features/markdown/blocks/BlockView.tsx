@@ -12,13 +12,13 @@ import {
   MarkdownFileScope,
   MarkdownMuted,
   MarkdownSelectable,
-  type WordFadeState,
+  type WordFadeIn,
 } from '../markdownContexts'
 import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
 import { Picture } from '../pictures/Picture'
 import { VUREZAD_FENCE_LANGUAGE } from '../text/markdownConstants'
 import type { MarkdownBlock, MarkdownInline } from '../text/markdownTree'
-import { indexAfterLastWord } from '../text/markdownWords'
+import { wordIndexAfterBlock } from '../text/markdownWords'
 import { parseVisualTreeSource } from '../visuals/parseVisualTree'
 import { CodeBlock } from './CodeBlock'
 import { ListBlock } from './ListBlock'
@@ -27,7 +27,7 @@ import { TableBlock } from './TableBlock'
 
 interface BlockViewProps {
   block: MarkdownBlock
-  fade: WordFadeState | null
+  fade: WordFadeIn | null
   /**
    * Set for the last block of a reply that is still streaming, but not for the blocks inside it. Slow work, such as
    * highlighting, waits until the block is complete.
@@ -74,7 +74,7 @@ function BlockContent({ block, fade, deferHighlight = false }: BlockViewProps): 
 
 interface BlocksProps {
   blocks: readonly MarkdownBlock[]
-  fade: WordFadeState | null
+  fade: WordFadeIn | null
   gap?: number
 }
 
@@ -87,7 +87,7 @@ export function Blocks({ blocks, fade, gap = space.lg }: BlocksProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no id
           key={i}
           block={block}
-          fade={fade && indexAfterLastWord(block) > fade.from ? fade : null}
+          fade={fade && wordIndexAfterBlock(block) > fade.from ? fade : null}
         />
       ))}
     </View>
@@ -96,7 +96,7 @@ export function Blocks({ blocks, fade, gap = space.lg }: BlocksProps) {
 
 interface ParagraphProps {
   inline: readonly MarkdownInline[]
-  fade: WordFadeState | null
+  fade: WordFadeIn | null
 }
 
 function Paragraph({ inline, fade }: ParagraphProps) {

@@ -1,7 +1,7 @@
 // A code block with its language, syntax colors and a copy button.
 import { type ComponentRef, use, useRef } from 'react'
 import { Pressable, View } from 'react-native'
-import { characterCountIfCutOff } from '@/features/code/characterCountIfCutOff'
+import { characterCountLabelIfClipped } from '@/features/code/characterCountLabelIfClipped'
 import { codeFenceHeader } from '@/features/code/codeFence'
 import { useT } from '@/i18n'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
@@ -65,7 +65,7 @@ export function CodeBlock({ text, language, deferHighlight = false, streaming = 
 }
 
 function LengthHint({ text }: { text: string }) {
-  const hint = characterCountIfCutOff(text)
+  const hint = characterCountLabelIfClipped(text)
   return (
     hint !== '' && (
       <AppText variant="caption" tone="inkHint" numberOfLines={1}>

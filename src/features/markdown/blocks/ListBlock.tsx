@@ -7,13 +7,13 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { unselectableStyle } from '@/ui/text/unselectableStyle'
 import { space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
-import { MarkdownMuted, type WordFadeState } from '../markdownContexts'
+import { MarkdownMuted, type WordFadeIn } from '../markdownContexts'
 import type { MarkdownBlock, MarkdownList } from '../text/markdownTree'
-import { indexAfterLastWord } from '../text/markdownWords'
+import { wordIndexAfterBlock } from '../text/markdownWords'
 
 interface ListBlockProps {
   list: MarkdownList
-  fade: WordFadeState | null
+  fade: WordFadeIn | null
   Blocks: BlocksComponent
 }
 
@@ -23,7 +23,7 @@ interface ListBlockProps {
  */
 type BlocksComponent = ComponentType<{
   blocks: readonly MarkdownBlock[]
-  fade: WordFadeState | null
+  fade: WordFadeIn | null
   gap: number
 }>
 
@@ -36,7 +36,7 @@ export function ListBlock({ list: { items, ordered, start, checked }, fade, Bloc
           key={i}
           blocks={item}
           marker={checked?.[i] ?? (ordered ? `${start + i}.` : '•')}
-          fade={fade && item.some(block => indexAfterLastWord(block) > fade.from) ? fade : null}
+          fade={fade && item.some(block => wordIndexAfterBlock(block) > fade.from) ? fade : null}
           Blocks={Blocks}
         />
       ))}
@@ -51,7 +51,7 @@ interface ItemProps {
    * is done.
    */
   marker: string | boolean
-  fade: WordFadeState | null
+  fade: WordFadeIn | null
   Blocks: BlocksComponent
 }
 

@@ -6,9 +6,9 @@ import { Text } from '@/ui/text/Text'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { MAX_FONT_SCALE, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
 import { Inlines } from '../inline/Inlines'
-import { MarkdownSelectable, type WordFadeState } from '../markdownContexts'
+import { MarkdownSelectable, type WordFadeIn } from '../markdownContexts'
 import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
-import { indexAfterLastInlineWord } from '../text/markdownWords'
+import { wordIndexAfterNodes } from '../text/markdownWords'
 import {
   cachedTableLayout,
   initialTableWidth,
@@ -20,7 +20,7 @@ import { WideContentScroll } from './WideContentScroll'
 /** Smaller differences between measured widths are rounding errors and don't change the layout. */
 const ROUNDING_TOLERANCE = 2
 
-export function TableBlock({ rows, fade }: { rows: MarkdownTableRows; fade: WordFadeState | null }) {
+export function TableBlock({ rows, fade }: { rows: MarkdownTableRows; fade: WordFadeIn | null }) {
   const [available, setAvailable] = useState(initialTableWidth)
   const layout = cachedTableLayout(rows, available, useFontScale())
   const total = layout.widths.reduce((sum, width) => sum + width, 0)
@@ -58,15 +58,15 @@ function groupRows(rows: MarkdownTableRows): MarkdownTableRows[] {
   )
 }
 
-function hasFadingWords(row: MarkdownTableRows[number], fade: WordFadeState): boolean {
-  return row.some(cell => indexAfterLastInlineWord(cell) > fade.from)
+function hasFadingWords(row: MarkdownTableRows[number], fade: WordFadeIn): boolean {
+  return row.some(cell => wordIndexAfterNodes(cell) > fade.from)
 }
 
 interface RowGroupProps {
   rows: MarkdownTableRows
   layout: MarkdownTableLayout
   hasHeader: boolean
-  fade: WordFadeState | null
+  fade: WordFadeIn | null
 }
 
 const RowGroup = memo(function RowGroup({ rows, layout, hasHeader, fade }: RowGroupProps) {
@@ -86,7 +86,7 @@ interface RowProps {
   cells: MarkdownTableRows[number]
   layout: MarkdownTableLayout
   isHeader: boolean
-  fade: WordFadeState | null
+  fade: WordFadeIn | null
 }
 
 const Row = memo(function Row({ cells, layout: { widths, kinds }, isHeader, fade }: RowProps) {
@@ -117,7 +117,7 @@ const Row = memo(function Row({ cells, layout: { widths, kinds }, isHeader, fade
 }, arePropsEqual)
 
 /** Compares `fade` by identity, because a new object is created for each step of the animation. */
-function arePropsEqual<Props extends { fade: WordFadeState | null }>(before: Props, after: Props): boolean {
+function arePropsEqual<Props extends { fade: WordFadeIn | null }>(before: Props, after: Props): boolean {
   return before.fade === after.fade && structuralEqual({ ...before, fade: null }, { ...after, fade: null })
 }
 

@@ -21,7 +21,7 @@ import {
   themedStyles,
   useColors,
 } from '@/ui/theme/theme'
-import { usePhoneDateTimeText } from '@/ui/time/useComputerTime'
+import { useCurrentPhoneTimeText } from '@/ui/time/useComputerTime'
 import { useDeferredWork } from '../useDeferredWork'
 import { DiagramPicture, type DiagramPictureProps } from './DiagramPicture'
 import { parseSvg, type SvgNode } from './parseSvg'
@@ -42,7 +42,7 @@ interface VurezadBlockProps {
 export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
   const colors = useColors()
   // Renders again every minute, because a Gantt chart can show the current time.
-  const time = usePhoneDateTimeText()
+  const time = useCurrentPhoneTimeText()
   const viewRef = useRef<ComponentRef<typeof View>>(null)
   const diagram = useDeferredWork(
     source,

@@ -1,7 +1,7 @@
 // Renders diagrams from their source text. Results are cached, also if the text can't be rendered.
 import { render } from 'kiva'
 import { PixelRatio, Platform } from 'react-native'
-import { DATE_STRING_LENGTH, phoneDateTimeText } from '@/ui/time/useComputerTime'
+import { currentPhoneTimeText, DATE_STRING_LENGTH } from '@/ui/time/useComputerTime'
 
 export interface RenderedDiagram {
   svg: string
@@ -35,7 +35,7 @@ const MAX_CHAT_WIDTH = 400
  */
 export function cachedVurezadDiagram(
   source: string,
-  now = phoneDateTimeText(),
+  now = currentPhoneTimeText(),
 ): RenderedDiagram | null | undefined {
   const cached = diagramCache.get(source)
   return !cached?.time || now.startsWith(cached.time) ? cached?.diagram : renderAndCache(source)
@@ -67,8 +67,8 @@ function renderUncached(source: string): CachedDiagram {
       diagram: canBeShown ? { svg, width, height } : null,
       ...(type === 'gantt' && {
         time: SHOWS_TIME_OF_DAY.test(source)
-          ? phoneDateTimeText()
-          : phoneDateTimeText().slice(0, DATE_STRING_LENGTH),
+          ? currentPhoneTimeText()
+          : currentPhoneTimeText().slice(0, DATE_STRING_LENGTH),
       }),
     }
   } catch {

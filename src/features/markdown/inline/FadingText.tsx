@@ -4,14 +4,14 @@ import { renderTextInChunks } from '@/ui/text/renderTextInChunks'
 import { Text } from '@/ui/text/Text'
 import { useColors, withAlpha } from '@/ui/theme/theme'
 import { formatDisplayPath } from '../links/inlineFileName'
-import type { WordFadeState } from '../markdownContexts'
+import type { WordFadeIn } from '../markdownContexts'
 import { splitWords } from '../text/markdownWords'
 
 interface FadingTextProps {
   text: string
   /** Index of the first word of this text among all words of the reply. */
   word: number
-  fade: WordFadeState
+  fade: WordFadeIn
   /** Opacity of the words after the fade. */
   tone: number
 }
@@ -37,7 +37,7 @@ interface FadingSpan {
 }
 
 /** Splits the text into spans. Words that appeared together share a span, because one span per word would be slower. */
-function fadingSpans(text: string, firstWord: number, { clock, now, ms, from }: WordFadeState): FadingSpan[] {
+function fadingSpans(text: string, firstWord: number, { clock, now, ms, from }: WordFadeIn): FadingSpan[] {
   const spans: FadingSpan[] = []
   let word = firstWord
   for (const piece of splitWords(text)) {

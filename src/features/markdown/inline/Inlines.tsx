@@ -4,9 +4,9 @@ import { renderTextInChunks } from '@/ui/text/renderTextInChunks'
 import { Text } from '@/ui/text/Text'
 import { MathInText } from '../lazyMarkdownViews'
 import { formatDisplayPath } from '../links/inlineFileName'
-import { MarkdownMuted, type WordFadeState } from '../markdownContexts'
+import { MarkdownMuted, type WordFadeIn } from '../markdownContexts'
 import { useMarkdownTextStyles } from '../markdownTextStyles'
-import { PictureTextLink } from '../pictures/PictureTextLink'
+import { PictureNameLink } from '../pictures/PictureNameLink'
 import { HighlightedText, SearchHighlightContext } from '../search/searchHighlight'
 import type { MarkdownInline } from '../text/markdownTree'
 import { FadingText } from './FadingText'
@@ -22,7 +22,7 @@ interface InlinesProps {
    * together with the text around it.
    */
   paragraph?: readonly MarkdownInline[]
-  fade?: WordFadeState | null
+  fade?: WordFadeIn | null
   insideLink?: boolean
 }
 
@@ -67,7 +67,7 @@ export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = fa
         return <MathInText tex={node.tex} muted={opacity < 1} fallback={texSource} whileLoading={texSource} />
       }
       case 'image':
-        return <PictureTextLink src={node.src} alt={node.alt} />
+        return <PictureNameLink src={node.src} alt={node.alt} />
     }
   }
   // biome-ignore lint/suspicious/noArrayIndexKey: inline nodes have no id

@@ -6,12 +6,12 @@ import { useFontScale } from '@/ui/text/useFontScale'
 import { space, typography, useColors } from '@/ui/theme/theme'
 import { WideContentScroll } from '../blocks/WideContentScroll'
 import { exToPx } from './formula'
-import type { FormulaProps } from './MathInline'
+import type { MathInlineProps } from './MathInline'
 import { useFormula } from './useFormula'
 
 const LINE_HEIGHT = 30
 
-export function MathBlock({ tex, muted, fallback }: FormulaProps) {
+export function MathBlock({ tex, muted, fallback }: MathInlineProps) {
   const { ink, inkSecondary } = useColors()
   const fontSize = typography.reply.fontSize * useFontScale()
   const viewRef = useRef<ComponentRef<typeof View>>(null)

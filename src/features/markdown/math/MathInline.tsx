@@ -8,7 +8,7 @@ import { typography, useColors } from '@/ui/theme/theme'
 import { exToPx } from './formula'
 import { useFormula } from './useFormula'
 
-export interface FormulaProps {
+export interface MathInlineProps {
   tex: string
   muted: boolean
   /** Shown if the formula can't be typeset. */
@@ -20,7 +20,7 @@ const FONT_SIZE = Math.round(typography.reply.fontSize * 0.94 * 10) / 10
 /** Phones place a view within text slightly below the baseline, browsers exactly on it. */
 const BASELINE_OFFSET = Platform.OS === 'web' ? 0 : 2
 
-export function MathInline({ tex, muted, fallback }: FormulaProps) {
+export function MathInline({ tex, muted, fallback }: MathInlineProps) {
   const { ink, inkSecondary } = useColors()
   const fontSize = FONT_SIZE * useFontScale()
   const viewRef = useRef<ComponentRef<typeof Text>>(null)

@@ -7,7 +7,7 @@ import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, RADIUS_CURVE, radii, themedStyles, typography } from '@/ui/theme/theme'
 import { ComputerWebOriginContext, MarkdownFileScope, MarkdownMediaImage } from '../markdownContexts'
 import { ExternalPictureCard } from './ExternalPictureCard'
-import { PictureTextLink } from './PictureTextLink'
+import { PictureNameLink } from './PictureNameLink'
 import { useOpenablePicture } from './useOpenablePicture'
 
 const INITIAL_ASPECT_RATIO = 16 / 9
@@ -58,7 +58,7 @@ function PictureContent({ src, alt }: { src: string; alt: string }) {
   }
   return (
     <Text style={typography.reply} maxFontSizeMultiplier={MAX_FONT_SCALE}>
-      <PictureTextLink src={src} alt={alt} />
+      <PictureNameLink src={src} alt={alt} />
     </Text>
   )
 }

@@ -1,13 +1,13 @@
 // Fades in the new words of a text. The text is rendered again only while words are fading.
 import { useEffect, useState } from 'react'
 import { motion } from '@/ui/theme/theme'
-import type { WordFadeState } from '../markdownContexts'
+import type { WordFadeIn } from '../markdownContexts'
 import { WordClock } from './wordFadeTimeline'
 
 export const WORD_FADE_MS = motion.appear
 
 /** Returns null while no word is fading. Words that arrive while `enabled` is set fade in, unless motion is reduced. */
-export function useWordFade(wordCount: number, enabled: boolean, reduceMotion = false): WordFadeState | null {
+export function useWordFade(wordCount: number, enabled: boolean, reduceMotion = false): WordFadeIn | null {
   const [clock] = useState(() => new WordClock())
   const [fadeState, setFadeState] = useState({ count: -1, now: 0, from: 0 })
   if (fadeState.count !== wordCount) {

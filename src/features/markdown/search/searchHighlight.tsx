@@ -6,7 +6,7 @@ import { renderTextInChunks } from '@/ui/text/renderTextInChunks'
 import { Text } from '@/ui/text/Text'
 import { themedStyles, weights, withAlpha } from '@/ui/theme/theme'
 
-export interface SearchHighlight {
+export interface SearchQueryAndCurrentMatch {
   /** As the user typed it. */
   query: string
   /** Turn and item id of the message with the current match. Both are absent if there is no match. */
@@ -15,7 +15,7 @@ export interface SearchHighlight {
 }
 
 /** Null while the user isn't searching. */
-export const SearchHighlightContext = createContext<SearchHighlight | null>(null)
+export const SearchHighlightContext = createContext<SearchQueryAndCurrentMatch | null>(null)
 
 /** The message that is being rendered. */
 export const InChatItemContext = createContext<{ turnId: string; itemId: string } | null>(null)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { indexAfterLastWord, numberWords, splitWords } from './markdownWords'
+import { numberWords, splitWords, wordIndexAfterBlock } from './markdownWords'
 import { parseMarkdown } from './parseMarkdown'
 import { markdownExcerptToPlainText, plainText } from './plainText'
 
@@ -15,7 +15,7 @@ test('words are numbered across the complete text, except in links, code and for
       [16, 20],
     ],
   })
-  expect(blocks.map(indexAfterLastWord)).toEqual([12, 0, 14, 16, 20])
+  expect(blocks.map(wordIndexAfterBlock)).toEqual([12, 0, 14, 16, 20])
   expect(blocks[2]).toMatchObject({
     inline: [{ children: [{ word: 12 }] }, {}, {}, { text: ' d', word: 13 }],
   })

@@ -60,27 +60,27 @@ function numberInline(nodes: readonly MarkdownInline[], firstWordIndex: number):
 /**
  * Returns the index after the last word of a numbered block, or 0 if it has no words. Only checks the end of the block.
  */
-export function indexAfterLastWord(block: MarkdownBlock): number {
+export function wordIndexAfterBlock(block: MarkdownBlock): number {
   switch (block.type) {
     case 'paragraph':
     case 'heading':
-      return indexAfterLastInlineWord(block.inline)
+      return wordIndexAfterNodes(block.inline)
     case 'list':
-      return lastNonZeroEnd(block.items, item => lastNonZeroEnd(item, indexAfterLastWord))
+      return lastNonZeroEnd(block.items, item => lastNonZeroEnd(item, wordIndexAfterBlock))
     case 'quote':
-      return lastNonZeroEnd(block.children, indexAfterLastWord)
+      return lastNonZeroEnd(block.children, wordIndexAfterBlock)
     case 'table':
-      return lastNonZeroEnd(block.rows, row => lastNonZeroEnd(row, indexAfterLastInlineWord))
+      return lastNonZeroEnd(block.rows, row => lastNonZeroEnd(row, wordIndexAfterNodes))
     default:
       return 0
   }
 }
 
-export function indexAfterLastInlineWord(nodes: readonly MarkdownInline[]): number {
+export function wordIndexAfterNodes(nodes: readonly MarkdownInline[]): number {
   return lastNonZeroEnd(nodes, node => {
     if (node.type === 'text') return (node.word ?? 0) + countWords(node.text)
     return node.type === 'strong' || node.type === 'em' || node.type === 'strike'
-      ? indexAfterLastInlineWord(node.children)
+      ? wordIndexAfterNodes(node.children)
       : 0
   })
 }

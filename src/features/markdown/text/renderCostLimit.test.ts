@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { limitRenderCost, StreamedRenderCostLimiter } from './renderCostLimit'
+import { StreamedMarkdownTruncator, truncateToCost } from './renderCostLimit'
 import { parseMarkdownInChunks } from './streamedMarkdownParser'
 
 const ROOM = 400
-const limitedChunks = (text: string, room = ROOM) => limitRenderCost(parseMarkdownInChunks(text).chunks, room)
+const limitedChunks = (text: string, room = ROOM) => truncateToCost(parseMarkdownInChunks(text).chunks, room)
 /** Counts all objects within a value. */
 const countObjects = (value: unknown): number =>
   typeof value !== 'object' || value === null
@@ -33,11 +33,11 @@ test.each([
 ])('only the beginning of a text that repeats %j many times is rendered', text => {
   const longText = text.repeat(Math.ceil(20_000 / text.length))
   const { chunks } = parseMarkdownInChunks(longText)
-  const part = limitRenderCost(chunks, ROOM)
+  const part = truncateToCost(chunks, ROOM)
   expect(countObjects(part)).toBeLessThan(ROOM * 1.5)
   expect(countObjects(part)).toBeGreaterThan(10)
   expect(countObjects(limitedChunks(longText, 2 * ROOM))).toBeGreaterThan(countObjects(part))
-  expect(limitRenderCost(chunks, 1e9)).toBe(chunks)
+  expect(truncateToCost(chunks, 1e9)).toBe(chunks)
 })
 
 test('a portion is the beginning of the text, with the matching word ranges and checkboxes', () => {
@@ -51,15 +51,15 @@ test('a portion is the beginning of the text, with the matching word ranges and 
 test('a long text with ordinary content is rendered completely', () => {
   const text = 'The lamp was lit at dusk and the **water** stood still.\n\n- It rained.\n\n'.repeat(20)
   const { chunks } = parseMarkdownInChunks(text)
-  expect(limitRenderCost(chunks, 8000)).toBe(chunks)
+  expect(truncateToCost(chunks, 8000)).toBe(chunks)
 })
 
 test('a growing text is cut at the same position as a complete one', () => {
   for (const piece of ['- a\n', '```openui\n```\n', '$$\n\n$$\n', '![](a) ', '$x$ ', '**a** b\n\n']) {
-    const portion = new StreamedRenderCostLimiter()
+    const truncator = new StreamedMarkdownTruncator()
     for (let text = piece; text.length < 1000; text += piece.repeat(3)) {
       const { chunks } = parseMarkdownInChunks(text)
-      expect(portion.limitCost(chunks, text, ROOM)).toEqual(limitRenderCost(chunks, ROOM))
+      expect(truncator.truncate(chunks, text, ROOM)).toEqual(truncateToCost(chunks, ROOM))
     }
   }
 })

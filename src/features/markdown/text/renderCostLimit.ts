@@ -29,39 +29,39 @@ const chunkCosts = new WeakMap<MarkdownChunk, number>()
 /**
  * Returns as many chunks as the budget allows, the last one cut if necessary. Returns the same array if all chunks fit.
  */
-export function limitRenderCost(chunks: readonly MarkdownChunk[], maxCost: number): readonly MarkdownChunk[] {
-  return new RenderCostLimiter(maxCost).limitCost(chunks)
+export function truncateToCost(chunks: readonly MarkdownChunk[], maxCost: number): readonly MarkdownChunk[] {
+  return new MarkdownTruncator(maxCost).truncate(chunks)
 }
 
 /** No text costs more than this per character. */
 const MAX_COST_PER_CHARACTER = 11
 
 /** Limits a growing text. Computes its cost again only when the text may exceed the budget, not for every new word. */
-export class StreamedRenderCostLimiter {
+export class StreamedMarkdownTruncator {
   private measuredText = ''
   private maxCost = 0
   private fitsUpToLength = -1
 
-  limitCost(chunks: readonly MarkdownChunk[], text: string, maxCost: number): readonly MarkdownChunk[] {
+  truncate(chunks: readonly MarkdownChunk[], text: string, maxCost: number): readonly MarkdownChunk[] {
     if (text.length <= this.fitsUpToLength && maxCost === this.maxCost && text.startsWith(this.measuredText))
       return chunks
-    const limiter = new RenderCostLimiter(maxCost)
-    const part = limiter.limitCost(chunks)
+    const truncator = new MarkdownTruncator(maxCost)
+    const part = truncator.truncate(chunks)
     this.measuredText = text
     this.maxCost = maxCost
-    this.fitsUpToLength = part === chunks ? text.length + limiter.budgetLeft / MAX_COST_PER_CHARACTER : -1
+    this.fitsUpToLength = part === chunks ? text.length + truncator.budgetLeft / MAX_COST_PER_CHARACTER : -1
     return part
   }
 }
 
-class RenderCostLimiter {
+class MarkdownTruncator {
   budgetLeft: number
 
   constructor(budget: number) {
     this.budgetLeft = budget
   }
 
-  limitCost(chunks: readonly MarkdownChunk[]): readonly MarkdownChunk[] {
+  truncate(chunks: readonly MarkdownChunk[]): readonly MarkdownChunk[] {
     return this.takeAffordable(chunks, chunk => {
       const cachedCost = chunkCosts.get(chunk) ?? Number.POSITIVE_INFINITY
       if (cachedCost <= this.budgetLeft) return this.spend(cachedCost, chunk)

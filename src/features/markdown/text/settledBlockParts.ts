@@ -2,7 +2,7 @@
 // every new word.
 import { markdownLineKind } from './markdownLines'
 import type { MarkdownBlock } from './markdownTree'
-import { indexAfterLastWord } from './markdownWords'
+import { wordIndexAfterBlock } from './markdownWords'
 
 type TableOrList = Extract<MarkdownBlock, { type: 'table' | 'list' }>
 
@@ -81,6 +81,6 @@ function withChecked(
 }
 
 /** Returns the index after the last word of a block. `firstWordIndex` is the index of its first word. */
-export function indexAfterBlockWords(block: TableOrList, firstWordIndex: number): number {
-  return Math.max(firstWordIndex, indexAfterLastWord(block))
+export function wordIndexAfterTableOrList(block: TableOrList, firstWordIndex: number): number {
+  return Math.max(firstWordIndex, wordIndexAfterBlock(block))
 }

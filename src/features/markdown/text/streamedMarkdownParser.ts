@@ -8,9 +8,9 @@ import { MarkdownBlockReader, parseMarkdown, splitLines } from './parseMarkdown'
 import {
   appendToSettled,
   countSettledParts,
-  indexAfterBlockWords,
   type SettledPartOfGrowingBlock,
   withoutLastRowsOrItems,
+  wordIndexAfterTableOrList,
 } from './settledBlockParts'
 
 /**
@@ -112,12 +112,14 @@ export class StreamedMarkdownParser {
     const settledBlock = withoutLastRowsOrItems(block, incompleteCount)
     if (!settledBlock) return
     this.settledText += text.slice(this.settledBlockPart?.head.length)
-    this.settledWordCount = indexAfterBlockWords(settledBlock, firstWordIndex)
+    this.settledWordCount = wordIndexAfterTableOrList(settledBlock, firstWordIndex)
     const headWordCount =
       this.settledBlockPart?.headWordCount ??
       (settledBlock.type === 'table'
-        ? indexAfterBlockWords({ ...settledBlock, rows: settledBlock.rows.slice(0, 1) }, firstWordIndex) -
-          firstWordIndex
+        ? wordIndexAfterTableOrList(
+            { ...settledBlock, rows: settledBlock.rows.slice(0, 1) },
+            firstWordIndex,
+          ) - firstWordIndex
         : 0)
     this.settledBlockPart = { block: settledBlock, head, headWordCount, firstWordIndex }
   }

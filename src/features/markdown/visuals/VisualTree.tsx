@@ -13,7 +13,7 @@ import { Gauge } from '../charts/Gauge'
 import { Heatmap } from '../charts/Heatmap'
 import { InlineVisualText } from '../charts/InlineVisualText'
 import { Progress } from '../charts/Progress'
-import { type VisualNode, type VisualTextSize, visualAspectRatio } from './inlineVisualNode'
+import { type InlineVisualTextSize, type VisualNode, visualAspectRatio } from './inlineVisualNode'
 import { ReadOnlyControl } from './ReadOnlyControl'
 import { ShapeCanvas } from './ShapeCanvas'
 import { StatisticView } from './StatisticView'
@@ -94,7 +94,7 @@ export function VisualTree({ node }: { node: VisualNode }) {
   }
 }
 
-const TEXT_SIZES: Record<VisualTextSize, number> = {
+const TEXT_SIZES: Record<InlineVisualTextSize, number> = {
   caption: 11,
   small: 12,
   body: 14,

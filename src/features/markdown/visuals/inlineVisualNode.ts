@@ -1,8 +1,8 @@
 // The nodes of an inline visual. The names must match the JSON that agents write.
 
-export type VisualTextSize = 'caption' | 'small' | 'body' | 'subtitle' | 'title' | 'hero'
+export type InlineVisualTextSize = 'caption' | 'small' | 'body' | 'subtitle' | 'title' | 'hero'
 
-export const VISUAL_TEXT_SIZES: readonly VisualTextSize[] = [
+export const INLINE_VISUAL_TEXT_SIZES: readonly InlineVisualTextSize[] = [
   'caption',
   'small',
   'body',
@@ -14,7 +14,7 @@ export const VISUAL_TEXT_SIZES: readonly VisualTextSize[] = [
 export type VisualNode =
   | { kind: 'column' | 'row' | 'card'; gap: number; children: VisualNode[] }
   | { kind: 'grid'; columns: number; gap: number; children: VisualNode[] }
-  | { kind: 'text'; text: string; size: VisualTextSize; color?: string }
+  | { kind: 'text'; text: string; size: InlineVisualTextSize; color?: string }
   | StatisticNode
   | { kind: 'table'; columns: string[]; rows: string[][] }
   | { kind: 'chart'; chart_type: string; labels: string[]; series: VisualSeries[]; height: number }
@@ -64,7 +64,7 @@ export type CanvasShape = { color?: string } & (
 )
 
 /** Returns null for an empty text. */
-export function createVisualTextNode(text: string, size: VisualTextSize = 'body'): VisualNode | null {
+export function createVisualTextNode(text: string, size: InlineVisualTextSize = 'body'): VisualNode | null {
   return text === '' ? null : { kind: 'text', text, size, color: 'ink' }
 }
 

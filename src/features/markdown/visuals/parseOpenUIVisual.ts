@@ -1,6 +1,6 @@
 // Parses visuals that are written as lines of calls: "name = Component(arguments)". Later lines can use the names of
 // earlier ones.
-import { createVisualTextNode, VISUAL_TEXT_SIZES, type VisualNode } from './inlineVisualNode'
+import { createVisualTextNode, INLINE_VISUAL_TEXT_SIZES, type VisualNode } from './inlineVisualNode'
 
 type NamedNodes = Map<string, VisualNode>
 
@@ -78,7 +78,7 @@ function buildNode(
       }
     case 'Text':
     case 'TextContent': {
-      const size = VISUAL_TEXT_SIZES.find(known => known === unquote(second))
+      const size = INLINE_VISUAL_TEXT_SIZES.find(known => known === unquote(second))
       return createVisualTextNode(unquote(first), size)
     }
     case 'Heading':

@@ -1,7 +1,7 @@
 // Makes a visual from an agent safe to render: every field gets a valid type, and the size is limited. Otherwise,
 // thirty lines that each use the previous one twice would create a billion nodes.
 import { asNumber, isRecord, listOrEmpty, type PayloadRecord } from '@/tarn/tools/payloadValues'
-import { type CanvasShape, VISUAL_TEXT_SIZES, type VisualNode } from './inlineVisualNode'
+import { type CanvasShape, INLINE_VISUAL_TEXT_SIZES, type VisualNode } from './inlineVisualNode'
 
 const MAX_DEPTH = 24
 /** Approximate height of a line of text in pixels. `MAX_LINES` limits the height of a visual. */
@@ -34,7 +34,7 @@ class TreeSanitizer {
         return { kind: 'grid', columns, gap: readGap(value), children: this.sanitizeChildren(value, depth) }
       }
       case 'text': {
-        const size = VISUAL_TEXT_SIZES.find(known => known === value.size) ?? 'body'
+        const size = INLINE_VISUAL_TEXT_SIZES.find(known => known === value.size) ?? 'body'
         return { kind: 'text', text: textOr(value.text, ''), size, ...readColor(value) }
       }
       case 'stat':

@@ -11,13 +11,13 @@ import { radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { toggleProps } from '@/ui/toggleProps'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { RemoteImage } from '../RemoteImage'
-import type { ViewedPicture } from './pictureVersions'
+import type { PictureInViewer } from './pictureVersions'
 import { usePreviewSource } from './usePreviewSource'
 
 interface ImageVersionPickerProps {
-  versions: readonly ViewedPicture[]
-  selectedVersion: ViewedPicture
-  onSelect: (version: ViewedPicture) => void
+  versions: readonly PictureInViewer[]
+  selectedVersion: PictureInViewer
+  onSelect: (version: PictureInViewer) => void
 }
 
 export function ImageVersionPicker({ versions, selectedVersion, onSelect }: ImageVersionPickerProps) {
@@ -65,7 +65,7 @@ export function ImageVersionPicker({ versions, selectedVersion, onSelect }: Imag
 }
 
 interface ThumbnailProps {
-  version: ViewedPicture
+  version: PictureInViewer
   label: string
   selected: boolean
   onPress: () => void

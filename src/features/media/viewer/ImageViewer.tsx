@@ -38,7 +38,7 @@ import { ImageViewerToast, useImageViewerToast } from './ImageViewerToast'
 import { fitInside, moveIntoVisibleArea, type Size, VIEWER_SIDE_PANEL_WIDTH } from './imagePlacement'
 import { MaskCanvas } from './MaskCanvas'
 import { PaintedMask } from './PaintedMask'
-import { addResults, findProvidedVersions, originalPictureId, type ViewedPicture } from './pictureVersions'
+import { addResults, findProvidedVersions, originalPictureId, type PictureInViewer } from './pictureVersions'
 import { useCreateImageEdit, usePictureEdits } from './usePictureEdits'
 import { usePreviewSource } from './usePreviewSource'
 import { useVisibleArea } from './useVisibleArea'
@@ -64,7 +64,7 @@ function getInitialPictures() {
   const { files, index } = viewedImages()
   return {
     pictures: files.map(
-      (file): ViewedPicture => ({ file, meta: getViewerMeta(file.id) ?? { fileId: file.id } }),
+      (file): PictureInViewer => ({ file, meta: getViewerMeta(file.id) ?? { fileId: file.id } }),
     ),
     initialIndex: Math.max(0, Math.min(index, files.length - 1)),
   }
@@ -73,7 +73,7 @@ function getInitialPictures() {
 const ViewerLeaveButton = () => <BackOrCloseButton light onPress={leaveScreen} />
 
 interface ImageViewerProps {
-  pictures: readonly ViewedPicture[]
+  pictures: readonly PictureInViewer[]
   initialIndex: number
 }
 
@@ -85,12 +85,12 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
   /** File id of the selected version if the user can't reach it by swiping. Otherwise empty. */
   const [selectedFileId, setSelectedFileId] = useState('')
   const [imageSizes, setImageSizes] = useState<ReadonlyMap<string, Size>>(new Map())
-  const pager = useRef<ListHandle<ViewedPicture>>(null)
+  const pager = useRef<ListHandle<PictureInViewer>>(null)
   const mask = useMask()
   const { toast, showToast } = useImageViewerToast()
   const { leaves, leaveSoon } = useLeaveSoon()
 
-  const currentPage = pictures[index] as ViewedPicture
+  const currentPage = pictures[index] as PictureInViewer
   const providedVersions = findProvidedVersions(currentPage, pictures, getViewerVersions())
   const originId = originalPictureId(providedVersions)
   const edits = usePictureEdits(originId)
@@ -101,7 +101,9 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
   const isPage = pictures.includes(shownPicture)
   const shareActions = useShareActions(shownPicture, showToast)
   const createEdit = useCreateImageEdit()
-  const isStillShown = useStableCallback((picture: ViewedPicture) => picture.file.id === shownPicture.file.id)
+  const isStillShown = useStableCallback(
+    (picture: PictureInViewer) => picture.file.id === shownPicture.file.id,
+  )
   const edit = (action: ImageEditAction) => {
     const { history } = mask
     const { strokes } = history
@@ -131,7 +133,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
     edits.start({ ...newEdit, run })
   }
 
-  const select = (version: ViewedPicture) => {
+  const select = (version: PictureInViewer) => {
     mask.clear()
     edits.clearProblem()
     const pageIndex = pictures.indexOf(version)
@@ -143,7 +145,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
   const newResult = versions.find(
     ({ meta }) => edits.unseenResultId !== null && meta.jobId === edits.unseenResultId,
   )
-  const showResult = useStableCallback((result: ViewedPicture) => {
+  const showResult = useStableCallback((result: PictureInViewer) => {
     edits.markResultSeen()
     select(result)
   })
@@ -166,7 +168,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
   const animatedArea = useVisibleArea(visibleArea, !mask.isPainting)
   const size = imageSizes.get(shownPicture.file.id)
 
-  const renderPage = (picture: ViewedPicture) => (
+  const renderPage = (picture: PictureInViewer) => (
     <ImageViewerPage
       key={picture.file.id}
       picture={picture}
@@ -313,7 +315,7 @@ function useMask() {
  * Returns the actions to save and to share an image. On phones, both open the share sheet, which can also save an
  * image.
  */
-function useShareActions(picture: ViewedPicture, showToast: (text: TextKey) => void) {
+function useShareActions(picture: PictureInViewer, showToast: (text: TextKey) => void) {
   const t = useT()
   const { command } = useConnection()
   const preview = usePreviewSource(picture)

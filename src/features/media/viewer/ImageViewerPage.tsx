@@ -6,15 +6,15 @@ import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { PinchPage } from '@/ui/gestures/PinchPage'
 import { RemoteImage } from '../RemoteImage'
 import { fitInside, moveIntoVisibleArea, type Rect, type Size } from './imagePlacement'
-import type { ViewedPicture } from './pictureVersions'
+import type { PictureInViewer } from './pictureVersions'
 import { usePreviewSource } from './usePreviewSource'
-import type { AnimatedVisibleArea } from './useVisibleArea'
+import type { AnimatedVisibleScreenArea } from './useVisibleArea'
 
 interface ImageViewerPageProps {
-  picture: ViewedPicture
+  picture: PictureInViewer
   viewerSize: Size
   /** The part of the viewer that isn't covered by controls. */
-  visibleArea: AnimatedVisibleArea
+  visibleArea: AnimatedVisibleScreenArea
   /** Natural size of the image. Undefined until the image has loaded. */
   size: Size | undefined
   onSize: (fileId: string, size: Size) => void

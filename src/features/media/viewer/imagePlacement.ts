@@ -25,7 +25,7 @@ export function fitInside(picture: Size, box: Size): Rect {
  * The area that isn't covered by the controls or the keyboard. `top` and `bottom` are measured from the top of the
  * screen, `left` and `right` from its left edge.
  */
-export interface VisibleArea {
+export interface VisibleScreenArea {
   top: number
   bottom: number
   left: number
@@ -36,7 +36,7 @@ export interface VisibleArea {
  * Centers the image horizontally in the free area. Moves it up or down only as far as necessary, and shrinks it only if
  * it doesn't fit.
  */
-export function moveIntoVisibleArea(picture: Rect, { top, bottom, left, right }: VisibleArea): Rect {
+export function moveIntoVisibleArea(picture: Rect, { top, bottom, left, right }: VisibleScreenArea): Rect {
   'worklet'
   const areaWidth = Math.max(1, right - left)
   const scale = Math.min(1, Math.max(1, bottom - top) / picture.height, areaWidth / picture.width)

@@ -6,7 +6,7 @@ import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
 import type { MediaJob } from '@/tarn/media/mediaGenerationShapes'
 import type { ViewerMeta } from '../viewedImageMetadata'
 
-export interface ViewedPicture {
+export interface PictureInViewer {
   file: MediaFile
   meta: ViewerMeta
 }
@@ -25,10 +25,10 @@ export function uniquePictureId({ id, ref }: MediaFile): string {
  * image itself.
  */
 export function findProvidedVersions(
-  picture: ViewedPicture,
-  pictures: readonly ViewedPicture[],
+  picture: PictureInViewer,
+  pictures: readonly PictureInViewer[],
   versions: readonly ViewerMeta[],
-): readonly ViewedPicture[] {
+): readonly PictureInViewer[] {
   const providedVersions = versions.flatMap(
     ({ fileId }) => pictures.find(({ file }) => file.id === fileId) ?? [],
   )
@@ -36,16 +36,16 @@ export function findProvidedVersions(
 }
 
 /** Returns an id that all versions of an image share. It is taken from the first version. */
-export function originalPictureId([first]: readonly ViewedPicture[]): string {
+export function originalPictureId([first]: readonly PictureInViewer[]): string {
   return first ? (first.meta.jobId ?? uniquePictureId(first.file)) : ''
 }
 
 /** Adds the edits that the media service has finished, unless `versions` already contains them. */
 export function addResults(
-  versions: readonly ViewedPicture[],
+  versions: readonly PictureInViewer[],
   results: readonly MediaJob[],
   client: MediaClient | null,
-): readonly ViewedPicture[] {
+): readonly PictureInViewer[] {
   const isKnown = (job: MediaJob) => versions.some(({ meta }) => meta.jobId === job.jobId)
   const newJobs = results.filter(job => !isKnown(job))
   return newJobs.length === 0
@@ -53,7 +53,7 @@ export function addResults(
     : [...versions, ...newJobs.map(job => pictureFromJob(job, originalPictureId(versions), client))]
 }
 
-function pictureFromJob(job: MediaJob, originalId: string, client: MediaClient | null): ViewedPicture {
+function pictureFromJob(job: MediaJob, originalId: string, client: MediaClient | null): PictureInViewer {
   const { jobId, parentJobId, prompt, modelId, conversationId } = job
   return {
     file: jobToMediaFile(job),

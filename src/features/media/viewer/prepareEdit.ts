@@ -16,10 +16,10 @@ import { isMediaJobId, resolveMediaDownloadSource } from '@/tarn/media/jobFiles'
 import type { MediaClient } from '@/tarn/media/mediaClient'
 import type { MediaModel } from '@/tarn/media/mediaGenerationShapes'
 import type { RunCommand } from '@/tarn/methods/command'
-import type { ViewedPicture } from './pictureVersions'
+import type { PictureInViewer } from './pictureVersions'
 
 export interface RequestedImageEdit {
-  picture: ViewedPicture
+  picture: PictureInViewer
   /** Size of the image as displayed. In the stored file, width and height may be swapped. */
   size: ImageSize
   action: ImageEditAction
@@ -30,7 +30,7 @@ export interface RequestedImageEdit {
  * Whether the media service can edit the image: it has made the image, or the image has a web address. All other images
  * are edited by the agent of a chat.
  */
-export function canMediaServiceEdit({ file, meta }: ViewedPicture): boolean {
+export function canMediaServiceEdit({ file, meta }: PictureInViewer): boolean {
   const path = 'path' in file.ref ? file.ref.path : ''
   return (
     isMediaJobId(meta.jobId) ||

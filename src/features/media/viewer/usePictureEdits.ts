@@ -5,7 +5,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { t } from '@/i18n'
 import { createImageEditTask } from '@/tarn/media/edits/createImageEditTask'
-import { IdempotencyKeys } from '@/tarn/media/edits/idempotencyKeys'
+import { IdempotencyKeyStore } from '@/tarn/media/edits/idempotencyKeyStore'
 import { ImageEditFailedError, type ImageEditTask } from '@/tarn/media/edits/imageEditRunner'
 import type { MediaModel } from '@/tarn/media/mediaGenerationShapes'
 import { getMediaCatalog } from '@/tarn/media/mediaHistory'
@@ -69,7 +69,7 @@ export function useCreateImageEdit(): (
       return createImageEditTask({
         serializedEdit,
         client,
-        keys: new IdempotencyKeys(computerStores.of(computer.id), client.phone),
+        keys: new IdempotencyKeyStore(computerStores.of(computer.id), client.phone),
         prepare: () => prepareEdit(requestedEdit, { client, command, loadModels }),
         onStarted,
       })

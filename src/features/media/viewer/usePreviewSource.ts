@@ -3,10 +3,10 @@
 import type { UriSource } from '@/tarn/media/computerUrls'
 import { resolveMediaDownloadSource } from '@/tarn/media/jobFiles'
 import { useMediaClient } from '../useMediaClient'
-import type { ViewedPicture } from './pictureVersions'
+import type { PictureInViewer } from './pictureVersions'
 
 /** Null if the image has to be requested from the computer. */
-export function usePreviewSource({ file, meta }: ViewedPicture): UriSource | null {
+export function usePreviewSource({ file, meta }: PictureInViewer): UriSource | null {
   const client = useMediaClient()
   return meta.previewUri ? resolveMediaDownloadSource(file, meta, client) : null
 }

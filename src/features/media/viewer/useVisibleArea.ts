@@ -4,18 +4,18 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useKeyboardAnimation } from '@/platform/keyboard'
 import { type SharedValue, useDerivedValue, useSharedValue, withTiming } from '@/platform/motion'
 import { motion } from '@/ui/theme/theme'
-import type { VisibleArea } from './imagePlacement'
+import type { VisibleScreenArea } from './imagePlacement'
 
-export type AnimatedVisibleArea = Readonly<Record<keyof VisibleArea, SharedValue<number>>>
+export type AnimatedVisibleScreenArea = Readonly<Record<keyof VisibleScreenArea, SharedValue<number>>>
 
 /**
  * The edges of the area. Changes are animated, except while the user is painting, because the image must not move under
  * the finger.
  */
 export function useVisibleArea(
-  { top, bottom, left, right }: VisibleArea,
+  { top, bottom, left, right }: VisibleScreenArea,
   isAnimated: boolean,
-): AnimatedVisibleArea {
+): AnimatedVisibleScreenArea {
   const inset = useSafeAreaInsets().bottom
   const { height } = useKeyboardAnimation()
   const hasOpened = useRef(false)

@@ -3,10 +3,10 @@ import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { haptics } from '@/ui/haptics'
-import { type SettingChoice, shouldWarnAboutEffort, thinkingWords } from './reasoningEffort'
+import { type LabeledSettingValue, shouldWarnAboutEffort, thinkingWords } from './reasoningEffort'
 
 interface EffortChoiceListProps {
-  options: readonly SettingChoice[]
+  options: readonly LabeledSettingValue[]
   value: string
   onChange: (value: string) => void
   testID?: string

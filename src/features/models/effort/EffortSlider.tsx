@@ -18,7 +18,7 @@ import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, withAlpha }
 import { useStableCallback } from '@/ui/useStableCallback'
 import {
   effortIndexFromPosition,
-  type SettingChoice,
+  type LabeledSettingValue,
   shouldWarnAboutEffort,
   thinkingWords,
 } from './reasoningEffort'
@@ -26,7 +26,7 @@ import {
 interface EffortSliderProps {
   /** Default: "How hard to think". */
   label?: string
-  options: readonly SettingChoice[]
+  options: readonly LabeledSettingValue[]
   value: string
   onChange: (value: string) => void
   disabled?: boolean
@@ -76,7 +76,7 @@ function Header({
   option,
   focused = false,
   onHeaderPress,
-}: EffortSliderProps & { option: SettingChoice }) {
+}: EffortSliderProps & { option: LabeledSettingValue }) {
   const t = useT()
   const styles = useStyles()
   const colors = useColors()
@@ -123,7 +123,7 @@ function Header({
 }
 
 interface StopsProps {
-  options: readonly SettingChoice[]
+  options: readonly LabeledSettingValue[]
   current: number
   disabled: boolean
   choose: (index: number) => void

@@ -35,12 +35,12 @@ export function effortIndexFromPosition(position: number, trackWidth: number, st
 }
 
 /** A value to choose from, for any setting of a model and for the access mode. */
-export interface SettingChoice {
+export interface LabeledSettingValue {
   value: string
   label: string
   /** Shows the choice as a warning, even if its value isn't in `HOT_EFFORTS`. */
   warm?: boolean
 }
 
-export const shouldWarnAboutEffort = ({ value, warm }: SettingChoice): boolean =>
+export const shouldWarnAboutEffort = ({ value, warm }: LabeledSettingValue): boolean =>
   warm === true || isHotEffort(value)

@@ -2,7 +2,7 @@
 import { resolveMobileModelSelection } from '@/tarn/models/managedAccountModels'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 import { accountForModel } from '@/tarn/models/modelLists'
-import { isHotEffort, type SettingChoice } from '../effort/reasoningEffort'
+import { isHotEffort, type LabeledSettingValue } from '../effort/reasoningEffort'
 import { effortSetting, fastSetting, type ModelPick, otherSettings, settingValue } from '../modelSettings'
 import { isSameCatalogModel, modelsForAccount, selectedAccountId } from './modelRows'
 
@@ -105,7 +105,7 @@ export interface ModelSettingOption {
   id: string
   label: string
   value: string
-  choices: SettingChoice[]
+  choices: LabeledSettingValue[]
   /** "slider" for the effort, "switch" for a setting that is on or off. Otherwise the choices are shown as a list. */
   control?: 'slider' | 'switch'
 }

@@ -5,7 +5,7 @@ import type { ReactNode, Ref } from 'react'
 import { Platform, Pressable, View } from 'react-native'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
-import { newChatRequestEvents, openNewChat } from '@/features/shell/chatNavigation'
+import { newChatRequestedListeners, openNewChat } from '@/features/shell/chatNavigation'
 import { useShellT } from '@/features/shell/places/appShellTexts'
 import { useT } from '@/i18n'
 import { TarnMark } from '@/ui/artwork/TarnMark'
@@ -91,7 +91,7 @@ export function DrawerBottomBar({ navigation, searching, onSearch }: DrawerBotto
     if (navigation.path() === '/') {
       navigation.close()
       // The page for new chats is already open. Notify it, so that it can focus its text field.
-      newChatRequestEvents.notify()
+      newChatRequestedListeners.notify()
     } else navigation.visit(() => openNewChat())
   }
   return (

@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import type { RecentChatEntry } from '@/features/sessions/recentConversations'
 import { openConversationFromPage } from '@/features/shell/chatNavigation'
-import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
+import { closeOverlaysListeners } from '@/features/shell/closeOverlaysListeners'
 import { HEADER_GAP, HEADER_HEIGHT } from '@/features/shell/frame/headerAndFooterLayout'
 import { onTarnbotCreated } from '@/features/tarnbots/tarnbotCreationNotifier'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
@@ -43,7 +43,7 @@ export const DrawerBody = memo(function DrawerBody({ open, path, navigation, spa
   useOpenNewTarnbots(navigation)
   useEffect(
     () =>
-      externalNavigationEvents.subscribe(() => {
+      closeOverlaysListeners.subscribe(() => {
         showChatMenu(null)
         showProjectMenu(null)
       }),

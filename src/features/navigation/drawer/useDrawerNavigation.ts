@@ -3,8 +3,8 @@
 import { usePathname } from 'expo-router'
 import { useMemo } from 'react'
 import { decodeUriComponentSafely, extractChatTarget } from '@/features/shell/chatNavigation'
+import { closeOverlaysListeners } from '@/features/shell/closeOverlaysListeners'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
-import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
 import { confirmDiscard, hasUnsavedInputAt } from '@/ui/forms/confirmDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -35,7 +35,7 @@ export function useDrawerNavigation(isDrawerPinned: boolean): DrawerNavigation {
   const close = useStableCallback(() => {
     dismissSearchKeyboard()
     if (overlayActions) overlayActions.close()
-    else externalNavigationEvents.notify()
+    else closeOverlaysListeners.notify()
   })
   const visit = useStableCallback((push: () => void) => {
     if (overlayActions) {

@@ -8,7 +8,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/animationTimings'
 import { centeredSquareStyle, RADIUS_CURVE, sizes, themedStyles, useElevation } from '@/ui/theme/theme'
-import type { TabAttentionCheck } from '../useTabNeedsAttention'
+import type { TabAttentionCheck } from '../useTabAttentionCheck'
 import { IconWithAttentionDot, useAttentionDotAccessibility } from './TabBarIcons'
 import type { TabBarAnimationValues } from './tabBarAnimations'
 import {

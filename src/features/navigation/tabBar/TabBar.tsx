@@ -2,9 +2,9 @@
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Platform, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { closeOverlaysListeners } from '@/features/shell/closeOverlaysListeners'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import { tabBarZone } from '@/features/shell/drawer/drawerActions'
-import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
 import { TAB_BAR_HEIGHT } from '@/features/shell/frame/headerAndFooterLayout'
 import { useShellT } from '@/features/shell/places/appShellTexts'
 import {
@@ -39,7 +39,7 @@ import { QUICK_JUMP_GAP } from '../quickJump/quickJumpPanelGeometry'
 import { TabQuickJumpPanel } from '../quickJump/TabQuickJumpPanel'
 import { navigateToTab, rememberChatPath } from '../tabs/navigateToTab'
 import { useTabs } from '../tabs/pinnedTabs'
-import { useTabNeedsAttention } from '../useTabNeedsAttention'
+import { useTabAttentionCheck } from '../useTabAttentionCheck'
 import { MoreMenu } from './MoreMenu'
 import {
   IconWithAttentionDot,
@@ -48,7 +48,7 @@ import {
   TabIconMagnifier,
   useAttentionDotAccessibility,
 } from './TabBarIcons'
-import { TabBarLensHighlight } from './TabBarLensHighlight'
+import { TabBarTouchHighlight } from './TabBarTouchHighlight'
 import { type TabBarAnimationValues, useTabBarAnimationValues } from './tabBarAnimations'
 import {
   barGeometry,
@@ -102,7 +102,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
   const { popover } = useElevation()
   const window = useWindowDimensions()
   const contentWidth = useContentWidth()
-  const needsYou = useTabNeedsAttention()
+  const needsYou = useTabAttentionCheck()
 
   const { tabs: pinned, pinned: isPinned } = useTabs()
   const tabs: readonly TabId[] = ['home', ...pinned]
@@ -180,7 +180,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
     quickJump.close()
     if (isOpen()) closeMenu()
   })
-  useEffect(() => externalNavigationEvents.subscribe(closePanels), [closePanels])
+  useEffect(() => closeOverlaysListeners.subscribe(closePanels), [closePanels])
 
   const { fading, swelling } = useBarStyles(motion)
   const frame = { left: geo.left, width: geo.width }
@@ -219,7 +219,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
         >
           <SelectionCapsule motion={motion} slotWidth={geo.slot} />
         </Animated.View>
-        <TabBarLensHighlight motion={motion} geo={geo} />
+        <TabBarTouchHighlight motion={motion} geo={geo} />
         <Animated.View
           role="tablist"
           aria-label={shellT('tab.bar')}

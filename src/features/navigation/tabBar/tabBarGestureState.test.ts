@@ -3,10 +3,10 @@ import { barGeometry, computeMenuHeight, fitMenuRowHeight, PAD, ROW } from './ta
 import {
   getNextGesture,
   IDLE_TAB_GESTURE,
-  nextTimerEventAt,
+  nextTimerDueTime,
+  type TabBarAnimationOrEvent,
   type TabBarSnapshot,
   type TabGesture,
-  type TabGestureEffect,
 } from './tabBarGestureState'
 
 const geo = barGeometry(390, 4)
@@ -59,7 +59,7 @@ class SimulatedFinger {
 
   wait(ms: number): this {
     const end = this.now + ms
-    for (let due = nextTimerEventAt(this.gesture); due <= end; due = nextTimerEventAt(this.gesture)) {
+    for (let due = nextTimerDueTime(this.gesture); due <= end; due = nextTimerDueTime(this.gesture)) {
       this.now = due
       this.dispatch({ kind: 'time', at: due })
     }
@@ -82,7 +82,7 @@ class SimulatedFinger {
     return this
   }
 
-  private applyEffect(effect: TabGestureEffect): void {
+  private applyEffect(effect: TabBarAnimationOrEvent): void {
     if ('event' in effect) {
       if (effect.event !== 'point')
         this.events.push(effect.index < 0 ? effect.event : `${effect.event} ${effect.index}`)

@@ -131,7 +131,7 @@ export type TabBarAnimatedValueName =
   'lensX' | 'lift' | 'press' | 'stretch' | 'capsuleX' | 'capsuleOn' | 'menuRow' | 'menuCapsuleOn'
 export type TabBarSpringName = 'lens' | 'lift' | 'stretch'
 
-export type TabGestureEffect =
+export type TabBarAnimationOrEvent =
   /** Animates a value: `by` is the name of a spring, or a duration in milliseconds. 0 sets the value immediately. */
   | { value: TabBarAnimatedValueName; to: number; by: TabBarSpringName | number }
   | {
@@ -158,9 +158,9 @@ export type TabGestureEffect =
       index: number
     }
 
-export interface TabGestureAndEffects {
+export interface TabGestureTransition {
   gesture: TabGesture
-  effects: TabGestureEffect[]
+  effects: TabBarAnimationOrEvent[]
 }
 
 type Point = { x: number; y: number; at: number }
@@ -191,7 +191,7 @@ export const IDLE_TAB_GESTURE: TabGesture = {
 // Each function may only use functions declared above it. Otherwise they aren't available on the UI thread.
 
 /** Time at which the next "time" event is needed. */
-export function nextTimerEventAt({ due }: TabGesture): number {
+export function nextTimerDueTime({ due }: TabGesture): number {
   'worklet'
   return Math.min(due.longPress, due.hold, due.rest, due.recoil, due.settle)
 }
@@ -232,7 +232,7 @@ function quickJumpRowAt(x: number, y: number, { geo, quickJump }: TabBarSnapshot
 }
 
 /** Hides the lens at its current position. */
-function lowerLens(gesture: TabGesture, effects: TabGestureEffect[], bar: TabBarSnapshot): void {
+function lowerLens(gesture: TabGesture, effects: TabBarAnimationOrEvent[], bar: TabBarSnapshot): void {
   'worklet'
   gesture.due.settle = NEVER
   effects.push(
@@ -245,7 +245,7 @@ function lowerLens(gesture: TabGesture, effects: TabGestureEffect[], bar: TabBar
 /** Moves the lens to a slot, where it settles a moment later. */
 function lensHome(
   gesture: TabGesture,
-  effects: TabGestureEffect[],
+  effects: TabBarAnimationOrEvent[],
   bar: TabBarSnapshot,
   slot: number,
   at: number,
@@ -262,7 +262,7 @@ function lensHome(
   effects.push({ value: 'lensX', to: center, by: 'lens' }, { value: 'stretch', to: 0, by: 'stretch' })
 }
 
-function endGesture(gesture: TabGesture, effects: TabGestureEffect[]): void {
+function endGesture(gesture: TabGesture, effects: TabBarAnimationOrEvent[]): void {
   'worklet'
   const { due } = gesture
   due.longPress = NEVER
@@ -274,7 +274,7 @@ function endGesture(gesture: TabGesture, effects: TabGestureEffect[]): void {
 }
 
 /** Stretches the lens with the finger's speed. When the finger slows down, the lens springs back once. */
-function stretchLens(gesture: TabGesture, effects: TabGestureEffect[], at: number): void {
+function stretchLens(gesture: TabGesture, effects: TabBarAnimationOrEvent[], at: number): void {
   'worklet'
   const currentStretch = Math.min(gesture.speed / MAX_SPEED, 1) * MAX_STRETCH
   gesture.peak = Math.max(gesture.peak, currentStretch)
@@ -289,7 +289,7 @@ function stretchLens(gesture: TabGesture, effects: TabGestureEffect[], at: numbe
 
 function dragLens(
   gesture: TabGesture,
-  effects: TabGestureEffect[],
+  effects: TabBarAnimationOrEvent[],
   bar: TabBarSnapshot,
   { x, y, at, lensIsDown }: Point & { lensIsDown: boolean },
 ): void {
@@ -329,7 +329,7 @@ function dragLens(
 
 function moveTouch(
   gesture: TabGesture,
-  effects: TabGestureEffect[],
+  effects: TabBarAnimationOrEvent[],
   bar: TabBarSnapshot,
   { x, y, at, lensIsDown }: Point & { lensIsDown: boolean },
 ): void {
@@ -353,7 +353,7 @@ function moveTouch(
 
 function startTouch(
   gesture: TabGesture,
-  effects: TabGestureEffect[],
+  effects: TabBarAnimationOrEvent[],
   bar: TabBarSnapshot,
   { x, y, at, lensIsDown }: Point & { lensIsDown: boolean },
 ): void {
@@ -394,7 +394,7 @@ function startTouch(
 
 function releaseTouch(
   gesture: TabGesture,
-  effects: TabGestureEffect[],
+  effects: TabBarAnimationOrEvent[],
   bar: TabBarSnapshot,
   { x, y, at }: Point,
 ): void {
@@ -435,7 +435,7 @@ function releaseTouch(
 
 function cancelTouch(
   gesture: TabGesture,
-  effects: TabGestureEffect[],
+  effects: TabBarAnimationOrEvent[],
   bar: TabBarSnapshot,
   at: number,
 ): void {
@@ -449,7 +449,7 @@ function cancelTouch(
 
 function runDueTimers(
   gesture: TabGesture,
-  effects: TabGestureEffect[],
+  effects: TabBarAnimationOrEvent[],
   bar: TabBarSnapshot,
   at: number,
 ): void {
@@ -504,10 +504,10 @@ export function getNextGesture(
   previous: TabGesture,
   event: TabTouchEvent,
   bar: TabBarSnapshot,
-): TabGestureAndEffects {
+): TabGestureTransition {
   'worklet'
   const gesture = { ...previous, due: { ...previous.due } }
-  const effects: TabGestureEffect[] = []
+  const effects: TabBarAnimationOrEvent[] = []
   if (event.kind === 'down') startTouch(gesture, effects, bar, event)
   else if (event.kind === 'move') moveTouch(gesture, effects, bar, event)
   else if (event.kind === 'up') releaseTouch(gesture, effects, bar, event)

@@ -12,13 +12,13 @@ import {
 import {
   getNextGesture,
   IDLE_TAB_GESTURE,
-  nextTimerEventAt,
+  nextTimerDueTime,
+  type TabBarAnimationOrEvent,
   type TabBarSnapshot,
-  type TabGestureEffect,
   type TabTouchEvent,
 } from './tabBarGestureState'
 
-export type TabGestureEventName = Extract<TabGestureEffect, { event: string }>['event']
+export type TabGestureEventName = Extract<TabBarAnimationOrEvent, { event: string }>['event']
 
 const LENS_DOWN_THRESHOLD = 0.05
 
@@ -40,7 +40,7 @@ export function useTabBarTouchHandlers(
       else if (!reduceMotion || effect.value !== 'stretch')
         animateBarValue(motion[effect.value], effect.to, effect.by, reduceMotion)
     }
-    nextTimer.set(nextTimerEventAt(update.gesture))
+    nextTimer.set(nextTimerDueTime(update.gesture))
   }
   useAnimatedReaction(
     () => nextTimer.get(),

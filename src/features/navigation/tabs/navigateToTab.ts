@@ -4,7 +4,7 @@ import { type Href, router } from 'expo-router'
 import { navigationRef } from 'expo-router/build/global-state/navigationRef'
 import { extractChatTarget, type RouteParams } from '@/features/shell/chatNavigation'
 import { routeForTab, type TabId } from '@/features/shell/places/navigationDestinations'
-import { showTabPageEarly } from '@/features/shell/stack/showTabPageEarly'
+import { showTabPageBeforeNavigation } from '@/features/shell/stack/showTabPageBeforeNavigation'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { confirmDiscardThen, hasUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
@@ -56,7 +56,7 @@ export function navigateToTab(currentPath: string, tab: TabId): void {
   else startNavigation()
 
   function startNavigation() {
-    const hide = showTabPageEarly(to)
+    const hide = showTabPageBeforeNavigation(to)
     const stop = hide && afterPaint(navigate)
     cancelPendingNavigation = () => {
       stop?.()

@@ -1,6 +1,6 @@
 // The main pages that are pinned to the tab bar, between the chat tab and the menu. There is one list per phone,
 // whichever computer it is paired with.
-import { isNavigationPlaceId, type NavigationPlaceId } from '@/features/shell/places/navigationDestinations'
+import { type DestinationId, isDestinationId } from '@/features/shell/places/navigationDestinations'
 import { storedPreference, usePreference } from '@/platform/storedPreference'
 
 export type { TabId } from '@/features/shell/places/navigationDestinations'
@@ -10,25 +10,25 @@ export const TABS_STORAGE_KEY = 'tarn.mobile.tabs'
 export const FIXED_TAB_COUNT = 2
 export const MAX_PINNED_TABS = 2
 export const MAX_TAB_SLOTS = FIXED_TAB_COUNT + MAX_PINNED_TABS
-export const DEFAULT_TABS: readonly NavigationPlaceId[] = ['space', 'computer']
+export const DEFAULT_TABS: readonly DestinationId[] = ['space', 'computer']
 
-type Tabs = readonly NavigationPlaceId[]
+type Tabs = readonly DestinationId[]
 
 /** Accepts any stored value. Drops unknown places, duplicates and surplus tabs. */
-export function normalizeTabs(storedValue: unknown): NavigationPlaceId[] {
+export function normalizeTabs(storedValue: unknown): DestinationId[] {
   if (!Array.isArray(storedValue)) return []
-  return [...new Set(storedValue.filter(isNavigationPlaceId))].slice(0, MAX_PINNED_TABS)
+  return [...new Set(storedValue.filter(isDestinationId))].slice(0, MAX_PINNED_TABS)
 }
 
-export function pinTab(pinnedPlaceIds: Tabs, placeId: string): NavigationPlaceId[] {
+export function pinTab(pinnedPlaceIds: Tabs, placeId: string): DestinationId[] {
   return normalizeTabs([...pinnedPlaceIds, placeId])
 }
 
-export function unpinTab(pinnedPlaceIds: Tabs, placeId: string): NavigationPlaceId[] {
+export function unpinTab(pinnedPlaceIds: Tabs, placeId: string): DestinationId[] {
   return normalizeTabs(pinnedPlaceIds.filter(tab => tab !== placeId))
 }
 
-export function reorderTabs(pinnedPlaceIds: Tabs, fromIndex: number, toIndex: number): NavigationPlaceId[] {
+export function reorderTabs(pinnedPlaceIds: Tabs, fromIndex: number, toIndex: number): DestinationId[] {
   const order = normalizeTabs(pinnedPlaceIds)
   const moved = order[fromIndex]
   if (!moved || !order[toIndex]) return order
@@ -39,9 +39,9 @@ export function reorderTabs(pinnedPlaceIds: Tabs, fromIndex: number, toIndex: nu
 
 export function moveTab(
   pinnedPlaceIds: Tabs,
-  placeId: NavigationPlaceId,
+  placeId: DestinationId,
   direction: 'left' | 'right',
-): NavigationPlaceId[] {
+): DestinationId[] {
   const from = normalizeTabs(pinnedPlaceIds).indexOf(placeId)
   return reorderTabs(pinnedPlaceIds, from, from + (direction === 'left' ? -1 : 1))
 }
@@ -67,7 +67,7 @@ interface PinnedTabs {
   /** Returns false if there is no free slot. */
   pin: (id: string) => boolean
   unpin: (id: string) => void
-  move: (id: NavigationPlaceId, direction: 'left' | 'right') => void
+  move: (id: DestinationId, direction: 'left' | 'right') => void
   reorder: (from: number, to: number) => void
 }
 

@@ -22,7 +22,7 @@ import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { space, useColors } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
-import { ComputerActivityRows } from './ComputerActivityRows'
+import { ComputerHistoryRows } from './ComputerHistoryRows'
 import { ComputerStatusHeader } from './ComputerStatusHeader'
 import {
   computerLocationLabel,
@@ -31,10 +31,10 @@ import {
   replaceSuggestion,
 } from './computerStatusTexts'
 import { DevicePickerPopover } from './DevicePickerPopover'
-import { NewChatField } from './NewChatField'
 import { OfflineWakeSheet } from './OfflineWakeSheet'
 import { RecentChatRows } from './RecentChatRows'
 import { ShrinkingTitle } from './ShrinkingTitle'
+import { StartChatField } from './StartChatField'
 import { useComputerOverview } from './useComputerOverview'
 
 const FADE_TIMING = { duration: 200, easing: Easing.out(Easing.cubic) }
@@ -57,7 +57,7 @@ export function ComputerHubScreen() {
   const [devicePickerAnchor, setDevicePickerAnchor] = useState<AnchorRect | null>(null)
   const [isWakeSheetOpen, setWakeSheetOpen] = useState(false)
   const [text, setText] = useFieldDraft('launcher')
-  const [isNewChatFieldFocused, setNewChatFieldFocused] = useState(false)
+  const [isStartChatFieldFocused, setStartChatFieldFocused] = useState(false)
   const inputRef = useRef<TextInputHandle>(null)
   const online = connected && !removed
   const badge = computerLocationLabel(pairing?.identity.origin)
@@ -67,7 +67,7 @@ export function ComputerHubScreen() {
     Promise.allSettled(connected ? [refresh(), overviewStore.tryLoad()] : [connect()]),
   )
   const openWakeSheet = () => setWakeSheetOpen(true)
-  const focusNewChatField = () => inputRef.current?.focus()
+  const focusStartChatField = () => inputRef.current?.focus()
   const openScreen = () => {
     if (!online) {
       openWakeSheet()
@@ -79,8 +79,8 @@ export function ComputerHubScreen() {
   const scrollY = useSharedValue(0)
   const chatsOpacity = useSharedValue(1)
   useEffect(() => {
-    chatsOpacity.value = withTiming(isNewChatFieldFocused ? 0.35 : 1, FADE_TIMING)
-  }, [chatsOpacity, isNewChatFieldFocused])
+    chatsOpacity.value = withTiming(isStartChatFieldFocused ? 0.35 : 1, FADE_TIMING)
+  }, [chatsOpacity, isStartChatFieldFocused])
   const chatsStyle = useAnimatedStyle(() => ({ opacity: chatsOpacity.value }))
   return (
     // Hide the connection message below the header: this page shows a larger one itself.
@@ -118,13 +118,13 @@ export function ComputerHubScreen() {
           onReconnect={refreshOrReconnect}
           onPair={openPairing}
         />
-        <NewChatField
+        <StartChatField
           computerName={name}
           projects={visibleProjects}
           online={online}
           text={text}
           onChangeText={setText}
-          onFocusChange={setNewChatFieldFocused}
+          onFocusChange={setStartChatFieldFocused}
           onOpenWakeSheet={openWakeSheet}
           inputRef={inputRef}
         />
@@ -132,12 +132,12 @@ export function ComputerHubScreen() {
           <RecentChatRows {...{ chats, projects, online, now }} />
         </Animated.View>
         <View>
-          <ComputerActivityRows
+          <ComputerHistoryRows
             history={overview.historyState === 'ready' ? overview.history : []}
             suggestions={overview.suggestions}
             onSelectSuggestion={prompt => {
               setText(replaceSuggestion(text, prompt, overview.suggestions))
-              focusNewChatField()
+              focusStartChatField()
             }}
           />
         </View>
@@ -148,7 +148,7 @@ export function ComputerHubScreen() {
         devices={[
           { id: computer?.id ?? 'current', name, online, removed, badgeLabel: badge, selected: true },
         ]}
-        onSelect={device => (device.online ? focusNewChatField() : openWakeSheet())}
+        onSelect={device => (device.online ? focusStartChatField() : openWakeSheet())}
         onAddDevice={openPairing}
         onClose={() => setDevicePickerAnchor(null)}
       />
@@ -158,7 +158,7 @@ export function ComputerHubScreen() {
         {...{ connected, removed }}
         reconnecting={refreshing}
         onReconnect={refreshOrReconnect}
-        onStartTask={focusNewChatField}
+        onStartTask={focusStartChatField}
         onOpenScreen={openScreen}
         onPairAgain={openPairing}
         onClose={() => setWakeSheetOpen(false)}

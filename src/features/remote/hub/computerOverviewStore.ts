@@ -1,7 +1,7 @@
 // Facts that only the computer knows: whether its screen can be shown, what was done on it recently, and what Tarn
 // suggests. The phone stores the last known facts, so they are available immediately and survive a failed request.
 import type { Stop } from '@/tarn/clock'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { RunCommand } from '@/tarn/methods/command'
 import {
   type ComputerHistoryEntry,
@@ -51,7 +51,7 @@ const storedOverviewShape = record({
 
 export class ComputerOverviewStore {
   private state: ComputerOverview
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly command: RunCommand
   private readonly storage: OverviewStorage
   private loadCount = 0

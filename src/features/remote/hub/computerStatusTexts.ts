@@ -1,9 +1,9 @@
 // Texts of the computer's page, and its list of recent chats.
 import { type TextKey, t } from '@/i18n'
 import {
+  computerUnreachableText,
   outdatedDesktopAppText,
   phoneUnpairedText,
-  unreachableText,
 } from '@/i18n/failures/commonFailureTexts'
 import { UPDATE_TARN } from '@/i18n/failures/knownFailureMessages'
 import { createDateFormatter } from '@/i18n/formats'
@@ -48,7 +48,7 @@ export function describeConnectionStatus(connectionState: ConnectionLineState, i
   if (connectionState === 'incompatible') return outdatedDesktopAppText()
   if (connectionState === 'removed') return phoneUnpairedText()
   if (isConnected) return t('Online')
-  return connectionState === 'unreachable' ? unreachableText() : t('Reconnecting…')
+  return connectionState === 'unreachable' ? computerUnreachableText() : t('Reconnecting…')
 }
 
 export interface ScreenControlStatusText {

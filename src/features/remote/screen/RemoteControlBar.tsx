@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { radii, space, themedStyles, useElevation } from '@/ui/theme/theme'
 import type { RemoteSessionControls } from '../session/useRemoteSession'
-import { RemoteScreenButton } from '../stage/RemoteScreenButton'
+import { RemoteScreenOverlayButton } from '../stage/RemoteScreenOverlayButton'
 import type { RemotePointerMode } from '../stage/remoteScreenGestures'
 
 interface RemoteControlBarProps {
@@ -44,9 +44,13 @@ function ControlButtons({ session, pointerMode, canAnnotate, ...callbacks }: Rem
     return (
       <>
         {!isStopConfirmed && (
-          <RemoteScreenButton variant="primary" label={t('Emergency stop')} onPress={session.emergencyStop} />
+          <RemoteScreenOverlayButton
+            variant="primary"
+            label={t('Emergency stop')}
+            onPress={session.emergencyStop}
+          />
         )}
-        <RemoteScreenButton
+        <RemoteScreenOverlayButton
           variant={isStopConfirmed ? 'primary' : undefined}
           label={t('Resume watching')}
           onPress={session.resumeWatching}
@@ -58,38 +62,38 @@ function ControlButtons({ session, pointerMode, canAnnotate, ...callbacks }: Rem
     const pointerModeLabel = pointerMode === 'touch' ? t('Touch') : t('Trackpad')
     return (
       <>
-        <RemoteScreenButton
+        <RemoteScreenOverlayButton
           label={t('Hand back')}
           accessibilityLabel={t('Hand back to Tarn')}
           onPress={session.handBack}
         />
-        <RemoteScreenButton
+        <RemoteScreenOverlayButton
           iconOnly
           icon="terminal"
           label={t('Keyboard')}
           onPress={callbacks.onOpenKeyboard}
         />
-        <RemoteScreenButton
+        <RemoteScreenOverlayButton
           icon="preview"
           label={pointerModeLabel}
           active={pointerMode === 'trackpad'}
           onPress={callbacks.onSwitchPointerMode}
         />
-        <RemoteScreenButton iconOnly icon="more" label={t('More')} onPress={callbacks.onOpenMenu} />
+        <RemoteScreenOverlayButton iconOnly icon="more" label={t('More')} onPress={callbacks.onOpenMenu} />
       </>
     )
   }
   const takeOverLabel = mode === 'another-viewer' ? t('Take control anyway') : t('Take over')
   return (
     <>
-      <RemoteScreenButton
+      <RemoteScreenOverlayButton
         variant="primary"
         label={takeOverLabel}
         busy={session.isTakingOver}
         disabled={!session.canTakeOver}
         onPress={() => void session.takeOver()}
       />
-      <RemoteScreenButton
+      <RemoteScreenOverlayButton
         icon="edit"
         label={t('Annotate')}
         disabled={!canAnnotate}

@@ -13,7 +13,7 @@ import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
 import { useIsShortWindow } from '@/ui/windowShape'
 import type { RemoteSessionControls } from '../session/useRemoteSession'
-import { RemoteScreenButton } from '../stage/RemoteScreenButton'
+import { RemoteScreenOverlayButton } from '../stage/RemoteScreenOverlayButton'
 import { RemoteScreenTextInput } from '../stage/RemoteScreenTextInput'
 
 export function RemoteJavaScriptDialog({
@@ -79,12 +79,12 @@ export function RemoteJavaScriptDialog({
                 style={isCompact ? styles.beside : styles.above}
               />
             )}
-            <RemoteScreenButton
+            <RemoteScreenOverlayButton
               label={t('Cancel')}
               disabled={isTooEarly}
               onPress={() => session.answerDialog(false)}
             />
-            <RemoteScreenButton
+            <RemoteScreenOverlayButton
               variant="primary"
               label={t('Confirm')}
               disabled={isTooEarly}

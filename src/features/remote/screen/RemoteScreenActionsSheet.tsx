@@ -7,7 +7,7 @@ import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/menuSections'
 import { radii, space } from '@/ui/theme/theme'
 import type { RemoteSessionControls } from '../session/useRemoteSession'
-import { RemoteScreenButton } from '../stage/RemoteScreenButton'
+import { RemoteScreenOverlayButton } from '../stage/RemoteScreenOverlayButton'
 import { RemoteScreenTextInput } from '../stage/RemoteScreenTextInput'
 import { MIN_ZOOM_TO_PAN, type RemoteScreenGestures } from '../stage/remoteScreenGestures'
 import { EmergencyStopButton } from './EmergencyStopButton'
@@ -73,19 +73,19 @@ function BrowserNavigation({ session, onClose }: { session: RemoteSessionControl
   }
   return (
     <View style={styles.navigation}>
-      <RemoteScreenButton
+      <RemoteScreenOverlayButton
         iconOnly
         icon="back"
         label={t('Back')}
         onPress={andClose(() => session.browserHistory(-1))}
       />
-      <RemoteScreenButton
+      <RemoteScreenOverlayButton
         iconOnly
         icon="chevronRight"
         label={t('Forward')}
         onPress={andClose(() => session.browserHistory(1))}
       />
-      <RemoteScreenButton
+      <RemoteScreenOverlayButton
         iconOnly
         icon="refresh"
         label={t('Reload')}

@@ -9,7 +9,7 @@ import { AppText } from '@/ui/text/AppText'
 import { space, VIEWER_COLORS } from '@/ui/theme/theme'
 import { describeConnectionStatus } from '../hub/computerStatusTexts'
 import type { RemoteSessionControls } from '../session/useRemoteSession'
-import { RemoteScreenButton } from '../stage/RemoteScreenButton'
+import { RemoteScreenOverlayButton } from '../stage/RemoteScreenOverlayButton'
 
 export function RemoteScreenPlaceholder({
   notice: { icon, spinner, text, retry },
@@ -27,9 +27,13 @@ export function RemoteScreenPlaceholder({
       <View style={styles.notice}>
         <AppText style={styles.words}>{describeConnectionStatus(connectionState, false)}</AppText>
         {connectionState === 'removed' ? (
-          <RemoteScreenButton variant="primary" label={t('Pair again')} onPress={openPairing} />
+          <RemoteScreenOverlayButton variant="primary" label={t('Pair again')} onPress={openPairing} />
         ) : (
-          <RemoteScreenButton variant="primary" label={t('Reconnect now')} onPress={() => void reconnect()} />
+          <RemoteScreenOverlayButton
+            variant="primary"
+            label={t('Reconnect now')}
+            onPress={() => void reconnect()}
+          />
         )}
       </View>
     )
@@ -43,7 +47,7 @@ export function RemoteScreenPlaceholder({
       )}
       {spinner && <ActivityIndicator aria-hidden color={VIEWER_COLORS.content} />}
       <AppText style={styles.words}>{text}</AppText>
-      {retry && <RemoteScreenButton variant="primary" label={t('Retry')} onPress={onRetry} />}
+      {retry && <RemoteScreenOverlayButton variant="primary" label={t('Retry')} onPress={onRetry} />}
     </View>
   )
 }

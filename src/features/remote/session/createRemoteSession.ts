@@ -3,7 +3,7 @@ import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { clipboard } from '@/platform/clipboard'
 import type { ComputerClient } from '@/tarn/adapter/computerClient'
 import { EMERGENCY_STOP_KEY, pendingStopRequestsOf } from '@/tarn/adapter/pendingStops'
-import type { PlatformNetwork } from '@/tarn/link/platformNetwork'
+import type { PlatformNetworkClient } from '@/tarn/link/platformNetwork'
 import { TarnLink } from '@/tarn/link/TarnLink'
 import { query } from '@/tarn/link/validatedRequests'
 import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
@@ -16,17 +16,17 @@ import { RemoteBrowserScreen } from '@/tarn/remote/session/remoteBrowserScreen'
 import { RemoteDesktopScreen } from '@/tarn/remote/session/remoteDesktopScreen'
 import type { RemoteScreenMode } from '@/tarn/remote/session/remoteScreenViewModel'
 import { stopEverything, threadsWithBusyAgents } from '@/tarn/stopping/stopEverything'
-import { appNetwork } from '../../connection/appNetwork'
 import { adapterFor } from '../../connection/connectionDependencies'
+import { networkApi } from '../../connection/networkApi'
 import type { ConnectionStore } from '../../connection/useConnection'
 
 interface PhoneDependencies extends Pick<RemoteSessionDependencies, 'app' | 'clipboard'> {
-  network: PlatformNetwork
+  network: PlatformNetworkClient
   adapterFor: typeof adapterFor
 }
 
 const defaultDependencies: PhoneDependencies = {
-  network: appNetwork,
+  network: networkApi,
   app: { state: currentAppState, onChange: onAppStateChange },
   clipboard,
   adapterFor,

@@ -20,7 +20,7 @@ import {
   useElevation,
 } from '@/ui/theme/theme'
 import { isLandscape, useIsShortWindow } from '@/ui/windowShape'
-import { RemoteScreenButton } from './RemoteScreenButton'
+import { RemoteScreenOverlayButton } from './RemoteScreenOverlayButton'
 import { RemoteScreenTextInput } from './RemoteScreenTextInput'
 import type { AnnotationStroke, RemoteScreenGestures } from './remoteScreenGestures'
 
@@ -90,20 +90,20 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
             style={isLandscapeWindow && styles.note}
           />
           <View style={styles.actions}>
-            <RemoteScreenButton
+            <RemoteScreenOverlayButton
               iconOnly={isShortPortrait}
               icon="refresh"
               label={t('Clear drawing')}
               onPress={stage.clearStrokes}
             />
-            <RemoteScreenButton
+            <RemoteScreenOverlayButton
               label={t('Cancel')}
               onPress={() => {
                 setNote('')
                 onCancel()
               }}
             />
-            <RemoteScreenButton
+            <RemoteScreenOverlayButton
               variant="primary"
               label={t('Send to Tarn')}
               disabled={!frame}

@@ -2,7 +2,7 @@
 // picture on the phone. Needs only touch positions and a clock, so that tests can run it without a screen.
 import type { MultiTouchHandlers } from '@/platform/multiTouchArea'
 import type { Clock, Stop } from '@/tarn/clock'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import {
   clampPan,
   clampUnit,
@@ -145,7 +145,7 @@ export class RemoteScreenGestures {
    * reduce the height of the current state to zero.
    */
   private stateBeforeResize = this.state
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private options: RemoteScreenGestureOptions
   private readonly clock: ClockWithAnimationFrames
 

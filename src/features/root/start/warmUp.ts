@@ -1,5 +1,5 @@
 // Starts the platform's networking before the connection to the computer needs it.
-import { appNetwork } from '@/features/connection/appNetwork'
+import { networkApi } from '@/features/connection/networkApi'
 
 const UNREACHABLE_URL = 'ws://warm-up.invalid/'
 
@@ -15,5 +15,5 @@ function openWarmUpSocket(): void {
 }
 
 // Use the phone's native HTTP client, on iOS, too.
-appNetwork.http.setAndroidFetchEnabled(true)
+networkApi.http.setAndroidFetchEnabled(true)
 openWarmUpSocket()

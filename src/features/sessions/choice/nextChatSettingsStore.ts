@@ -8,7 +8,7 @@ import {
   type NewChatSettings,
   newChatSettingsShape,
 } from '@/tarn/models/newChatSettings'
-import type { Drafts } from '@/tarn/outgoing/drafts'
+import type { ChatAndFieldDraftStore } from '@/tarn/outgoing/drafts'
 import { entries, readJson, type ShapeValidator, text } from '@/tarn/shapes/shapes'
 import { outgoingMessageManager, useChatDraftKey } from '../outgoingMessages'
 import { type DefaultModels, type ModelPickWithName, useDefaultModels } from './defaultModels'
@@ -60,10 +60,10 @@ export function nextChatSettings(
 }
 
 export class NextChatSettingsStore {
-  private readonly drafts: Drafts
+  private readonly drafts: ChatAndFieldDraftStore
   private readonly draftKey: string
 
-  constructor(drafts: Drafts, draftKey: string) {
+  constructor(drafts: ChatAndFieldDraftStore, draftKey: string) {
     this.drafts = drafts
     this.draftKey = draftKey
   }

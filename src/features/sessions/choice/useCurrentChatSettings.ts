@@ -3,7 +3,7 @@
 import { useCallback, useMemo, useSyncExternalStore } from 'react'
 import { adapterFor } from '@/features/connection/connectionDependencies'
 import { useConnection } from '@/features/connection/useConnection'
-import type { ChatRunSettingsStore, ChatSettings } from '@/tarn/adapter/chatRunSettings'
+import type { ChatRunSettings, ChatRunSettingsStore } from '@/tarn/adapter/chatRunSettings'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import { useChatSummary } from '../useWorkspace'
@@ -12,7 +12,7 @@ import { useChatSummary } from '../useWorkspace'
  * Unknown settings are missing. Don't show a missing access mode as the most restrictive one, because the agent may be
  * allowed to do more.
  */
-export type PartialChatSettings = Partial<ChatSettings>
+export type PartialChatSettings = Partial<ChatRunSettings>
 
 const NOTHING: PartialChatSettings = {}
 const subscribeToNothing = () => () => {}

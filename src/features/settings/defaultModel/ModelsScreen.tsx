@@ -22,14 +22,14 @@ import { SETTINGS_PAGE_COLUMN_STYLE, SettingsPage } from '@/ui/settings/Settings
 import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
 import { ModelOptionsCard } from './ModelOptionsCard'
-import { useModelCatalogForSettings } from './useModelCatalogForSettings'
+import { useSettingsScreenModelCatalog } from './useSettingsScreenModelCatalog'
 
 const NO_MODELS: ModelEntry[] = []
 
 export function ModelsScreen() {
   const t = useT()
   const params = useRouteParams<{ harness?: string }>()
-  const { catalog, error, refresh } = useModelCatalogForSettings()
+  const { catalog, error, refresh } = useSettingsScreenModelCatalog()
   const { defaults, setModel } = useDefaultModels()
   const [search, setSearch] = useState('')
   const query = search.trim().toLowerCase()

@@ -11,14 +11,14 @@ import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { space, useColors } from '@/ui/theme/theme'
-import { useOpenSettingsPage } from '../useOpenSettingsPage'
-import { useModelCatalogForSettings } from './useModelCatalogForSettings'
+import { useSettingsPageOpener } from '../useSettingsPageOpener'
+import { useSettingsScreenModelCatalog } from './useSettingsScreenModelCatalog'
 
 export function ProvidersScreen() {
   const t = useT()
-  const openPage = useOpenSettingsPage()
+  const openPage = useSettingsPageOpener()
   const { muted } = useColors()
-  const { project, catalog, error, refresh } = useModelCatalogForSettings()
+  const { project, catalog, error, refresh } = useSettingsScreenModelCatalog()
   const whyMissing = useMissingContentReason(catalog !== null, error)
   const { defaults, setProvider } = useDefaultModels()
   const defaultModel = useDefaultModel()

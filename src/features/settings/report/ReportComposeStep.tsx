@@ -6,7 +6,7 @@ import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { panelBoxStyle, space, themedStyles, typography } from '@/ui/theme/theme'
-import { ReportProblemHint } from './ReportProblemHint'
+import { ProblemReportFormHint } from './ProblemReportFormHint'
 
 export type ProblemReportCategory = 'bug' | 'session' | 'ui' | 'performance' | 'idea' | 'other'
 
@@ -37,11 +37,11 @@ export function ReportComposeStep(props: ReportComposeStepProps) {
   const styles = useStyles()
   return (
     <>
-      <ReportProblemHint icon="shield">
+      <ProblemReportFormHint icon="shield">
         {t(
           'Tell us what happened. Your description, app version, and a redacted diagnostic summary are sent to the Tarn team. Passwords, keys, and tokens are never included.',
         )}
-      </ReportProblemHint>
+      </ProblemReportFormHint>
       <View style={styles.part}>
         <AppText variant="uiMedium" tone="ink">
           {t('Category')}

@@ -8,7 +8,7 @@ import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { space } from '@/ui/theme/theme'
-import { ReportProblemHint } from './ReportProblemHint'
+import { ProblemReportFormHint } from './ProblemReportFormHint'
 
 interface ReportReviewStepProps {
   preview: ProblemReportPreview
@@ -41,9 +41,9 @@ export function ReportReviewStep({ preview, error, busy, onEdit, onSubmit }: Rep
         </ChoiceCard>
       </Section>
       {processedOutsideMainlandChina && (
-        <ReportProblemHint icon="info">
+        <ProblemReportFormHint icon="info">
           {t('This report will be processed by the Tarn developer service outside mainland China.')}
-        </ReportProblemHint>
+        </ProblemReportFormHint>
       )}
       {error && <AppText tone="danger">{error}</AppText>}
       <View style={{ flexDirection: 'row', gap: space.md }}>

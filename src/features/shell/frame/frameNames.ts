@@ -1,4 +1,4 @@
-// Test ids by which `showTabPageEarly` finds parts of the frame in a browser.
+// Test ids by which `showTabPageBeforeNavigation` finds parts of the frame in a browser.
 
 export const SESSION_BODY_TEST_ID = 'session-body'
 export const SESSION_FOOTER_TEST_ID = 'session-persistent-footer'

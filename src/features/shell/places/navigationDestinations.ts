@@ -3,17 +3,17 @@ import { getLanguage, type Language, type TextKey, t } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 import { shellT } from './appShellTexts'
 
-export type NavigationPlaceId =
+export type DestinationId =
   'hubs' | 'projects' | 'images' | 'tasks' | 'apps' | 'space' | 'computer' | 'tarnbots' | 'settings'
 
 /** A tab of the tab bar: the chat home, or one of the main destinations ("places"). */
-export type TabId = 'home' | NavigationPlaceId
+export type TabId = 'home' | DestinationId
 
 export interface Place {
-  id: NavigationPlaceId
+  id: DestinationId
   label: TextKey
   icon: IconName
-  route: `/${NavigationPlaceId}`
+  route: `/${DestinationId}`
 }
 
 export const PLACES: readonly Place[] = [
@@ -27,9 +27,9 @@ export const PLACES: readonly Place[] = [
   { id: 'tarnbots', label: 'Tarnbots', icon: 'bot', route: '/tarnbots' },
   { id: 'settings', label: 'Settings', icon: 'settings', route: '/settings' },
 ]
-export const PLACE_IDS: readonly NavigationPlaceId[] = PLACES.map(({ id }) => id)
+export const PLACE_IDS: readonly DestinationId[] = PLACES.map(({ id }) => id)
 
-export function isNavigationPlaceId(id: unknown): id is NavigationPlaceId {
+export function isDestinationId(id: unknown): id is DestinationId {
   return PLACES.some(place => place.id === id)
 }
 
@@ -52,7 +52,7 @@ const PLACE_NAMES = {
 } as const
 type PhoneAndDesktopNameKey = keyof typeof PLACE_NAMES.en
 
-const SHARED_NAME_KEYS: Partial<Record<NavigationPlaceId, PhoneAndDesktopNameKey>> = {
+const SHARED_NAME_KEYS: Partial<Record<DestinationId, PhoneAndDesktopNameKey>> = {
   tarnbots: 'tarnbots',
   tasks: 'scheduled',
   space: 'space',
@@ -73,7 +73,7 @@ export function placeOf(placeId: string): Place | undefined {
   return PLACES.find(place => place.id === placeId)
 }
 
-export function placeLabel(id: NavigationPlaceId): string {
+export function placeLabel(id: DestinationId): string {
   const shared = SHARED_NAME_KEYS[id]
   if (shared) return sharedName(shared)
   const place = placeOf(id)

@@ -1,4 +1,4 @@
-// Keeps the pages of the tab bar mounted in browsers, and registers their elements for `showTabPageEarly`.
+// Keeps the pages of the tab bar mounted in browsers, and registers their elements for `showTabPageBeforeNavigation`.
 import { useIsFocused, usePathname } from 'expo-router'
 import {
   Activity,
@@ -21,7 +21,7 @@ import {
   preserveHiddenPageLayout,
   setElementHidden,
 } from './hiddenPageLayout.web'
-import { pageElementsByName, pageNamesByOverlay } from './showTabPageEarly.web'
+import { pageElementsByName, pageNamesByOverlay } from './showTabPageBeforeNavigation.web'
 
 const PLACE_ROUTE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 
@@ -82,7 +82,7 @@ export function KeepAliveHeaderOrComposer({ page, isHidden, children }: KeepAliv
       pageNamesByOverlay.delete(element)
     }
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: run again after the router has caught up, because `showTabPageEarly` may have changed the styles in the meantime
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run again after the router has caught up, because `showTabPageBeforeNavigation` may have changed the styles in the meantime
   useLayoutEffect(() => {
     setElementHidden(elementOf(ref), isHidden)
   }, [path, isHidden])

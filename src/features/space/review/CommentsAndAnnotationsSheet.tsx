@@ -7,7 +7,7 @@ import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useT } from '@/i18n'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
 import { parseInlineAnnotation } from '@/tarn/space/pageAnnotations'
-import type { PageComment, PagePassageComment } from '@/tarn/space/spaceResponseShapes'
+import type { InlinePageComment, PageComment } from '@/tarn/space/spaceResponseShapes'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { FormField } from '@/ui/forms/FormField'
@@ -20,9 +20,9 @@ import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums, useColors } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
 import { LoadableList } from './LoadableList'
-import type { PageReviewSheetProps } from './VersionHistorySheet'
+import type { VersionHistorySheetProps } from './VersionHistorySheet'
 
-export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageReviewSheetProps) {
+export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: VersionHistorySheetProps) {
   const t = useT()
   const { command } = useConnection()
   const params = open ? { pageId } : null
@@ -31,7 +31,7 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageRevie
   const reload = () => Promise.all([commentsResult.refresh(), annotationsResult.refresh()])
   const comments = commentsResult.data?.comments ?? []
   const annotations = annotationsResult.data?.comments ?? []
-  const remove = async ({ id: commentId, thread: shownAnnotationJson }: PagePassageComment) => {
+  const remove = async ({ id: commentId, thread: shownAnnotationJson }: InlinePageComment) => {
     try {
       await command('pages.textCommentMutate', { op: 'delete', pageId, commentId, seen: shownAnnotationJson })
       haptics.selection()
@@ -122,7 +122,7 @@ function AnnotationForm({ pageId, onAdded }: { pageId: string; onAdded: () => Pr
   )
 }
 
-function AnnotationRow({ annotation, onRemove }: { annotation: PagePassageComment; onRemove: () => void }) {
+function AnnotationRow({ annotation, onRemove }: { annotation: InlinePageComment; onRemove: () => void }) {
   const t = useT()
   const { muted } = useColors()
   const { quote, body } = parseInlineAnnotation(annotation.thread)

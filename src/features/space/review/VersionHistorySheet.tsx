@@ -13,13 +13,13 @@ import { LoadableList } from './LoadableList'
 
 const MAX_VERSIONS = 30
 
-export interface PageReviewSheetProps {
+export interface VersionHistorySheetProps {
   pageId: string
   open: boolean
   onClose: () => void
 }
 
-export function VersionHistorySheet({ pageId, open, onClose }: PageReviewSheetProps) {
+export function VersionHistorySheet({ pageId, open, onClose }: VersionHistorySheetProps) {
   const t = useT()
   const { data, error, refresh } = usePolledQuery(
     'pages.versions',

@@ -27,14 +27,14 @@ import { useComputerTime } from '@/ui/time/useComputerTime'
 import { formatRelativeDate } from '../formatRelativeDate'
 import type { SpaceItemContent } from '../itemContent'
 import { PageDocumentSkeleton } from '../views/PageDocumentSkeleton'
-import type { EmbeddedItemProps } from './spaceItemHeaders'
+import type { SpaceItemSheetProps } from './spaceItemHeaders'
+import type { SpaceViewerItem } from './spaceViewerItem'
 import { splitMarkdownBetweenParagraphs } from './splitMarkdownBetweenParagraphs'
-import type { ViewedSpaceItem } from './viewedItem'
 
 interface SpaceItemPageProps {
   item: { kind: SpaceItemKind; title: string; updatedAt?: string; threadTitle?: string }
-  source: ViewedSpaceItem['source']
-  embedded?: EmbeddedItemProps
+  source: SpaceViewerItem['source']
+  embedded?: SpaceItemSheetProps
   content: SpaceItemContent
   /** Number of changes that agents suggest. */
   draftCount: number

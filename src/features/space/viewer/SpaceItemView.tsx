@@ -50,20 +50,20 @@ import {
   ImageItemContent,
 } from './spaceItemContents'
 import {
-  EmbeddedItemHeader,
-  type EmbeddedItemProps,
-  ItemScreenHeader,
-  useItemHeaderHeight,
+  SpaceItemScreenHeader,
+  SpaceItemSheetHeader,
+  type SpaceItemSheetProps,
+  useSpaceItemHeaderHeight,
 } from './spaceItemHeaders'
-import { useSpaceItemActions } from './useSpaceItemActions'
+import type { SpaceViewerItem } from './spaceViewerItem'
 import { useSpaceItemContent } from './useSpaceItemContent'
-import type { ViewedSpaceItem } from './viewedItem'
+import { useSpaceItemViewerActions } from './useSpaceItemViewerActions'
 
 type OpenSheet = 'menu' | 'versions' | 'comments' | 'drafts' | null
 
 const EMPTY_CONTENT: SpaceItemContent = { drafts: [] }
 
-export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embedded?: EmbeddedItemProps }) {
+export function SpaceItemView({ item, embedded }: { item: SpaceViewerItem; embedded?: SpaceItemSheetProps }) {
   const t = useT()
   const connected = useIsComputerConnected()
   const contentResult = useSpaceItemContent(item)
@@ -104,7 +104,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
     [kind, contentOrEmpty],
   )
 
-  const actions = useSpaceItemActions({
+  const actions = useSpaceItemViewerActions({
     id: item.id,
     title,
     kind,
@@ -237,13 +237,13 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
     )
   }
 
-  const headerHeight = useItemHeaderHeight(embedded !== undefined)
+  const headerHeight = useSpaceItemHeaderHeight(embedded !== undefined)
   return (
     <View style={{ flex: 1, paddingTop: headerHeight }}>
       {embedded ? (
-        <EmbeddedItemHeader title={title} {...embedded} />
+        <SpaceItemSheetHeader title={title} {...embedded} />
       ) : (
-        <ItemScreenHeader title={title} onMenu={() => setOpenSheet('menu')} />
+        <SpaceItemScreenHeader title={title} onMenu={() => setOpenSheet('menu')} />
       )}
       {/* Not needed in a sheet, because sheets make room for the keyboard themselves. */}
       <KeyboardAvoid behavior="padding" enabled={!embedded} style={{ flex: 1 }}>

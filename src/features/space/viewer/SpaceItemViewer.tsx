@@ -8,7 +8,7 @@ import { haptics } from '@/ui/haptics'
 import { useAllRouteParams } from '@/ui/navigation/useRouteParams'
 import type { SpaceItemContent } from '../itemContent'
 import { SpaceItemView } from './SpaceItemView'
-import { artifactToViewedItem, type SpaceArtifact } from './viewedItem'
+import { artifactToViewerItem, type SpaceArtifact } from './spaceViewerItem'
 
 const SOURCES = ['page', 'output', 'app'] as const
 
@@ -26,7 +26,7 @@ export function SpaceItemRoute() {
     threadId: firstParam('threadId'),
     threadTitle: firstParam('threadTitle'),
   }
-  return <SpaceItemView key={artifact.id} item={artifactToViewedItem(artifact)} />
+  return <SpaceItemView key={artifact.id} item={artifactToViewerItem(artifact)} />
 }
 
 interface EmbeddedSpaceItemViewerProps {
@@ -52,7 +52,7 @@ export function EmbeddedSpaceItemViewer(props: EmbeddedSpaceItemViewerProps) {
   const index = currentIndex >= 0 ? currentIndex : Math.min(selected.index, artifacts.length - 1)
   const artifact = artifacts[index]
   if (!artifact) return null
-  const item = artifactToViewedItem(artifact, savedPageIds.get(artifact.id))
+  const item = artifactToViewerItem(artifact, savedPageIds.get(artifact.id))
 
   const save = async ({ text, page }: SpaceItemContent) => {
     if (savingIds.has(artifact.id)) return

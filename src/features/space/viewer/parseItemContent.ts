@@ -14,18 +14,18 @@ import {
   parseDesignSummary,
   parseMediaMetaFromContent,
 } from '@/tarn/space/contentSummaries'
-import { possibleSheetOrSlideTexts, resolvePageMarkdown } from '@/tarn/space/pageText'
+import { resolvePageMarkdown, sheetOrSlideTextCandidates } from '@/tarn/space/pageText'
 import { parseWorkbookFromContent, type Workbook } from '@/tarn/space/sheets/workbook'
 import { parseSlidesFromContent, type Slide } from '@/tarn/space/slides'
 import { joinWorkspacePath, normalizeSpaceItemKind, type SpaceItemKind } from '@/tarn/space/spaceItems'
 import type { SpacePage } from '@/tarn/space/spaceResponseShapes'
 import type { SpaceItemContent } from '../itemContent'
-import type { ViewedSpaceItem } from './viewedItem'
+import type { SpaceViewerItem } from './spaceViewerItem'
 
 export const findSpacePage = (content: SpaceItemContent | null): SpacePage | undefined =>
   content?.page?.page ?? content?.typed?.page
 
-export function displayedItemKind(item: ViewedSpaceItem, content: SpaceItemContent | null): SpaceItemKind {
+export function displayedItemKind(item: SpaceViewerItem, content: SpaceItemContent | null): SpaceItemKind {
   const { output } = content ?? {}
   // An output is always shown as a file, because the computer has no page for it.
   if (output) return normalizeSpaceItemKind(output.kind) === 'image' ? 'image' : 'file'
@@ -35,7 +35,9 @@ export function displayedItemKind(item: ViewedSpaceItem, content: SpaceItemConte
 
 /** Returns the texts that may hold the item's content: its data first, then the texts of its page. */
 function contentCandidates({ page, typed }: SpaceItemContent): string[] {
-  return [typed?.data ?? '', ...(page ? possibleSheetOrSlideTexts(page) : [])].filter(source => source.trim())
+  return [typed?.data ?? '', ...(page ? sheetOrSlideTextCandidates(page) : [])].filter(source =>
+    source.trim(),
+  )
 }
 
 export function parseItemSlides(content: SpaceItemContent): Slide[] {
@@ -72,7 +74,7 @@ export interface SpaceItemMedia {
 }
 
 export function mediaOf(
-  item: ViewedSpaceItem,
+  item: SpaceViewerItem,
   content: SpaceItemContent,
   kind: SpaceItemKind,
   title: string,

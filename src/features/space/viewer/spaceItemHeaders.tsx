@@ -11,12 +11,12 @@ import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { HeaderButton } from '@/ui/navigation/headerComponents'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { AppText } from '@/ui/text/AppText'
-import { truncateTextAndMarkInvisible } from '@/ui/text/Text'
+import { truncateAndMarkInvisibleCharacters } from '@/ui/text/Text'
 import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import type { SpaceItemContent } from '../itemContent'
 
 /** Connects the item viewer to the hub's sheet around it. */
-export interface EmbeddedItemProps {
+export interface SpaceItemSheetProps {
   onClose: () => void
   index: number
   count: number
@@ -27,18 +27,18 @@ export interface EmbeddedItemProps {
 }
 
 /** Returns the distance between the top of the screen and the content. */
-export function useItemHeaderHeight(isEmbedded: boolean): number {
+export function useSpaceItemHeaderHeight(isInSheet: boolean): number {
   const header = use(HeaderHeightContext)
   const { top } = useSafeAreaInsets()
-  return isEmbedded ? 0 : header || top
+  return isInSheet ? 0 : header || top
 }
 
-export function ItemScreenHeader({ title, onMenu }: { title: string; onMenu: () => void }) {
+export function SpaceItemScreenHeader({ title, onMenu }: { title: string; onMenu: () => void }) {
   const t = useT()
   return (
     <Stack.Screen
       options={{
-        title: truncateTextAndMarkInvisible(title),
+        title: truncateAndMarkInvisibleCharacters(title),
         headerTitleAlign: 'center',
         headerLeft: () => <BackOrCloseButton back onPress={leaveScreen} />,
         headerRight: () => <HeaderButton icon="more" label={t('More options')} onPress={onMenu} />,
@@ -47,13 +47,13 @@ export function ItemScreenHeader({ title, onMenu }: { title: string; onMenu: () 
   )
 }
 
-export function EmbeddedItemHeader({
+export function SpaceItemSheetHeader({
   title,
   onClose,
   index,
   count,
   onIndexChange,
-}: EmbeddedItemProps & { title: string }) {
+}: SpaceItemSheetProps & { title: string }) {
   const t = useT()
   const styles = useStyles()
   const goTo = (next: number) => () => {

@@ -8,7 +8,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason, useOffline } from '@/features/connection/useConnectionLine'
 import { useCachedQuery } from '@/features/connection/useRemote'
 import { EditableTextStore, hasConflict } from '@/features/sessions/editableTextStore'
-import { unsavedTextDraft } from '@/features/sessions/formDrafts'
+import { createTextDraftStore } from '@/features/sessions/formDrafts'
 import { showConflict } from '@/features/sessions/textConflicts'
 import { type TextKey, t as translateNow, useT } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
@@ -61,7 +61,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
           updateCachedFile({ text, hash })
           return hash
         },
-        draft: unsavedTextDraft(tarnbotId, file),
+        draft: createTextDraftStore(tarnbotId, file),
       }),
   )
   // Text that couldn't be saved last time is shown immediately. It can be edited once the computer's version has

@@ -8,7 +8,7 @@ import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { TarnbotProfilePlaceholder } from './ProfilePlaceholders'
-import { TarnbotLibraryRows, TarnbotNotes } from './TarnbotLibraryRows'
+import { TarnbotFileRows, TarnbotNotes } from './TarnbotFileRows'
 
 export function TarnbotLibraryScreen() {
   const t = useT()
@@ -23,7 +23,7 @@ export function TarnbotLibraryScreen() {
         <>
           <SettingsHeading first>{t('Files')}</SettingsHeading>
           {data.files.length > 0 ? (
-            <TarnbotLibraryRows tarnbotId={tarnbotId} root={data.root} items={data.files} />
+            <TarnbotFileRows tarnbotId={tarnbotId} root={data.root} items={data.files} />
           ) : (
             <SettingsNote>
               {folder

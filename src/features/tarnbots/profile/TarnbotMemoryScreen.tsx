@@ -16,7 +16,7 @@ import { space } from '@/ui/theme/theme'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { memoryEntryToPlainText, parseMemoryRecallEntries } from './memoryEntries'
 import { TarnbotProfilePlaceholder } from './ProfilePlaceholders'
-import { TarnbotNotes } from './TarnbotLibraryRows'
+import { TarnbotNotes } from './TarnbotFileRows'
 
 export function TarnbotMemoryScreen() {
   const t = useT()

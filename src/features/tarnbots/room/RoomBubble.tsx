@@ -3,7 +3,7 @@ import { memo, use, useMemo } from 'react'
 import { Pressable, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
 import { FileOpener, MarkdownFileScope } from '@/features/markdown/markdownContexts'
-import { removeHiddenMarkdown } from '@/features/markdown/text/removeHiddenMarkdown'
+import { removeUnrenderedMarkdown } from '@/features/markdown/text/removeUnrenderedMarkdown'
 import { FileCards } from '@/features/media/FileCards'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { UserMessageBubble } from '@/features/transcript/rows/UserMessageBubble'
@@ -158,7 +158,7 @@ function MemberBubble({ message, member, isGrouped }: MemberBubbleProps) {
             <FileCards files={files} />
           </View>
         )}
-        {!streaming && text.trim() !== '' && <CopyButton text={removeHiddenMarkdown(text)} />}
+        {!streaming && text.trim() !== '' && <CopyButton text={removeUnrenderedMarkdown(text)} />}
       </View>
     </View>
   )

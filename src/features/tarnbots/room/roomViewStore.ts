@@ -1,6 +1,6 @@
 // Polls one room while it is on the screen, and more often while its members are working.
 import type { Clock, Stop } from '@/tarn/clock'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import type { RoomView } from '@/tarn/tarnbots/chatRoomData'
 import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 
@@ -26,7 +26,7 @@ export class RoomViewStore {
   /** True while the view comes from the phone's storage. The room may have been deleted since it was stored. */
   private isStoredView: boolean
   private stopTimer: Stop = () => {}
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private readonly clock: Clock
   private readonly fetchRoom: () => Promise<RoomView>
 
@@ -52,11 +52,11 @@ export class RoomViewStore {
 
   /** Requests the room again. Resolves after the latest request, whether it succeeds or not. */
   readonly refresh = (): Promise<void> => {
-    this.latestRequest = this.updateView()
+    this.latestRequest = this.reloadRoom()
     return this.latestRequest
   }
 
-  private async updateView(): Promise<void> {
+  private async reloadRoom(): Promise<void> {
     const requestId = ++this.requestCount
     this.stopTimer()
     const next = await this.fetchRoom().then(

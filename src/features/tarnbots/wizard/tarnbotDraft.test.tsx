@@ -6,7 +6,7 @@ import { ConnectionContext } from '@/features/connection/useConnection'
 import { unreachableError } from '@/tarn/link/requestErrors'
 import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/tarnbotTemplates'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { startNewPageVisit } from '@/ui/navigation/navigateIfStillOnPage'
+import { markPageChanged } from '@/ui/navigation/navigateIfStillOnPage'
 import {
   applyTarnbotTemplate,
   areInstructionsValid,
@@ -71,7 +71,7 @@ const openWizard = (start?: string) =>
   )
 async function closeWizard() {
   await act(async () => root.render(null))
-  startNewPageVisit()
+  markPageChanged()
   await new Promise(resolve => setTimeout(resolve))
 }
 afterEach(closeWizard)

@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { createChatTitleFormatter } from '@/features/sessions/chatDialogTitles'
+import { createDialogTitleFormatter } from '@/features/sessions/chatDialogTitles'
 import { t } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { tell } from '@/ui/dialogs/dialogQueue'
@@ -59,7 +59,7 @@ export function useTarnbotCreation(
       setFailure(detailedFailure(reason))
       if (!isStillHere()) {
         onFailedAfterClose()
-        tell(t('Setup didn’t finish'), reason, createChatTitleFormatter(name.trim()))
+        tell(t('Setup didn’t finish'), reason, createDialogTitleFormatter(name.trim()))
       }
     }
     setBusy(false)

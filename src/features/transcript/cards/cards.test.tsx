@@ -10,7 +10,7 @@ import type { FileEntry, MediaEntry, PluginSuggestion } from '@/tarn/conversatio
 import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
 import { MIN_QUESTION_READING_MS } from '@/ui/consent/useCanAnswer'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { startNewPageVisit } from '@/ui/navigation/navigateIfStillOnPage'
+import { markPageChanged } from '@/ui/navigation/navigateIfStillOnPage'
 import {
   advanceTime,
   connection,
@@ -174,7 +174,7 @@ test('after installing a suggested plugin and signing in, the user can tell the 
 test("the sign-in page doesn't open if the user has left the chat in the meantime", async () => {
   const open = vi.spyOn(linkingApi, 'open').mockResolvedValue()
   const connectPlugin = vi.fn(async () => {
-    startNewPageVisit()
+    markPageChanged()
     return { url: 'https://linear.app/login' }
   })
   await renderRows(suggestionCard({ connectorPresetId: 'linear' }), createChatActions({ connectPlugin }))

@@ -137,7 +137,7 @@ export class TranscriptScrollController {
    * A scroll offset that was reported during a drag, before all rows were measured. It may refer to the previous layout
    * or to the new one.
    */
-  private unmeasuredOffset: number | null = null
+  private pendingDragOffset: number | null = null
   private endOffset = Number.POSITIVE_INFINITY
   private revealedAt = 0
   private pressedAt = 0
@@ -221,7 +221,7 @@ export class TranscriptScrollController {
     const previousLayout = this.layout
     this.offset = adjustOffset(layout, previousLayout, this.offset)
     this.layout = layout
-    const slack = this.calculateSlack(layout, list)
+    const slack = this.calculateSlackAtEnd(layout, list)
     const isSlackUnchanged = slack === this.slack
     this.slack = slack
     this.endOffset = list.reachesEnd
@@ -232,11 +232,11 @@ export class TranscriptScrollController {
     if (!isSlackUnchanged) this.scrollView.setSlack(slack)
     this.setState(
       scrollStateAfterLayoutChange(this.state, {
-        ...this.getAutoScrollConditions(shouldSkipAnimation),
+        ...this.getAutoScrollParameters(shouldSkipAnimation),
         addedBelow: Number.isFinite(addedBelow) ? addedBelow : 0,
       }),
     )
-    this.applyUnmeasuredOffset(layout, previousLayout)
+    this.applyPendingDragOffset(layout, previousLayout)
     this.scrollToTargetWhenReady(layout)
     this.renderNearbyRows(layout)
   }
@@ -245,7 +245,7 @@ export class TranscriptScrollController {
     return this.endOffset - this.offset
   }
 
-  private getAutoScrollConditions(shouldSkipAnimation = false) {
+  private getAutoScrollParameters(shouldSkipAnimation = false) {
     const { endOffset, distanceFromEnd } = this
     const busy = this.list?.busy === true
     return {
@@ -263,7 +263,7 @@ export class TranscriptScrollController {
    * Returns the free space that is needed so that the newest message is directly below the header when the list is at
    * its end.
    */
-  private calculateSlack({ rowTops, lastRowBottom }: TurnListLayout, list: RenderedTurnList): number {
+  private calculateSlackAtEnd({ rowTops, lastRowBottom }: TurnListLayout, list: RenderedTurnList): number {
     if (!this.isAnchored || !list.reachesEnd) return Number.NEGATIVE_INFINITY
     const messageTop = list.anchor && rowTops.get(list.anchor.turnId)
     return (
@@ -313,7 +313,7 @@ export class TranscriptScrollController {
     if (!list || this.cancelPendingScroll || (state.is !== 'coming' && state.is !== 'led')) return
     const { to } = state
     if (state.is === 'led' && !this.isTargetRendered(to)) {
-      this.hideAndRenderTurnsAround(to)
+      this.reopenListAt(to)
       return
     }
     const y = this.offsetOfTarget(to, layout)
@@ -343,7 +343,7 @@ export class TranscriptScrollController {
     if (!layout || (state.is !== 'coming' && state.is !== 'led')) return
     // The rows of the target may have been removed in the meantime.
     if (state.is === 'led' && !this.isTargetRendered(state.to)) {
-      this.hideAndRenderTurnsAround(state.to)
+      this.reopenListAt(state.to)
       return
     }
     const y = Math.max(0, Math.min(this.offsetOfTarget(state.to, layout), this.endOffset))
@@ -383,10 +383,10 @@ export class TranscriptScrollController {
     this.cancelPendingScroll = null
     this.setState(createScrollToTargetState(scrollTarget, animated, followStateOf(this.state).unseen))
     if (isRevealed) this.updateLayoutAndScroll()
-    else this.hideAndRenderTurnsAround(scrollTarget)
+    else this.reopenListAt(scrollTarget)
   }
 
-  private hideAndRenderTurnsAround(scrollTarget: TranscriptScrollTarget): void {
+  private reopenListAt(scrollTarget: TranscriptScrollTarget): void {
     this.setState(createOpeningState(scrollTarget, followStateOf(this.state)))
     // Ignore the current rows until those around the target are rendered.
     this.list = null
@@ -405,7 +405,7 @@ export class TranscriptScrollController {
     // cases, another scroll event follows.
     const isBelowEnd = state.is !== 'inHand' && y > Math.max(0, this.endOffset) + AT_END_DISTANCE
     const isMeasured = this.list?.turnIds.every(id => this.rowHeights.has(id))
-    this.unmeasuredOffset = state.is === 'inHand' && !isMeasured ? y : null
+    this.pendingDragOffset = state.is === 'inHand' && !isMeasured ? y : null
     if (isBelowEnd || !isMeasured) return
     const movedUp = y < this.offset - 1
     this.offset = y
@@ -417,15 +417,15 @@ export class TranscriptScrollController {
    * Applies the last offset of a drag that ended before all rows were measured. The offset may refer to the previous
    * layout or to the new one. The result that is closer to the previous position is probably right.
    */
-  private applyUnmeasuredOffset(layout: TurnListLayout, previousLayout: TurnListLayout | null): void {
-    const { unmeasuredOffset, offset } = this
-    if (unmeasuredOffset === null) return
-    this.unmeasuredOffset = null
-    const adjustedOffset = adjustOffset(layout, previousLayout, unmeasuredOffset)
+  private applyPendingDragOffset(layout: TurnListLayout, previousLayout: TurnListLayout | null): void {
+    const { pendingDragOffset, offset } = this
+    if (pendingDragOffset === null) return
+    this.pendingDragOffset = null
+    const adjustedOffset = adjustOffset(layout, previousLayout, pendingDragOffset)
     this.onScroll(
-      Math.abs(adjustedOffset - offset) < Math.abs(unmeasuredOffset - offset)
+      Math.abs(adjustedOffset - offset) < Math.abs(pendingDragOffset - offset)
         ? adjustedOffset
-        : unmeasuredOffset,
+        : pendingDragOffset,
     )
   }
 
@@ -440,7 +440,7 @@ export class TranscriptScrollController {
 
   /** Called when the list stands still after a drag. */
   onScrollEnd(): void {
-    this.setState(scrollStateAfterDragEnd(this.state, this.getAutoScrollConditions()))
+    this.setState(scrollStateAfterDragEnd(this.state, this.getAutoScrollParameters()))
     this.updateLayoutAndScroll()
   }
 
@@ -501,7 +501,7 @@ export class TranscriptScrollController {
    */
   readonly onKeyboardSettled = (): void => {
     if (this.state.is === 'following' && wasLastScrolledByApp(this.state))
-      this.scrollToTarget('end', this.getAutoScrollConditions().animated)
+      this.scrollToTarget('end', this.getAutoScrollParameters().animated)
   }
 
   // ---- Closing the list

@@ -1,11 +1,11 @@
 // The menu of an agent's reply. Retrying and forking apply to the complete turn.
 import { use } from 'react'
 import { ComposerQuote } from '@/features/composer/api/ComposerSeamsProvider'
-import { removeHiddenMarkdown } from '@/features/markdown/text/removeHiddenMarkdown'
+import { removeUnrenderedMarkdown } from '@/features/markdown/text/removeUnrenderedMarkdown'
 import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
 import { useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
-import { takeSelectedText } from '@/platform/selectableTextPressProps'
+import { consumeSelectedText } from '@/platform/selectableTextPressProps'
 import { canShareText, shareText } from '@/platform/share'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
@@ -35,8 +35,8 @@ export function AgentReplyMenu({ itemId, text, turn, open, onClose, onSelectText
   const trackTitle = useTrackChatTitle(conversationId)
   const retryMessage = use(TurnRecencyContext) === 'open' ? retryTarget(turn) : null
   const forkMessageId = forkBoundaryMessageId(turn)
-  const visibleText = removeHiddenMarkdown(text)
-  const copy = () => void clipboard.writeText(takeSelectedText() || visibleText).catch(() => {})
+  const visibleText = removeUnrenderedMarkdown(text)
+  const copy = () => void clipboard.writeText(consumeSelectedText() || visibleText).catch(() => {})
   const entries: ChoiceItem[] = [
     { label: t('Copy'), icon: 'copy', onPress: copy },
     { label: t('Select text'), icon: 'list', onPress: () => runAfterMenuCloses(onSelectText) },

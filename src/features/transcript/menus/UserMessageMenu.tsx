@@ -8,8 +8,8 @@ import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/out
 import { useT } from '@/i18n'
 import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { clipboard } from '@/platform/clipboard'
-import { takeSelectedText } from '@/platform/selectableTextPressProps'
-import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
+import { consumeSelectedText } from '@/platform/selectableTextPressProps'
+import { ChangedOnComputerError } from '@/tarn/adapter/expectUnchanged'
 import type { UserMessageItem } from '@/tarn/conversation/conversationTypes'
 import { ChatGoneError } from '@/tarn/link/requestErrors'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
@@ -44,7 +44,7 @@ export function UserMessageMenu({
   const trackTitle = useTrackChatTitle(conversationId)
   const draftKey = useChatDraftKey(conversationId)
   const newChatDraftKey = useChatDraftKey()
-  const copy = () => void clipboard.writeText(takeSelectedText() || text).catch(() => {})
+  const copy = () => void clipboard.writeText(consumeSelectedText() || text).catch(() => {})
   const entries: ChoiceItem[] = [{ label: t('Copy'), icon: 'copy', onPress: copy }]
   if (actions && !pending && isOnComputer(id)) {
     const editDraft = fieldDraft(`message:${id}`)
@@ -68,7 +68,7 @@ export function UserMessageMenu({
         await actions.editAndResend(id, visibleText)
       } catch (failure) {
         const isChatGone = failure instanceof ChatGoneError
-        if (!isChatGone && !(failure instanceof ChangedSinceSeenError))
+        if (!isChatGone && !(failure instanceof ChangedOnComputerError))
           return reportFailure(t('Couldn’t send'), failure, formatTitle)
         outgoingMessageManager.drafts.restoreToDraft(isChatGone ? newChatDraftKey : draftKey, {
           text: visibleText,

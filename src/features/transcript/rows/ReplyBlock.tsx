@@ -5,10 +5,10 @@ import { Markdown } from '@/features/markdown/Markdown'
 import { FileOpener } from '@/features/markdown/markdownContexts'
 import { useT } from '@/i18n'
 import { hasMouse } from '@/platform/mouse'
-import { captureSelectionOnPressProps } from '@/platform/selectableTextPressProps'
+import { selectableTextPressProps } from '@/platform/selectableTextPressProps'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
 import {
-  KnownFilePaths,
+  FilePathIndex,
   parseFileOpenTarget,
   parseThreadOutputLink,
   resolveFileMention,
@@ -46,7 +46,7 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
         {...(!streaming && { ...longPressProps(openMenu), accessibilityHint: t('Long-press for actions') })}
         // Holding the mouse button selects text, so it must not open the menu.
         {...(hasMouse() && { onLongPress: undefined })}
-        {...captureSelectionOnPressProps}
+        {...selectableTextPressProps}
         // Shows the normal text cursor instead of the one for buttons.
         style={{ paddingHorizontal: sizes.screenPadding, cursor: 'auto' }}
       >
@@ -94,11 +94,11 @@ function ReplyFileOpener({
     if (parseThreadOutputLink(target)) openFile?.(target, line)
     else {
       const linkTarget = parseFileOpenTarget(target)
-      const turnPaths = new KnownFilePaths(turn.knownAbsolutePaths ?? [])
+      const turnPaths = new FilePathIndex(turn.knownAbsolutePaths ?? [])
       const file = resolveFileMention(
         linkTarget.path,
         turnPaths,
-        new KnownFilePaths(extractAbsolutePathsFromText(text)),
+        new FilePathIndex(extractAbsolutePathsFromText(text)),
       )
       openFile?.(file.path, linkTarget.line ?? line, file.named)
     }

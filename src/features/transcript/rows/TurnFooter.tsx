@@ -1,7 +1,7 @@
 // The buttons below the newest reply after it is finished: copy, share, retry and more.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { removeHiddenMarkdown } from '@/features/markdown/text/removeHiddenMarkdown'
+import { removeUnrenderedMarkdown } from '@/features/markdown/text/removeUnrenderedMarkdown'
 import { useT } from '@/i18n'
 import { canShareText, shareText } from '@/platform/share'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
@@ -29,7 +29,7 @@ export function TurnFooter({ turn, canRetry }: TurnFooterProps) {
   const t = useT()
   const resend = useResendMessage(turn)
   const { metrics } = turn
-  const copyText = removeHiddenMarkdown(turn.copyText)
+  const copyText = removeUnrenderedMarkdown(turn.copyText)
   const share = () => {
     haptics.selection()
     shareText(copyText).catch(() => {})

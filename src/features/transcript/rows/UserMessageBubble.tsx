@@ -1,7 +1,7 @@
 // The bubble around a message from the user. A long press opens the menu of the message, or copies its text in a room.
 import type { ReactNode } from 'react'
 import { Pressable, View } from 'react-native'
-import { captureSelectionOnPressProps } from '@/platform/selectableTextPressProps'
+import { selectableTextPressProps } from '@/platform/selectableTextPressProps'
 import { longPressProps } from '@/ui/menus/longPressProps'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
@@ -21,7 +21,7 @@ export function UserMessageBubble({
         // Otherwise, VoiceOver treats the bubble as a single element, and can't reach anything in it.
         accessible={false}
         {...longPressProps(onLongPress)}
-        {...captureSelectionOnPressProps}
+        {...selectableTextPressProps}
         style={({ pressed }) => [styles.bubble, pressed && styles.pressed]}
       >
         {children}

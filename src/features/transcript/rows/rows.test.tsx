@@ -5,7 +5,7 @@ import { ComposerQuote } from '@/features/composer/api/ComposerSeamsProvider'
 import { ConnectionContext } from '@/features/connection/useConnection'
 import { OutboxCancel, outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { clipboard } from '@/platform/clipboard'
-import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
+import { ChangedOnComputerError } from '@/tarn/adapter/expectUnchanged'
 import type {
   PendingMessageState,
   Turn,
@@ -203,7 +203,7 @@ test('if the connection is lost while the user edits a message, an error appears
 })
 
 test.each([
-  ['has continued', new ChangedSinceSeenError(), 'chat'],
+  ['has continued', new ChangedOnComputerError(), 'chat'],
   ['was deleted', new ChatGoneError(), null],
 ])(
   "if the chat %s, an edited message moves to a message field, but a retried one doesn't",

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { CodeShowingInvisibleCharacters } from '@/features/code/CodeShowingInvisibleCharacters'
 import { ColoredCodeLines } from '@/features/code/ColoredCodeLines'
-import { characterCountIfCutOff } from '@/features/code/characterCountIfCutOff'
+import { characterCountLabelIfClipped } from '@/features/code/characterCountLabelIfClipped'
 import { codeFenceColours } from '@/features/code/codeFence'
 import { type DiffTheme, useDiffTheme } from '@/features/code/diffRowColors'
 import { WideContentScroll } from '@/features/markdown/blocks/WideContentScroll'
@@ -146,7 +146,7 @@ function Section({ label, headerExtra, copyText, children }: SectionProps) {
           {copyText && (
             <View style={[styles.trailing, styles.copied]}>
               <AppText variant="caption" tone="inkHint">
-                {characterCountIfCutOff(copyText)}
+                {characterCountLabelIfClipped(copyText)}
               </AppText>
               <CopyIconButton text={copyText} />
             </View>

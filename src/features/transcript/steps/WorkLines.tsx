@@ -4,7 +4,7 @@ import { Pressable, StyleSheet, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useLanguage } from '@/i18n'
 import type {
-  ToolCallPhase,
+  ToolCallGroup,
   TurnHeaderItem,
   WorkEntry,
   WorkLogItem,
@@ -118,7 +118,7 @@ export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
 /**
  * A group of tool calls. Pressing the line opens the steps, or the message if the only step is one from another chat.
  */
-export function RunLine({ phase }: { phase: ToolCallPhase }) {
+export function RunLine({ phase }: { phase: ToolCallGroup }) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const [open, setOpen] = useState(false)
@@ -176,7 +176,7 @@ export function RunLine({ phase }: { phase: ToolCallPhase }) {
 }
 
 /** If a group contains only one tool call, its label describes this call. Thoughts don't count as calls. */
-function runLabel({ steps, summary }: ToolCallPhase): { label: string; failed?: string } {
+function runLabel({ steps, summary }: ToolCallGroup): { label: string; failed?: string } {
   if (summary) return summary
   const calls = steps.filter(({ action }) => action !== 'think')
   const step = calls.length === 1 ? calls[0] : steps[0]

@@ -5,7 +5,7 @@ import { ConnectionContext, type ConnectionValue } from '@/features/connection/u
 import type {
   DoneTurnHeaderItem,
   LiveTurnHeaderItem,
-  ToolCallPhase,
+  ToolCallGroup,
   WorkStep,
 } from '@/tarn/conversation/conversationTypes'
 import {
@@ -36,7 +36,7 @@ const step = (id: string, fields: Partial<WorkStep> = {}): WorkStep => ({
   action: 'tool',
   ...fields,
 })
-const phase = (...steps: WorkStep[]): ToolCallPhase => ({
+const phase = (...steps: WorkStep[]): ToolCallGroup => ({
   type: 'phase',
   id: 'phase',
   kind: 'run',

@@ -7,7 +7,7 @@ import { foldLabel } from '@/tarn/words/collapsedWorkTexts'
 import { formatLiveStatusLine } from '@/tarn/words/liveStatus'
 import { useAppActive } from '@/ui/activity/appActive'
 import { AnimationsPaused } from '@/ui/activity/twoFrameAnimation'
-import { computerNow } from '@/ui/time/computerClock'
+import { estimateComputerTime } from '@/ui/time/computerClock'
 
 const TICK_MS = 1000
 
@@ -16,7 +16,7 @@ export function useWorkStatusLabel(item: TurnHeaderItem | WorkLogItem): string {
   const header = item.type === 'header' && item.live ? item : null
   // The time stops while the agent waits for the user, and while the computer is unreachable.
   const isCounting = header !== null && !header.waitingFor && isReachable
-  const now = useTickingTime(isCounting, header && !isReachable ? header.lastEventAt : computerNow)
+  const now = useTickingTime(isCounting, header && !isReachable ? header.lastEventAt : estimateComputerTime)
   if (header) return formatLiveStatusLine(header, now)
   return item.type === 'header'
     ? foldLabel({ ...item, live: false })
@@ -31,7 +31,7 @@ function useTickingTime(isRunning: boolean, start: number | (() => number)): num
   const [now, setNow] = useState(start)
   useEffect(() => {
     if (!isTicking) return
-    const tick = () => setNow(computerNow())
+    const tick = () => setNow(estimateComputerTime())
     tick()
     const timer = setInterval(tick, TICK_MS)
     return () => clearInterval(timer)

@@ -13,7 +13,7 @@ import {
 import type { Language, PerLanguage } from '@/i18n'
 import type { AppItem } from '../appsListingTypes'
 import { shelfForPluginCategory } from '../pluginItems'
-import { createAppLinks, hostOf, parseWebUrl } from '../webUrls'
+import { createAppLinks, hostOf, httpUrlOrNull } from '../webUrls'
 import {
   TARN_DEVELOPER_MARKETPLACE_NAME,
   TARN_DEVELOPER_PLUGIN_COPY,
@@ -151,7 +151,7 @@ function catalogItem(
   const { name, category, websiteUrl } = entry
   const marketplaceName = TARN_PLUGIN_CATALOG_MARKETPLACE_NAME
   const pluginId = tarnPluginCatalogPluginId(name)
-  const url = parseWebUrl(tarnPluginCatalogIconUrl(TARN_PLUGIN_CATALOG_DEFAULT_BASE_URL, entry))
+  const url = httpUrlOrNull(tarnPluginCatalogIconUrl(TARN_PLUGIN_CATALOG_DEFAULT_BASE_URL, entry))
   const host = url ? null : hostOf(websiteUrl)
   return {
     ...officialItem({

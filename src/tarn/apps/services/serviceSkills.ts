@@ -3,23 +3,23 @@
 import { formatSkillFile } from '../official/officialPlugin'
 import { LEISURE_SERVICE_SKILLS } from './skills/leisure'
 import { MAP_SERVICE_SKILLS } from './skills/maps'
-import { NOTE_SERVICE_SKILLS } from './skills/notes'
+import { NOTE_TAKING_SERVICE_SKILLS } from './skills/notes'
 import { OFFICE_SERVICE_SKILLS } from './skills/office'
 import { SHOPPING_SERVICE_SKILLS } from './skills/shopping'
-import type { ServiceSkillText } from './skills/skillText'
+import type { SkillDescriptionAndBody } from './skills/skillText'
 import type { TarnServicePlugin } from './thirdPartyServiceTable'
 
-const textById: ReadonlyMap<string, ServiceSkillText> = new Map(
+const textById: ReadonlyMap<string, SkillDescriptionAndBody> = new Map(
   [
     MAP_SERVICE_SKILLS,
     SHOPPING_SERVICE_SKILLS,
     OFFICE_SERVICE_SKILLS,
-    NOTE_SERVICE_SKILLS,
+    NOTE_TAKING_SERVICE_SKILLS,
     LEISURE_SERVICE_SKILLS,
-  ].flatMap(Object.entries<ServiceSkillText>),
+  ].flatMap(Object.entries<SkillDescriptionAndBody>),
 )
 
-interface ServiceSkill extends ServiceSkillText {
+interface ServiceSkill extends SkillDescriptionAndBody {
   name: string
 }
 

@@ -6,7 +6,7 @@ import { type MediaClient, mediaJobPreviewUrl } from '../mediaClient'
 import { generateOrEditMedia, waitForMediaJob } from '../mediaEdits'
 import { IMAGE_EDIT_FAILED_TEXT, isMediaRequestOutcomeUnknown } from '../mediaErrors'
 import type { MediaJob } from '../mediaGenerationShapes'
-import type { IdempotencyKeys } from './idempotencyKeys'
+import type { IdempotencyKeyStore } from './idempotencyKeyStore'
 import { ImageEditFailedError, type ImageEditTask } from './imageEditRunner'
 
 export const EDIT_POLL_MS = 1500
@@ -14,7 +14,7 @@ export const EDIT_POLL_MS = 1500
 interface ServiceEditOptions {
   serializedEdit: string
   client: MediaClient
-  keys: IdempotencyKeys
+  keys: IdempotencyKeyStore
   /** Creates the request, without its idempotency key. */
   prepare: () => Promise<ImageEditRequest>
   /** Called when the service has accepted the job. */

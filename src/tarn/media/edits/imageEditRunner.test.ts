@@ -4,7 +4,7 @@ import { ManualClock } from '../../testing/manualClock'
 import { createMapStore } from '../../testing/outgoingPhone'
 import type { MediaClient } from '../mediaClient'
 import { createImageEditTask } from './createImageEditTask'
-import { IdempotencyKeys } from './idempotencyKeys'
+import { IdempotencyKeyStore } from './idempotencyKeyStore'
 import { ImageEditRunner } from './imageEditRunner'
 
 /** A media service that runs one job per idempotency key. Its connection can be interrupted. */
@@ -44,11 +44,8 @@ function startEdit(onStarted = () => {}, serializedEdit = 'red'): void {
   const phone = { clock, newId: () => `tarn_${++ids}`, fetch: service.fetch as never }
   const client: MediaClient = { origin: 'http://computer', bearer: 'key', phone }
   const prepare = async () => ({ prompt: 'A red lighthouse', modelId: 'brush' })
-  const keys = new IdempotencyKeys(new ComputerStores(createMapStore(stored)).of('home'), phone)
-  edits.startEdit(
-    'harbour',
-    createImageEditTask({ serializedEdit: serializedEdit, client, keys, prepare, onStarted }),
-  )
+  const keys = new IdempotencyKeyStore(new ComputerStores(createMapStore(stored)).of('home'), phone)
+  edits.startEdit('harbour', createImageEditTask({ serializedEdit, client, keys, prepare, onStarted }))
 }
 
 test('finishes an edit while no screen shows the picture, and adds the result once', async () => {

@@ -1,7 +1,7 @@
 // Runs picture edits in the background. Users who leave a picture while it is being edited find the result when they
 // return.
 import type { Stop } from '../../clock'
-import { Listeners } from '../../listeners'
+import { ListenerSet } from '../../listeners'
 import { describeMediaError, isMediaRequestOutcomeUnknown, TarnMediaError } from '../mediaErrors'
 import type { MediaJob } from '../mediaGenerationShapes'
 
@@ -46,8 +46,8 @@ export class ImageEditRunner {
   private readonly lastEdits = new Map<string, ImageEditTask>()
   /** Pictures whose last edit may have succeeded although the phone received no response. */
   private readonly uncertainPictures = new Set<string>()
-  private readonly listeners = new Listeners()
-  private readonly resultListeners = new Listeners()
+  private readonly listeners = new ListenerSet()
+  private readonly resultListeners = new ListenerSet()
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
   /** Called for each new result, no matter which picture was edited. */

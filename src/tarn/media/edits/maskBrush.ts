@@ -1,6 +1,6 @@
 // The stroke that the user is drawing. It is split into pieces, so that a new point redraws only the last piece.
 import type { Stop } from '../../clock'
-import { Listeners } from '../../listeners'
+import { ListenerSet } from '../../listeners'
 import { createSvgLineTo, createSvgPathStart, type MaskPoint, type MaskStroke } from './maskStrokes'
 
 const POINTS_PER_PIECE = 40
@@ -19,7 +19,7 @@ export class MaskBrush {
   private strokeCount = 0
   private points: MaskPoint[] = []
   private stroke: StrokeInProgress | null = null
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
   /** Null while the user isn't drawing. */

@@ -4,7 +4,7 @@ import type { RemotePoint } from './remoteScreenGeometry'
 export type ModifierKeyId = 'ctrl' | 'alt' | 'shift' | 'meta'
 
 /** Key names that the computer understands. */
-export type ComputerKeyName =
+export type KeyboardKeyName =
   'escape' | 'tab' | 'enter' | 'backspace' | 'arrowup' | 'arrowdown' | 'arrowleft' | 'arrowright'
 
 type InputAction =
@@ -15,7 +15,7 @@ type InputAction =
   | { kind: 'drag'; from: RemotePoint; to: RemotePoint; durationMs?: number }
   /** In whole steps. A positive `dy` scrolls down, a positive `dx` scrolls to the right. */
   | { kind: 'scroll'; point: RemotePoint; dx: number; dy: number }
-  /** `key` is a `ComputerKeyName`, or a character that is pressed together with modifiers. */
+  /** `key` is a `KeyboardKeyName`, or a character that is pressed together with modifiers. */
   | { kind: 'key'; key: string; modifiers: readonly ModifierKeyId[] }
   /** Deletes `backspaces` characters before the cursor, then types `text`, which may have any length. */
   | { kind: 'text'; backspaces: number; text: string }

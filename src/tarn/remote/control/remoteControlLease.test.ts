@@ -77,7 +77,7 @@ test('ignores outdated messages about who is in control', () => {
 test('after a new connection, accepts the computer’s messages even if their generation numbers start over', () => {
   const { lease } = createLease()
   lease.syncServerControl({ controller: 'another-viewer', generation: 40 })
-  lease.resetServerGeneration()
+  lease.handleStreamOpened()
   lease.takeOver()
   lease.syncServerControl({ controller: 'another-viewer', generation: 3 })
   expect(lease.snapshot()).toMatchObject({ mode: 'another-viewer', canSendInput: false })

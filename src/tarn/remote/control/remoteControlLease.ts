@@ -1,7 +1,7 @@
 // Tracks who controls the remote screen: this phone, the agent, or another viewer. The phone can only send input while
 // it holds a lease, which expires if its heartbeats aren't acknowledged.
 import type { Clock, Stop } from '../../clock'
-import { Listeners } from '../../listeners'
+import { ListenerSet } from '../../listeners'
 import { isInputFresh } from './inputEvents'
 
 export const LEASE_HEARTBEAT_MS = 3000
@@ -63,7 +63,7 @@ export const INITIAL_CONTROL_LEASE: LeaseSnapshot = {
 
 export class RemoteControlLease {
   private state = INITIAL_CONTROL_LEASE
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private stopHeartbeat: Stop = () => {}
   /** The highest generation received from the computer. Messages with a lower one are outdated. */
   private latestServerGeneration = 0
@@ -147,7 +147,7 @@ export class RemoteControlLease {
   }
 
   /** Called for each new stream, because the computer may start counting generations again. */
-  resetServerGeneration(): void {
+  handleStreamOpened(): void {
     this.latestServerGeneration = 0
   }
 

@@ -4,11 +4,11 @@ import { type TextKey, t } from '@/i18n'
 import type { StopRequestStatus } from '../../adapter/pendingStops'
 import type { Clock, Stop } from '../../clock'
 import { isLoopbackUrl } from '../../files/loopback'
-import { Listeners } from '../../listeners'
+import { ListenerSet } from '../../listeners'
 import { structuralEqual } from '../../structuralEqual'
 import {
-  type ComputerKeyName,
   INPUT_FRESHNESS_MAX_MS,
+  type KeyboardKeyName,
   type ModifierKeyId,
   type RemoteInputEvent,
 } from '../control/inputEvents'
@@ -20,7 +20,7 @@ import { type LiveTextEdit, LiveTextSentinel } from '../control/remoteTypingFiel
 import { ComputerResponseMonitor } from './computerResponseMonitor'
 import { RemoteBrowserScreen } from './remoteBrowserScreen'
 import { RemoteDesktopScreen } from './remoteDesktopScreen'
-import type { PhoneStatus, RemoteScreen, RemoteScreenDependencies } from './remoteScreen'
+import type { ConnectionAndAppVisibility, RemoteScreen, RemoteScreenDependencies } from './remoteScreen'
 import {
   ALL_WINDOWS_KEY,
   createRemoteScreenViewModel,
@@ -84,8 +84,8 @@ export class RemoteSession {
   private view: RemoteScreenViewModel
   private frame: string | null = null
   private stopToastTimer: Stop = () => {}
-  private readonly viewListeners = new Listeners()
-  private readonly frameListeners = new Listeners()
+  private readonly viewListeners = new ListenerSet()
+  private readonly frameListeners = new ListenerSet()
   private readonly lease: RemoteControlLease
   private readonly queue: RemoteInputQueue
   private readonly liveText: LiveTextSentinel
@@ -121,7 +121,7 @@ export class RemoteSession {
   private isEnded = false
   /** Null before the start, and for a browser without a chat. */
   private screen: RemoteScreen | null = null
-  private phoneStatus: PhoneStatus | null = null
+  private phoneStatus: ConnectionAndAppVisibility | null = null
   private readonly dependencies: RemoteSessionDependencies
 
   constructor(mode: RemoteScreenMode, dependencies: RemoteSessionDependencies) {
@@ -143,7 +143,7 @@ export class RemoteSession {
       clock,
       hasControl: () => this.lease.snapshot().canSendInput,
       onDispatch: ({ target, ...event }, isWanted) => {
-        const isTargetUnchanged = () => target === undefined || target === this.targetFor(event)
+        const isTargetUnchanged = () => target === undefined || target === this.targetPageOrWindowKey(event)
         if (isTargetUnchanged()) return this.screen?.dispatch(event, () => isWanted() && isTargetUnchanged())
         // The computer has switched to another page or window while the event was queued, so the event is dropped.
         if (isKeyboardEvent(event)) this.showPageChangedToast()
@@ -172,18 +172,18 @@ export class RemoteSession {
     if (!this.screen) this.updateState({ browserStatus: 'unavailable' })
     const subscriptions = [
       this.lease.subscribe(() => this.updateState({ leaseState: this.lease.snapshot() })),
-      connection.onChange(() => this.updateConnectionAndAppVisibility()),
+      connection.onChange(() => this.handleConnectionOrVisibilityChange()),
       connection.onNewConnection(() => this.screen?.handleNewConnection()),
       app.onChange(state => {
         if (state !== 'inactive' || !this.isReadingClipboard) this.lease.handleAppStateChange(state)
         // The user couldn't see the message in the background, so show it again for its full time.
         if (state === 'active' && this.state.toast) this.showToast(this.state.toast)
-        this.updateConnectionAndAppVisibility()
+        this.handleConnectionOrVisibilityChange()
       }),
       this.dependencies.stop.onChange(() => this.updateEmergencyStopState()),
     ]
     this.updateEmergencyStopState()
-    this.updateConnectionAndAppVisibility()
+    this.handleConnectionOrVisibilityChange()
     return () => {
       this.isEnded = true
       for (const end of subscriptions) end()
@@ -357,7 +357,7 @@ export class RemoteSession {
 
   // ---- Keys and text
 
-  readonly pressKey = (key: ComputerKeyName): void => {
+  readonly pressKey = (key: KeyboardKeyName): void => {
     const sentAtMs = this.dependencies.clock.now()
     if (!this.lease.acceptInput(sentAtMs)) {
       this.showToast(t('Take over first to type'))
@@ -411,14 +411,14 @@ export class RemoteSession {
   }
 
   private enqueueKeyboardEvent(event: RemoteInputEvent): boolean {
-    return this.queue.enqueue({ ...event, target: this.targetFor(event) }, IMMEDIATE)
+    return this.queue.enqueue({ ...event, target: this.targetPageOrWindowKey(event) }, IMMEDIATE)
   }
 
   /**
    * Returns the `target` for an event of this kind. Typed text has its own, because a page may change its address with
    * every letter.
    */
-  private targetFor(event: Pick<RemoteInputEvent, 'kind'>): string {
+  private targetPageOrWindowKey(event: Pick<RemoteInputEvent, 'kind'>): string {
     return isKeyboardEvent(event) ? `page ${this.pageNumber}` : visiblePageOrWindowKey(this.state)
   }
 
@@ -547,7 +547,7 @@ export class RemoteSession {
     )
   }
 
-  private updateConnectionAndAppVisibility(): void {
+  private handleConnectionOrVisibilityChange(): void {
     const { connection, app } = this.dependencies
     const connected = connection.isOpen()
     const isAppVisible = app.state() !== 'background'

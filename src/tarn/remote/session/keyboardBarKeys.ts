@@ -1,9 +1,9 @@
 // The keys that are missing on a phone's keyboard, and their names on the computer and in browsers.
 import type { TextKey } from '@/i18n'
-import type { ComputerKeyName, ModifierKeyId } from '../control/inputEvents'
+import type { KeyboardKeyName, ModifierKeyId } from '../control/inputEvents'
 
 export interface QuickKey {
-  computerKey: ComputerKeyName
+  computerKey: KeyboardKeyName
   label: TextKey
   /** Shown instead of the label. */
   text?: string
@@ -36,7 +36,7 @@ const DOM_KEYS = new Map<string, { key: string; keyCode: number }>([
   ['arrowdown', { key: 'ArrowDown', keyCode: 40 }],
   ['arrowleft', { key: 'ArrowLeft', keyCode: 37 }],
   ['arrowright', { key: 'ArrowRight', keyCode: 39 }],
-] satisfies [ComputerKeyName, object][])
+] satisfies [KeyboardKeyName, object][])
 
 /**
  * Returns the fields that a browser's keyboard events have. `keyName` is the name of a key, such as "escape", or a

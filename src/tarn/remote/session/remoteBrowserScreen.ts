@@ -3,7 +3,7 @@ import type { ServerBrowserServerMessage } from '@tarn/shared/serverBrowser/serv
 import { t } from '@/i18n'
 import { type Clock, type Stop, withTimeout } from '../../clock'
 import type { LinkCredentials } from '../../link/desktopRpcLink'
-import type { PlatformNetwork } from '../../link/platformNetwork'
+import type { PlatformNetworkClient } from '../../link/platformNetwork'
 import { timeoutError } from '../../link/requestErrors'
 import type { RunCommand } from '../../methods/command'
 import { structuralEqual } from '../../structuralEqual'
@@ -13,7 +13,7 @@ import { splitTextSafely } from '../control/remoteTextEdit'
 import { getComputerStatus } from '../remoteControlCommands'
 import { ServerBrowserStreamClient, type ServerBrowserStreamStatus } from '../stream/serverBrowserStream'
 import { domKeyboardEventFields } from './keyboardBarKeys'
-import type { PhoneStatus, RemoteScreen, RemoteScreenDependencies } from './remoteScreen'
+import type { ConnectionAndAppVisibility, RemoteScreen, RemoteScreenDependencies } from './remoteScreen'
 import { type RemoteSessionState, viewOnlyModeText } from './remoteScreenViewModel'
 
 /** If the chat has no browser, try again after this time. The agent may open its browser while the user is waiting. */
@@ -48,11 +48,11 @@ export class RemoteBrowserScreen implements RemoteScreen {
   private isDialogStillOpen = false
   /** True if the known tabs are from an earlier connection. */
   private areTabsOutdated = true
-  private phoneStatus: PhoneStatus = { connected: false, isAppVisible: true }
+  private phoneStatus: ConnectionAndAppVisibility = { connected: false, isAppVisible: true }
 
   constructor(
     dependencies: RemoteScreenDependencies,
-    network: PlatformNetwork,
+    network: PlatformNetworkClient,
     command: RunCommand,
     credentials: LinkCredentials,
     threadId: string,
@@ -69,7 +69,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
         // Clear the screen. The last picture and dialog would otherwise hide the button for connecting again.
         onEnd: () => this.clearBrowserView(),
         onFrame: uri => {
-          if (this.pendingDialog && !this.isDialogStillOpen) this.clearDialog()
+          if (this.pendingDialog && !this.isDialogStillOpen) this.clearDialogState()
           dependencies.showFrame(uri)
         },
         onMessage: message => this.handleStreamMessage(message),
@@ -81,7 +81,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
    * Pauses the stream while the app is in the background. When the user returns, connects again, because the old
    * connection may have died silently while the phone slept.
    */
-  pauseOrResumeStreaming(phoneStatus: PhoneStatus): void {
+  pauseOrResumeStreaming(phoneStatus: ConnectionAndAppVisibility): void {
     this.phoneStatus = phoneStatus
     if (!phoneStatus.isAppVisible) this.stream.pause()
     else if (phoneStatus.connected) this.reconnectStream()
@@ -219,7 +219,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
     dependencies.update({ browserStatus })
     dependencies.markFrameOutdated()
     if (browserStatus === 'open') {
-      dependencies.lease.resetServerGeneration()
+      dependencies.lease.handleStreamOpened()
       return
     }
     if (browserStatus !== 'unavailable') {
@@ -233,11 +233,11 @@ export class RemoteBrowserScreen implements RemoteScreen {
 
   private clearBrowserView(): void {
     this.dependencies.showFrame(null)
-    this.clearDialog()
+    this.clearDialogState()
     this.dependencies.update({ tabs: [], selectedTabId: null })
   }
 
-  private clearDialog(): void {
+  private clearDialogState(): void {
     this.pendingDialog = null
     this.dependencies.update({ dialog: null })
   }

@@ -22,7 +22,7 @@ import {
 } from '../control/remoteScreenGeometry'
 import { sendDesktopText } from '../control/sendDesktopText'
 import * as commands from '../remoteControlCommands'
-import type { PhoneStatus, RemoteScreen, RemoteScreenDependencies } from './remoteScreen'
+import type { ConnectionAndAppVisibility, RemoteScreen, RemoteScreenDependencies } from './remoteScreen'
 import { viewOnlyModeText } from './remoteScreenViewModel'
 
 /** A separate connection for screenshots. They are large, and would otherwise delay chats and clicks. */
@@ -55,7 +55,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
   private stopStatusTimer: Stop = () => {}
   /** Increases whenever watching starts or ends. Responses to earlier requests are ignored. */
   private watchSessionId = 0
-  private phoneStatus: PhoneStatus = { connected: false, isAppVisible: true }
+  private phoneStatus: ConnectionAndAppVisibility = { connected: false, isAppVisible: true }
   private readonly dependencies: RemoteScreenDependencies
   private readonly clock: Clock
   private readonly command: RunCommand
@@ -78,7 +78,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
    * Starts or stops watching. Loads everything again after a break, because the user may have changed settings on the
    * computer.
    */
-  pauseOrResumeStreaming(phoneStatus: PhoneStatus): void {
+  pauseOrResumeStreaming(phoneStatus: ConnectionAndAppVisibility): void {
     const couldWatch = this.phoneStatus.connected && this.phoneStatus.isAppVisible
     const canWatch = phoneStatus.connected && phoneStatus.isAppVisible
     this.phoneStatus = phoneStatus

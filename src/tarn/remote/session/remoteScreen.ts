@@ -23,7 +23,7 @@ export interface RemoteScreen {
   /** Lets the agent continue. */
   releaseControl(): void
   /** Called at the start, and whenever the status has changed. */
-  pauseOrResumeStreaming(phoneStatus: PhoneStatus): void
+  pauseOrResumeStreaming(phoneStatus: ConnectionAndAppVisibility): void
   /**
    * Called when the phone has a new connection to the computer. The screen's own connections may have died silently.
    */
@@ -31,7 +31,7 @@ export interface RemoteScreen {
   disconnectFromScreen(): void
 }
 
-export interface PhoneStatus {
+export interface ConnectionAndAppVisibility {
   /** Whether the phone is connected to the computer. */
   connected: boolean
   /** False while the app is in the background. */

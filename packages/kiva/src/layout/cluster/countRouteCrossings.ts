@@ -3,15 +3,15 @@
 import { groupIndicesByOwner, sortByKey } from '../layered/compactLists.ts'
 import type { EdgeRouteStyle } from '../layered/layeredLayoutTypes.ts'
 import type { LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
+import { RoutePolylines } from './routePolylines.ts'
 import { isCrossingAtSharedBox } from './sharedBoxes.ts'
-import { StraightRoutePieces } from './straightRoutePieces.ts'
 
 export function countRouteCrossings(
   nodes: readonly LayoutNode[],
   links: readonly LayoutLink[],
   style: EdgeRouteStyle,
 ): number {
-  const pieces = new StraightRoutePieces(links, style)
+  const pieces = new RoutePolylines(links, style)
   const bands = sortIntoBands(pieces)
   const { link, segmentFlags } = pieces
   return countPieceCrossings(pieces, bands, (p, q, x, y) => {
@@ -30,7 +30,7 @@ interface Bands {
   firstBand: Int32Array
 }
 
-function sortIntoBands({ count, x1, y1, y2 }: StraightRoutePieces): Bands {
+function sortIntoBands({ count, x1, y1, y2 }: RoutePolylines): Bands {
   let top = Number.POSITIVE_INFINITY
   let bottom = Number.NEGATIVE_INFINITY
   for (let piece = 0; piece < count; piece++) {
@@ -58,7 +58,7 @@ function sortIntoBands({ count, x1, y1, y2 }: StraightRoutePieces): Bands {
 }
 
 function countPieceCrossings(
-  { link, x1, y1, x2, y2 }: StraightRoutePieces,
+  { link, x1, y1, x2, y2 }: RoutePolylines,
   bands: Bands,
   shouldCount: (p: number, q: number, x: number, y: number) => boolean,
 ): number {

@@ -59,7 +59,7 @@ export interface GroupFrameTree {
  * Creates the frames, and sets the `seq` of each group to that of its first member. Nodes without a valid parent move
  * to the top level.
  */
-export function splitIntoGroupFrames(nodes: LayoutNode[], direction: LayoutDirection): GroupFrameTree {
+export function buildGroupFrameTree(nodes: LayoutNode[], direction: LayoutDirection): GroupFrameTree {
   const children = new Map<number, number[]>([[-1, []]])
   for (const [at, node] of nodes.entries()) {
     if (node.parent === at || !nodes[node.parent]?.isGroup) node.parent = -1

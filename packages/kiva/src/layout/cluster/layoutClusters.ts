@@ -5,11 +5,11 @@ import type { ClusterGraph } from './clusterGraph.ts'
 import type { LayoutDirection, LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
 import { countRouteCrossings } from './countRouteCrossings.ts'
 import { findFlatOrder } from './flatOrder.ts'
-import { splitIntoGroupFrames } from './groupFrames.ts'
+import { buildGroupFrameTree } from './groupFrames.ts'
 import { assignBorderSides, layoutAllFrames } from './layoutAllFrames.ts'
 import { snapshotPositions } from './snapshotPositions.ts'
 import { splitLinksAtBorders } from './splitLinksAtBorders.ts'
-import { suggestBetterPortOrder } from './suggestBetterPortOrder.ts'
+import { tryImprovePortOrder } from './tryImprovePortOrder.ts'
 
 /** Larger diagrams are laid out only once, without further passes to reduce crossings. */
 const MAX_BORDERS_FOR_PASSES = 400
@@ -19,7 +19,7 @@ const MAX_LINKS_FOR_PASSES = 500
  * From this many links on, a drawing is crowded. Links that run far sideways may then get separate heights, because
  * they would otherwise cross at very flat angles.
  */
-export const MIN_CROWDED_LINK_COUNT = 20
+export const MIN_LINKS_FOR_CROWDED_LAYOUT = 20
 
 const LOOP_LABEL_GAP = 28
 
@@ -33,14 +33,14 @@ export function layoutClusters(
   direction: LayoutDirection,
   options: LayoutOptions,
 ): { width: number; height: number } {
-  const frameTree = splitIntoGroupFrames(nodes, direction)
+  const frameTree = buildGroupFrameTree(nodes, direction)
   const borders = splitLinksAtBorders(nodes, links, frameTree)
   const mayRepeat = borders > 1 && borders <= MAX_BORDERS_FOR_PASSES && links.length <= MAX_LINKS_FOR_PASSES
   const graph: ClusterGraph = {
     ...frameTree,
     nodes,
     links,
-    options: { ...options, crowded: links.length >= MIN_CROWDED_LINK_COUNT },
+    options: { ...options, crowded: links.length >= MIN_LINKS_FOR_CROWDED_LAYOUT },
     flatOrder: undefined,
     cache: mayRepeat ? new Map() : undefined,
   }
@@ -85,7 +85,7 @@ function layoutWithFewestCrossings(
       graph.flatOrder = flatOrder
     }
   }
-  if (suggestBetterPortOrder(graph)) {
+  if (tryImprovePortOrder(graph)) {
     crossings ??= countCrossings()
     if (crossings > 0) tryAnotherPass()
   }

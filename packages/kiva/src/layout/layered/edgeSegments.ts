@@ -1,11 +1,11 @@
 // Horizontal positions of segment ends, and ranks that edges only pass through.
 import type { LayerGraph } from './layeredLayoutTypes.ts'
 
-export function segmentTopX({ EF, EFD }: LayerGraph, xs: Float64Array, segmentIndex: number): number {
+export function xAtSegmentTop({ EF, EFD }: LayerGraph, xs: Float64Array, segmentIndex: number): number {
   return xs[EF[segmentIndex]!]! + EFD[segmentIndex]!
 }
 
-export function segmentBottomX({ ET, ETD }: LayerGraph, xs: Float64Array, segmentIndex: number): number {
+export function xAtSegmentBottom({ ET, ETD }: LayerGraph, xs: Float64Array, segmentIndex: number): number {
   return xs[ET[segmentIndex]!]! + ETD[segmentIndex]!
 }
 

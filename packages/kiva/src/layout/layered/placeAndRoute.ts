@@ -1,7 +1,7 @@
 // The second half of the layered layout. When the ranks and their order are final, it places all vertices and routes
 // the edges.
 
-import type { EdgeChains } from './buildLayerGraph.ts'
+import type { EdgeSegmentChains } from './buildLayerGraph.ts'
 import { findPassThroughRanks } from './edgeSegments.ts'
 import type {
   LayeredResult,
@@ -12,7 +12,7 @@ import type {
 } from './layeredLayoutTypes.ts'
 import { alignChainsToPorts } from './ports/alignChains.ts'
 import { alignPinnedEndNodes } from './ports/pinnedEnds.ts'
-import { countFreeEnds, type MovableEdgeEnds, spreadPortOffsets } from './ports/portGaps.ts'
+import { countFreeEnds, type EdgeEndsMovableAlongSide, spreadPortOffsets } from './ports/portGaps.ts'
 import { refinePortOffsets } from './ports/refinePorts.ts'
 import { removeSmallJogs } from './ports/smallJogs.ts'
 import { computeRankGaps, computeRankVerticalBounds, type RankVerticalBounds } from './rankGaps.ts'
@@ -27,12 +27,14 @@ import { assignXCoordinates } from './xCoordinates.ts'
  * Whether edges that run far sideways between two ranks may get separate heights (levels). Straight edges get them only
  * in a crowded drawing, or if they would otherwise look like one line.
  */
-const usesTrackLevels = ({ ports }: EdgeChains, { straight, levels, crowded = false }: LayoutOptions) =>
-  ports ? crowded || !straight : levels === true && crowded
+const hasTrackLevels = (
+  { ports }: EdgeSegmentChains,
+  { straight, levels, crowded = false }: LayoutOptions,
+) => (ports ? crowded || !straight : levels === true && crowded)
 
 export function placeAndRoute(
   graph: LayerGraph,
-  chains: EdgeChains,
+  chains: EdgeSegmentChains,
   vertices: readonly LayoutVertex[],
   edges: readonly LayoutEdge[],
   rankStep: 1 | 2,
@@ -54,7 +56,7 @@ export function placeAndRoute(
   alignPinnedEndNodes(graph, xs, passRanks)
   const draw = (mayCrossLabels: boolean, routeOptions = options) =>
     routeEdges(graph, chains, vertices, edges, xs.slice(), passRanks, rankStep, routeOptions, mayCrossLabels)
-  const { size, acrossLabels } = draw(!(options.crowded && usesTrackLevels(chains, options)))
+  const { size, acrossLabels } = draw(!(options.crowded && hasTrackLevels(chains, options)))
   if (!curved || !ports) return size
   if (options.straight) {
     const haveMerged = !options.crowded && hasMergedEdges(edges, [...edges.keys()], 0, true)
@@ -69,7 +71,7 @@ export function placeAndRoute(
  */
 function routeEdges(
   graph: LayerGraph,
-  chains: EdgeChains,
+  chains: EdgeSegmentChains,
   vertices: readonly LayoutVertex[],
   edges: readonly LayoutEdge[],
   xs: Float64Array,
@@ -90,7 +92,7 @@ function routeEdges(
   }
   const width = shiftToZero(graph, xs)
 
-  const hasTracks = !curved || usesTrackLevels(chains, options)
+  const hasTracks = !curved || hasTrackLevels(chains, options)
   const gaps = computeRankGaps(graph, chains, xs, rankStep, options, hasTracks)
   let tracks: PositionedGraph['tracks']
   if (hasTracks) {
@@ -115,7 +117,7 @@ function routeEdges(
 /** Copies the final positions of the edges' ends to `tailDx` and `headDx`. */
 function copyPortOffsetsToEdges(
   { EFD, ETD }: LayerGraph,
-  { firstSegment, lastSegment }: EdgeChains,
+  { firstSegment, lastSegment }: EdgeSegmentChains,
   edges: readonly LayoutEdge[],
 ): void {
   for (let e = 0; e < edges.length; e++) {
@@ -149,7 +151,7 @@ function placeVertices(
   vertices: readonly LayoutVertex[],
   xs: Float64Array,
   { top, bottom }: RankVerticalBounds,
-  ports: MovableEdgeEnds | undefined,
+  ports: EdgeEndsMovableAlongSide | undefined,
 ): void {
   const hasEdgesBelow = new Uint8Array(top.length)
   const hasEdgesAbove = new Uint8Array(top.length)

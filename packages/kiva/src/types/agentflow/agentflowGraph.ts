@@ -2,8 +2,8 @@
 // model's diagnostics.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
+import type { FlowSubgraph } from '../flowchart/flowDiagramModel.ts'
 import { type FlowGraph, type FlowGraphNode, flowchartToGraph } from '../flowchart/flowGraph.ts'
-import type { FlowSubgraph } from '../flowchart/flowModel.ts'
 import {
   AGENTFLOW_GROUP_COLOR_INDEX,
   agentflowShapeForType,

@@ -1,5 +1,5 @@
 // The kinds of vertices in an agent flow, and the shapes that represent them.
-import type { FlowNode } from '../flowchart/flowModel.ts'
+import type { FlowNode } from '../flowchart/flowDiagramModel.ts'
 
 /** The index of a kind is also the index of its series color. */
 export const AGENTFLOW_NODE_KINDS = [

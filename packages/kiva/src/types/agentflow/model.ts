@@ -1,5 +1,5 @@
 // The model of an agent flow: tools, tasks, decisions and other vertices, the flows around them, and diagnostics.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { configValueToText, createRecordWithoutPrototype, isPlainObject } from '../../reading/config.ts'
 import { normalizeLabelType } from '../../reading/labelType.ts'
 import { locateSourcePosition } from '../../reading/positions.ts'
@@ -9,9 +9,9 @@ import {
   type FlowModelOptions,
   type FlowNode,
   type FlowSubgraph,
-  type FlowSubgraphItem,
   type LabelText,
-} from '../flowchart/flowModel.ts'
+  type SubgraphMembersOrDirection,
+} from '../flowchart/flowDiagramModel.ts'
 import {
   ElementSourcePositions,
   type SourceMapping,
@@ -180,7 +180,7 @@ export class AgentflowModel extends FlowModel {
   /** Adds a flow. Without a title, a new flow gets its id as title, and an existing flow keeps its title. */
   override addSubGraph(
     idText: LabelText | undefined,
-    items: readonly FlowSubgraphItem[],
+    items: readonly SubgraphMembersOrDirection[],
     title: LabelText | undefined,
   ): string {
     const isNamed = !idText || title?.text || this.subgraph(idText.text.trim())
@@ -201,7 +201,7 @@ export class AgentflowModel extends FlowModel {
   }
 
   /** Removes nodes from their groups. Groups that are declared later can't contain them either. */
-  addGlobal(globalItems: readonly FlowSubgraphItem[]): void {
+  addGlobal(globalItems: readonly SubgraphMembersOrDirection[]): void {
     const ids = globalItems.flatMap(item => {
       if (typeof item === 'string') return [item.trim()]
       return 'dir' in item ? [] : item.map(id => id.trim())

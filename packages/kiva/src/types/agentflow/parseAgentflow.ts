@@ -4,9 +4,9 @@ import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { type EditLog, mapOffsetThroughEdits, replaceAndRecord } from '../../reading/edits.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
+import type { LabelText, LinkSpec, SubgraphMembersOrDirection } from '../flowchart/flowDiagramModel.ts'
 import type { FlowToken, FlowTokens } from '../flowchart/flowLexer.ts'
-import type { FlowSubgraphItem, LabelText, LinkSpec } from '../flowchart/flowModel.ts'
-import { FlowParser, type MetadataBlock, type ParsedVertex } from '../flowchart/flowParser.ts'
+import { FlowParser, type ParsedVertex, type VertexMetadataBlock } from '../flowchart/flowParser.ts'
 import { agentflowGraphOf } from './agentflowGraph.ts'
 import type { SourceOffsetRange } from './elementSourcePositions.ts'
 import { lexAgentflow } from './lexAgentflow.ts'
@@ -65,13 +65,13 @@ interface OpenBlock extends BlockHeader {
   isGlobal: boolean
   /** Index of the block's first token. */
   keywordIndex: number
-  outerItems: FlowSubgraphItem[] | null
+  outerItems: SubgraphMembersOrDirection[] | null
 }
 
 interface BlockHeader {
   id?: LabelText
   title?: LabelText
-  data?: MetadataBlock
+  data?: VertexMetadataBlock
 }
 
 class AgentflowParser extends FlowParser<AgentflowModel> {
@@ -125,7 +125,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     this.cursor.expect('SPACE', expected)
     const id = this.parseSubgraphName()
     const title = this.parseSubgraphTitle() ?? { text: '', type: 'text' }
-    const data = this.parseMetadataBlock()
+    const data = this.parseVertexMetadataBlock()
     if (!this.isAtStatementEnd()) this.cursor.fail(`${this.expected.statementEnd}, 'SHAPE_DATA'`)
     return { id, title, ...(data && { data }) }
   }
@@ -166,7 +166,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     this.items?.push(id)
   }
 
-  private addMetadata(id: string, data: MetadataBlock | undefined): SourceOffsetRange | undefined {
+  private addMetadata(id: string, data: VertexMetadataBlock | undefined): SourceOffsetRange | undefined {
     if (!data) return undefined
     const range = this.rangeOf(data.first, data.last)
     this.model.addMetadata(id, data.text, range)
@@ -178,7 +178,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     this.model.sourcePositions.addVertexMapping(id, shape, this.rangeOf(first, this.cursor.index - 1))
   }
 
-  protected addMetadataBlock(id: string, data: MetadataBlock): void {
+  protected addVertexMetadataBlock(id: string, data: VertexMetadataBlock): void {
     const range = this.addMetadata(id, data)
     if (range) this.model.sourcePositions.extendVertexMapping(id, range)
   }

@@ -1,6 +1,6 @@
 // Parses the links of agent flows: "-->" leads to the next step, "--x" leads to the step after a failure, and "-.-" is
 // a reference.
-import type { FlowEdgeAttributes } from '../flowchart/flowModel.ts'
+import type { FlowEdgeAttributes } from '../flowchart/flowDiagramModel.ts'
 
 const ARROW_TYPE_BY_CHAR = new Map([
   ['x', 'arrow_cross'],

@@ -12,28 +12,28 @@ import {
   createGroupBackgroundRegions,
   rectAroundCenter,
 } from '../../scene/diagramBackgrounds.ts'
+import { placeUnderTitle } from '../../scene/graphLayout.ts'
 import { layersToSvg } from '../../scene/layers.ts'
-import { placeUnderTitle } from '../../scene/scene.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { drawShape, shapeSize } from '../../shapes/shapes.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { placeClusterTitleX, writeClusterTitle } from '../../svg/edgeAndTitleContrast.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import {
-  backgroundForText,
   hasFillDeclaration,
   hasVisibleFill,
   inkFillAttr,
   type SplitStyle,
+  textBackgroundOf,
 } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { createFlowEdgePathGetter, writeFlowEdges } from '../flowchart/flowEdges.ts'
 import {
-  createFlowScene,
-  type FlowScene,
-  type FlowSceneEdge,
+  type FlowDiagramLayout,
   hasMostlySteppedEdges,
-} from '../flowchart/flowScene.ts'
+  type MeasuredFlowEdge,
+  measureFlowDiagram,
+} from '../flowchart/measureFlowDiagram.ts'
 import type { FlowNodeMeasureOptions, MeasuredFlowNode } from '../flowchart/measureNodes.ts'
 import { nodeCssClasses, writeNodes } from '../flowchart/writeNode.ts'
 import { agentflowGraphOf } from './agentflowGraph.ts'
@@ -77,12 +77,12 @@ function drawAgentflow(
       return { w: nodeWidth + 36, h: height + 24 + COLLAPSED_MARK_HEIGHT, dy: -COLLAPSED_MARK_HEIGHT / 2 }
     },
   }
-  const scene = createFlowScene(
+  const layout = measureFlowDiagram(
     agentflowGraphOf(model, config),
     topDown ? 'TB' : model.direction,
     measureOptions,
   )
-  const { nodes, boxes, edges, direction, edgeFontSize } = scene
+  const { nodes, boxes, edges, direction, edgeFontSize } = layout
   const links = edges.map(({ link }) => link)
   const size = layoutClusters(boxes, links, direction, {
     nodeSep: readConfigSize(section, 'nodeSpacing', 40),
@@ -91,14 +91,20 @@ function drawAgentflow(
     portSep: 20,
     tracks: hasMostlySteppedEdges(edges),
   })
-  const title = placeUnderTitle(scene, size, model.title, options)
+  const title = placeUnderTitle(layout, size, model.title, options)
 
   const hyperlinks: DiagramHyperlink[] = []
-  const { clusters, titles, flowBackgrounds, filledFlowBackgrounds } = drawFlows(scene, options)
+  const { clusters, titles, flowBackgrounds, filledFlowBackgrounds } = drawFlows(layout, options)
   const layers = {
     clusters,
     titles,
-    ...writeFlowEdges(edges, createFlowEdgePathGetter(scene, true), flowBackgrounds, options, edgeSemanticOf),
+    ...writeFlowEdges(
+      edges,
+      createFlowEdgePathGetter(layout, true),
+      flowBackgrounds,
+      options,
+      edgeSemanticOf,
+    ),
     nodes: writeNodes(nodes, hyperlinks, filledFlowBackgrounds, options, nodeAppearance),
   }
   const { width, height } = title
@@ -107,7 +113,7 @@ function drawAgentflow(
   return { svg, width, height, links: hyperlinks }
 }
 
-function edgeSemanticOf({ edge: { thickness, arrowTypeEnd } }: FlowSceneEdge): string {
+function edgeSemanticOf({ edge: { thickness, arrowTypeEnd } }: MeasuredFlowEdge): string {
   if (thickness === 'dotted') return 'reference'
   return arrowTypeEnd === 'arrow_cross' ? 'failure' : 'sequence'
 }
@@ -118,7 +124,7 @@ function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): 
   return ` fill="${color}"${opacityAttr} stroke="${color}"`
 }
 
-function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
+function drawFlows({ nodes, edges }: FlowDiagramLayout, { icons }: RenderOptions) {
   const flowBackgrounds = createGroupBackgroundRegions(false)
   /** Flows that the user filled with a color. This color is visible through unfilled flows and nodes inside them. */
   const filledFlowBackgrounds = createGroupBackgroundRegions(false)
@@ -142,7 +148,7 @@ function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
         style.shape,
     )
     const id = decodeAndEscape(node.id)
-    const halo = (backgroundForText(style.shape, style.text) ?? outerBackground)?.fill ?? 'var(--_bg)'
+    const halo = (textBackgroundOf(style.shape, style.text) ?? outerBackground)?.fill ?? 'var(--_bg)'
     const isCrossed = titleBlockedByEdge(box, label.width, titleX, rows)
     if (isCrossed) titles += writeClusterTitle(label, titleX, titleY, attrs, id, boxes, index, icons, halo)
     clusters +=

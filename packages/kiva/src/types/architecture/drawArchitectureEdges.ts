@@ -3,7 +3,7 @@
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { addBackground, backgroundAt, createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
-import { EDGE_CASING_COLOR, writeCasings, writeEdgeStroke } from '../../svg/edgeAndTitleContrast.ts'
+import { PAGE_BACKGROUND_COLOR, writeCasings, writeEdgeStroke } from '../../svg/edgeAndTitleContrast.ts'
 import { markerLength, writeEdgeLabel, writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { makeRoomForHeaders, type VerticalSegment, verticalSegmentsOf } from './groupHeaders.ts'
 import type { ArchitectureBounds, ArchitectureLayout } from './layoutArchitecture.ts'
@@ -55,7 +55,7 @@ export function drawArchitectureEdges(
     const line = `<g class="kiva-edge" data-id="${decodeAndEscape(id)}"><path d="${d}"/>${writeArrowheads('var(--_l)')}</g>`
     if (crossesServices) {
       drawnEdges.edgesOverServices.lines +=
-        writeCasings(writeEdgeStroke(d, writeArrowheads(EDGE_CASING_COLOR))) + line
+        writeCasings(writeEdgeStroke(d, writeArrowheads(PAGE_BACKGROUND_COLOR))) + line
       drawnEdges.edgesOverServices.routes.push(route)
     } else drawnEdges.edges += line
     recordRoute(route, drawnEdges)

@@ -1,6 +1,6 @@
 // The services, junctions, groups and edges of an architecture diagram. Rejects duplicate ids, unknown parents and
 // invalid edges.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
 export type SideLetter = 'L' | 'R' | 'T' | 'B'

@@ -2,13 +2,13 @@
 // makes the drawing wider than `maxWidth`.
 import type { RenderOptions } from '../../contract/options.ts'
 import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
-import { shouldRerouteBends } from '../../scene/routeAround.ts'
+import { shouldRerouteBentLines } from '../../scene/routeAround.ts'
 import {
   type BlockDrawingSettings,
   type BlockItem,
   type BlockLayout,
   blockOutlineRect,
-  type ExtraGridGaps,
+  type ExtraGapByGridIndex,
   layoutBlockItems,
   NO_EXTRA_GRID_GAPS,
   stretchBlocks,
@@ -138,7 +138,7 @@ function routeAndSpread(
   const obstacles = canAvoidBlocks ? blocks : []
   // If all lines with a bend are rerouted anyway, their initial routes don't have to avoid blocks.
   const obstacleIndex = new SpatialBoxIndex(
-    shouldRerouteBends(edges.length, blocks.length) ? [] : obstacles,
+    shouldRerouteBentLines(edges.length, blocks.length) ? [] : obstacles,
     blockOutlineRect,
   )
   const {
@@ -148,7 +148,7 @@ function routeAndSpread(
   } = routeAllEdges(edges, layout, smallSize, obstacleIndex, gap, compact, isSketch, previousSketch)
   const hasPassingLines = narrowGaps.length > 0 || (isSketch && results.some(({ isRerouted }) => isRerouted))
   const routed = edges.map((edge, index) => createRoutedEdge(edge, results[index]!))
-  const baselines = new Map<ExtraGridGaps, ExtraGridGaps>()
+  const baselines = new Map<ExtraGapByGridIndex, ExtraGapByGridIndex>()
   let hasGrown = false
   const canWiden = (isBetweenRows: boolean) => growth === 'any' || (growth === 'rows' && isBetweenRows)
   for (const { first, second, isBetweenRows, missing } of narrowGaps)
@@ -174,7 +174,7 @@ function widenGridGap(
   end: BlockItem,
   isBetweenRows: boolean,
   amount: number,
-  baselines: Map<ExtraGridGaps, ExtraGridGaps>,
+  baselines: Map<ExtraGapByGridIndex, ExtraGapByGridIndex>,
 ): boolean {
   /** Maps each block around `start` to its child that is `start` or contains it. */
   const childWithStart = new Map<BlockItem, BlockItem>()

@@ -4,7 +4,7 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import type { Rect } from '../../layout/routes.ts'
 import { readConfigNumber, readConfigSection } from '../../reading/config.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
-import { type DrawingCut, movePointsByCuts } from '../../scene/placeLabelsAndMakeSpace.ts'
+import { type GapOpeningCut, movePointsBeyondCuts } from '../../scene/placeLabelsAndMakeSpace.ts'
 import { cylinderLidRadius } from '../../shapes/shapeGeometry.ts'
 import { shapeSize } from '../../shapes/shapes.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
@@ -23,8 +23,8 @@ import type { BlockModel } from './blockDiagramModel.ts'
 import { layoutBlockTree } from './gridLayout.ts'
 
 /** Additional space after some rows or columns of a grid, by index. -1 is the space before the first row or column. */
-export type ExtraGridGaps = ReadonlyMap<number, number>
-export const NO_EXTRA_GRID_GAPS: ExtraGridGaps = new Map()
+export type ExtraGapByGridIndex = ReadonlyMap<number, number>
+export const NO_EXTRA_GRID_GAPS: ExtraGapByGridIndex = new Map()
 
 export interface BlockItem {
   kind: 'shape' | 'arrow' | 'composite' | 'space'
@@ -55,8 +55,8 @@ export interface BlockItem {
    */
   cols: number
   heights: readonly number[]
-  rowGaps: ExtraGridGaps
-  colGaps: ExtraGridGaps
+  rowGaps: ExtraGapByGridIndex
+  colGaps: ExtraGapByGridIndex
   shape: string
   /** Directions of a block arrow, as bits. */
   mask: number
@@ -127,14 +127,14 @@ export const blockOutlineRect = ({ x, y, bw, bh }: EdgeObstacleBox): Rect =>
   rectAroundCenter({ x, y, w: bw, h: bh })
 
 /** Creates an item for each block. The root comes first, and each composite comes before its children. */
-export function createBlockItems(model: BlockModel, settings: BlockDrawingSettings): BlockItem[] {
-  const createItem = createItemFactory(model, settings)
-  const root = { ...createItem(model.root, undefined), nw: 0, nh: 0, ownWidth: 0 }
+export function measureBlocks(model: BlockModel, settings: BlockDrawingSettings): BlockItem[] {
+  const measureBlock = createBlockMeasurer(model, settings)
+  const root = { ...measureBlock(model.root, undefined), nw: 0, nh: 0, ownWidth: 0 }
   const items = [root]
   for (const item of items) {
     if (item.kind !== 'composite') continue
     for (const block of item.block.children) {
-      const child = createItem(block, item)
+      const child = measureBlock(block, item)
       item.children.push(child)
       items.push(child)
     }
@@ -142,7 +142,7 @@ export function createBlockItems(model: BlockModel, settings: BlockDrawingSettin
   return items
 }
 
-function createItemFactory(model: BlockModel, settings: BlockDrawingSettings) {
+function createBlockMeasurer(model: BlockModel, settings: BlockDrawingSettings) {
   const { gap, measurer, fontSize, labelWidth } = settings
   const styleOf = createBlockStyleResolver(model)
   return (block: BlockDiagramNode, parent: BlockItem | undefined): BlockItem => {
@@ -277,11 +277,11 @@ export function layoutBlockItems(items: readonly BlockItem[], gap: number): Bloc
 export function stretchBlocks(
   items: readonly BlockItem[],
   { width, height }: BlockLayout,
-  cuts: readonly DrawingCut[],
+  cuts: readonly GapOpeningCut[],
   gap: number,
 ): BlockLayout {
   for (const item of items) {
-    const [left, top, right, bottom] = movePointsByCuts(cuts, blockOutlineRect(item))
+    const [left, top, right, bottom] = movePointsBeyondCuts(cuts, blockOutlineRect(item))
     item.x = (left! + right!) / 2
     item.y = (top! + bottom!) / 2
     item.w += right! - left! - item.bw
@@ -289,7 +289,7 @@ export function stretchBlocks(
     item.bw = right! - left!
     item.bh = bottom! - top!
   }
-  const [grownWidth, grownHeight] = movePointsByCuts(cuts, [width, height])
+  const [grownWidth, grownHeight] = movePointsBeyondCuts(cuts, [width, height])
   return createLayout(items, { width: grownWidth!, height: grownHeight! }, gap)
 }
 

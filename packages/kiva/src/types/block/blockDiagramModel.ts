@@ -1,5 +1,5 @@
 // The model of a block diagram, built from its statements: nested blocks, the edges between them, and styles.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type {
   BlockDeclaration,
   BlockDiagramEdge,
@@ -109,7 +109,7 @@ export class BlockModel {
     }
     if (record.type === 'composite') record.colorIndex = this.colors++
     this.byId.set(id, record)
-    if (record.type === 'space') this.addSpaceBlocks(record, parent)
+    if (record.type === 'space') this.addSpacerBlocks(record, parent)
     else parent.children.push(record)
     return record
   }
@@ -135,15 +135,15 @@ export class BlockModel {
     return existing
   }
 
-  private addSpaceBlocks(space: BlockDiagramNode, parent: BlockDiagramNode): void {
-    const count = space.width ?? 1
+  private addSpacerBlocks(spacer: BlockDiagramNode, parent: BlockDiagramNode): void {
+    const count = spacer.width ?? 1
     if (count > MAX_SPACES - this.spaces)
       throw new KivaError(`A block diagram can hold at most ${MAX_SPACES} space blocks.`, 'limit', {
         type: 'block',
       })
     this.spaces += count
     for (let index = 0; index < count; index++) {
-      const cell = { ...space, id: `${space.id}-${index}`, children: [] }
+      const cell = { ...spacer, id: `${spacer.id}-${index}`, children: [] }
       this.byId.set(cell.id, cell)
       parent.children.push(cell)
     }

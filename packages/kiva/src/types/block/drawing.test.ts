@@ -5,7 +5,7 @@ import { randomFrom, seeds } from '../../testing/random.ts'
 import { renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { arrangeBlocks } from './arrangeBlocks.ts'
 import { blockArrowDirections, blockArrowPolygon, blockArrowShape } from './blockArrow.ts'
-import { type BlockItem, blockSettings, compositeHeadingY, createBlockItems } from './blockDiagramLayout.ts'
+import { type BlockItem, blockSettings, compositeHeadingY, measureBlocks } from './blockDiagramLayout.ts'
 import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outlineIntersections.ts'
 import { parseBlock } from './parseBlockDiagram.ts'
 import { createBlockConnections, routePathData } from './routeBlockEdge.ts'
@@ -16,7 +16,7 @@ const draw = (...lines: string[]) => renderDiagram(`block-beta\n${lines.join('\n
 function arrange(lines: string[], compact = false) {
   const model = parseBlock(`block-beta\n${lines.join('\n')}\n`)
   const settings = blockSettings({}, OPTIONS, compact)
-  const items = createBlockItems(model, settings)
+  const items = measureBlocks(model, settings)
   const edges = createBlockConnections(model, items, fallbackMeasurer, settings.smallSize)
   const { routed } = arrangeBlocks(items, edges, settings, OPTIONS)
   return { items, routed, byId: new Map(items.map(item => [item.block.id, item])) }

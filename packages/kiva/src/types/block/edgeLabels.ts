@@ -1,11 +1,11 @@
 // Places the labels of edges, and calculates how much additional space they need.
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import {
-  type DrawingCut,
-  movePointsByCuts,
+  type GapOpeningCut,
+  movePointsBeyondCuts,
   placeLabelsAndMakeSpace,
 } from '../../scene/placeLabelsAndMakeSpace.ts'
-import type { RoutingResult } from '../../scene/routeAround.ts'
+import type { LineRoutingResult } from '../../scene/routeAround.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import {
   type BlockLayout,
@@ -19,7 +19,7 @@ import type { BlockConnection, ConnectedBlockPair, FlatXyRoute } from './routeBl
 const LABEL_GAP = 4
 const END_MARGIN = 8
 
-export interface RoutedEdge extends Pick<RoutingResult, 'route' | 'crossesBoxes'> {
+export interface RoutedEdge extends Pick<LineRoutingResult, 'route' | 'crossesBoxes'> {
   connection: BlockConnection
   /** Center of the label. */
   lx: number
@@ -46,7 +46,7 @@ const labelCovers = (x: number, y: number, label: LabelBlock, other: EdgeObstacl
 /** Puts the label in the middle of the longest segment, or next to the loop. */
 export function createRoutedEdge(
   connection: BlockConnection,
-  { route, crossesBoxes }: Pick<RoutingResult, 'route' | 'crossesBoxes'>,
+  { route, crossesBoxes }: Pick<LineRoutingResult, 'route' | 'crossesBoxes'>,
 ): RoutedEdge {
   return { connection, crossesBoxes, ...initialLabelPosition(connection, route) }
 }
@@ -65,7 +65,7 @@ function initialLabelPosition({ label, start, pairIndex }: BlockConnection, rout
 export function placeEdgeLabels(
   routed: readonly RoutedEdge[],
   layout: BlockLayout,
-  stretch: (cuts: readonly DrawingCut[]) => BlockLayout,
+  stretch: (cuts: readonly GapOpeningCut[]) => BlockLayout,
 ): void {
   const lineOf = ({ route, connection: { start, pairIndex } }: RoutedEdge) =>
     route.length > 0 ? route : loopPolyline(loopArc(start, pairIndex + 1))
@@ -85,7 +85,7 @@ export function placeEdgeLabels(
   placeLabelsAndMakeSpace(labels, createObstacles(layout, lines), getSolidBoxes, cuts => {
     const stretched = stretch(cuts)
     for (const edge of routed)
-      Object.assign(edge, initialLabelPosition(edge.connection, movePointsByCuts(cuts, edge.route)))
+      Object.assign(edge, initialLabelPosition(edge.connection, movePointsBeyondCuts(cuts, edge.route)))
     const movedLines = routed.map(lineOf)
     for (const label of labels) Object.assign(label, labelPosition(label.edge, movedLines[label.index]!))
     return createObstacles(stretched, movedLines)

@@ -1,8 +1,8 @@
 // Places blocks in rows and columns. A composite contains another grid. Sizes are calculated from the innermost grid to
 // the outermost, positions in the opposite order.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { MIN_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
-import type { BlockItem, ExtraGridGaps } from './blockDiagramLayout.ts'
+import type { BlockItem, ExtraGapByGridIndex } from './blockDiagramLayout.ts'
 
 const MAX_COLUMNS = 1000
 /**
@@ -112,7 +112,7 @@ export function placeBlockGrid(grid: BlockItem, gap: number, inset: number): voi
   }
 }
 
-function gapsBefore(gaps: ExtraGridGaps, column: number): number {
+function gapsBefore(gaps: ExtraGapByGridIndex, column: number): number {
   let sum = 0
   for (const [index, gap] of gaps) if (index < column) sum += gap
   return sum

@@ -7,17 +7,17 @@ import {
   type GroupBackgroundRegions,
   styleOnBackground,
 } from '../../scene/diagramBackgrounds.ts'
+import { type EdgeDrawingOptions, type LabeledEdge, writeEdges } from '../../scene/graphEdges.ts'
 import { createPlacedGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
 import { labelOutlinePoints, placeTitle } from '../../scene/placeTitle.ts'
-import { type EdgeDrawingOptions, type LabeledLink, writeEdges } from '../../scene/sceneEdges.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
 import { writeTextWithHalo } from '../../svg/edgeAndTitleContrast.ts'
 import { markerLength, writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
-import { backgroundForText, fontStyleBits, inkFillAttr } from '../../svg/shapeAndTextStyles.ts'
+import { fontStyleBits, inkFillAttr, textBackgroundOf } from '../../svg/shapeAndTextStyles.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { arrangeBlocks } from './arrangeBlocks.ts'
@@ -27,8 +27,8 @@ import {
   type BlockItem,
   blockSettings,
   compositeHeadingY,
-  createBlockItems,
   hasFixedSize,
+  measureBlocks,
 } from './blockDiagramLayout.ts'
 import type { BlockModel } from './blockDiagramModel.ts'
 import type { RoutedEdge } from './edgeLabels.ts'
@@ -54,7 +54,7 @@ function drawBlock(
   const settings = blockSettings(config, options, compact)
   const { measurer, fontSize, smallSize, padding, titleWidth } = settings
   const { icons } = options
-  const items = createBlockItems(model, settings)
+  const items = measureBlocks(model, settings)
   const connections = createBlockConnections(model, items, measurer, smallSize)
   const { routed, extents } = arrangeBlocks(items, connections, settings, options)
 
@@ -163,7 +163,7 @@ function writeCrossedNames(
       polylineCrossesBox(line, x - bw / 2, y - bh / 2, x + bw / 2, y + bh / 2),
     )
     if (!isCrossed) return ''
-    const halo = backgroundForText(style.shape, style.text)?.fill ?? 'var(--_s)'
+    const halo = textBackgroundOf(style.shape, style.text)?.fill ?? 'var(--_s)'
     return writeTextWithHalo(labelForWidth(item, settings), x + dx, y + dy, nameAttrs(item), halo, icons)
   })
   return names.join('')
@@ -176,7 +176,7 @@ function labelForWidth(item: BlockItem, { measurer }: BlockDrawingSettings) {
   return layoutLabel(block.label, false, measurer, label.size, label.width + bw - nw, fontStyleBits(style))
 }
 
-interface MovedEdge extends LabeledLink {
+interface MovedEdge extends LabeledEdge {
   routed: RoutedEdge
 }
 

@@ -9,7 +9,7 @@ import {
   type Rect,
 } from '../../layout/routes.ts'
 import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
-import { type RoutingResult, routeAround } from '../../scene/routeAround.ts'
+import { type LineRoutingResult, routeAround } from '../../scene/routeAround.ts'
 import { type BlockItem, type BlockLayout, blockOutlineRect } from './blockDiagramLayout.ts'
 import { loopArc, outlineXAt, outlineYAt } from './outlineIntersections.ts'
 import { type BlockConnection, type FlatXyRoute, routeBlockEdge } from './routeBlockEdge.ts'
@@ -39,7 +39,7 @@ export function routeAllEdges(
   compact: boolean,
   isSketch: boolean,
   sketch: EdgeRouteGetters | undefined,
-): { results: readonly RoutingResult[]; narrowGaps: NarrowGap[]; sketch?: EdgeRouteGetters } {
+): { results: readonly LineRoutingResult[]; narrowGaps: NarrowGap[]; sketch?: EdgeRouteGetters } {
   let count = 0
   const idOf = memoizePerBox((_: BlockItem) => count++)
   const portsOf = memoizePerBox((item: BlockItem) =>
@@ -241,12 +241,12 @@ interface Segment {
 }
 
 /** Returns the gaps in which lines are too close to the boxes on both sides, or to each other. */
-function findNarrowGaps(results: readonly RoutingResult[], boxes: SpatialBoxIndex<BlockItem>): NarrowGap[] {
+function findNarrowGaps(lines: readonly LineRoutingResult[], boxes: SpatialBoxIndex<BlockItem>): NarrowGap[] {
   return [true, false].flatMap(isHorizontal => {
     const [along, across] = isHorizontal ? [0, 1] : [1, 0]
     const segments: Segment[] = []
     // Skip the first and last segment: next to the blocks at its ends, a line has enough space.
-    for (const { route } of results)
+    for (const { route } of lines)
       for (let point = 2; point + 4 < route.length; point += 2) {
         const position = route[point + across]!
         if (route[point + 2 + across] !== position) continue

@@ -3,11 +3,11 @@ import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { C4Boundary, C4Shape } from './c4ModelTypes.ts'
 
 /** Names of shapes in `shapes/shapeTable.ts`. */
-export type C4OutlineForm = 'person' | 'rect' | 'cyl' | 'h-cyl'
+export type C4BoxShape = 'person' | 'rect' | 'cyl' | 'h-cyl'
 
 /** `x` and `y` are the top left corner. */
 export interface C4Box {
-  form: C4OutlineForm
+  form: C4BoxShape
   x: number
   y: number
   w: number

@@ -3,7 +3,7 @@ import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { cylinderLidRadius } from '../../shapes/shapeGeometry.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
-import type { C4ElementBox, C4OutlineForm } from './boxes.ts'
+import type { C4BoxShape, C4ElementBox } from './boxes.ts'
 import type { C4Shape } from './c4ModelTypes.ts'
 
 export interface C4TextSettings {
@@ -24,14 +24,14 @@ const SIDE_CAPS_WIDTH = 36
 export const PERSON_HEAD_HEIGHT = 26
 const CAPS_HEIGHT = 24
 
-const FORM_BY_NAME = new Map<string, C4OutlineForm>([
+const FORM_BY_NAME = new Map<string, C4BoxShape>([
   ['person', 'person'],
   ...['box', 'rounded', 'component'].map(name => [name, 'rect'] as const),
   ...['cylinder', 'database', 'db'].map(name => [name, 'cyl'] as const),
   ...['queue', 'pipe'].map(name => [name, 'h-cyl'] as const),
 ])
 
-export function c4ShapeForm({ shape = '', sprite = '', tags = '', kind }: C4Shape): C4OutlineForm {
+export function c4ShapeForm({ shape = '', sprite = '', tags = '', kind }: C4Shape): C4BoxShape {
   for (const name of [shape, sprite, ...tags.split(',')]) {
     const form = FORM_BY_NAME.get(name.trim().toLowerCase())
     if (form) return form

@@ -9,7 +9,7 @@ const MIN_PORT_DISTANCE = 12
 const MAX_PORTS = 4
 
 /** Steps away from the preferred position, in the order in which they are tried. */
-export const POSITION_OFFSETS_IN_STEPS = [0, 1, -1, 2, -2, 3, -3, 4, -4]
+export const ROUTE_OFFSETS_TO_TRY = [0, 1, -1, 2, -2, 3, -3, 4, -4]
 
 /**
  * A set of vertical or horizontal segments. `at` is the coordinate that both ends of a segment share. `low` and `high`
@@ -139,8 +139,8 @@ export class C4EdgeTracks {
         (each, at) => at % 2 === 1 && occupied[at - 1] === side && Math.abs(each - port) < MIN_PORT_DISTANCE,
       )
     const ports: number[] = []
-    for (const step of POSITION_OFFSETS_IN_STEPS) {
-      const port = preferredPosition + step * MIN_PORT_DISTANCE
+    for (const offset of ROUTE_OFFSETS_TO_TRY) {
+      const port = preferredPosition + offset * MIN_PORT_DISTANCE
       if (port >= minPosition && port <= maxPosition && !isOccupied(port)) ports.push(port)
       if (ports.length === MAX_PORTS) break
     }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { seeds } from '../../testing/random.ts'
 import { randomText } from '../../testing/renderDiagram.ts'

@@ -13,10 +13,10 @@ import {
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { drawShape } from '../../shapes/shapes.ts'
 import {
-  EDGE_CASING_COLOR,
   edgeInk,
   type FilledRegion,
   findEnclosingRegion,
+  PAGE_BACKGROUND_COLOR,
   textHaloAttrs,
   writeEdgeStroke,
   writeTextWithHalo,
@@ -85,7 +85,7 @@ export function renderC4Relation(
     edge: `<g class="kiva-edge" data-id="${id}"${attrs}><path d="${d}"/>${arrows(fill)}</g>`,
     casing:
       ink === '' || crossesBoxes
-        ? writeEdgeStroke(d, arrows(EDGE_CASING_COLOR, EDGE_CASING_COLOR), style.line)
+        ? writeEdgeStroke(d, arrows(PAGE_BACKGROUND_COLOR, PAGE_BACKGROUND_COLOR), style.line)
         : '',
   }
 }
@@ -135,7 +135,7 @@ export function renderC4Boundary(
     ` class="kiva-c4-descr"${mutedAttrs}`,
   ]
   const halo = isCrossed
-    ? textHaloAttrs(backgroundAt(middle.x, middle.y, backgrounds)?.fill ?? EDGE_CASING_COLOR)
+    ? textHaloAttrs(backgroundAt(middle.x, middle.y, backgrounds)?.fill ?? PAGE_BACKGROUND_COLOR)
     : ''
   let top = y + TITLE_TOP_MARGIN
   const texts = labels.map((label, index) => {

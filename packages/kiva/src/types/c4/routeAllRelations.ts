@@ -1,7 +1,7 @@
 // Routes all relations of a diagram one after the other. Each avoids the relations before it.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { type BoxPort, memoizePerBox } from '../../layout/routes.ts'
-import { routeAround, shouldRerouteBends } from '../../scene/routeAround.ts'
+import { routeAround, shouldRerouteBentLines } from '../../scene/routeAround.ts'
 import {
   type Axis,
   type C4Box,
@@ -76,12 +76,12 @@ export function routeRelations(
   const tracks = search.createTracks()
   for (const box of order) if (box.boundary.parent) tracks.frame(box)
   const elements = order.flatMap(({ nodes }) => nodes)
-  const reroutesBends = shouldRerouteBends(
+  const reroutesBentLines = shouldRerouteBentLines(
     model.rels.length,
     elements.length,
     minElementsForSharedCorridors(model.rels.length),
   )
-  const obstacles = avoidsElements && !reroutesBends ? search.createRouteObstacles(elements) : undefined
+  const obstacles = avoidsElements && !reroutesBentLines ? search.createRouteObstacles(elements) : undefined
   const relations = ends.map(([from, to], index): RoutedC4Relation => {
     const rel = model.rels[index]!
     const [startArrow, endArrow] = [rel.type === 'birel' || rel.type === 'rel_b', rel.type !== 'rel_b']
@@ -121,12 +121,12 @@ function rerouteBlockedRelations(
         : [],
     ),
   ]
-  const reroutesBends = shouldRerouteBends(
+  const reroutesBentLines = shouldRerouteBentLines(
     relations.length,
     elements.length,
     minElementsForSharedCorridors(relations.length),
   )
-  const portsAt = memoizePerBox((box: C4Box) => createPorts(box, reroutesBends))
+  const portsAt = memoizePerBox((box: C4Box) => createPorts(box, reroutesBentLines))
   const rerouted = routeAround(
     relations.map(({ route }, index) => {
       const [from, to] = ends[index]!
@@ -135,7 +135,7 @@ function rerouteBlockedRelations(
         from: ids.get(from)!,
         to: ids.get(to)!,
         route: isNested ? [] : route.points,
-        mustReroute: reroutesBends && isNearlyAxisAligned(route.points),
+        mustReroute: reroutesBentLines && isNearlyAxisAligned(route.points),
         ports: () => [portsAt(from), portsAt(to)] as const,
       }
     }),

@@ -24,7 +24,7 @@ import {
   straightRoute,
 } from './edgeRoute.ts'
 import type { C4RouteObstacles } from './obstacles.ts'
-import { type C4EdgeTracks, POSITION_OFFSETS_IN_STEPS } from './occupiedRoutes.ts'
+import { type C4EdgeTracks, ROUTE_OFFSETS_TO_TRY } from './occupiedRoutes.ts'
 
 type Line = [sx: number, sy: number, ex: number, ey: number]
 
@@ -45,7 +45,7 @@ const CROSSING_COST = 1_000_000
 export function channelCandidates(firstBoxEnd: number, secondBoxStart: number): number[] {
   const middle = (firstBoxEnd + secondBoxStart) / 2
   const step = Math.max(MIN_CHANNEL_STEP, (secondBoxStart - firstBoxEnd) / 4)
-  return POSITION_OFFSETS_IN_STEPS.map(probe => middle + probe * step).filter(
+  return ROUTE_OFFSETS_TO_TRY.map(probe => middle + probe * step).filter(
     at => at >= firstBoxEnd + CHANNEL_MARGIN && at <= secondBoxStart - CHANNEL_MARGIN,
   )
 }

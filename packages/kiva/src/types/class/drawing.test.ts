@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type { RenderOptions } from '../../contract/options.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
@@ -163,9 +163,9 @@ function randomClassDiagram(random: () => number): string {
 it.each(seeds(60))('boxes never overlap, and lines end at their boxes (seed %i)', seed => {
   const text = randomClassDiagram(randomFrom(seed))
   const model = parseClassDiagram(`classDiagram\n${text}\n`, {}, undefined)
-  const scene = layoutClassDiagram(model, {}, OPTIONS, { topDown: false, compact: false })
-  placeRelationEndsAndCardinalities(scene)
-  const { nodes, edges } = scene
+  const layout = layoutClassDiagram(model, {}, OPTIONS, { topDown: false, compact: false })
+  placeRelationEndsAndCardinalities(layout)
+  const { nodes, edges } = layout
   expect(findOverlaps(nodes)).toEqual([])
   const ends = edges
     .filter(({ loopIndex }) => loopIndex < 0)
@@ -263,14 +263,14 @@ it('cardinalities and labels of several self-relations never overlap', () => {
   for (const direction of ['TB', 'LR']) {
     const loops = 'A "1" --> "0..1" A : next\nA "1" --> "0..1" A : previous'
     const model = parseClassDiagram(`classDiagram\ndirection ${direction}\n${loops}\n`, {}, undefined)
-    const scene = layoutClassDiagram(model, {}, OPTIONS, { topDown: false, compact: false })
-    const labels = placeRelationEndsAndCardinalities(scene).map(({ text, x, y }) => ({
+    const layout = layoutClassDiagram(model, {}, OPTIONS, { topDown: false, compact: false })
+    const labels = placeRelationEndsAndCardinalities(layout).map(({ text, x, y }) => ({
       x,
       y,
       w: text.width,
       h: text.height,
     }))
-    const names = scene.edges.map(({ link }) => ({
+    const names = layout.edges.map(({ link }) => ({
       x: link.labelX,
       y: link.labelY,
       w: link.labelW,

@@ -3,8 +3,8 @@ import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { readConfigSection, readConfigSize, readConfigValue } from '../../reading/config.ts'
-import type { NarrowLayoutOptions } from '../../render/narrowestDrawing.ts'
-import { createSceneLink, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
+import type { LayoutVariant } from '../../render/narrowestDrawing.ts'
+import { createMeasuredEdge, type GraphLayout, type MeasuredGraphEdge } from '../../scene/graphLayout.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { type ClassGraphEdge, classToGraph } from './classDiagramGraph.ts'
 import type { ClassDiagramModel } from './classDiagramModel.ts'
@@ -20,15 +20,15 @@ import {
 /** Distance between lines. */
 export const EDGE_SEPARATION = 16
 
-export interface ClassDiagramSceneEdge extends GraphSceneLink {
+export interface MeasuredClassRelation extends MeasuredGraphEdge {
   edge: ClassGraphEdge
   startCardinality: MeasuredSingleLineText
   endCardinality: MeasuredSingleLineText
 }
 
-export interface ClassDiagramScene extends GraphScene {
+export interface ClassDiagramLayout extends GraphLayout {
   nodes: ClassBoxMetrics[]
-  edges: ClassDiagramSceneEdge[]
+  edges: MeasuredClassRelation[]
   fonts: ClassDiagramTextSettings
   /** Size of the complete layout. */
   width: number
@@ -40,8 +40,8 @@ export function layoutClassDiagram(
   model: ClassDiagramModel,
   config: DiagramConfig,
   options: RenderOptions,
-  { topDown, compact }: NarrowLayoutOptions,
-): ClassDiagramScene {
+  { topDown, compact }: LayoutVariant,
+): ClassDiagramLayout {
   const section = readConfigSection(config, 'class')
   const fonts = resolveClassTextSettings(options)
   const graph = classToGraph(model, readConfigValue(section, 'hierarchicalNamespaces') !== false)
@@ -53,7 +53,7 @@ export function layoutClassDiagram(
     isCompact: compact,
   })
   const direction = topDown ? 'TB' : normalizeDirection(model.direction)
-  const edges = graph.edges.flatMap((edge): ClassDiagramSceneEdge[] => {
+  const edges = graph.edges.flatMap((edge): MeasuredClassRelation[] => {
     const { source, target, startLabel, endLabel } = edge
     if (source < 0 || target < 0) return []
     const label = layoutLabel(edge.label, true, fonts.measurer, fonts.edgeFontSize, 200)
@@ -62,7 +62,7 @@ export function layoutClassDiagram(
     ) as [MeasuredSingleLineText, MeasuredSingleLineText]
     return [
       {
-        ...createSceneLink({ nodes, direction }, source, target, label),
+        ...createMeasuredEdge({ nodes, direction }, source, target, label),
         edge,
         startCardinality,
         endCardinality,
@@ -100,7 +100,7 @@ interface SideEnds {
  * overlap.
  */
 function growForRelationEnds(
-  { nodes, edges, direction }: Pick<ClassDiagramScene, 'nodes' | 'edges' | 'direction'>,
+  { nodes, edges, direction }: Pick<ClassDiagramLayout, 'nodes' | 'edges' | 'direction'>,
   fonts: ClassDiagramTextSettings,
 ): void {
   const ends = nodes.map((): [out: SideEnds, into: SideEnds] => [
@@ -148,7 +148,7 @@ function growForRelationEnds(
  * they may be higher than a line of text.
  */
 function extraFormulaHeight(
-  edges: readonly ClassDiagramSceneEdge[],
+  edges: readonly MeasuredClassRelation[],
   { cardinalityLineHeight }: ClassDiagramTextSettings,
 ): number {
   const extra = ({ math, height }: MeasuredSingleLineText) => (math ? height - cardinalityLineHeight : 0)

@@ -3,8 +3,8 @@ import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT, ITALIC_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
+import type { MeasuredGraphNode } from '../../scene/graphLayout.ts'
 import { crossedGroups, extraWidthForGroupTitle } from '../../scene/groups.ts'
-import type { GraphSceneNode } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import {
   createElementStyleResolver,
@@ -35,7 +35,7 @@ export interface MeasuredSingleLineText {
 }
 
 /** The measured box of a class, note, interface or namespace. */
-export interface ClassBoxMetrics extends GraphSceneNode {
+export interface ClassBoxMetrics extends MeasuredGraphNode {
   node: ClassGraphNode
   style: SplitStyle
   /** Name of a class or interface, title of a namespace, or text of a note. */
@@ -79,7 +79,7 @@ export function resolveClassTextSettings(options: RenderOptions): ClassDiagramTe
 }
 
 /** Members are smaller than the class name by default. A font size that the user set applies to both. */
-export const memberFontMetrics = (style: SplitStyle, fontSize: number) => {
+export const classMemberFontMetrics = (style: SplitStyle, fontSize: number) => {
   const size = style.fontSize ?? Math.round(0.875 * fontSize)
   return { size, lineHeight: Math.round(1.5 * size) }
 }
@@ -223,7 +223,7 @@ function measureClassBox(
   const stereotypes = annotations.map(text => measureSingleLineText(`«${text.trim()}»`, fonts))
 
   const hasMonospaceMembers = prefersMonospaceMembers && !/[";]font-family:/.test(style.text)
-  const { size, lineHeight } = memberFontMetrics(style, fontSize)
+  const { size, lineHeight } = classMemberFontMetrics(style, fontSize)
   const measureMember = (member: ClassMember): MemberLine => {
     const { classifier } = member
     const text = decodeEntities(member.getDisplayDetails().displayText).trim()

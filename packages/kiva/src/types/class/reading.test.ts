@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { parse } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import type { ClassDiagramModel } from './classDiagramModel.ts'

@@ -3,6 +3,7 @@ import type { ClockwiseSideIndex, LayoutLink } from '../../layout/cluster/cluste
 import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import { clampToRange } from '../../reading/config.ts'
+import { loopLabelPosition } from '../../scene/graphLayout.ts'
 import {
   type LinkEndAtNode,
   type LinkEndMove,
@@ -12,10 +13,9 @@ import {
   routeBetweenOutlines,
 } from '../../scene/linkEnds.ts'
 import { revertConflictingMoves } from '../../scene/revertConflictingMoves.ts'
-import { loopLabelPosition } from '../../scene/scene.ts'
 import { isLeftOrRightSide } from '../../shapes/shapeGeometry.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
-import { type ClassDiagramScene, type ClassDiagramSceneEdge, EDGE_SEPARATION } from './layoutClassDiagram.ts'
+import { type ClassDiagramLayout, EDGE_SEPARATION, type MeasuredClassRelation } from './layoutClassDiagram.ts'
 import type { MeasuredSingleLineText } from './measureClasses.ts'
 
 const SIDE_MARGIN = 24
@@ -44,8 +44,8 @@ export interface CardinalityLabel {
 }
 
 /** Distributes the ends of relations over the sides of their boxes, and returns the positions of the cardinalities. */
-export function placeRelationEndsAndCardinalities(scene: ClassDiagramScene): CardinalityLabel[] {
-  const { nodes, edges, fonts } = scene
+export function placeRelationEndsAndCardinalities(layout: ClassDiagramLayout): CardinalityLabel[] {
+  const { nodes, edges, fonts } = layout
   const links = edges.map(({ link }) => link)
   const relationOf = new Map(edges.map(relation => [relation.link, relation]))
   const starts = new Map<LayoutLink, EdgeEndSlot>()
@@ -57,21 +57,21 @@ export function placeRelationEndsAndCardinalities(scene: ClassDiagramScene): Car
     for (const slot of slots) (slot.end.at === 0 ? starts : ends).set(slot.end.link, slot)
   for (const { link, loopIndex } of edges)
     if (loopIndex < 0 && link.route.length >= 6) link.route = routeBetweenOutlines(link, nodes)
-  const moved = sides.flatMap(slots => (slots.length > 1 ? spreadSideEnds(slots, scene) : []))
+  const moved = sides.flatMap(slots => (slots.length > 1 ? spreadSideEnds(slots, layout) : []))
   revertConflictingMoves(moved, links)
   for (const slots of [starts, ends])
     for (const slot of slots.values()) insertCardinalityStub(slot, fonts.cardinalityLineHeight)
   const rowLengths = new Map<number, number>()
   return edges.flatMap(relation => {
     const { link, loopIndex } = relation
-    if (loopIndex >= 0) return placeLoopLabels(relation, scene, rowLengths)
+    if (loopIndex >= 0) return placeLoopLabels(relation, layout, rowLengths)
     return placeCardinalities(relation, starts.get(link), ends.get(link))
   })
 }
 
 function createSlot(
   end: LinkEndAtNode,
-  { startCardinality, endCardinality }: ClassDiagramSceneEdge,
+  { startCardinality, endCardinality }: MeasuredClassRelation,
 ): EdgeEndSlot {
   const { link, at, side, toward } = end
   const ownPosition = link.route[at + (side & 1)]!
@@ -83,7 +83,7 @@ function createSlot(
 
 function spreadSideEnds(
   slots: readonly EdgeEndSlot[],
-  { nodes, fonts, nodeSep }: ClassDiagramScene,
+  { nodes, fonts, nodeSep }: ClassDiagramLayout,
 ): LinkEndMove[] {
   const { node, side } = slots[0]!.end
   const { w, h, box } = nodes[node]!
@@ -137,7 +137,7 @@ function insertCardinalityStub({ end: linkEnd, cardinality }: EdgeEndSlot, lineH
 }
 
 function placeCardinalities(
-  relation: ClassDiagramSceneEdge,
+  relation: MeasuredClassRelation,
   first: EdgeEndSlot | undefined,
   second: EdgeEndSlot | undefined,
 ): CardinalityLabel[] {
@@ -170,13 +170,13 @@ function placeCardinalities(
  * `rowLengths` contains the length of each row so far.
  */
 function placeLoopLabels(
-  relation: ClassDiagramSceneEdge,
-  scene: ClassDiagramScene,
+  relation: MeasuredClassRelation,
+  layout: ClassDiagramLayout,
   rowLengths: Map<number, number>,
 ): CardinalityLabel[] {
   const { link, startCardinality, endCardinality } = relation
-  const node = scene.nodes[link.src]!
-  const { at, footOf, side } = selfLoopGeometry(relation, scene)
+  const node = layout.nodes[link.src]!
+  const { at, footOf, side } = selfLoopGeometry(relation, layout)
   const isBelow = side !== 1
   const length = isBelow
     ? Math.max(startCardinality.height, endCardinality.height)
@@ -197,8 +197,8 @@ function placeLoopLabels(
  * there.
  */
 export function selfLoopGeometry(
-  { link, loopIndex }: ClassDiagramSceneEdge,
-  { nodes, direction }: ClassDiagramScene,
+  { link, loopIndex }: MeasuredClassRelation,
+  { nodes, direction }: ClassDiagramLayout,
 ) {
   const { w, h, box, loops } = nodes[link.src]!
   const isBelow = isHorizontalDirection(direction)

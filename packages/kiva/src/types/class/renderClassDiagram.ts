@@ -2,12 +2,12 @@
 import type { DiagramConfig, DiagramHyperlink, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { translateLayout } from '../../layout/cluster/layoutGeometry.ts'
-import { type NarrowLayoutOptions, narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { type LayoutVariant, narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { backgroundAt, createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/graphEdges.ts'
+import { SELF_LOOP_REACH } from '../../scene/graphLayout.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { SELF_LOOP_REACH } from '../../scene/scene.ts'
-import { type EdgeDrawingOptions, writeEdges } from '../../scene/sceneEdges.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { textHaloAttrs } from '../../svg/edgeAndTitleContrast.ts'
@@ -15,9 +15,9 @@ import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
 import type { ClassDiagramModel } from './classDiagramModel.ts'
 import {
-  type ClassDiagramScene,
-  type ClassDiagramSceneEdge,
+  type ClassDiagramLayout,
   layoutClassDiagram,
+  type MeasuredClassRelation,
 } from './layoutClassDiagram.ts'
 import { packClassComponents } from './packClassComponents.ts'
 import {
@@ -38,22 +38,22 @@ export function renderClassDiagram(
   options: RenderOptions,
 ): SvgDrawing {
   const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
-  return narrowestDrawing(options, isHorizontal, form => drawClassDiagram(model, config, options, form))
+  return narrowestDrawing(options, isHorizontal, variant => drawClassDiagram(model, config, options, variant))
 }
 
 function drawClassDiagram(
   model: ClassDiagramModel,
   config: DiagramConfig,
   options: RenderOptions,
-  form: NarrowLayoutOptions,
+  variant: LayoutVariant,
 ): SvgDrawing {
-  const scene = layoutClassDiagram(model, config, options, form)
-  const { nodes, edges, fonts } = scene
-  const cardinalities = placeRelationEndsAndCardinalities(scene)
-  const size = placeOnPage(scene, cardinalities, options)
-  const paths = new Map<ClassDiagramSceneEdge, EdgePath | undefined>()
-  const cachedPath = (relation: ClassDiagramSceneEdge) => {
-    if (!paths.has(relation)) paths.set(relation, relationPath(relation, scene))
+  const layout = layoutClassDiagram(model, config, options, variant)
+  const { nodes, edges, fonts } = layout
+  const cardinalities = placeRelationEndsAndCardinalities(layout)
+  const size = placeOnPage(layout, cardinalities, options)
+  const paths = new Map<MeasuredClassRelation, EdgePath | undefined>()
+  const cachedPath = (relation: MeasuredClassRelation) => {
+    if (!paths.has(relation)) paths.set(relation, relationPath(relation, layout))
     return paths.get(relation)
   }
   moveCardinalitiesOffLines(
@@ -66,7 +66,7 @@ function drawClassDiagram(
 
   const links: DiagramHyperlink[] = []
   const backgrounds = createGroupBackgroundRegions()
-  const writeGroup = createGroupWriter(scene, NAMESPACE_PADDING, backgrounds, undefined)
+  const writeGroup = createGroupWriter(layout, NAMESPACE_PADDING, backgrounds, undefined)
   let [clusters, titles, boxes] = ['', '', '']
   nodes.forEach((metrics, index) => {
     const { node, label, style } = metrics
@@ -112,7 +112,7 @@ function drawClassDiagram(
  * size of the drawing, including cardinalities that extend beyond the layout.
  */
 function placeOnPage(
-  { nodes, edges, width, height, nodeSep }: ClassDiagramScene,
+  { nodes, edges, width, height, nodeSep }: ClassDiagramLayout,
   cardinalities: CardinalityLabel[],
   options: RenderOptions,
 ): { width: number; height: number } {
@@ -149,7 +149,7 @@ function placeOnPage(
   return { width: Math.ceil(right - left + 2 * padding), height: Math.ceil(bottom - top + 2 * padding) }
 }
 
-function edgeStyleOf(relation: ClassDiagramSceneEdge, path: EdgePath | undefined): EdgeDrawingOptions {
+function edgeStyleOf(relation: MeasuredClassRelation, path: EdgePath | undefined): EdgeDrawingOptions {
   const { id, arrowTypeStart, arrowTypeEnd, pattern } = relation.edge
   return {
     id,
@@ -162,12 +162,12 @@ function edgeStyleOf(relation: ClassDiagramSceneEdge, path: EdgePath | undefined
   }
 }
 
-function relationPath(relation: ClassDiagramSceneEdge, scene: ClassDiagramScene): EdgePath | undefined {
+function relationPath(relation: MeasuredClassRelation, layout: ClassDiagramLayout): EdgePath | undefined {
   const { edge, link, loopIndex } = relation
   const [start, end] = [edge.arrowTypeStart, edge.arrowTypeEnd].map(relationMarkerInset) as [number, number]
   if (loopIndex < 0)
     return link.route.length < 6 ? undefined : buildEdgePath(link.route, undefined, start, end)
-  const { at, foot, side } = selfLoopGeometry(relation, scene)
+  const { at, foot, side } = selfLoopGeometry(relation, layout)
   const reach = SELF_LOOP_REACH + 8 * (loopIndex + 1)
   const [[sx, sy], [ex, ey]] = [at(0, -foot), at(0, foot)]
   const [x0, y0] = at(start, -foot)

@@ -10,9 +10,9 @@ import type { UmlClass } from './classDiagramModel.ts'
 import {
   type ClassBoxMetrics,
   type ClassDiagramTextSettings,
+  classMemberFontMetrics,
   type MeasuredSingleLineText,
   type MemberLine,
-  memberFontMetrics,
 } from './measureClasses.ts'
 
 const LINK_TARGETS = new Set(['_self', '_blank', '_parent', '_top'])
@@ -90,7 +90,7 @@ export function writeSmallText(
 function writeMembers(metrics: ClassBoxMetrics, ink: string): string {
   const { attributes, methods, w, h, titleH, attributesH, fontSize, hasMonospaceMembers, style } = metrics
   if (attributes.length + methods.length === 0) return ''
-  const { size, lineHeight } = memberFontMetrics(style, fontSize)
+  const { size, lineHeight } = classMemberFontMetrics(style, fontSize)
   const writeLines = (lines: readonly MemberLine[], kind: string, top: number) =>
     lines
       .map(({ text, classifier }, index) => {

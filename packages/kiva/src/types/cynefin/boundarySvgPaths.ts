@@ -8,7 +8,7 @@ import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
  */
 export type CubicBezierPoints = readonly number[]
 
-interface BoundaryOptions {
+interface JitteredBoundaryOptions {
   vertical: boolean
   /**
    * Steps of the random seed: from one point to the next (`pointStep`), from one pair of control points to the next
@@ -21,8 +21,8 @@ interface BoundaryOptions {
   pinned: 'start' | 'end'
 }
 
-export const VERTICAL_BOUNDARY_OPTIONS = { vertical: true, pointStep: 17, controlStep: 31, controlShift: 7 }
-export const HORIZONTAL_BOUNDARY_OPTIONS = {
+export const VERTICAL_JITTERED_BOUNDARY = { vertical: true, pointStep: 17, controlStep: 31, controlShift: 7 }
+export const HORIZONTAL_JITTERED_BOUNDARY = {
   vertical: false,
   pointStep: 23,
   controlStep: 37,
@@ -51,7 +51,7 @@ export function jitteredBoundary(
   base: number,
   seed: number,
   amplitude: number,
-  { vertical, pointStep, controlStep, controlShift, pinned }: BoundaryOptions,
+  { vertical, pointStep, controlStep, controlShift, pinned }: JitteredBoundaryOptions,
 ): CubicBezierPoints {
   const pinnedIndex = pinned === 'start' ? 0 : SEGMENTS
   const along = (at: number) => start + (at * (end - start)) / SEGMENTS

@@ -2,7 +2,12 @@
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigNumberInRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
-import { CONFUSION_DOMAIN, type CynefinDomainLayout, layoutDomainBlock, OUTER_DOMAINS } from './domains.ts'
+import {
+  CONFUSION_DOMAIN,
+  type CynefinDomainLayout,
+  layoutDomainBlock,
+  OUTER_DOMAINS,
+} from './cynefinDomains.ts'
 import type { CynefinModel } from './parseCynefin.ts'
 
 const QUADRANT_MARGIN = 40

@@ -13,13 +13,13 @@ import {
   ellipsePathText,
   formatFirstPoint,
   formatLastPoint,
-  HORIZONTAL_BOUNDARY_OPTIONS,
+  HORIZONTAL_JITTERED_BOUNDARY,
   jitteredBoundary,
   randomSeedFromText,
   reversedCurveText,
-  VERTICAL_BOUNDARY_OPTIONS,
+  VERTICAL_JITTERED_BOUNDARY,
 } from './boundarySvgPaths.ts'
-import { CONFUSION_DOMAIN, type CynefinDomain, OUTER_DOMAINS, writeDomainBlock } from './domains.ts'
+import { CONFUSION_DOMAIN, type CynefinDomain, OUTER_DOMAINS, writeDomainBlock } from './cynefinDomains.ts'
 import { type CynefinLayout, layoutCynefin, spreadOuterDomains } from './layoutCynefin.ts'
 import type { CynefinModel } from './parseCynefin.ts'
 import { placeTransitions, writeTransitions } from './transitions.ts'
@@ -92,15 +92,15 @@ function writeRegions(
   const seed =
     readConfigNumberInRange(section, 'seed', 0, -MAX_SEED, MAX_SEED) || randomSeedFromText(idPrefix)
   const upper = jitteredBoundary(top, cy, cx, seed, amplitude, {
-    ...VERTICAL_BOUNDARY_OPTIONS,
+    ...VERTICAL_JITTERED_BOUNDARY,
     pinned: 'end',
   })
   const west = jitteredBoundary(left, cx, cy, seed + 100, amplitude, {
-    ...HORIZONTAL_BOUNDARY_OPTIONS,
+    ...HORIZONTAL_JITTERED_BOUNDARY,
     pinned: 'end',
   })
   const east = jitteredBoundary(cx, right, cy, seed + 200, amplitude, {
-    ...HORIZONTAL_BOUNDARY_OPTIONS,
+    ...HORIZONTAL_JITTERED_BOUNDARY,
     pinned: 'start',
   })
   const cliff = cliffPoints(cx, cy, bottom, 0.03 * (right - left))

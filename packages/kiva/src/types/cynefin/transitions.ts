@@ -17,7 +17,7 @@ import {
   descriptionFontSize,
   domainContentRects,
   MAX_DOMAIN_ITEM_WIDTH,
-} from './domains.ts'
+} from './cynefinDomains.ts'
 import type { CynefinLayout } from './layoutCynefin.ts'
 import type { CynefinTransition } from './parseCynefin.ts'
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type { RenderOptions } from '../../contract/options.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
@@ -110,12 +110,12 @@ describe('a relationship', () => {
       ['TB', 'w'],
       ['LR', 'h'],
     ] as const) {
-      const scene = layoutOf(
+      const layout = layoutOf(
         `direction ${direction}`,
         ...Array.from({ length: 5 }, () => 'A ||--o{ A : again'),
       )
-      const { box, ...size } = scene.nodes[0]!
-      const places = scene.edges.map(edge => relationshipPath(edge, scene)!)
+      const { box, ...size } = layout.nodes[0]!
+      const places = layout.edges.map(edge => relationshipPath(edge, layout)!)
       const [out, along] = side === 'w' ? (['x', 'y'] as const) : (['y', 'x'] as const)
       for (const path of places) expect(path[`s${out}`]).toBe(box[out] + size[side] / 2)
       const feet = places.flatMap(path => [path[`s${along}`], path[`e${along}`]])
@@ -124,9 +124,9 @@ describe('a relationship', () => {
   })
 
   it('of a group with itself has enough space in the drawing', () => {
-    const scene = layoutOf('subgraph G', 'A', 'end', 'G ||--|| G : "a long label"')
-    const { box } = scene.nodes[0]!
-    expect(scene.width).toBeGreaterThan(box.x + box.w / 2 + scene.edges[0]!.label.width + 45)
+    const layout = layoutOf('subgraph G', 'A', 'end', 'G ||--|| G : "a long label"')
+    const { box } = layout.nodes[0]!
+    expect(layout.width).toBeGreaterThan(box.x + box.w / 2 + layout.edges[0]!.label.width + 45)
   })
 })
 
@@ -171,11 +171,11 @@ function randomErDiagram(random: () => number): string[] {
 }
 
 it.each(seeds(60))('entities never overlap, and lines end at their entities (seed %i)', seed => {
-  const scene = layoutOf(...randomErDiagram(randomFrom(seed)))
-  const { nodes, edges } = scene
+  const layout = layoutOf(...randomErDiagram(randomFrom(seed)))
+  const { nodes, edges } = layout
   expect(findOverlaps(nodes)).toEqual([])
   const ends = edges.flatMap((relationship): LineEnd[] => {
-    const { sx, sy, ex, ey } = relationshipPath(relationship, scene)!
+    const { sx, sy, ex, ey } = relationshipPath(relationship, layout)!
     const { src, dst } = relationship.link
     return [
       [nodes[src]!, sx, sy],

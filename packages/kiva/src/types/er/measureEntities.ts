@@ -2,7 +2,7 @@
 import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import type { LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
-import type { GraphSceneNode } from '../../scene/scene.ts'
+import type { MeasuredGraphNode } from '../../scene/graphLayout.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { genericTypeText } from '../../text/genericTypeText.ts'
@@ -34,7 +34,7 @@ interface AttributeRow {
 }
 
 /** A measured entity or group. */
-export interface MeasuredErNode extends GraphSceneNode {
+export interface MeasuredErNode extends MeasuredGraphNode {
   node: ErGraphNode
   style: SplitStyle
   label: LabelBlock
@@ -58,13 +58,13 @@ export const ATTRIBUTE_ROW_PADDING = 9
 const COMMENT_WIDTH = 260
 const NO_WRAP = 1_000_000
 /** How far a relationship of an entity with itself extends from the entity, without its label. */
-export const ER_LOOP_REACH = 45
-export const ER_LOOP_LABEL_DISTANCE = ER_LOOP_REACH + 4
+export const ER_SELF_LOOP_REACH = 45
+export const ER_SELF_LOOP_LABEL_DISTANCE = ER_SELF_LOOP_REACH + 4
 
 export const attributeRowLineHeight = (fontSize: number) => Math.round(1.5 * fontSize)
 
 /** Lays out the text of a cell. Tables repeat the same words many times, so the results are cached. */
-type GetCellLabel = (
+type MemoizedCellLabelLayout = (
   text: string,
   markdown: boolean,
   size: number,
@@ -72,7 +72,7 @@ type GetCellLabel = (
   bits: number,
 ) => LabelBlock
 
-export function createCellLabelGetter(measurer: TextMeasurer): GetCellLabel {
+export function memoizeCellLabelLayout(measurer: TextMeasurer): MemoizedCellLabelLayout {
   const cache = new Map<string, LabelBlock>()
   return (text, markdown, size, maxWidth, bits) => {
     if (!text) return EMPTY_LABEL
@@ -93,7 +93,7 @@ export function measureErNode(
   loopSpace: SelfLoopSpace | undefined,
   minSize: MinSize,
   { measurer, fontSize, smallSize }: DrawingSettings,
-  cellLabel: GetCellLabel,
+  cellLabel: MemoizedCellLabelLayout,
   { monospace }: RenderOptions,
 ): MeasuredErNode {
   const size = style.fontSize ?? fontSize
@@ -151,14 +151,14 @@ export function measureErNode(
   }
   // Relationships of the entity with itself are only on one side. Add their space on both sides, so that the entity
   // stays in the middle of its box.
-  const addedSize = loopSpace ? 2 * (ER_LOOP_LABEL_DISTANCE + loopSpace.reach) : 0
+  const addedSize = loopSpace ? 2 * (ER_SELF_LOOP_LABEL_DISTANCE + loopSpace.reach) : 0
   box.w = measured.w + (loopSpace?.isBelow ? 0 : addedSize)
   box.h = measured.h + (loopSpace?.isBelow ? addedSize : 0)
   return measured
 }
 
 interface RowFonts {
-  cellLabel: GetCellLabel
+  cellLabel: MemoizedCellLabelLayout
   rowSize: number
   keySize: number
   bits: number

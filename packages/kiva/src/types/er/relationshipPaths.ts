@@ -2,15 +2,15 @@
 import { routeBetweenOutlines } from '../../scene/linkEnds.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
-import type { ErScene, ErSceneEdge } from './erScene.ts'
-import { ER_LOOP_REACH } from './measureEntities.ts'
+import { ER_SELF_LOOP_REACH } from './measureEntities.ts'
+import type { ErLayout, MeasuredErEdge } from './measureErDiagram.ts'
 
 /** Length of the straight segment at each end. */
 const END_LENGTH = 18
 const LOOP_BULGE = 28
 const ALIGNMENT_TOLERANCE = 0.01
 
-export function relationshipPath(relationship: ErSceneEdge, { nodes }: ErScene): EdgePath | undefined {
+export function relationshipPath(relationship: MeasuredErEdge, { nodes }: ErLayout): EdgePath | undefined {
   const { link } = relationship
   if (link.src === link.dst) return loopPath(relationship, nodes[link.src]!)
   if (link.route.length < 6) return undefined
@@ -34,7 +34,7 @@ function isStraightOrShort(route: readonly number[]): boolean {
 }
 
 /** Also sets the position of the label. */
-function loopPath({ link, label, band, bandAt }: ErSceneEdge, node: ErScene['nodes'][number]): EdgePath {
+function loopPath({ link, label, band, bandAt }: MeasuredErEdge, node: ErLayout['nodes'][number]): EdgePath {
   const { box, loopsBelow } = node
   const { w, h } = box.isGroup ? box : node
   const half = Math.max(Math.min(band / 2 - 6, 13), 1)
@@ -49,7 +49,7 @@ function loopPath({ link, label, band, bandAt }: ErSceneEdge, node: ErScene['nod
   const [x2, y2] = at(END_LENGTH + LOOP_BULGE, half)
   const [x3, y3] = at(END_LENGTH, half)
   const [ex, ey] = at(0, half)
-  const [labelX, labelY] = at(ER_LOOP_REACH + (loopsBelow ? label.height : label.width) / 2, 0)
+  const [labelX, labelY] = at(ER_SELF_LOOP_REACH + (loopsBelow ? label.height : label.width) / 2, 0)
   Object.assign(link, { labelX, labelY })
   const [dx, dy] = loopsBelow ? [0, -1] : [-1, 0]
   const curve = formatSvgNumbers`C${x1},${y1} ${x2},${y2} ${x3},${y3}`

@@ -4,17 +4,17 @@ import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { readConfigSection, readConfigSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { createGroupBackgroundRegions, styleOnBackground } from '../../scene/diagramBackgrounds.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/graphEdges.ts'
+import { placeUnderTitle } from '../../scene/graphLayout.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg } from '../../scene/layers.ts'
 import { hasMergedLinks, spreadLinkEnds } from '../../scene/linkEnds.ts'
-import { placeUnderTitle } from '../../scene/scene.ts'
-import { type EdgeDrawingOptions, writeEdges } from '../../scene/sceneEdges.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { drawErMarker } from './erMarkers.ts'
 import type { ErModel } from './erModel.ts'
-import { createErScene, type ErScene, type ErSceneEdge } from './erScene.ts'
-import { ENTITY_GROUP_PADDING, ER_LOOP_LABEL_DISTANCE } from './measureEntities.ts'
+import { ENTITY_GROUP_PADDING, ER_SELF_LOOP_LABEL_DISTANCE } from './measureEntities.ts'
+import { type ErLayout, type MeasuredErEdge, measureErDiagram } from './measureErDiagram.ts'
 import { relationshipPath } from './relationshipPaths.ts'
 import { entityCssClasses, writeEntitySvg } from './writeEntity.ts'
 
@@ -36,15 +36,15 @@ export function renderEr(model: ErModel, config: DiagramConfig, options: RenderO
 
 function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, topDown: boolean): SvgDrawing {
   const { fontSize, smallSize } = resolveDrawingSettings(options)
-  const scene = layoutEr(model, config, options, topDown)
-  const { nodes, edges } = scene
-  const title = placeUnderTitle(scene, scene, model.title, options)
+  const layout = layoutEr(model, config, options, topDown)
+  const { nodes, edges } = layout
+  const title = placeUnderTitle(layout, layout, model.title, options)
   // `title` also contains the size of the complete drawing.
   const { width, height } = title
 
   const links: DiagramHyperlink[] = []
   const backgrounds = createGroupBackgroundRegions()
-  const writeGroup = createGroupWriter(scene, ENTITY_GROUP_PADDING, backgrounds, options.icons)
+  const writeGroup = createGroupWriter(layout, ENTITY_GROUP_PADDING, backgrounds, options.icons)
   let [clusters, titles, entities] = ['', '', '']
   nodes.forEach((measured, index) => {
     const { node, label, style } = measured
@@ -64,7 +64,7 @@ function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, t
   })
   const lines = writeEdges(
     edges,
-    relationship => edgeStyleOf(relationship, scene),
+    relationship => edgeStyleOf(relationship, layout),
     backgrounds,
     options.icons,
   )
@@ -84,10 +84,10 @@ export function layoutEr(
   options: RenderOptions,
   topDown: boolean,
   minRankGap = 0,
-): ErScene & { width: number; height: number } {
+): ErLayout & { width: number; height: number } {
   const section = readConfigSection(config, 'er')
-  const scene = createErScene(model, options, topDown)
-  const { nodes, edges, direction } = scene
+  const layout = measureErDiagram(model, options, topDown)
+  const { nodes, edges, direction } = layout
   const links = edges.map(({ link }) => link)
   const size = layoutClusters(
     nodes.map(({ box }) => box),
@@ -108,21 +108,21 @@ export function layoutEr(
     hasMergedLinks(links, direction, MARKER_SPACE)
   )
     return layoutEr(model, config, options, topDown, MIN_RANK_GAP_IF_MERGED)
-  placeLoops(scene)
+  placeLoops(layout)
   const width = edges.reduce((max, { link, label }) => {
     const { box } = nodes[link.src]!
     return link.src === link.dst && box.isGroup
-      ? Math.max(max, box.x + box.w / 2 + ER_LOOP_LABEL_DISTANCE + label.width)
+      ? Math.max(max, box.x + box.w / 2 + ER_SELF_LOOP_LABEL_DISTANCE + label.width)
       : max
   }, size.width)
-  return { ...scene, width, height: size.height }
+  return { ...layout, width, height: size.height }
 }
 
 /**
  * Places relationships of an entity with itself next to each other. If the side of the entity is too short, they move
  * closer together.
  */
-function placeLoops({ nodes, edges }: ErScene): void {
+function placeLoops({ nodes, edges }: ErLayout): void {
   const loops = edges.filter(({ link }) => link.src === link.dst)
   const totals = new Map<number, number>()
   for (const { link, band } of loops) totals.set(link.src, (totals.get(link.src) ?? 0) + band)
@@ -140,12 +140,12 @@ function placeLoops({ nodes, edges }: ErScene): void {
   }
 }
 
-function edgeStyleOf(relationship: ErSceneEdge, scene: ErScene): EdgeDrawingOptions {
+function edgeStyleOf(relationship: MeasuredErEdge, layout: ErLayout): EdgeDrawingOptions {
   const { id, arrowTypeStart, arrowTypeEnd, pattern } = relationship.edge
   const isSolid = pattern === 'solid'
   return {
     id,
-    path: relationshipPath(relationship, scene),
+    path: relationshipPath(relationship, layout),
     classNames: isSolid ? 'kiva-er-identifying' : 'kiva-er-non-identifying',
     lineAttrs: isSolid ? '' : ' stroke-dasharray="4 3"',
     writeMarkers: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }) =>

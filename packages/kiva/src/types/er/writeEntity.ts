@@ -4,7 +4,7 @@ import { wrapInternalLink } from '../../drawing/allowedUrls.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escapeXml.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import {
-  fillBehindText,
+  fillContrastingWithText,
   hasFillDeclaration,
   inkFillAttr,
   innerLineStrokeAttrs,
@@ -68,7 +68,7 @@ function writeStripes({ style, w, h, headHeight, rows }: MeasuredErNode): string
     y += height
   })
   const opacity = hasFillDeclaration(style.shape) ? ' opacity="0.6"' : ''
-  const fill = fillBehindText(style.shape, style.text) ?? 'var(--_bg)'
+  const fill = fillContrastingWithText(style.shape, style.text) ?? 'var(--_bg)'
   return `<g class="kiva-er-stripes" fill="${fill}"${opacity}>${stripes}</g>`
 }
 

@@ -1,5 +1,5 @@
 // Builds an event model: the frames in their order, the lanes that contain them, and the relations between frames.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 import { locateSourcePosition } from '../../reading/positions.ts'
 import { dedentText } from '../../text/layoutLabel.ts'

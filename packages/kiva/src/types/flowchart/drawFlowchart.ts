@@ -5,23 +5,23 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import type { LayoutOptions } from '../../layout/layered/layeredLayoutTypes.ts'
 import { isPlainObject, readConfigSection, readConfigSize, readConfigValue } from '../../reading/config.ts'
-import type { NarrowLayoutOptions } from '../../render/narrowestDrawing.ts'
+import type { LayoutVariant } from '../../render/narrowestDrawing.ts'
 import {
   addBackground,
   createGroupBackgroundRegions,
   type GroupBackgroundRegions,
 } from '../../scene/diagramBackgrounds.ts'
+import { placeUnderTitle } from '../../scene/graphLayout.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg } from '../../scene/layers.ts'
-import { placeUnderTitle } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import type { FlowchartModel } from './flowchartModel.ts'
 import { createFlowEdgePathGetter, writeFlowEdges } from './flowEdges.ts'
 import { flowchartToGraph } from './flowGraph.ts'
-import { createFlowScene, type FlowScene, hasMostlySteppedEdges } from './flowScene.ts'
 import type { LayoutStrategy } from './layoutStrategy.ts'
+import { type FlowDiagramLayout, hasMostlySteppedEdges, measureFlowDiagram } from './measureFlowDiagram.ts'
 import type { FlowNodeMeasureOptions } from './measureNodes.ts'
 import { labelNodesWithMissingPicture, nodeCssClasses, writeNodes } from './writeNode.ts'
 
@@ -30,9 +30,9 @@ export function drawFlowchart(
   config: DiagramConfig,
   options: RenderOptions,
   strategy: LayoutStrategy | undefined,
-  form: NarrowLayoutOptions,
+  variant: LayoutVariant,
 ): SvgDrawing {
-  const { compact, topDown } = form
+  const { compact, topDown } = variant
   const ownSection = strategy && readConfigValue(config, strategy.type)
   const section = isPlainObject(ownSection) ? ownSection : readConfigSection(config, 'flowchart')
   const curve = readConfigValue(section, 'curve')
@@ -51,8 +51,8 @@ export function drawFlowchart(
     titleWidth: isCompactSwimlane ? Math.max(80, contentWidthBudget(options) / 2) : 4000,
     groupPadding: compact ? 12 : 20,
   }
-  const scene = createFlowScene(graph, topDown ? 'TB' : model.direction, measureOptions)
-  const { boxes, edges, direction, edgeFontSize } = scene
+  const layout = measureFlowDiagram(graph, topDown ? 'TB' : model.direction, measureOptions)
+  const { boxes, edges, direction, edgeFontSize } = layout
   const links = edges.map(({ link }) => link)
   const layoutOptions: LayoutOptions = {
     nodeSep: readConfigSize(section, 'nodeSpacing', 40) * (compact ? 0.5 : 1),
@@ -67,15 +67,15 @@ export function drawFlowchart(
     ? strategy.layout(boxes, links, direction, layoutOptions, compact)
     : layoutClusters(boxes, links, direction, layoutOptions)
   const titleWidth = compact ? contentWidthBudget(options) : 4000
-  const title = placeUnderTitle(scene, size, model.title, options, titleWidth)
+  const title = placeUnderTitle(layout, size, model.title, options, titleWidth)
 
   const hyperlinks: DiagramHyperlink[] = []
   const backgrounds = createGroupBackgroundRegions()
-  const groups = drawGroups(scene, measureOptions.groupPadding, strategy, backgrounds, options)
+  const groups = drawGroups(layout, measureOptions.groupPadding, strategy, backgrounds, options)
   const layers = {
     ...groups,
-    ...writeFlowEdges(edges, createFlowEdgePathGetter(scene), backgrounds, options),
-    nodes: writeNodes(scene.nodes, hyperlinks, backgrounds, options),
+    ...writeFlowEdges(edges, createFlowEdgePathGetter(layout), backgrounds, options),
+    nodes: writeNodes(layout.nodes, hyperlinks, backgrounds, options),
   }
   // `title` also contains the size of the complete drawing.
   const { width, height } = title
@@ -85,14 +85,14 @@ export function drawFlowchart(
 }
 
 function drawGroups(
-  scene: FlowScene,
+  layout: FlowDiagramLayout,
   groupPadding: number,
   strategy: LayoutStrategy | undefined,
   backgrounds: GroupBackgroundRegions,
   { icons }: RenderOptions,
 ) {
-  const { nodes, direction } = scene
-  const writeGroup = createGroupWriter(scene, groupPadding, backgrounds, icons)
+  const { nodes, direction } = layout
+  const writeGroup = createGroupWriter(layout, groupPadding, backgrounds, icons)
   let [clusters, titles] = ['', '']
   nodes.forEach(({ node, box, label, style }, index) => {
     if (!node.isGroup) return

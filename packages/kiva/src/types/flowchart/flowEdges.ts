@@ -3,11 +3,11 @@ import type { RenderOptions } from '../../contract/options.ts'
 import type { ClockwiseSideIndex, LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
 import type { GroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
+import { routeLoopAndPlaceLabel, writeEdges } from '../../scene/graphEdges.ts'
 import { routeBetweenOutlines } from '../../scene/linkEnds.ts'
-import { routeLoopAndPlaceLabel, writeEdges } from '../../scene/sceneEdges.ts'
 import { createMarkerInsets, markerLength, writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
-import type { FlowScene, FlowSceneEdge } from './flowScene.ts'
+import type { FlowDiagramLayout, MeasuredFlowEdge } from './measureFlowDiagram.ts'
 
 const THICKNESS_ATTRS = new Map([
   ['thick', ' stroke-width="2.5"'],
@@ -16,19 +16,19 @@ const THICKNESS_ATTRS = new Map([
 
 /** `pathOf` returns undefined for an edge that only shows its label. */
 export function writeFlowEdges(
-  edges: readonly FlowSceneEdge[],
-  pathOf: (sceneEdge: FlowSceneEdge) => EdgePath | undefined,
+  edges: readonly MeasuredFlowEdge[],
+  pathOf: (measuredEdge: MeasuredFlowEdge) => EdgePath | undefined,
   backgrounds: GroupBackgroundRegions,
   { icons }: RenderOptions,
-  edgeSemanticOf?: (sceneEdge: FlowSceneEdge) => string,
+  edgeSemanticOf?: (measuredEdge: MeasuredFlowEdge) => string,
 ) {
-  const edgeStyleOf = (sceneEdge: FlowSceneEdge) => {
-    const { id, thickness, arrowTypeStart, arrowTypeEnd } = sceneEdge.edge
+  const edgeStyleOf = (measuredEdge: MeasuredFlowEdge) => {
+    const { id, thickness, arrowTypeStart, arrowTypeEnd } = measuredEdge.edge
     return {
       id,
-      path: pathOf(sceneEdge),
-      style: sceneEdge.style,
-      classNames: edgeSemanticOf && `kiva-edge-${edgeSemanticOf(sceneEdge)}`,
+      path: pathOf(measuredEdge),
+      style: measuredEdge.style,
+      classNames: edgeSemanticOf && `kiva-edge-${edgeSemanticOf(measuredEdge)}`,
       lineAttrs: THICKNESS_ATTRS.get(thickness),
       isThick: thickness === 'thick',
       writeMarkers: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }: EdgePath, ink: string, stroke?: string) =>
@@ -45,10 +45,10 @@ export function writeFlowEdges(
  * outgoing edge could otherwise run into an incoming one next to it.
  */
 export function createFlowEdgePathGetter(
-  scene: FlowScene,
+  layout: FlowDiagramLayout,
   groupByDirection = false,
-): (sceneEdge: FlowSceneEdge) => EdgePath | undefined {
-  const { nodes, edges } = scene
+): (measuredEdge: MeasuredFlowEdge) => EdgePath | undefined {
+  const { nodes, edges } = layout
   const insets = createMarkerInsets()
   const endsOf = ({ src, dst, route }: LayoutLink) => {
     const last = route.length - 3
@@ -63,21 +63,23 @@ export function createFlowEdgePathGetter(
       end,
     ] as const
   }
-  const isRouted = ({ edge, link, loopIndex }: FlowSceneEdge) =>
+  const isRouted = ({ edge, link, loopIndex }: MeasuredFlowEdge) =>
     edge.thickness !== 'invisible' && loopIndex < 0 && link.route.length >= 6
-  for (const sceneEdge of edges) {
-    if (!isRouted(sceneEdge)) continue
-    const { edge, link } = sceneEdge
+  for (const measuredEdge of edges) {
+    if (!isRouted(measuredEdge)) continue
+    const { edge, link } = measuredEdge
     const [src, start, dst, end] = endsOf(link)
     insets.add(src, start, edge.arrowTypeStart)
     insets.add(dst, end, edge.arrowTypeEnd)
   }
-  return sceneEdge => {
-    const { edge, link, loopIndex } = sceneEdge
+  return measuredEdge => {
+    const { edge, link, loopIndex } = measuredEdge
     const endLength = markerLength(edge.arrowTypeEnd)
     if (loopIndex >= 0)
-      return edge.thickness === 'invisible' ? undefined : routeLoopAndPlaceLabel(scene, sceneEdge, endLength)
-    if (!isRouted(sceneEdge)) return undefined
+      return edge.thickness === 'invisible'
+        ? undefined
+        : routeLoopAndPlaceLabel(layout, measuredEdge, endLength)
+    if (!isRouted(measuredEdge)) return undefined
     const [src, start, dst, end] = endsOf(link)
     return buildEdgePath(
       routeBetweenOutlines(link, nodes),

@@ -3,7 +3,7 @@
 import type { LabelType } from '../../reading/labelType.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
 import { removeOverriddenDeclarations } from '../../svg/shapeAndTextStyles.ts'
-import type { FlowEdge, FlowModel, FlowNode, FlowSubgraph } from './flowModel.ts'
+import type { FlowEdge, FlowModel, FlowNode, FlowSubgraph } from './flowDiagramModel.ts'
 
 export interface FlowGraph {
   /** Outer groups come first, then inner groups, then vertices. */

@@ -2,8 +2,14 @@
 // so subclasses parse them.
 import type { LabelType } from '../../reading/labelType.ts'
 import type { TokenCursor } from '../../reading/tokenCursor.ts'
+import type {
+  FlowEdgeAttributes,
+  FlowModel,
+  LabelText,
+  LinkSpec,
+  SubgraphMembersOrDirection,
+} from './flowDiagramModel.ts'
 import type { FlowToken } from './flowLexer.ts'
-import type { FlowEdgeAttributes, FlowModel, FlowSubgraphItem, LabelText, LinkSpec } from './flowModel.ts'
 
 const tokenSet = (...list: FlowToken[]): ReadonlySet<FlowToken> => new Set(list)
 
@@ -104,7 +110,7 @@ export interface ParsedVertex {
   props?: Record<string, string>
 }
 
-export interface MetadataBlock {
+export interface VertexMetadataBlock {
   text: string
   /** Indexes of the first and last token. */
   first: number
@@ -123,9 +129,9 @@ export abstract class FlowParser<Model extends FlowModel> {
   protected readonly cursor: TokenCursor<FlowToken>
   protected readonly model: Model
   /** Content of the current group, or null outside of groups. */
-  protected items: FlowSubgraphItem[] | null = null
+  protected items: SubgraphMembersOrDirection[] | null = null
   /** Data of the last vertex, until it is added to the model. */
-  private pendingMetadata: MetadataBlock | undefined
+  private pendingMetadata: VertexMetadataBlock | undefined
 
   protected abstract readonly expected: ExpectedTokens
 
@@ -143,7 +149,7 @@ export abstract class FlowParser<Model extends FlowModel> {
   protected abstract hasOpenGroup(): boolean
   /** `first` is the index of the vertex's first token. */
   protected abstract addVertex(vertex: ParsedVertex, first: number): void
-  protected abstract addMetadataBlock(id: string, data: MetadataBlock): void
+  protected abstract addVertexMetadataBlock(id: string, data: VertexMetadataBlock): void
   protected abstract addLink(startIds: string[], endIds: string[], spec: LinkSpec, first: number): void
   protected abstract destructLink(linkToParse: string, partBeforeLabel?: string): FlowEdgeAttributes
   protected onAccessibilityText(_text: string): void {}
@@ -290,13 +296,13 @@ export abstract class FlowParser<Model extends FlowModel> {
   protected parseVertexChain(): string[] {
     const { cursor } = this
     const first = cursor.index
-    let vertexIds = this.parseJoinedVertices()
+    let vertexIds = this.parseAmpersandSeparatedVertices()
     this.applyPendingMetadata(vertexIds)
     const chain = [vertexIds]
     while (this.tokenKind === 'LINK' || this.tokenKind === 'START_LINK' || this.tokenKind === 'LINK_ID') {
       const id = this.tokenKind === 'LINK_ID' ? cursor.take() : undefined
       const spec = this.parseLink()
-      const next = this.parseJoinedVertices()
+      const next = this.parseAmpersandSeparatedVertices()
       this.applyPendingMetadata(next)
       this.addLink(vertexIds, next, { ...spec, ...(id !== undefined && { id }) }, first)
       chain.push(next)
@@ -307,7 +313,7 @@ export abstract class FlowParser<Model extends FlowModel> {
   }
 
   protected applyPendingMetadata(vertexIds: readonly string[]): void {
-    if (this.pendingMetadata) this.addMetadataBlock(vertexIds.at(-1)!, this.pendingMetadata)
+    if (this.pendingMetadata) this.addVertexMetadataBlock(vertexIds.at(-1)!, this.pendingMetadata)
     this.pendingMetadata = undefined
   }
 
@@ -329,11 +335,11 @@ export abstract class FlowParser<Model extends FlowModel> {
   }
 
   /** Parses vertices that are joined by "&". */
-  protected parseJoinedVertices(): string[] {
+  protected parseAmpersandSeparatedVertices(): string[] {
     const { cursor } = this
     const vertexIds = [this.parseVertex()]
     for (;;) {
-      const data = this.parseMetadataBlock()
+      const data = this.parseVertexMetadataBlock()
       if (this.tokenKind !== 'SPACE') {
         this.pendingMetadata = data
         return vertexIds
@@ -347,12 +353,12 @@ export abstract class FlowParser<Model extends FlowModel> {
       this.expectSpace()
       this.skipWhileTokenIs('SPACE')
       const next = this.parseVertex()
-      if (data) this.addMetadataBlock(vertexIds.at(-1)!, data)
+      if (data) this.addVertexMetadataBlock(vertexIds.at(-1)!, data)
       vertexIds.push(next)
     }
   }
 
-  protected parseMetadataBlock(): MetadataBlock | undefined {
+  protected parseVertexMetadataBlock(): VertexMetadataBlock | undefined {
     if (this.tokenKind !== 'SHAPE_DATA') return undefined
     const first = this.cursor.index
     return { text: this.takeTokensAsText(SHAPE_DATA_TOKENS), first, last: this.cursor.index - 1 }

@@ -3,7 +3,7 @@ import { configValueToText, createRecordWithoutPrototype, isPlainObject } from '
 import { normalizeLabelType } from '../../reading/labelType.ts'
 import { parseYaml } from '../../reading/yaml.ts'
 import { isShapeName } from '../../shapes/shapeNames.ts'
-import { FlowModel, type FlowNode, type LabelText } from './flowModel.ts'
+import { FlowModel, type FlowNode, type LabelText } from './flowDiagramModel.ts'
 
 const hasText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 

@@ -5,9 +5,9 @@ import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { type EditLog, mapOffsetThroughEdits, replaceAndRecord } from '../../reading/edits.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { FlowchartModel } from './flowchartModel.ts'
+import type { LabelText, LinkSpec, SubgraphMembersOrDirection } from './flowDiagramModel.ts'
 import type { FlowToken } from './flowLexer.ts'
-import type { FlowSubgraphItem, LabelText, LinkSpec } from './flowModel.ts'
-import { FlowParser, type MetadataBlock, type ParsedVertex } from './flowParser.ts'
+import { FlowParser, type ParsedVertex, type VertexMetadataBlock } from './flowParser.ts'
 import { lexFlowchart } from './lexFlowchart.ts'
 import { destructLink } from './parseFlowchartLink.ts'
 
@@ -36,7 +36,7 @@ interface OpenSubgraph {
   id?: LabelText
   title?: LabelText
   /** Content of the enclosing subgraph so far, or null if there is none. */
-  outerItems: FlowSubgraphItem[] | null
+  outerItems: SubgraphMembersOrDirection[] | null
 }
 
 class FlowchartParser extends FlowParser<FlowchartModel> {
@@ -84,7 +84,7 @@ class FlowchartParser extends FlowParser<FlowchartModel> {
     this.model.addVertex(id, label, shape)
   }
 
-  protected addMetadataBlock(id: string, { text }: MetadataBlock): void {
+  protected addVertexMetadataBlock(id: string, { text }: VertexMetadataBlock): void {
     this.model.addVertex(id, undefined, undefined, undefined, text)
   }
 

@@ -1,5 +1,5 @@
 // Parses links such as "-->", "-. text .->" or "<==>".
-import type { FlowEdgeAttributes } from './flowModel.ts'
+import type { FlowEdgeAttributes } from './flowDiagramModel.ts'
 
 const INVALID_LINK: FlowEdgeAttributes = { type: 'INVALID', stroke: 'INVALID' }
 

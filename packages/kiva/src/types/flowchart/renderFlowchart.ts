@@ -13,7 +13,7 @@ export function renderFlowchart(
   strategy?: LayoutStrategy,
 ): SvgDrawing {
   const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
-  return narrowestDrawing(options, isHorizontal, form =>
-    drawFlowchart(model, config, options, strategy, form),
+  return narrowestDrawing(options, isHorizontal, variant =>
+    drawFlowchart(model, config, options, strategy, variant),
   )
 }

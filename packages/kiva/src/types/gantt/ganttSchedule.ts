@@ -70,30 +70,31 @@ export class GanttSchedule {
   private compileTasks(): void {
     const cyclicSteps = runInDependencyOrder(
       2 * this.tasks.length,
-      step => this.requiredSteps(step),
-      step => this.tryCalculateDate(step),
+      step => this.prerequisitesOf(step),
+      step => this.tryCalculateTaskDate(step),
     )
     // Tasks in a cycle may also refer to tasks outside of it, which can be enough to calculate their dates.
     for (let pass = 0; pass < MAX_PASSES; pass++) {
       let isComplete = true
-      for (const step of cyclicSteps) if (!this.tryCalculateDate(step)) isComplete = false
+      for (const step of cyclicSteps) if (!this.tryCalculateTaskDate(step)) isComplete = false
       if (isComplete) return
     }
   }
 
-  private requiredSteps(step: number): number[] {
-    const taskIndex = step >> 1
+  private prerequisitesOf(startOrEndIndex: number): number[] {
+    const taskIndex = startOrEndIndex >> 1
     const { start, end } = this.tasks[taskIndex]!.raw
-    if (step % 2 === 1) return [step - 1, ...(this.references('until', end) ?? []).map(index => 2 * index)]
-    if (start === undefined) return taskIndex > 0 ? [step - 1] : []
+    if (startOrEndIndex % 2 === 1)
+      return [startOrEndIndex - 1, ...(this.references('until', end) ?? []).map(index => 2 * index)]
+    if (start === undefined) return taskIndex > 0 ? [startOrEndIndex - 1] : []
     return (this.references('after', start) ?? []).map(index => 2 * index + 1)
   }
 
   /** Calculates one date of a task, and returns whether the date is known now. */
-  private tryCalculateDate(step: number): boolean {
-    const taskIndex = step >> 1
+  private tryCalculateTaskDate(startOrEndIndex: number): boolean {
+    const taskIndex = startOrEndIndex >> 1
     const task = this.tasks[taskIndex]!
-    if (step % 2 === 0) {
+    if (startOrEndIndex % 2 === 0) {
       const { start } = task.raw
       const previousEnd = taskIndex > 0 ? this.tasks[taskIndex - 1]!.endTime : startOfDay(this.now)
       task.startTime = (start === undefined ? previousEnd : this.getStartDate(start)) ?? task.startTime

@@ -1,5 +1,5 @@
 // Simulates a git repository. Each command depends on the state that the previous commands have left.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 
 export const CommitType = { NORMAL: 0, REVERSE: 1, HIGHLIGHT: 2, MERGE: 3, CHERRY_PICK: 4 } as const
 export type CommitType = (typeof CommitType)[keyof typeof CommitType]

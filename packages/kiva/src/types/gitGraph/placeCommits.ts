@@ -9,7 +9,7 @@ import type { GitGraphSettings } from './settings.ts'
 
 export const COMMIT_DOT_RADIUS = 7
 /** Distance between a dot and its tags. */
-export const DOT_TO_TAG_GAP = 6
+export const COMMIT_TO_TAG_GAP = 6
 /** Measured along the lanes. */
 export const MAX_LANE_CHANGE_CURVE_LENGTH = 36
 const COMMIT_STEP = 44
@@ -153,7 +153,7 @@ function measureCommit(
   return {
     halfLength: Math.max(COMMIT_DOT_RADIUS, tagSize / 2, labelSize / 2),
     halfTagLength: tagSize / 2,
-    tagsExtent: COMMIT_DOT_RADIUS + (stackLength > 0 ? DOT_TO_TAG_GAP + stackLength : 0),
+    tagsExtent: COMMIT_DOT_RADIUS + (stackLength > 0 ? COMMIT_TO_TAG_GAP + stackLength : 0),
     labelExtent: COMMIT_DOT_RADIUS + labelReach,
   }
 }

@@ -6,7 +6,7 @@ import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { CommitType } from './gitRepository.ts'
 import type { GitGraphDirection } from './parseGitGraph.ts'
-import { COMMIT_DOT_RADIUS, DOT_TO_TAG_GAP, type PlacedCommit, tagBoxWidth } from './placeCommits.ts'
+import { COMMIT_DOT_RADIUS, COMMIT_TO_TAG_GAP, type PlacedCommit, tagBoxWidth } from './placeCommits.ts'
 
 /** Enlarges the drawing, if necessary, so that it contains this area. */
 export type ExpandDrawingBounds = (left: number, top: number, right: number, bottom: number) => void
@@ -103,7 +103,7 @@ function writeTags(
   isHorizontal: boolean,
   expandBounds: ExpandDrawingBounds,
 ): string {
-  let offset = COMMIT_DOT_RADIUS + DOT_TO_TAG_GAP
+  let offset = COMMIT_DOT_RADIUS + COMMIT_TO_TAG_GAP
   const tagsSvg = (isHorizontal ? tags.toReversed() : tags).map(tag => {
     const width = tagBoxWidth(tag)
     const half = tag.height / 2

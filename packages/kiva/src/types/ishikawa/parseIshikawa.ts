@@ -2,7 +2,7 @@
 import {
   type BlankTokenKind,
   blankTokenAt,
-  EXPECTED_LINE_END,
+  LINE_END_TOKENS_FOR_ERROR,
   readHeaderLine,
   skipEmptyLines,
 } from '../../reading/indentedLines.ts'
@@ -48,7 +48,7 @@ export function parseIshikawa(text: string, frontMatterTitle?: string): Ishikawa
     const indentation = isIndented ? cursor.take().length : 0
     model.addNode(
       indentation,
-      cursor.expect('TEXT', isIndented ? `${EXPECTED_LINE_END}, 'TEXT'` : EXPECTED_STATEMENT).trim(),
+      cursor.expect('TEXT', isIndented ? `${LINE_END_TOKENS_FOR_ERROR}, 'TEXT'` : EXPECTED_STATEMENT).trim(),
     )
   }
 }

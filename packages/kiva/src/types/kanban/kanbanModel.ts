@@ -1,5 +1,5 @@
 // The model of a kanban board: columns and their cards.
-import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
+import { KivaError, type KivaErrorCode } from '../../contract/diagramError.ts'
 import { configValueToText, isPlainObject, readConfigValue } from '../../reading/config.ts'
 import { parseYaml } from '../../reading/yaml.ts'
 import { mindmapNodeType } from '../mindmap/mindmapNodeTypes.ts'

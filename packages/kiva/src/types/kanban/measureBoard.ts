@@ -47,7 +47,7 @@ export interface MeasuredKanbanColumn {
   height: number
 }
 
-export interface KanbanTextSizes {
+export interface KanbanFontAndIconSizes {
   fontSize: number
   /** Font size of the cards. */
   cardSize: number
@@ -58,7 +58,7 @@ export interface KanbanTextSizes {
 }
 
 export interface KanbanBoardLayout {
-  sizes: KanbanTextSizes
+  sizes: KanbanFontAndIconSizes
   columnWidth: number
   columnsPerRow: number
   /** Height of the area for the headings of the columns. */
@@ -143,7 +143,7 @@ export function measureBoard(
 /** Returns the minimum width of a column. Formulas can't be broken into lines, so they determine it. */
 function minWidthForFormulas(
   sections: readonly KanbanColumnWithItems[],
-  { fontSize, cardSize }: KanbanTextSizes,
+  { fontSize, cardSize }: KanbanFontAndIconSizes,
   measurer: TextMeasurer,
   countWidthOf: (section: KanbanColumnWithItems) => number,
   iconSpaceOf: (item: KanbanItem) => number,

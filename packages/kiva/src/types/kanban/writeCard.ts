@@ -9,7 +9,12 @@ import { formatNumber } from '../../text/formatNumber.ts'
 import { writeIconSvg } from '../../text/writeLabel.ts'
 import { writeAlignedLines } from './alignedLines.ts'
 import type { KanbanItem } from './kanbanModel.ts'
-import { CARD_GAP, CARD_PADDING, type KanbanTextSizes, type MeasuredKanbanCard } from './measureBoard.ts'
+import {
+  CARD_GAP,
+  CARD_PADDING,
+  type KanbanFontAndIconSizes,
+  type MeasuredKanbanCard,
+} from './measureBoard.ts'
 
 const HIGH_PRIORITY_STROKE = 'stroke="var(--kiva-critical,#e45756)"'
 const LOW_PRIORITY_STROKE = 'stroke="var(--_m)"'
@@ -24,7 +29,7 @@ export function writeCard(
   card: MeasuredKanbanCard,
   y: number,
   width: number,
-  sizes: KanbanTextSizes,
+  sizes: KanbanFontAndIconSizes,
   config: DiagramConfig,
   links: DiagramHyperlink[],
   options: RenderOptions,

@@ -1,7 +1,7 @@
 // Places the nodes of a mind map, either around the root or as a list, and creates the lines between them.
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { shapeInset } from '../../shapes/shapes.ts'
-import { MINDMAP_LIST_INDENT, type MindmapBox } from './measureMindmap.ts'
+import { MINDMAP_AS_LIST_INDENT, type MindmapBox } from './measureMindmap.ts'
 
 const CHILD_GAP = 8
 /** Minimum distance between two siblings if at least one of them has children. */
@@ -149,7 +149,7 @@ export function layoutMindmapAsList(boxes: readonly MindmapBox[]): MindmapLayout
     const { parent } = box
     if (box.depth === 1) y += ROW_GAP
     box.top = y
-    box.x = box.depth * MINDMAP_LIST_INDENT + box.w / 2
+    box.x = box.depth * MINDMAP_AS_LIST_INDENT + box.w / 2
     y += box.h + ROW_GAP
     nextLineStarts.set(box, box.top + box.h)
     if (!parent) continue

@@ -40,7 +40,7 @@ export class IndentedTreeLexer extends ModeLexer<IndentedTreeToken, Mode> {
     class: () => this.lexClassToken(),
     icon: () => this.tryLeaveMode(')') || this.takeTokenUntil('ICON', /\)/g),
     data: () => this.lexShapeDataToken(),
-    dataString: () => this.lexShapeDataStringToken(),
+    dataString: () => this.lexStringInsideShapeData(),
   }
   private readonly header: IndentedTreeHeader
   private readonly headerPattern: RegExp
@@ -101,7 +101,7 @@ export class IndentedTreeLexer extends ModeLexer<IndentedTreeToken, Mode> {
   }
 
   /** Replaces line breaks with `<br/>`, because the YAML parser would join the lines otherwise. */
-  private lexShapeDataStringToken(): boolean {
+  private lexStringInsideShapeData(): boolean {
     if (this.currentChar === '"') return this.takeToken('SHAPE_DATA', this.position + 1, 'leave')
     const close = this.text.indexOf('"', this.position)
     const end = close < 0 ? this.text.length : close

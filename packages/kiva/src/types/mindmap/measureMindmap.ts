@@ -32,7 +32,7 @@ export interface MindmapBox {
 }
 
 /** How far each level of a list is indented from the previous level. */
-export const MINDMAP_LIST_INDENT = 28
+export const MINDMAP_AS_LIST_INDENT = 28
 export const ICON_TO_TEXT_GAP = 6
 const DEFAULT_LABEL_WIDTH = 200
 const MIN_LABEL_WIDTH = 72
@@ -63,7 +63,10 @@ export function measureMindmap(
     const icon = node.icon && resolveIcon(node.icon) ? node.icon : undefined
     const iconSize = icon ? iconSizeForFontSize(fontSize) : 0
     const labelSpace =
-      availableWidth - depth * MINDMAP_LIST_INDENT - LABEL_MARGIN - (icon ? iconSize + ICON_TO_TEXT_GAP : 0)
+      availableWidth -
+      depth * MINDMAP_AS_LIST_INDENT -
+      LABEL_MARGIN -
+      (icon ? iconSize + ICON_TO_TEXT_GAP : 0)
     const labelWidth = Math.min(maxLabelWidth, Math.max(MIN_LABEL_WIDTH, labelSpace))
     const label = layoutLabel(node.descr, true, measurer, fontSize, labelWidth)
     const width = label.width + iconSize + (icon && label.width > 0 ? ICON_TO_TEXT_GAP : 0)

@@ -1,5 +1,5 @@
 // The model of a mind map: a tree of nodes.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { type MindmapNodeType, mindmapNodeType } from './mindmapNodeTypes.ts'
 import type { IndentedTreeModel, NodeIconAndCssClass } from './parseIndentedTree.ts'
 

@@ -1,6 +1,6 @@
 // Parses mind maps and kanban boards, which have the same syntax. Each line is a node, and its indentation determines
 // its parent. Icons and classes are on separate lines below their node.
-import { EXPECTED_LINE_END, readHeaderLine, skipEmptyLines } from '../../reading/indentedLines.ts'
+import { LINE_END_TOKENS_FOR_ERROR, readHeaderLine, skipEmptyLines } from '../../reading/indentedLines.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { type IndentedTreeHeader, IndentedTreeLexer, type IndentedTreeToken } from './lexIndentedTree.ts'
 import type { MindmapNodeType } from './mindmapNodeTypes.ts'
@@ -36,7 +36,7 @@ export function parseIndentedTree(text: string, model: IndentedTreeModel, isKanb
   let expected = `'SPACELINE', ${hasLineBreak ? '' : "'NL', "}'SPACELIST', ${EXPECTED_NODE_START}`
   if (cursor.kind === 'EOF') cursor.fail(expected)
   for (;;) {
-    if (skipEmptyLines(cursor)) expected = `${EXPECTED_LINE_END}, 'SPACELIST', ${EXPECTED_NODE_START}`
+    if (skipEmptyLines(cursor)) expected = `${LINE_END_TOKENS_FOR_ERROR}, 'SPACELIST', ${EXPECTED_NODE_START}`
     if (cursor.kind === '$end') return
     readLine(cursor, model, isKanban, expected)
   }
@@ -45,7 +45,7 @@ export function parseIndentedTree(text: string, model: IndentedTreeModel, isKanb
 const isLineEnd = ({ kind }: Cursor) => kind === 'SPACELINE' || kind === 'NL' || kind === 'EOF'
 
 function expectLineEnd(cursor: Cursor, otherExpected = ''): void {
-  if (!isLineEnd(cursor)) cursor.fail(EXPECTED_LINE_END + otherExpected)
+  if (!isLineEnd(cursor)) cursor.fail(LINE_END_TOKENS_FOR_ERROR + otherExpected)
 }
 
 function readLine(cursor: Cursor, model: IndentedTreeModel, isKanban: boolean, expected: string): void {
@@ -57,7 +57,7 @@ function readLine(cursor: Cursor, model: IndentedTreeModel, isKanban: boolean, e
   else if (cursor.kind === 'NODE_ID' || cursor.kind === 'NODE_DSTART') {
     readNode(cursor, model, isKanban, indentation)
     return
-  } else cursor.fail(isIndented ? `${EXPECTED_LINE_END}, ${EXPECTED_NODE_START}` : expected)
+  } else cursor.fail(isIndented ? `${LINE_END_TOKENS_FOR_ERROR}, ${EXPECTED_NODE_START}` : expected)
   expectLineEnd(cursor)
 }
 

@@ -1,5 +1,5 @@
 import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
-import type { PacketModel } from './packetModel.ts'
+import type { PacketModel } from './packetDiagramModel.ts'
 import { parsePacket } from './parsePacket.ts'
 import { renderPacket } from './renderPacket.ts'
 

@@ -5,7 +5,7 @@ import {
   MAX_PACKET_ROWS,
   type PacketFieldSegment,
   type PacketModel,
-} from './packetModel.ts'
+} from './packetDiagramModel.ts'
 
 /** Minimum width of a bit. Rows get shorter if their bits would otherwise be narrower. */
 const MIN_BIT_WIDTH = 18

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
-import type { PacketModel } from './packetModel.ts'
+import type { PacketModel } from './packetDiagramModel.ts'
 
 const modelOf = (fields: string, packet = {}) =>
   parse(`packet\n${fields}`, { config: { packet } }) as unknown as PacketModel

@@ -14,7 +14,7 @@ import {
 } from '../../reading/sharedTokenDefinitions.ts'
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
-import { type PacketBlock, type PacketModel, splitFieldsIntoRows } from './packetModel.ts'
+import { type PacketBlock, type PacketModel, splitFieldsIntoRows } from './packetDiagramModel.ts'
 
 const PACKET_TOKENS: readonly TokenDef[] = [
   { name: 'packet-beta', pattern: 'packet-beta' },

@@ -12,7 +12,7 @@ import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { layoutNarrowPacket, type PacketLayout } from './layoutNarrowPacket.ts'
-import type { PacketFieldSegment, PacketModel } from './packetModel.ts'
+import type { PacketFieldSegment, PacketModel } from './packetDiagramModel.ts'
 
 const TITLE_GAP = 12
 /** Total free space to the left and right of a label in its box. */

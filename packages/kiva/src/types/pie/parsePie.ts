@@ -1,5 +1,5 @@
 // Parses pie charts. Each line is a label with a value.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { createNumberScanner } from '../../reading/createNumberScanner.ts'
 import {
   type DiagramTexts,

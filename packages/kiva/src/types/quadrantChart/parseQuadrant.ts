@@ -1,7 +1,7 @@
 // Parses a quadrant chart into its model.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { lexQuadrant, type QuadrantToken } from './lexQuadrant.ts'
-import { type QuadrantChartText, QuadrantModel } from './quadrantModel.ts'
+import { type PlainOrMarkdownText, QuadrantModel } from './quadrantModel.ts'
 
 const tokenSet = (...names: QuadrantToken[]): ReadonlySet<QuadrantToken> => new Set(names)
 
@@ -77,7 +77,7 @@ function readStatement(cursor: Cursor, model: QuadrantModel): void {
 
 const isTextStart = ({ kind }: Cursor) => kind === 'STR' || kind === 'MD_STR' || TEXT_TOKENS.has(kind)
 
-function readText(cursor: Cursor): QuadrantChartText {
+function readText(cursor: Cursor): PlainOrMarkdownText {
   if (!isTextStart(cursor)) cursor.fail("'STR', 'MD_STR', 'ALPHA', 'NUM', 'UNICODE_TEXT', 'PUNCTUATION'")
   const type = cursor.kind === 'MD_STR' ? 'markdown' : 'text'
   let text = cursor.take()
@@ -90,7 +90,7 @@ function readText(cursor: Cursor): QuadrantChartText {
  * Reads the texts of an axis, as in "Low --> High". If there is no text after the arrow, the arrow becomes part of the
  * first text.
  */
-function readAxis(cursor: Cursor): [QuadrantChartText, QuadrantChartText?] {
+function readAxis(cursor: Cursor): [PlainOrMarkdownText, PlainOrMarkdownText?] {
   const first = readText(cursor)
   if (!cursor.accept('AXIS-TEXT-DELIMITER')) return [first]
   return isTextStart(cursor) ? [first, readText(cursor)] : [{ ...first, text: `${first.text} ⟶ ` }]

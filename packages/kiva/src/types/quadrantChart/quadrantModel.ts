@@ -1,8 +1,8 @@
 // The model of a quadrant chart: the texts of its quadrants and axes, and its points.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 
-export interface QuadrantChartText {
+export interface PlainOrMarkdownText {
   text: string
   type: 'text' | 'markdown'
 }
@@ -19,26 +19,26 @@ interface QuadrantPoint extends QuadrantPointStyle {
   /** From 0 on the left or at the bottom to 1 on the right or at the top. */
   x: number
   y: number
-  text: QuadrantChartText
+  text: PlainOrMarkdownText
   /** Empty if the point has no class. */
   className: string
 }
 
-const trimText = ({ text, type }: QuadrantChartText): QuadrantChartText => ({ text: text.trim(), type })
+const trimText = ({ text, type }: PlainOrMarkdownText): PlainOrMarkdownText => ({ text: text.trim(), type })
 
 export class QuadrantModel extends BaseDiagramModel {
   readonly type = 'quadrantChart'
   /** The texts of the quadrants, counterclockwise from the top right. */
-  quadrants: [QuadrantChartText?, QuadrantChartText?, QuadrantChartText?, QuadrantChartText?] = [
+  quadrants: [PlainOrMarkdownText?, PlainOrMarkdownText?, PlainOrMarkdownText?, PlainOrMarkdownText?] = [
     undefined,
     undefined,
     undefined,
     undefined,
   ]
-  xAxisLeft?: QuadrantChartText
-  xAxisRight?: QuadrantChartText
-  yAxisBottom?: QuadrantChartText
-  yAxisTop?: QuadrantChartText
+  xAxisLeft?: PlainOrMarkdownText
+  xAxisRight?: PlainOrMarkdownText
+  yAxisBottom?: PlainOrMarkdownText
+  yAxisTop?: PlainOrMarkdownText
   points: QuadrantPoint[] = []
   classes = new Map<string, QuadrantPointStyle>()
 
@@ -51,40 +51,40 @@ export class QuadrantModel extends BaseDiagramModel {
     this.title = title
   }
 
-  setQuadrant1Text(text: QuadrantChartText): void {
+  setQuadrant1Text(text: PlainOrMarkdownText): void {
     this.quadrants[0] = trimText(text)
   }
 
-  setQuadrant2Text(text: QuadrantChartText): void {
+  setQuadrant2Text(text: PlainOrMarkdownText): void {
     this.quadrants[1] = trimText(text)
   }
 
-  setQuadrant3Text(text: QuadrantChartText): void {
+  setQuadrant3Text(text: PlainOrMarkdownText): void {
     this.quadrants[2] = trimText(text)
   }
 
-  setQuadrant4Text(text: QuadrantChartText): void {
+  setQuadrant4Text(text: PlainOrMarkdownText): void {
     this.quadrants[3] = trimText(text)
   }
 
-  setXAxisLeftText(text: QuadrantChartText): void {
+  setXAxisLeftText(text: PlainOrMarkdownText): void {
     this.xAxisLeft = trimText(text)
   }
 
-  setXAxisRightText(text: QuadrantChartText): void {
+  setXAxisRightText(text: PlainOrMarkdownText): void {
     this.xAxisRight = trimText(text)
   }
 
-  setYAxisBottomText(text: QuadrantChartText): void {
+  setYAxisBottomText(text: PlainOrMarkdownText): void {
     this.yAxisBottom = trimText(text)
   }
 
-  setYAxisTopText(text: QuadrantChartText): void {
+  setYAxisTopText(text: PlainOrMarkdownText): void {
     this.yAxisTop = trimText(text)
   }
 
   addPoint(
-    text: QuadrantChartText,
+    text: PlainOrMarkdownText,
     className: string,
     x: string,
     y: string,

@@ -8,7 +8,7 @@ import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { QuadrantPlotArea } from './placePointLabels.ts'
-import type { QuadrantChartText, QuadrantModel } from './quadrantModel.ts'
+import type { PlainOrMarkdownText, QuadrantModel } from './quadrantModel.ts'
 import { type QuadrantSettings, readQuadrantSettings } from './settings.ts'
 import { placePoints, writePoints } from './writePoints.ts'
 
@@ -93,7 +93,7 @@ export function renderQuadrant(
 }
 
 function layoutText(
-  text: QuadrantChartText | undefined,
+  text: PlainOrMarkdownText | undefined,
   measurer: TextMeasurer,
   size: number,
   maxWidth: number,
@@ -113,8 +113,8 @@ function layoutAxes(
   const { padding, xPadding, yPadding, xFontSize, yFontSize, isYRight } = settings
   // If an axis has a text at both ends, each text gets half of the axis's length.
   const layoutEnds = (
-    first: QuadrantChartText | undefined,
-    second: QuadrantChartText | undefined,
+    first: PlainOrMarkdownText | undefined,
+    second: PlainOrMarkdownText | undefined,
     size: number,
     side: number,
   ) => {

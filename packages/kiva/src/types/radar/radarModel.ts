@@ -1,5 +1,5 @@
 // The model of a radar chart: axes that start at the same center, and curves with a value on each axis.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
 interface LabeledName {

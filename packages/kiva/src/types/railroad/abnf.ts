@@ -2,7 +2,7 @@
 // must end with a ";".
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GrammarRuleSyntax, parseGrammarRule } from './parseGrammarRule.ts'
+import { type GrammarRuleParserConfig, parseGrammarRule } from './parseGrammarRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
@@ -76,7 +76,7 @@ const createBracket = (closer: string, $type: 'AbnfGroup' | 'AbnfOptionalGroup')
   group: (element: AbnfAlternation): AbnfPrimary => ({ $type, element }),
 })
 
-const SYNTAX: GrammarRuleSyntax<AbnfElement, AbnfAlternation, AbnfPrimary> = {
+const RULE_PARSER_CONFIG: GrammarRuleParserConfig<AbnfElement, AbnfAlternation, AbnfPrimary> = {
   nameKind: kindOf('ABNF_RULENAME'),
   definitionKinds: [kindOf('=')],
   endKind: kindOf(';'),
@@ -101,7 +101,7 @@ const SYNTAX: GrammarRuleSyntax<AbnfElement, AbnfAlternation, AbnfPrimary> = {
   },
 }
 
-export const parseAbnfRule = (parser: TokenParser) => parseGrammarRule(parser, SYNTAX)
+export const parseAbnfRule = (parser: TokenParser) => parseGrammarRule(parser, RULE_PARSER_CONFIG)
 
 export function abnfToExpression(
   node: AbnfNode,

@@ -1,7 +1,7 @@
 // Tokens and parser for grammars in EBNF. Supports the symbols of the ISO standard and those of regular expressions.
 import type { TokenDef, TokenEndFinder } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GrammarRuleSyntax, parseGrammarRule } from './parseGrammarRule.ts'
+import { type GrammarRuleParserConfig, parseGrammarRule } from './parseGrammarRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
@@ -122,7 +122,7 @@ const createBracket = (closer: string, $type: 'EbnfGroup' | 'EbnfOptional' | 'Eb
   group: (element: EbnfChoice): EbnfPrimary => ({ $type, element }),
 })
 
-const SYNTAX: GrammarRuleSyntax<EbnfTerm, EbnfChoice, EbnfPrimary> = {
+const RULE_PARSER_CONFIG: GrammarRuleParserConfig<EbnfTerm, EbnfChoice, EbnfPrimary> = {
   nameKind: kindOf('EBNF_ID'),
   definitionKinds: [kindOf('::='), kindOf('=')],
   endKind: kindOf(';'),
@@ -155,7 +155,7 @@ const SYNTAX: GrammarRuleSyntax<EbnfTerm, EbnfChoice, EbnfPrimary> = {
   },
 }
 
-export const parseEbnfRule = (parser: TokenParser) => parseGrammarRule(parser, SYNTAX)
+export const parseEbnfRule = (parser: TokenParser) => parseGrammarRule(parser, RULE_PARSER_CONFIG)
 
 export function ebnfToExpression(
   node: EbnfNode,

@@ -1,5 +1,5 @@
 // Parses rules that consist of alternatives, sequences and groups. ABNF, EBNF and PEG share this parser, and describe
-// their symbols with a `GrammarRuleSyntax`.
+// their symbols with a `GrammarRuleParserConfig`.
 import type { TokenParser } from '../../reading/tokenParser.ts'
 
 interface BracketSyntax<ChoiceNode, PrimaryNode> {
@@ -7,7 +7,7 @@ interface BracketSyntax<ChoiceNode, PrimaryNode> {
   group(choice: ChoiceNode): PrimaryNode
 }
 
-export interface GrammarRuleSyntax<ElementNode, ChoiceNode, PrimaryNode> {
+export interface GrammarRuleParserConfig<ElementNode, ChoiceNode, PrimaryNode> {
   /** Token for the name of a rule. */
   nameKind: number
   /** Tokens that can stand between the name of a rule and its definition. Error messages only mention the first one. */
@@ -45,13 +45,13 @@ interface OpenGroup<ElementNode, ChoiceNode, PrimaryNode> {
 
 export function parseGrammarRule<ElementNode, ChoiceNode, PrimaryNode>(
   parser: TokenParser,
-  syntax: GrammarRuleSyntax<ElementNode, ChoiceNode, PrimaryNode>,
+  config: GrammarRuleParserConfig<ElementNode, ChoiceNode, PrimaryNode>,
 ): { name: string; definition: ChoiceNode } {
-  const name = parser.expect(syntax.nameKind)
-  const [mainKind, ...otherKinds] = syntax.definitionKinds
+  const name = parser.expect(config.nameKind)
+  const [mainKind, ...otherKinds] = config.definitionKinds
   if (!otherKinds.some(otherKind => parser.accept(otherKind))) parser.expect(mainKind)
-  const definition = parseChoice(parser, syntax)
-  parser.expect(syntax.endKind)
+  const definition = parseChoice(parser, config)
+  parser.expect(config.endKind)
   return { name, definition }
 }
 
@@ -61,15 +61,15 @@ export function parseGrammarRule<ElementNode, ChoiceNode, PrimaryNode>(
  */
 function parseChoice<ElementNode, ChoiceNode, PrimaryNode>(
   parser: TokenParser,
-  syntax: GrammarRuleSyntax<ElementNode, ChoiceNode, PrimaryNode>,
+  config: GrammarRuleParserConfig<ElementNode, ChoiceNode, PrimaryNode>,
 ): ChoiceNode {
   const outerGroups: OpenGroup<ElementNode, ChoiceNode, PrimaryNode>[] = []
   let group: OpenGroup<ElementNode, ChoiceNode, PrimaryNode> = { sequences: [[]] }
   const addPrimary = (primary: PrimaryNode, prefix: string | undefined) =>
-    syntax.addElement(group.sequences.at(-1)!, primary, prefix, parser)
-  const { separatorKind, prefixKinds, brackets, leafFactories } = syntax
+    config.addElement(group.sequences.at(-1)!, primary, prefix, parser)
+  const { separatorKind, prefixKinds, brackets, leafFactories } = config
   for (;;) {
-    const canHavePrefix = !syntax.needsPrimaryBeforePrefix || group.sequences.at(-1)!.length > 0
+    const canHavePrefix = !config.needsPrimaryBeforePrefix || group.sequences.at(-1)!.length > 0
     const prefix = canHavePrefix && prefixKinds.has(parser.kind) ? parser.take() : undefined
     const bracket = brackets.get(parser.kind)
     if (bracket) {
@@ -78,18 +78,18 @@ function parseChoice<ElementNode, ChoiceNode, PrimaryNode>(
       group = { sequences: [[]], bracket, prefix }
       continue
     }
-    const createLeaf = leafFactories.get(parser.kind) ?? parser.fail(syntax.expectedPrimary)
+    const createLeaf = leafFactories.get(parser.kind) ?? parser.fail(config.expectedPrimary)
     addPrimary(createLeaf(parser.take()), prefix)
     while (group.bracket && parser.accept(group.bracket.closer)) {
       const closedGroup = group
       group = outerGroups.pop()!
-      addPrimary(closedGroup.bracket!.group(syntax.createChoice(closedGroup.sequences)), closedGroup.prefix)
+      addPrimary(closedGroup.bracket!.group(config.createChoice(closedGroup.sequences)), closedGroup.prefix)
     }
     const { kind } = parser
     if (parser.accept(separatorKind)) group.sequences.push([])
     else if (!prefixKinds.has(kind) && !brackets.has(kind) && !leafFactories.has(kind)) {
       if (group.bracket) parser.expect(group.bracket.closer)
-      return syntax.createChoice(group.sequences)
+      return config.createChoice(group.sequences)
     }
   }
 }

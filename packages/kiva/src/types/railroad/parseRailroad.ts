@@ -1,5 +1,5 @@
 // Parses the text of a grammar. The header tells which notation the rules use.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { cleanDiagramTexts, type DiagramTexts } from '../../reading/diagramTexts.ts'
 import { accDescrText, accTitleText, titleText } from '../../reading/sharedTokenDefinitions.ts'
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'

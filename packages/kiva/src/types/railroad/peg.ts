@@ -2,7 +2,7 @@
 import { ENTITY_MARKER_OPEN } from '../../reading/entityReferences.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GrammarRuleSyntax, parseGrammarRule } from './parseGrammarRule.ts'
+import { type GrammarRuleParserConfig, parseGrammarRule } from './parseGrammarRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
@@ -80,7 +80,7 @@ export const PEG_TOKENS: readonly TokenDef[] = [
 const kindOf = createTokenKindLookup(PEG_TOKENS)
 const SUFFIXES = new Set(['?', '*', '+'].map(kindOf))
 
-const SYNTAX: GrammarRuleSyntax<PegPrefix, PegOrderedChoice, PegPrimary> = {
+const RULE_PARSER_CONFIG: GrammarRuleParserConfig<PegPrefix, PegOrderedChoice, PegPrimary> = {
   nameKind: kindOf('PEG_ID'),
   definitionKinds: [kindOf('<-')],
   endKind: kindOf(';'),
@@ -106,7 +106,7 @@ const SYNTAX: GrammarRuleSyntax<PegPrefix, PegOrderedChoice, PegPrimary> = {
   },
 }
 
-export const parsePegRule = (parser: TokenParser) => parseGrammarRule(parser, SYNTAX)
+export const parsePegRule = (parser: TokenParser) => parseGrammarRule(parser, RULE_PARSER_CONFIG)
 
 export function pegToExpression(
   node: PegNode,

@@ -2,7 +2,7 @@
 import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
-import type { GraphSceneNode } from '../../scene/scene.ts'
+import type { MeasuredGraphNode } from '../../scene/graphLayout.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
@@ -15,7 +15,7 @@ export interface RequirementFieldRow {
   height: number
 }
 
-export interface RequirementBox extends GraphSceneNode {
+export interface RequirementBox extends MeasuredGraphNode {
   node: RequirementNode
   style: SplitStyle
   /** Type of the requirement or element in guillemets, such as «Design Constraint». */
@@ -32,15 +32,15 @@ const MIN_WIDTH = 120
 const NO_WRAP_WIDTH = 4000
 
 /** Returns the label of a keyword, such as "Risk". All boxes share these labels. */
-type GetKeywordLabel = (word: string, size: number, bits?: number) => LabelBlock
+type MemoizedLabelLayout = (word: string, fontSize: number, styleBits?: number) => LabelBlock
 
-export function createKeywordLabelGetter(measurer: TextMeasurer): GetKeywordLabel {
+export function memoizeLabelLayout(measurer: TextMeasurer): MemoizedLabelLayout {
   const cache = new Map<string, LabelBlock>()
-  return (word, size, bits = 0) => {
-    const key = `${word} ${size} ${bits}`
+  return (word, fontSize, styleBits = 0) => {
+    const key = `${word} ${fontSize} ${styleBits}`
     let label = cache.get(key)
     if (!label) {
-      label = restyleLabel(layoutLabel(word, false, measurer, size, NO_WRAP_WIDTH), bits, measurer)
+      label = restyleLabel(layoutLabel(word, false, measurer, fontSize, NO_WRAP_WIDTH), styleBits, measurer)
       cache.set(key, label)
     }
     return label
@@ -51,14 +51,14 @@ export function measureRequirement(
   node: RequirementNode,
   style: SplitStyle,
   settings: DrawingSettings,
-  getKeywordLabel: GetKeywordLabel,
+  layoutMemoizedLabel: MemoizedLabelLayout,
 ): RequirementBox {
   const { measurer } = settings
   const { requirement, element } = node
   const styleBits = fontStyleBits(style)
   const fontSize = style.fontSize ?? settings.fontSize
   const smallSize = style.fontSize ?? settings.smallSize
-  const kind = getKeywordLabel(`«${requirement?.type ?? 'Element'}»`, smallSize, styleBits)
+  const kind = layoutMemoizedLabel(`«${requirement?.type ?? 'Element'}»`, smallSize, styleBits)
   const plainName = layoutLabel(node.id, true, measurer, fontSize, MAX_NAME_WIDTH)
   const name = restyleLabel(plainName, styleBits | BOLD_BIT, measurer)
 
@@ -66,7 +66,7 @@ export function measureRequirement(
   let [keyWidth, valueWidth, fieldsHeight] = [0, 0, 0]
   const addRow = (fieldName: string, fieldText: string) => {
     if (!fieldText) return
-    const key = getKeywordLabel(fieldName, smallSize, styleBits)
+    const key = layoutMemoizedLabel(fieldName, smallSize, styleBits)
     const value = restyleLabel(
       layoutLabel(fieldText, true, measurer, smallSize, MAX_VALUE_WIDTH),
       styleBits,

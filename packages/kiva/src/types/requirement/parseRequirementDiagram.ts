@@ -151,7 +151,7 @@ class RequirementParser {
    * Expects a line break. The lexer skips line breaks after spaces, so it's enough if the next token is on a new line.
    */
   private expectLineEnd(): void {
-    if (!this.cursor.isOnNewLine) this.cursor.expect('NEWLINE')
+    if (!this.cursor.isAfterLineBreak) this.cursor.expect('NEWLINE')
   }
 
   private parseList(): string[] {

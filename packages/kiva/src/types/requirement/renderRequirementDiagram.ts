@@ -4,33 +4,33 @@ import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
-import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { routeBetweenOutlines, spreadLinkEnds } from '../../scene/linkEnds.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/graphEdges.ts'
 import {
-  createSceneLink,
-  type GraphSceneLink,
+  createMeasuredEdge,
   loopLabelPosition,
+  type MeasuredGraphEdge,
   placeUnderTitle,
   SELF_LOOP_REACH,
-} from '../../scene/scene.ts'
-import { type EdgeDrawingOptions, writeEdges } from '../../scene/sceneEdges.ts'
+} from '../../scene/graphLayout.ts'
+import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
+import { routeBetweenOutlines, spreadLinkEnds } from '../../scene/linkEnds.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
-import { createKeywordLabelGetter, measureRequirement, type RequirementBox } from './measureRequirements.ts'
+import { measureRequirement, memoizeLabelLayout, type RequirementBox } from './measureRequirements.ts'
 import { type RequirementEdge, requirementToGraph } from './requirementGraph.ts'
 import type { RequirementModel } from './requirementModel.ts'
 import { writeRequirementSvg } from './writeRequirement.ts'
 
-interface RequirementSceneEdge extends GraphSceneLink {
+interface MeasuredRelationship extends MeasuredGraphEdge {
   edge: RequirementEdge
 }
 
-interface RequirementScene {
+interface RequirementLayout {
   nodes: RequirementBox[]
-  edges: RequirementSceneEdge[]
+  edges: MeasuredRelationship[]
   direction: 'TB' | 'BT' | 'LR' | 'RL'
 }
 
@@ -56,15 +56,15 @@ function drawRequirement(
   topDown: boolean,
 ): SvgDrawing {
   const { fontSize, smallSize } = resolveDrawingSettings(options)
-  const scene = measureRequirementScene(model, options, topDown)
-  const { nodes, edges, direction } = scene
+  const layout = measureRequirementDiagram(model, options, topDown)
+  const { nodes, edges, direction } = layout
   const boxes = nodes.map(({ box }) => box)
   const links = edges.map(({ link }) => link)
   const size = layoutClusters(boxes, links, direction, SPACING)
-  const title = placeUnderTitle(scene, size, model.title, options)
+  const title = placeUnderTitle(layout, size, model.title, options)
   spreadLinkEnds(nodes, links, MAX_END_GAP)
 
-  const styleOf = (relationship: RequirementSceneEdge) => edgeStyleOf(relationship, scene)
+  const styleOf = (relationship: MeasuredRelationship) => edgeStyleOf(relationship, layout)
   const { edges: edgesSvg, labels } = writeEdges(
     edges,
     styleOf,
@@ -86,18 +86,23 @@ function drawRequirement(
   }
 }
 
-export function measureRequirementScene(
+export function measureRequirementDiagram(
   model: RequirementModel,
   options: RenderOptions,
   topDown: boolean,
-): RequirementScene {
+): RequirementLayout {
   const settings = resolveDrawingSettings(options)
   const graph = requirementToGraph(model)
   const direction = topDown ? 'TB' : normalizeDirection(graph.direction)
-  const getKeywordLabel = createKeywordLabelGetter(settings.measurer)
+  const layoutMemoizedLabel = memoizeLabelLayout(settings.measurer)
   const resolveStyle = createElementStyleResolver()
   const nodes = graph.nodes.map(node =>
-    measureRequirement(node, resolveStyle(node.cssStyles, [], node.cssClasses), settings, getKeywordLabel),
+    measureRequirement(
+      node,
+      resolveStyle(node.cssStyles, [], node.cssClasses),
+      settings,
+      layoutMemoizedLabel,
+    ),
   )
   const indexByName = new Map<string | undefined, number>()
   nodes.forEach(({ node, box }, index) => {
@@ -108,21 +113,21 @@ export function measureRequirementScene(
   const edges = graph.edges.flatMap(edge => {
     const [start, end] = [indexByName.get(edge.start), indexByName.get(edge.end)]
     if (start === undefined || end === undefined) return []
-    const label = getKeywordLabel(`«${edge.type}»`, settings.smallSize)
-    return [Object.assign(createSceneLink({ nodes, direction }, start, end, label), { edge })]
+    const label = layoutMemoizedLabel(`«${edge.type}»`, settings.smallSize)
+    return [Object.assign(createMeasuredEdge({ nodes, direction }, start, end, label), { edge })]
   })
   return { nodes, edges, direction }
 }
 
 // ---- Relationships
 
-function relationshipPath(relationship: RequirementSceneEdge, scene: RequirementScene): EdgePath {
+function relationshipPath(relationship: MeasuredRelationship, layout: RequirementLayout): EdgePath {
   const { edge, link, loopIndex } = relationship
   const trim = edge.contains ? 2 * RING_RADIUS : 0
-  if (loopIndex < 0) return buildEdgePath(routeBetweenOutlines(link, scene.nodes), undefined, trim, 0)
-  const node = scene.nodes[link.src]!
+  if (loopIndex < 0) return buildEdgePath(routeBetweenOutlines(link, layout.nodes), undefined, trim, 0)
+  const node = layout.nodes[link.src]!
   const { w, h, box } = node
-  const isBelow = isHorizontalDirection(scene.direction)
+  const isBelow = isHorizontalDirection(layout.direction)
   const loopPoint = (distance: number, offset: number): [x: number, y: number] =>
     isBelow ? [box.x + offset, box.y + h / 2 + distance] : [box.x + w / 2 + distance, box.y + offset]
   const halfFootWidth = Math.min((isBelow ? w : h) / 2 - 4, 12 + 6 * loopIndex)
@@ -142,11 +147,11 @@ function relationshipPath(relationship: RequirementSceneEdge, scene: Requirement
 }
 
 /** A "contains" relationship has a ring with a plus sign at its source. All others have an arrow at their target. */
-function edgeStyleOf(relationship: RequirementSceneEdge, scene: RequirementScene): EdgeDrawingOptions {
+function edgeStyleOf(relationship: MeasuredRelationship, layout: RequirementLayout): EdgeDrawingOptions {
   const { id, contains } = relationship.edge
   return {
     id,
-    path: relationshipPath(relationship, scene),
+    path: relationshipPath(relationship, layout),
     classNames: contains ? 'kiva-relationship-contains' : 'kiva-relationship-arrow',
     lineAttrs: contains ? '' : ' stroke-dasharray="5 4"',
     writeMarkers: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }) =>

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type { RenderOptions } from '../../contract/options.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'

@@ -1,5 +1,5 @@
 // The model of a requirement diagram. All maps keep the order of the text, which is also the order in the drawing.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 
 interface StyledRecord {

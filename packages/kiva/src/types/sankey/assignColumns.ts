@@ -1,5 +1,5 @@
 // Assigns each node of a Sankey diagram to a column.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type { SankeyFlowNode } from './layoutSankey.ts'
 import type { SankeyModel } from './sankeyModel.ts'
 

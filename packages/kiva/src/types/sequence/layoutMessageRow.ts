@@ -4,7 +4,7 @@ import { drawBlockFrame, drawNote, drawRectBlock } from './drawing/drawBlocks.ts
 import type { SequenceDrawingContext } from './drawing/drawingContext.ts'
 import { drawMessage, drawSelfMessage } from './drawing/drawMessages.ts'
 import { drawActivation, drawDestroyCross } from './drawing/drawParticipants.ts'
-import type { BlockFrame, MessageRow, ParticipantColumn } from './layout/sequenceDiagramScene.ts'
+import type { BlockFrame, MessageRow, ParticipantColumn } from './layout/sequenceDiagramLayout.ts'
 import { BLOCK_TAB_HEIGHT, NUMBER_BADGE_SIZE, SELF_MESSAGE_HEIGHT } from './layout/sequenceDiagramSettings.ts'
 import { BLOCK_DIVIDER_MESSAGE_TYPES, MessageType } from './sequenceMessageTypes.ts'
 
@@ -14,16 +14,16 @@ const MIN_ACTIVATION_HEIGHT = 14
 
 /** Draws the row of a message at `y`. Returns the y coordinate of the next row. */
 export function layoutMessageRow(context: SequenceDrawingContext, messageIndex: number, y: number): number {
-  const { scene, openFrames } = context
-  const { type, from } = scene.messages[messageIndex]!
-  const row = scene.rows[messageIndex]
+  const { layout, openFrames } = context
+  const { type, from } = layout.messages[messageIndex]!
+  const row = layout.rows[messageIndex]
   if (type === MessageType.activeStart || type === MessageType.activeEnd) {
-    const column = scene.columns[scene.columnOf.get(from!) ?? -1]
+    const column = layout.columns[layout.columnOf.get(from!) ?? -1]
     if (type === MessageType.activeStart) column?.activations.push(y)
     else if (column?.activations.length) return Math.max(y, closeActivation(context, column, y))
     return y
   }
-  const frame = scene.frameByMessage.get(messageIndex)
+  const frame = layout.frameByMessage.get(messageIndex)
   if (frame)
     return frame.dividers[0] === messageIndex ? openBlock(context, frame, y) : closeBlock(context, frame, y)
   if (BLOCK_DIVIDER_MESSAGE_TYPES.has(type)) {
@@ -36,8 +36,8 @@ export function layoutMessageRow(context: SequenceDrawingContext, messageIndex: 
   if (!row) return y
   if (row.kind === 'note') {
     const top = y + 10
-    const height = row.label.height + 2 * Math.max(4, scene.settings.notePadding - 4)
-    drawNote(context, row, scene.messages[messageIndex]!, top, height)
+    const height = row.label.height + 2 * Math.max(4, layout.settings.notePadding - 4)
+    drawNote(context, row, layout.messages[messageIndex]!, top, height)
     return top + height
   }
   return drawArrowRow(context, row, messageIndex, y)
@@ -70,7 +70,7 @@ function drawArrowRow(
   messageIndex: number,
   y: number,
 ): number {
-  const { columns, settings } = context.scene
+  const { columns, settings } = context.layout
   const { rowGap } = settings
   const { height } = row.label
   const [from, to] = [columns[row.a]!, columns[row.b]!]
@@ -79,7 +79,7 @@ function drawArrowRow(
   let bottom: number
   if (row.kind === 'self') {
     // Leave space for a label that is higher than the loop, and for a number below the number of the previous message.
-    const gap = context.scene.badges[messageIndex] ? Math.max(rowGap, NUMBER_BADGE_SIZE + 2) : rowGap
+    const gap = context.layout.badges[messageIndex] ? Math.max(rowGap, NUMBER_BADGE_SIZE + 2) : rowGap
     const top = y + gap + Math.max(0, (height - SELF_MESSAGE_HEIGHT) / 2)
     drawSelfMessage(context, row, messageIndex, top, startedActivations)
     bottom = top + (SELF_MESSAGE_HEIGHT + Math.max(SELF_MESSAGE_HEIGHT, height)) / 2
@@ -104,7 +104,7 @@ function drawArrowRow(
 
 /** Returns how many activations of the receiver begin directly after a message. */
 function countStartedActivations(
-  { scene: { messages } }: SequenceDrawingContext,
+  { layout: { messages } }: SequenceDrawingContext,
   messageIndex: number,
 ): number {
   const { to } = messages[messageIndex]!

@@ -17,8 +17,8 @@ import {
 } from './drawing/drawParticipants.ts'
 import { type ColumnGapDistribution, distributeExtraWidth } from './layout/distributeExtraWidth.ts'
 import { splitWideWords } from './layout/layoutTexts.ts'
-import { measureScene } from './layout/measureScene.ts'
-import { expandBoundsToInclude, type SequenceDiagramScene } from './layout/sequenceDiagramScene.ts'
+import { measureSequenceDiagram } from './layout/measureSequenceDiagram.ts'
+import { expandBoundsToInclude, type SequenceDiagramLayout } from './layout/sequenceDiagramLayout.ts'
 import { placeHorizontally } from './layout/sequenceXCoordinates.ts'
 import { closeActivation, layoutMessageRow } from './layoutMessageRow.ts'
 import type { SequenceModel } from './sequenceModel.ts'
@@ -48,17 +48,17 @@ function drawSequence(
   overshoot = 0,
   allowWeighted = true,
 ): SvgDrawing {
-  const scene = measureScene(model, config, options, compact)
-  const { settings } = scene
-  placeHorizontally(scene)
-  const totalWidth = () => Math.ceil(scene.bounds.maxX - scene.bounds.minX + 2 * settings.padding)
+  const layout = measureSequenceDiagram(model, config, options, compact)
+  const { settings } = layout
+  placeHorizontally(layout)
+  const totalWidth = () => Math.ceil(layout.bounds.maxX - layout.bounds.minX + 2 * settings.padding)
   const maxWidth = Math.floor(options.maxWidth ?? Number.POSITIVE_INFINITY)
   let distribution: ColumnGapDistribution
-  if (compact) distribution = distributeExtraWidth(scene, maxWidth - totalWidth() - overshoot, allowWeighted)
+  if (compact) distribution = distributeExtraWidth(layout, maxWidth - totalWidth() - overshoot, allowWeighted)
 
-  const context = createDrawingContext(scene, options.icons)
+  const context = createDrawingContext(layout, options.icons)
   const { layers, bottom } = drawLayers(context)
-  const title = placeTitle(model.title, scene, options)
+  const title = placeTitle(model.title, layout, options)
   const width = totalWidth()
   if (distribution && width > maxWidth) {
     const excess = overshoot > 0 ? Number.POSITIVE_INFINITY : width - maxWidth
@@ -73,7 +73,7 @@ function drawSequence(
   }
   const { padding, fontSize } = settings
   const height = Math.ceil(bottom - title.top + 2 * padding)
-  const transform = formatSvgNumbers`translate(${padding - scene.bounds.minX},${padding - title.top})`
+  const transform = formatSvgNumbers`translate(${padding - layout.bounds.minX},${padding - title.top})`
   const attrs = ' class="kiva-title" font-weight="var(--_tw)"'
   const heading = writeLabelText(
     title.label,
@@ -88,8 +88,8 @@ function drawSequence(
 }
 
 function drawLayers(context: SequenceDrawingContext): { layers: string; bottom: number } {
-  const { scene } = context
-  const { columns, spans, settings } = scene
+  const { layout } = context
+  const { columns, spans, settings } = layout
   const { boxMargin, mirrorActors, textSize, hasMonospaceMessages } = settings
   const titleHeight = maxHeight(spans.map(({ title }) => title.height))
   const boxTop = spans.length > 0 ? boxMargin + (titleHeight > 0 ? titleHeight + 4 : 0) : 0
@@ -101,7 +101,7 @@ function drawLayers(context: SequenceDrawingContext): { layers: string; bottom: 
   }
 
   let y = lifeStart + SPACE_BEFORE_ROWS
-  for (let messageIndex = 0; messageIndex < scene.messages.length; messageIndex++)
+  for (let messageIndex = 0; messageIndex < layout.messages.length; messageIndex++)
     y = layoutMessageRow(context, messageIndex, y)
   y += SPACE_AFTER_ROWS
   for (const column of columns) while (column.activations.length > 0) closeActivation(context, column, y)
@@ -151,7 +151,7 @@ function maxHeight(heights: readonly number[]): number {
 /** Places the title above the drawing, horizontally centered. */
 function placeTitle(
   text: string | undefined,
-  { settings, bounds }: SequenceDiagramScene,
+  { settings, bounds }: SequenceDiagramLayout,
   options: RenderOptions,
 ): { label: LabelBlock; x: number; top: number } {
   const { measurer, fontSize, compact } = settings

@@ -29,7 +29,7 @@ export const MessageType = {
 } as const
 
 /** Value of `centralConnection` for a message with a dot at both ends. */
-export const CENTRAL_CONNECTION_TYPE_BOTH_ENDS = 61
+export const DOTS_ON_BOTH_LIFELINES_CODE = 61
 
 export const HeadKind = { none: 0, arrow: 1, cross: 2, chevron: 3, half: 4, stick: 5 } as const
 export type HeadKind = (typeof HeadKind)[keyof typeof HeadKind]

@@ -1,6 +1,6 @@
 // The model of a sequence diagram: its participants, and one list of all messages, notes and blocks. Callers of `parse`
 // receive this model.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { configValueToText, isPlainObject, readConfigValue } from '../../reading/config.ts'
 import { parseYaml } from '../../reading/yaml.ts'
 import { MessageType } from './sequenceMessageTypes.ts'
@@ -86,7 +86,7 @@ export class SequenceModel {
         this.destroyedActors.set(statement.actor, this.messages.length)
         break
       case 'addMessage':
-        this.checkCreatedOrDestroyedParticipant(statement.from, statement.to)
+        this.assertMessageInvolvesExpectedParticipant(statement.from, statement.to)
         this.addSignal(statement.signalType, statement.msg, statement)
         break
       case 'markParticipant':
@@ -173,7 +173,7 @@ export class SequenceModel {
   }
 
   /** The first message after a create or destroy statement must involve that participant. */
-  private checkCreatedOrDestroyedParticipant(senderId: string, receiverId: string): void {
+  private assertMessageInvolvesExpectedParticipant(senderId: string, receiverId: string): void {
     const [created, destroyed] = [this.lastCreated, this.lastDestroyed]
     if (created !== undefined) {
       if (receiverId !== created)

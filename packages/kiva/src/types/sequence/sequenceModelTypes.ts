@@ -63,7 +63,7 @@ export interface SequenceMessage {
   type: number
   activate?: boolean
   /**
-   * Which ends of the message have a dot: 0 for none, a `MessageType` for one end, `CENTRAL_CONNECTION_TYPE_BOTH_ENDS`
+   * Which ends of the message have a dot: 0 for none, a `MessageType` for one end, `DOTS_ON_BOTH_LIFELINES_CODE`
    * for both.
    */
   centralConnection?: number

@@ -1,4 +1,4 @@
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 
 /** Throws an error for a diagram with correct syntax that describes something impossible. */
 export function sequenceSemanticError(message: string): never {

@@ -2,12 +2,12 @@
 
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
+import { nodeToLoopLabelDistance } from '../../scene/graphLayout.ts'
 import { routeBetweenOutlines } from '../../scene/linkEnds.ts'
-import { nodeToLoopLabelDistance } from '../../scene/scene.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
-import { type PositionedTransition, type StateDiagramScene, selfLoopReach } from './layoutStateDiagram.ts'
+import { type PositionedTransition, type StateDiagramLayout, selfLoopReach } from './layoutStateDiagram.ts'
 import type { StateBox } from './measureStates.ts'
 
 /**
@@ -24,9 +24,9 @@ export const transitionMarkerType = ({ edge }: PositionedTransition) =>
  * last turn at the same distance from it.
  */
 export function createTransitionPathBuilder(
-  scene: StateDiagramScene,
+  layout: StateDiagramLayout,
 ): (transition: PositionedTransition) => EdgePath | undefined {
-  const { items, transitions, hasVerticalFlow, noteSides, curve } = scene
+  const { items, transitions, hasVerticalFlow, noteSides, curve } = layout
   const insets = createMarkerInsets()
   const sideAt = ({ route }: LayoutLink, at: number, item: number) =>
     nodeSideOfPoint(route, at, items[item]!.box)
@@ -54,7 +54,7 @@ export function createTransitionPathBuilder(
   return transition => {
     const { link, loopIndex, edge } = transition
     const { src, dst, route } = link
-    if (loopIndex >= 0) return buildLoopPath(transition, scene, loopDirection(src))
+    if (loopIndex >= 0) return buildLoopPath(transition, layout, loopDirection(src))
     if (route.length < 6) return undefined
     const start = insets.of(src, sideAt(link, 0, src))
     const end = insets.of(dst, sideAt(link, route.length - 3, dst))
@@ -108,7 +108,7 @@ function routeBetweenStates(
  */
 function buildLoopPath(
   transition: PositionedTransition,
-  { items, hasVerticalFlow }: StateDiagramScene,
+  { items, hasVerticalFlow }: StateDiagramLayout,
   direction: 1 | -1,
 ): EdgePath {
   const { link, loopIndex, label, loopLabelOffset } = transition

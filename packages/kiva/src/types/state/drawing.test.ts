@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type { RenderOptions } from '../../contract/options.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
@@ -23,8 +23,8 @@ const layoutOf = (...lines: string[]) => {
   const model = parseStateDiagram(`stateDiagram\n${lines.join('\n')}\n`, {}, undefined)
   return layoutStateDiagram(model, {}, OPTIONS, false)
 }
-const findItem = (scene: ReturnType<typeof layoutOf>, id: string) =>
-  scene.items.find(({ node }) => node?.id === id)!
+const findItem = (layout: ReturnType<typeof layoutOf>, id: string) =>
+  layout.items.find(({ node }) => node?.id === id)!
 
 it('draws only the padding for an empty diagram, and a dot for a start state', () => {
   expect(renderLines([])).toMatchObject({ width: 16, height: 16 })
@@ -156,20 +156,20 @@ describe('a transition', () => {
     ],
     ['at a choice', ['state A <<choice>>', 'A --> B', 'B --> A']],
   ])("doesn't start at the point where another one ends: %s", (_, lines) => {
-    const scene = layoutOf(...lines)
-    const pathOf = createTransitionPathBuilder(scene)
-    const [leaving, entering] = scene.transitions.map(each => pathOf(each)!)
+    const layout = layoutOf(...lines)
+    const pathOf = createTransitionPathBuilder(layout)
+    const [leaving, entering] = layout.transitions.map(each => pathOf(each)!)
     expect(Math.abs(leaving!.sx - entering!.ex)).toBeGreaterThan(10)
   })
 
   it('from a state to itself is at the side of the state, or below it if other transitions run horizontally', () => {
     const { items, transitions } = layoutOf('direction LR', 'A --> A : tick')
     const { box, h } = items[0]!
-    const scene = layoutOf('direction LR', 'A --> A : tick')
-    const path = createTransitionPathBuilder(scene)(scene.transitions[0]!)!
+    const layout = layoutOf('direction LR', 'A --> A : tick')
+    const path = createTransitionPathBuilder(layout)(layout.transitions[0]!)!
     expect([path.sx, path.sy, path.ex]).toEqual([box.x + 8, box.y + h / 2, box.x - 8])
     expect(transitions[0]!.loopIndex).toBe(0)
-    expect(scene.transitions[0]!.link.labelY).toBeGreaterThan(box.y + h / 2 + 19)
+    expect(layout.transitions[0]!.link.labelY).toBeGreaterThan(box.y + h / 2 + 19)
   })
 
   it.each([
@@ -179,16 +179,16 @@ describe('a transition', () => {
     for (const sides of [['right'], ['left'], ['left', 'right']])
       for (const direction of ['TB', 'LR']) {
         const notes = sides.map(side => `note ${side} of A : why`)
-        const scene = layoutOf(`direction ${direction}`, ...lines, 'A --> A : on', ...notes)
-        const pathOf = createTransitionPathBuilder(scene)
-        const lineOf = (each: (typeof scene.transitions)[number]) => parsePathData(pathOf(each)!.d)
-        const loop = scene.transitions.find(each => each.loopIndex === 0)!
+        const layout = layoutOf(`direction ${direction}`, ...lines, 'A --> A : on', ...notes)
+        const pathOf = createTransitionPathBuilder(layout)
+        const lineOf = (each: (typeof layout.transitions)[number]) => parsePathData(pathOf(each)!.d)
+        const loop = layout.transitions.find(each => each.loopIndex === 0)!
         const at = lineOf(loop)
         const { labelX, labelY } = loop.link
         const xs = [...at.filter((_, index) => index % 2 === 0), labelX]
         const ys = [...at.filter((_, index) => index % 2 === 1), labelY]
         const area = [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)] as const
-        const through = scene.transitions.filter(
+        const through = layout.transitions.filter(
           each => each.edge.pattern && polylineCrossesBox(lineOf(each), ...area),
         )
         expect(through).toEqual([])
@@ -317,10 +317,10 @@ function randomStateDiagram(random: () => number): string[] {
 }
 
 it.each(seeds(60))("boxes don't overlap, and every line ends at its boxes (seed %i)", seed => {
-  const scene = layoutOf(...randomStateDiagram(randomFrom(seed)))
-  const { items, transitions } = scene
+  const layout = layoutOf(...randomStateDiagram(randomFrom(seed)))
+  const { items, transitions } = layout
   expect(findOverlaps(items.filter(({ kind }) => kind !== 'hidden'))).toEqual([])
-  const pathOf = createTransitionPathBuilder(scene)
+  const pathOf = createTransitionPathBuilder(layout)
   const ends = transitions.flatMap((transition): LineEnd[] => {
     const { link, containingEnd } = transition
     const { sx, sy, ex, ey } = pathOf(transition)!

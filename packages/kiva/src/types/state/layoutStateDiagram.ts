@@ -4,31 +4,31 @@ import { newLayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { normalizeDirection, translateLayout } from '../../layout/cluster/layoutGeometry.ts'
 import { readConfigSection, readConfigSize, readConfigValue } from '../../reading/config.ts'
+import { type MeasuredGraphEdge, SELF_LOOP_REACH } from '../../scene/graphLayout.ts'
 import { crossedGroups, extraWidthForGroupTitle } from '../../scene/groups.ts'
-import { type GraphSceneLink, SELF_LOOP_REACH } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import {
+  CORNER_SPACE_PER_SIDE_PX,
   createStateBox,
   measureState,
   newGroupLayoutNode,
-  ROUNDED_CORNERS_LENGTH_PX,
   type StateBox,
   type StateDiagramTextSettings,
 } from './measureStates.ts'
 import {
   containsState,
   planStateDiagramLayout,
-  type StateDiagramPlan,
+  type StateDiagramLayoutPlan,
   type StateNoteSideFlags,
 } from './planStateDiagramLayout.ts'
 import { separateTransitionEnds } from './separateTransitionEnds.ts'
 import type { StateDiagramModel } from './stateDiagramModel.ts'
 import type { StateGraphEdge } from './stateGraph.ts'
 
-export interface PositionedTransition extends GraphSceneLink {
+export interface PositionedTransition extends MeasuredGraphEdge {
   edge: StateGraphEdge
   /**
    * Set if the transition connects a composite state with a state inside it. `isStart` tells whether it starts at the
@@ -37,7 +37,7 @@ export interface PositionedTransition extends GraphSceneLink {
   containingEnd?: { composite: number; isStart: boolean }
 }
 
-export interface StateDiagramScene {
+export interface StateDiagramLayout {
   items: StateBox[]
   transitions: PositionedTransition[]
   /** For each item: true if transitions start and end at its top and bottom, false if they use its left and right. */
@@ -58,7 +58,7 @@ export function layoutStateDiagram(
   options: RenderOptions,
   topDown: boolean,
   alignCrossedComposites = false,
-): StateDiagramScene {
+): StateDiagramLayout {
   const section = readConfigSection(config, 'state')
   const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
   const wrappingWidth = readConfigSize(section, 'wrappingWidth', 200)
@@ -104,7 +104,7 @@ export function layoutStateDiagram(
 }
 
 function createTransitions(
-  plan: StateDiagramPlan,
+  plan: StateDiagramLayoutPlan,
   items: StateBox[],
   textSettings: StateDiagramTextSettings,
 ): PositionedTransition[] {
@@ -130,7 +130,7 @@ function createTransitions(
  * hidden group, because their size isn't known yet. States with notes are wrapped together with their notes.
  */
 function reserveSpaceForLoopsAndNotes(
-  plan: StateDiagramPlan,
+  plan: StateDiagramLayoutPlan,
   items: StateBox[],
   transitions: readonly PositionedTransition[],
 ): void {
@@ -174,7 +174,7 @@ function reserveSpaceForLoopsAndNotes(
     // In the hidden group, transitions end at the other two sides of the state. `span` has to match the length of these
     // sides, because the layout spreads the ends over it.
     if (noteSides[index] && box.span > 0 && !box.isGroup)
-      box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - ROUNDED_CORNERS_LENGTH_PX)
+      box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - CORNER_SPACE_PER_SIDE_PX)
     noteParents[index] = isBetweenNotes ? outerGroup : box.parent
   })
   noteTargets.forEach((target, index) => {

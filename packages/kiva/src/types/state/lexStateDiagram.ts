@@ -9,7 +9,7 @@ import {
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** The kinds of tokens. Error messages use the same names, except for "STRAY", which they call "INVALID". */
-export type StateToken =
+export type StateDiagramToken =
   | '$end'
   | 'INVALID'
   | 'NL'
@@ -53,7 +53,7 @@ export type StateToken =
   | 'right_of'
   | 'STRAY'
 
-export type StateTokens = TokenList<StateToken>
+export type StateTokens = TokenList<StateDiagramToken>
 
 type Mode =
   | 'top'
@@ -86,7 +86,7 @@ export function lexStateDiagram(text: string): StateTokens {
   return new StateLexer(text, 'top').tokenize()
 }
 
-class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
+class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
   private readonly findDirection = createDirectionFinder(this.lowerCaseText, DIRECTIONS)
   private readonly findLineEnd = createPatternFinder(this.text, /[\n\r\u2028\u2029]/g)
   private readonly findOpeningBrace = createPatternFinder(this.text, /\{/g)
@@ -180,7 +180,8 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
   private takeDirection(): boolean {
     const direction = this.findDirection(this.position)
     return (
-      direction !== undefined && this.takeToken(`direction_${direction.word}` as StateToken, direction.end)
+      direction !== undefined &&
+      this.takeToken(`direction_${direction.word}` as StateDiagramToken, direction.end)
     )
   }
 

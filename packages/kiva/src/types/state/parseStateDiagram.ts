@@ -1,7 +1,7 @@
 // Parses the text of a state diagram into its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { lexStateDiagram, type StateToken } from './lexStateDiagram.ts'
+import { lexStateDiagram, type StateDiagramToken } from './lexStateDiagram.ts'
 import { StateDiagramModel } from './stateDiagramModel.ts'
 import type { StateDocument, StateStatement } from './stateDiagramStatements.ts'
 
@@ -20,7 +20,7 @@ export function parseStateDiagram(
 }
 
 class StateParser {
-  private readonly cursor: TokenCursor<StateToken>
+  private readonly cursor: TokenCursor<StateDiagramToken>
   private readonly model: StateDiagramModel
   /** A stack of statement lists: first that of the diagram, then those of all open composite states. */
   private readonly openDocuments: StateDocument[] = [[]]
@@ -60,7 +60,7 @@ class StateParser {
   }
 
   /** Takes a keyword and the value after it, and returns the value. */
-  private takeKeywordValue(kind: StateToken): string {
+  private takeKeywordValue(kind: StateDiagramToken): string {
     this.cursor.take()
     return this.cursor.expect(kind).trim()
   }
@@ -212,7 +212,7 @@ class StateParser {
     const url = cursor.expect('STRING', isHref ? undefined : "'STRING', 'HREF'")
     const tooltip = isHref ? '' : cursor.expect('STRING')
     // The lexer skips a line break after spaces, so there may be no "NL" token.
-    if (!cursor.isOnNewLine) cursor.expect('NL')
+    if (!cursor.isAfterLineBreak) cursor.expect('NL')
     this.addToDocument({ stmt: 'click', id, url, tooltip })
   }
 }

@@ -9,7 +9,7 @@ import type { StateGraph, StateGraphEdge, StateGraphNode } from './stateGraph.ts
 export type StateNoteSideFlags = 0 | 1 | 2 | 3
 
 /** All lists except `edges` have one entry for each node. */
-export interface StateDiagramPlan {
+export interface StateDiagramLayoutPlan {
   nodes: StateGraphNode[]
   /** Index of the composite state or region around the node, -1 at the top level. */
   parents: number[]
@@ -43,7 +43,7 @@ export function planStateDiagramLayout(
   graph: StateGraph,
   direction: LayoutDirection,
   alignCrossedComposites: boolean,
-): StateDiagramPlan {
+): StateDiagramLayoutPlan {
   const nodes = graph.nodes.filter(({ shape }) => shape !== 'noteGroup')
   const indexOf = new Map(nodes.map(({ id }, index) => [id, index]))
   const findNodeIndex = (id: string | undefined) => (id === undefined ? -1 : (indexOf.get(id) ?? -1))
@@ -64,7 +64,7 @@ export function planStateDiagramLayout(
     const [start, end] = [findNodeIndex(edge.start), findNodeIndex(edge.end)]
     return start < 0 || end < 0 ? [] : [{ edge, start, end }]
   })
-  const crossedComposites = findCrossedComposites(parents, edges)
+  const crossedComposites = findCrossedGroups(parents, edges)
   const directionOf = (index: number): LayoutDirection => {
     let at = index
     while (alignCrossedComposites && crossedComposites.has(at)) at = parents[at]!
@@ -107,7 +107,7 @@ export function planStateDiagramLayout(
 }
 
 /** Returns the composite states and regions whose borders are crossed by transitions. */
-function findCrossedComposites(parents: readonly number[], edges: StateDiagramPlan['edges']): Set<number> {
+function findCrossedGroups(parents: readonly number[], edges: StateDiagramLayoutPlan['edges']): Set<number> {
   const crossed = new Set<number>()
   const ancestorsOf = (index: number) => {
     const ancestors = new Set<number>()
@@ -143,7 +143,7 @@ function breakParentCycles(parents: number[]): void {
 
 /** Whether `outerIndex` is a group that contains `innerIndex` at any depth. */
 export function containsState(
-  { nodes, parents }: StateDiagramPlan,
+  { nodes, parents }: StateDiagramLayoutPlan,
   outerIndex: number,
   innerIndex: number,
 ): boolean {

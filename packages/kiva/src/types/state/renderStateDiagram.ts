@@ -13,8 +13,8 @@ import {
   rectAroundCenter,
   styleOnBackground,
 } from '../../scene/diagramBackgrounds.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/graphEdges.ts'
 import { type DrawingLayers, layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { type EdgeDrawingOptions, writeEdges } from '../../scene/sceneEdges.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
@@ -25,11 +25,11 @@ import { createTransitionPathBuilder, transitionMarkerType } from './createTrans
 import {
   layoutStateDiagram,
   type PositionedTransition,
-  type StateDiagramScene,
+  type StateDiagramLayout,
 } from './layoutStateDiagram.ts'
 import type { StateBox, StateBoxKind } from './measureStates.ts'
 import type { StateDiagramModel } from './stateDiagramModel.ts'
-import { crossingsByRow, drawRegionDividers, writeComposite } from './writeComposites.ts'
+import { drawRegionDividers, transitionXsByY, writeComposite } from './writeComposites.ts'
 import { writeStateSvg } from './writeStates.ts'
 
 /** Shapes that are filled with the color of lines. This color has to be visible on the background. */
@@ -68,7 +68,7 @@ export function renderStateDiagram(
  * composite state with a perpendicular direction.
  */
 function hasCrossedLoop(
-  { transitions, hasVerticalFlow }: StateDiagramScene,
+  { transitions, hasVerticalFlow }: StateDiagramLayout,
   pathOf: (transition: PositionedTransition) => EdgePath | undefined,
 ): boolean {
   const loops = new Map<number, EdgePath>()
@@ -90,7 +90,7 @@ function hasCrossedLoop(
  * direction.
  */
 function hasHiddenTransition(
-  { items, transitions }: StateDiagramScene,
+  { items, transitions }: StateDiagramLayout,
   pathOf: (transition: PositionedTransition) => EdgePath | undefined,
 ): boolean {
   const findHiding = createHidingBoxFinder(items, ({ kind }) => kind !== 'hidden')
@@ -108,23 +108,23 @@ function drawStateDiagram(
   topDown: boolean,
 ): SvgDrawing {
   const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
-  let scene = layoutStateDiagram(model, config, options, topDown)
-  let pathOf = createTransitionPathBuilder(scene)
+  let layout = layoutStateDiagram(model, config, options, topDown)
+  let pathOf = createTransitionPathBuilder(layout)
   if (
-    scene.hasPerpendicularCrossing &&
-    (hasHiddenTransition(scene, pathOf) || hasCrossedLoop(scene, pathOf))
+    layout.hasPerpendicularCrossing &&
+    (hasHiddenTransition(layout, pathOf) || hasCrossedLoop(layout, pathOf))
   ) {
-    scene = layoutStateDiagram(model, config, options, topDown, true)
-    pathOf = createTransitionPathBuilder(scene)
+    layout = layoutStateDiagram(model, config, options, topDown, true)
+    pathOf = createTransitionPathBuilder(layout)
   }
   const links: DiagramHyperlink[] = []
   const backgrounds = createGroupBackgroundRegions()
   const layers = {
-    ...writeStatesAndNotes(scene, model, links, backgrounds, options),
-    ...writeEdges(scene.transitions, each => edgeStyleOf(each, pathOf(each)), backgrounds, options.icons),
+    ...writeStatesAndNotes(layout, model, links, backgrounds, options),
+    ...writeEdges(layout.transitions, each => edgeStyleOf(each, pathOf(each)), backgrounds, options.icons),
   }
   const layersSvg = layersToSvg(layers, smallSize)
-  const page = addTitleBlock(model.title, measurer, fontSize, padding, scene.width, scene.height, layersSvg)
+  const page = addTitleBlock(model.title, measurer, fontSize, padding, layout.width, layout.height, layersSvg)
   const { width, height, content } = page
   return {
     svg: writeSvgRoot('state', width, height, fontSize, options, model, ...content),
@@ -136,7 +136,7 @@ function drawStateDiagram(
 
 /** Writes everything except transitions. Notes are on top of the states. */
 function writeStatesAndNotes(
-  scene: StateDiagramScene,
+  layout: StateDiagramLayout,
   model: StateDiagramModel,
   links: DiagramHyperlink[],
   backgrounds: GroupBackgroundRegions,
@@ -144,9 +144,9 @@ function writeStatesAndNotes(
 ): DrawingLayers {
   const { smallSize, padding } = resolveDrawingSettings(options)
   const { icons } = options
-  const { items, width, height } = scene
+  const { items, width, height } = layout
   const boxes = items.map(({ box }) => box)
-  const crossings = crossingsByRow(scene)
+  const crossings = transitionXsByY(layout)
   const { outermost, within: childrenOf } = groupByParent(items)
   const inset = padding / 2
   let dividers = drawRegionDividers(outermost, [inset, inset, width - inset, height - inset])

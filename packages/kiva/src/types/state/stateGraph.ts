@@ -1,6 +1,6 @@
 // Creates the graph of states and transitions that is drawn. Each state occurs only once, even if several statements
 // mention it.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
 import { removeOverriddenDeclarationsIfMany } from '../../svg/shapeAndTextStyles.ts'
 import {

@@ -7,13 +7,13 @@ import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { writeClusterTitle } from '../../svg/edgeAndTitleContrast.ts'
 import {
-  backgroundForText,
   hasFillDeclaration,
   inkFillAttr,
   innerLineStrokeAttrs,
+  textBackgroundOf,
 } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { StateDiagramScene } from './layoutStateDiagram.ts'
+import type { StateDiagramLayout } from './layoutStateDiagram.ts'
 import type { StateBox } from './measureStates.ts'
 
 const STATE_CORNER_RADIUS_PX = 10
@@ -24,7 +24,7 @@ const MIN_TITLE_GAP = 6
  * Returns the bends of transitions, and the points where they cross the borders of composite states: for each rounded y
  * coordinate, the x coordinates of these points.
  */
-export function crossingsByRow({ transitions }: StateDiagramScene): ReadonlyMap<number, readonly number[]> {
+export function transitionXsByY({ transitions }: StateDiagramLayout): ReadonlyMap<number, readonly number[]> {
   const rows = new Map<number, number[]>()
   for (const { link } of transitions) indexPointsByRow(rows, link.route.slice(3, -3))
   return rows
@@ -52,7 +52,7 @@ export function writeComposite(
   const attrs = ` class="kiva-cluster-label"${inkFillAttr(style)}${style.text}`
   if (!titleBlockedByEdge(box, label.width, x, crossings))
     return { cluster: outline + line + writeLabelText(label, x, y, attrs, icons), title: '' }
-  const halo = backgroundForText(style.shape)?.fill ?? background
+  const halo = textBackgroundOf(style.shape)?.fill ?? background
   const dataId = decodeAndEscape(node!.id)
   const title = writeClusterTitle(label, x, y, attrs, dataId, boxes, boxes.indexOf(box), icons, halo)
   return { cluster: outline + line, title }

@@ -11,10 +11,10 @@ import {
 } from '../../layout/routes.ts'
 import { isFlowUpOrLeft, LaneFrame } from './laneFrame.ts'
 import { LANE_SEARCH_WORK_LIMIT, rerouteLaneEdges } from './laneRouter.ts'
-import { addMissingGroupEdgeRoutes, placeNestedGroups } from './nestedGroups.ts'
+import { addMissingStraightRoutes, placeNestedGroups } from './nestedGroups.ts'
 import {
-  edgeNodeOnEarlierRank,
-  edgeNodeOnLaterRank,
+  edgeEndOnEarlierRank,
+  edgeEndOnLaterRank,
   type SwimlaneEdge,
   type SwimlaneGraph,
 } from './swimlaneGraph.ts'
@@ -182,7 +182,7 @@ export function laneLayoutPass(
   // ---- Routes
   for (const link of links) link.route = []
   edges.forEach((edge, index) => {
-    const [from, to] = [edgeNodeOnEarlierRank(edge), edgeNodeOnLaterRank(edge)]
+    const [from, to] = [edgeEndOnEarlierRank(edge), edgeEndOnLaterRank(edge)]
     const [a, b] = [frame.itemPositions[from]!, frame.itemPositions[to]!]
     const [start, end] = [a.along + items[from]!.sizeAlong / 2, b.along - items[to]!.sizeAlong / 2]
     const { dummies, label } = chains[index]!
@@ -205,7 +205,7 @@ export function laneLayoutPass(
       ? frame.toScreenPosition(label.center, (tops[label.rank]! + bottoms[label.rank]!) / 2)
       : frame.toScreenPosition((a.across + b.across) / 2, (start + end) / 2)
   })
-  addMissingGroupEdgeRoutes(graph)
+  addMissingStraightRoutes(graph)
 
   const routePoints = links.reduce((sum, { route }) => sum + route.length / 3, 0)
   // Count `links` instead of `edges`. Only `links` contains the edges that start or end at a group, and these are
@@ -267,7 +267,7 @@ function createEdgeChains(
   routedBefore: readonly boolean[],
 ): EdgeChain[] {
   const spanOf = (edge: SwimlaneEdge) =>
-    layerItems[edgeNodeOnLaterRank(edge)]!.rank - layerItems[edgeNodeOnEarlierRank(edge)]!.rank
+    layerItems[edgeEndOnLaterRank(edge)]!.rank - layerItems[edgeEndOnEarlierRank(edge)]!.rank
   const neededDummies = edges.reduce((sum, edge, i) => sum + (routedBefore[i] ? 0 : spanOf(edge) - 1), 0)
   const connect = (from: LayerItem, to: LayerItem) => {
     from.after.push(to)
@@ -275,8 +275,8 @@ function createEdgeChains(
   }
   return edges.map((edge, index) => {
     const [start, end, span] = [
-      layerItems[edgeNodeOnEarlierRank(edge)]!,
-      layerItems[edgeNodeOnLaterRank(edge)]!,
+      layerItems[edgeEndOnEarlierRank(edge)]!,
+      layerItems[edgeEndOnLaterRank(edge)]!,
       spanOf(edge),
     ]
     if (neededDummies > LANE_DUMMY_BUDGET || span < 2 || routedBefore[index]) {
@@ -413,8 +413,8 @@ function computeRankGaps(
     for (const edge of edges) {
       const line = { from: positions[edge.tail]!, to: positions[edge.head]! }
       const [first, last] = [
-        items[edgeNodeOnEarlierRank(edge)]!.rank,
-        items[edgeNodeOnLaterRank(edge)]!.rank - 1,
+        items[edgeEndOnEarlierRank(edge)]!.rank,
+        items[edgeEndOnLaterRank(edge)]!.rank - 1,
       ]
       lines[first]!.push(line)
       if (last !== first) lines[last]!.push(line)
@@ -428,7 +428,7 @@ function computeRankGaps(
   }
   if (!hasRouted) return gaps
   edges.forEach((edge, index) => {
-    const [from, to] = [edgeNodeOnEarlierRank(edge), edgeNodeOnLaterRank(edge)]
+    const [from, to] = [edgeEndOnEarlierRank(edge), edgeEndOnLaterRank(edge)]
     const [start, end] = [items[from]!.rank, items[to]!.rank]
     const span = end - start
     const { dummies } = chains[index]!

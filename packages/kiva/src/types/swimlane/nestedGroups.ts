@@ -83,7 +83,7 @@ export function findGroupsWithTooLittleSpace({
 }
 
 /** Routes each edge that has no route yet as a straight line between the borders of its two boxes. */
-export function addMissingGroupEdgeRoutes({ nodes, links }: SwimlaneGraph): void {
+export function addMissingStraightRoutes({ nodes, links }: SwimlaneGraph): void {
   for (const link of links) {
     if (link.route.length > 0 || link.src === link.dst) continue
     const [source, target] = [nodes[link.src]!, nodes[link.dst]!]

@@ -196,5 +196,5 @@ function splitLanes(
 }
 
 /** Returns the end of an edge that is on the earlier rank. For a reversed edge, this is its head. */
-export const edgeNodeOnEarlierRank = ({ reversed, head, tail }: LayoutEdge) => (reversed ? head : tail)
-export const edgeNodeOnLaterRank = ({ reversed, head, tail }: LayoutEdge) => (reversed ? tail : head)
+export const edgeEndOnEarlierRank = ({ reversed, head, tail }: LayoutEdge) => (reversed ? head : tail)
+export const edgeEndOnLaterRank = ({ reversed, head, tail }: LayoutEdge) => (reversed ? tail : head)

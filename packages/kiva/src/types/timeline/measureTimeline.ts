@@ -18,14 +18,14 @@ export const TIMELINE_BOX_GAP = 20
 /** Space between the boxes of periods and those of events in a vertical timeline. The axis runs through it. */
 const AXIS_SPACE = 48
 
-export interface TimelineBox {
+export interface TimelineTextBox {
   label: LabelBlock
   height: number
 }
 
-export interface MeasuredTimelinePeriod extends TimelineBox {
+export interface MeasuredTimelinePeriod extends TimelineTextBox {
   period: TimelinePeriod
-  events: readonly TimelineBox[]
+  events: readonly TimelineTextBox[]
   color: string
   ink: string
 }
@@ -46,12 +46,12 @@ export interface MeasuredTimeline {
   bodyWidth: number
   title: LabelBlock
   /** Creates the box for the name of a section. `width` is the width of the box. */
-  createSectionBox: (name: string, width: number) => TimelineBox
+  createSectionBox: (name: string, width: number) => TimelineTextBox
 }
 
 const textInkOnSeries = (slot: number) => seriesInkAttr(slot) || ' fill="var(--_bg)"'
 
-function createTimelineBox(label: LabelBlock, size: number): TimelineBox {
+function createTimelineTextBox(label: LabelBlock, size: number): TimelineTextBox {
   return { label, height: Math.max(label.height, Math.round(1.5 * size)) + BOX_HEIGHT_PADDING }
 }
 
@@ -91,9 +91,9 @@ export function measureTimeline(
       ;[color, ink] = [seriesColor(slot), textInkOnSeries(slot)]
     }
     section.periods.push({
-      ...createTimelineBox(labels.periods[at]!, fontSize),
+      ...createTimelineTextBox(labels.periods[at]!, fontSize),
       period,
-      events: labels.events[at]!.map(label => createTimelineBox(label, smallSize)),
+      events: labels.events[at]!.map(label => createTimelineTextBox(label, smallSize)),
       color,
       ink,
     })
@@ -120,7 +120,7 @@ export function measureTimeline(
     bodyWidth,
     title: layoutWrappedLabel(model.title, measurer, fontSize, Math.max(bodyWidth, 320), BOLD_BIT),
     createSectionBox: (name, width) =>
-      createTimelineBox(
+      createTimelineTextBox(
         layoutWrappedLabel(name, measurer, fontSize, width - TIMELINE_BOX_PADDING, BOLD_BIT),
         fontSize,
       ),

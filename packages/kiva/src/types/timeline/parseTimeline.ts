@@ -1,5 +1,5 @@
 // Parses timelines: periods, their events, and the sections that contain them.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../reading/diagramTexts.ts'
 import {
   lexStatements,

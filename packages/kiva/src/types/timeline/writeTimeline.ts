@@ -3,13 +3,13 @@ import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { MeasuredTimelinePeriod, MeasuredTimelineSection, TimelineBox } from './measureTimeline.ts'
+import type { MeasuredTimelinePeriod, MeasuredTimelineSection, TimelineTextBox } from './measureTimeline.ts'
 
 const ROUNDED_STYLE = ' style="rx:var(--_r)"'
 const LINE_COLOR = 'var(--_l)'
 
 function writeBox(
-  { label, height }: TimelineBox,
+  { label, height }: TimelineTextBox,
   x: number,
   y: number,
   width: number,
@@ -22,7 +22,7 @@ function writeBox(
 
 export function writeSectionBar(
   { color, ink }: MeasuredTimelineSection,
-  box: TimelineBox,
+  box: TimelineTextBox,
   x: number,
   y: number,
   width: number,
@@ -37,7 +37,7 @@ export function wrapInSectionGroup({ name }: MeasuredTimelineSection, content: s
 }
 
 export function writeEvent(
-  { label, height }: TimelineBox,
+  { label, height }: TimelineTextBox,
   color: string,
   x: number,
   y: number,

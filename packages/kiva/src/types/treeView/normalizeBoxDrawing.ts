@@ -1,5 +1,5 @@
 // Converts file trees that are drawn with characters such as "├──", as many tools print them, to indented lines.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { locateSourcePosition } from '../../reading/positions.ts'
 
 interface IndentedTreeText {

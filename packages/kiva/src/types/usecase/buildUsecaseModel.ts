@@ -14,10 +14,10 @@ import type { TextSpan } from './usecaseErrorPositions.ts'
 import { UsecaseModel, type UsecaseRelationship } from './usecaseModel.ts'
 import {
   conflictError,
-  type DeclaredElement,
-  type DeclaredElementKind,
   formatLabelForError,
   metadataTargets,
+  type UsecaseDeclaration,
+  type UsecaseElementKind,
   usecaseSemanticError,
 } from './usecaseSemanticErrors.ts'
 import type {
@@ -55,7 +55,7 @@ class UsecaseModelBuilder {
   private readonly model = new UsecaseModel()
   private readonly text: string
   private readonly parsed: ParsedUsecase
-  private readonly declarations = new Map<string, DeclaredElement>()
+  private readonly declarations = new Map<string, UsecaseDeclaration>()
   private readonly elements = new Map<string, MergedActorOrUseCase>()
   private readonly boundaries = new Map<string, BoundaryEntry>()
   private readonly relationships = new Map<string, UsecaseRelationship>()
@@ -119,7 +119,7 @@ class UsecaseModelBuilder {
     for (const [, declare] of tasks) declare()
   }
 
-  private declareOnce(id: string, declared: DeclaredElement): void {
+  private declareOnce(id: string, declared: UsecaseDeclaration): void {
     const existing = this.declarations.get(id)
     if (existing) {
       const message = `ID '${id}' is declared more than once (${existing.kind} and ${declared.kind})`
@@ -132,7 +132,7 @@ class UsecaseModelBuilder {
    * Records a declaration of an element that can be declared several times, and returns true for the first one. Throws
    * an error if the declarations have different kinds, or if one of the ids is generated.
    */
-  private register(kind: DeclaredElementKind, { id, span, generated, label }: UsecaseBoundaryDecl): boolean {
+  private register(kind: UsecaseElementKind, { id, span, generated, label }: UsecaseBoundaryDecl): boolean {
     const declared = { kind, span, generated, label }
     const existing = this.declarations.get(id)
     if (!existing) this.declarations.set(id, declared)
@@ -203,7 +203,7 @@ class UsecaseModelBuilder {
     generated,
     declares,
     classed,
-  }: UsecaseEndpoint): DeclaredElementKind {
+  }: UsecaseEndpoint): UsecaseElementKind {
     if (classed && !declares)
       throw usecaseSemanticError(
         this.text,
@@ -288,7 +288,7 @@ class UsecaseModelBuilder {
 
   private applyMetadataProperty(
     target: string,
-    kind: DeclaredElementKind,
+    kind: UsecaseElementKind,
     { key, value }: MetadataProperty,
   ): boolean {
     const boundary = kind === 'boundary' && this.boundaries.get(target)

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type { RenderOptions } from '../../contract/options.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
@@ -18,14 +18,14 @@ const renderLines = (lines: string[], options: RenderOptions = {}) =>
   render(`usecase-beta\n${lines.join('\n')}`, { ...OPTIONS, ...options })
 const svgOf = (...lines: string[]) => renderLines(lines).svg
 function layoutOf(...lines: string[]) {
-  const scene = layoutUsecase(
+  const layout = layoutUsecase(
     parseUsecase(`usecase-beta\n${lines.join('\n')}\n`, undefined),
     {},
     OPTIONS,
     false,
   )
-  spreadUsecasePorts(scene)
-  return scene
+  spreadUsecasePorts(layout)
+  return layout
 }
 
 it('an empty diagram consists only of its padding', () => {
@@ -170,16 +170,16 @@ function randomUsecaseDiagram(random: () => number): string[] {
 }
 
 it.each(seeds(60))("nodes don't overlap, and every line ends at its nodes (seed %i)", seed => {
-  const scene = layoutOf(...randomUsecaseDiagram(randomFrom(seed)))
-  expect(findOverlaps(scene.nodes)).toEqual([])
-  for (const relationship of scene.edges) {
-    const { sx, sy, ex, ey } = findRelationshipPath(relationship, scene)!
+  const layout = layoutOf(...randomUsecaseDiagram(randomFrom(seed)))
+  expect(findOverlaps(layout.nodes)).toEqual([])
+  for (const relationship of layout.edges) {
+    const { sx, sy, ex, ey } = findRelationshipPath(relationship, layout)!
     const { src, dst } = relationship.link
     for (const [index, x, y] of [
       [src, sx, sy],
       [dst, ex, ey],
     ] as const) {
-      const node = scene.nodes[index]!
+      const node = layout.nodes[index]!
       const { box } = node
       const distances = ([0, 1, 2, 3] as const).map(side => {
         const { x: middleX, y: middleY } = usecasePortPoint(node, side, 0)

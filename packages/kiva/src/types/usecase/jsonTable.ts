@@ -1,5 +1,5 @@
 // Parses the JSON in a use case diagram, and converts it to the rows of a table.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import { configValueToText, isPlainObject } from '../../reading/config.ts'
 import { restoreEntityMarkers } from '../../reading/entityReferences.ts'
 import { advanceLineColumn } from './usecaseErrorPositions.ts'

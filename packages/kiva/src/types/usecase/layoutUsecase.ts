@@ -1,9 +1,9 @@
 // Measures the elements of a use case diagram, and lays them out together with their relationships.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
-import { layoutClusters, MIN_CROWDED_LINK_COUNT } from '../../layout/cluster/layoutClusters.ts'
+import { layoutClusters, MIN_LINKS_FOR_CROWDED_LAYOUT } from '../../layout/cluster/layoutClusters.ts'
 import { normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { readConfigSection, readConfigSize } from '../../reading/config.ts'
-import { createSceneLink, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
+import { createMeasuredEdge, type GraphLayout, type MeasuredGraphEdge } from '../../scene/graphLayout.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
 import { hasCrossingsAtShallowAngles } from './hasCrossingsAtShallowAngles.ts'
@@ -11,11 +11,11 @@ import { layoutUsecaseLabel, measureUsecaseNode, type UsecaseBox } from './measu
 import { type UsecaseDrawingEdge, usecaseToDrawing } from './usecaseDrawing.ts'
 import type { UsecaseModel } from './usecaseModel.ts'
 
-export interface PositionedRelationship extends GraphSceneLink {
+export interface PositionedRelationship extends MeasuredGraphEdge {
   edge: UsecaseDrawingEdge
 }
 
-export interface PositionedUsecaseDiagram extends GraphScene {
+export interface PositionedUsecaseDiagram extends GraphLayout {
   nodes: UsecaseBox[]
   edges: PositionedRelationship[]
   /** Whether each line that runs far sideways has its own level between two rows of nodes. */
@@ -50,9 +50,9 @@ export function layoutUsecase(
     const isDependency = edge.relationshipType === 'include' || edge.relationshipType === 'extend'
     const text = isDependency ? `«${edge.label}»` : edge.label
     const label = layoutUsecaseLabel(text, edge.labelType === 'markdown', measurer, smallSize, 200)
-    const sceneLink = createSceneLink({ nodes, direction }, src, dst, label)
-    sceneLink.link.minlen = edge.minlen
-    return [{ ...sceneLink, edge }]
+    const measuredEdge = createMeasuredEdge({ nodes, direction }, src, dst, label)
+    measuredEdge.link.minlen = edge.minlen
+    return [{ ...measuredEdge, edge }]
   })
   const section = readConfigSection(config, 'usecase')
   const links = edges.map(({ link }) => link)
@@ -70,7 +70,7 @@ export function layoutUsecase(
   )
   if (
     !usesTrackLevels &&
-    links.length >= MIN_CROWDED_LINK_COUNT &&
+    links.length >= MIN_LINKS_FOR_CROWDED_LAYOUT &&
     hasCrossingsAtShallowAngles(links, direction)
   )
     return layoutUsecase(model, config, options, topDown, true)

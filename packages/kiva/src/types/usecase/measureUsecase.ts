@@ -3,7 +3,7 @@ import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
-import type { GraphSceneNode } from '../../scene/scene.ts'
+import type { MeasuredGraphNode } from '../../scene/graphLayout.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { EMPTY_LABEL, layoutLabel, lineCenterY } from '../../text/layoutLabel.ts'
@@ -16,7 +16,7 @@ interface MeasuredJsonRow {
   height: number
 }
 
-export interface UsecaseBox extends GraphSceneNode {
+export interface UsecaseBox extends MeasuredGraphNode {
   node: UsecaseDrawingNode
   /** An ellipse is a use case. A box is a note or a rectangular use case. */
   kind: 'actor' | 'ellipse' | 'box' | 'table' | 'boundary'

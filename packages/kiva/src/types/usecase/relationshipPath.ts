@@ -1,7 +1,7 @@
 // Calculates the paths of relationships, and draws the markers at their ends.
 import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
-import { SELF_LOOP_REACH } from '../../scene/scene.ts'
-import { BOTTOM_SIDE, RIGHT_SIDE } from '../../shapes/shapeGeometry.ts'
+import { SELF_LOOP_REACH } from '../../scene/graphLayout.ts'
+import { BOTTOM_SIDE_INDEX, RIGHT_SIDE_INDEX } from '../../shapes/shapeGeometry.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { markerLength, writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
@@ -14,11 +14,11 @@ const usecaseMarkerLength = (mark: string) => (mark === 'extension' ? TRIANGLE_S
 
 export function findRelationshipPath(
   relationship: PositionedRelationship,
-  scene: PositionedUsecaseDiagram,
+  layout: PositionedUsecaseDiagram,
 ): EdgePath | undefined {
   const { edge, link, loopIndex } = relationship
   const [start, end] = [usecaseMarkerLength(edge.arrowTypeStart), usecaseMarkerLength(edge.arrowTypeEnd)]
-  if (loopIndex >= 0) return buildLoopPath(relationship, scene, start, end)
+  if (loopIndex >= 0) return buildLoopPath(relationship, layout, start, end)
   return link.route.length < 6 ? undefined : buildEdgePath(link.route, undefined, start, end)
 }
 
@@ -34,7 +34,7 @@ function buildLoopPath(
 ): EdgePath {
   const node = nodes[link.src]!
   const isBelow = isHorizontalDirection(direction)
-  const side = isBelow ? BOTTOM_SIDE : RIGHT_SIDE
+  const side = isBelow ? BOTTOM_SIDE_INDEX : RIGHT_SIDE_INDEX
   const halfDistance = Math.min(usecasePortSpan(node, side) / 2, 8 + 6 * loopIndex)
   const reach = SELF_LOOP_REACH + 8 * loopIndex
   const length = Math.hypot(reach, halfDistance) || 1

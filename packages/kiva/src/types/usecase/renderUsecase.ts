@@ -4,9 +4,9 @@ import { classListSuffix } from '../../drawing/escapeXml.ts'
 import { indexPointsByRow } from '../../layout/cluster/layoutGeometry.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { createGroupBackgroundRegions, styleOnBackground } from '../../scene/diagramBackgrounds.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/graphEdges.ts'
+import { placeUnderTitle } from '../../scene/graphLayout.ts'
 import { layersToSvg } from '../../scene/layers.ts'
-import { placeUnderTitle } from '../../scene/scene.ts'
-import { type EdgeDrawingOptions, writeEdges } from '../../scene/sceneEdges.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { isFillTransparent, splitStyle } from '../../svg/shapeAndTextStyles.ts'
@@ -36,15 +36,15 @@ function drawUsecase(
 ): SvgDrawing {
   const settings = resolveDrawingSettings(options)
   const { icons } = options
-  const scene = layoutUsecase(model, config, options, topDown)
-  const { nodes, edges } = scene
-  const title = placeUnderTitle(scene, scene, model.title, options)
+  const layout = layoutUsecase(model, config, options, topDown)
+  const { nodes, edges } = layout
+  const title = placeUnderTitle(layout, layout, model.title, options)
   const { width, height } = title
   // The points of all lines are only needed to position the titles of system boundaries.
   const crossingsByRow = new Map<number, number[]>()
   if (nodes.some(({ box }) => box.isGroup))
     for (const { link } of edges) indexPointsByRow(crossingsByRow, link.route)
-  spreadUsecasePorts(scene)
+  spreadUsecasePorts(layout)
 
   const backgrounds = createGroupBackgroundRegions()
   let [clusters, titles, nodesSvg] = ['', '', '']
@@ -60,7 +60,7 @@ function drawUsecase(
     each.style = styleOnBackground(each.box, each.style, backgrounds, hasTransparentFill)
     nodesSvg += drawUsecaseNode(each, settings, icons)
   }
-  const lines = writeEdges(edges, relationship => edgeStyleOf(relationship, scene), backgrounds, icons)
+  const lines = writeEdges(edges, relationship => edgeStyleOf(relationship, layout), backgrounds, icons)
   const content = [
     title.svg,
     ...layersToSvg({ clusters, titles, ...lines, nodes: nodesSvg }, settings.smallSize),
@@ -71,7 +71,7 @@ function drawUsecase(
 
 function edgeStyleOf(
   relationship: PositionedRelationship,
-  scene: PositionedUsecaseDiagram,
+  layout: PositionedUsecaseDiagram,
 ): EdgeDrawingOptions {
   const { edge } = relationship
   const { id, relationshipType, classes, style, cssCompiledStyles, arrowTypeStart, arrowTypeEnd } = edge
@@ -81,7 +81,7 @@ function edgeStyleOf(
   const dashes = dashPattern(edge)
   return {
     id,
-    path: findRelationshipPath(relationship, scene),
+    path: findRelationshipPath(relationship, layout),
     classNames: `kiva-${relationshipType}${ownClasses}`,
     style:
       style.length + cssCompiledStyles.length > 0 ? splitStyle([...cssCompiledStyles, ...style]) : undefined,

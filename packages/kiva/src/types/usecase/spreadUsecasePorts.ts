@@ -1,7 +1,7 @@
 // Calculates where relationships end at actors and use cases, so that they touch the visible outline.
 
 import type { ClockwiseSideIndex } from '../../layout/cluster/clusterLayoutTypes.ts'
-import { MIN_CROWDED_LINK_COUNT } from '../../layout/cluster/layoutClusters.ts'
+import { MIN_LINKS_FOR_CROWDED_LAYOUT } from '../../layout/cluster/layoutClusters.ts'
 import { type LinkEndAtNode, linkEndsBySide } from '../../scene/linkEnds.ts'
 import { isLeftOrRightSide } from '../../shapes/shapeGeometry.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
@@ -65,7 +65,7 @@ export function spreadUsecasePorts({ nodes, edges, usesTrackLevels }: Positioned
       link.route[at + 1] = y
     })
   }
-  routePastActorNames(nodes, sides, edges.length >= MIN_CROWDED_LINK_COUNT)
+  routePastActorNames(nodes, sides, edges.length >= MIN_LINKS_FOR_CROWDED_LAYOUT)
 }
 
 /**

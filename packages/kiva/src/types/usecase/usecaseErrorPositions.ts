@@ -1,5 +1,5 @@
 // Describes positions in a use case diagram for error messages. They refer to the text as the user wrote it.
-import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
+import { KivaError, type KivaErrorCode } from '../../contract/diagramError.ts'
 import { currentParseContext } from '../../reading/diagramParseContext.ts'
 
 /** Offsets in the text that the parser received. `end` is exclusive. */

@@ -1,19 +1,19 @@
 // Errors for invalid use case diagrams. If two declarations contradict each other, the message contains both positions.
-import type { KivaError } from '../../contract/error.ts'
+import type { KivaError } from '../../contract/diagramError.ts'
 import { type TextSpan, usecaseErrorAt, usecaseSpanText } from './usecaseErrorPositions.ts'
 import type { MetadataProperty, UsecaseLabel } from './usecaseSyntaxTree.ts'
 
-export type DeclaredElementKind = 'actor' | 'usecase' | 'boundary' | 'json' | 'edge'
+export type UsecaseElementKind = 'actor' | 'usecase' | 'boundary' | 'json' | 'edge'
 
-export interface DeclaredElement {
-  kind: DeclaredElementKind
+export interface UsecaseDeclaration {
+  kind: UsecaseElementKind
   span: TextSpan
   /** Whether the id was derived from the label. */
   generated?: boolean
   label?: UsecaseLabel
 }
 
-export const formatLabelForError = ({ generated, label }: Pick<DeclaredElement, 'generated' | 'label'>) =>
+export const formatLabelForError = ({ generated, label }: Pick<UsecaseDeclaration, 'generated' | 'label'>) =>
   generated && label ? ` (label "${label.text}")` : ''
 
 export function usecaseSemanticError(text: string, message: string, span: TextSpan): KivaError {

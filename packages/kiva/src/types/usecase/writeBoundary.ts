@@ -10,7 +10,7 @@ import {
 } from '../../scene/diagramBackgrounds.ts'
 import { rectElement } from '../../shapes/shapeSvgElements.ts'
 import { writeClusterTitle } from '../../svg/edgeAndTitleContrast.ts'
-import { backgroundForText, hasFillDeclaration, inkFillAttr } from '../../svg/shapeAndTextStyles.ts'
+import { hasFillDeclaration, inkFillAttr, textBackgroundOf } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { UsecaseBox } from './measureUsecase.ts'
 
@@ -58,7 +58,7 @@ export function writeBoundary(
   if (!titleBlockedByEdge(box, label.width, x, crossingsByRow))
     return { cluster: wrapInGroup(body + writeLabelText(label, x, y, attrs, icons)), title: '' }
   const boxes = nodes.map(each => each.box)
-  const fill = backgroundForText(style.shape, style.text)?.fill
+  const fill = textBackgroundOf(style.shape, style.text)?.fill
   return {
     cluster: wrapInGroup(body),
     title: writeClusterTitle(label, x, y, attrs, dataId, boxes, index, icons, fill),

@@ -1,5 +1,5 @@
 // The model of a venn diagram: sets, their unions, and the notes in them.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 
 /** A set, or the common area of several sets. */
 export interface VennSubset {

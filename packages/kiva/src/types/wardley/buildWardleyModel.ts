@@ -13,14 +13,14 @@ import {
 } from './wardleyModel.ts'
 import type {
   EvolutionStage,
+  ParsedWardleyMap,
   WardleyElementStatement,
   WardleyLinkStatement,
   WardleyMapCoordinates,
   WardleyPipelineStatement,
-  WardleyStatements,
 } from './wardleyStatements.ts'
 
-export function buildWardleyModel(map: WardleyStatements): WardleyModel {
+export function buildWardleyModel(map: ParsedWardleyMap): WardleyModel {
   const { texts, size, stages } = map
   const nodes = new WardleyNodeRegistry()
   for (const { name, at } of map.anchors)

@@ -8,22 +8,22 @@ import type { SourcingStrategy } from './wardleyModel.ts'
 import type {
   EvolutionStage,
   MapLabelOffset,
+  ParsedWardleyMap,
   WardleyComponentStatement,
   WardleyElementStatement,
   WardleyLinkStatement,
   WardleyMapCoordinates,
   WardleyPipelineStatement,
-  WardleyStatements,
 } from './wardleyStatements.ts'
 
 /** Parses the complete text of a map. */
-export function parseWardleyGrammar(mapText: string, frontMatterTitle?: string): WardleyStatements {
+export function parseWardleyGrammar(mapText: string, frontMatterTitle?: string): ParsedWardleyMap {
   return new WardleyParser(mapText).parse(frontMatterTitle)
 }
 
 class WardleyParser {
   private readonly parser: TokenParser
-  private readonly parsed: WardleyStatements = {
+  private readonly parsed: ParsedWardleyMap = {
     texts: {},
     anchors: [],
     components: [],
@@ -55,7 +55,7 @@ class WardleyParser {
     this.parser = new TokenParser(tokenize(text, WARDLEY_TOKENS, 'wardley'), WARDLEY_TOKENS, 'wardley')
   }
 
-  parse(frontMatterTitle?: string): WardleyStatements {
+  parse(frontMatterTitle?: string): ParsedWardleyMap {
     skipLineBreaks(this.parser)
     this.expect('wardley-beta')
     const parseStatement = () => {

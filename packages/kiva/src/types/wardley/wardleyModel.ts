@@ -1,6 +1,6 @@
 // The model of a Wardley map. Positions are percentages: x is the evolution, measured from the left, and y is the
 // visibility, measured from the bottom.
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
 export type SourcingStrategy = 'build' | 'buy' | 'outsource' | 'market'

@@ -37,7 +37,7 @@ export interface EvolutionStage {
   secondName?: string
 }
 
-export interface WardleyStatements {
+export interface ParsedWardleyMap {
   texts: DiagramTexts
   size?: { width: number; height: number }
   stages?: EvolutionStage[]

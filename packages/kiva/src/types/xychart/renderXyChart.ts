@@ -1,6 +1,6 @@
 // Draws a chart of lines and bars, with its axes, grid and legend.
 
-import { KivaError } from '../../contract/error.ts'
+import { KivaError } from '../../contract/diagramError.ts'
 import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { clampToRange } from '../../reading/config.ts'

@@ -3,7 +3,7 @@
 import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
 import type { HubWorkLine } from '@/tarn/hubs/hubWorkerRows'
-import { Listeners } from '@/tarn/listeners'
+import { ListenerSet } from '@/tarn/listeners'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 type HubWorkerList = readonly HubWorkLine[]
@@ -14,7 +14,7 @@ const NO_WORKERS: HubWorkerList = []
 
 export class HubWorkerStore {
   private workersByMessage: ReadonlyMap<string, HubWorkerList> = new Map()
-  private readonly listeners = new Listeners()
+  private readonly listeners = new ListenerSet()
   private chatId = ''
   private readonly load: LoadHubWorkers
 

@@ -1,7 +1,7 @@
 // Skills for videos, travel, music, books and payments.
-import { PRESENTING_RESULTS_SECTION, type ServiceSkillText } from './skillText'
+import { PRESENTING_RESULTS_SECTION, type SkillDescriptionAndBody } from './skillText'
 
-export const LEISURE_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
+export const LEISURE_SERVICE_SKILLS: Readonly<Record<string, SkillDescriptionAndBody>> = {
   douyin: {
     description:
       '用抖音官方命令行工具搜索视频与创作者、分析作品与评论、投稿发布并管理 AI 分身。Use when the user wants to search Douyin, understand how a video performs, publish a video or manage their Douyin AI avatar.',

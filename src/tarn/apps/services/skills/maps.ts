@@ -2,10 +2,10 @@
 import {
   connectorTroubleshootingSection,
   PRESENTING_RESULTS_SECTION,
-  type ServiceSkillText,
+  type SkillDescriptionAndBody,
 } from './skillText'
 
-export const MAP_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
+export const MAP_SERVICE_SKILLS: Readonly<Record<string, SkillDescriptionAndBody>> = {
   amap: {
     description:
       '用高德地图搜索地点、规划路线、查天气、转换地址与坐标。Use when the user asks about places, routes, travel times, local weather or coordinates in China, and the amap_connector MCP server is available.',

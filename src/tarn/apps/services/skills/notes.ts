@@ -1,7 +1,7 @@
 // Skills for notes, knowledge bases and cloud drives.
-import { PRESENTING_RESULTS_SECTION, type ServiceSkillText } from './skillText'
+import { PRESENTING_RESULTS_SECTION, type SkillDescriptionAndBody } from './skillText'
 
-export const NOTE_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
+export const NOTE_TAKING_SERVICE_SKILLS: Readonly<Record<string, SkillDescriptionAndBody>> = {
   wps_note: {
     description:
       '用 WPS 笔记官方 wpsnote-cli 读写、搜索、整理和排版云端笔记。Use when the user wants to read, write, search, organize or format notes in WPS Notes.',

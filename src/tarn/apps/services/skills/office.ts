@@ -2,10 +2,10 @@
 import {
   connectorTroubleshootingSection,
   PRESENTING_RESULTS_SECTION,
-  type ServiceSkillText,
+  type SkillDescriptionAndBody,
 } from './skillText'
 
-export const OFFICE_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
+export const OFFICE_SERVICE_SKILLS: Readonly<Record<string, SkillDescriptionAndBody>> = {
   tencent_docs: {
     description:
       '新建、读取、编辑和搜索腾讯文档、表格、幻灯片与知识库。Use when the user works with Tencent Docs documents, spreadsheets, slides or knowledge bases, and the tencent_docs_connector MCP server is available.',

@@ -2,10 +2,10 @@
 import {
   connectorTroubleshootingSection,
   PRESENTING_RESULTS_SECTION,
-  type ServiceSkillText,
+  type SkillDescriptionAndBody,
 } from './skillText'
 
-export const SHOPPING_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
+export const SHOPPING_SERVICE_SKILLS: Readonly<Record<string, SkillDescriptionAndBody>> = {
   mcdonalds_cn: {
     description:
       '查看麦当劳中国的菜单和优惠券，下到店取餐或外送订单。Use when the user wants to browse the McDonald’s China menu, use a coupon or place an order, and the mcdonalds_cn_connector MCP server is available.',

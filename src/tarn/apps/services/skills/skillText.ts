@@ -1,5 +1,5 @@
 // The text of a service's skill, and the sections that several skills share.
-export interface ServiceSkillText {
+export interface SkillDescriptionAndBody {
   /** Tells agents when to use the skill, in Chinese and English. */
   description: string
   body: string

@@ -78,7 +78,7 @@ export class EdgeCrossingCounter {
     const { layerStart, order, pos, succStart, ET, EFD } = this.graph
     const { ports, keys, lowerKeys } = this
     const range = ports
-      ? this.numberAndCountPortSlots(ports, rank + 1)
+      ? this.indexAndCountPortSlots(ports, rank + 1)
       : layerStart[rank + 2]! - layerStart[rank + 1]!
     if (range < 2) return 0
     const segments = ports?.exits ?? this.graph.succE
@@ -106,7 +106,7 @@ export class EdgeCrossingCounter {
   }
 
   /** Numbers the slots at which segments reach a rank from above, and returns how many there are. */
-  private numberAndCountPortSlots({ slot, slotCount }: PortSlots, rank: number): number {
+  private indexAndCountPortSlots({ slot, slotCount }: PortSlots, rank: number): number {
     const { layerStart, order, predStart, predE } = this.graph
     let base = 0
     for (let at = layerStart[rank]!; at < layerStart[rank + 1]!; at++) {

@@ -1,9 +1,9 @@
 // Straightens long edges, which have a vertex on each rank that they cross. These vertices move straight below the
 // start of the edge, or above its end.
 
-import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
+import { skipPassThroughDummies, xAtSegmentBottom, xAtSegmentTop } from '../edgeSegments.ts'
 import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from '../layeredLayoutTypes.ts'
-import type { MovableEndCountsByVertex } from './portGaps.ts'
+import type { EdgeEndCountsByVertexSide } from './portGaps.ts'
 
 /**
  * One end of a long edge, with whose `x` the edge's vertices can be aligned. `weight` is the number of ends on the same
@@ -18,7 +18,7 @@ interface Candidate {
 export function alignChainsToPorts(
   graph: LayerGraph,
   xs: Float64Array,
-  counts: MovableEndCountsByVertex,
+  counts: EdgeEndCountsByVertexSide,
   options: LayoutOptions,
   passRanks: Uint8Array | undefined,
 ): void {
@@ -30,11 +30,11 @@ export function alignChainsToPorts(
   const entering = (dummy: number) => predE[predStart[dummy]!]!
   const leaving = (dummy: number) => succE[succStart[dummy]!]!
   const above = (segment: number): Candidate => ({
-    x: segmentTopX(graph, xs, segment),
+    x: xAtSegmentTop(graph, xs, segment),
     weight: KIND[EF[segment]!] === 0 ? counts.leaving[EF[segment]!]! : 0,
   })
   const below = (segment: number): Candidate => ({
-    x: segmentBottomX(graph, xs, segment),
+    x: xAtSegmentBottom(graph, xs, segment),
     weight: KIND[ET[segment]!] === 0 ? counts.arriving[ET[segment]!]! : 0,
   })
 

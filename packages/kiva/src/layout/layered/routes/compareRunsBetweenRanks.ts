@@ -40,7 +40,7 @@ export function runsTouch(runs: EdgeRuns, firstIndex: number, secondIndex: numbe
 }
 
 /** Returns how often two runs cross if `upperIndex` travels sideways above `lowerIndex`. */
-export function countCrossingsIfAbove(runs: EdgeRuns, upperIndex: number, lowerIndex: number): number {
+export function countEdgeRunCrossings(runs: EdgeRuns, upperIndex: number, lowerIndex: number): number {
   return (
     +isWithin(runs, runs.to[upperIndex]!, lowerIndex) + +isWithin(runs, runs.from[lowerIndex]!, upperIndex)
   )

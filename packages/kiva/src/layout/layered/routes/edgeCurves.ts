@@ -73,7 +73,7 @@ function createCurveDepth(distance: number, height: number): (t: number) => numb
 }
 
 /** Returns how far below its start a curve is, at least, after the fraction `xRatio` of its width. */
-export function minEdgeCurveY(xRatio: number, width: number, height: number): number {
+export function graphEdgeCurveYAt(xRatio: number, width: number, height: number): number {
   return createCurveDepth(width, heightWithoutMarkers(height))(0.5 - Math.sin(Math.asin(1 - 2 * xRatio) / 3))
 }
 

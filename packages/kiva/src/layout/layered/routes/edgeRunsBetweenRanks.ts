@@ -1,6 +1,6 @@
 // Splits edges into runs, which are their parts between two ranks. Ranks that edges only pass through don't count.
-import type { EdgeChains } from '../buildLayerGraph.ts'
-import { segmentBottomX, segmentTopX } from '../edgeSegments.ts'
+import type { EdgeSegmentChains } from '../buildLayerGraph.ts'
+import { xAtSegmentBottom, xAtSegmentTop } from '../edgeSegments.ts'
 import type { LayerGraph } from '../layeredLayoutTypes.ts'
 
 /** A run is wide if it travels sideways by more than this many times the height of its gap. */
@@ -29,7 +29,7 @@ export interface EdgeRuns {
 }
 
 /** The gap below each rank. Ranks that edges only pass through belong to the gap above them. */
-export interface GapsBelowRanks {
+export interface RankGapSizes {
   nextRank: Int32Array
   height: Float64Array
   /**
@@ -42,11 +42,11 @@ export interface GapsBelowRanks {
 
 export function collectEdgeRuns(
   graph: LayerGraph,
-  chains: EdgeChains,
+  chains: EdgeSegmentChains,
   xs: Float64Array,
   passRanks: Uint8Array | undefined,
   straightened: Uint8Array,
-  gaps: GapsBelowRanks,
+  gaps: RankGapSizes,
   curved: boolean,
 ): EdgeRuns {
   const { RANK, EF, ET, real } = graph
@@ -59,12 +59,12 @@ export function collectEdgeRuns(
   for (let e = 0; e < edges; e++) {
     const first = chains.firstSegment[e]!
     if (first >= 0 && !(curved && keepsExactLine(graph, chains, passRanks, straightened, e))) {
-      let x = segmentTopX(graph, xs, first)
+      let x = xAtSegmentTop(graph, xs, first)
       let upperRank = RANK[EF[first]!]!
       for (let segment = first; segment <= chains.lastSegment[e]!; segment++) {
         const end = ET[segment]!
         if (end >= real && passRanks?.[RANK[end]!]) continue
-        const endX = segmentBottomX(graph, xs, segment)
+        const endX = xAtSegmentBottom(graph, xs, segment)
         from.push(x)
         to.push(endX)
         rank.push(upperRank)
@@ -95,7 +95,7 @@ export function collectEdgeRuns(
  */
 function keepsExactLine(
   { RANK }: LayerGraph,
-  { firstDummy, span }: EdgeChains,
+  { firstDummy, span }: EdgeSegmentChains,
   passRanks: Uint8Array | undefined,
   straightened: Uint8Array,
   e: number,
@@ -110,7 +110,7 @@ function keepsExactLine(
 export function joinPassThroughGaps(
   gaps: Float64Array,
   passThroughRanks: Uint8Array | undefined,
-): GapsBelowRanks {
+): RankGapSizes {
   const next = new Int32Array(gaps.length)
   const height = new Float64Array(gaps.length)
   for (let rank = gaps.length - 1; rank >= 0; rank--) {

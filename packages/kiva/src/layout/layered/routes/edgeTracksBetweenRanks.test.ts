@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { EdgeRuns, GapsBelowRanks } from './edgeRunsBetweenRanks.ts'
+import type { EdgeRuns, RankGapSizes } from './edgeRunsBetweenRanks.ts'
 import { assignEdgeTracks, enlargeRankGapsForTracks } from './edgeTracksBetweenRanks.ts'
 
 /** Assigns levels to runs in a single gap that is 50 pixels high. */
@@ -15,7 +15,7 @@ function assign(spans: readonly (readonly [from: number, to: number])[], curved 
     track: new Int32Array(count).fill(-1),
     levels: new Int32Array(count),
   }
-  const runGaps: GapsBelowRanks = {
+  const runGaps: RankGapSizes = {
     nextRank: Int32Array.of(1),
     height: Float64Array.of(50),
     tracks: new Int32Array(1),

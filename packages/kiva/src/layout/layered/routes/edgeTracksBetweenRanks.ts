@@ -11,7 +11,7 @@ import {
   runsTouch,
 } from './compareRunsBetweenRanks.ts'
 import { createCurveProximityCheck } from './edgeCurves.ts'
-import type { EdgeRuns, GapsBelowRanks } from './edgeRunsBetweenRanks.ts'
+import type { EdgeRuns, RankGapSizes } from './edgeRunsBetweenRanks.ts'
 import { assignTrackLevels, MAX_PAIRWISE_COMPARED_EDGE_RUNS } from './trackLevels.ts'
 
 /** A run that travels sideways by less than this is a vertical line. */
@@ -38,7 +38,7 @@ const STEP_SPACING: LevelSpacing = { margin: 18, min: 10, max: 14 }
 const CURVE_SPACING: LevelSpacing = { margin: 28, min: 12, max: 12 }
 
 /** Assigns levels to the runs, and sets how much space each gap needs. */
-export function assignEdgeTracks(runs: EdgeRuns, gaps: GapsBelowRanks, isCurved: boolean): void {
+export function assignEdgeTracks(runs: EdgeRuns, gaps: RankGapSizes, isCurved: boolean): void {
   const owners = runs.rank.map((rank, run) =>
     Math.abs(runs.from[run]! - runs.to[run]!) < MIN_TRAVEL ? -1 : rank,
   )
@@ -52,12 +52,7 @@ export function assignEdgeTracks(runs: EdgeRuns, gaps: GapsBelowRanks, isCurved:
 }
 
 /** Curves keep their shape, unless several of them are so close that they look like one. */
-function assignCurvedTracks(
-  runs: EdgeRuns,
-  gaps: GapsBelowRanks,
-  rank: number,
-  list: readonly number[],
-): void {
+function assignCurvedTracks(runs: EdgeRuns, gaps: RankGapSizes, rank: number, list: readonly number[]): void {
   if (list.length > MAX_PAIRWISE_COMPARED_EDGE_RUNS) return
   const crowded = findCrowdedRuns(runs, list, gaps.height[rank]!)
   if (crowded.size === 0) return
@@ -123,7 +118,7 @@ function findCrowdedRuns(runs: EdgeRuns, list: readonly number[], height: number
 /** Makes the gaps high enough for the assigned levels. */
 export function enlargeRankGapsForTracks(
   gaps: Float64Array,
-  runGaps: GapsBelowRanks,
+  runGaps: RankGapSizes,
   rankSep: number,
   curved: boolean,
 ): void {
@@ -141,7 +136,7 @@ export function enlargeRankGapsForTracks(
 /** Returns the y at which a run travels on one of its levels. */
 export function trackY(
   runs: EdgeRuns,
-  gaps: GapsBelowRanks,
+  gaps: RankGapSizes,
   bands: RankVerticalBounds,
   run: number,
   level: number,

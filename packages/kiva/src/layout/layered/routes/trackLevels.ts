@@ -2,7 +2,7 @@
 // top of each other get different levels. A run is the part of an edge between two ranks.
 
 import {
-  countCrossingsIfAbove,
+  countEdgeRunCrossings,
   edgeRunsNeedSeparateLevels,
   forEachNearbyPair,
   leftXOfEdgeRun,
@@ -70,7 +70,7 @@ function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
     }
     if (!runsTouch(runs, a, b)) return
     parents[leaderOf(second)] = leaderOf(first)
-    const preference = countCrossingsIfAbove(runs, a, b) - countCrossingsIfAbove(runs, b, a)
+    const preference = countEdgeRunCrossings(runs, a, b) - countEdgeRunCrossings(runs, b, a)
     if (preference === 0) return
     const [upper, lower] = preference < 0 ? [first, second] : [second, first]
     runsAbove[lower]!.push(upper)

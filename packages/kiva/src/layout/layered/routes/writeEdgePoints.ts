@@ -1,22 +1,22 @@
 // Writes the points of each edge, and the position of its label.
-import type { EdgeChains } from '../buildLayerGraph.ts'
+import type { EdgeSegmentChains } from '../buildLayerGraph.ts'
 import type { LayerGraph, LayoutEdge, LayoutVertex } from '../layeredLayoutTypes.ts'
 import type { RankVerticalBounds } from '../rankGaps.ts'
-import { minEdgeCurveY } from './edgeCurves.ts'
-import type { EdgeRuns, GapsBelowRanks } from './edgeRunsBetweenRanks.ts'
+import { graphEdgeCurveYAt } from './edgeCurves.ts'
+import type { EdgeRuns, RankGapSizes } from './edgeRunsBetweenRanks.ts'
 import { trackY } from './edgeTracksBetweenRanks.ts'
 
 /** A graph whose vertices have their positions. */
 export interface PositionedGraph {
   graph: LayerGraph
-  chains: EdgeChains
+  chains: EdgeSegmentChains
   /** The x of each vertex. The leftmost vertex begins at 0. */
   xs: Float64Array
   bands: RankVerticalBounds
   /** 1 for vertices of long edges that lie on a straight line and therefore need no point. */
   straightened: Uint8Array
   /** The levels at which edges run sideways. If undefined, edges run directly from one vertex to the next. */
-  tracks: { runs: EdgeRuns; gaps: GapsBelowRanks } | undefined
+  tracks: { runs: EdgeRuns; gaps: RankGapSizes } | undefined
   /** False only if edges are drawn as horizontal and vertical steps. */
   curved: boolean
   /** Edges are drawn as straight lines instead of curves. `curved` is true in this case, too. */
@@ -129,7 +129,7 @@ function hitsNeighbor(
     const part = (Math.abs(other.x - x) - other.w / 2 - BOX_CLEARANCE) / distance
     if (part >= 1) return false
     const reach = other.h / 2 + (toY > y ? other.y - y : y - other.y) - h / 2 + BOX_CLEARANCE
-    const depth = straight ? part * height : minEdgeCurveY(Math.max(0, part), distance, height)
+    const depth = straight ? part * height : graphEdgeCurveYAt(Math.max(0, part), distance, height)
     if (reach > BOX_CLEARANCE && depth < reach) return true
   }
   return false

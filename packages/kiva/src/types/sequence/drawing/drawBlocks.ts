@@ -3,7 +3,7 @@ import { withCornerRadius } from '../../../drawing/escapeXml.ts'
 import { formatSvgNumbers, rectElement } from '../../../shapes/shapeSvgElements.ts'
 import { faintStrokeAttrs, splitStyle } from '../../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../../text/writeLabel.ts'
-import { type BlockFrame, expandBoundsToInclude, type MessageRow } from '../layout/sequenceDiagramScene.ts'
+import { type BlockFrame, expandBoundsToInclude, type MessageRow } from '../layout/sequenceDiagramLayout.ts'
 import { BLOCK_TAB_HEIGHT } from '../layout/sequenceDiagramSettings.ts'
 import { BLOCK_TITLE_LEFT_GAP } from '../layout/sequenceXCoordinates.ts'
 import { NotePlacement, type SequenceMessage } from '../sequenceModelTypes.ts'
@@ -23,20 +23,20 @@ export function blockFillAttrs(fill: string): string {
 }
 
 export function drawNote(
-  { scene, layers, icons }: SequenceDrawingContext,
+  { layout, layers, icons }: SequenceDrawingContext,
   row: MessageRow,
   { id, placement }: SequenceMessage,
   top: number,
   height: number,
 ): void {
-  const column = scene.columns[row.a]!
+  const column = layout.columns[row.a]!
   const isNextToLifeline = placement !== NotePlacement.over
   const direction = placement === NotePlacement.leftOf ? -1 : 1
   const shift = isNextToLifeline
     ? activationEdgeX(column, column.activations.length, direction) - column.x
     : 0
   const x = row.x + shift
-  expandBoundsToInclude(scene.bounds, x, x + row.w)
+  expandBoundsToInclude(layout.bounds, x, x + row.w)
   const attrs = ' class="kiva-label" stroke="none" fill="var(--_fg)"'
   const text = writeLabelText(row.label, x + row.w / 2, top + height / 2, attrs, icons)
   layers.notes += `<g class="kiva-note" data-id="i${id}">${rectElement(x, top, row.w, height, CORNER_ATTRS)}${text}</g>`
@@ -65,7 +65,7 @@ function redrawFrameOnBoxes(
   { x0, x1, top, dividerY }: BlockFrame,
   bottom: number,
 ): string {
-  const { rows, spans } = context.scene
+  const { rows, spans } = context.layout
   if (rows.length * spans.length > MAX_FRAME_CROSSINGS) return ''
   const segments = findColoredSegments(context, x0, x1, spans.length).map(({ from, to, ink }) => {
     const horizontalLine = (y: number) => formatSvgNumbers`M${from},${y}H${to}`
@@ -81,7 +81,7 @@ function redrawFrameOnBoxes(
 
 export function drawBlockFrame(context: SequenceDrawingContext, frame: BlockFrame, bottomY: number): void {
   const { kind, x0, x1, top, tabW, title, dividerY, dividerLabels } = frame
-  const { smallSize } = context.scene.settings
+  const { smallSize } = context.layout.settings
   const outline = rectElement(x0, top, x1 - x0, bottomY - top, ` fill="none"${CORNER_ATTRS}`)
   const sections = dividerY.map((y, index) => {
     const label = dividerLabels[index]!

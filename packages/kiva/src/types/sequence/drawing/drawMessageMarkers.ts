@@ -2,7 +2,7 @@
 import { escapeXml } from '../../../drawing/escapeXml.ts'
 import { formatSvgNumbers, rectElement } from '../../../shapes/shapeSvgElements.ts'
 import { writeMarker } from '../../../svg/edgeMarkersAndLabels.ts'
-import type { SequenceNumberBadge } from '../layout/sequenceDiagramScene.ts'
+import type { SequenceNumberBadge } from '../layout/sequenceDiagramLayout.ts'
 import { NUMBER_BADGE_SIZE } from '../layout/sequenceDiagramSettings.ts'
 import { HeadKind } from '../sequenceMessageTypes.ts'
 

@@ -5,7 +5,7 @@ import {
   expandBoundsToInclude,
   type MessageRow,
   type ParticipantColumn,
-} from '../layout/sequenceDiagramScene.ts'
+} from '../layout/sequenceDiagramLayout.ts'
 import {
   NESTED_ACTIVATION_OFFSET,
   SELF_MESSAGE_HEIGHT,
@@ -13,7 +13,7 @@ import {
   SELF_MESSAGE_WIDTH,
 } from '../layout/sequenceDiagramSettings.ts'
 import { FIGURE_KINDS } from '../participantKinds.ts'
-import { ARROW_STYLES, CENTRAL_CONNECTION_TYPE_BOTH_ENDS, MessageType } from '../sequenceMessageTypes.ts'
+import { ARROW_STYLES, DOTS_ON_BOTH_LIFELINES_CODE, MessageType } from '../sequenceMessageTypes.ts'
 import type { SequenceMessage } from '../sequenceModelTypes.ts'
 import { crossesColoredBoxEdge, readableInkBetween, type SequenceDrawingContext } from './drawingContext.ts'
 import {
@@ -56,7 +56,7 @@ interface MessageEnds {
 }
 
 function centralConnectionsOf({ centralConnection }: SequenceMessage) {
-  const isBoth = centralConnection === CENTRAL_CONNECTION_TYPE_BOTH_ENDS
+  const isBoth = centralConnection === DOTS_ON_BOTH_LIFELINES_CODE
   return {
     isFromCentral: isBoth || centralConnection === MessageType.centralConnectionReverse,
     isToCentral: isBoth || centralConnection === MessageType.centralConnection,
@@ -65,15 +65,15 @@ function centralConnectionsOf({ centralConnection }: SequenceMessage) {
 
 /** Shortens the line so that it doesn't cover the dots on the lifelines. */
 function stopAtCentralDots(
-  { scene }: SequenceDrawingContext,
+  { layout }: SequenceDrawingContext,
   row: MessageRow,
   messageIndex: number,
   ends: MessageEnds,
 ): void {
-  const { isFromCentral, isToCentral } = centralConnectionsOf(scene.messages[messageIndex]!)
+  const { isFromCentral, isToCentral } = centralConnectionsOf(layout.messages[messageIndex]!)
   if (isFromCentral)
-    ends.start = scene.columns[row.a]!.x + CENTRAL_CONNECTION_DOT_RADIUS * ends.startDirection
-  if (isToCentral) ends.end = scene.columns[row.b]!.x + CENTRAL_CONNECTION_DOT_RADIUS * ends.endDirection
+    ends.start = layout.columns[row.a]!.x + CENTRAL_CONNECTION_DOT_RADIUS * ends.startDirection
+  if (isToCentral) ends.end = layout.columns[row.b]!.x + CENTRAL_CONNECTION_DOT_RADIUS * ends.endDirection
 }
 
 /**
@@ -88,9 +88,9 @@ function writeMessage(
   ink: string | undefined,
   pathBetween: (from: number, to: number) => string,
 ): void {
-  const { scene, layers } = context
-  const { columns, settings, badges } = scene
-  const message = scene.messages[messageIndex]!
+  const { layout, layers } = context
+  const { columns, settings, badges } = layout
+  const message = layout.messages[messageIndex]!
   const { id, type } = message
   const { dotted, head, atStart, atEnd, bottom } = ARROW_STYLES.get(type)!
   const fill = ink ?? 'var(--_l)'
@@ -143,7 +143,7 @@ function writeMessageLabel(
   x: number,
   y: number,
 ): void {
-  const { id } = context.scene.messages[messageIndex]!
+  const { id } = context.layout.messages[messageIndex]!
   const text = writeMaskedLabel(context, label, x, y, false)
   if (text) context.layers.edgeLabels += `<g class="kiva-edge-label" data-id="i${id}">${text}</g>`
 }
@@ -159,7 +159,7 @@ export function drawMessage(
   y: number,
   startedActivations: number,
 ): void {
-  const { columns, settings, bounds } = context.scene
+  const { columns, settings, bounds } = context.layout
   const [from, to] = [columns[row.a]!, columns[row.b]!]
   const direction = to.x > from.x ? 1 : -1
   const ends: MessageEnds = {
@@ -195,7 +195,7 @@ export function drawSelfMessage(
   y: number,
   startedActivations: number,
 ): void {
-  const { columns, settings, badges, bounds } = context.scene
+  const { columns, settings, badges, bounds } = context.layout
   const column = columns[row.a]!
   const openActivations = column.activations.length
   const returnY = y + SELF_MESSAGE_HEIGHT

@@ -18,7 +18,7 @@ import {
   expandBoundsToInclude,
   type ParticipantColumn,
   spanExtent,
-} from '../layout/sequenceDiagramScene.ts'
+} from '../layout/sequenceDiagramLayout.ts'
 import { ACTIVATION_WIDTH, NESTED_ACTIVATION_OFFSET } from '../layout/sequenceDiagramSettings.ts'
 import { FIGURE_KINDS } from '../participantKinds.ts'
 import { blockFillAttrs } from './drawBlocks.ts'
@@ -143,16 +143,16 @@ export function redrawLifelinesOn(
 
 /** The box extends from the top of the drawing to `bottom`. */
 export function drawParticipantBox(
-  { scene, inkForFill, icons }: SequenceDrawingContext,
+  { layout, inkForFill, icons }: SequenceDrawingContext,
   span: BoxSpan,
   bottom: number,
 ): string {
   const { box, title } = span
-  const [left, right] = spanExtent(scene, span)
+  const [left, right] = spanExtent(layout, span)
   const fill = blockFillAttrs(box.fill === 'transparent' ? '' : box.fill)
   const rect = rectElement(left, 0, right - left, bottom, ` fill="var(--_a)"${BORDER_ATTR}${fill}`)
   const attrs = ` class="kiva-cluster-label" fill="${inkForFill(box.fill) ?? 'var(--_m)'}"`
-  const top = scene.settings.boxMargin / 2 + 2
+  const top = layout.settings.boxMargin / 2 + 2
   const text = writeLabelText(title, (left + right) / 2, top + title.height / 2, attrs, icons)
   const dataId = box.name ? ` data-id="${decodeAndEscape(box.name)}"` : ''
   return `<g class="kiva-cluster kiva-box"${dataId}>${rect}${text}</g>`
@@ -160,14 +160,14 @@ export function drawParticipantBox(
 
 /** `depth` is the number of the participant's activations that contain this one. */
 export function drawActivation(
-  { scene, layers }: SequenceDrawingContext,
+  { layout, layers }: SequenceDrawingContext,
   { id, x }: ParticipantColumn,
   depth: number,
   start: number,
   end: number,
 ): void {
   const left = x - ACTIVATION_WIDTH / 2 + NESTED_ACTIVATION_OFFSET * depth
-  expandBoundsToInclude(scene.bounds, left, left + ACTIVATION_WIDTH)
+  expandBoundsToInclude(layout.bounds, left, left + ACTIVATION_WIDTH)
   const attrs = ` class="kiva-activation" data-id="${decodeAndEscape(id)}" rx="2"`
   layers.activations.push(rectElement(left, start, ACTIVATION_WIDTH, end - start, attrs))
 }

@@ -3,9 +3,9 @@ import { contrastInk, splitStyle } from '../../../svg/shapeAndTextStyles.ts'
 import {
   type BlockFrame,
   countValuesAtMost,
-  type SequenceDiagramScene,
+  type SequenceDiagramLayout,
   spanExtent,
-} from '../layout/sequenceDiagramScene.ts'
+} from '../layout/sequenceDiagramLayout.ts'
 
 /** SVG of each layer. Later layers cover earlier ones. */
 export interface SequenceSvgLayers {
@@ -37,7 +37,7 @@ export interface ColoredBackgroundBlock extends Pick<BlockFrame, 'x0' | 'x1' | '
 }
 
 export interface SequenceDrawingContext {
-  scene: SequenceDiagramScene
+  layout: SequenceDiagramLayout
   layers: SequenceSvgLayers
   /** The blocks around the current row, innermost last. */
   openFrames: OpenFrame[]
@@ -52,17 +52,17 @@ export interface SequenceDrawingContext {
 }
 
 export function createDrawingContext(
-  scene: SequenceDiagramScene,
+  layout: SequenceDiagramLayout,
   icons: SequenceDrawingContext['icons'],
 ): SequenceDrawingContext {
   const inks = new Map<string, string | undefined>()
   return {
-    scene,
+    layout,
     layers: { rects: [], activations: [], frames: '', edges: '', destroys: '', edgeLabels: '', notes: '' },
     openFrames: [],
     coloredBlocks: [],
-    lifelineXs: scene.columns.map(({ x }) => x),
-    boxLeftEdges: scene.spans.map(span => spanExtent(scene, span)[0]),
+    lifelineXs: layout.columns.map(({ x }) => x),
+    boxLeftEdges: layout.spans.map(span => spanExtent(layout, span)[0]),
     inkForFill(fill) {
       if (!inks.has(fill)) inks.set(fill, fill ? contrastInk(splitStyle([`fill:${fill}`]).shape) : undefined)
       return inks.get(fill)
@@ -84,14 +84,14 @@ export function readableInkBetween(
 }
 
 function enclosingFill(
-  { scene, openFrames, boxLeftEdges }: SequenceDrawingContext,
+  { layout, openFrames, boxLeftEdges }: SequenceDrawingContext,
   left: number,
   right: number,
 ): string {
   const background = openFrames.at(-1)?.background
   if (background !== undefined) return background
-  const span = scene.spans[countValuesAtMost(boxLeftEdges, left) - 1]
-  return span && right <= spanExtent(scene, span)[1] ? span.box.fill : ''
+  const span = layout.spans[countValuesAtMost(boxLeftEdges, left) - 1]
+  return span && right <= spanExtent(layout, span)[1] ? span.box.fill : ''
 }
 
 /** Part of a row that lies on a colored box. */
@@ -106,7 +106,7 @@ interface ColoredSegment {
  * block with a solid fill, because the block covers the boxes.
  */
 export function findColoredSegments(
-  { scene, openFrames, boxLeftEdges, inkForFill }: SequenceDrawingContext,
+  { layout, openFrames, boxLeftEdges, inkForFill }: SequenceDrawingContext,
   left: number,
   right: number,
   maxCount: number,
@@ -118,8 +118,8 @@ export function findColoredSegments(
     index >= 0 && segments.length < maxCount;
     index--
   ) {
-    const span = scene.spans[index]!
-    const [boxLeft, boxRight] = spanExtent(scene, span)
+    const span = layout.spans[index]!
+    const [boxLeft, boxRight] = spanExtent(layout, span)
     if (boxRight <= left) break
     const ink = inkForFill(span.box.fill)
     if (ink) segments.push({ from: Math.max(left, boxLeft), to: Math.min(right, boxRight), ink })

@@ -2,7 +2,7 @@
 import { rectElement } from '../../../shapes/shapeSvgElements.ts'
 import type { LabelBlock } from '../../../text/measuredLabel.ts'
 import { writeLabelText } from '../../../text/writeLabel.ts'
-import { countValuesAtMost } from '../layout/sequenceDiagramScene.ts'
+import { countValuesAtMost } from '../layout/sequenceDiagramLayout.ts'
 import { crossesColoredBoxEdge, readableInkBetween, type SequenceDrawingContext } from './drawingContext.ts'
 
 /** Margin of the background around a label. Without it, a lifeline could touch the text. */

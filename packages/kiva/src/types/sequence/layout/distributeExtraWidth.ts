@@ -1,6 +1,6 @@
 // Compact drawings only: distributes unused width among the columns whose messages had to wrap.
 import { layoutUnwrappedArrowLabel } from './layoutTexts.ts'
-import type { MessageRow, SequenceDiagramScene } from './sequenceDiagramScene.ts'
+import type { MessageRow, SequenceDiagramLayout } from './sequenceDiagramLayout.ts'
 import { placeHorizontally } from './sequenceXCoordinates.ts'
 
 /**
@@ -11,16 +11,16 @@ export type ColumnGapDistribution = 'even' | 'weighted' | undefined
 
 /** `extraWidth` is how much wider the drawing may become. */
 export function distributeExtraWidth(
-  scene: SequenceDiagramScene,
+  layout: SequenceDiagramLayout,
   extraWidth: number,
   allowWeighted: boolean,
 ): ColumnGapDistribution {
   if (!(extraWidth > 0)) return undefined
-  const { columns, settings, messages, rows } = scene
+  const { columns, settings, messages, rows } = layout
   const wrappedRows: MessageRow[] = []
-  const isSpanned = scene.gaps.map(() => false)
+  const isSpanned = layout.gaps.map(() => false)
   /** How much wider each gap would have to be to show its longest message without wrapping. */
-  const missingWidths = scene.gaps.map(() => 0)
+  const missingWidths = layout.gaps.map(() => 0)
   rows.forEach((row, at) => {
     if (row?.kind !== 'arrow') return
     const unwrapped = layoutUnwrappedArrowLabel(settings, messages[at]!)
@@ -36,12 +36,12 @@ export function distributeExtraWidth(
   })
   if (wrappedRows.length === 0) return undefined
 
-  const originalGaps = [...scene.gaps]
+  const originalGaps = [...layout.gaps]
   const lineCounts = () => wrappedRows.map(({ label }) => label.lines.length)
   const sumOf = (counts: readonly number[]) => counts.reduce((sum, count) => sum + count, 0)
   const applyShares = (shares: readonly number[]) => {
-    scene.gaps = originalGaps.map((gap, at) => gap + shares[at]!)
-    placeHorizontally(scene)
+    layout.gaps = originalGaps.map((gap, at) => gap + shares[at]!)
+    placeHorizontally(layout)
     return lineCounts()
   }
   const originalLineCount = sumOf(lineCounts())
@@ -67,7 +67,7 @@ export function distributeExtraWidth(
     applyShares(evenShares)
   }
   if (sumOf(evenLineCounts) < originalLineCount) return 'even'
-  scene.gaps = originalGaps
-  placeHorizontally(scene)
+  layout.gaps = originalGaps
+  placeHorizontally(layout)
   return undefined
 }

@@ -5,7 +5,7 @@ import { isArrowMessage } from '../sequenceMessageTypes.ts'
 import type { SequenceModel } from '../sequenceModel.ts'
 import type { SequenceMessage } from '../sequenceModelTypes.ts'
 import { layoutText } from './layoutTexts.ts'
-import type { ParticipantColumn } from './sequenceDiagramScene.ts'
+import type { ParticipantColumn } from './sequenceDiagramLayout.ts'
 import type { SequenceDiagramSettings } from './sequenceDiagramSettings.ts'
 
 export const PARTICIPANT_FIGURE_HEIGHT = 34

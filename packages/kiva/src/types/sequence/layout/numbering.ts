@@ -1,7 +1,7 @@
 // Numbers the messages of a sequence diagram.
 import { isArrowMessage } from '../sequenceMessageTypes.ts'
 import type { SequenceMessage } from '../sequenceModelTypes.ts'
-import type { SequenceNumberBadge } from './sequenceDiagramScene.ts'
+import type { SequenceNumberBadge } from './sequenceDiagramLayout.ts'
 import { NUMBER_BADGE_SIZE, type SequenceDiagramSettings } from './sequenceDiagramSettings.ts'
 
 /**

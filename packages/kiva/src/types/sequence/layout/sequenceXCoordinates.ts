@@ -5,15 +5,15 @@ import type { LabelBlock } from '../../../text/measuredLabel.ts'
 import { BLOCK_DIVIDER_MESSAGE_TYPES, BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS } from '../sequenceMessageTypes.ts'
 import { NotePlacement, type SequenceMessage } from '../sequenceModelTypes.ts'
 import { layoutArrowLabel, layoutText } from './layoutTexts.ts'
-import { LIFELINE_TO_NOTE_GAP } from './measureScene.ts'
+import { LIFELINE_TO_NOTE_GAP } from './measureSequenceDiagram.ts'
 import {
   type BlockFrame,
   expandBoundsToInclude,
   type MessageRow,
-  type SequenceDiagramScene,
+  type SequenceDiagramLayout,
   setColumnPositionsFromGaps,
   spanExtent,
-} from './sequenceDiagramScene.ts'
+} from './sequenceDiagramLayout.ts'
 import { ACTIVATION_WIDTH, SELF_MESSAGE_LABEL_GAP, SELF_MESSAGE_WIDTH } from './sequenceDiagramSettings.ts'
 
 export const BLOCK_TITLE_LEFT_GAP = 8
@@ -26,32 +26,32 @@ const MIN_TITLE_WRAP_WIDTH = 240
 export const EMPTY_LABEL: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
 /** Calculates all x coordinates. Call this again after the gaps have changed, to replace all previous results. */
-export function placeHorizontally(scene: SequenceDiagramScene): void {
-  const { columns, messages, rows, spans, settings } = scene
-  setColumnPositionsFromGaps(scene)
-  scene.bounds = { minX: Number.POSITIVE_INFINITY, maxX: Number.NEGATIVE_INFINITY }
-  for (const { x, w } of columns) expandBoundsToInclude(scene.bounds, x - w / 2, x + w / 2)
-  for (const span of spans) expandBoundsToInclude(scene.bounds, ...spanExtent(scene, span))
+export function placeHorizontally(layout: SequenceDiagramLayout): void {
+  const { columns, messages, rows, spans, settings } = layout
+  setColumnPositionsFromGaps(layout)
+  layout.bounds = { minX: Number.POSITIVE_INFINITY, maxX: Number.NEGATIVE_INFINITY }
+  for (const { x, w } of columns) expandBoundsToInclude(layout.bounds, x - w / 2, x + w / 2)
+  for (const span of spans) expandBoundsToInclude(layout.bounds, ...spanExtent(layout, span))
 
-  scene.frameByMessage = new Map()
+  layout.frameByMessage = new Map()
   const openFrames: BlockFrame[] = []
   messages.forEach((message, at) => {
     const kind = BLOCK_KINDS.get(message.type)
     const row = rows[at]
     if (kind !== undefined) {
       const frame = createFrame(kind, message, at)
-      scene.frameByMessage.set(at, frame)
+      layout.frameByMessage.set(at, frame)
       openFrames.push(frame)
     } else if (BLOCK_DIVIDER_MESSAGE_TYPES.has(message.type)) openFrames.at(-1)?.dividers.push(at)
     else if (BLOCK_END_MESSAGE_TYPES.has(message.type)) {
       const frame = openFrames.pop()
       if (!frame) return
-      scene.frameByMessage.set(at, frame)
-      closeFrame(frame, scene)
+      layout.frameByMessage.set(at, frame)
+      closeFrame(frame, layout)
       widenFrame(openFrames.at(-1), frame.x0, frame.x1, settings.nestedFramePadding)
     } else if (row) {
-      const [left, right] = placeRow(row, message, at, scene)
-      expandBoundsToInclude(scene.bounds, left, right)
+      const [left, right] = placeRow(row, message, at, layout)
+      expandBoundsToInclude(layout.bounds, left, right)
       widenFrame(openFrames.at(-1), left, right, settings.framePadding)
     }
   })
@@ -78,8 +78,8 @@ function widenFrame(frame: BlockFrame | undefined, left: number, right: number, 
   frame.x1 = Math.max(frame.x1, right + margin)
 }
 
-function closeFrame(frame: BlockFrame, scene: SequenceDiagramScene): void {
-  const { columns, settings, messages } = scene
+function closeFrame(frame: BlockFrame, layout: SequenceDiagramLayout): void {
+  const { columns, settings, messages } = layout
   const { measurer, smallSize, textSize, compact, wrapWidth, framePadding } = settings
   if (frame.x0 > frame.x1) {
     const [first, last] = [columns[0], columns.at(-1)]
@@ -100,7 +100,7 @@ function closeFrame(frame: BlockFrame, scene: SequenceDiagramScene): void {
     })
     ;[frame.title = EMPTY_LABEL, ...frame.dividerLabels] = labels
   }
-  expandBoundsToInclude(scene.bounds, frame.x0, frame.x1)
+  expandBoundsToInclude(layout.bounds, frame.x0, frame.x1)
 }
 
 /** Sets the values of a row that depend on the positions of the columns. Returns the horizontal extent of the row. */
@@ -108,12 +108,12 @@ function placeRow(
   row: MessageRow,
   message: SequenceMessage,
   messageIndex: number,
-  scene: SequenceDiagramScene,
+  layout: SequenceDiagramLayout,
 ): [left: number, right: number] {
-  const { columns, settings, badges } = scene
+  const { columns, settings, badges } = layout
   const [from, to] = [columns[row.a]!, columns[row.b]!]
   if (row.kind === 'note') {
-    placeNote(row, message, scene)
+    placeNote(row, message, layout)
     return [row.x, row.x + row.w]
   }
   if (row.kind === 'self') {
@@ -137,7 +137,7 @@ function placeRow(
 function placeNote(
   row: MessageRow,
   message: SequenceMessage,
-  { columns, settings }: SequenceDiagramScene,
+  { columns, settings }: SequenceDiagramLayout,
 ): void {
   const [from, to] = [columns[row.a]!, columns[row.b]!]
   if (message.placement === NotePlacement.leftOf) row.x = from.x - LIFELINE_TO_NOTE_GAP - row.w

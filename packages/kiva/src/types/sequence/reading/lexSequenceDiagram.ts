@@ -3,7 +3,7 @@
 import { isBlankChar, isDigitChar, isSpaceChar, isWordChar } from '../../../reading/characters.ts'
 import { parseAccDescr } from '../../../reading/textScanning.ts'
 import type { TokenList } from '../../../reading/tokenCursor.ts'
-import { ARROW_START_CHARS, findArrowAt, type SequenceToken } from './tokens.ts'
+import { ARROW_START_CHARS, findArrowAt, type SequenceDiagramToken } from './tokens.ts'
 
 // ---- Character classes
 
@@ -40,7 +40,7 @@ function hasCharClass(code: number, bit: number): boolean {
 interface Keyword {
   /** In lower case. */
   word: string
-  token: SequenceToken
+  token: SequenceDiagramToken
   /** How to read the rest of the line. */
   nextMode?: 'name' | 'line'
   /** The word is only a keyword if a space and another word follow. Otherwise, it is a name. */
@@ -117,13 +117,13 @@ type Mode =
   /** In the braces after a participant's name. */
   | 'config'
 
-export function lexSequence(text: string): TokenList<SequenceToken> {
+export function lexSequence(text: string): TokenList<SequenceDiagramToken> {
   return new SequenceLexer(text).read()
 }
 
 class SequenceLexer {
   private readonly text: string
-  private readonly tokens: TokenList<SequenceToken> = { kinds: [], texts: [], starts: [] }
+  private readonly tokens: TokenList<SequenceDiagramToken> = { kinds: [], texts: [], starts: [] }
   private position = 0
   private mode: Mode = 'statement'
   private readonly outerModes: Mode[] = []
@@ -133,7 +133,7 @@ class SequenceLexer {
     this.text = text
   }
 
-  read(): TokenList<SequenceToken> {
+  read(): TokenList<SequenceDiagramToken> {
     while (this.position < this.text.length)
       if (!this.readToken()) {
         this.add('INVALID', this.position)
@@ -347,14 +347,14 @@ class SequenceLexer {
 
   // ---- Shared steps
 
-  private add(kind: SequenceToken, end: number): void {
+  private add(kind: SequenceDiagramToken, end: number): void {
     this.tokens.kinds.push(kind)
     this.tokens.texts.push(this.text.slice(this.position, end))
     this.tokens.starts.push(this.position)
     this.position = end
   }
 
-  private addTrimmed(kind: SequenceToken, end: number): void {
+  private addTrimmed(kind: SequenceDiagramToken, end: number): void {
     this.add(kind, end)
     const last = this.tokens.texts.length - 1
     this.tokens.texts[last] = this.tokens.texts[last]!.trim()

@@ -5,12 +5,12 @@ import { isSpaceChar } from '../../../reading/characters.ts'
 import { readConfigSection, readConfigValue } from '../../../reading/config.ts'
 import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../../reading/diagramTexts.ts'
 import { TokenCursor } from '../../../reading/tokenCursor.ts'
-import { CENTRAL_CONNECTION_TYPE_BOTH_ENDS, MessageType } from '../sequenceMessageTypes.ts'
+import { DOTS_ON_BOTH_LIFELINES_CODE, MessageType } from '../sequenceMessageTypes.ts'
 import { SequenceModel } from '../sequenceModel.ts'
 import { type MessageText, NotePlacement, type SequenceStatement } from '../sequenceModelTypes.ts'
 import { lexSequence } from './lexSequenceDiagram.ts'
 import { parseBoxData, parseMessage } from './parseSequenceLabels.ts'
-import { ARROW_MESSAGE_TYPES, type SequenceToken } from './tokens.ts'
+import { ARROW_MESSAGE_TYPES, type SequenceDiagramToken } from './tokens.ts'
 
 export function parseSequence(text: string, config: DiagramConfig, title?: string): SequenceModel {
   const wrap = readConfigValue(config, 'wrap')
@@ -26,12 +26,12 @@ interface Block {
   start: number
   end: number
   /** The keyword that starts another section of the block, such as "else" in "alt", and its `MessageType`. */
-  section?: readonly [keyword: SequenceToken, type: number]
+  section?: readonly [keyword: SequenceDiagramToken, type: number]
 }
 
 const { altElse, parAnd, criticalOption } = MessageType
 
-const BLOCKS: ReadonlyMap<SequenceToken, Block> = new Map([
+const BLOCKS: ReadonlyMap<SequenceDiagramToken, Block> = new Map([
   ['loop', { start: MessageType.loopStart, end: MessageType.loopEnd }],
   ['rect', { start: MessageType.rectStart, end: MessageType.rectEnd }],
   ['opt', { start: MessageType.optStart, end: MessageType.optEnd }],
@@ -47,7 +47,7 @@ const BLOCKS: ReadonlyMap<SequenceToken, Block> = new Map([
       section: ['option', criticalOption],
     },
   ],
-] satisfies [SequenceToken, Block][])
+] satisfies [SequenceDiagramToken, Block][])
 
 const DECLARATIONS = "'participant', 'participant_actor', 'destroy'"
 const EXPECTED_ARROWS =
@@ -56,7 +56,7 @@ const EXPECTED_ARROWS =
 
 class SequenceParser {
   private readonly text: string
-  private readonly cursor: TokenCursor<SequenceToken>
+  private readonly cursor: TokenCursor<SequenceDiagramToken>
   private readonly statements: SequenceStatement[] = []
   private readonly texts: DiagramTexts = {}
   /** The open blocks, innermost last. */
@@ -211,7 +211,7 @@ class SequenceParser {
     const msg = this.takeText()
     const { centralConnection, centralConnectionReverse } = MessageType
     let central: number = isToCentral ? centralConnection : 0
-    if (isFromCentral) central = isToCentral ? CENTRAL_CONNECTION_TYPE_BOTH_ENDS : centralConnectionReverse
+    if (isFromCentral) central = isToCentral ? DOTS_ON_BOTH_LIFELINES_CODE : centralConnectionReverse
 
     statements.push({ type: 'addParticipant', actor: from }, { type: 'addParticipant', actor: to })
     statements.push({
@@ -293,4 +293,4 @@ class SequenceParser {
   }
 }
 
-const isName = (kind: SequenceToken) => kind === 'ACTOR' || kind === 'link'
+const isName = (kind: SequenceDiagramToken) => kind === 'ACTOR' || kind === 'link'

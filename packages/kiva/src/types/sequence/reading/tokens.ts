@@ -8,7 +8,7 @@ type ArrowToken =
   | `BIDIRECTIONAL_${'SOLID' | 'DOTTED'}_ARROW`
   | HalfArrow
 
-export type SequenceToken =
+export type SequenceDiagramToken =
   | '$end'
   /** Ends the list of tokens, in place of "$end", if the lexer found text that it can't read. */
   | 'INVALID'

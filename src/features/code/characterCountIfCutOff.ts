@@ -1,7 +1,0 @@
-// Returns a label such as "900 characters" for code whose end isn't visible, so that the user knows how much will be
-// copied.
-import { t } from '@/i18n'
-import { isCodeCutOffOnScreen } from '@/i18n/invisibleCharacters'
-
-export const characterCountIfCutOff = (text: string): string =>
-  isCodeCutOffOnScreen(text) ? t('{n} characters', { n: text.length }) : ''

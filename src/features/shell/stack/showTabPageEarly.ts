@@ -1,2 +1,0 @@
-// On phones, the page of a tab isn't mounted until the user opens it, so it can't be shown early.
-export const showTabPageEarly = (_path: string): (() => void) | null => null

@@ -1,0 +1,164 @@
+import { beforeEach, expect, test } from 'vitest'
+import { TarnRpcError, unreachableError } from '../link/requestErrors'
+import { setLastEmergencyStopAt } from '../stopping/lastEmergencyStopAt'
+import { settle } from '../testing/manualClock'
+import { FINGERPRINT, OutgoingPhone } from '../testing/outgoingPhone'
+import { type ChatSendReadiness, SETTLE_FALLBACK_MS } from './chatMessageQueue'
+import { draftKey } from './drafts'
+
+let phone: OutgoingPhone
+let status: ChatSendReadiness
+
+const queue = () => phone.outgoing.queue
+const queued = () =>
+  queue()
+    .messages.ofChat('chat')
+    .map(({ text }) => text)
+const draft = () => phone.outgoing.drafts.readDraft(draftKey(FINGERPRINT, 'chat'))
+const refused = (failure: unknown) => void phone.refusals.push(String(failure))
+
+async function updateChat(): Promise<void> {
+  queue().updateSendReadiness({
+    conversationId: 'chat',
+    readiness: status,
+    online: phone.online,
+    send: message => phone.outgoing.outbox.submitMessage(message),
+    onRefused: refused,
+  })
+  await settle()
+}
+
+const setStatus = async (now: ChatSendReadiness) => {
+  status = now
+  await updateChat()
+}
+
+beforeEach(async () => {
+  phone = new OutgoingPhone()
+  await setStatus('busy')
+  for (const text of ['one', 'two', 'three']) queue().enqueue('chat', text)
+})
+
+test("sends one message per turn, in order, and doesn't wait long for a turn that never starts", async () => {
+  expect(phone.sent).toEqual([])
+  await setStatus('free')
+  expect([phone.sent, queued()]).toEqual([['one'], ['two', 'three']])
+  await setStatus('busy')
+  await phone.clock.advance(SETTLE_FALLBACK_MS)
+  expect(phone.sent).toEqual(['one'])
+  await setStatus('free')
+  expect(phone.sent).toEqual(['one', 'two'])
+  await phone.clock.advance(SETTLE_FALLBACK_MS - 1)
+  expect(phone.sent).toEqual(['one', 'two'])
+  await phone.clock.advance(1)
+  expect(phone.sent).toEqual(['one', 'two', 'three'])
+})
+
+test('after an emergency stop, the queue waits until the user writes in the chat again', async () => {
+  await setStatus('free')
+  await phone.clock.advance(1000)
+  setLastEmergencyStopAt(phone.clock.now())
+  await phone.clock.advance(SETTLE_FALLBACK_MS)
+  expect(phone.sent).toEqual(['one'])
+  queue().enqueue('chat', 'four')
+  await settle()
+  setLastEmergencyStopAt(0)
+  expect(phone.sent).toEqual(['one', 'two'])
+})
+
+test('the queue survives a restart, and waits until the state of its chat is known', async () => {
+  status = 'free'
+  phone.open()
+  await settle()
+  expect([phone.sent, queued()]).toEqual([[], ['one', 'two', 'three']])
+  await updateChat()
+  expect(phone.sent).toEqual(['one'])
+})
+
+test('after a limit or a failure, the queue waits for the user, and continues after a successful turn', async () => {
+  await setStatus('stuck')
+  await phone.clock.advance(60_000)
+  expect(phone.sent).toEqual([])
+  queue().enqueue('chat', 'four')
+  await settle()
+  expect([phone.sent, queued()]).toEqual([['one'], ['two', 'three', 'four']])
+  await setStatus('busy')
+  await setStatus('stuck')
+  expect(phone.sent).toEqual(['one'])
+  await steer(queue().messages.ofChat('chat')[1]?.id)
+  await setStatus('busy')
+  await setStatus('free')
+  expect(phone.sent).toEqual(['one', 'three', 'two'])
+})
+
+test('if the user writes after a failure while the computer is offline, the queue continues later', async () => {
+  await setStatus('stuck')
+  await setStatus('unknown')
+  queue().enqueue('chat', 'four')
+  await setStatus('stuck')
+  expect([phone.sent, queued()]).toEqual([['one'], ['two', 'three', 'four']])
+})
+
+test.each([
+  ['the queue continues if the user writes before the state of the chat is known', true, ['one']],
+  ['the queue waits if the user only opens the app', false, []],
+])('after a failure and a restart, %s', async (_, writes, sent) => {
+  await setStatus('stuck')
+  phone.open()
+  await setStatus('unknown')
+  if (writes) queue().enqueue('chat', 'four')
+  await setStatus('stuck')
+  expect(phone.sent).toEqual(sent)
+})
+
+test('if the last message of a stuck queue fails again, the next message waits for the user', async () => {
+  for (const { id } of queue().messages.ofChat('chat').slice(1)) queue().removeQueued(id)
+  await setStatus('stuck')
+  await steer(queue().messages.ofChat('chat')[0]?.id)
+  // The app only follows a chat while messages are queued there.
+  queue().messages.subscribe(() => void updateChat())
+  status = 'busy'
+  queue().enqueue('chat', 'next')
+  await setStatus('stuck')
+  expect([phone.sent, queued()]).toEqual([['one'], ['next']])
+})
+
+const steer = (id = '') =>
+  queue().sendQueuedNow(
+    id,
+    message => phone.outgoing.outbox.submitMessage({ ...message, steer: true }, queue().putBack),
+    refused,
+  )
+
+test("a queued message that can't be sent into the running turn returns to the queue, and only there", async () => {
+  phone.onSend = () => Promise.reject(unreachableError())
+  await steer(queue().messages.ofChat('chat')[1]?.id)
+  expect(queued()).toEqual(['two', 'one', 'three'])
+  expect([draft(), phone.outgoing.outbox.messages.all()]).toEqual(['', []])
+  expect(phone.refusals).toHaveLength(1)
+})
+
+test('a refused message returns to the draft, and the next one is sent', async () => {
+  phone.onSend = async ({ text }) => {
+    if (text === 'one') throw new TarnRpcError('No.')
+  }
+  await setStatus('free')
+  expect([draft(), phone.sent, queued()]).toEqual(['one', ['one', 'two'], ['three']])
+})
+
+test('messages that are still being sent to the chat get their turn before the queue', async () => {
+  let arrive = () => {}
+  const arrived = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  phone.onSend = () => arrived
+  void phone.outgoing.outbox.submitMessage({ conversationId: 'chat', text: 'earlier' })
+  await setStatus('free')
+  await phone.clock.advance(3 * SETTLE_FALLBACK_MS)
+  arrive()
+  await settle()
+  expect([phone.sent, queued()]).toEqual([['earlier'], ['one', 'two', 'three']])
+  await setStatus('busy')
+  await setStatus('free')
+  expect(phone.sent).toEqual(['earlier', 'one'])
+})

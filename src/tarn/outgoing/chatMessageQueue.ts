@@ -1,0 +1,283 @@
+// Messages that wait until the running turn of their chat has ended. After each turn, the oldest message is sent. The
+// user can also send a message into the running turn, or delete it.
+import type { AppMention } from '../appChatReference'
+import type { Clock, Stop } from '../clock'
+import { deliveryStatus } from '../link/requestErrors'
+import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
+import { lastEmergencyStopAt } from '../stopping/lastEmergencyStopAt'
+import type { Attachment } from './attachments'
+import { type ChatAndFieldDraftStore, draftKey } from './drafts'
+import { deleteSavedContent, type FileStore } from './fileStore'
+import { MessageRefusedError } from './outbox'
+import { RetryScheduler } from './retryScheduler'
+import { type StoredMessage, StoredMessages } from './storedMessages'
+import type { TransactionalStore } from './transactionalStore'
+import { type BrowserWindowRegistry, UnresponsiveWindowTracker } from './unresponsiveWindowTracker'
+
+export interface QueuedMessage extends StoredMessage {
+  /** The browser window in which the message was written. */
+  readonly window?: string
+  /** In a group chat: the members who are asked to answer. */
+  readonly picked?: readonly string[]
+}
+
+export const QUEUE_KEY = 'tarn.mobile.queue'
+/**
+ * How long the queue waits for the turn of a sent message to start. A turn that hasn't started after this time won't
+ * start any more.
+ */
+export const SETTLE_FALLBACK_MS = 10_000
+
+interface QueueDependencies {
+  readonly windows: BrowserWindowRegistry
+  readonly store: TransactionalStore
+  readonly files: FileStore
+  readonly drafts: ChatAndFieldDraftStore
+  readonly clock: Clock
+  newId(): string
+  /** Whether an earlier message is still on its way to the conversation, possibly since before the app was started. */
+  isSending(conversationId: string): boolean
+}
+
+/**
+ * "stuck": the last turn failed or reached a limit, and the next message would fail, too. "resting": the user paused
+ * the agent after writing the queued messages. In both cases, the queue waits for the user.
+ */
+export type ChatSendReadiness = 'unknown' | 'busy' | 'free' | 'stuck' | 'resting'
+
+interface ChatWithQueuedMessages {
+  readonly conversationId: string
+  /** The draft to which a refused message returns. By default, this is the draft of the conversation. */
+  readonly draftKey?: string
+  readonly readiness: ChatSendReadiness
+  readonly online: boolean
+  readonly send: SendQueuedMessage
+  onRefused(failure: unknown): void
+}
+
+/** Resolves once the outbox has stored the message, or the message has arrived. */
+export type SendQueuedMessage = (message: QueuedMessage) => Promise<unknown>
+
+/**
+ * The turn that answers the last message that was sent. "handed" means that the message was sent, but the turn hasn't
+ * started yet.
+ */
+interface AwaitedTurn {
+  phase: 'handed' | 'running'
+  readonly stop: Stop
+}
+
+export class ChatMessageQueue {
+  readonly messages: StoredMessages<QueuedMessage>
+  private readonly submitting = new Set<QueuedMessage>()
+  private readonly awaitedTurns = new Map<string, AwaitedTurn>()
+  private readonly chats = new Map<string, ChatWithQueuedMessages>()
+  /** Chats that are "stuck" or "resting". The value is true if the user wants the next message to be sent anyway. */
+  private readonly chatsWaitingForUser = new Map<string, boolean>()
+  /** Chats whose state the computer has reported since the app was started. */
+  private readonly chatsWithKnownReadiness = new Set<string>()
+  /**
+   * Chats in which the user wrote a message before the phone knew their status. The queue continues even if such a chat
+   * is stuck, because the user had seen how the last turn ended.
+   */
+  private readonly continuedChats = new Set<string>()
+  private readonly otherWindows: UnresponsiveWindowTracker
+  private readonly retryScheduler: RetryScheduler
+  private readonly dependencies: QueueDependencies
+
+  constructor(dependencies: QueueDependencies) {
+    this.dependencies = dependencies
+    this.retryScheduler = new RetryScheduler(dependencies.clock)
+    this.otherWindows = new UnresponsiveWindowTracker(dependencies, () => this.sendNextMessageInAllChats())
+    this.messages = new StoredMessages<QueuedMessage>(
+      dependencies.store,
+      QUEUE_KEY,
+      ({ window, picked }, message) => ({
+        ...message,
+        ...(typeof window === 'string' && { window }),
+        ...(Array.isArray(picked) && { picked: picked.filter(each => typeof each === 'string') }),
+      }),
+    )
+  }
+
+  enqueue(
+    conversationId: string,
+    text: string,
+    attachments: readonly Attachment[] = [],
+    appMention?: AppMention,
+    picked: readonly string[] = [],
+  ): string {
+    const owner = currentPairingScope()
+    const id = this.dependencies.newId()
+    const { own: window } = this.dependencies.windows
+    // A user who writes another message wants the chat to continue.
+    if (this.chatsWaitingForUser.has(conversationId)) this.chatsWaitingForUser.set(conversationId, true)
+    else if (!this.chatsWithKnownReadiness.has(conversationId)) this.continuedChats.add(conversationId)
+    this.messages.add({
+      ...(owner !== null && { owner }),
+      id,
+      conversationId,
+      text,
+      attachments,
+      ...(appMention && { appMention }),
+      ...(picked.length > 0 && { picked }),
+      createdAt: this.dependencies.clock.now(),
+      ...(window && { window }),
+    })
+    this.sendNextMessage(conversationId)
+    return id
+  }
+
+  removeQueued(messageId: string): void {
+    const message = this.messages.find(messageId)
+    if (message && this.messages.removeIfUnchanged(message))
+      deleteSavedContent(this.dependencies.files, message.attachments)
+  }
+
+  /** Call this for every chat with queued messages, whenever something about the chat has changed. */
+  updateSendReadiness(chat: ChatWithQueuedMessages): void {
+    const { conversationId, readiness } = chat
+    this.chats.set(conversationId, chat)
+    if (readiness === 'free' || readiness === 'busy') this.chatsWaitingForUser.delete(conversationId)
+    else if (readiness !== 'unknown')
+      this.chatsWaitingForUser.set(
+        conversationId,
+        this.chatsWaitingForUser.get(conversationId) ??
+          (readiness === 'stuck' && this.continuedChats.has(conversationId)),
+      )
+    if (readiness !== 'unknown') {
+      this.chatsWithKnownReadiness.add(conversationId)
+      this.continuedChats.delete(conversationId)
+    }
+    const awaitedTurn = this.awaitedTurns.get(conversationId)
+    if (awaitedTurn && readiness === 'busy') awaitedTurn.phase = 'running'
+    const isOver = readiness !== 'unknown' && readiness !== 'busy'
+    if (awaitedTurn?.phase === 'running' && isOver) this.releaseHeldMessages(conversationId)
+    else this.sendNextMessage(conversationId)
+  }
+
+  /**
+   * When the user last wrote in this chat. A new message shows that the user wants the whole queue to be sent,
+   * including older messages.
+   */
+  lastMessageWrittenAt(conversationId: string): number {
+    const times = this.messages.ofChat(conversationId).map(({ createdAt }) => createdAt)
+    return times.length > 0 ? Math.max(...times) : this.dependencies.clock.now()
+  }
+
+  /** Whether the previous message is still being sent, or its turn hasn't ended yet. */
+  isLastMessagePending(conversationId: string): boolean {
+    return this.isSubmittingMessage(conversationId) || this.awaitedTurns.has(conversationId)
+  }
+
+  stopSendingInChat(conversationId: string): void {
+    this.chats.delete(conversationId)
+  }
+
+  /** Sends one message into the running turn. Never rejects. */
+  async sendQueuedNow(
+    id: string,
+    send: SendQueuedMessage,
+    onRefused: ChatWithQueuedMessages['onRefused'],
+  ): Promise<void> {
+    const message = this.messages.find(id)
+    if (!message) return
+    const failure = await this.submit(message, send, this.chats.get(message.conversationId)?.draftKey)
+    if (failure && isOwn(message)) onRefused(failure)
+    this.sendNextMessage(message.conversationId)
+  }
+
+  /** Returns a message to the front of the queue, unless it is already there. */
+  readonly putBack = (message: QueuedMessage): void => {
+    if (!this.messages.find(message.id, message.owner)) this.messages.prepend(message)
+  }
+
+  private async sendNextMessage(conversationId: string): Promise<void> {
+    const chat = this.chats.get(conversationId)
+    const [message] = this.messages.ofChat(conversationId)
+    if (!chat || !message || !chat.online || this.retryScheduler.isRetryScheduled(conversationId)) return
+    const createdAt = this.lastMessageWrittenAt(conversationId)
+    if (createdAt < lastEmergencyStopAt()) return
+    if (
+      chat.readiness !== 'free' &&
+      !(chat.readiness === 'stuck' && this.chatsWaitingForUser.get(conversationId))
+    )
+      return
+    if (this.isSubmittingMessage(conversationId)) return
+    if (this.dependencies.isSending(conversationId)) return this.holdMessagesUntilTurnEnd(conversationId)
+    if (this.awaitedTurns.has(conversationId)) return
+    if (this.otherWindows.shouldOtherWindowSendMessage(message, true)) return
+    this.chatsWaitingForUser.delete(conversationId)
+    const send: SendQueuedMessage = content => chat.send({ ...content, createdAt })
+    const failure = await this.submit(message, send, chat.draftKey, () =>
+      this.holdMessagesUntilTurnEnd(conversationId),
+    )
+    if (!failure) {
+      this.retryScheduler.reset(conversationId)
+    } else if (deliveryStatus(failure) === 'not sent') {
+      this.retryScheduler.scheduleRetry(conversationId, () => this.sendNextMessage(conversationId))
+    } else {
+      if (isOwn(message)) chat.onRefused(failure)
+      this.sendNextMessage(conversationId)
+    }
+  }
+
+  /**
+   * Returns the failure, if there was one. The message is then back in the queue or in its draft. `onSent` is called
+   * before the next message can be sent.
+   */
+  private async submit(
+    message: QueuedMessage,
+    send: SendQueuedMessage,
+    chatDraftKey?: string,
+    onSent?: () => void,
+  ): Promise<Error | null> {
+    const { store, drafts } = this.dependencies
+    this.submitting.add(message)
+    try {
+      // The message leaves the queue in the same write that adds it to the outbox.
+      await store.transaction(() => {
+        this.messages.removeIfUnchanged(message)
+        return send(message)
+      })
+      onSent?.()
+      return null
+    } catch (reason) {
+      const failure = reason instanceof Error ? reason : new Error(String(reason))
+      if (failure instanceof MessageRefusedError) return failure
+      if (deliveryStatus(failure) === 'not sent' && isOwn(message)) this.putBack(message)
+      else {
+        const ownDraft = draftKey(computerFingerprintOfScope(message.owner), message.conversationId)
+        drafts.restoreToDraft(chatDraftKey ?? ownDraft, message)
+      }
+      return failure
+    } finally {
+      this.submitting.delete(message)
+    }
+  }
+
+  private sendNextMessageInAllChats(): void {
+    for (const conversationId of this.chats.keys()) this.sendNextMessage(conversationId)
+  }
+
+  private isSubmittingMessage(conversationId: string): boolean {
+    return [...this.submitting].some(message => message.conversationId === conversationId)
+  }
+
+  private holdMessagesUntilTurnEnd(conversationId: string): void {
+    this.awaitedTurns.get(conversationId)?.stop()
+    const isBusy = this.chats.get(conversationId)?.readiness === 'busy'
+    const stop = this.dependencies.clock.after(SETTLE_FALLBACK_MS, () =>
+      this.releaseHeldMessages(conversationId),
+    )
+    this.awaitedTurns.set(conversationId, { phase: isBusy ? 'running' : 'handed', stop })
+  }
+
+  private releaseHeldMessages(conversationId: string): void {
+    this.awaitedTurns.get(conversationId)?.stop()
+    this.awaitedTurns.delete(conversationId)
+    this.sendNextMessage(conversationId)
+  }
+}
+
+const isOwn = ({ owner }: QueuedMessage) => owner !== undefined && owner === currentPairingScope()

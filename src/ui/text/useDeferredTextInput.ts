@@ -1,0 +1,38 @@
+// For text fields in large forms. A typed letter is shown at once, and the form is updated afterwards. Only the first
+// letter is reported at once, so that the form asks the user before it closes. A form that changes the text itself has
+// to call `setText`.
+import { useEffect, useRef, useState } from 'react'
+import { afterPaint } from '../activity/afterPaint'
+import { useStableCallback } from '../useStableCallback'
+
+export interface DeferredTextInput {
+  text: string
+  setText: (text: string) => void
+  /** Call this when the field loses the focus. */
+  onBlur: () => void
+}
+
+export function useDeferredTextInput(value: string, onChange: (text: string) => void): DeferredTextInput {
+  const [typed, setTyped] = useState<string | null>(null)
+  const pending = useRef<{ text: string; stop: () => void } | null>(null)
+  const flush = useStableCallback(() => {
+    const change = pending.current
+    pending.current = null
+    change?.stop()
+    if (change) onChange(change.text)
+  })
+  useEffect(() => flush, [flush])
+  return {
+    text: typed ?? value,
+    setText(text) {
+      setTyped(text)
+      pending.current?.stop()
+      pending.current = { text, stop: afterPaint(flush) }
+      if (typed === null) flush()
+    },
+    onBlur() {
+      flush()
+      setTyped(null)
+    },
+  }
+}
