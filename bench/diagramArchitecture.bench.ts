@@ -29,7 +29,7 @@ checkLinearTime('architecture-beta', {
   dashes: repeatToLength('a-'),
   'open titles': repeatToLength('service a["'),
   'lonely services': length => generateLines(length / 12, at => `service s${at}`),
-  'labelled edges': length => `service a\nservice b\n${generateLines(length / 12, () => 'a:R -[x]- L:b')}`,
+  'labeled edges': length => `service a\nservice b\n${generateLines(length / 12, () => 'a:R -[x]- L:b')}`,
   'groups in groups': length => `group g0\n${generateLines(length / 16, at => `group g${at + 1} in g${at}`)}`,
 })
 

@@ -8,7 +8,7 @@ import jsQR from 'jsqr'
 import { everywhere } from './everywhere'
 import { expect, Phone, test, webBuild } from './phone'
 
-/** Calls `open`, which opens a sign-in page in a new tab. Signs in there and closes the tab. */
+/** Calls `openSignInPage`, which opens a sign-in page in a new tab. Signs in there and closes the tab. */
 async function approveSignIn(page: Page, openSignInPage: () => Promise<void>): Promise<void> {
   const [signInPage] = await Promise.all([page.context().waitForEvent('page'), openSignInPage()])
   await signInPage.getByRole('button', { name: 'Allow' }).click()

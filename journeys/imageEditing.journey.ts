@@ -20,7 +20,7 @@ interface ImageArea {
 const loadedImage = (page: Page, name: string | RegExp) =>
   page.locator('img').and(page.getByRole('img', { name })).last()
 
-/** Saves the pixels of the image, for a later comparison with `changed`. */
+/** Saves the pixels of the image, for a later comparison with `changedArea`. */
 function savePixels(page: Page, name: string | RegExp): Promise<void> {
   return loadedImage(page, name).evaluate(img => {
     const { naturalWidth: width, naturalHeight: height } = img as HTMLImageElement

@@ -14,8 +14,8 @@ export interface LeakDetector {
 }
 
 /**
- * Identifies HTTP requests by their subdomain. WebRTC calls and connections without a request are identified by their
- * port.
+ * Identifies HTTP requests by their subdomain. WebRTC calls over UDP and connections without a request are identified
+ * by their port. Anything else at the HTTP port counts as a call over TCP.
  */
 export async function startLeakDetector(): Promise<LeakDetector> {
   const leaks = new Set<string>()

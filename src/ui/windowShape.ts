@@ -9,10 +9,10 @@ interface WindowSize {
   height: number
 }
 
-const COMPACT_HEIGHT = 480
+const SHORT_WINDOW_HEIGHT = 480
 
 /** True for phones in landscape, for example. A chat then needs all the height that it can get. */
-export const useIsShortWindow = (): boolean => useWindowDimensions().height < COMPACT_HEIGHT
+export const useIsShortWindow = (): boolean => useWindowDimensions().height < SHORT_WINDOW_HEIGHT
 
 const MIN_HEIGHT_WITH_TAB_BAR = 600
 

@@ -24,12 +24,12 @@ export function CopyableTextCard({ title, accessibilityLabel, text }: CopyableTe
   const styles = useStyles()
   const { inkSecondary, success } = useColors()
   const { isCopied, copy } = useCopyToClipboard(text, COPIED_MS)
-  const spokenText = useAccessibilityValue(text)
+  const textAccessibility = useAccessibilityValue(text)
   return (
     <RowButton
       role="button"
       aria-label={accessibilityLabel}
-      {...spokenText.rowProps}
+      {...textAccessibility.rowProps}
       onPress={() => {
         haptics.selection()
         void copy()
@@ -41,7 +41,7 @@ export function CopyableTextCard({ title, accessibilityLabel, text }: CopyableTe
           {isCopied ? t('Copied') : title}
         </AppText>
         <AppText
-          {...spokenText.valueProps}
+          {...textAccessibility.valueProps}
           variant="code"
           tone="ink"
           numberOfLines={2}

@@ -3,7 +3,7 @@
 import { useT } from '@/i18n'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
-import { openLink } from './openLink'
+import { openOutsideApp } from './openOutsideApp'
 
 export function WaitingForAppSignIn({ url, onCancel }: { url: string; onCancel: () => void }) {
   const t = useT()
@@ -12,7 +12,11 @@ export function WaitingForAppSignIn({ url, onCancel }: { url: string; onCancel: 
       <AppText variant="secondary" tone="inkSecondary" aria-live="polite">
         {t('Finish signing in in your browser. This page updates when it is done.')}
       </AppText>
-      <PrimaryButton quiet label={t('Open the sign-in page again')} onPress={() => void openLink(url)} />
+      <PrimaryButton
+        quiet
+        label={t('Open the sign-in page again')}
+        onPress={() => void openOutsideApp(url)}
+      />
       <PrimaryButton quiet label={t('Cancel')} onPress={onCancel} />
     </>
   )

@@ -35,8 +35,8 @@ class FakeComputer {
   createStore(cache = this.cache, projectId?: string): AppsStore {
     const command = async (name: string, params: { source?: AppSource }) => {
       this.requests.push(params.source ? `${name} ${params.source}` : name)
-      const answer = this.responders[name]
-      if (answer) return answer(params as never)
+      const responder = this.responders[name]
+      if (responder) return responder(params as never)
       if (name !== 'apps.list' || !params.source) throw new Error(`Nothing answers ${name}`)
       return this.listing(params.source)
     }

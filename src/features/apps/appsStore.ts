@@ -23,7 +23,7 @@ import { createListeners } from '@/ui/listeners'
 import { guardNavigation, type NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
 import type { AppListCache, AppListingsBySource } from './appListCache'
 import { type MergedAppListings, mergeListings, SOURCE_OF_KIND } from './appListings'
-import { openValidWebUrl } from './openLink'
+import { openValidWebUrl } from './openOutsideApp'
 
 const POLL_MS = 2500
 /**

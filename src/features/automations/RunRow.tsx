@@ -69,13 +69,13 @@ export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRow
   const status = runStatusLabel(run.status)
   const summary = runSummary(run)
   const when = runWhen(run)
-  const spoken = useAccessibilityValue(summary === status ? undefined : summary)
+  const accessibility = useAccessibilityValue(summary === status ? undefined : summary)
   return (
     <View style={styles.row}>
       <RowButton
         role="button"
         aria-label={`${status} · ${when}`}
-        {...spoken.rowProps}
+        {...accessibility.rowProps}
         onPress={() => onPress(run)}
         {...longPressProps(() => onLongPress(run))}
         style={styles.open}
@@ -98,7 +98,7 @@ export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRow
             </AppText>
           </View>
           {summary !== status && (
-            <AppText {...spoken.valueProps} variant="secondary" tone="inkSecondary" numberOfLines={3}>
+            <AppText {...accessibility.valueProps} variant="secondary" tone="inkSecondary" numberOfLines={3}>
               {summary}
             </AppText>
           )}

@@ -1,4 +1,4 @@
-// Finds the runs of scheduled tasks that the user hasn't seen yet, and marks them as read.
+// Counts the unread runs of scheduled tasks, and marks a run as read when the user sees it in its chat.
 import type { AutomationRun } from '@tarn/shared/automations/task'
 import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { useConnection } from '@/features/connection/useConnection'

@@ -19,12 +19,12 @@ const fullOverview = {
 
 test('parts that are missing in a response keep their last known values, and errors are reported', async () => {
   let answer: () => HubOverview = () => fullOverview
-  const reader = new HubOverviewLoader({
+  const loader = new HubOverviewLoader({
     clock: systemClock,
     read: async () => answer(),
     subscribeToChanges: () => () => {},
   })
-  await reader.refresh()
+  await loader.refresh()
   const missingParts = {
     config: null,
     workers: [],
@@ -33,8 +33,8 @@ test('parts that are missing in a response keep their last known values, and err
     libraryRoot: null,
   }
   answer = () => ({ ...fullOverview, ...missingParts, name: 'Winter' })
-  await reader.refresh()
-  expect(reader.snapshot()).toEqual({
+  await loader.refresh()
+  expect(loader.snapshot()).toEqual({
     overview: { ...fullOverview, name: 'Winter' },
     error: null,
     isDeleted: false,
@@ -42,8 +42,8 @@ test('parts that are missing in a response keep their last known values, and err
   answer = () => {
     throw new ProjectGoneError()
   }
-  await reader.refresh()
-  expect(reader.snapshot()).toEqual({
+  await loader.refresh()
+  expect(loader.snapshot()).toEqual({
     overview: { ...fullOverview, name: 'Winter' },
     error: 'This project is no longer on your computer.',
     isDeleted: true,
@@ -54,21 +54,21 @@ test('settings stay unavailable until a retry has read the hub’s configuration
   const clock = new ManualClock()
   const overviewWithoutConfig = { ...fullOverview, config: null, fault: 'Busy' } as unknown as HubOverview
   let answer = overviewWithoutConfig
-  const reader = new HubOverviewLoader({
+  const loader = new HubOverviewLoader({
     clock,
     read: async () => answer,
     subscribeToChanges: () => () => {},
   })
-  const stopWatching = reader.loadAndWatchChanges()
+  const stopWatching = loader.loadAndWatchChanges()
   await clock.advance(1)
-  const { overview, error } = reader.snapshot()
+  const { overview, error } = loader.snapshot()
   expect([toProjectSettingsData('hub', overview), error]).toEqual([null, 'Busy'])
   answer = {
     ...fullOverview,
     config: { workerRouting: { runtimeMode: 'full-access' } },
   } as unknown as HubOverview
   await clock.advance(3000)
-  expect(toProjectSettingsData('hub', reader.snapshot().overview)?.runtimeMode).toBe('full-access')
+  expect(toProjectSettingsData('hub', loader.snapshot().overview)?.runtimeMode).toBe('full-access')
   stopWatching()
   expect(clock.pendingTimers).toBe(0)
 })

@@ -139,12 +139,12 @@ function FileCard({ file, onPress, grouped = false }: FileCardProps) {
   const { name } = file
   const kind = fileKind(name, file.mimeType)
   const caption = fileCaption(file, info?.size)
-  const spoken = useAccessibilityValue(caption)
+  const accessibility = useAccessibilityValue(caption)
   return (
     <RowButton
       role="button"
       aria-label={name}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       onPress={() => onPress(file)}
       style={[styles.file, !grouped && styles.card]}
     >
@@ -153,7 +153,13 @@ function FileCard({ file, onPress, grouped = false }: FileCardProps) {
         <AppText variant="uiMedium" numberOfLines={1} ellipsizeMode="middle">
           {name}
         </AppText>
-        <AppText {...spoken.valueProps} variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+        <AppText
+          {...accessibility.valueProps}
+          variant="caption"
+          tone="muted"
+          numberOfLines={1}
+          style={tabularNums}
+        >
           {caption}
         </AppText>
       </View>

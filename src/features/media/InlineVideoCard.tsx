@@ -41,7 +41,7 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
   const info = useMediaInfo(file)
   const [started, setStarted] = useState(false)
   const caption = fileCaption(file, info?.size)
-  const spoken = useAccessibilityValue(caption)
+  const accessibility = useAccessibilityValue(caption)
   if (info?.missing && 'path' in file.ref) return null
   return (
     <View style={[styles.card, own && styles.own]}>
@@ -64,7 +64,7 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
       <Pressable
         role="button"
         aria-label={file.name}
-        {...spoken.rowProps}
+        {...accessibility.rowProps}
         onPress={onPress}
         style={({ pressed }) => [styles.footer, pressed && styles.pressed]}
       >
@@ -74,7 +74,7 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
             {file.name}
           </AppText>
           <AppText
-            {...spoken.valueProps}
+            {...accessibility.valueProps}
             variant="caption"
             tone="muted"
             numberOfLines={1}

@@ -2,9 +2,9 @@
 import { type ReactNode, useState } from 'react'
 import { FileReloadKeyContext } from './useMediaSource'
 
-let openingCount = 0
+let mountCount = 0
 
 export function ReloadMediaOnMount({ children }: { children: ReactNode }) {
-  const [reloadKey] = useState(() => `opening ${++openingCount}`)
+  const [reloadKey] = useState(() => `mount ${++mountCount}`)
   return <FileReloadKeyContext value={reloadKey}>{children}</FileReloadKeyContext>
 }

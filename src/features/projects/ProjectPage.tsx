@@ -132,15 +132,15 @@ function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void 
     idle: () => chatTime(chat.updatedAt, now),
   }
   const statusLabel = statusText[status]()
-  const spoken = useAccessibilityValue(statusLabel)
+  const accessibility = useAccessibilityValue(statusLabel)
   return (
     <SettingsRow
       label={chat.title || t('New chat')}
       onPress={onPress}
-      accessoryAccessibilityValue={spoken}
+      accessoryAccessibilityValue={accessibility}
       accessory={
         <AppText
-          {...spoken.valueProps}
+          {...accessibility.valueProps}
           variant="secondary"
           tone={status === 'waiting' ? 'caution' : 'inkSecondary'}
           style={status === 'waiting' && { fontWeight: '500' }}

@@ -97,7 +97,7 @@ export function fieldDraft(fieldName: string) {
       if (status === 'same') saveFieldDraft(key, '')
       return { text: status === 'same' ? '' : text, hasConflict: status === 'overtaken' }
     },
-    /** `from` is the computer's text that the user began to edit. */
+    /** `baseText` is the computer's text that the user began to edit. */
     write(text: string, baseText = '') {
       drafts.writeSerializedDraftOptions(key, baseText)
       saveFieldDraft(key, text)

@@ -32,7 +32,7 @@ export function PairedComputerCard() {
     : connected
       ? ['success', t('Online')]
       : ['warning', t('Offline')]
-  const accessibilityValue = useAccessibilityValue(joinAccessibilityLabel(t, name, status))
+  const accessibility = useAccessibilityValue(joinAccessibilityLabel(t, name, status))
   const changeComputer = () => {
     if (router.canGoBack()) router.back()
     openPairing()
@@ -42,7 +42,7 @@ export function PairedComputerCard() {
       <RowButton
         role="button"
         aria-label={t('Change computer')}
-        {...accessibilityValue.rowProps}
+        {...accessibility.rowProps}
         onPress={changeComputer}
       >
         <SettingsDetailRow
@@ -50,7 +50,7 @@ export function PairedComputerCard() {
           title={name}
           dotColor={dotColor}
           detail={status}
-          accessibilityValue={accessibilityValue}
+          accessibilityValue={accessibility}
         >
           <AppText variant="secondary" tone="accent">
             {t('Change computer')}

@@ -37,7 +37,7 @@ export interface SpaceItemContent {
 
 const FILE_SHOWN_AS_MARKDOWN = /\.(?:md|markdown|txt|json|csv)$/i
 
-const isTextFile = (path: string) => ['code', 'external'].includes(fileViewer(fileKind(path)))
+const isReadAsText = (path: string) => ['code', 'external'].includes(fileViewer(fileKind(path)))
 
 /** Loads the content of an item. Rejects if there is nothing to show. */
 export async function fetchSpaceItemContent(
@@ -47,7 +47,7 @@ export async function fetchSpaceItemContent(
   const { id, source, file } = item
   if (source === 'library' && file) {
     // The computer sends images, videos and PDFs as files, never as text.
-    if (!isTextFile(file.path)) return { drafts: [] }
+    if (!isReadAsText(file.path)) return { drafts: [] }
     const { contents, truncated } = await command('space.libraryText', file)
     const text = FILE_SHOWN_AS_MARKDOWN.test(file.path) ? contents : toCodeBlock(contents)
     return { text, isTruncated: truncated, drafts: [] }

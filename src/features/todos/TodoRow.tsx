@@ -22,7 +22,7 @@ export const TodoRow = memo(function TodoRow({ todo, detail, isOverdue, onToggle
   const styles = useStyles()
   const { inkHint, onColor } = useColors()
   const isDone = Boolean(todo.completedAt)
-  const accessibilityProps = useAccessibilityValue(detail)
+  const accessibility = useAccessibilityValue(detail)
   return (
     <View style={styles.row}>
       <Pressable
@@ -40,7 +40,7 @@ export const TodoRow = memo(function TodoRow({ todo, detail, isOverdue, onToggle
       <RowButton
         role="button"
         aria-label={todo.title}
-        {...accessibilityProps.rowProps}
+        {...accessibility.rowProps}
         onPress={() => onOpen(todo)}
         style={styles.open}
       >
@@ -50,7 +50,7 @@ export const TodoRow = memo(function TodoRow({ todo, detail, isOverdue, onToggle
           </AppText>
           {detail ? (
             <AppText
-              {...accessibilityProps.valueProps}
+              {...accessibility.valueProps}
               variant="caption"
               tone={isOverdue ? 'deletions' : 'inkSecondary'}
               numberOfLines={1}

@@ -188,13 +188,13 @@ function ScheduledTasksLink() {
   const n = useUnreadTaskRunCount()
   const label = t('Scheduled tasks')
   const newRunsLabel = n > 0 ? t('{n} new', { n }) : undefined
-  const accessibilityProps = useAccessibilityValue(newRunsLabel)
+  const accessibility = useAccessibilityValue(newRunsLabel)
   return (
     <ChoiceCard>
       <RowButton
         role="button"
         aria-label={label}
-        {...accessibilityProps.rowProps}
+        {...accessibility.rowProps}
         onPress={() => router.push('/automations')}
         style={styles.link}
       >
@@ -203,7 +203,7 @@ function ScheduledTasksLink() {
           {label}
         </AppText>
         {newRunsLabel && (
-          <AppText {...accessibilityProps.valueProps} variant="secondary" tone="accent" style={tabularNums}>
+          <AppText {...accessibility.valueProps} variant="secondary" tone="accent" style={tabularNums}>
             {newRunsLabel}
           </AppText>
         )}

@@ -75,7 +75,7 @@ function MeterRow({ meter }: { meter: UsageMeter }) {
   const used = clampUsagePercent(meter.usedPercent)
   const tone = meter.tone ?? usageToneFromUsed(used)
   const valueText = formatUsedPercent(used, useLanguage())
-  const accessibilityValue = useAccessibilityValue(subtitle)
+  const accessibility = useAccessibilityValue(subtitle)
   const content = (
     <>
       <View style={styles.line}>
@@ -89,7 +89,7 @@ function MeterRow({ meter }: { meter: UsageMeter }) {
       </View>
       <UsageMeterBar usedPercent={used} tone={tone} label={label} valueText={valueText} />
       {subtitle ? (
-        <AppText {...accessibilityValue.valueProps} variant="caption" tone="inkSecondary" numberOfLines={1}>
+        <AppText {...accessibility.valueProps} variant="caption" tone="inkSecondary" numberOfLines={1}>
           {subtitle}
         </AppText>
       ) : null}
@@ -100,7 +100,7 @@ function MeterRow({ meter }: { meter: UsageMeter }) {
     <RowButton
       role="button"
       aria-label={joinAccessibilityLabel(t, label, valueText)}
-      {...accessibilityValue.rowProps}
+      {...accessibility.rowProps}
       onPress={() => {
         haptics.selection()
         onPress()

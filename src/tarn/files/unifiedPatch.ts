@@ -129,7 +129,7 @@ interface StatusFile {
 
 /**
  * Adds the files that only git's status lists, except the old names of moved files. Also removes duplicates from
- * `files`, which occur if a file is staged during the comparison.
+ * `patchFiles`, which occur if a file is staged during the comparison.
  */
 export function withStatusOnly(
   patchFiles: readonly ChangedFile[],

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { settle } from '../testing/manualClock'
 import { ScriptedDesktop } from '../testing/scriptedDesktop'
-import type { LinkState } from './desktopRpcLink'
+import type { DesktopRpcLink, LinkState } from './desktopRpcLink'
 import { connectionLostError, timeoutError, tooManyRequestsError, unreachableError } from './requestErrors'
 import { receivePendingEvents } from './validatedRequests'
 
@@ -423,7 +423,7 @@ describe('requests', () => {
 })
 
 describe('streams', () => {
-  function follow(link: { stream: ScriptedStream }, tag = SHELL) {
+  function follow(link: Pick<DesktopRpcLink, 'stream'>, tag = SHELL) {
     const receivedValues: unknown[] = []
     const stop = link.stream(
       tag,
@@ -433,7 +433,6 @@ describe('streams', () => {
     )
     return { receivedValues, stop }
   }
-  type ScriptedStream = Awaited<ReturnType<ScriptedDesktop['openLink']>>['link']['stream']
 
   test('acknowledges each message, delivers the values in order, and delivers nothing after the stream is stopped', async () => {
     const { link } = await desktop.openLink()
@@ -665,7 +664,7 @@ describe('waking up', () => {
     await desktop.clock.advance(1620)
     expect([desktop.sockets.length, states]).toEqual([2, []])
 
-    // A message that arrived just before a network change doesn't prove that the socket still works, either.
+    // A message that arrived just before a short absence doesn't prove that the socket still works, either.
     await desktop.advanceWithPongs(1000)
     link.wake()
     await desktop.clock.advance(1620)

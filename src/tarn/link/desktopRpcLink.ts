@@ -103,8 +103,8 @@ export interface DesktopRpcLink {
   ): Stop
 
   /**
-   * Postpones repeated requests for long chats until the promise settles. Otherwise, all other data would have to wait
-   * for these chats.
+   * Postpones repeated requests for large streams until the promise settles. Otherwise, all other data would have to
+   * wait for these streams.
    */
   deferLargeStreams(until: Promise<unknown>): void
 

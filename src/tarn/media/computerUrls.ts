@@ -18,10 +18,10 @@ const MEDIA_ASSET = /^\/api\/tarn\/media\/assets\/[\w-]+\/\d+$/
 const LOCAL_IMAGE = /^\/api\/local-image\?[^#\s]*$/
 
 /**
- * True for a picture on the computer, either a result of the media service or a file that is named by its path. Files
- * on other hosts don't count, because reading them could make the computer sign in there.
+ * True for a file on the computer, either a result of the media service or a file that is named by its path. Files on
+ * other hosts don't count, because reading them could make the computer sign in there.
  */
-export function isComputerHostedImage(urlPath: string): boolean {
+export function isMediaAssetOrLocalFile(urlPath: string): boolean {
   return MEDIA_ASSET.test(urlPath) || (LOCAL_IMAGE.test(urlPath) && !hasNetworkPath(urlPath))
 }
 
@@ -50,16 +50,13 @@ export function createAuthorizationHeaders({ bearer }: LinkCredentials): UriSour
 
 /**
  * Returns the source for an address that an agent may have written. The credential is attached only if the address is
- * that of a picture on the paired computer.
+ * that of a file on the paired computer.
  */
-export function authorizeUriIfComputerImage(
-  uri: string,
-  credentials: LinkCredentials | undefined,
-): UriSource {
+export function authorizeUriIfComputerFile(uri: string, credentials: LinkCredentials | undefined): UriSource {
   const origin = credentials && computerWebOrigin(credentials)
   const path = origin && uri.startsWith(`${origin}/`) ? uri.slice(origin.length) : ''
   return {
     uri,
-    headers: credentials && isComputerHostedImage(path) ? createAuthorizationHeaders(credentials) : {},
+    headers: credentials && isMediaAssetOrLocalFile(path) ? createAuthorizationHeaders(credentials) : {},
   }
 }

@@ -2,7 +2,7 @@
 // them.
 import { extensionForMimeType, extensionOf } from '../files/fileKind'
 import type { MediaFile } from '../files/mediaRef'
-import { authorizeUriIfComputerImage, isComputerHostedImage, type UriSource } from './computerUrls'
+import { authorizeUriIfComputerFile, isMediaAssetOrLocalFile, type UriSource } from './computerUrls'
 import { formatPromptForDisplay } from './edits/editPrompts'
 import { authorizeMediaServiceUri, type MediaClient, mediaAssetPath } from './mediaClient'
 import { isVideoJob, type MediaJob } from './mediaGenerationShapes'
@@ -52,9 +52,9 @@ export function resolveMediaDownloadSource(
   if (/^https?:\/\//i.test(previewUri))
     return isServiceResult
       ? authorizeMediaServiceUri(client, previewUri)
-      : authorizeUriIfComputerImage(previewUri, client ?? undefined)
+      : authorizeUriIfComputerFile(previewUri, client ?? undefined)
   const path = file && 'path' in file.ref ? file.ref.path : ''
-  if (client && isComputerHostedImage(path)) return authorizeMediaServiceUri(client, client.origin + path)
+  if (client && isMediaAssetOrLocalFile(path)) return authorizeMediaServiceUri(client, client.origin + path)
   if (client && isServiceResult)
     return authorizeMediaServiceUri(client, client.origin + mediaAssetPath(jobId))
   return previewUri ? { uri: previewUri, headers: {} } : null

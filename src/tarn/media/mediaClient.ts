@@ -52,7 +52,7 @@ export function mediaJobPreviewUrl(client: MediaClient, job: MediaJob, resultInd
 
 /**
  * Returns the source for an address from the media service. The credential is sent to any path on the paired computer,
- * so all other addresses must go through `authorizeUriIfComputerImage`.
+ * so all other addresses must go through `authorizeUriIfComputerFile`.
  */
 export function authorizeMediaServiceUri(client: MediaClient | null, uri: string): UriSource {
   const isOwn = client && uri.startsWith(`${client.origin}/`)

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { MediaRef } from '../files/mediaRef'
 import { TarnRpcError } from '../link/requestErrors'
-import { authorizeUriIfComputerImage } from '../media/computerUrls'
+import { authorizeUriIfComputerFile } from '../media/computerUrls'
 import { sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { mediaModule } from './mediaFileMethods'
@@ -121,6 +121,6 @@ test.each([
   ['http://evil.io/http://desk:4870/api/tarn/media/assets/a/0', false],
   ['data:image/png;base64,AA', false],
 ])('a request to %s includes the credentials: %s', (uri, isTrusted) => {
-  expect(authorizeUriIfComputerImage(uri, credentials)).toEqual({ uri, headers: isTrusted ? headers : {} })
-  expect(authorizeUriIfComputerImage(uri, undefined).headers).toEqual({})
+  expect(authorizeUriIfComputerFile(uri, credentials)).toEqual({ uri, headers: isTrusted ? headers : {} })
+  expect(authorizeUriIfComputerFile(uri, undefined).headers).toEqual({})
 })

@@ -12,7 +12,7 @@ import {
   attachmentUrlPath,
   computerWebOrigin,
   createAuthorizationHeaders,
-  isComputerHostedImage,
+  isMediaAssetOrLocalFile,
   type UriSource,
 } from '../media/computerUrls'
 import { libraryItem } from './libraryMethods'
@@ -76,7 +76,7 @@ export async function mediaSource(
 async function mediaPath(computer: ComputerClient, ref: MediaRef): Promise<string> {
   if ('attachmentId' in ref) return attachmentUrlPath(ref.attachmentId) ?? throwCannotLoadFile()
   const asset = 'mediaAssetPath' in ref ? ref.mediaAssetPath : 'path' in ref ? ref.path : ''
-  if (isComputerHostedImage(asset)) return asset
+  if (isMediaAssetOrLocalFile(asset)) return asset
   return `/api/local-image?${await createFileQueryString(computer, ref)}`
 }
 

@@ -377,10 +377,10 @@ test.each<[string, FakeResponse, string | null, boolean]>([
     'identity',
     true,
   ],
-])('a sign-out %s', async (_, answer, refused, finishes) => {
+])('a sign-out %s', async (_, response, refused, finishes) => {
   const phone = await startApp()
   await phone.pair(code(STUDIO))
-  responses.set('/api/auth/logout', answer)
+  responses.set('/api/auth/logout', response)
   if (refused) refusedKeys.add(refused)
   const done = phone.signOut().then(
     () => true,

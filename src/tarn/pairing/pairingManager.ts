@@ -78,7 +78,7 @@ export class PairingManager {
   /** The last task for the secure store. Each task waits for the one before it. */
   private storeQueue: Promise<unknown> = Promise.resolve()
   private resolveRestored: (restored: Promise<void>) => void = () => {}
-  /** Pending from the start, so that a link that arrives before `restore` waits for the stored pairing. */
+  /** Pending from the start, so that a link that arrives before `restorePairing` waits for the stored pairing. */
   private restored = new Promise<void>(resolve => {
     this.resolveRestored = resolve
   })

@@ -48,16 +48,14 @@ export function RadioRow({
 }: RadioRowProps) {
   const styles = useStyles()
   const { accent } = useColors()
-  const detailAccessibilityValue = useAccessibilityValue(
-    accessibilityLabel === undefined ? detail : undefined,
-  )
+  const detailAccessibility = useAccessibilityValue(accessibilityLabel === undefined ? detail : undefined)
   return (
     <RowButton
       role="radio"
       aria-checked={checked}
       aria-disabled={disabled}
       aria-label={accessibilityLabel ?? label}
-      {...(childrenAccessibilityValue ?? detailAccessibilityValue).rowProps}
+      {...(childrenAccessibilityValue ?? detailAccessibility).rowProps}
       disabled={disabled}
       onPress={onPress}
       testID={testID}
@@ -71,7 +69,7 @@ export function RadioRow({
           </AppText>
           {detail ? (
             <AppText
-              {...detailAccessibilityValue.valueProps}
+              {...detailAccessibility.valueProps}
               variant="secondary"
               tone="inkSecondary"
               numberOfLines={detailLines}

@@ -32,7 +32,7 @@ export function TextPromptHost() {
 export function PromptSheet({ request }: { request: TextPromptRequest }) {
   const t = useT()
   const styles = useStyles()
-  const isCompactHeight = useIsShortWindow()
+  const isShortWindow = useIsShortWindow()
   const [text, setText] = useState(request.initial)
   const trimmed = text.trim()
   const end = request.initial.length
@@ -83,7 +83,7 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
           style={[
             styles.field,
             request.multiline && styles.lines,
-            request.multiline && isCompactHeight && styles.twoLines,
+            request.multiline && isShortWindow && styles.twoLines,
           ]}
           multiline={request.multiline}
           value={text}

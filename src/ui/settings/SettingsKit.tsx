@@ -71,12 +71,12 @@ export function SettingsChoiceRow({
   const styles = useStyles()
   const colors = useColors()
   const tone = warns ? 'warning' : 'ink'
-  const hintAccessibilityValue = useAccessibilityValue(hint)
+  const hintAccessibility = useAccessibilityValue(hint)
   return (
     <RowButton
       role="radio"
       aria-label={label}
-      {...hintAccessibilityValue.rowProps}
+      {...hintAccessibility.rowProps}
       aria-checked={selected}
       onPress={onPress}
       style={styles.choice}
@@ -89,7 +89,7 @@ export function SettingsChoiceRow({
       <View style={styles.choiceTexts}>
         <AppText tone={tone}>{label}</AppText>
         {hint ? (
-          <AppText {...hintAccessibilityValue.valueProps} variant="secondary" tone="inkSecondary">
+          <AppText {...hintAccessibility.valueProps} variant="secondary" tone="inkSecondary">
             {hint}
           </AppText>
         ) : null}

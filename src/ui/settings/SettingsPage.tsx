@@ -118,7 +118,7 @@ export function SettingsRow({
 }: SettingsRowProps) {
   const styles = useStyles()
   const colors = useColors()
-  const accessibilityValue = useAccessibilityValue(value)
+  const accessibility = useAccessibilityValue(value)
   const canTruncateValue = value !== undefined && value.length > MAX_SHORT_VALUE_LENGTH
   const tone = destructive ? 'deletions' : 'ink'
   const chevron = showChevron && onPress && <Icon name="chevronRight" size={18} color={colors.inkHint} />
@@ -138,7 +138,7 @@ export function SettingsRow({
       </AppText>
       {value ? (
         <AppText
-          {...accessibilityValue.valueProps}
+          {...accessibility.valueProps}
           variant="secondary"
           tone="inkSecondary"
           numberOfLines={showFullValue ? undefined : 1}
@@ -158,7 +158,7 @@ export function SettingsRow({
     <RowButton
       accessibilityRole="button"
       accessibilityLabel={label}
-      {...(accessoryAccessibilityValue ?? accessibilityValue).rowProps}
+      {...(accessoryAccessibilityValue ?? accessibility).rowProps}
       {...toggleProps(selected)}
       onPress={onPress}
       style={styles.row}

@@ -30,8 +30,8 @@ function withContext<T>(change: Partial<RenderContext>, callback: () => T): T {
   }
 }
 
-export function withOutputLimit<T>(maxSvgLength: number, callback: () => T): T {
-  return withContext({ outputLimit: maxSvgLength }, callback)
+export function withOutputLimit<T>(outputLimit: number, callback: () => T): T {
+  return withContext({ outputLimit }, callback)
 }
 
 /** Throws if `length` exceeds the output limit. While drawing, callers can pass the length of a part, to stop early. */
@@ -66,7 +66,7 @@ export function mathEnabled(): boolean {
   return context.math !== undefined
 }
 
-/** Runs `callback` with formulas turned off, for titles and bold labels, which don't support them. */
+/** Runs `callback` with formulas turned off, for the labels of `layoutBoldLabel`, which don't support them. */
 export function withoutMath<T>(callback: () => T): T {
   return withContext({ math: undefined }, callback)
 }

@@ -20,7 +20,7 @@ export function fontAttrs(styleBits: number): string {
   return attrs
 }
 
-/** Adds the attributes for bold, italic and monospace that `attrs` doesn't contain yet. */
+/** Adds the attributes for bold, italic and monospace that `svgAttributes` doesn't contain yet. */
 export function addFontAttrs(svgAttributes: string, styleBits: number): string {
   if (styleBits === 0) return svgAttributes
   let missing = 0

@@ -51,7 +51,7 @@ it.each<[string, number, string[]]>([
   ['accDescr { a', 12, ['acc_descr_multiline_value a', 'acc_descr_multiline_value ']],
   ['accTitleX', 0, []],
   ['accTitle {a}', 0, []],
-])('reads the accessible text in %j', (text, end, expected) => {
+])('reads the accessibility text in %j', (text, end, expected) => {
   const tokens: TokenList<AccessibilityTextTokenKind> = { kinds: [], texts: [], starts: [] }
   expect(parseAccDescr(text, 0, tokens)).toBe(end)
   expect(tokens.kinds.map((kind, i) => `${kind} ${tokens.texts[i]}`)).toEqual(expected)

@@ -122,7 +122,7 @@ export function routeSelfLoop(
   }
 }
 
-/** Draws a label with a rectangle behind it, in the colour of the page or of the group around the label. */
+/** Draws a label with a rectangle behind it, in the color of the page or of the group around the label. */
 export function writeEdgeLabel(
   edgeId: string,
   label: LabelBlock,

@@ -14,7 +14,7 @@ import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { space } from '@/ui/theme/theme'
 import { linkLabel } from '../appWording'
-import { openLink } from '../openLink'
+import { openOutsideApp } from '../openOutsideApp'
 
 interface AppDetailRowsProps {
   item: AppItem
@@ -136,7 +136,7 @@ export function AppDetailRows(props: AppDetailRowsProps) {
                   <SettingsRow
                     key={`${link.label} ${link.url}`}
                     label={linkLabel(link)}
-                    onPress={() => void openLink(link.url)}
+                    onPress={() => void openOutsideApp(link.url)}
                   />
                 ))}
               </ChoiceCard>

@@ -40,8 +40,8 @@ export const AppRow = memo(function AppRow({
   const { name, state } = item
   const description = itemDescription(item)
   const origin = originLabel(item)
-  const spokenOrigin = useAccessibilityValue(origin)
-  const spokenDescription = useAccessibilityValue(description)
+  const originAccessibility = useAccessibilityValue(origin)
+  const descriptionAccessibility = useAccessibilityValue(description)
   const needsUser = state === 'attention'
   const hasNoAction = !needsUser && (isAdded(item) || state === 'unavailable')
   const label = isSigningIn ? t('Signing in…') : actionLabel(item)
@@ -50,7 +50,7 @@ export const AppRow = memo(function AppRow({
       <RowButton
         role="button"
         aria-label={name}
-        {...combineAccessibilityValues(t, spokenOrigin, spokenDescription)}
+        {...combineAccessibilityValues(t, originAccessibility, descriptionAccessibility)}
         onPress={() => onOpen(item)}
         style={styles.open}
       >
@@ -62,7 +62,7 @@ export const AppRow = memo(function AppRow({
             </AppText>
             {origin && (
               <AppText
-                {...spokenOrigin.valueProps}
+                {...originAccessibility.valueProps}
                 variant="caption"
                 tone="inkSecondary"
                 numberOfLines={1}
@@ -74,7 +74,7 @@ export const AppRow = memo(function AppRow({
           </View>
           {description !== '' && (
             <AppText
-              {...spokenDescription.valueProps}
+              {...descriptionAccessibility.valueProps}
               variant="secondary"
               tone="inkSecondary"
               numberOfLines={2}

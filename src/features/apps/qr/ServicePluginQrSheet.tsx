@@ -19,7 +19,7 @@ import { centeredSquareStyle, RADIUS_CURVE, radii, space, themedStyles, useColor
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { failureText } from '../appWording'
-import { openLink } from '../openLink'
+import { openOutsideApp } from '../openOutsideApp'
 import { QrCodeSignIn } from './qrSignIn'
 import { isSignedInToService, type ServicePluginQrTarget } from './qrSignInTarget'
 import { ServiceSignInQrCode } from './ServiceSignInQrCode'
@@ -200,7 +200,12 @@ function TitledText({ title, text, link }: TitledTextProps) {
         {text}
         {link && ' '}
         {link && (
-          <AppText variant="secondary" tone="accent" role="link" onPress={() => void openLink(link.url)}>
+          <AppText
+            variant="secondary"
+            tone="accent"
+            role="link"
+            onPress={() => void openOutsideApp(link.url)}
+          >
             {link.label}
           </AppText>
         )}

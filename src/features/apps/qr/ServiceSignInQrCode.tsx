@@ -8,7 +8,7 @@ import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT, CENTERED_TRUNCATED_TEXT } from '@/ui/text/centeredTextStyles'
 import { centeredSquareStyle, RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
-import { openLink } from '../openLink'
+import { openOutsideApp } from '../openOutsideApp'
 import type { QrCodeSignInState } from './qrSignIn'
 
 interface ServiceSignInQrCodeProps {
@@ -72,7 +72,12 @@ export function ServiceSignInQrCode({ serviceName, state, onRefresh }: ServiceSi
         })}
         {noticeUrl && ' '}
         {noticeUrl && (
-          <AppText variant="secondary" tone="accent" role="link" onPress={() => void openLink(noticeUrl)}>
+          <AppText
+            variant="secondary"
+            tone="accent"
+            role="link"
+            onPress={() => void openOutsideApp(noticeUrl)}
+          >
             {t({ en: 'Usage notice', zh: '使用说明' })}
           </AppText>
         )}
@@ -98,7 +103,7 @@ function LinkButtons({ url }: { url: string }) {
         tall
         variant="strong"
         label={t({ en: 'Open link', zh: '打开链接' })}
-        onPress={() => void openLink(url)}
+        onPress={() => void openOutsideApp(url)}
       />
       <PillButton
         tall

@@ -20,13 +20,13 @@ export function ImportTasksBanner({ count, onPress }: { count: number; onPress: 
   const styles = useStyles()
   const { ink } = useColors()
   const foundText = t('Found {count} external CLI scheduled tasks', { count })
-  const spoken = useAccessibilityValue(foundText)
+  const accessibility = useAccessibilityValue(foundText)
   return (
     <View style={styles.banner}>
       <RowButton
         role="button"
         aria-label={t('Import from CLI')}
-        {...spoken.rowProps}
+        {...accessibility.rowProps}
         onPress={() => {
           haptics.selection()
           onPress()
@@ -35,7 +35,7 @@ export function ImportTasksBanner({ count, onPress }: { count: number; onPress: 
       >
         <Icon name="terminal" size={sizes.icon} color={ink} />
         <View style={styles.texts}>
-          <AppText {...spoken.valueProps} variant="uiMedium" tone="ink">
+          <AppText {...accessibility.valueProps} variant="uiMedium" tone="ink">
             {foundText}
           </AppText>
           <AppText variant="secondary" tone="inkSecondary">
@@ -125,13 +125,13 @@ function ExternalTaskRow({ task, disabled, onPress }: ExternalTaskRowProps) {
   const { name, source, scheduleHint, sourcePath } = task
   const tool = externalCliSourceLabel(source) ?? ''
   const detail = scheduleHint || sourcePath
-  const spokenTool = useAccessibilityValue(tool)
-  const spokenDetail = useAccessibilityValue(detail)
+  const toolAccessibility = useAccessibilityValue(tool)
+  const detailAccessibility = useAccessibilityValue(detail)
   return (
     <RowButton
       role="button"
       aria-label={name}
-      {...combineAccessibilityValues(t, spokenTool, spokenDetail)}
+      {...combineAccessibilityValues(t, toolAccessibility, detailAccessibility)}
       disabled={disabled}
       onPress={onPress}
       style={[styles.found, disabled && styles.disabled]}
@@ -141,11 +141,21 @@ function ExternalTaskRow({ task, disabled, onPress }: ExternalTaskRowProps) {
           <AppText tone="ink" numberOfLines={1} style={styles.name}>
             {name}
           </AppText>
-          <AppText {...spokenTool.valueProps} variant="caption" tone="inkSecondary" style={styles.badge}>
+          <AppText
+            {...toolAccessibility.valueProps}
+            variant="caption"
+            tone="inkSecondary"
+            style={styles.badge}
+          >
             {tool}
           </AppText>
         </View>
-        <AppText {...spokenDetail.valueProps} variant="secondary" tone="inkSecondary" numberOfLines={1}>
+        <AppText
+          {...detailAccessibility.valueProps}
+          variant="secondary"
+          tone="inkSecondary"
+          numberOfLines={1}
+        >
           {detail}
         </AppText>
       </View>

@@ -38,16 +38,16 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
     ? `${runStatusLabel(latestRun.status)} · ${runWhen(latestRun)}`
     : t('Has not run yet')
   const lastRunAndTarget = targetName ? `${lastRunText} · ${targetName}` : lastRunText
-  const spokenNewResult = useAccessibilityValue(hasUnreadRun ? t('New result') : undefined)
-  const spokenDetail = useAccessibilityValue(detail)
-  const spokenRun = useAccessibilityValue(lastRunAndTarget)
+  const newResultAccessibility = useAccessibilityValue(hasUnreadRun ? t('New result') : undefined)
+  const detailAccessibility = useAccessibilityValue(detail)
+  const runAccessibility = useAccessibilityValue(lastRunAndTarget)
   const hasSwitch = canPause(task) && task.proposalState !== 'pending'
   return (
     <View testID="task-row" style={styles.row}>
       <RowButton
         role="button"
         aria-label={task.name}
-        {...combineAccessibilityValues(t, spokenNewResult, spokenDetail, spokenRun)}
+        {...combineAccessibilityValues(t, newResultAccessibility, detailAccessibility, runAccessibility)}
         onPress={() => onOpen(task)}
         style={styles.open}
       >
@@ -58,20 +58,25 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
             </AppText>
             {hasUnreadRun && (
               <View
-                {...spokenNewResult.valueProps}
+                {...newResultAccessibility.valueProps}
                 role="img"
                 aria-label={t('New result')}
                 style={styles.news}
               />
             )}
           </View>
-          <AppText {...spokenDetail.valueProps} variant="secondary" tone="inkSecondary" numberOfLines={1}>
+          <AppText
+            {...detailAccessibility.valueProps}
+            variant="secondary"
+            tone="inkSecondary"
+            numberOfLines={1}
+          >
             {detail}
           </AppText>
           <View style={styles.run}>
             <RunDot size={7} {...(latestRun && { tone: runTone(latestRun) })} />
             <AppText
-              {...spokenRun.valueProps}
+              {...runAccessibility.valueProps}
               variant="caption"
               tone="inkSecondary"
               numberOfLines={1}

@@ -33,13 +33,13 @@ function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: 
   const t = useT()
   const { ink, muted } = useColors()
   const title = t(template.title)
-  const spokenSummary = useAccessibilityValue(t(template.summary))
-  const spokenSchedule = useAccessibilityValue(t(template.scheduleMeta))
+  const summaryAccessibility = useAccessibilityValue(t(template.summary))
+  const scheduleAccessibility = useAccessibilityValue(t(template.scheduleMeta))
   return (
     <Pressable
       role="button"
       aria-label={title}
-      {...combineAccessibilityValues(t, spokenSummary, spokenSchedule)}
+      {...combineAccessibilityValues(t, summaryAccessibility, scheduleAccessibility)}
       onPress={onPress}
       style={({ pressed }) => [styles.card, pressed && PRESSED_STYLE]}
     >
@@ -50,7 +50,7 @@ function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: 
         {title}
       </AppText>
       <AppText
-        {...spokenSummary.valueProps}
+        {...summaryAccessibility.valueProps}
         variant="secondary"
         tone="inkSecondary"
         numberOfLines={2}
@@ -61,7 +61,7 @@ function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: 
       <View style={styles.when}>
         <Icon name="clock" size={12} color={muted} />
         <AppText
-          {...spokenSchedule.valueProps}
+          {...scheduleAccessibility.valueProps}
           variant="caption"
           tone="inkSecondary"
           numberOfLines={1}

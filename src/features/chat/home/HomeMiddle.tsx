@@ -33,12 +33,12 @@ export function HomeMiddle({
 }: HomeMiddleProps) {
   const t = useT()
   const styles = useStyles()
-  const isLow = useIsShortWindow()
+  const isShortWindow = useIsShortWindow()
   return (
     <GreetingPage>
       <View style={[styles.greeting, needsYouCards.length === 0 && styles.alone]}>
         {/* In landscape, a phone has no room for both the logo and the text. */}
-        {!isLow && <TarnMark size={48} />}
+        {!isShortWindow && <TarnMark size={48} />}
         <FadeWhilePlusOpen>
           <AppText variant="hero" tone="ink" role="heading" style={styles.headline}>
             {homeGreetingHeadline(newChatFolder.project?.name, t)}

@@ -182,10 +182,16 @@ function WorkingSessionRow({ session, project, onOpen, onStop }: WorkingSessionR
   const requestText = waiting === 'approval' ? approvalText : t('Has a question for you')
   const statusText = waiting ? requestText : project ? '' : t('Working…')
   const detail = [project?.name, statusText].filter(Boolean).join(' · ')
-  const spoken = useAccessibilityValue(detail)
+  const accessibility = useAccessibilityValue(detail)
   return (
     <View style={styles.row}>
-      <RowButton role="button" aria-label={title} {...spoken.rowProps} onPress={onOpen} style={styles.chat}>
+      <RowButton
+        role="button"
+        aria-label={title}
+        {...accessibility.rowProps}
+        onPress={onOpen}
+        style={styles.chat}
+      >
         {project ? (
           <ProjectTile name={project.name} color={project.color} size={24} />
         ) : (
@@ -195,7 +201,7 @@ function WorkingSessionRow({ session, project, onOpen, onStop }: WorkingSessionR
           <AppText tone="ink" numberOfLines={1}>
             {title}
           </AppText>
-          <AppText {...spoken.valueProps} variant="caption" tone="muted" numberOfLines={1}>
+          <AppText {...accessibility.valueProps} variant="caption" tone="muted" numberOfLines={1}>
             {detail}
           </AppText>
         </View>

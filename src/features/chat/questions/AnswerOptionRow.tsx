@@ -29,13 +29,13 @@ export function AnswerOptionRow({ option, isMultiSelect, checked, disabled, onPr
   const { paper } = useColors()
   const label = joinLinesIntoParagraph(option.label)
   const { description } = option
-  const spoken = useAccessibilityValue(description)
+  const accessibility = useAccessibilityValue(description)
   return (
     <Pressable
       role={isMultiSelect ? 'checkbox' : 'radio'}
       aria-checked={checked}
       aria-label={label}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [styles.row, checked && styles.chosen, pressed && styles.pressed]}
@@ -46,7 +46,7 @@ export function AnswerOptionRow({ option, isMultiSelect, checked, disabled, onPr
       <View style={styles.texts}>
         <AppText tone="ink">{label}</AppText>
         {description ? (
-          <AppText {...spoken.valueProps} variant="secondary" tone="inkSecondary">
+          <AppText {...accessibility.valueProps} variant="secondary" tone="inkSecondary">
             {description}
           </AppText>
         ) : null}

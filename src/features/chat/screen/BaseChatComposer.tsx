@@ -1,5 +1,5 @@
-// The composer of a chat, together with the chat's settings: model, access, mention candidates, and the sheets that
-// change them.
+// The composer of a chat, together with the chat's settings, its mention candidates, and the sheets for model and
+// access.
 import { type ReactNode, useEffect } from 'react'
 import { Keyboard } from 'react-native'
 import { appChatTarget } from '@/features/apps/appChatSelection'

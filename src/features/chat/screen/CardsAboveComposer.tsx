@@ -74,8 +74,8 @@ export function CardsAboveComposer(props: CardsAboveComposerProps) {
  */
 export function useShouldHideTabBar({ question, usageLimit }: ConversationStatus): boolean {
   const isTooShortForTabBar = useIsWindowTooShortForTabBar()
-  const isLow = useIsShortWindow()
-  return (isTooShortForTabBar && question !== null) || (isLow && usageLimit !== null)
+  const isShortWindow = useIsShortWindow()
+  return (isTooShortForTabBar && question !== null) || (isShortWindow && usageLimit !== null)
 }
 
 export function useConversationComposerProps(

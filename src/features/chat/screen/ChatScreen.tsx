@@ -32,7 +32,7 @@ import { useOpenAppsScreen } from './useOpenAppsScreen'
 import { useStateWithResetKey } from './useStateWithResetKey'
 
 interface ChatScreenProps {
-  /** For a chat without a project, this is a placeholder with `container: true`. */
+  /** For a chat without a project or in a hub, this is a placeholder with `container: true`. */
   project: Project
   sessionId: string
   /** Title to show until the chat is in the workspace's list. */

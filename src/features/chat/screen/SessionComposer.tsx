@@ -1,4 +1,4 @@
-// The composer of an open chat, with the cards that wait for the user above it.
+// The composer of an open chat, with the chat's cards above it: a question, a reached usage limit, and queued messages.
 import { type ReactElement, useEffect } from 'react'
 import { useChatSendActions } from '@/features/sessions/useChatSendActions'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'

@@ -2,7 +2,7 @@
 import type { Project } from '@/tarn/adapter/workspaceCatalog'
 
 export interface ProjectAndChat {
-  /** For a chat without a project, this is a placeholder with `container: true`. */
+  /** For a chat without a project or in a hub, this is a placeholder with `container: true`. */
   project: Project
   /** Undefined for a chat that hasn't started. */
   sessionId?: string

@@ -1,4 +1,4 @@
-// Apps, assistants, skills and files that a message can name with "@".
+// Apps, Tarnbots, skills and files that a message can name with "@".
 import type { ReactElement } from 'react'
 import { startsWithWords } from '@/i18n/names'
 import type { AppMention } from '@/tarn/appChatReference'

@@ -103,13 +103,13 @@ export function SuggestionRow(props: SuggestionRowProps) {
   const styles = useStyles()
   // The accessibility label of a command already ends with its subtitle, so don't announce the subtitle again.
   const isInLabel = subtitle !== undefined && accessibilityLabel.endsWith(subtitle)
-  const spoken = useAccessibilityValue(isInLabel ? undefined : subtitle)
+  const accessibility = useAccessibilityValue(isInLabel ? undefined : subtitle)
   return (
     <RowButton
       {...useHighlightedRowProps(highlighted)}
       role="button"
       aria-label={accessibilityLabel}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       testID={testID}
       onPress={() => {
         haptics.selection()
@@ -125,7 +125,7 @@ export function SuggestionRow(props: SuggestionRowProps) {
           {argumentHint ? <AppText tone="faint">{` ${argumentHint}`}</AppText> : null}
         </AppText>
         {subtitle ? (
-          <AppText {...spoken.valueProps} variant="caption" tone="muted" numberOfLines={1}>
+          <AppText {...accessibility.valueProps} variant="caption" tone="muted" numberOfLines={1}>
             {subtitle}
           </AppText>
         ) : null}

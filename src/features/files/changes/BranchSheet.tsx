@@ -162,13 +162,15 @@ function BranchRow({ branch: { name, current = false, isDefault }, disabled, onP
   const styles = useStyles()
   const language = useLanguage()
   const { accent, ink } = useColors()
-  const spoken = useAccessibilityValue(isDefault ? formatGitBranchText(language, 'default') : undefined)
+  const accessibility = useAccessibilityValue(
+    isDefault ? formatGitBranchText(language, 'default') : undefined,
+  )
   return (
     <RowButton
       role="radio"
       aria-checked={current}
       aria-label={name}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       disabled={disabled || current}
       onPress={onPress}
       style={styles.branch}
@@ -178,7 +180,7 @@ function BranchRow({ branch: { name, current = false, isDefault }, disabled, onP
         {name}
       </AppText>
       {isDefault && (
-        <AppText {...spoken.valueProps} variant="caption" tone="inkSecondary">
+        <AppText {...accessibility.valueProps} variant="caption" tone="inkSecondary">
           {formatGitBranchText(language, 'default')}
         </AppText>
       )}

@@ -36,7 +36,7 @@ export function HubsScreen() {
   const [search, setSearch] = useState<string | null>(null)
   const now = useComputerTime()
   const headerHeight = useContext(HeaderHeightContext) ?? 0
-  const dockHeight = useHubListBottomBarHeight()
+  const bottomBarHeight = useHubListBottomBarHeight()
 
   const query = search ?? ''
   const rows = hubs ? filterAndSortHubs(hubs, { filter, query, isPinned }) : NO_HUBS
@@ -58,7 +58,7 @@ export function HubsScreen() {
         contentContainerStyle={{
           ...SETTINGS_PAGE_COLUMN_STYLE,
           paddingTop: headerHeight + space.lg,
-          paddingBottom: dockHeight,
+          paddingBottom: bottomBarHeight,
         }}
         ListHeaderComponent={
           <View style={{ paddingBottom: space.lg }}>

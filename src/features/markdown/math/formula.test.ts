@@ -19,7 +19,7 @@ test.each([
   ['nested macros', `\\def\\a{${'x'.repeat(90)}}\\def\\b{${'\\a'.repeat(90)}}${'\\b'.repeat(90)}`],
   ['thousands of letters', 'x'.repeat(50_000)],
   ['thousands of words', `\\text{${'word '.repeat(10_000)}}`],
-  ['thousands of colours', '\\color{red}'.repeat(5000)],
+  ['thousands of colors', '\\color{red}'.repeat(5000)],
 ])('a formula with %s is rejected quickly', (_name, tex) => {
   expect(cpuTime(() => expect(texToSvg(tex, true)).toBeNull())).toBeLessThan(3000)
   expect(isFormulaCached(tex, true)).toBe(true)

@@ -3,7 +3,7 @@
 import { decodeUriComponentIfValid, pathFromFileUrl, stripPathPosition } from '@/tarn/files/localPaths'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { resolvePath } from '@/tarn/files/paths'
-import { attachmentUrlPath, isComputerHostedImage } from '@/tarn/media/computerUrls'
+import { attachmentUrlPath, isMediaAssetOrLocalFile } from '@/tarn/media/computerUrls'
 import { isWebLink } from '../links/markdownLinkTarget'
 import type { RelativePathBase } from '../markdownContexts'
 
@@ -21,7 +21,7 @@ export function pictureSource(src: string, pathBase: RelativePathBase | null): P
   const uri = src.trim()
   if (isWebLink(uri)) return { from: 'web', uri }
   if (/^data:image\//i.test(uri)) return { from: 'data', uri }
-  if (isComputerHostedImage(uri)) return { from: 'computer', ref: { mediaAssetPath: uri } }
+  if (isMediaAssetOrLocalFile(uri)) return { from: 'computer', ref: { mediaAssetPath: uri } }
   const attachmentId = decodeUriComponentIfValid(ATTACHMENT_PATH.exec(uri)?.[1] ?? '')
   if (attachmentUrlPath(attachmentId)) return { from: 'computer', ref: { attachmentId } }
   const { path } = stripPathPosition(decodeUriComponentIfValid(pathFromFileUrl(uri) ?? uri))

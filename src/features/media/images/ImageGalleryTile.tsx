@@ -33,12 +33,12 @@ export const ImageGalleryTile = memo(function ImageGalleryTile(props: ImageGalle
   const promptText = formatPromptForDisplay(job.prompt)
   const label = promptText || t(isVideo ? 'Video' : 'Image')
   const badge = isVideo ? t('Video') : versionCount > 1 ? `${versionCount}` : ''
-  const spoken = useAccessibilityValue(badge === label ? undefined : badge)
+  const accessibility = useAccessibilityValue(badge === label ? undefined : badge)
   return (
     <Pressable
       {...IMAGE_BUTTON_ROLE}
       aria-label={label}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       onPress={() => onOpen(job)}
       style={({ pressed }) => [styles.tile, { width: size, height: size }, pressed && styles.pressed]}
     >
@@ -57,7 +57,7 @@ export const ImageGalleryTile = memo(function ImageGalleryTile(props: ImageGalle
         </View>
       )}
       {badge !== '' && (
-        <View {...spoken.valueProps} style={styles.badge}>
+        <View {...accessibility.valueProps} style={styles.badge}>
           {isVideo && <Icon name="caretRight" size={12} color="#ffffff" />}
           <AppText variant="captionMedium" tone="onColor" style={tabularNums}>
             {badge}

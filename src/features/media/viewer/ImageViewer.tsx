@@ -39,7 +39,7 @@ import { fitInside, moveIntoVisibleArea, type Size, VIEWER_SIDE_PANEL_WIDTH } fr
 import { MaskCanvas } from './MaskCanvas'
 import { PaintedMask } from './PaintedMask'
 import { addResults, findProvidedVersions, originalPictureId, type PictureInViewer } from './pictureVersions'
-import { useCreateImageEdit, usePictureEdits } from './usePictureEdits'
+import { useCreateImageEdit, useImageEdits } from './useImageEdits'
 import { usePreviewSource } from './usePreviewSource'
 import { useVisibleArea } from './useVisibleArea'
 
@@ -93,7 +93,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
   const currentPage = pictures[index] as PictureInViewer
   const providedVersions = findProvidedVersions(currentPage, pictures, getViewerVersions())
   const originId = originalPictureId(providedVersions)
-  const edits = usePictureEdits(originId)
+  const edits = useImageEdits(originId)
   const promptDraft = useMemo(() => fieldDraft(`picture:${originId}`), [originId])
   const versions = addResults(providedVersions, edits.results, useMediaClient())
   const shownPicture = versions.find(({ file }) => file.id === selectedFileId) ?? currentPage

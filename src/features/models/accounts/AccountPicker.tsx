@@ -82,7 +82,7 @@ function Account({ label, checked, onPress, usage, loading, failed }: AccountPro
       ? t('Usage unavailable')
       : t('No usage data')
   const summary = usage?.status.label ?? missingUsageText
-  const spoken = useAccessibilityValue(
+  const accessibility = useAccessibilityValue(
     meters.length > 0
       ? joinAccessibilityLabel(
           t,
@@ -100,10 +100,10 @@ function Account({ label, checked, onPress, usage, loading, failed }: AccountPro
       checked={checked}
       onPress={onPress}
       trailing={<AccountWarning usage={usage} />}
-      childrenAccessibilityValue={spoken}
+      childrenAccessibilityValue={accessibility}
     >
       {meters.length > 0 ? (
-        <View {...spoken.valueProps} style={styles.meters}>
+        <View {...accessibility.valueProps} style={styles.meters}>
           <LazyRows>
             {meters.map(meter => (
               <Meter key={meter.title} {...meter} />
@@ -111,7 +111,7 @@ function Account({ label, checked, onPress, usage, loading, failed }: AccountPro
           </LazyRows>
         </View>
       ) : (
-        <AppText {...spoken.valueProps} variant="caption" tone="inkSecondary">
+        <AppText {...accessibility.valueProps} variant="caption" tone="inkSecondary">
           {summary}
         </AppText>
       )}

@@ -32,13 +32,13 @@ export const PinnedRow = memo(function PinnedRow({ item, active, onPress, onLong
   const activityStatus = item.kind === 'pinned-bot' ? tarnbotActivityStatus(item.tarnbot) : status
   const statusText =
     activityStatus === 'waiting' ? t('Needs you') : activityStatus === 'working' ? t('Working…') : undefined
-  const spoken = useAccessibilityValue(statusText)
+  const accessibility = useAccessibilityValue(statusText)
   return (
     <RowButton
       testID={`drawer-pinned-row-${key}`}
       accessibilityRole="button"
       accessibilityLabel={title}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       accessibilityState={{ selected: active }}
       highlight={active ? 'fillActive' : 'fillHover'}
       onPress={() => onPress(item)}
@@ -54,7 +54,7 @@ export const PinnedRow = memo(function PinnedRow({ item, active, onPress, onLong
         {title}
       </AppText>
       {status !== 'idle' && (
-        <View {...spoken.valueProps} aria-label={statusText}>
+        <View {...accessibility.valueProps} aria-label={statusText}>
           <ChatStatusIndicator status={status} id={key} />
         </View>
       )}

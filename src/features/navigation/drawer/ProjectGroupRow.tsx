@@ -45,7 +45,7 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
   const scheme = useScheme()
   const { id, name, coordinatorColor, color } = project
   const showsDot = !expanded && hasWaiting
-  const spoken = useAccessibilityValue(showsDot ? t('Needs you') : undefined)
+  const accessibility = useAccessibilityValue(showsDot ? t('Needs you') : undefined)
   const iconColor = resolveProjectColor(coordinatorColor || color, scheme, color || inkSecondary)
   return (
     <View testID={`drawer-project-group-${id}`} style={styles.line}>
@@ -53,7 +53,7 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
         testID={`drawer-project-toggle-${id}`}
         accessibilityRole="button"
         accessibilityLabel={name}
-        {...spoken.rowProps}
+        {...accessibility.rowProps}
         {...(threadCount > 0 && { accessibilityState: { expanded } })}
         onPress={() => onToggle(project, threadCount)}
         {...longPressProps(() => onLongPress(project))}
@@ -70,7 +70,7 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
         </AppText>
         {showsDot && (
           <View
-            {...spoken.valueProps}
+            {...accessibility.valueProps}
             aria-label={t('Needs you')}
             testID={`drawer-project-waiting-${id}`}
             style={rowStyles.dot}

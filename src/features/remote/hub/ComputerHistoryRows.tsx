@@ -192,13 +192,13 @@ function ActivityDetailRow({ label, onPress, detail, isTime = false, trailing }:
   const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
-  const spokenDetail = useAccessibilityValue(detail)
-  const spokenEnd = useAccessibilityValue(trailing)
+  const detailAccessibility = useAccessibilityValue(detail)
+  const endAccessibility = useAccessibilityValue(trailing)
   return (
     <RowButton
       role="button"
       aria-label={label}
-      {...combineAccessibilityValues(t, spokenDetail, spokenEnd)}
+      {...combineAccessibilityValues(t, detailAccessibility, endAccessibility)}
       onPress={onPress}
       style={styles.row}
     >
@@ -207,7 +207,7 @@ function ActivityDetailRow({ label, onPress, detail, isTime = false, trailing }:
           {label}
         </AppText>
         <AppText
-          {...spokenDetail.valueProps}
+          {...detailAccessibility.valueProps}
           variant="secondary"
           tone={isTime ? 'muted' : 'inkSecondary'}
           numberOfLines={2}
@@ -217,7 +217,7 @@ function ActivityDetailRow({ label, onPress, detail, isTime = false, trailing }:
         </AppText>
       </View>
       {trailing !== undefined && (
-        <AppText {...spokenEnd.valueProps} variant="secondary" tone="muted">
+        <AppText {...endAccessibility.valueProps} variant="secondary" tone="muted">
           {trailing}
         </AppText>
       )}

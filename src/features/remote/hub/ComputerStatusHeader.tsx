@@ -51,7 +51,7 @@ export function ComputerStatusHeader(props: ComputerStatusHeaderProps) {
   const connectionState = useConnectionLine()
   const connectionLabel = describeConnectionStatus(connectionState, connected)
   const detail = isOnline ? [connectionLabel, screenControl.state, badge].join(' · ') : connectionLabel
-  const spoken = useAccessibilityValue(joinAccessibilityLabel(t, name, detail))
+  const accessibility = useAccessibilityValue(joinAccessibilityLabel(t, name, detail))
   const openDevices = async () => {
     haptics.selection()
     const fallback = { x: sizes.screenPadding, y: 140, width: 220, height: sizes.touch }
@@ -63,7 +63,7 @@ export function ComputerStatusHeader(props: ComputerStatusHeaderProps) {
         ref={deviceRef}
         role="button"
         aria-label={t('Switch device')}
-        {...spoken.rowProps}
+        {...accessibility.rowProps}
         onPress={() => void openDevices()}
         style={({ pressed, hovered }: PressState) => [styles.device, (pressed || hovered) && styles.lit]}
       >
@@ -79,7 +79,7 @@ export function ComputerStatusHeader(props: ComputerStatusHeaderProps) {
             ]}
           />
         </View>
-        <View {...spoken.valueProps} style={styles.words}>
+        <View {...accessibility.valueProps} style={styles.words}>
           <View style={styles.name}>
             <AppText variant="heading" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
               {name}

@@ -75,12 +75,12 @@ function DeviceRow({ device, onPress }: { device: PickerDevice; onPress: () => v
   const colors = useColors()
   const isOnline = device.online && !device.removed
   const state = isOnline ? [t('Online'), device.badgeLabel].filter(Boolean).join(' · ') : t('Disconnected')
-  const spoken = useAccessibilityValue(state)
+  const accessibility = useAccessibilityValue(state)
   return (
     <RowButton
       role="button"
       aria-label={device.name}
-      {...spoken.rowProps}
+      {...accessibility.rowProps}
       {...toggleProps(device.selected)}
       onPress={onPress}
       style={[styles.row, device.selected && styles.selected]}
@@ -103,7 +103,7 @@ function DeviceRow({ device, onPress }: { device: PickerDevice; onPress: () => v
         <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
           {device.name}
         </AppText>
-        <AppText {...spoken.valueProps} variant="secondary" tone="muted" numberOfLines={1}>
+        <AppText {...accessibility.valueProps} variant="secondary" tone="muted" numberOfLines={1}>
           {state}
         </AppText>
       </View>

@@ -117,7 +117,7 @@ function ProjectPicker({ projects, selected, onSelect }: ProjectPickerProps) {
   const { inkSecondary, accent } = useColors()
   const pillRef = useRef<ViewHandle>(null)
   const projectText = [selected.name, selected.branch].filter(Boolean).join(' · ')
-  const spoken = useAccessibilityValue(projectText)
+  const accessibility = useAccessibilityValue(projectText)
   const [anchor, setAnchor] = useState<AnchorRect | null>(null)
   const open = async () => {
     haptics.selection()
@@ -129,13 +129,18 @@ function ProjectPicker({ projects, selected, onSelect }: ProjectPickerProps) {
         ref={pillRef}
         role="button"
         aria-label={t('Select project')}
-        {...spoken.rowProps}
+        {...accessibility.rowProps}
         hitSlop={space.xs}
         onPress={() => void open()}
         style={({ pressed }) => [styles.pill, pressed && PRESSED_STYLE]}
       >
         <Icon name="folder" size={sizes.iconSm} color={inkSecondary} />
-        <AppText {...spoken.valueProps} variant="secondary" numberOfLines={1} style={{ flexShrink: 1 }}>
+        <AppText
+          {...accessibility.valueProps}
+          variant="secondary"
+          numberOfLines={1}
+          style={{ flexShrink: 1 }}
+        >
           {projectText}
         </AppText>
         {projects.length > 1 && <Icon name="chevronDown" size={12} color={inkSecondary} />}

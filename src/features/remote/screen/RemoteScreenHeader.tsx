@@ -43,7 +43,7 @@ export function RemoteScreenHeader({
   const TitleText = pickerSite ? TextTruncatedAtStart : AppText
   const title = pickerSite ?? pickerTitle
   const subtitle = badge.text ?? (pickerSite && pickerTitle)
-  const spoken = useAccessibilityValue(joinAccessibilityLabel(t, title, subtitle))
+  const accessibility = useAccessibilityValue(joinAccessibilityLabel(t, title, subtitle))
   const canPick =
     onOpenPicker !== undefined && (isBrowser ? session.tabs.length > 1 : session.windows.length > 0)
   return (
@@ -58,14 +58,14 @@ export function RemoteScreenHeader({
       <Pressable
         role="button"
         aria-label={isBrowser ? t('Switch tab') : t('Switch window')}
-        {...spoken.rowProps}
+        {...accessibility.rowProps}
         aria-disabled={!canPick}
         disabled={!canPick}
         onPress={onOpenPicker}
         style={({ pressed }) => [popover, styles.title, pressed && styles.pressed]}
       >
         <View style={[styles.dot, { backgroundColor: colors[badge.tone] }]} />
-        <View {...spoken.valueProps} style={styles.texts}>
+        <View {...accessibility.valueProps} style={styles.texts}>
           <TitleText variant="secondary" tone="ink" numberOfLines={1} style={styles.words}>
             {title}
           </TitleText>

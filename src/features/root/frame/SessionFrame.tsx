@@ -97,8 +97,8 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   useLayoutEffect(() => rerender(readLayoutInput()), [])
 
   const hasFooter = layoutInput?.hidesTabBar !== true && (isPersistentTabRoute(path) || hasComposer)
-  const isLow = useIsShortWindow()
-  const isAboveKeyboard = useIsWindowResizedByKeyboard() && isLow
+  const isShortWindow = useIsShortWindow()
+  const isAboveKeyboard = useIsWindowResizedByKeyboard() && isShortWindow
   const footerShown = footer !== undefined && !modal && hasFooter && !isAboveKeyboard
   const [footerHeight, setFooterHeight] = useState(savedFooterHeight)
   const window = useWindowDimensions()

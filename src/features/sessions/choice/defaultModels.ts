@@ -73,7 +73,7 @@ const selectedModel = ({ harness, models }: DefaultModels) =>
 
 export const resetDefaultModels = (deviceKey: string) => defaultModelsByPairing(deviceKey).reset()
 
-const withModel = (current: DefaultModels, entry: ModelPickWithName): DefaultModels => ({
+const withDefaultModel = (current: DefaultModels, entry: ModelPickWithName): DefaultModels => ({
   ...current,
   models: { ...current.models, [entry.pick.harness]: entry },
 })
@@ -87,12 +87,12 @@ export function useDefaultModels() {
       defaults,
       setProvider: (harness: string | null, entry?: ModelPickWithName) =>
         updateDefaultModels(deviceKey, current => ({
-          ...(entry ? withModel(current, entry) : current),
+          ...(entry ? withDefaultModel(current, entry) : current),
           harness,
         })),
       setModel: (entry: ModelPickWithName) =>
         updateDefaultModels(deviceKey, current => ({
-          ...withModel(current, entry),
+          ...withDefaultModel(current, entry),
           harness: entry.pick.harness,
         })),
       setRuntimeMode: (runtimeMode: RuntimePermissionMode | null) =>

@@ -33,17 +33,18 @@ export function SpaceCreateBarDock({ onOpenCreateMenu, onSubmitPrompt }: SpaceCr
   const styles = useStyles()
   const { ink, paper } = useColors()
   const { composer } = useElevation()
+  // This key is stored. With another one, unsent texts would be lost.
   const [text, setText] = useFieldDraft('space wish')
-  const instruction = text.trim()
+  const prompt = text.trim()
   const hint = t('Create a doc, slide deck, image, or web page…')
   const send = () => {
-    if (!instruction) {
+    if (!prompt) {
       onOpenCreateMenu()
       return
     }
     haptics.send()
     setText('')
-    onSubmitPrompt(instruction)
+    onSubmitPrompt(prompt)
   }
   return (
     <View style={styles.place}>
@@ -72,7 +73,7 @@ export function SpaceCreateBarDock({ onOpenCreateMenu, onSubmitPrompt }: SpaceCr
             style={styles.input}
           />
         </View>
-        {instruction !== '' && (
+        {prompt !== '' && (
           <Pressable
             role="button"
             aria-label={t('Create')}

@@ -70,7 +70,7 @@ export function SpaceHubScreen() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rows contain translated headings
   const { rows, folder, isEmpty } = useMemo(() => buildSpaceRows(state, filter), [state, filter, language])
 
-  const spokenFolder = useAccessibilityValue(folder?.title)
+  const folderAccessibility = useAccessibilityValue(folder?.title)
   const open = useStableCallback((item: SpaceItemSummary) => openSpaceItem(item, state.items ?? []))
   const openFolder = useStableCallback(({ key }: SpaceFolder) => {
     haptics.selection()
@@ -149,13 +149,13 @@ export function SpaceHubScreen() {
               <RowButton
                 role="button"
                 aria-label={t('Back to Space')}
-                {...spokenFolder.rowProps}
+                {...folderAccessibility.rowProps}
                 onPress={leaveFolder}
                 style={styles.back}
               >
                 <Icon name="back" size={sizes.iconSmall} />
                 <AppText
-                  {...spokenFolder.valueProps}
+                  {...folderAccessibility.valueProps}
                   variant="heading"
                   tone="ink"
                   numberOfLines={1}

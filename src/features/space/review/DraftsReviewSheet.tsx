@@ -27,7 +27,10 @@ interface DraftsReviewSheetProps {
   drafts: readonly SuggestedPageEdit[]
   open: boolean
   onClose: () => void
-  /** Updates the list to the remaining drafts and loads the page again. */
+  /**
+   * Receives the page's drafts after the change, which may include resolved ones. Updates the list and loads the page
+   * again.
+   */
   onResolved: (drafts: readonly SuggestedPageEdit[]) => Promise<void>
   /** Reports the error. If the computer refused the change, also loads the page again. */
   onFailure: (title: string, failure: unknown) => Promise<void>

@@ -29,12 +29,12 @@ export function ItemEditPromptBar({ itemId, onSend }: { itemId: string; onSend: 
   const { paper, inkHint } = useColors()
   const { bottom } = useSafeAreaInsets()
   const [text, setText] = useFieldDraft(`edit:${itemId}`)
-  const instruction = text.trim()
+  const prompt = text.trim()
   const send = () => {
-    if (!instruction) return
+    if (!prompt) return
     haptics.send()
     setText('')
-    onSend(instruction)
+    onSend(prompt)
   }
   return (
     <View style={[styles.bar, { paddingBottom: Math.max(bottom, space.md) }]}>
@@ -51,13 +51,13 @@ export function ItemEditPromptBar({ itemId, onSend }: { itemId: string; onSend: 
         <Pressable
           role="button"
           aria-label={t('Send edit request')}
-          aria-disabled={!instruction}
-          disabled={!instruction}
+          aria-disabled={!prompt}
+          disabled={!prompt}
           hitSlop={space.xs}
           onPress={send}
-          style={({ pressed }) => [styles.send, instruction !== '' && styles.ready, pressed && PRESSED_STYLE]}
+          style={({ pressed }) => [styles.send, prompt !== '' && styles.ready, pressed && PRESSED_STYLE]}
         >
-          <Icon name="send" size={18} color={instruction ? paper : inkHint} />
+          <Icon name="send" size={18} color={prompt ? paper : inkHint} />
         </Pressable>
       </View>
     </View>

@@ -67,7 +67,7 @@ export function SpaceItemView({ item, embedded }: { item: SpaceViewerItem; embed
   const t = useT()
   const connected = useIsComputerConnected()
   const contentResult = useSpaceItemContent(item)
-  const { data: content, newest, error, loading, refresh, pull, adopt, refused } = contentResult
+  const { data: content, newest, error, loading, refresh, pull, adopt, reportActionFailure } = contentResult
   const [openSheet, setOpenSheet] = useState<OpenSheet>(null)
   const [isPreviewing, setIsPreviewing] = useState(false)
   const [openedArtboard, setOpenedArtboard] = useState<DesignBoard | null>(null)
@@ -112,7 +112,7 @@ export function SpaceItemView({ item, embedded }: { item: SpaceViewerItem; embed
     content,
     newest,
     updateContent: adopt,
-    reportActionFailure: refused,
+    reportActionFailure,
   })
   const { fileScope } = actions
   const media = useMemo(() => withResolvedMediaPath(fileScope, unresolvedMedia), [fileScope, unresolvedMedia])
@@ -273,11 +273,11 @@ export function SpaceItemView({ item, embedded }: { item: SpaceViewerItem; embed
             drafts={drafts}
             open={openSheet === 'drafts'}
             onClose={close}
-            onResolved={remainingDrafts => {
-              adopt({ drafts: remainingDrafts })
+            onResolved={updatedDrafts => {
+              adopt({ drafts: updatedDrafts })
               return refresh()
             }}
-            onFailure={refused}
+            onFailure={reportActionFailure}
           />
         </>
       )}

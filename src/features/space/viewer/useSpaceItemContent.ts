@@ -58,6 +58,6 @@ export function useSpaceItemContent(item: SpaceItemReference) {
     refresh,
     pull,
     adopt: updateContent,
-    refused: reportActionFailure,
+    reportActionFailure,
   }
 }

@@ -17,7 +17,7 @@ export function TarnbotListSectionHeader({ title, group }: TarnbotListSectionHea
   const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
-  const spoken = useAccessibilityValue(group && `${group.count}`)
+  const accessibility = useAccessibilityValue(group && `${group.count}`)
   const name = (
     <AppText
       variant="captionMedium"
@@ -36,7 +36,7 @@ export function TarnbotListSectionHeader({ title, group }: TarnbotListSectionHea
       <RowButton
         role="button"
         aria-label={title}
-        {...spoken.rowProps}
+        {...accessibility.rowProps}
         aria-expanded={!collapsed}
         disabled={!onToggle}
         onPress={onToggle}
@@ -44,7 +44,7 @@ export function TarnbotListSectionHeader({ title, group }: TarnbotListSectionHea
       >
         <Icon name={collapsed ? 'chevronRight' : 'chevronDown'} size={16} color={inkHint} />
         {name}
-        <AppText {...spoken.valueProps} variant="caption" tone="inkHint">
+        <AppText {...accessibility.valueProps} variant="caption" tone="inkHint">
           {count}
         </AppText>
       </RowButton>

@@ -82,9 +82,15 @@ interface TemplateCardProps {
 function TemplateCard({ name, summary, icon, onPress }: TemplateCardProps) {
   const styles = useStyles()
   const { accent, inkHint } = useColors()
-  const spoken = useAccessibilityValue(summary)
+  const accessibility = useAccessibilityValue(summary)
   return (
-    <RowButton role="button" aria-label={name} {...spoken.rowProps} onPress={onPress} style={styles.card}>
+    <RowButton
+      role="button"
+      aria-label={name}
+      {...accessibility.rowProps}
+      onPress={onPress}
+      style={styles.card}
+    >
       <View style={styles.icon}>
         <Icon name={icon} color={accent} />
       </View>
@@ -92,7 +98,7 @@ function TemplateCard({ name, summary, icon, onPress }: TemplateCardProps) {
         <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
           {name}
         </AppText>
-        <AppText {...spoken.valueProps} variant="secondary" tone="inkSecondary" numberOfLines={2}>
+        <AppText {...accessibility.valueProps} variant="secondary" tone="inkSecondary" numberOfLines={2}>
           {summary}
         </AppText>
       </View>

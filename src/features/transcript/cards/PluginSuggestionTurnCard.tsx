@@ -4,7 +4,7 @@ import { router } from 'expo-router'
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { itemDescription, originLabel } from '@/features/apps/appWording'
-import { openLink } from '@/features/apps/openLink'
+import { openOutsideApp } from '@/features/apps/openOutsideApp'
 import { useT } from '@/i18n'
 import { quotedName } from '@/i18n/names'
 import { linkingApi } from '@/platform/linkingApi'
@@ -198,7 +198,7 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
           <PillButton
             variant="link"
             label={t('Open the sign-in page again')}
-            onPress={() => void openLink(signInPage)}
+            onPress={() => void openOutsideApp(signInPage)}
           />
           <PillButton
             label={busy ? t('Continuing…') : t('Continue after sign-in')}

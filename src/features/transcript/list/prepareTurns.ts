@@ -82,7 +82,7 @@ function findProblem(turn: Turn): TurnProblem | null {
   return problem
 }
 
-/** Null for a turn that the user has stopped, because that isn't an error. */
+/** Null for a stopped turn, because that isn't an error. */
 function problemSentence({ outcome, notice }: TurnProblem, now: number): string | null {
   if (outcome) return outcome.state === 'stopped' ? null : errorOutcomeSentence(outcome, now)
   return notice ? sessionErrorContent(notice.text).message : null

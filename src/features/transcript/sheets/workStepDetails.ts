@@ -38,7 +38,7 @@ const isPrimitive = (value: unknown) => ['string', 'number', 'boolean'].includes
 /** The name of a tool and its arguments as JSON, for example `Read: {"path":"notes.md"}`. */
 const NAMED_CALL = /^[\w.:-]+:\s*(\{[\s\S]*\})$/
 
-/** Returns the arguments of the tool call. If the step doesn't contain them, they are parsed from `detail`. */
+/** Returns the arguments of the tool call. If the step doesn't contain them, they are parsed from `detailText`. */
 export function extractStepInputFields(step: WorkStep, detailText: string): StructuredInputEntry[] {
   if (step.input?.length) return step.input
   const text = detailText.trim()

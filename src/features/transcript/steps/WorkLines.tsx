@@ -128,7 +128,7 @@ export function RunLine({ phase }: { phase: ToolCallGroup }) {
   const lineCounts = sumLineCounts(steps)
   const { additions, deletions } = lineCounts
   const hasChanges = additions + deletions > 0
-  const accessibilityProps = useAccessibilityValue(hasChanges ? `+${additions} -${deletions}` : undefined)
+  const accessibility = useAccessibilityValue(hasChanges ? `+${additions} -${deletions}` : undefined)
   const message = steps.length === 1 ? steps[0]?.message : undefined
   const close = () => setOpen(false)
   return (
@@ -137,7 +137,7 @@ export function RunLine({ phase }: { phase: ToolCallGroup }) {
         testID="run-line"
         role="button"
         aria-label={title}
-        {...accessibilityProps.rowProps}
+        {...accessibility.rowProps}
         onPress={() => {
           haptics.selection()
           setOpen(true)
@@ -156,7 +156,7 @@ export function RunLine({ phase }: { phase: ToolCallGroup }) {
           )}
         </View>
         {hasChanges && (
-          <View {...accessibilityProps.valueProps} style={layout.changed}>
+          <View {...accessibility.valueProps} style={layout.changed}>
             <StepLineCounts {...lineCounts} />
           </View>
         )}

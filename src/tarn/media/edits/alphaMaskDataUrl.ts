@@ -92,9 +92,9 @@ function compressScanlines(rows: PaintedRows, width: number): Uint8Array {
 
 function encodePng({ width, height }: ImageSize, scanlines: Uint8Array): Uint8Array {
   // Bit depth 8, and color type 4 (gray and alpha). The other values are the defaults.
-  const greyAndAlpha = [8, 4, 0, 0, 0]
+  const grayAndAlpha = [8, 4, 0, 0, 0]
   const chunks = [
-    buildPngChunk('IHDR', [...uint32Bytes(width), ...uint32Bytes(height), ...greyAndAlpha]),
+    buildPngChunk('IHDR', [...uint32Bytes(width), ...uint32Bytes(height), ...grayAndAlpha]),
     buildPngChunk('IDAT', scanlines),
     buildPngChunk('IEND', []),
   ]

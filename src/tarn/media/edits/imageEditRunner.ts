@@ -24,7 +24,7 @@ export interface ImageEditTask {
   hasStarted: () => boolean
 }
 
-interface PictureEditState {
+interface ImageEditState {
   readonly isRunning: boolean
   /** The text that users see about the last failure. */
   readonly problem: string | null
@@ -34,7 +34,7 @@ interface PictureEditState {
   readonly unseenResultId: string | null
 }
 
-const NO_EDITS: PictureEditState = { isRunning: false, problem: null, results: [], unseenResultId: null }
+const NO_EDITS: ImageEditState = { isRunning: false, problem: null, results: [], unseenResultId: null }
 
 /** Thrown if an edit produces no picture. The message is shown to the user as it is. */
 export class ImageEditFailedError extends Error {
@@ -42,7 +42,7 @@ export class ImageEditFailedError extends Error {
 }
 
 export class ImageEditRunner {
-  private readonly states = new Map<string, PictureEditState>()
+  private readonly states = new Map<string, ImageEditState>()
   private readonly lastEdits = new Map<string, ImageEditTask>()
   /** Pictures whose last edit may have succeeded although the phone received no response. */
   private readonly uncertainPictures = new Set<string>()
@@ -54,7 +54,7 @@ export class ImageEditRunner {
   readonly onResult = (listener: () => void): Stop => this.resultListeners.add(listener)
 
   /** Returns the same object until something in it changes. */
-  editStateOf(pictureKey: string): PictureEditState {
+  editStateOf(pictureKey: string): ImageEditState {
     return this.states.get(pictureKey) ?? NO_EDITS
   }
 
@@ -107,7 +107,7 @@ export class ImageEditRunner {
     }
   }
 
-  private updateEditState(pictureKey: string, change: Partial<PictureEditState>): void {
+  private updateEditState(pictureKey: string, change: Partial<ImageEditState>): void {
     this.states.set(pictureKey, { ...this.editStateOf(pictureKey), ...change })
     this.listeners.notify()
   }

@@ -36,7 +36,7 @@ it.each<[name: string, graph: LayerGraphSpec, xs: number[]]>([
     [0, -15, 15],
   ],
   [
-    'an edge is vertical, even if it ends away from the centres',
+    'an edge is vertical, even if it ends away from the centers',
     { rows: [[0], [1]], segments: [[0, 1, 8, -3]], widths: [40, 40] },
     [0, 11],
   ],
@@ -55,7 +55,7 @@ it('a long edge stays straight, and the edge that crosses it gives way', () => {
   expect(xs[3]).toBe(xs[2])
 })
 
-it.each(seeds(60))('neighbours of a random graph keep their distance, seed %i', seed => {
+it.each(seeds(60))('neighbors of a random graph keep their distance, seed %i', seed => {
   const random = randomFrom(seed)
   const spec = randomLayerGraph(random, 2 + Math.floor(random() * 6), 12)
   // A vertex on a long edge has exactly one segment above and one below.

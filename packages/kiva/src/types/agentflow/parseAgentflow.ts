@@ -32,11 +32,11 @@ export function parseAgentflow(
   const edits: EditLog = []
   // Remove spaces after the closing brace of metadata. Record these edits, so that errors can refer to the original
   // text.
-  const normalised = replaceAndRecord(text, /\}([^\S\n]+)\n/g, edits, () => '}\n')
-  const tokens = lexAgentflow(normalised)
+  const normalized = replaceAndRecord(text, /\}([^\S\n]+)\n/g, edits, () => '}\n')
+  const tokens = lexAgentflow(normalized)
   const toSourceOffset = (offset: number) => mapOffsetThroughEdits(edits[0]!, offset)
   const cursor: TokenCursor<FlowToken> = new TokenCursor<FlowToken>('agentflow', text, tokens, {
-    toSourceOffset: () => toSourceOffset(errorOffset(normalised, tokens, cursor.index)),
+    toSourceOffset: () => toSourceOffset(errorOffset(normalized, tokens, cursor.index)),
   })
   new AgentflowParser(cursor, model, (first, last) => ({
     start: toSourceOffset(tokens.starts[first]!),

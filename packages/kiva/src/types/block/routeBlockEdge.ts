@@ -231,7 +231,7 @@ export function segmentHitsBox(
   if ((x1 < x - halfW && x2 < x - halfW) || (x1 > x + halfW && x2 > x + halfW)) return false
   if ((y1 < y - halfH && y2 < y - halfH) || (y1 > y + halfH && y2 > y + halfH)) return false
   const [dx, dy] = [x2 - x1, y2 - y1]
-  // If the line is farther from the centre than all corners, the whole box is on one side of the line.
+  // If the line is farther from the center than all corners, the whole box is on one side of the line.
   return Math.abs(dx * (y - y1) - dy * (x - x1)) <= Math.abs(dx) * halfH + Math.abs(dy) * halfW
 }
 

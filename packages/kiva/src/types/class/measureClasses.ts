@@ -26,7 +26,7 @@ export interface MemberLine {
   classifier: string
 }
 
-/** A stereotype or cardinality: a single line without markup, unless it contains a formula. */
+/** An annotation or cardinality: a single line without markup, unless it contains a formula. */
 export interface MeasuredSingleLineText {
   text: string
   math?: LabelBlock
@@ -44,7 +44,7 @@ export interface ClassBoxMetrics extends MeasuredGraphNode {
   attributes: MemberLine[]
   methods: MemberLine[]
   /**
-   * `titleH` is the height of the top compartment, with stereotypes and name. `attributesH` is the height of the
+   * `titleH` is the height of the top compartment, with annotations and name. `attributesH` is the height of the
    * compartment below it.
    */
   titleH: number
@@ -58,7 +58,7 @@ export interface ClassDiagramTextSettings {
   fontSize: number
   /** Font size of relation labels and notes. */
   edgeFontSize: number
-  /** Font size of cardinalities and stereotypes. */
+  /** Font size of cardinalities and annotations. */
   cardinalityFontSize: number
   cardinalityLineHeight: number
 }
@@ -220,7 +220,7 @@ function measureClassBox(
     NO_WRAP,
     styleBits | BOLD_BIT,
   )
-  const stereotypes = annotations.map(text => measureSingleLineText(`«${text.trim()}»`, fonts))
+  const measuredAnnotations = annotations.map(text => measureSingleLineText(`«${text.trim()}»`, fonts))
 
   const hasMonospaceMembers = prefersMonospaceMembers && !/[";]font-family:/.test(style.text)
   const { size, lineHeight } = classMemberFontMetrics(style, fontSize)
@@ -238,16 +238,16 @@ function measureClassBox(
     return count === 0 ? 10 : 12 + count * lineHeight
   }
 
-  const lines = [...stereotypes, ...attributeLines, ...methodLines]
+  const lines = [...measuredAnnotations, ...attributeLines, ...methodLines]
   const w = Math.max(lines.reduce((widest, { width }) => Math.max(widest, width), name.width) + 24, 64)
   const titleH =
-    stereotypes.reduce((sum, { height }) => sum + height, 16) +
+    measuredAnnotations.reduce((sum, { height }) => sum + height, 16) +
     Math.max(name.height, Math.round(1.5 * fontSize))
   const attributesH = compartmentHeight(members.length)
   return {
     ...createBoxMetrics(node, name, w, titleH + attributesH + compartmentHeight(methods.length)),
     style,
-    annotations: stereotypes,
+    annotations: measuredAnnotations,
     attributes: attributeLines,
     methods: methodLines,
     titleH,

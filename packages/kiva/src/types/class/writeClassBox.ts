@@ -51,12 +51,12 @@ function writeClassBox(
     const stroke = style.stroke === undefined ? '' : ` style="stroke:${escapeXml(style.stroke)}"`
     content += `<path class="kiva-divider" d="${d}" fill="none"${innerLineStrokeAttrs(style)}${stroke}/>`
   }
-  const stereotypeInk = contrastInk(style.shape) ?? 'var(--_m)'
+  const annotationInk = contrastInk(style.shape) ?? 'var(--_m)'
   let y = top + 8
-  for (const stereotype of annotations) {
-    const attrs = ` class="kiva-annotation" font-size="${fonts.cardinalityFontSize}" fill="${stereotypeInk}"`
-    content += writeSmallText(stereotype, 0, y + stereotype.height / 2, attrs, fonts, options)
-    y += stereotype.height
+  for (const annotation of annotations) {
+    const attrs = ` class="kiva-annotation" font-size="${fonts.cardinalityFontSize}" fill="${annotationInk}"`
+    content += writeSmallText(annotation, 0, y + annotation.height / 2, attrs, fonts, options)
+    y += annotation.height
   }
   const size = fontSize === fonts.fontSize ? '' : ` font-size="${formatNumber(fontSize)}"`
   const nameAttrs = ` class="kiva-label"${size} font-weight="var(--_hw)"${ink}${style.text}`
@@ -73,7 +73,7 @@ function writeClassBox(
   return `<g class="kiva-node kiva-class${classes}"${groupAttrs}>${linked}</g>`
 }
 
-/** Writes a stereotype or cardinality, centered on (x, y). */
+/** Writes an annotation or cardinality, centered on (x, y). */
 export function writeSmallText(
   { text, math }: MeasuredSingleLineText,
   x: number,
@@ -96,7 +96,7 @@ function writeMembers(metrics: ClassBoxMetrics, ink: string): string {
       .map(({ text, classifier }, index) => {
         const y = top + 6 + (index + 0.5) * lineHeight + BASELINE_SHIFT * size
         const positionAttrs = formatSvgNumbers` x="${12 - w / 2}" y="${y}"`
-        const { name: classSuffix, attrs } = memberAppearance(classifier, style.text)
+        const { classSuffix, attrs } = memberAppearance(classifier, style.text)
         return `<text class="kiva-member kiva-${kind}${classSuffix}"${positionAttrs}${attrs}>${escapeXml(text)}</text>`
       })
       .join('')
@@ -107,12 +107,12 @@ function writeMembers(metrics: ClassBoxMetrics, ink: string): string {
 }
 
 /** Underlines static members, and writes abstract members in italics. */
-function memberAppearance(classifier: string, style: string): { name: string; attrs: string } {
-  if (classifier === '*') return { name: ' kiva-abstract', attrs: ` font-style="italic"${style}` }
-  if (classifier !== '$') return { name: '', attrs: style }
+function memberAppearance(classifier: string, style: string): { classSuffix: string; attrs: string } {
+  if (classifier === '*') return { classSuffix: ' kiva-abstract', attrs: ` font-style="italic"${style}` }
+  if (classifier !== '$') return { classSuffix: '', attrs: style }
   const underline = 'text-decoration:underline'
   return {
-    name: ' kiva-static',
+    classSuffix: ' kiva-static',
     attrs: style ? `${style.slice(0, -1)}${underline}"` : ` style="${underline}"`,
   }
 }

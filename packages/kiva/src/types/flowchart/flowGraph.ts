@@ -1,5 +1,5 @@
 // Converts the model of a flow diagram into the nodes and edges that are drawn. Collapsed groups hide their contents,
-// and classes are replaced by their style declarations.
+// and the style declarations of classes are looked up.
 import type { LabelType } from '../../reading/labelType.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
 import { removeOverriddenDeclarations } from '../../svg/shapeAndTextStyles.ts'
@@ -50,7 +50,7 @@ export interface FlowGraphEdge {
   end: string
   label: string
   labelType: LabelType
-  /** "normal", "thick", "dotted" or "invisible". */
+  /** "normal", "thick", "dotted", "invisible" or "INVALID". */
   thickness: string
   /** Minimum number of ranks between both ends. */
   minlen?: number

@@ -59,7 +59,7 @@ describe('parsing a grammar', () => {
     ).toBe(expected)
   })
 
-  it('reads title and accessible texts before the rules, and finds the last rule of each name', () => {
+  it('reads title and accessibility texts before the rules, and finds the last rule of each name', () => {
     const model = modelOf(
       '---\ntitle: Front\n---\nrailroad-peg-beta\ntitle\naccTitle:  Said %% no\naccDescr {\n a\n\n   b }\na<-b;a<-c;',
     )

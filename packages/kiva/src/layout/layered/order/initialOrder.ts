@@ -12,10 +12,10 @@ export function initialOrder(
   maxRank: number,
   keys: Float64Array,
   below: CompactIntLists,
-  lowerEnds: Int32Array,
+  lowerVertices: Int32Array,
 ): Pick<LayerGraph, 'layerStart' | 'order' | 'pos' | 'fixed'> {
   const { start: layerStart, items: byRank } = groupIndicesByOwner(maxRank + 1, ranks)
-  const order = orderByDepthFirstSearch(byRank, ranks, layerStart, below, lowerEnds)
+  const order = orderByDepthFirstSearch(byRank, ranks, layerStart, below, lowerVertices)
   const fixed = new Uint8Array(maxRank + 1)
   const sortRank = (rank: number, by: Float64Array) =>
     sortByKey(order, by, layerStart[rank], layerStart[rank + 1])
@@ -51,7 +51,7 @@ function orderByDepthFirstSearch(
   ranks: Int32Array,
   layerStart: Int32Array,
   below: CompactIntLists,
-  lowerEnds: Int32Array,
+  lowerVertices: Int32Array,
 ): Int32Array {
   const order = new Int32Array(byRank.length)
   const free = layerStart.slice()
@@ -73,7 +73,7 @@ function orderByDepthFirstSearch(
         length--
         continue
       }
-      const lower = lowerEnds[below.items[next[vertex]!++]!]!
+      const lower = lowerVertices[below.items[next[vertex]!++]!]!
       if (!placed[lower]) enter(lower)
     }
   }

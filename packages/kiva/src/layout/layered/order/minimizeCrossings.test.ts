@@ -161,7 +161,7 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
     ],
   ],
   [
-    'a graph that needs swaps of neighbours',
+    'a graph that needs swaps of neighbors',
     {
       rows: [[0, 1, 2, 3], [4, 5, 6], [7]],
       segments: [

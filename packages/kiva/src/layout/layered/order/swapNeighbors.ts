@@ -1,4 +1,4 @@
-// Swaps neighbouring vertices where that avoids crossings.
+// Swaps neighboring vertices where that avoids crossings.
 import type { LayerGraph } from '../layeredLayoutTypes.ts'
 
 const MAX_ROUNDS = 8
@@ -16,7 +16,7 @@ export interface EdgeSegmentsToAdjacentRank {
 }
 
 /**
- * Swaps neighbours as long as that helps, and updates `pos`. Vertices with different pins or groups are never swapped.
+ * Swaps neighbors as long as that helps, and updates `pos`. Vertices with different pins or groups are never swapped.
  */
 export function swapNeighbors(
   { maxRank, fixed, layerStart, order, pos, GRP }: LayerGraph,

@@ -181,7 +181,7 @@ describe('the list of messages', () => {
     expect(model.actors.has('Nobody')).toBe(false)
   })
 
-  it('can be accompanied by accessible texts and several titles, of which the last one is used', () => {
+  it('can be accompanied by accessibility texts and several titles, of which the last one is used', () => {
     const text =
       '---\ntitle: Front\n---\nsequenceDiagram\ntitle One\ntitle: Two\naccTitle: T\naccDescr {a\n  b}'
     expect(parse(text)).toMatchObject({ title: 'Two', accTitle: 'T', accDescr: 'a\nb' })

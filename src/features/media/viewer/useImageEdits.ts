@@ -21,7 +21,7 @@ import { canMediaServiceEdit, prepareEdit, type RequestedImageEdit } from './pre
  * Returns the state of an image's edits, and functions to start and retry an edit. `originalPictureId` is the id of the
  * original image, which all its versions share.
  */
-export function usePictureEdits(originalPictureId: string) {
+export function useImageEdits(originalPictureId: string) {
   const key = `${useConnection().deviceKey}\n${originalPictureId}`
   const read = () => imageEditRunner.editStateOf(key)
   const state = useSyncExternalStore(imageEditRunner.subscribe, read, read)

@@ -6,7 +6,7 @@ import { linkingApi } from '@/platform/linkingApi'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { failureText } from './appWording'
 
-export async function openLink(url: string): Promise<void> {
+export async function openOutsideApp(url: string): Promise<void> {
   try {
     await openValidWebUrl(url, linkingApi.open)
   } catch (failure) {
