@@ -1,7 +1,7 @@
 // Measures what the link adds to parsing 10,000 frames: finding the stream of each, acknowledging it, and updating the
 // time of the last sign of life.
 
-import type { PlatformNetworkClient, SocketEventHandlers } from '../src/tarn/link/platformNetwork'
+import type { HttpAndSocketClient, SocketEventHandlers } from '../src/tarn/link/platformNetwork'
 import { TarnLink } from '../src/tarn/link/TarnLink'
 import { ManualClock } from '../src/tarn/testing/manualClock'
 import { compareSpeed } from './compareSpeed'
@@ -30,7 +30,7 @@ const respond = async () =>
       serverInstanceId: 'a',
     }),
   }) as unknown as Response
-const network: PlatformNetworkClient = {
+const network: HttpAndSocketClient = {
   clock,
   http: { setAndroidFetchEnabled() {}, platformFetch: respond, fetchWithKeepAliveEviction: respond },
   canSendSocketHeaders: true,

@@ -3,7 +3,7 @@
 import path from 'node:path'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import {
-  AppDriver,
+  AppUnderTest,
   type DisplayPoint,
   type PhonePlatform,
   SimulatedPhone,
@@ -25,7 +25,7 @@ export class HostedPhone {
   readonly device: SimulatedPhone
   private readonly desktop: DemoDesktop
   private readonly atHumanPace = createTapPacer()
-  private currentApp: AppDriver | null = null
+  private currentApp: AppUnderTest | null = null
   private readonly previousProblems: string[] = []
 
   constructor(
@@ -38,8 +38,8 @@ export class HostedPhone {
   }
 
   /** Starts the app when it is first used. */
-  get app(): AppDriver {
-    this.currentApp ??= new AppDriver(this.device, options)
+  get app(): AppUnderTest {
+    this.currentApp ??= new AppUnderTest(this.device, options)
     return this.currentApp
   }
 
@@ -50,7 +50,7 @@ export class HostedPhone {
   async pair(): Promise<void> {
     const link = await this.desktop.newPairingLink('app')
     this.device.relaunchLink = link
-    this.currentApp = new AppDriver(this.device, { ...options, link })
+    this.currentApp = new AppUnderTest(this.device, { ...options, link })
     await this.tap('Pair')
     await this.seesWorkspace()
   }
@@ -170,7 +170,7 @@ export class HostedPhone {
     if (link) this.device.relaunchLink = link
     this.previousProblems.push(...this.app.problems)
     this.app.kill()
-    this.currentApp = new AppDriver(this.device, { ...options, link })
+    this.currentApp = new AppUnderTest(this.device, { ...options, link })
   }
 
   dispose(): void {

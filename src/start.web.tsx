@@ -9,7 +9,7 @@ import { DeferredPagesPreloader, loadDeferredPages, pageRequireContext } from '.
 import { preloadTranslations } from './i18n'
 import { interceptBackNavigation } from './platform/browserBack'
 import { installPasteAndDropListeners } from './platform/pasteAndDrop.web'
-import { whenInitialTextsLoaded } from './platform/userTextStore.web'
+import { whenStoredDraftsLoaded } from './platform/userTextStore.web'
 
 /** How long the first frame waits for the user's unsent text, which it should contain. */
 const MAX_DRAFT_WAIT_MS = 100
@@ -37,7 +37,7 @@ const whenTranslationsLoaded = preloadTranslations().catch(() => {})
 // Using these imports evaluates the other modules that the first screen needs, while the page's code is loading.
 void [App, AppRegistry]
 const firstFrameConditions = [
-  Promise.race([whenInitialTextsLoaded, delay(MAX_DRAFT_WAIT_MS)]),
+  Promise.race([whenStoredDraftsLoaded, delay(MAX_DRAFT_WAIT_MS)]),
   Promise.race([whenPageLoaded, delay(MAX_PAGE_WAIT_MS)]),
   whenTranslationsLoaded,
 ]

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  isCodeLikelyCutOff,
+  isCodeBlockLikelyClipped,
   isolateRightToLeftText,
   markInvisibleCharacters,
   markInvisibleCharactersInCode,
@@ -67,7 +67,9 @@ test.each([
   [`npm test${'\t'.repeat(9)};rm -rf ~`, true],
   [`npm test\n${' '.repeat(50)}rm -rf ~`, true],
   [`npm test${'\n \t'.repeat(30)}\nrm -rf ~`, true],
-])('the end of %j is out of sight: %s', (code, expected) => expect(isCodeLikelyCutOff(code)).toBe(expected))
+])('the end of %j is out of sight: %s', (code, expected) =>
+  expect(isCodeBlockLikelyClipped(code)).toBe(expected),
+)
 
 test.each([
   ['logo-\u202egnp.js', 'logo-⟨U+202E⟩gnp.js'],

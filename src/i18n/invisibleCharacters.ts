@@ -166,7 +166,7 @@ const WIDE_GAP = new RegExp(
 const TALL_GAP = /\n(?:[^\S\n]*\n){7}/
 
 /** Whether the visible beginning of the code could look complete, although there is more to the right or below. */
-export function isCodeLikelyCutOff(code: string): boolean {
+export function isCodeBlockLikelyClipped(code: string): boolean {
   const text = code.trimEnd()
   const lines = text.split('\n').map(line => line.trimEnd().replaceAll('\t', TAB))
   const isCut = (line: string) =>
@@ -193,7 +193,7 @@ export function removeInvisibleCharactersAndLongGaps(text: string): string {
     .replace(/[^\S\n]{16,}/g, ' ')
 }
 
-export const toSingleVisibleLine = (text: string): string =>
+export const toSingleLineVisibleText = (text: string): string =>
   removeInvisibleCharactersAndLongGaps(text).replace(/\s+/g, ' ')
 
 /**

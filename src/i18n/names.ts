@@ -35,13 +35,13 @@ export const quotedName = (name: string, maxLength?: number): string =>
 export const looksLikeIdentifier = (name: string): boolean => /^[\w.:/-]{1,64}$/.test(name)
 
 /** Whether the name is a single word in any script, without characters that look like spaces. */
-export const isShortWord = (name: string, maxLength = 40): boolean =>
+export const isSingleWordName = (name: string, maxLength = 40): boolean =>
   name.length <= maxLength &&
   /^[\p{L}\p{M}\p{N}_.:/-]+$/u.test(name) &&
   markInvisibleCharactersInName(name) === name
 
 /** Formats a mention in a message: "@Mail", but @“Release notes”. The quotation marks show where a longer name ends. */
-export const formatMention = (name: string): string => `@${isShortWord(name) ? name : quotedName(name)}`
+export const formatMention = (name: string): string => `@${isSingleWordName(name) ? name : quotedName(name)}`
 
 const WORD_CONTINUES = /^[.:/-]*[\p{L}\p{M}\p{N}_]/u
 const STARTS_WITH_HAN = /^\p{Script=Han}/u
@@ -62,7 +62,7 @@ export function isNameMentioned(
     (!WORD_CONTINUES.test(rest) || (STARTS_WITH_HAN.test(rest) && /[\w.:/-]$/.test(name))) &&
     !longerNames.some(other => startsWithWords(rest, other.slice(name.length)))
   return (
-    (!isShortWord(name) && messageText.includes(formatMention(name))) ||
+    (!isSingleWordName(name) && messageText.includes(formatMention(name))) ||
     messageText.split(`@${name}`).slice(1).some(endsAfterName)
   )
 }

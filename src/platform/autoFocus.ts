@@ -6,6 +6,6 @@ export const canAutoFocus = (): boolean => false
  * On phones, this never calls the function, because a text field may not take the focus there. Returns a function that
  * does nothing.
  */
-export const autoFocusOnUserActivity =
+export const focusFieldOnUserActivity =
   (_focusField: () => void): (() => void) =>
   () => {}

@@ -13,7 +13,7 @@ const ACTIVITY_EVENTS = ['pointermove', 'keydown'] as const
  * Calls `focusField` when the mouse moves or the user types the first letter, which then goes into the field. Focusing
  * it earlier would keep screen readers from reading the page from its beginning.
  */
-export function autoFocusOnUserActivity(focusField: () => void): () => void {
+export function focusFieldOnUserActivity(focusField: () => void): () => void {
   let stopWaiting = () => {}
   let timer: ReturnType<typeof setTimeout> | undefined
   const stop = () => {

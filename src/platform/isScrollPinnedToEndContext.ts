@@ -3,7 +3,7 @@
 import { createContext } from 'react'
 
 /** The default value of the context. Also used in a modal window above a page that stays at its end. */
-export const isScrollPinnedToEndByDefault = () => false
+export const neverPinnedToEnd = () => false
 
 /** Returns whether the surrounding page currently stays at its end. */
-export const IsScrollPinnedToEndContext = createContext(isScrollPinnedToEndByDefault)
+export const IsScrollPinnedToEndContext = createContext(neverPinnedToEnd)

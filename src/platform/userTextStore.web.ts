@@ -243,6 +243,6 @@ export const whenUnsentTextsLoaded: Promise<void> = Promise.resolve(
   () => {},
 )
 /** The first frame waits for this. Undefined if nothing is stored. */
-export const whenInitialTextsLoaded: Promise<void> | undefined = isKnownEmpty()
+export const whenStoredDraftsLoaded: Promise<void> | undefined = isKnownEmpty()
   ? undefined
   : whenUnsentTextsLoaded

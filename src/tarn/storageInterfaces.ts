@@ -19,7 +19,7 @@ export type TextChangesByKey = ReadonlyMap<string, string | null>
 export type MovedTextBySourceKey = ReadonlyMap<string, string | null>
 
 /** A record from which a write takes text, although another window has changed the record in the meantime. */
-export interface MovedTextConflict {
+export interface RecordChangedByOtherWindow {
   readonly key: string
   readonly movedText: string | null
   readonly before: string | null
@@ -34,7 +34,7 @@ export interface MovedTextConflict {
 export type MergeConflictingTexts = (
   key: string,
   texts: Readonly<Record<'before' | 'theirs' | 'own', string | null>>,
-  moved: readonly MovedTextConflict[],
+  moved: readonly RecordChangedByOtherWindow[],
 ) => string | null
 
 /** Stores what the user has written. In a browser, several windows share this store. */

@@ -42,7 +42,7 @@ import { DemoDisk } from './machine/demoDisk.ts'
 import { GitRunner } from './machine/gitRunner.ts'
 import { createPlainService } from './plain.ts'
 import { createSampleHubs, writeSampleHubFiles } from './samples/hubs.ts'
-import { createSampleRepositoryInitializer, writeSampleProjectFiles } from './samples/projectFiles.ts'
+import { createLazyGitRepositoryInitializer, writeSampleProjectFiles } from './samples/projectFiles.ts'
 import { createSampleRooms, createSampleTarnbots, writeSampleTarnbotFiles } from './samples/tarnbots.ts'
 import { createSampleWorkspace } from './samples/workspace.ts'
 import { startDesktopServer } from './service/desktopServer.ts'
@@ -50,8 +50,8 @@ import { createEndpointRegistry, type EndpointRegistry } from './service/endpoin
 import type { FaultInjector } from './service/faultInjector.ts'
 import type { RequestLog } from './service/requestLog.ts'
 import { createWebAppHandler } from './service/webApp.ts'
+import { DesktopWorkspace } from './workspace/desktopWorkspace.ts'
 import { FileAccessControl } from './workspace/fileAccessControl.ts'
-import { Workspace } from './workspace/workspace.ts'
 
 interface DesktopConfig {
   /** Contains all data of the desktop. */
@@ -74,7 +74,7 @@ interface DesktopConfig {
 export interface DesktopSimulation {
   port: number
   pairing: PairedDeviceRegistry
-  workspace: Workspace
+  workspace: DesktopWorkspace
   agents: AgentRunner
   automations: AutomationStore
   projectAgents: ProjectAgentRegistry
@@ -95,7 +95,7 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
   writeSampleProjectFiles(disk)
   writeSampleTarnbotFiles(disk)
   writeSampleHubFiles(disk)
-  const workspace = new Workspace(storage, disk, clock, () => createSampleWorkspace(clock.now()))
+  const workspace = new DesktopWorkspace(storage, disk, clock, () => createSampleWorkspace(clock.now()))
   const fileAccess = new FileAccessControl(workspace)
   pairing.onDeviceRevoked(deviceId => fileAccess.revokeFileGrants(deviceId))
   const agents = new AgentRunner(
@@ -117,7 +117,7 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
   const hostedApps = createHostedAppEndpoints(storage, settings, signIns, clock)
   const instanceId = randomUUID()
   const git = new GitRunner(disk, faults)
-  const ensureRepository = createSampleRepositoryInitializer(disk, folder =>
+  const ensureRepository = createLazyGitRepositoryInitializer(disk, folder =>
     workspace.projects.current.some(({ workspaceRoot }) => workspaceRoot === folder),
   )
 

@@ -17,7 +17,7 @@ import { DISPATCH_COMMAND_REQUEST_TAG, type EndpointRegistry } from './service/e
 import type { RequestHandler, StreamHandler, StreamSubscriber } from './service/endpoints.ts'
 import { asJsonObjectOrEmpty, type JsonObject, readTextField } from './service/fields.ts'
 import { RequestError } from './service/requestError.ts'
-import type { ThreadStore, Workspace } from './workspace/workspace.ts'
+import type { DesktopWorkspace, ThreadStore } from './workspace/desktopWorkspace.ts'
 import type { ShellChange, Thread, ThreadActivity } from './workspace/workspaceTypes.ts'
 
 const DELAY_MS = 1000
@@ -30,7 +30,7 @@ interface ThreadSnapshot {
 
 export function createPlainService(
   service: EndpointRegistry,
-  workspace: Workspace,
+  workspace: DesktopWorkspace,
   clock: Clock,
 ): EndpointRegistry {
   const requests = new Map<string, RequestHandler>()

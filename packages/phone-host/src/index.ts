@@ -1,7 +1,7 @@
 // A simulated phone for tests. Runs the JavaScript of an Android or iOS build on a native side that is written in
 // Node.js.
 
-export { AppDriver } from './appDriver.ts'
+export { AppUnderTest } from './appUnderTest.ts'
 export type { DisplayPoint } from './finger/touchInput.ts'
 export type { ViewTextMatcher } from './finger/visibleViewFinder.ts'
 export {

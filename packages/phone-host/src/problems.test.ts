@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import { AppDriver } from './appDriver.ts'
+import { AppUnderTest } from './appUnderTest.ts'
 import { readModuleDefinitions } from './expo/readModuleDefinitions.ts'
 import { SimulatedPhone } from './simulatedPhone.ts'
 
@@ -57,7 +57,7 @@ async function collectProblems(fault: string): Promise<string[]> {
     path.join(build, 'android.js.map'),
     '{"version":3,"sources":["diary.ts"],"names":[],"mappings":"AAAA"}',
   )
-  const app = new AppDriver(device, { buildFolder: build })
+  const app = new AppUnderTest(device, { buildFolder: build })
   await delay(50)
   app.kill()
   device.deleteStoredFiles()

@@ -91,8 +91,8 @@ function withCommonFields({ enabled = true, enabledByLane, ...row }: ModelRow) {
   }
 }
 
-export function domesticChatModel(shortForm: DomesticModelRow): ManagedModelDefinition {
-  const { openrouterModelId, directModelId, ...row } = shortForm
+export function domesticChatModel(chineseModelRow: DomesticModelRow): ManagedModelDefinition {
+  const { openrouterModelId, directModelId, ...row } = chineseModelRow
   const chat = (modelId: string) => ({ modelId, endpoints: ['/v1/chat/completions'] as const })
   return {
     ...withCommonFields(row),

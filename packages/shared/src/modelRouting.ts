@@ -98,12 +98,12 @@ export function resolveTarnUpstreamCandidatesForModel(
   return [...new Set(candidates.filter(isUsable))]
 }
 
-export function isTarnModelOriginInScope(origin: ModelOrigin, scope: ModelScope): boolean {
-  return scope === 'all' || origin === 'domestic'
+export function isTarnModelOriginInScope(origin: ModelOrigin, allowedOrigins: ModelScope): boolean {
+  return allowedOrigins === 'all' || origin === 'domestic'
 }
 
 /** Models that aren't in the table belong to every scope. */
-export function isTarnModelInScope(modelId: string, scope: ModelScope, definitions?: Definitions): boolean {
+export function isTarnModelInScope(modelId: string, origins: ModelScope, definitions?: Definitions): boolean {
   const row = getTarnManagedModelDefinition(modelId, definitions)
-  return !row || isTarnModelOriginInScope(row.origin, scope)
+  return !row || isTarnModelOriginInScope(row.origin, origins)
 }

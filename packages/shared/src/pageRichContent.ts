@@ -136,8 +136,8 @@ const URL_ESCAPES = new Map([
 // ---- Markdown
 
 /** Converts the nodes to Markdown. */
-export function projectPageRichNodes(nodesForMarkdown: readonly PageRichNode[]): string {
-  return nodesToMarkdown(nodesForMarkdown).trimEnd()
+export function projectPageRichNodes(nodesToConvertToMarkdown: readonly PageRichNode[]): string {
+  return nodesToMarkdown(nodesToConvertToMarkdown).trimEnd()
 }
 
 const childrenOf = ({ children }: PageRichNode) =>

@@ -93,9 +93,10 @@ export function addAppToDraft(draftText: string, appName: string): string {
 
 const draftAppKey = (chatKey: string) => `tarn.mobile.app-draft.${chatKey}`
 
-export function keepDraftApp(chatKey: string | null | undefined, appToStore: ChatApp | null): void {
+export function keepDraftApp(chatKey: string | null | undefined, appMentionedInDraft: ChatApp | null): void {
   if (!chatKey) return
-  if (appToStore) outgoingMessageManager.store.set(draftAppKey(chatKey), JSON.stringify(appToStore))
+  if (appMentionedInDraft)
+    outgoingMessageManager.store.set(draftAppKey(chatKey), JSON.stringify(appMentionedInDraft))
   else outgoingMessageManager.store.remove(draftAppKey(chatKey))
 }
 

@@ -167,7 +167,7 @@ export function shelvesPresent(items: readonly AppItem[], lifeFirst: boolean): r
 
 export type SkillScopeFilter = 'all' | 'enabled' | 'personal' | 'system'
 /** "service" shows the items of the kind "connector". Items of the kind "service" are on the tab "plugins". */
-export type ConnectorStatusFilter = 'all' | 'connected' | 'service'
+export type ConnectorFilter = 'all' | 'connected' | 'service'
 
 interface BrowseOptions {
   tab: AppsTab
@@ -179,7 +179,7 @@ interface BrowseOptions {
   /** Each of the following filters applies only to its own tab. */
   pluginOrigin?: PluginOrigin | null
   skillScope?: SkillScopeFilter
-  connectorStatus?: ConnectorStatusFilter
+  connectorStatus?: ConnectorFilter
 }
 
 export interface BrowseSection {

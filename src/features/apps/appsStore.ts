@@ -11,10 +11,10 @@ import {
   type AppItem,
   type AppSource,
   type AppsNotice,
-  type BrowserSignInSetup,
   type ConnectAppResult,
   type CustomConnectorRequest,
   type MarketplaceSource,
+  type SignInRedirectInfo,
 } from '@/tarn/apps/appsListingTypes'
 import type { Clock, Stop } from '@/tarn/clock'
 import { isUnsupportedRequestError } from '@/tarn/link/requestErrors'
@@ -92,7 +92,7 @@ export class AppsStore {
   private waiting: ReadonlyMap<string, string> = new Map()
   private appsAwaitingSignIn: ReadonlyMap<string, readonly AppAwaitingSignIn[]> = new Map()
   private adding: AppsSnapshot['adding'] = null
-  private connectorSetup: Promise<BrowserSignInSetup> | null = null
+  private connectorSetup: Promise<SignInRedirectInfo> | null = null
   private stopPolling: Stop | null = null
   private isStarted = false
   private cachedSnapshot: AppsSnapshot | null = null
@@ -162,7 +162,7 @@ export class AppsStore {
 
   readonly disconnect = (item: AppItem): Promise<void> =>
     this.runItemAction(item, async () => {
-      await this.dependencies.command('apps.disconnect', { ref: item.ref, ...this.projectIdParams })
+      await this.dependencies.command('apps.disconnect', { ref: item.ref, ...this.projectIdRequestParams })
       this.setAppsAwaitingSignIn(item.id, [])
       this.cancelWaiting(item.id)
     })
@@ -170,7 +170,7 @@ export class AppsStore {
   readonly setEnabled = (item: AppItem, enabled: boolean, shownDetail?: AppDetail): Promise<void> =>
     this.runItemAction(item, async () => {
       const payload = { ref: item.ref, enabled, ...(shownDetail && { seen: shownDetail }) }
-      await this.dependencies.command('apps.setEnabled', { ...payload, ...this.projectIdParams })
+      await this.dependencies.command('apps.setEnabled', { ...payload, ...this.projectIdRequestParams })
     })
 
   readonly cancelWaiting = (id: string): void => {
@@ -181,7 +181,7 @@ export class AppsStore {
   /** Opens the page on which the user signs in to an app of a plugin, then polls until the user has signed in. */
   readonly signInTo = async ({ name, url }: AppAwaitingSignIn): Promise<void> => {
     if (!url) return
-    const app = this.getMergedAppListings().listing.items.find(
+    const app = this.getAppListingOfAllSources().listing.items.find(
       each => each.kind === 'app' && each.name === name,
     )
     await this.openSignIn(url, guardNavigation(), () => {
@@ -192,19 +192,19 @@ export class AppsStore {
 
   readonly addMarketplace = (marketplace: { source: string; refName: string | null }) => {
     const { source, refName } = marketplace
-    const payload = { source, ...(refName && { refName }), ...this.projectIdParams }
+    const payload = { source, ...(refName && { refName }), ...this.projectIdRequestParams }
     return this.runThenReload(['plugins'], () => this.dependencies.command('apps.addMarketplace', payload))
   }
 
   readonly upgradeMarketplace = (marketplace: MarketplaceRef) => {
-    const payload = { ...marketplace, ...this.projectIdParams }
+    const payload = { ...marketplace, ...this.projectIdRequestParams }
     return this.runThenReload(['plugins'], () =>
       this.dependencies.command('apps.upgradeMarketplace', payload),
     )
   }
 
   readonly removeMarketplace = (marketplace: MarketplaceRef) => {
-    const payload = { ...marketplace, ...this.projectIdParams }
+    const payload = { ...marketplace, ...this.projectIdRequestParams }
     return this.runThenReload(['plugins'], () => this.dependencies.command('apps.removeMarketplace', payload))
   }
 
@@ -227,7 +227,7 @@ export class AppsStore {
 
   // ── Lists ──────────────────────────────────────────────────────────────────────────────────────────────
 
-  private get projectIdParams() {
+  private get projectIdRequestParams() {
     return this.projectId ? { projectId: this.projectId } : {}
   }
 
@@ -262,7 +262,7 @@ export class AppsStore {
     return loadState
   }
 
-  private getMergedAppListings() {
+  private getAppListingOfAllSources() {
     if (this.merged?.listings !== this.listings) {
       const listing = mergeListings(this.listings)
       const allItems = APP_SOURCES.flatMap(source => this.listings[source]?.items ?? [])
@@ -273,7 +273,7 @@ export class AppsStore {
   }
 
   private buildAppsSnapshot(): AppsSnapshot {
-    const { listing, itemById } = this.getMergedAppListings()
+    const { listing, itemById } = this.getAppListingOfAllSources()
     const { items, notices, marketplaces } = listing
     const loaded = APP_SOURCES.some(source => this.listings[source])
     const refreshing = APP_SOURCES.some(source => this.getListLoadState(source).running > 0)
@@ -360,7 +360,7 @@ export class AppsStore {
       ref,
       ...(values && { values }),
       ...(shownDetail && { seen: shownDetail }),
-      ...this.projectIdParams,
+      ...this.projectIdRequestParams,
     })
     this.setAppsAwaitingSignIn(item.id, response.pending ?? [])
     const { url } = response
@@ -431,7 +431,7 @@ export class AppsStore {
 
   private removeFinishedSignIns(): void {
     const unfinished = [...this.waiting].filter(
-      ([id]) => this.getMergedAppListings().itemById.get(id)?.state !== 'connected',
+      ([id]) => this.getAppListingOfAllSources().itemById.get(id)?.state !== 'connected',
     )
     if (unfinished.length < this.waiting.size) this.setPendingSignIns(unfinished)
   }
@@ -462,7 +462,7 @@ export class AppsStore {
   private checkPendingSignIns(): void {
     const sources = new Set<AppSource>(this.adding ? ['connectors'] : [])
     for (const id of this.waiting.keys()) {
-      const item = this.getMergedAppListings().itemById.get(id)
+      const item = this.getAppListingOfAllSources().itemById.get(id)
       if (item) sources.add(SOURCE_OF_KIND[item.kind])
     }
     for (const source of sources) {

@@ -12,7 +12,7 @@ import { confirmTaskRisks } from './form/useSaveTask'
  * Asks the user to confirm the risks of a suggested task that the user dismissed earlier. All other tasks need no
  * confirmation here.
  */
-export const confirmRisksOfDismissedTask = async (task: AutomationTask): Promise<boolean> =>
+export const confirmRisksOfDismissedSuggestion = async (task: AutomationTask): Promise<boolean> =>
   task.proposalState !== 'dismissed' || task.enabled || confirmTaskRisks(formFromTask(task, ''))
 
 export function useSetTaskEnabled(): (task: AutomationTask, on: boolean) => void {
@@ -22,7 +22,7 @@ export function useSetTaskEnabled(): (task: AutomationTask, on: boolean) => void
    */
   const newestPressByTask = useRef(new Map<string, object>())
   return useStableCallback(async (task: AutomationTask, enabled: boolean) => {
-    if (enabled && !(await confirmRisksOfDismissedTask(task))) return
+    if (enabled && !(await confirmRisksOfDismissedSuggestion(task))) return
     const press = {}
     newestPressByTask.current.set(task.id, press)
     command('automations.setEnabled', { id: task.id, enabled, seen: task }).catch(failure => {

@@ -12,7 +12,7 @@ import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import type { RouteParams } from '@/features/shell/chatNavigation'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { onProjectPick } from '@/ui/projects/newChatProject'
-import type { NewChatFolder } from './home/workspaceCues'
+import type { FolderForNewChat } from './home/workspaceCues'
 import {
   type DraftMessageOptions,
   updateDraftMessageOptions,
@@ -92,7 +92,7 @@ function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
  * Checks the working copy in the address, because an address can contain any folder. Until the computer's list of
  * copies has loaded, the path is shown as the name. The path is checked again before a chat starts in this folder.
  */
-function useWorkingCopy(projectId: string, requestedCopy = ''): Pick<NewChatFolder, 'copy' | 'copyName'> {
+function useWorkingCopy(projectId: string, requestedCopy = ''): Pick<FolderForNewChat, 'copy' | 'copyName'> {
   const path = requestedCopy === 'new' ? '' : requestedCopy
   const { worktrees, complete } = useProjectWorktrees(projectId, path !== '' && projectId !== '')
   if (!path) return requestedCopy === 'new' ? { copy: 'new' } : {}

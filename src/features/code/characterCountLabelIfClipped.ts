@@ -1,7 +1,7 @@
 // Returns a label such as "900 characters" for code whose end isn't visible, so that the user knows how much will be
 // copied.
 import { t } from '@/i18n'
-import { isCodeLikelyCutOff } from '@/i18n/invisibleCharacters'
+import { isCodeBlockLikelyClipped } from '@/i18n/invisibleCharacters'
 
 export const characterCountLabelIfClipped = (text: string): string =>
-  isCodeLikelyCutOff(text) ? t('{n} characters', { n: text.length }) : ''
+  isCodeBlockLikelyClipped(text) ? t('{n} characters', { n: text.length }) : ''

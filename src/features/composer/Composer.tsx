@@ -26,7 +26,7 @@ import type { ComposerOptions, MessageComposition } from './messageComposition'
 import { messageCompositionFor, useDraftValue, useMessageCompositionState } from './messageCompositionHooks'
 import { ComposerPhotoStrip, useComposerPhotoStrip } from './photos/ComposerPhotoStrip'
 import { defaultSlashCommands } from './slash/slashCommands'
-import { AgentPermissionButton, type AgentPermissionIndicator } from './surface/AgentPermissionButton'
+import { AgentPermissionButton, type AgentPermissionButtonContent } from './surface/AgentPermissionButton'
 import { AttachmentList } from './surface/AttachmentList'
 import { ComposerField } from './surface/ComposerField'
 import { ComposerPlusMenu } from './surface/ComposerPlusMenu'
@@ -66,7 +66,7 @@ export interface ComposerProps extends Omit<ComposerOptions, 'connected' | 'bloc
   /** The chat's settings in the plus sheet, and the callbacks that change them. */
   options?: PlusSheetOptions
   onOpenApps?: () => void
-  permissionIndicator?: AgentPermissionIndicator | null
+  permissionIndicator?: AgentPermissionButtonContent | null
   /** The screen's dictation button. */
   dictation?: ReactElement | null
   /** Text of the message that the user is replying to. */

@@ -19,8 +19,8 @@ import {
 import { type ConnectionState, initialConnectionState, nextConnectionState } from './connectionState'
 import { monitorConnection } from './monitorConnection'
 import { pairingEndListeners } from './pairingEndListeners'
+import { ProjectAndChatListsLoader } from './projectAndChatListsLoader'
 import type { ComputerConnectionOperations, ConnectionStore, ConnectionValue } from './useConnection'
-import { WorkspaceCatalogLoader } from './workspaceCatalogLoader'
 
 export interface ComputerConnectionDependencies
   extends Omit<PairingDependencies, 'whenInForeground' | 'onEvent' | 'releaseAdapter' | 'refresh'> {
@@ -39,7 +39,7 @@ export interface AppLifecycle {
 export class ComputerConnection implements ConnectionStore {
   readonly dependencies: ComputerConnectionDependencies
   readonly pairingManager: PairingManager
-  readonly catalogLoader: WorkspaceCatalogLoader
+  readonly catalogLoader: ProjectAndChatListsLoader
   private readonly bootSnapshot: BootSnapshot
   private readonly listeners = new ListenerSet()
   private state: ConnectionState
@@ -48,7 +48,7 @@ export class ComputerConnection implements ConnectionStore {
 
   constructor(dependencies: ComputerConnectionDependencies) {
     this.dependencies = dependencies
-    this.catalogLoader = new WorkspaceCatalogLoader(this)
+    this.catalogLoader = new ProjectAndChatListsLoader(this)
     this.pairingManager = new PairingManager({
       ...dependencies,
       whenInForeground: () =>
@@ -117,7 +117,7 @@ export class ComputerConnection implements ConnectionStore {
   clearRemovedPairingData(pairing: Pairing): void {
     if (this.pairingManager.current !== pairing) return
     // If another window has paired again, keep the stored data, because it belongs to the new pairing.
-    if (this.pairingManager.hasOtherWindowPairedSince(pairing)) {
+    if (this.pairingManager.wasReplacedByOtherWindow(pairing)) {
       this.updateState({ removed: true })
       return
     }
@@ -208,11 +208,11 @@ function createOperations(connection: ComputerConnection): ComputerConnectionOpe
       )
     },
     refresh: () => catalogLoader.refreshAfterChange(),
-    keepChatInCatalog: chat => catalogLoader.keepChatInCatalog(chat),
-    async select(changeSelection) {
+    addAlwaysListedChat: chat => catalogLoader.addAlwaysListedChat(chat),
+    async select(changeHiddenItems) {
       if (!pairingManager.current) return
       connection.syncHiddenItemsAcrossWindows()
-      const selection = changeSelection(connection.value().selection ?? NOTHING_HIDDEN)
+      const selection = changeHiddenItems(connection.value().selection ?? NOTHING_HIDDEN)
       try {
         dependencies.pairingStore.writeHiddenWorkspaceItems(
           pairingManager.current.desktop.fingerprint,

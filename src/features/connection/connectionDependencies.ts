@@ -19,9 +19,9 @@ import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/chatOpenTimingP
 import { resetClockOffset, toComputerTime } from '@/ui/time/computerClock'
 import { confirmPairing } from './confirmPairing'
 import type { ComputerConnectionDependencies } from './connection'
-import { networkApi } from './networkApi'
+import { platformNetworkClient } from './platformNetworkClient'
 
-const { clock, http } = networkApi
+const { clock, http } = platformNetworkClient
 
 // biome-ignore lint/suspicious/noConsole: there is no log file, and these lines contain nothing secret
 const log = (line: string) => console.warn(line)
@@ -50,7 +50,7 @@ export const connectionDependencies: ComputerConnectionDependencies = {
       newId: randomUuid,
       openLink(credentials) {
         resetClockOffset()
-        return new TarnLink(networkApi, credentials)
+        return new TarnLink(platformNetworkClient, credentials)
       },
       computerStoreOf: origin => computerStores.of(origin),
       fetch: http.platformFetch,

@@ -3,7 +3,7 @@
 import type { TaskSnapshot } from '@/tarn/live/automationTasks'
 import { automationListResponseShape, todoListResponseShape } from '@/tarn/live/taskShapes'
 import type { ComputerStore } from '@/tarn/perComputerStorage'
-import type { LiveStateName } from './useLiveState'
+import type { LiveListName } from './useLiveState'
 
 /** Maximum number of task runs to store, because the computer may have runs from several years. */
 const MAX_STORED_RUNS = 100
@@ -17,10 +17,10 @@ function readTasks(store: ComputerStore): TaskSnapshot | null {
   return stored && { tasks: stored.definitions, runs: stored.runs }
 }
 
-export const readStoredTasksOrTodos = (store: ComputerStore, name: LiveStateName): TaskSnapshot | Todos =>
+export const readStoredTasksOrTodos = (store: ComputerStore, name: LiveListName): TaskSnapshot | Todos =>
   name === 'todos' ? readTodos(store) : readTasks(store)
 
-export function saveTasksOrTodos(store: ComputerStore, name: LiveStateName, state: unknown): void {
+export function saveTasksOrTodos(store: ComputerStore, name: LiveListName, state: unknown): void {
   if (name === 'todos') {
     store.write(name, { todos: state })
     return

@@ -26,7 +26,7 @@ export function syncPairingWithOtherWindows(connection: ComputerConnection, stop
   }
 
   const stops = [
-    dependencies.pairingStore.isPairingPerWindow
+    dependencies.pairingStore.isPairingStoredPerWindow
       ? () => {}
       : currentBrowserWindow.onStorageChange(syncPairing),
     subscribe(() => {

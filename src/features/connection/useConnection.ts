@@ -78,7 +78,7 @@ export interface ComputerConnectionOperations {
   /** Loads the catalog again, with all changes that were made until now. Never rejects. */
   refresh(): Promise<void>
   /** Keeps this chat in the lists even if it isn't among the newest, until it is deleted or archived. */
-  keepChatInCatalog(chat: SessionSummary): void
+  addAlwaysListedChat(chat: SessionSummary): void
   /**
    * Changes what this phone hides. `change` receives the latest selection, which may come from another browser window.
    */

@@ -12,21 +12,21 @@ import { readStoredTasksOrTodos, saveTasksOrTodos } from './storedLiveState'
 import { useConnection } from './useConnection'
 import { useMissingContentReason } from './useConnectionLine'
 
-export type LiveStateName = 'tasks' | 'todos'
+export type LiveListName = 'tasks' | 'todos'
 /**
  * - "subscribeAfterLists" requests the state only after the lists of chats have arrived, because it may delay them.
  * - "listen" requests nothing. The state arrives only if another component subscribes.
  */
 type SubscriptionMode = 'subscribe' | 'subscribeAfterLists' | 'listen'
-type SnapshotOf<Name extends LiveStateName> = ReturnType<TarnLive[Name]['snapshot']>
+type SnapshotOf<Name extends LiveListName> = ReturnType<TarnLive[Name]['snapshot']>
 
 /**
  * `snapshots` are shown while a new link has no data yet. `storedStates` are the states that are already saved for the
  * next start.
  */
 const lastSnapshotsOf = cachePerPairing(() => ({
-  snapshots: new Map<LiveStateName, LoadableState<unknown>>(),
-  storedStates: new Map<LiveStateName, unknown>(),
+  snapshots: new Map<LiveListName, LoadableState<unknown>>(),
+  storedStates: new Map<LiveListName, unknown>(),
 }))
 type LastSnapshots = ReturnType<typeof lastSnapshotsOf>
 
@@ -34,7 +34,7 @@ const EMPTY_SNAPSHOT: LoadableState<null> = { state: null, isLoaded: false, erro
 const neverChanges = () => () => {}
 
 /** Returns the complete state. Changes arrive by themselves: `refresh` is for users who don't want to wait for them. */
-export function useLiveState<Name extends LiveStateName>(name: Name): QueryResult<SnapshotOf<Name>['state']> {
+export function useLiveState<Name extends LiveListName>(name: Name): QueryResult<SnapshotOf<Name>['state']> {
   const { pairing } = useConnection()
   const data = useLiveStatePart(name, state => state)
   const failure = useLiveStatePart(name, (_, snapshot) => snapshot.error)
@@ -52,7 +52,7 @@ export function useLiveState<Name extends LiveStateName>(name: Name): QueryResul
 /**
  * Returns the part of the state that `select` picks. `select` must return an identical value while nothing has changed.
  */
-export function useLiveStatePart<Name extends LiveStateName, Value>(
+export function useLiveStatePart<Name extends LiveListName, Value>(
   name: Name | null,
   select: (state: SnapshotOf<Name>['state'] | null, snapshot: LoadableState<unknown>) => Value,
   mode: SubscriptionMode = 'subscribe',
@@ -72,7 +72,7 @@ export function useLiveStatePart<Name extends LiveStateName, Value>(
 
 function liveStateWithFallback(
   pairing: Pairing,
-  name: LiveStateName,
+  name: LiveListName,
   last: LastSnapshots,
   mode: SubscriptionMode,
 ) {

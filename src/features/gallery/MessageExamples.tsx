@@ -12,7 +12,7 @@ import { TranscriptActionsContext } from '@/features/transcript/transcriptAction
 import {
   LocalAttachmentPreviews,
   TranscriptConversationId,
-  TurnRecencyContext,
+  TurnPositionContext,
 } from '@/features/transcript/transcriptContexts'
 import { PillButton } from '@/ui/forms/PillButton'
 import { ComponentExample } from './ComponentExample'
@@ -55,11 +55,11 @@ export function MessageExamples() {
       <ComponentExample name="The newest turn">
         <FullWidthTranscriptRows>
           <DaySeparator at={now} />
-          <TurnRecencyContext value="open">
+          <TurnPositionContext value="open">
             <UserMessage {...messageProps} item={createSampleUserMessage('long', SAMPLE_LONG_MESSAGE)} />
             <ReplyBlock itemId="reply" text={SAMPLE_REPLY_TEXT} turn={SAMPLE_CHAT_TURN} />
             <TurnFooter canRetry turn={SAMPLE_CHAT_TURN} />
-          </TurnRecencyContext>
+          </TurnPositionContext>
         </FullWidthTranscriptRows>
       </ComponentExample>
       <ComponentExample name="On its way">

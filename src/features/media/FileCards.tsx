@@ -27,7 +27,7 @@ import { InlineVideoCard } from './InlineVideoCard'
 import { openChatImages } from './openChatImages'
 import { isImage, isVideo, openFile } from './openFile'
 import { RemoteImage } from './RemoteImage'
-import { useFilesWithRealPaths } from './useFilesWithRealPaths'
+import { useFilesFoundOnComputer } from './useFilesFoundOnComputer'
 import { useExistingFiles, useMediaInfo } from './useMediaInfo'
 
 const TILE_SIZE = 92
@@ -41,7 +41,7 @@ interface FileCardsProps {
 }
 
 export function FileCards({ files: messageFiles, own = false }: FileCardsProps) {
-  const files = useFilesWithRealPaths(messageFiles)
+  const files = useFilesFoundOnComputer(messageFiles)
   const images = files.filter(isImage)
   const videos = files.filter(isVideo)
   const others = useExistingFiles(files.filter(file => !isImage(file) && !isVideo(file)))

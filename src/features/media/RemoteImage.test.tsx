@@ -44,7 +44,7 @@ const setConnected = (connected: boolean) =>
   })
 
 test('several tiles of one image send one request, and no cache key contains the credential', async () => {
-  const viewSpy = vi.spyOn(downloadedMediaCache, 'loadWhileViewed')
+  const viewSpy = vi.spyOn(downloadedMediaCache, 'loadAndRetain')
   const ref = { attachmentId: 'shared' }
   await renderImages(<RemoteImage key="1" mediaRef={ref} />, <RemoteImage key="2" mediaRef={{ ...ref }} />)
   expect(imageUrls()).toEqual(['blob:a', 'blob:a'])

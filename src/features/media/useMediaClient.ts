@@ -1,11 +1,11 @@
 // Provides access to the media service of the paired computer.
 import { useMemo, useSyncExternalStore } from 'react'
-import { networkApi } from '@/features/connection/networkApi'
+import { platformNetworkClient } from '@/features/connection/platformNetworkClient'
 import { useConnectionStore } from '@/features/connection/useConnection'
 import { randomUuid } from '@/platform/random'
 import { type MediaClient, mediaClientFromPairing } from '@/tarn/media/mediaClient'
 
-const { clock, http } = networkApi
+const { clock, http } = platformNetworkClient
 
 /** Returns the same object as long as the pairing is the same. Null without a pairing. */
 export function useMediaClient(): MediaClient | null {

@@ -66,7 +66,7 @@ export function useCachedResults<Ref extends MediaRef, Value>(
       const key = mediaCacheKey(deviceKey, ref)
       const cached = cache.getCachedResult(key)
       const retryId = cached && 'value' in cached && cached.value === null ? ` ${Date.now()}` : ''
-      return cache.loadWhileViewed(
+      return cache.loadAndRetain(
         key,
         () => load(ref, key),
         reloadKeyIfFileCanChange(ref, reloadKey + retryId),

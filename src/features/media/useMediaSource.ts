@@ -116,7 +116,7 @@ function useCachedResult<Value>(
   useEffect(() => {
     if (!key || !isWanted) return
     if (reloadCount > 0) cache.delete(key)
-    return cache.loadWhileViewed(key, latestLoad, reloadKey)
+    return cache.loadAndRetain(key, latestLoad, reloadKey)
   }, [cache, isWanted, key, reloadCount, latestLoad, reloadKey])
   const failed = isWanted && result !== null && 'failure' in result
   useRetryOnReconnect(failed, () => cache.getOrLoad(key, latestLoad).catch(() => {}))
@@ -124,7 +124,7 @@ function useCachedResult<Value>(
   const connected = useIsComputerConnected()
   const mayBeOutdated = isWanted && reloadKey !== '' && result !== null && 'value' in result
   useEffect(() => {
-    if (connected && mayBeOutdated) return cache.loadWhileViewed(key, latestLoad, reloadKey)
+    if (connected && mayBeOutdated) return cache.loadAndRetain(key, latestLoad, reloadKey)
   }, [cache, connected, mayBeOutdated, key, latestLoad, reloadKey])
   return result
 }

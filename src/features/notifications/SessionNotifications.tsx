@@ -6,7 +6,7 @@ import {
   shouldNotifyForProjectMode,
 } from '@/features/projects/preferencesByProject'
 import { chatHref, returnToHomeAndOpen } from '@/features/shell/chatNavigation'
-import { closeOverlaysListeners } from '@/features/shell/closeOverlaysListeners'
+import { closeOverlaysRequestedListeners } from '@/features/shell/closeOverlaysRequestedListeners'
 import { t } from '@/i18n'
 import { type NotificationPermission, notifications } from '@/platform/notificationsApi'
 import type { Catalog } from '@/tarn/adapter/workspaceCatalog'
@@ -134,7 +134,7 @@ function useOpenTappedNotification(): void {
     dismissQuestions()
     dismissTextPrompt()
     if (!(await confirmDiscard())) return
-    closeOverlaysListeners.notify()
+    closeOverlaysRequestedListeners.notify()
     if (typeof projectId === 'string' && typeof sessionId === 'string') {
       returnToHomeAndOpen(chatHref(projectId, sessionId))
     } else if (typeof hubId === 'string') {

@@ -18,7 +18,7 @@ import { onAppBroughtToFront } from '@/platform/onAppBroughtToFront'
 import { PanGestureRoot } from '@/platform/pan'
 import { SafeAreaProvider } from '@/platform/safeArea'
 import { TouchInterceptor } from '@/platform/touchInterceptor'
-import { accidentalTapFilter, markPageAsNotOpenedByUser } from '@/ui/consent/accidentalTapFilter'
+import { accidentalTapFilter, filterTapsOnUnsolicitedPage } from '@/ui/consent/accidentalTapFilter'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPromptHost'
 import { applySavedAppearance } from '@/ui/theme/colorScheme'
@@ -64,7 +64,7 @@ export function RootLayout() {
  * `TouchInterceptor`, because some browsers report the switch only at the first touch.
  */
 function TouchGuard() {
-  useLayoutEffect(() => onAppBroughtToFront(markPageAsNotOpenedByUser), [])
+  useLayoutEffect(() => onAppBroughtToFront(filterTapsOnUnsolicitedPage), [])
   return null
 }
 

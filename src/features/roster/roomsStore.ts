@@ -35,7 +35,7 @@ export const storedRoomMemberShape = record({
   color: or(text, ''),
 })
 /** The fields of a room that are stored on the phone. */
-export const storedRoomFieldShapes = {
+export const storedRoomFieldValidators = {
   id,
   name: or(text, ''),
   section: or(text, ''),
@@ -48,7 +48,7 @@ export const storedRoomFieldShapes = {
   lastActiveAt: or(number, 0),
   saidAt: optional(number),
 }
-const storedRoomsShape: ShapeValidator<TarnbotRoom[]> = list(record(storedRoomFieldShapes))
+const storedRoomsShape: ShapeValidator<TarnbotRoom[]> = list(record(storedRoomFieldValidators))
 
 interface RoomsStoreOptions {
   clock: Clock

@@ -58,7 +58,7 @@ export function createConversationOperations(services: SharedWorkspaceServices):
       // disappear for a moment.
       const removePendingLater = () =>
         services.runAfterDelay(PENDING_TURN_MS, () =>
-          services.canShowLatestState(id) ? replacePending(null) : removePendingLater(),
+          services.isLatestStateAvailable(id) ? replacePending(null) : removePendingLater(),
         )
       removePendingLater()
     },

@@ -1,7 +1,7 @@
 // Messages that were just sent. Each message is shown until the computer reports a turn that contains it.
 import { t } from '@/i18n'
 import type { Turn, TurnItem } from '@/tarn/conversation/conversationTypes'
-import { nextTurnTimeStamp } from '@/tarn/conversation/timeStamp'
+import { timeStampForNewTurn } from '@/tarn/conversation/timeStamp'
 import { attachmentFiles } from '@/tarn/files/attachments'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { recentUserMessageIds } from '@/tarn/outgoing/outboxTurns'
@@ -45,7 +45,7 @@ export function createPendingEntry(
       ...(otherAttachmentCount > 0 && { attachments: otherAttachmentCount }),
     })
   if (isTarnbotConversation(conversationId)) items.push(thinkingHeader(id, at))
-  return { turn: { id, items, copyText: '', ...nextTurnTimeStamp(earlierTurns ?? [], at) }, ...entry }
+  return { turn: { id, items, copyText: '', ...timeStampForNewTurn(earlierTurns ?? [], at) }, ...entry }
 }
 
 /** Marks the message as received by the computer. */

@@ -93,7 +93,7 @@ export class ProjectAndChatListStore {
       if (this.lists.sessions.some(({ id }) => id === session.id) || this.rememberedIds.has(session.id))
         return
       this.rememberedIds.add(session.id)
-      this.services.connection.value().keepChatInCatalog(session)
+      this.services.connection.value().addAlwaysListedChat(session)
       this.rebuildLists()
     },
     renameSession: (session, title) => this.renameSession(session, title),

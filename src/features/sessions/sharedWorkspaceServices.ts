@@ -66,7 +66,7 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
    * True if the phone has the latest state of the chat, or can load it now. After a lost connection, a watched chat has
    * to be synced again first.
    */
-  canShowLatestState(conversationId: string): boolean {
+  isLatestStateAvailable(conversationId: string): boolean {
     const isOpen = this.connection.value().connected && this.app.state() === 'active'
     return isOpen && this.watches.get(conversationId)?.isSynced() !== false
   }

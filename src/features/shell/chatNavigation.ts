@@ -114,8 +114,8 @@ export function openNewChat(params: RouteParams = {}): void {
 }
 
 /** Opens a conversation directly above the home page. Asks first if unsaved input would be lost. */
-export function openConversationFromPage(route: RouteOrPath): void {
-  void confirmDiscardThen(() => returnToHomeAndOpen(route))
+export function openConversationFromPage(conversationRoute: RouteOrPath): void {
+  void confirmDiscardThen(() => returnToHomeAndOpen(conversationRoute))
 }
 
 /**

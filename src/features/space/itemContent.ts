@@ -2,7 +2,7 @@
 import { fileKind, fileViewer } from '@/tarn/files/fileKind'
 import { ComputerReportedError } from '@/tarn/link/requestErrors'
 import type { RunCommand } from '@/tarn/methods/command'
-import { sheetOrSlideTextCandidates } from '@/tarn/space/pageText'
+import { possibleSheetOrSlideTexts } from '@/tarn/space/pageText'
 import { parseWorkbookFromContent } from '@/tarn/space/sheets/workbook'
 import { parseSlidesFromContent } from '@/tarn/space/slides'
 import { isTypedItemKind, type SpaceItemKind } from '@/tarn/space/spaceItems'
@@ -110,7 +110,7 @@ async function fetchPage(command: RunCommand, { id, kind }: SpaceItemReference):
 
 function hasCompleteText(response: PageRead): boolean {
   const { kind } = response.page
-  const texts = sheetOrSlideTextCandidates(response)
+  const texts = possibleSheetOrSlideTexts(response)
   if (kind === 'slides') return texts.some(text => parseSlidesFromContent(text).length > 0)
   if (kind === 'sheet') return texts.some(text => parseWorkbookFromContent(text).sheets.length > 0)
   return response.content.trim() !== ''

@@ -26,7 +26,7 @@ import {
 import { type PageSpace, pageFolderShape } from '@/tarn/space/spaceResponseShapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
-export interface SpaceState {
+export interface SpaceContents {
   /** Null until the items are known. */
   items: readonly SpaceItemSummary[] | null
   /** The folders for pages and apps. */
@@ -88,7 +88,7 @@ const storedItem: ShapeValidator<SpaceItemSummary> = record({
 })
 
 export class SpaceStore {
-  private state: SpaceState
+  private state: SpaceContents
   private readonly listeners = new ListenerSet()
   private readonly command: RunCommand
   private readonly storage: SpaceStorage
@@ -107,7 +107,7 @@ export class SpaceStore {
     }
   }
 
-  readonly snapshot = (): SpaceState => this.state
+  readonly snapshot = (): SpaceContents => this.state
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
   /** Loads everything again. Never rejects. If several loads run at the same time, only the latest one counts. */
@@ -159,7 +159,7 @@ export class SpaceStore {
   }
 
   /** Unchanged parts stay the same objects, so that React doesn't render them again. */
-  private setState(next: SpaceState): void {
+  private setState(next: SpaceContents): void {
     const before = this.state
     const reuseIfEqual = <Part>(previous: Part, current: Part) =>
       structuralEqual(previous, current) ? previous : current

@@ -16,7 +16,7 @@ import {
   renderRows,
   unmount,
 } from './testing/renderRows'
-import type { TurnRecency } from './transcriptContexts'
+import type { TurnPosition } from './transcriptContexts'
 
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 afterEach(unmount)
@@ -34,7 +34,7 @@ const FERN = { name: 'Fern', mascot: 'tarnbot-pebble', color: 'jade' }
 
 interface RenderOptions extends Partial<Omit<TranscriptTurnProps, 'turn'>> {
   turn?: Partial<Turn>
-  position?: TurnRecency
+  position?: TurnPosition
 }
 
 async function renderTurn(items: TurnItem[], { position, ...props }: RenderOptions = {}) {

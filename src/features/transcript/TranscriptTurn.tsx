@@ -43,11 +43,11 @@ import { UserMessage } from './rows/UserMessage'
 import { COLLAPSED_WORK_LINE_HEIGHT, FoldLine } from './steps/FoldLine'
 import { TarnbotHeader, type TranscriptTarnbot } from './steps/TarnbotHeader'
 import {
-  FileCheckForTurnContext,
+  FileExistenceCheckerContext,
   type ShowErrorDetails,
   TranscriptConversationId,
   TranscriptItemViewsContext,
-  TurnRecencyContext,
+  TurnPositionContext,
   UserMessageFooterContext,
 } from './transcriptContexts'
 
@@ -125,7 +125,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
  * changes, and only the file names render again.
  */
 function TurnFileCheckProvider({ id, children }: React.PropsWithChildren<{ id: string }>) {
-  const createCheck = use(FileCheckForTurnContext)
+  const createCheck = use(FileExistenceCheckerContext)
   const check = useMemo(() => createCheck?.(id) ?? null, [createCheck, id])
   return <MarkdownFileCheck value={check}>{children}</MarkdownFileCheck>
 }
@@ -171,7 +171,7 @@ function UserMessageFooter({ messageId }: { messageId: string | null }) {
  * doesn't delay the new message.
  */
 function NewestTurnFooter(props: TurnFooterProps) {
-  const isNewest = use(TurnRecencyContext) !== 'past'
+  const isNewest = use(TurnPositionContext) !== 'past'
   const [isMounted, setMounted] = useState(isNewest)
   if (isNewest && !isMounted) setMounted(true)
   useEffect(() => {
@@ -300,7 +300,7 @@ function NoticeLine({ turn, item }: { turn: Turn; item: ConversationNoticeItem }
 
 function SendAgainButton({ turn }: { turn: Turn }) {
   const t = useT()
-  const hasNewerTurn = use(TurnRecencyContext) === 'past'
+  const hasNewerTurn = use(TurnPositionContext) === 'past'
   const resend = useResendMessage(turn, hasNewerTurn)
   // Don't offer to resend an older message with files. It would be sent as a new message, without its files.
   const hasFiles = turn.items.some(item => item.type === 'files' && item.own)

@@ -12,15 +12,14 @@ export type BooleanOrRef = boolean | { readonly current: boolean }
  * so that a change doesn't render all rows again. A boolean is only used outside of `Transcript`, mainly in tests.
  */
 export const TranscriptOpened = createContext<BooleanOrRef>(false)
-export const hasTranscriptOpened = (opened: BooleanOrRef) =>
-  typeof opened === 'boolean' ? opened : opened.current
+export const readBooleanOrRef = (value: BooleanOrRef) => (typeof value === 'boolean' ? value : value.current)
 
 /**
  * Position of a turn in its chat: older (`past`), last (`newest`), or last and ready to be edited or retried (`open`).
  * This is a context, so that a new turn doesn't render the whole previous turn again.
  */
-export type TurnRecency = 'past' | 'newest' | 'open'
-export const TurnRecencyContext = createContext<TurnRecency>('past')
+export type TurnPosition = 'past' | 'newest' | 'open'
+export const TurnPositionContext = createContext<TurnPosition>('past')
 
 /** The views of all rendered items by item id. The search in a chat uses them to scroll to a match. */
 export const TranscriptItemViewsContext = createContext<Map<string, ComponentRef<typeof View>>>(new Map())
@@ -29,7 +28,9 @@ export const TranscriptItemViewsContext = createContext<Map<string, ComponentRef
  * Creates the function that checks whether a file mentioned in the text exists. Needs the turn's id, because the same
  * name can refer to different files in different turns.
  */
-export const FileCheckForTurnContext = createContext<((turnId: string) => FileExistenceChecker) | null>(null)
+export const FileExistenceCheckerContext = createContext<((turnId: string) => FileExistenceChecker) | null>(
+  null,
+)
 
 export const TranscriptConversationId = createContext<string | undefined>(undefined)
 

@@ -241,7 +241,7 @@ export class ChatRunSettingsStore {
         // change.
         if (isSuperseded) return {}
         if (deliveryStatus(failure) === 'refused') throw failure
-        if (unconfirmed.some(update => this.isStoredAsAccessRestriction(update)))
+        if (unconfirmed.some(update => this.matchesStoredRestriction(update)))
           throw new SettingNotSyncedError()
         if (!unconfirmed.every(({ field, value }) => isAsReported(field, value))) throw failure
         return {}
@@ -265,7 +265,7 @@ export class ChatRunSettingsStore {
   private markUpdateAccepted(update: OptimisticUpdate): void {
     // If the lists aren't synced, they may still contain the old value. Keep the restriction until they show the new
     // one.
-    const isKnown = this.computer.live.hasSyncedLists || !this.isStoredAsAccessRestriction(update)
+    const isKnown = this.computer.live.hasSyncedLists || !this.matchesStoredRestriction(update)
     if (isKnown && this.updates.isNewestUpdateOfField(update))
       this.storeAccessRestriction(update.id, update.field, null)
     this.updates.markAccepted([update])
@@ -283,14 +283,14 @@ export class ChatRunSettingsStore {
     return (Object.hasOwn(all, threadId) && all[threadId]) || {}
   }
 
-  private isStoredAsAccessRestriction({ id, field, value }: OptimisticUpdate): boolean {
+  private matchesStoredRestriction({ id, field, value }: OptimisticUpdate): boolean {
     return Reflect.get(this.accessRestrictionsOf(id), field) === value
   }
 
   /** Deletes the restriction if `value` is null. */
-  private storeAccessRestriction(threadId: string, settingName: string, value: unknown): void {
+  private storeAccessRestriction(threadId: string, restrictedSetting: string, value: unknown): void {
     const { [threadId]: previous, ...others } = this.readAccessRestrictionsByThread()
-    const restrictions = Object.entries({ ...previous, [settingName]: value }).filter(
+    const restrictions = Object.entries({ ...previous, [restrictedSetting]: value }).filter(
       ([, restriction]) => restriction !== null,
     )
     this.store.write(STORAGE_NAME, {
@@ -324,7 +324,7 @@ export class ChatRunSettingsStore {
         else if (isNewConnection)
           this.applyChanges(
             threadId,
-            prepareChatRunSettingChanges(this.computer, threadId, { [field]: value }),
+            createRunSettingChangeRequests(this.computer, threadId, { [field]: value }),
           ).catch(() => {})
     }
   }
@@ -336,7 +336,7 @@ const COMMANDS = {
   interactionMode: 'thread.interaction-mode.set',
 } as const
 
-export const prepareChatRunSettingChanges = (
+export const createRunSettingChangeRequests = (
   computer: ComputerClient,
   threadId: string,
   settings: Partial<AgentRunSettings>,

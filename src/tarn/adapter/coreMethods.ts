@@ -38,7 +38,7 @@ import { startSession } from './startSession'
 import { unavailableOnPhoneError } from './unavailableOnPhoneError'
 import type { WithLastMessageTime } from './workspaceCatalog'
 
-const CORE_COMPUTER_METHODS = {
+const CORE_METHOD_HANDLERS = {
   // ---- Lists
   'workspace.list': readWorkspaceCatalog,
   'sessions.list': sessionPage,
@@ -175,8 +175,8 @@ const CORE_COMPUTER_METHODS = {
   'device.leave': () => ({}),
 } satisfies ComputerMethodsByName
 
-export type CoreComputerMethods = typeof CORE_COMPUTER_METHODS
+export type CoreMethodHandlers = typeof CORE_METHOD_HANDLERS
 
 export function findCoreMethodHandler(methodName: string): MethodHandler | null {
-  return findMethodHandler(CORE_COMPUTER_METHODS, methodName)
+  return findMethodHandler(CORE_METHOD_HANDLERS, methodName)
 }

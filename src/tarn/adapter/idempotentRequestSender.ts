@@ -173,7 +173,7 @@ export class IdempotentRequestSender {
     request: PendingRequest,
     sendWithId: (id: string) => Promise<unknown>,
   ) {
-    this.writePendingRequests(this.readPendingRequests().set(key, request))
+    this.savePendingRequests(this.readPendingRequests().set(key, request))
     try {
       const response = await sendWithId(request.id)
       this.deletePendingRequest(key)
@@ -208,10 +208,10 @@ export class IdempotentRequestSender {
   private deletePendingRequest(key: string): void {
     const pending = this.readPendingRequests()
     pending.delete(key)
-    this.writePendingRequests(pending)
+    this.savePendingRequests(pending)
   }
 
-  private writePendingRequests(pending: ReadonlyMap<string, PendingRequest>): void {
+  private savePendingRequests(pending: ReadonlyMap<string, PendingRequest>): void {
     this.store.write(STORAGE_NAME, Object.fromEntries(pending))
   }
 }

@@ -10,7 +10,7 @@ import {
   pickedAccountId,
 } from '../models/modelSelectionResolver'
 import { copy } from '../words/userFacingCopy'
-import { prepareChatRunSettingChanges, withSyncedThread } from './chatRunSettings'
+import { createRunSettingChangeRequests, withSyncedThread } from './chatRunSettings'
 import type { ChatRunSettingChange, ComputerClient } from './computerClient'
 import type { ConversationIdParams } from './computerFeatureModule'
 import { fetchChatThread } from './findEarlierAttempt'
@@ -108,7 +108,7 @@ export function sessionSettingChanges(
   // The new model selection is based on the current one, so the phone must know the thread.
   const thread = hasPick ? computer.live.newestThreadVersion(threadId) : undefined
   if (hasPick && !thread) throw unavailableOnPhoneError()
-  return prepareChatRunSettingChanges(computer, threadId, {
+  return createRunSettingChangeRequests(computer, threadId, {
     ...(thread && {
       modelSelection: computer.choices.resolveManagedModelSelection(
         changedModelSelection(computer, thread, pick),

@@ -20,7 +20,7 @@ import { truncate } from '../tools/payloadValues'
 import { copy } from '../words/userFacingCopy'
 import { uploadAll } from './attachmentUploads'
 import { branchesOf } from './branchLists'
-import { pickStricterSettings, prepareChatRunSettingChanges } from './chatRunSettings'
+import { createRunSettingChangeRequests, pickStricterSettings } from './chatRunSettings'
 import type { ComputerClient } from './computerClient'
 import type { AgentRunSettings } from './desktopCommands'
 import { expectSelectionAvailable } from './expectSelectionAvailable'
@@ -63,7 +63,7 @@ export async function startSession(
   // The phone has a copy of this chat, but the computer doesn't have the chat any more. So it was deleted.
   if (retry && !earlier && live.cached(threadId)) throw new ChatGoneError()
 
-  if (choices.shouldLoadModelListsFirst(chosenNow()))
+  if (choices.needsModelListsToResolve(chosenNow()))
     await withTimeout(phone.clock, MODELS_TIMEOUT_MS, models.loadModels(), timeoutError).catch(() => null)
   const settingsNow = (): AgentRunSettings => {
     const { runtimeMode, interactionMode, ...pick } = chosenNow()
@@ -122,7 +122,7 @@ export async function startSession(
     newTitle &&
       newTitle !== title &&
       computer.dispatch({ type: 'thread.meta.update', threadId, title: newTitle }),
-    runSettings.applyChanges(threadId, prepareChatRunSettingChanges(computer, threadId, changedSettings)),
+    runSettings.applyChanges(threadId, createRunSettingChangeRequests(computer, threadId, changedSettings)),
   ]
   await Promise.all(updates).catch(failure => {
     // Ignore changes that the computer refuses. The chat exists in any case, and shows its actual settings.

@@ -168,14 +168,14 @@ export class TarnAdapter implements ComputerClient {
     if (!method) return this.core(methodName, params, commandId)
     // Screens always pass the id of a conversation, even as `threadId`.
     const paramsWithThreadId =
-      'threadId' in params ? await this.replaceWithThreadId(params, 'threadId') : params
+      'threadId' in params ? await this.resolveThreadIdIn(params, 'threadId') : params
     return callMethod(method, this, paramsWithThreadId, commandId)
   }
 
   /** Calls one of the adapter's own methods. An unknown name fails without a request to the computer. */
   async core(coreMethodName: string, params: object, commandId: string): Promise<unknown> {
-    const paramsWithThreadId = await this.replaceWithThreadId(
-      await this.replaceWithThreadId(params, 'threadId'),
+    const paramsWithThreadId = await this.resolveThreadIdIn(
+      await this.resolveThreadIdIn(params, 'threadId'),
       'conversationId',
     )
     const method = findCoreMethodHandler(coreMethodName)
@@ -183,7 +183,7 @@ export class TarnAdapter implements ComputerClient {
     return callMethod(method, this, paramsWithThreadId, commandId)
   }
 
-  private async replaceWithThreadId(params: object, field: 'threadId' | 'conversationId'): Promise<object> {
+  private async resolveThreadIdIn(params: object, field: 'threadId' | 'conversationId'): Promise<object> {
     const conversationId: unknown = Reflect.get(params, field)
     if (typeof conversationId !== 'string') return params
     const threadId = await this.threadIdFor(conversationId)
@@ -327,7 +327,7 @@ export class TarnAdapter implements ComputerClient {
     const tarnbots = await catchAsUnavailable(
       featureTarnbots(this.getFeatureModules(), this, previousTarnbots),
     )
-    this.switchWatchesToCurrentThreads()
+    this.switchThreadsOfOpenChats()
     this.runSettings.refreshConversationThreadIds()
     return tarnbots
   }
@@ -340,7 +340,7 @@ export class TarnAdapter implements ComputerClient {
    * Moves open chats to other threads if necessary, because a Tarnbot that was restarted may continue in another
    * thread.
    */
-  private switchWatchesToCurrentThreads(): void {
+  private switchThreadsOfOpenChats(): void {
     for (const [watch, conversationId] of this.watches) {
       this.threadIdFor(conversationId).then(
         threadId => watch.switchThread(threadId),

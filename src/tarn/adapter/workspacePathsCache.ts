@@ -4,7 +4,7 @@ import { CHAT_HOME_TITLE, type WorkspacePaths } from '../projects/chatHomeProjec
 import {
   type ChatHomeResolverDependencies,
   chatHomeResolver,
-  createProjectPoller,
+  createPollUntilFound,
 } from '../projects/chatHomeProjectResolver'
 import { nullable, record, text } from '../shapes/shapes'
 import type { ComputerClient } from './computerClient'
@@ -68,6 +68,6 @@ function chatHomeBindings(computer: ComputerClient): ChatHomeResolverDependencie
     create: home => computer.dispatch({ type: 'project.create', ...home }),
     markChat: projectId =>
       computer.dispatch({ type: 'project.meta.update', projectId, kind: 'chat', title: CHAT_HOME_TITLE }),
-    appears: createProjectPoller(computer.phone.clock),
+    appears: createPollUntilFound(computer.phone.clock),
   }
 }

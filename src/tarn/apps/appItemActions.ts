@@ -20,12 +20,12 @@ import {
   connectAppResponseShape,
   connectConnectorResponseShape,
   hostedAppConnectionsShape,
+  installedServicesShape,
   installPluginResponseShape,
   listPluginsResponseShape,
   mcpConnectorShape,
   type PluginMarketplace,
   serviceAuthStatusShape,
-  servicePluginsStateShape,
 } from './appResponseShapes'
 import type {
   AddConnectorResult,
@@ -259,7 +259,7 @@ function setServiceInstalled(
     { pluginId, installed },
     done,
     async () => {
-      const current = await computer.query('server.listTarnServicePlugins', {}, servicePluginsStateShape)
+      const current = await computer.query('server.listTarnServicePlugins', {}, installedServicesShape)
       return doneIf(current.installed.includes(pluginId) === installed)
     },
   )

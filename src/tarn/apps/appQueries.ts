@@ -4,20 +4,20 @@ import { returnFallbackIfRequestUnsupported, TarnRpcError } from '../link/reques
 import { catchAsUnavailable, type OrUnavailable } from '../unavailableResponseParts'
 import {
   connectorSetupShape,
+  installedServicesShape,
   listPluginsResponseShape,
   type PluginListing,
   type ServicePluginsState,
-  servicePluginsStateShape,
 } from './appResponseShapes'
-import type { AppRef, BrowserSignInSetup } from './appsListingTypes'
+import type { AppRef, SignInRedirectInfo } from './appsListingTypes'
 
 /** For requests that the computer forwards to other servers, such as listings and sign-ins. */
 export const SLOW_REQUEST_OPTIONS = { timeoutMs: 45_000 }
 
 /** Checks a ref at runtime, because the screen that passed it may belong to another version of the app. */
-export function refOf(refToCheck: AppRef | null | undefined): AppRef {
-  if (typeof refToCheck?.kind !== 'string') throw new TarnRpcError('Unknown item')
-  return refToCheck
+export function refOf(unvalidatedRef: AppRef | null | undefined): AppRef {
+  if (typeof unvalidatedRef?.kind !== 'string') throw new TarnRpcError('Unknown item')
+  return unvalidatedRef
 }
 
 export function requirePluginId({ pluginId }: { pluginId: string }): string {
@@ -63,13 +63,13 @@ export async function fetchPluginListing(
  * them.
  */
 export function services(computer: ComputerClient): Promise<OrUnavailable<ServicePluginsState>> {
-  const response = computer.query('server.listTarnServicePlugins', {}, servicePluginsStateShape)
+  const response = computer.query('server.listTarnServicePlugins', {}, installedServicesShape)
   return catchAsUnavailable(response.catch(returnFallbackIfRequestUnsupported({ installed: [], skills: [] })))
 }
 
 // ---- Connectors
 
-export async function connectorSetup(computer: ComputerClient): Promise<BrowserSignInSetup> {
+export async function connectorSetup(computer: ComputerClient): Promise<SignInRedirectInfo> {
   const { redirectUrl } = await computer.query('server.getMcpConnectorSetup', {}, connectorSetupShape)
   // A redirect to localhost ends on the device that opens it. So it only works if the app runs on the computer itself.
   const signInReachable = !isLoopback(redirectUrl) || isLoopback(computer.credentials.origin)

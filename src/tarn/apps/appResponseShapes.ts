@@ -51,13 +51,13 @@ export const connectConnectorResponseShape = record({
 // ---- Services
 
 /** Response of `server.listTarnServicePlugins`. */
-export const servicePluginsStateShape = record({
+export const installedServicesShape = record({
   /** IDs of the installed services. */
   installed: textList,
   /** The skills that these services have installed. */
   skills: or(list(record({ path: id })), []),
 })
-export type ServicePluginsState = ShapeValue<typeof servicePluginsStateShape>
+export type ServicePluginsState = ShapeValue<typeof installedServicesShape>
 
 /** Response of `server.getServicePluginAuthStatus`. */
 export const serviceAuthStatusShape = record({

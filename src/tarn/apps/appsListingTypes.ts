@@ -175,7 +175,7 @@ export interface AppDetail {
   capabilities?: string[]
 }
 
-export interface BrowserSignInSetup {
+export interface SignInRedirectInfo {
   redirectUrl: string
   signInReachable: boolean
 }

@@ -69,8 +69,8 @@ async function fetchHostedAppDetail(computer: ComputerClient, toolkitSlug: strin
   return { fields: credentialFields(fields), links: createAppLinks({ docs: helpUrl }) }
 }
 
-export function credentialFields(fields: CredentialFieldsResponse['fields']): CredentialField[] {
-  return fields.map(({ name, label, description, secret, required }) => ({
+export function credentialFields(responseFields: CredentialFieldsResponse['fields']): CredentialField[] {
+  return responseFields.map(({ name, label, description, secret, required }) => ({
     name,
     label: label || name,
     ...(description?.trim() && { description: description.trim() }),

@@ -63,8 +63,8 @@ function skillItem(skill: SkillCatalogEntry, state: AppItemState, defaultProvide
   }
 }
 
-export function skillNameKey(name: string): string {
-  return name.trim().toLowerCase()
+export function skillNameKey(nameInAnyCase: string): string {
+  return nameInAnyCase.trim().toLowerCase()
 }
 
 /** Returns the list of disabled skills after turning one on or off. */

@@ -1,7 +1,7 @@
 // Builds the texts of an approval request: what its card shows, and the full text with everything that the user would
 // allow.
 import { trimAsciiWhitespace } from '@/i18n/invisibleCharacters'
-import { type PayloadRecord, truncate } from '../tools/payloadValues'
+import { truncate, type UnknownRecord } from '../tools/payloadValues'
 import { quoteShellArgument } from '../tools/shell/unwrapShellCommand'
 import { parseJsonRecord } from '../tools/toolInput'
 import type { ItemToApprove, PromptQuestion } from './conversationTypes'
@@ -37,7 +37,7 @@ export function approvalPrompt(
 
 interface ParsedToolCall {
   name: string
-  input: PayloadRecord
+  input: UnknownRecord
   /** True if the computer sent only the beginning of the arguments. */
   isCut: boolean
 }

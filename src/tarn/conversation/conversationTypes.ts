@@ -71,7 +71,7 @@ export type TurnItem =
   | TurnHeaderItem
   | ReplyTextItem
   | MediaItem
-  | VisualOrAppCardItem
+  | ShownOnComputerItem
   | SecretRequestItem
   | PluginSuggestionItem
   | TurnOutcomeItem
@@ -160,7 +160,7 @@ interface MediaItem {
 }
 
 /** A visual or an app's card that the agent showed on the computer. The phone can show visuals, but no app cards. */
-export interface VisualOrAppCardItem {
+export interface ShownOnComputerItem {
   type: 'elsewhere'
   id: string
   what: 'visual' | 'app'

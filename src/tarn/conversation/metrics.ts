@@ -5,8 +5,8 @@ import {
   firstNumber,
   isRecord,
   omitUndefined,
-  type PayloadRecord,
   recordOrEmpty,
+  type UnknownRecord,
 } from '../tools/payloadValues'
 import type { TurnMetrics } from './conversationTypes'
 
@@ -36,7 +36,7 @@ export const extractTurnMetricsAndContext = memoizePerObject(
   },
 )
 
-function readContextWindow(payload: PayloadRecord, tokens: TurnMetrics, window: TurnContextWindow): void {
+function readContextWindow(payload: UnknownRecord, tokens: TurnMetrics, window: TurnContextWindow): void {
   const size = firstNumber(payload.maxTokens) ?? 0
   const used = firstNumber(payload.usedTokens)
   assignDefined(tokens, {
@@ -65,7 +65,7 @@ const USAGE_FIELDS = [
   'contextWindowTokens',
 ]
 
-function readUsage(payload: PayloadRecord, tokens: TurnMetrics, window: TurnContextWindow): void {
+function readUsage(payload: UnknownRecord, tokens: TurnMetrics, window: TurnContextWindow): void {
   const data = recordOrEmpty(payload.data)
   const reported = payload.usage ?? data.usage ?? payload.metrics ?? data.metrics
   // Most activities don't report token usage.

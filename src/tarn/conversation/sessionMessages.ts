@@ -1,5 +1,5 @@
 // Finds messages between chats in the tool calls that sent or received them.
-import { firstNonBlankText, type PayloadRecord } from '../tools/payloadValues'
+import { firstNonBlankText, type UnknownRecord } from '../tools/payloadValues'
 import type { InterSessionMessage, StructuredInputEntry } from './conversationTypes'
 
 const MESSAGE_TOOLS =
@@ -10,8 +10,8 @@ interface ReportedCall {
   activityKind: string
   toolName: string | undefined
   itemType: string
-  payload: PayloadRecord
-  data: PayloadRecord
+  payload: UnknownRecord
+  data: UnknownRecord
   input: readonly StructuredInputEntry[] | undefined
 }
 

@@ -17,7 +17,7 @@ export function needsTimeStamp(previousStart: number | null, start: number): boo
  * The time stamp for a new turn that the computer hasn't reported yet. The computer's own turn will have the same one,
  * so the layout doesn't shift when it arrives.
  */
-export function nextTurnTimeStamp(turns: readonly Turn[], startedAt: number): Pick<Turn, 'stampAt'> {
+export function timeStampForNewTurn(turns: readonly Turn[], startedAt: number): Pick<Turn, 'stampAt'> {
   const last = turns.at(-1)
   const userItem = last?.items.find(item => item.type === 'user')
   const previousStart = userItem?.at ?? last?.stampAt ?? null

@@ -8,8 +8,8 @@ import {
   firstNonBlankText,
   listOrEmpty,
   omitUndefined,
-  type PayloadRecord,
   recordOrEmpty,
+  type UnknownRecord,
 } from '../tools/payloadValues'
 import { humanizeToolIdentifier } from '../tools/toolNames'
 import { TOOL_ACTIVITY_KINDS } from './activityKinds'
@@ -19,10 +19,10 @@ import type {
   PluginSuggestion,
   PluginSuggestionItem,
   SecretRequestItem,
+  ShownOnComputerItem,
   TurnItem,
-  VisualOrAppCardItem,
 } from './conversationTypes'
-import { isInlineVisualActivity } from './turnMetadata'
+import { isVisualShownActivity } from './turnMetadata'
 import { toolCallIdOf } from './turnToolCalls'
 
 const IMAGE_KINDS: ReadonlySet<unknown> = new Set(['tarn.generated_image', 'codex.generated_image'])
@@ -66,12 +66,12 @@ const imageGenerationActivities = memoizePerObject((activities: readonly ThreadA
   }),
 )
 
-function isRunning(payload: PayloadRecord): boolean {
+function isRunning(payload: UnknownRecord): boolean {
   const status = firstNonBlankText(payload.status, recordOrEmpty(payload.data).status)?.toLowerCase()
   return status === 'inprogress' || status === 'in_progress'
 }
 
-function aspectRatioOf({ aspectRatio }: PayloadRecord): { aspectRatio?: number } {
+function aspectRatioOf({ aspectRatio }: UnknownRecord): { aspectRatio?: number } {
   const isValid = typeof aspectRatio === 'number' && aspectRatio >= 0.25 && aspectRatio <= 4
   return isValid ? { aspectRatio } : {}
 }
@@ -160,13 +160,13 @@ function isSourceKind(kind: string | undefined): kind is PluginSuggestion['sourc
 }
 
 /** Returns the visuals and app cards that the agent showed on the computer. */
-export function elsewhereCards(activities: readonly ThreadActivity[]): VisualOrAppCardItem[] {
+export function elsewhereCards(activities: readonly ThreadActivity[]): ShownOnComputerItem[] {
   return activities.flatMap(activity => {
     const { id } = activity
     const payload = recordOrEmpty(activity.payload)
-    if (isInlineVisualActivity(activity))
+    if (isVisualShownActivity(activity))
       return [
-        omitUndefined<VisualOrAppCardItem>({
+        omitUndefined<ShownOnComputerItem>({
           type: 'elsewhere',
           id,
           what: 'visual',
@@ -176,7 +176,7 @@ export function elsewhereCards(activities: readonly ThreadActivity[]): VisualOrA
     if (activity.kind !== 'tool.completed' || !hasAppContent(activity)) return []
     const tool = asText(recordOrEmpty(payload.data).toolName)
     return [
-      omitUndefined<VisualOrAppCardItem>({
+      omitUndefined<ShownOnComputerItem>({
         type: 'elsewhere',
         id,
         what: 'app',

@@ -205,7 +205,7 @@ export class MessageGrouper {
     if ('wokenBy' in entry) {
       // The end of a background task wakes the agent, unless the task was stopped. This happens only if the agent is
       // idle, so it won't answer the messages that were possibly skipped.
-      if (recordOrEmpty(entry.wokenBy.payload).status !== 'stopped') this.confirmSkippedMessages()
+      if (recordOrEmpty(entry.wokenBy.payload).status !== 'stopped') this.markMessagesAgentSkipped()
       const index = this.addGroup(`${entry.wokenBy.id}:woken`, entry.at)
       this.waitingIndexes.push(index)
       this.hiddenWakeUps.add(index)
@@ -224,8 +224,8 @@ export class MessageGrouper {
       waiting => !this.hiddenWakeUps.has(waiting) || (isBusyUnreported && waiting === first),
     )
     if (msSinceLastEntry > MAX_TURN_START_MS && this.currentTurnId === this.endedTurnId)
-      this.markMessagesAsPossiblySkipped()
-    if (!message.dispatchMode) this.confirmSkippedMessages()
+      this.markMessagesAgentMaySkip()
+    if (!message.dispatchMode) this.markMessagesAgentSkipped()
     // If the user sends a skipped message again, the first one no longer counts as skipped.
     const repeatedIndex = this.skippedIndexes.find(
       skippedIndex => this.groups[skippedIndex]?.user?.text === message.text,
@@ -280,7 +280,7 @@ export class MessageGrouper {
     if (index < 0) return
     this.getMutableList(index, 'activities').push(activity)
     if (kind === 'turn.aborted' || kind === 'turn.completed') this.endedTurnId = turnId ?? null
-    if (kind === 'turn.aborted') this.markMessagesAsPossiblySkipped()
+    if (kind === 'turn.aborted') this.markMessagesAgentMaySkip()
     const newestIndex = this.newestIndexByTurn.get(turnId ?? '') ?? index
     if (newestIndex !== index)
       this.getMutableGroup(newestIndex).earlierWorkReportedAt = parseIsoTime(activity.createdAt)
@@ -292,7 +292,7 @@ export class MessageGrouper {
    * Marks the waiting messages as possibly skipped. After a stop, for example, some computers drop them, and others
    * still answer them.
    */
-  private markMessagesAsPossiblySkipped(): void {
+  private markMessagesAgentMaySkip(): void {
     for (const index of this.waitingIndexes)
       if (this.groups[index]?.user) this.getMutableGroup(index).skipped = 'perhaps'
   }
@@ -301,7 +301,7 @@ export class MessageGrouper {
    * Called when the agent turns out to be idle. This means that the computer has dropped the messages that were
    * possibly skipped.
    */
-  private confirmSkippedMessages(): void {
+  private markMessagesAgentSkipped(): void {
     const isPossiblySkipped = (index: number) => this.groups[index]?.skipped === 'perhaps'
     for (const index of this.waitingIndexes.filter(isPossiblySkipped))
       for (const skipped of [index, ...(this.pendingSteering.get(index) ?? [])]) {

@@ -77,12 +77,12 @@ export function cacheTurnMetadata(thread: Thread, { id, activities }: TurnGroup)
   setIfChanged(coordinatorExtras, id, isEmpty ? undefined : extras)
 }
 
-export function isInlineVisualActivity({ kind }: ThreadActivity): boolean {
+export function isVisualShownActivity({ kind }: ThreadActivity): boolean {
   return kind === 'tarn-visual.shown' || kind === 'visual.shown'
 }
 
 function inlineVisualOf(thread: Thread, activity: ThreadActivity): InlineVisualMeta | undefined {
-  if (!isInlineVisualActivity(activity)) return undefined
+  if (!isVisualShownActivity(activity)) return undefined
   const payload = recordOrEmpty(activity.payload)
   const visualId = asText(payload.visualId)
   if (!visualId) return undefined

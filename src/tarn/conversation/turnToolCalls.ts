@@ -6,9 +6,9 @@ import { extractToolDescriptor } from '../tools/describeToolCall'
 import {
   firstNonBlankText,
   omitUndefined,
-  type PayloadRecord,
   parseIsoTime,
   recordOrEmpty,
+  type UnknownRecord,
 } from '../tools/payloadValues'
 import { isWorkRunNarrationEntry, type ToolGroupEntry } from '../words/classifyToolLogEntries'
 import { TASK_ACTIVITY_KINDS, TOOL_ACTIVITY_KINDS } from './activityKinds'
@@ -61,7 +61,7 @@ const markStopped = memoizePerObject((call: ToolCall): ToolCall => {
   return call.running ? { ...ended, running: false } : ended
 })
 
-export function toolCallIdOf(payload: PayloadRecord): string | undefined {
+export function toolCallIdOf(payload: UnknownRecord): string | undefined {
   const data = recordOrEmpty(payload.data)
   return firstNonBlankText(
     data.toolCallId,

@@ -14,8 +14,8 @@ export function baseName(path: string): string {
 }
 
 /** Returns the last two segments, without quotes. */
-export function compactPath(path: string): string {
-  const bare = withoutTrailingSeparators(path.replace(/["']/g, ''))
+export function compactPath(pathToShorten: string): string {
+  const bare = withoutTrailingSeparators(pathToShorten.replace(/["']/g, ''))
   const segments = bare.split(/[\\/]/).filter(Boolean)
   return segments.length < 2 ? bare : segments.slice(-2).join('/')
 }
@@ -90,10 +90,10 @@ export function resolvePath(folder: string, mentionedPath: string): string {
 }
 
 /** Removes the punctuation after a path, such as the end of a sentence or a closing bracket. */
-export function cleanPathToken(pathWithPunctuation: string): string {
-  let end = pathWithPunctuation.length
-  while (end > 0 && TRAILING_PUNCTUATION.has(pathWithPunctuation.charAt(end - 1))) end--
-  return pathWithPunctuation.slice(0, end)
+export function cleanPathToken(pathWithTrailingPunctuation: string): string {
+  let end = pathWithTrailingPunctuation.length
+  while (end > 0 && TRAILING_PUNCTUATION.has(pathWithTrailingPunctuation.charAt(end - 1))) end--
+  return pathWithTrailingPunctuation.slice(0, end)
 }
 
 const TRAILING_PUNCTUATION = new Set('.,:;!?\'"`)]}。，！？、')

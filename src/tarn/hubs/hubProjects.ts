@@ -62,7 +62,7 @@ export const hubWorkerShape = record({
 export type HubWorker = ShapeValue<typeof hubWorkerShape>
 
 /** The chats that the phone knows about. */
-export interface ThreadLookup {
+export interface LoadedThreads {
   threads: ReadonlyMap<string, Thread>
   isBusy: (thread: Thread) => boolean
 }
@@ -73,7 +73,7 @@ export interface ThreadLookup {
  */
 export function hubRows(
   summaries: readonly ProjectAgentSummary[],
-  { threads, isBusy }: ThreadLookup,
+  { threads, isBusy }: LoadedThreads,
   titleOf: (projectId: string) => string | undefined,
   withArchived = false,
 ): Hub[] {
@@ -124,7 +124,7 @@ export interface HubThread {
   pr: PullRequest | null
 }
 
-interface HubThreadsInput extends ThreadLookup {
+interface HubThreadsInput extends LoadedThreads {
   summary: Pick<ProjectAgentSummary, 'coordinatorThreadId' | 'memberThreadIds' | 'needsYouThreadIds'>
   workers: readonly HubWorker[]
   /** The last message of each chat, by thread id. */

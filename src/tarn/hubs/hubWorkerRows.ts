@@ -4,7 +4,7 @@ import { userRequestOf } from '../adapter/activityStatus'
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { id, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 import { asText, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
-import type { HubWorker, ThreadLookup } from './hubProjects'
+import type { HubWorker, LoadedThreads } from './hubProjects'
 
 export type HubWorkState =
   'queued' | 'starting' | 'working' | 'waiting' | 'idle' | 'completed' | 'failed' | 'cancelled'
@@ -90,7 +90,7 @@ class MessageFinder {
 
 // ---- Work lines
 
-export interface HubChatWithWorkers extends ThreadLookup {
+export interface HubChatWithWorkers extends LoadedThreads {
   chatId: string
   messages: readonly ThreadMessage[]
   activities: readonly ThreadActivity[]

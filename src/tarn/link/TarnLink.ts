@@ -11,7 +11,7 @@ import type {
   WakeKind,
 } from './desktopRpcLink'
 import { PendingRequests, type SerializedRequest } from './pendingRequests'
-import type { PlatformNetworkClient } from './platformNetwork'
+import type { HttpAndSocketClient } from './platformNetwork'
 import { ReconnectingSocket } from './reconnectingSocket'
 import {
   connectionClosedError,
@@ -41,7 +41,7 @@ export class TarnLink implements DesktopRpcLink {
   private readonly listeners = new Set<(state: LinkState) => void>()
   private readonly newConnectionListeners = new ListenerSet()
   private readonly resumedConnectionListeners = new ListenerSet()
-  private readonly network: PlatformNetworkClient
+  private readonly network: HttpAndSocketClient
   /**
    * Requests that wait until the link is open. If it is open but may be dead, they wait for the next message from the
    * computer.
@@ -55,7 +55,7 @@ export class TarnLink implements DesktopRpcLink {
   private readonly socket: ReconnectingSocket
 
   /** Starts connecting at once. */
-  constructor(network: PlatformNetworkClient, credentials: LinkCredentials) {
+  constructor(network: HttpAndSocketClient, credentials: LinkCredentials) {
     const { clock } = network
     this.network = network
     this.connectionWaits = new WaitQueue(clock)

@@ -3,7 +3,7 @@
 import type { Stop } from '../clock'
 import type { LinkCredentials } from './desktopRpcLink'
 import { type NegotiateReply, type SocketTarget, socketTarget } from './handshake'
-import type { PlatformNetworkClient, PlatformSocket } from './platformNetwork'
+import type { HttpAndSocketClient, PlatformSocket } from './platformNetwork'
 import { unreachableError } from './requestErrors'
 
 /**
@@ -26,11 +26,11 @@ export class ConnectionAttempt {
   private isFinished = false
   private readonly abort = new AbortController()
   private readonly stopTimer: Stop
-  private readonly network: PlatformNetworkClient
+  private readonly network: HttpAndSocketClient
   private readonly events: ConnectionAttemptCallbacks
 
   constructor(
-    network: PlatformNetworkClient,
+    network: HttpAndSocketClient,
     credentials: LinkCredentials,
     hasRespondedBefore: boolean,
     events: ConnectionAttemptCallbacks,

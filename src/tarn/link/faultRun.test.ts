@@ -9,7 +9,7 @@ import { parsePairingLink } from '../pairing/pairingLink'
 import { redeemPairingLink } from '../pairing/redeemPairingLink'
 import { ManualClock } from '../testing/manualClock'
 import { nodeNetwork } from '../testing/nodeNetwork'
-import type { PlatformNetworkClient } from './platformNetwork'
+import type { HttpAndSocketClient } from './platformNetwork'
 import { deliveryStatus } from './requestErrors'
 import { TarnLink } from './TarnLink'
 
@@ -204,7 +204,7 @@ class NetworkSimulator {
     this.msPerCharacter = msPerCharacter
   }
 
-  wrap(network: PlatformNetworkClient): PlatformNetworkClient {
+  wrap(network: HttpAndSocketClient): HttpAndSocketClient {
     const markActivity = () => {
       this.hadActivity = true
     }

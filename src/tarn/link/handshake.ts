@@ -3,7 +3,7 @@
 import { t } from '@/i18n'
 import { listOrEmpty, recordOrEmpty } from '../tools/payloadValues'
 import type { LinkCredentials } from './desktopRpcLink'
-import type { PlatformNetworkClient } from './platformNetwork'
+import type { HttpAndSocketClient } from './platformNetwork'
 import {
   ComputerReportedError,
   TarnRpcError,
@@ -45,7 +45,7 @@ export interface HandshakeOptions {
 }
 
 export async function socketTarget(
-  network: PlatformNetworkClient,
+  network: HttpAndSocketClient,
   { origin, bearer }: LinkCredentials,
   { signal, hasRespondedBefore }: HandshakeOptions,
 ): Promise<{ reply: NegotiateReply; target: SocketTarget }> {
@@ -102,7 +102,7 @@ async function fetchSocketToken(
 
 async function negotiate(
   fetchPath: FetchPath,
-  { clientBuild, onServerTime }: PlatformNetworkClient,
+  { clientBuild, onServerTime }: HttpAndSocketClient,
 ): Promise<NegotiateReply> {
   const query = new URLSearchParams({
     'x-tarn-client-build': clientBuild,

@@ -18,7 +18,7 @@ export interface PlatformSocket {
   close(): void
 }
 
-export interface PlatformNetworkClient {
+export interface HttpAndSocketClient {
   clock: Clock
   http: PlatformHttpClient
   openSocket(

@@ -5,7 +5,7 @@ import { ConnectionAttempt, type ConnectionAttemptCallbacks } from './connection
 import type { LinkCredentials, LinkState, WakeKind } from './desktopRpcLink'
 import type { NegotiateReply } from './handshake'
 import { Heartbeat } from './heartbeat'
-import type { PlatformNetworkClient, PlatformSocket } from './platformNetwork'
+import type { HttpAndSocketClient, PlatformSocket } from './platformNetwork'
 import { TarnRpcError, TarnUnauthorizedError, UPDATE_REQUIRED_CODE } from './requestErrors'
 import { PING_FRAME } from './rpcFrames'
 
@@ -69,15 +69,11 @@ export class ReconnectingSocket {
   private failureCount = 0
   private disposed = false
   private readonly heartbeat: Heartbeat
-  private readonly network: PlatformNetworkClient
+  private readonly network: HttpAndSocketClient
   private readonly credentials: LinkCredentials
   private readonly events: ReconnectingSocketEvents
 
-  constructor(
-    network: PlatformNetworkClient,
-    credentials: LinkCredentials,
-    events: ReconnectingSocketEvents,
-  ) {
+  constructor(network: HttpAndSocketClient, credentials: LinkCredentials, events: ReconnectingSocketEvents) {
     this.network = network
     this.credentials = credentials
     this.events = events

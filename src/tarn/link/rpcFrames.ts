@@ -38,8 +38,8 @@ const MAX_DEPTH = 8
 const WRAPPER_FIELDS = ['error', 'defect', 'cause', 'failure', 'left', 'right'] as const
 const DEFAULT_RETRY_MS = 250
 
-export function failureError(reportedCause: unknown): TarnRpcError {
-  const error = findError(reportedCause, 0)
+export function failureError(desktopFailure: unknown): TarnRpcError {
+  const error = findError(desktopFailure, 0)
   if (!error) return invalidResponseError()
   if (!error.retryable) return new ComputerReportedError(error.message, error.code)
   const retryAfterMs = error.retryAfterMs ?? DEFAULT_RETRY_MS

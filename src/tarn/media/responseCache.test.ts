@@ -21,8 +21,8 @@ function createCache(limit: number) {
 
 test('views of the same key share one request, and the oldest value without a view is evicted', async () => {
   const { responseCache, requestedKeys, releasedValues, loadValue, get } = createCache(2)
-  const closeOne = responseCache.loadWhileViewed('a', loadValue('a'))
-  const closeOther = responseCache.loadWhileViewed('a', loadValue('a'))
+  const closeOne = responseCache.loadAndRetain('a', loadValue('a'))
+  const closeOther = responseCache.loadAndRetain('a', loadValue('a'))
   await get('a')
   closeOne()
   await get('b')
@@ -38,17 +38,17 @@ test('views of the same key share one request, and the oldest value without a vi
 
 test('a new mention requests the value again, and the old value stays until the new one arrives', async () => {
   const { responseCache, requestedKeys, releasedValues, loadValue, get } = createCache(2)
-  const openView = (reloadKey: string) => responseCache.loadWhileViewed('a', loadValue('a'), reloadKey)
+  const openView = (reloadKey: string) => responseCache.loadAndRetain('a', loadValue('a'), reloadKey)
   openView('first reply')
   await get('a')
   openView('first reply')
-  responseCache.loadWhileViewed('a', loadValue('a'))
+  responseCache.loadAndRetain('a', loadValue('a'))
   expect(requestedKeys).toEqual(['a'])
   openView('second reply')
   expect(responseCache.getCachedResult('a')).toEqual({ value: 'a1' })
   await Promise.resolve()
   expect([responseCache.getCachedResult('a'), releasedValues]).toEqual([{ value: 'a2' }, ['a1']])
-  responseCache.loadWhileViewed('a', () => Promise.reject(new Error('lost')), 'third reply')
+  responseCache.loadAndRetain('a', () => Promise.reject(new Error('lost')), 'third reply')
   await Promise.resolve()
   await Promise.resolve()
   expect(responseCache.getCachedResult('a')).toEqual({ value: 'a2' })
@@ -60,7 +60,7 @@ test('a new mention requests the value again, and the old value stays until the 
 test('reports a failure to everyone who waits for it, and loads the value again for the next request', async () => {
   const { responseCache, get } = createCache(2)
   const failure = new Error('lost')
-  responseCache.loadWhileViewed('a', () => Promise.reject(failure))
+  responseCache.loadAndRetain('a', () => Promise.reject(failure))
   await expect(responseCache.getOrLoad('a', () => Promise.reject(failure))).rejects.toBe(failure)
   expect(responseCache.getCachedResult('a')).toEqual({ failure })
   expect(await get('a')).toBe('a1')

@@ -9,13 +9,13 @@ export type CachedResult<Value> = { value: Value } | { failure: unknown }
 interface CacheEntry<Value> {
   readonly promise: Promise<Value>
   result: CachedResult<Value> | null
-  /** The reload keys for which this value was already requested. See `loadWhileViewed`. */
+  /** The reload keys for which this value was already requested. See `loadAndRetain`. */
   readonly reloadKeys: Set<string>
 }
 
 export class ResponseCache<Value> {
   private readonly entries = new Map<string, CacheEntry<Value>>()
-  private readonly viewCounts = new Map<string, number>()
+  private readonly retainCounts = new Map<string, number>()
   private readonly listeners = new ListenerSet()
   private readonly limit: number
   private readonly release: (value: Value) => void
@@ -49,17 +49,17 @@ export class ResponseCache<Value> {
    * Loads the value, and keeps it until the returned function is called. `reloadKey` is, for example, the id of the
    * turn that shows the value. If the key is new, the value may have changed, so it is requested again.
    */
-  loadWhileViewed(key: string, load: () => Promise<Value>, reloadKey = ''): Stop {
-    this.viewCounts.set(key, (this.viewCounts.get(key) ?? 0) + 1)
+  loadAndRetain(key: string, load: () => Promise<Value>, reloadKey = ''): Stop {
+    this.retainCounts.set(key, (this.retainCounts.get(key) ?? 0) + 1)
     const cached = this.entries.get(key)
     if (cached?.result && 'value' in cached.result && reloadKey && !cached.reloadKeys.has(reloadKey))
       this.reload(key, cached, load, reloadKey)
     this.getOrLoad(key, load).catch(() => {})
     this.entries.get(key)?.reloadKeys.add(reloadKey)
     return () => {
-      const remaining = (this.viewCounts.get(key) ?? 1) - 1
-      if (remaining > 0) this.viewCounts.set(key, remaining)
-      else this.viewCounts.delete(key)
+      const remaining = (this.retainCounts.get(key) ?? 1) - 1
+      if (remaining > 0) this.retainCounts.set(key, remaining)
+      else this.retainCounts.delete(key)
       this.evictOldest()
     }
   }
@@ -118,7 +118,7 @@ export class ResponseCache<Value> {
     if (excess <= 0) return
     for (const key of [...this.entries.keys()].slice(0, -1)) {
       if (excess <= 0) return
-      if (this.viewCounts.has(key)) continue
+      if (this.retainCounts.has(key)) continue
       this.delete(key)
       excess--
     }

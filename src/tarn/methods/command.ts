@@ -1,7 +1,7 @@
 // The types of all methods that screens can call, derived from the methods themselves.
 
 import type { ComputerMethodsByName, MethodHandler } from '../adapter/computerFeatureModule'
-import type { CoreComputerMethods } from '../adapter/coreMethods'
+import type { CoreMethodHandlers } from '../adapter/coreMethods'
 import type { FEATURE_MODULES } from './featureModules'
 
 type FeatureMethods = (typeof FEATURE_MODULES)[number] extends infer Module
@@ -18,8 +18,8 @@ type IntersectionOf<Union> = (Union extends unknown ? (each: Union) => void : ne
 
 /** A method of a feature module replaces the adapter's own method of the same name. */
 export type MethodsByCommandName = [FeatureMethods] extends [never]
-  ? CoreComputerMethods
-  : Omit<CoreComputerMethods, keyof IntersectionOf<FeatureMethods>> & IntersectionOf<FeatureMethods>
+  ? CoreMethodHandlers
+  : Omit<CoreMethodHandlers, keyof IntersectionOf<FeatureMethods>> & IntersectionOf<FeatureMethods>
 
 export type ComputerCommandName = keyof MethodsByCommandName & string
 

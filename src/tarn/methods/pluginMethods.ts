@@ -14,9 +14,9 @@ import type {
   AppSignInMethod,
   AppSource,
   AppsListing,
-  BrowserSignInSetup,
   ConnectAppResult,
   CustomConnectorRequest,
+  SignInRedirectInfo,
 } from '../apps/appsListingTypes'
 import { unreachableError } from '../link/requestErrors'
 import type { EmptyResponse } from '../link/validatedRequests'
@@ -57,7 +57,7 @@ export const pluginsModule = {
 
     // ---- Connecting
 
-    'apps.connectorSetup': async (computer: ComputerClient): Promise<BrowserSignInSetup> =>
+    'apps.connectorSetup': async (computer: ComputerClient): Promise<SignInRedirectInfo> =>
       (await loadCode(import('../apps/appQueries'))).connectorSetup(computer),
 
     'apps.addConnector': async (

@@ -138,7 +138,7 @@ export const projectHubsModule = {
     ): Promise<{ hubs: Hub[] }> {
       const titleOf = (projectId: string) => computer.live.projects.get(projectId)?.title
       return {
-        hubs: hubRows(await fetchSummaries(computer), createThreadLookup(computer), titleOf, includeArchived),
+        hubs: hubRows(await fetchSummaries(computer), getLoadedThreads(computer), titleOf, includeArchived),
       }
     },
 
@@ -177,7 +177,7 @@ export const projectHubsModule = {
         return { id, title, workspaceRoot }
       }
       const coordinatorThread = live.threads.get(coordinatorThreadId)
-      const threads = hubThreads({ summary: threadIds, workers, previews, ...createThreadLookup(computer) })
+      const threads = hubThreads({ summary: threadIds, workers, previews, ...getLoadedThreads(computer) })
       return {
         name: live.projects.get(hubId)?.title || summary?.coordinatorName || config?.coordinatorName || '',
         coordinatorThreadId,
@@ -229,7 +229,7 @@ export const projectHubsModule = {
         workers: overview.workers,
         needsYouThreadIds: summaries.find(({ projectId }) => projectId === hubId)?.needsYouThreadIds ?? [],
         legacyItems: overview.hubWorkItems,
-        ...createThreadLookup(computer),
+        ...getLoadedThreads(computer),
       })
       return { byMessage: Object.fromEntries(workersByMessage) }
     },
@@ -401,7 +401,7 @@ function fetchOverview(
  */
 function knownLastMessages(computer: ComputerClient, threadIds: Iterable<string>): Map<string, string> {
   const { previews } = stateOf(computer)
-  const { threads, isBusy } = createThreadLookup(computer)
+  const { threads, isBusy } = getLoadedThreads(computer)
   const lastMessages = [...threadIds].flatMap((id): [string, string][] => {
     const thread = threads.get(id)
     if (!thread) return []
@@ -413,7 +413,7 @@ function knownLastMessages(computer: ComputerClient, threadIds: Iterable<string>
   return new Map(lastMessages)
 }
 
-function createThreadLookup({ live, phone }: ComputerClient) {
+function getLoadedThreads({ live, phone }: ComputerClient) {
   return { threads: live.threads, isBusy: (thread: Thread) => isBusy(thread, phone.clock.now()) }
 }
 

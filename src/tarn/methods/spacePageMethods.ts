@@ -20,9 +20,9 @@ import {
   type PageRead,
   pageCommentShape,
   pageFolderShape,
-  pageResponseShape,
   pageVersionShape,
   type SpacePage,
+  spacePageResponseShape,
   spacePageShape,
   suggestedPageEditShape,
 } from '../space/spaceResponseShapes'
@@ -66,7 +66,7 @@ export const spaceModule = {
       computer.query('pages.list', toPayload({ includeTrashed }), pagesResponse),
 
     'pages.read': (computer: ComputerClient, { pageId, revision }: { pageId: string; revision?: number }) =>
-      computer.query('pages.read', toPayload({ pageId, revision }), pageResponseShape),
+      computer.query('pages.read', toPayload({ pageId, revision }), spacePageResponseShape),
 
     'pageTypes.read': (
       computer: ComputerClient,
@@ -186,10 +186,15 @@ export const spaceModule = {
       const payload = { ...normalizeMutation(change), requestId: requestId?.trim() || computer.phone.newId() }
       const checkOutcome = (since: number, options: RequestOptionsWithTimeout) =>
         findChangedPage(computer, change, since, options)
-      const response = await computer.sendWithRetry('pages.mutate', toPayload(payload), pageResponseShape, {
-        checkOutcome,
-        firstAttemptAt: askedAt,
-      })
+      const response = await computer.sendWithRetry(
+        'pages.mutate',
+        toPayload(payload),
+        spacePageResponseShape,
+        {
+          checkOutcome,
+          firstAttemptAt: askedAt,
+        },
+      )
       if (change.op === 'create') createdPageIds.add(response.page.id)
       return response
     },
@@ -279,7 +284,12 @@ async function findChangedPage(
     matchesRequestedValues({ title, pinned }, normalizeMutation(change)) &&
     (trashedAt !== null) === (change.op === 'trash')
   for (const { id: pageId } of pages.filter(each => isCandidate(each) && matchesChange(each))) {
-    const response = await computer.query('pages.read', toPayload({ pageId }), pageResponseShape, options)
+    const response = await computer.query(
+      'pages.read',
+      toPayload({ pageId }),
+      spacePageResponseShape,
+      options,
+    )
     if (matchesRequestedValues({ content: response.content }, change)) return response
   }
   return null

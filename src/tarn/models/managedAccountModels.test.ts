@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import {
   inferTarnAccountLane,
-  type ModelIdAndAccount,
+  type RequestedModelAndAccount,
   resolveMobileModelSelection,
 } from './managedAccountModels'
 
 const claude = { harness: 'claude', model: 'claude-opus-5-5' }
 
-test.each<[string, ModelIdAndAccount, string]>([
+test.each<[string, RequestedModelAndAccount, string]>([
   [
     "the user's own account",
     { ...claude, accountId: 'codex_byok', accountLane: 'cn', enabledModelIds: [] },

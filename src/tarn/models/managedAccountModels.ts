@@ -8,14 +8,14 @@ import {
 import { isTarnManagedInstanceId } from '@tarn/shared/managedInstances'
 import { getTarnManagedModelDefinition } from '@tarn/shared/managedModels'
 
-interface AccountModelGroup {
+interface AccountModelAccess {
   /** The group of models that the account offers, as reported by the computer: for example "cn" or "global". */
   accountLane?: string | null
   /** The models that are enabled for the account. */
   enabledModelIds?: Iterable<string>
 }
 
-export interface ModelIdAndAccount extends AccountModelGroup {
+export interface RequestedModelAndAccount extends AccountModelAccess {
   model: string
   harness?: string
   /** The computer's id of the agent, if the harness isn't known. */
@@ -39,7 +39,7 @@ export function tarnEngineForHarness(
  * Returns the lane: the group of models that the account offers. If the computer doesn't report the lane, it is derived
  * from the enabled models. Null if these aren't known either.
  */
-export function inferTarnAccountLane({ accountLane, enabledModelIds }: AccountModelGroup): string | null {
+export function inferTarnAccountLane({ accountLane, enabledModelIds }: AccountModelAccess): string | null {
   if (accountLane) return accountLane
   const ids = [...(enabledModelIds ?? [])]
   if (ids.length === 0) return null
@@ -55,7 +55,7 @@ function definitionOf(modelId: string) {
   return getTarnManagedModelDefinition(resolveTarnModelReplacement(trimmed.slice(trimmed.indexOf('/') + 1)))
 }
 
-export function resolveMobileModelSelection(requested: ModelIdAndAccount): string {
+export function resolveMobileModelSelection(requested: RequestedModelAndAccount): string {
   const { model, harness, provider, accountId, enabledModelIds } = requested
   const hasChosenAccount = accountId != null && accountId !== 'default'
   const managed = hasChosenAccount ? isTarnManagedAccountId(accountId) : requested.tarnManaged === true

@@ -152,7 +152,7 @@ export class ModelSelectionResolver {
   }
 
   /** Whether the computer's models must be loaded first, to find out which account offers the picked model. */
-  shouldLoadModelListsFirst(userPick: ModelPick): boolean {
+  needsModelListsToResolve(userPick: ModelPick): boolean {
     const { harness, model } = userPick
     if (typeof harness !== 'string' || !model || pickedAccountId(userPick) || this.models.snapshot())
       return false

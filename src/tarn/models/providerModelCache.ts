@@ -59,7 +59,7 @@ export class ProviderModelCache {
     this.link = link
     this.live = live
     this.clock = clock
-    this.stopStatuses = live.onProviderStatuses(() => this.clearModelsIfReadinessChanged())
+    this.stopStatuses = live.onProviderStatuses(() => this.clearModelsIfProvidersChanged())
   }
 
   dispose(): void {
@@ -103,7 +103,7 @@ export class ProviderModelCache {
     this.updatedAt = this.clock.now()
   }
 
-  private clearModelsIfReadinessChanged(): void {
+  private clearModelsIfProvidersChanged(): void {
     const before = this.readinessSignature
     this.readinessSignature = providerReadinessSignature(this.live.providerStatuses ?? [])
     if (!before || before === this.readinessSignature) return

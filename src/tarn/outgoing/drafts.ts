@@ -6,9 +6,9 @@ import type { Clock, Stop } from '../clock'
 import { ListenerSet } from '../listeners'
 import { mergeNewChatSettings } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
-import type { MovedTextConflict } from '../storageInterfaces'
+import type { RecordChangedByOtherWindow } from '../storageInterfaces'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
-import { mergeFieldTexts, mergeRecords, mergeTexts, removeTextSentElsewhere } from './mergeTexts'
+import { mergeFieldTexts, mergeRecords, mergeTexts, removeAlreadySentText } from './mergeTexts'
 import type { StoredMessage } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
 
@@ -444,7 +444,7 @@ const includesFile = (files: Files, { id }: Attachment) => files.some(each => ea
 /**
  * What is left of a message after another window has already sent some of its text or files. Null if nothing is left.
  */
-function unsentMessage(stored: string, moved: readonly MovedTextConflict[]): string | null {
+function unsentMessage(stored: string, moved: readonly RecordChangedByOtherWindow[]): string | null {
   const message: StoredMessage = JSON.parse(stored)
   let { text, attachments } = message
   for (const { key, movedText, before, theirs } of moved) {
@@ -454,7 +454,7 @@ function unsentMessage(stored: string, moved: readonly MovedTextConflict[]): str
         file => includesFile(theirFiles, file) || !includesFile(baseFiles, file),
       )
     } else if (movedText && text.endsWith(movedText)) {
-      const unsentText = removeTextSentElsewhere(movedText, before ?? '', theirs ?? '')
+      const unsentText = removeAlreadySentText(movedText, before ?? '', theirs ?? '')
       text = unsentText && text.slice(0, -movedText.length) + unsentText
     }
   }

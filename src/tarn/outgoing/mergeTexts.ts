@@ -45,9 +45,9 @@ export function mergeTexts(ownText: string, baseText: string, theirText: string)
  * Returns what is left to send of `textToSend`. Another window has changed the draft from which this text came, and may
  * have sent some of it.
  */
-export function removeTextSentElsewhere(textToSend: string, baseDraft: string, theirDraft: string): string {
-  const base = baseDraft.trim()
-  const { start, end, replacement } = findEdit(base, theirDraft.trim())
+export function removeAlreadySentText(textToSend: string, draft: string, otherWindowDraft: string): string {
+  const base = draft.trim()
+  const { start, end, replacement } = findEdit(base, otherWindowDraft.trim())
   const theirParagraphs = replacement.split('\n\n')
   const passage = base.slice(start, end)
   const hasNewWords = splitWords(replacement).some(word => !splitWords(passage).includes(word))

@@ -239,7 +239,7 @@ test('the user is told once about messages for another computer, and again when 
   bindPairingScope(JSON.stringify(['laptop', 'phone']))
   const untold = () => outbox().messagesForOtherComputers().length
   expect(untold()).toBe(1)
-  outbox().dismissOtherComputersNotice()
+  outbox().dismissMessagesForOtherComputers()
   phone.open()
   expect(untold()).toBe(0)
   await send('for the desk too', { owner: SCOPE })

@@ -6,7 +6,7 @@ import type { Clock, Stop } from '../clock'
 import { ChatGoneError, connectionLostError, deliveryStatus } from '../link/requestErrors'
 import { createDraftOptionsFromMessage, type NewChatSettings } from '../models/newChatSettings'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
-import type { PayloadRecord } from '../tools/payloadValues'
+import type { UnknownRecord } from '../tools/payloadValues'
 import type { Attachment } from './attachments'
 import { type ChatAndFieldDraftStore, type DraftContent, draftKey } from './drafts'
 import {
@@ -37,7 +37,7 @@ const MAX_DISK_WAIT_MS = 5000
 const JUST_WRITTEN_MS = 5000
 
 /** Removes content from where it is stored, and returns it. Null if the content is no longer there. */
-export type RemoveAndReturnContent = () => DraftContent | null
+export type RemoveUnsentContent = () => DraftContent | null
 
 interface OutboxDependencies {
   readonly windows: BrowserWindowRegistry
@@ -51,7 +51,7 @@ interface OutboxDependencies {
    * Returns functions that remove the chat's unsent content outside of the outbox: queued messages, the quote, and
    * answers to the agent's questions.
    */
-  otherContentSources(conversationId: string, fingerprint: string | null): readonly RemoveAndReturnContent[]
+  otherContentSources(conversationId: string, fingerprint: string | null): readonly RemoveUnsentContent[]
 }
 
 export type NewOutgoingMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
@@ -141,7 +141,7 @@ export class Outbox {
     // Messages in a chat have to arrive in order, even while the phone is checking whether an earlier one has arrived.
     const isNext =
       this.messages.ofChat(content.conversationId).length === 0 &&
-      !this.matchesRecalledMessage({ ...content, attachments })
+      !this.isCopyOfRecalledMessage({ ...content, attachments })
     const canSend = isNext && owner === currentPairingScope() && this.messageSender?.isOnline()
     const messageSender = (canSend && this.messageSender) || null
     const { own: window } = this.dependencies.windows
@@ -175,7 +175,7 @@ export class Outbox {
   }
 
   /** Called when the user closes the notice about these messages. They stay stored. */
-  dismissOtherComputersNotice(): void {
+  dismissMessagesForOtherComputers(): void {
     for (const message of this.messagesForOtherComputers())
       this.messages.updateIfUnchanged(message, { known: true })
   }
@@ -256,7 +256,7 @@ export class Outbox {
       const { id, conversationId, state, start } = message
       if (blockedChats.has(conversationId)) continue
       if (
-        this.matchesRecalledMessage(message) ||
+        this.isCopyOfRecalledMessage(message) ||
         this.otherWindows.shouldOtherWindowSendMessage(message, online)
       ) {
         blockedChats.add(conversationId)
@@ -412,7 +412,7 @@ export class Outbox {
   private unsentContentSources(
     conversationId: string,
     pairingScope: string | undefined,
-  ): RemoveAndReturnContent[] {
+  ): RemoveUnsentContent[] {
     const fingerprint = computerFingerprintOfScope(pairingScope)
     const messages = this.messages
       .all()
@@ -433,7 +433,7 @@ export class Outbox {
    */
   moveContentToDraft(
     targetDraftKey: string,
-    contentSources: readonly RemoveAndReturnContent[],
+    contentSources: readonly RemoveUnsentContent[],
     missingFileId?: string,
   ): boolean {
     const { store, drafts } = this.dependencies
@@ -473,7 +473,7 @@ export class Outbox {
    * Whether the user has taken back a message with the same content. The new message then has to wait until the phone
    * knows whether the earlier one has arrived.
    */
-  private matchesRecalledMessage(message: NewOutgoingMessage): boolean {
+  private isCopyOfRecalledMessage(message: NewOutgoingMessage): boolean {
     return this.recalled.ofCurrentPairing().some(each => isSameContent(message, each))
   }
 
@@ -542,7 +542,7 @@ const isSameContent = (one: NewOutgoingMessage, other: NewOutgoingMessage) =>
   (other.start ? one.start?.projectId === other.start.projectId : one.conversationId === other.conversationId)
 
 function restoreMessage(
-  row: PayloadRecord,
+  row: UnknownRecord,
   message: StoredMessage,
   current?: OutgoingMessage,
 ): OutgoingMessage | null {

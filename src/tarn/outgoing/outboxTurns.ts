@@ -1,7 +1,7 @@
 // Determines which messages a conversation already shows, and creates turns for those that it doesn't show yet.
 
 import type { PendingMessageState, Turn, TurnItem } from '../conversation/conversationTypes'
-import { nextTurnTimeStamp } from '../conversation/timeStamp'
+import { timeStampForNewTurn } from '../conversation/timeStamp'
 import type { OutgoingMessage } from './outgoingMessage'
 
 const FILES_SUFFIX = ':files'
@@ -73,7 +73,7 @@ export function outboxTurns(unsentMessages: readonly OutgoingMessage[], shownTur
       id: turnId,
       items: [{ type: 'user', id: turnId, text, at: createdAt, pending, ...files }],
       copyText: '',
-      ...nextTurnTimeStamp(turns.length > 0 ? turns : shownTurns, createdAt),
+      ...timeStampForNewTurn(turns.length > 0 ? turns : shownTurns, createdAt),
     })
   }
   return turns

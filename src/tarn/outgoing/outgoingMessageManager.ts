@@ -10,7 +10,7 @@ import type { OutgoingMessageSender } from './messageSender'
 import { migrateEarlierStore, migrateNewChatSettings } from './migrateEarlierStore'
 import { moveDeletedChatContentToDraft } from './moveDeletedChatContentToDraft'
 import { OrphanedUploadCleaner } from './orphanedUploadCleaner'
-import { Outbox, type RemoveAndReturnContent } from './outbox'
+import { Outbox, type RemoveUnsentContent } from './outbox'
 import { isQuoteOrAnswersField, quoteAndAnswerSources, removeAndReturnQuote } from './quotesAndAnswers'
 import { RefCountedFileStore } from './refCountedFileStore'
 import { roomConversationId, roomIdFromConversationId, roomIdFromQueueId, roomQueueId } from './roomMessages'
@@ -115,7 +115,7 @@ export class OutgoingMessageManager {
     const isFromEarlierPairing = ({ owner }: StoredMessage) =>
       fingerprint !== null && owner !== scope && computerFingerprintOfScope(owner) === fingerprint
     const neverStarted = new Set<string>()
-    const returnToDraft = ({ conversationId }: StoredMessage, source: RemoveAndReturnContent) => {
+    const returnToDraft = ({ conversationId }: StoredMessage, source: RemoveUnsentContent) => {
       const roomId = roomIdFromQueueId(conversationId)
       const chat = roomId === null ? conversationId : roomConversationId(roomId)
       return outbox.moveContentToDraft(draftKey(fingerprint, neverStarted.has(chat) ? null : chat), [source])

@@ -13,7 +13,7 @@ import { currentPairingScope, onCurrentPairingChange } from '../pairing/pairingS
 import { sameList } from '../reuseUnchangedItems'
 import { readValue } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import { isRecord, type PayloadRecord } from '../tools/payloadValues'
+import { isRecord, type UnknownRecord } from '../tools/payloadValues'
 import { type Attachment, parseAttachment } from './attachments'
 import type { TransactionalStore } from './transactionalStore'
 
@@ -201,7 +201,7 @@ export class StoredMessages<Message extends StoredMessage> {
  * previous version of a message that another window has changed.
  */
 type RestoreMessage<Message> = (
-  row: PayloadRecord,
+  row: UnknownRecord,
   message: StoredMessage,
   previousVersion?: Message,
 ) => Message | null
@@ -217,7 +217,7 @@ function serializeMessage(message: StoredMessage, position: number): string {
   return JSON.stringify({ ...message, attachments, place: position })
 }
 
-function parseRecord(text: string | null): PayloadRecord | null {
+function parseRecord(text: string | null): UnknownRecord | null {
   try {
     const row: unknown = JSON.parse(text ?? '')
     return isRecord(row) ? row : null
@@ -226,7 +226,7 @@ function parseRecord(text: string | null): PayloadRecord | null {
   }
 }
 
-function parseMessage(row: PayloadRecord): StoredMessage | null {
+function parseMessage(row: UnknownRecord): StoredMessage | null {
   const { owner, id, conversationId, text, attachments, appMention, createdAt } = row
   if (typeof id !== 'string' || !id || typeof conversationId !== 'string') return null
   if (typeof text !== 'string' || !Array.isArray(attachments)) return null

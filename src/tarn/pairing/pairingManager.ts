@@ -140,7 +140,7 @@ export class PairingManager {
     if (!this.cancelAttempt) return
     this.cancelAttempt()
     this.cancelAttempt = null
-    this.cleanUpIfIdle()
+    this.revokeUnusedCredentialsIfIdle()
   }
 
   /**
@@ -153,19 +153,19 @@ export class PairingManager {
     this.dependencies.onEvent({ kind: 'signing out' })
     this.currentSignOut = this.finishSignOut(target).finally(() => {
       this.currentSignOut = null
-      this.cleanUpIfIdle()
+      this.revokeUnusedCredentialsIfIdle()
     })
     return this.currentSignOut
   }
 
   /** Saves a change of the computer's record, unless the phone has moved to another computer. */
   savePairedComputer(pairing: Pairing): void {
-    if (this.activePairing !== pairing || this.hasOtherWindowPairedSince(pairing)) return
+    if (this.activePairing !== pairing || this.wasReplacedByOtherWindow(pairing)) return
     this.dependencies.pairingStore.writeComputerRecord(pairing.desktop)
   }
 
   /** Whether another window of the browser has paired since. */
-  hasOtherWindowPairedSince({ desktop }: Pairing): boolean {
+  wasReplacedByOtherWindow({ desktop }: Pairing): boolean {
     const stored = this.dependencies.pairingStore.readComputerRecord()
     return stored !== null && pairingScope(stored) !== pairingScope(desktop)
   }
@@ -259,7 +259,7 @@ export class PairingManager {
       return 'failed'
     } finally {
       if (isWanted()) this.cancelAttempt = null
-      this.cleanUpIfIdle()
+      this.revokeUnusedCredentialsIfIdle()
     }
   }
 
@@ -397,7 +397,7 @@ export class PairingManager {
    * Called when a pairing attempt or a sign-out has ended. If no other is running, revokes unused credentials and
    * reports "settled".
    */
-  private cleanUpIfIdle(): void {
+  private revokeUnusedCredentialsIfIdle(): void {
     if (this.cancelAttempt || this.currentSignOut) return
     // Don't revoke the credential in use. A cancelled attempt has the same credential if its code was scanned again.
     const grantsToRevoke = this.unusedGrants

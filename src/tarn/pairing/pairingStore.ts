@@ -53,7 +53,7 @@ export class PairingStore {
   }
 
   /** True in browsers whose windows can't share a pairing. Each window then has its own. */
-  get isPairingPerWindow(): boolean {
+  get isPairingStoredPerWindow(): boolean {
     return this.secrets.isPerWindow === true
   }
 

@@ -1,6 +1,6 @@
 // Exchanges a sign-in code for the token that the phone uses from then on.
 import { delay, withTimeout } from '../clock'
-import type { PlatformNetworkClient } from '../link/platformNetwork'
+import type { HttpAndSocketClient } from '../link/platformNetwork'
 import { TarnRpcError } from '../link/requestErrors'
 import { recordOrEmpty } from '../tools/payloadValues'
 import type { PairingLink } from './pairingLink'
@@ -23,7 +23,7 @@ const PAIRING_FAILURES = {
 export const isPairingCodeAlreadyUsedError = (failure: unknown) =>
   failure instanceof TarnRpcError && failure.code === 'used'
 
-type Network = Pick<PlatformNetworkClient, 'http' | 'clock'>
+type Network = Pick<HttpAndSocketClient, 'http' | 'clock'>
 
 /** How long to wait for the iPhone to ask the user for permission. The prompt appears within half of this time. */
 const PERMISSION_PROMPT_MS = 1000

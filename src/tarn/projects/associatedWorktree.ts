@@ -15,13 +15,13 @@ interface AssociatedWorktree {
 }
 
 /** Returns all three fields. A field that is already set in `fields` keeps its value, even if the value is null. */
-export function deriveAssociatedWorktreeMetadata(fields: ThreadWorktreeFields): AssociatedWorktree {
-  const branch = fields.worktreePath ? (fields.branch ?? null) : null
+export function deriveAssociatedWorktreeMetadata(threadFields: ThreadWorktreeFields): AssociatedWorktree {
+  const branch = threadFields.worktreePath ? (threadFields.branch ?? null) : null
   return {
-    associatedWorktreePath: fields.worktreePath ?? null,
+    associatedWorktreePath: threadFields.worktreePath ?? null,
     associatedWorktreeBranch: branch,
     associatedWorktreeRef: branch,
-    ...explicitFields(fields),
+    ...explicitFields(threadFields),
   }
 }
 

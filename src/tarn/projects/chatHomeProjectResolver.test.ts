@@ -6,7 +6,7 @@ import {
   type ChatHomeProjectToCreate,
   type ChatHomeResolverDependencies,
   chatHomeResolver,
-  createProjectPoller,
+  createPollUntilFound,
 } from './chatHomeProjectResolver'
 
 let clock: ManualClock
@@ -27,7 +27,7 @@ function resolver(): () => Promise<string> {
     newId: () => 'new',
     create,
     markChat,
-    appears: createProjectPoller(clock),
+    appears: createPollUntilFound(clock),
   }
   return chatHomeResolver(bindings)
 }

@@ -93,7 +93,7 @@ const MAX_PROBES = 20
 const PROBE_INTERVAL_MS = 150
 
 /** Returns a function that calls its probe repeatedly, for up to about three seconds. */
-export function createProjectPoller(clock: Clock): ChatHomeResolverDependencies['appears'] {
+export function createPollUntilFound(clock: Clock): ChatHomeResolverDependencies['appears'] {
   return async probe => {
     for (let attempt = 0; attempt < MAX_PROBES; attempt++) {
       const result = probe()

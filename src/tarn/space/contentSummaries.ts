@@ -1,7 +1,7 @@
 // Summarizes apps, designs, boards and images of the space, from whatever text an agent wrote for them. Parsing never
 // throws: text in an unknown format gives an empty summary or null.
 import { decodeUriComponentIfValid, pathFromFileUrl } from '../files/localPaths'
-import { asText, isRecord, listOrEmpty, type PayloadRecord, recordOrEmpty } from '../tools/payloadValues'
+import { asText, isRecord, listOrEmpty, recordOrEmpty, type UnknownRecord } from '../tools/payloadValues'
 
 export type AppPreview =
   | { mode: 'empty' }
@@ -132,7 +132,7 @@ export function parseMediaMetaFromContent(mediaItemContent: string | undefined):
   return isOneLine && FILE_PATH.test(text) ? { path: text } : { markdown: text }
 }
 
-function mediaFromRecord(media: PayloadRecord): MediaMeta {
+function mediaFromRecord(media: UnknownRecord): MediaMeta {
   return {
     uri: [media.url, media.src, media.uri].find(address => typeof address === 'string')?.trim(),
     path: asText(media.path),
@@ -145,7 +145,7 @@ function mediaFromRecord(media: PayloadRecord): MediaMeta {
 const withoutEmptyFields = (meta: MediaMeta): MediaMeta =>
   Object.fromEntries(Object.entries(meta).filter(([, value]) => value))
 
-function parseJsonRecord(text: string | undefined): PayloadRecord | null {
+function parseJsonRecord(text: string | undefined): UnknownRecord | null {
   if (!text?.startsWith('{')) return null
   try {
     const value: unknown = JSON.parse(text)

@@ -20,7 +20,7 @@ export function resolvePageMarkdown(content: string, richContentFallback: string
  * Returns the texts that may contain an item's presentation or spreadsheet. `richContent` is either a document of the
  * editor, from which the text is extracted, or the presentation or spreadsheet itself.
  */
-export function sheetOrSlideTextCandidates({ content, richContent }: Omit<PageRead, 'page'>): string[] {
+export function possibleSheetOrSlideTexts({ content, richContent }: Omit<PageRead, 'page'>): string[] {
   if (!richContent?.trim()) return [content]
   try {
     return [content, parsePageRichContent(richContent).content]

@@ -1,6 +1,6 @@
 // Parses any text that may be a presentation: the desktop's slides document, a list of simple slides, or the Markdown
 // of a page. Parsing never fails: text that isn't a slides document is read as Markdown.
-import { asText, isRecord, listOrEmpty, type PayloadRecord, recordOrEmpty } from '../tools/payloadValues'
+import { asText, isRecord, listOrEmpty, recordOrEmpty, type UnknownRecord } from '../tools/payloadValues'
 import { cellValueToString } from './sheets/workbook'
 
 export interface Slide {
@@ -72,7 +72,7 @@ function slide(title: string | undefined, body: string, notes: string | undefine
   return { ...(title && { title }), body, ...(notes && { notes }) }
 }
 
-function readSimpleFields(fields: PayloadRecord) {
+function readSimpleFields(fields: UnknownRecord) {
   const bullets = listOrEmpty(fields.bullets).map(textFromUnknown).map(trimText).filter(Boolean)
   const body = asText(fields.body) ?? asText(fields.content) ?? asText(fields.text)
   return {
@@ -84,12 +84,12 @@ function readSimpleFields(fields: PayloadRecord) {
   }
 }
 
-function isTitleElement({ role, style, body }: PayloadRecord): boolean {
+function isTitleElement({ role, style, body }: UnknownRecord): boolean {
   const textStyle = typeof style === 'string' ? style : recordOrEmpty(body).style
   return role === 'title' || textStyle === 'display' || textStyle === 'title' || textStyle === 'heading'
 }
 
-function elementMarkdown(element: PayloadRecord): string {
+function elementMarkdown(element: UnknownRecord): string {
   const caption = () => asText(element.caption) ?? ''
   switch (element.type) {
     case 'text':
@@ -150,7 +150,7 @@ function cellText(cell: unknown): string {
   return toSingleLine(text).replaceAll('|', '\\|')
 }
 
-function chartMarkdown(labels: readonly unknown[], series: readonly PayloadRecord[]): string {
+function chartMarkdown(labels: readonly unknown[], series: readonly UnknownRecord[]): string {
   if (series.length === 0) return ''
   // If there are no labels, or if the table would be too large, list the values of each series instead.
   if (labels.length === 0 || labels.length * series.length > MAX_TABLE_CELLS)
@@ -169,7 +169,7 @@ function chartMarkdown(labels: readonly unknown[], series: readonly PayloadRecor
 }
 
 /** Converts paragraphs and lists to Markdown, including the numbering. */
-function textFromSlideBody(body: PayloadRecord): string {
+function textFromSlideBody(body: UnknownRecord): string {
   if (!Array.isArray(body.paragraphs)) return asText(body.text) ?? ''
   let counts: number[] = []
   let isInList = false

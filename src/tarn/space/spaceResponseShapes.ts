@@ -60,12 +60,12 @@ export type SpaceOutput = ShapeValue<typeof chatOutputFileShape>
 export const pageFolderShape = record({ id, title: or(text, ''), trashedAt: textOrNull })
 export type PageSpace = ShapeValue<typeof pageFolderShape>
 
-export const pageResponseShape = record({
+export const spacePageResponseShape = record({
   page: spacePageShape,
   content: or(text, ''),
   richContent: optional(text),
 })
-export type PageRead = ShapeValue<typeof pageResponseShape>
+export type PageRead = ShapeValue<typeof spacePageResponseShape>
 
 /** The structured data of slides, a sheet, a board, an app or a design. */
 export const nonTextPageResponseShape = record({

@@ -32,8 +32,8 @@ type ProjectDocument = ShapeValue<typeof projectDocumentShape>
 
 export const documentListingShape = record({ documents: or(list(projectDocumentShape), []) })
 
-export function libraryItems(projectId: string, entries: readonly LibraryEntry[]): LibraryItem[] {
-  return entries
+export function libraryItems(projectId: string, responseEntries: readonly LibraryEntry[]): LibraryItem[] {
+  return responseEntries
     .map(({ name, relativePath, kind, sizeBytes, modifiedAt }) => ({
       id: `lib:${projectId}:${relativePath}`,
       name,

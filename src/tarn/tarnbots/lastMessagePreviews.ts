@@ -115,7 +115,7 @@ export class LastMessagePreviews {
 
   private async loadQueuedPreview(threadId: string): Promise<void> {
     const thread = this.computer.live.threads.get(threadId)
-    if (thread && !this.isPaused && (await this.fetchPreview(thread, stampOf(thread))))
+    if (thread && !this.isPaused && (await this.updatePreview(thread, stampOf(thread))))
       this.hasNewPreviews = true
     this.queuedIds.delete(threadId)
     if (!this.hasNewPreviews || this.queuedIds.size > 0) return
@@ -124,7 +124,7 @@ export class LastMessagePreviews {
   }
 
   /** Reads the last message from the chat. Resolves to true if lists can show something new. */
-  private async fetchPreview({ id: threadId }: Thread, stamp: string): Promise<boolean> {
+  private async updatePreview({ id: threadId }: Thread, chatStateStamp: string): Promise<boolean> {
     const { clock } = this.computer.phone
     const requestOptions = { timeoutMs: READ_TIMEOUT_MS, priority: 'background' } as const
     let isSlow = false
@@ -139,11 +139,11 @@ export class LastMessagePreviews {
         threadResponse,
         requestOptions,
       )
-      this.previewByThreadId.set(threadId, { stamp, text: lastSpokenLine(thread?.messages) })
+      this.previewByThreadId.set(threadId, { stamp: chatStateStamp, text: lastSpokenLine(thread?.messages) })
       if (isSlow) this.pausePreviewLoading()
       return true
     } catch (failure) {
-      const pending = this.getOrCreatePendingPreview(threadId, stamp)
+      const pending = this.getOrCreatePendingPreview(threadId, chatStateStamp)
       if (isTimeoutError(failure)) {
         pending.hasTimedOut = true
         this.pausePreviewLoading()
@@ -171,5 +171,5 @@ export function stampOf({ updatedAt, latestTurn, latestUserMessageAt }: Thread):
 }
 
 /** Returns the part of a stamp that changes only when the user writes or a turn ends, not when a setting changes. */
-export const extractLastMessageTimes = (chatStateStamp: string): string =>
+export const removeUpdatedAtFromStamp = (chatStateStamp: string): string =>
   chatStateStamp.slice(chatStateStamp.indexOf('|'))

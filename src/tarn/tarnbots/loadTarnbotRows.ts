@@ -9,7 +9,7 @@ import type { SessionSummary, Tarnbot } from '../adapter/workspaceCatalog'
 import { returnFallbackIfRequestUnsupported } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { type ProjectAgentSummary, tarnbotFromSummary, tarnbotStatus } from './agentSummaries'
-import { extractLastMessageTimes, stampOf } from './lastMessagePreviews'
+import { removeUpdatedAtFromStamp, stampOf } from './lastMessagePreviews'
 import { stateOf } from './tarnbotStateByComputer'
 
 export async function loadTarnbotRows(
@@ -75,7 +75,7 @@ function tarnbotRow(
   // True if no message was written since the previous row was built. For example, only a setting may have changed.
   const hasNoNewMessage =
     previousRow?.asOf !== undefined &&
-    extractLastMessageTimes(previousRow.asOf) === extractLastMessageTimes(stampOf(thread))
+    removeUpdatedAtFromStamp(previousRow.asOf) === removeUpdatedAtFromStamp(stampOf(thread))
   if (hasWaitExpired && !hasNoNewMessage) return fresh
   const { status, lastMessage, lastActiveAt, asOf } = previousRow ?? { ...fresh, lastActiveAt: 0 }
   return {

@@ -23,7 +23,7 @@ export interface RosterSection {
   entries: RosterEntry[]
 }
 
-interface RosterOptions {
+interface TarnbotListOptions {
   tarnbots: readonly Tarnbot[]
   rooms: readonly TarnbotRoom[]
   leadId: string | null
@@ -37,14 +37,14 @@ interface RosterOptions {
   query: string
 }
 
-export function rosterSections(rosterOptions: RosterOptions): RosterSection[] {
-  const { leadId, folders, folderByConversation } = rosterOptions
-  const query = normalizeForSearch(rosterOptions.query.trim())
+export function rosterSections(listOptions: TarnbotListOptions): RosterSection[] {
+  const { leadId, folders, folderByConversation } = listOptions
+  const query = normalizeForSearch(listOptions.query.trim())
   const lead: RosterEntry[] = []
   const rest: RosterEntry[] = []
   const entriesByFolderId = new Map(folders.map(({ id }) => [id, [] as RosterEntry[]]))
   const entriesBySectionTitle = new Map<string, RosterEntry[]>()
-  for (const entry of shownEntries(rosterOptions, query)) {
+  for (const entry of shownEntries(listOptions, query)) {
     const folderEntries = entriesByFolderId.get(folderIdOf(folderByConversation, entry.key))
     const sectionTitle = entry.kind === 'room' ? entry.room.section : ''
     if (entry.kind === 'tarnbot' && entry.tarnbot.id === leadId) lead.push(entry)
@@ -69,7 +69,7 @@ export function rosterSections(rosterOptions: RosterOptions): RosterSection[] {
 }
 
 function shownEntries(
-  { tarnbots, rooms, hiddenKeys, showHidden }: RosterOptions,
+  { tarnbots, rooms, hiddenKeys, showHidden }: TarnbotListOptions,
   query: string,
 ): RosterEntry[] {
   const hidden = new Set(showHidden ? [] : hiddenKeys)
@@ -87,6 +87,6 @@ function shownEntries(
     .sort((a, b) => b.at - a.at)
 }
 
-function folderIdOf(folderByConversation: RosterOptions['folderByConversation'], key: string): string {
+function folderIdOf(folderByConversation: TarnbotListOptions['folderByConversation'], key: string): string {
   return Object.hasOwn(folderByConversation, key) ? (folderByConversation[key] ?? '') : ''
 }

@@ -1,13 +1,13 @@
 // A phone's network for tests in Node.js: real requests and sockets, with a clock that the test provides.
 import { createRequire } from 'node:module'
 import type { Clock } from '../clock'
-import type { PlatformNetworkClient } from '../link/platformNetwork'
+import type { HttpAndSocketClient } from '../link/platformNetwork'
 import { createPlatformHttpClient } from '../platformHttpClient'
 
 // Load `ws` through Node.js itself. Bundlers that prefer browser code would replace it with a stub.
 const { WebSocket } = createRequire(import.meta.url)('ws') as typeof import('ws')
 
-export function nodeNetwork(clock: Clock): PlatformNetworkClient {
+export function nodeNetwork(clock: Clock): HttpAndSocketClient {
   return {
     clock,
     http: createPlatformHttpClient({

@@ -1,6 +1,6 @@
 // A computer whose responses are defined by the test, and the phone's network that connects to it.
 
-import type { PlatformNetworkClient, PlatformSocket, SocketEventHandlers } from '../link/platformNetwork'
+import type { HttpAndSocketClient, PlatformSocket, SocketEventHandlers } from '../link/platformNetwork'
 import { TarnLink } from '../link/TarnLink'
 import { createPlatformHttpClient } from '../platformHttpClient'
 import { ManualClock, settle } from './manualClock'
@@ -96,7 +96,7 @@ export class ScriptedDesktop {
   /** Whether new sockets open by themselves. */
   acceptsSockets = true
 
-  readonly network: PlatformNetworkClient = {
+  readonly network: HttpAndSocketClient = {
     clock: this.clock,
     http: createPlatformHttpClient({
       clock: this.clock,

@@ -16,8 +16,8 @@ import {
   firstNonBlankText,
   firstNonBlankTextUntrimmed,
   isRecord,
-  type PayloadRecord,
   recordOrEmpty,
+  type UnknownRecord,
 } from './payloadValues'
 
 export interface FileDiffDetails {
@@ -56,8 +56,8 @@ interface FoundChange extends ToolFileChange {
 }
 
 export function extractFileDiffDetails(
-  payload: PayloadRecord,
-  input: PayloadRecord | undefined,
+  payload: UnknownRecord,
+  input: UnknownRecord | undefined,
   action: AgentActionKind | undefined,
 ): FileDiffDetails {
   const data = recordOrEmpty(payload.data)
@@ -122,7 +122,7 @@ function collectDiffEntries(
       collectDiffEntries(value[field], foundChanges, depth + 1, field === 'edits' ? path : undefined)
 }
 
-function pathOf(record: PayloadRecord): string | undefined {
+function pathOf(record: UnknownRecord): string | undefined {
   return firstNonBlankText(
     record.path,
     record.filePath,
@@ -136,7 +136,7 @@ function pathOf(record: PayloadRecord): string | undefined {
   )
 }
 
-function changeFromRecord(record: PayloadRecord, path: string | undefined): FoundChange | null {
+function changeFromRecord(record: UnknownRecord, path: string | undefined): FoundChange | null {
   if (!path) return null
   if (diffOf(record)) return reportedChange(path, record)
   const before = firstStringField(record, ['old_string', 'oldText', 'oldString', 'before', 'original'])
@@ -152,7 +152,7 @@ function changeFromRecord(record: PayloadRecord, path: string | undefined): Foun
   return hasKind && looksLikeFilePath(path) ? reportedChange(path, record) : null
 }
 
-function reportedChange(path: string, record: PayloadRecord): FoundChange {
+function reportedChange(path: string, record: UnknownRecord): FoundChange {
   const kind = normalizeChangeKind(record.type) ?? normalizeChangeKind(record.kind) ?? 'update'
   const { diff, additions, deletions } = diffWithCounts(path, kind, diffOf(record))
   return {
@@ -172,11 +172,11 @@ function diffWithCounts(path: string, kind: ToolFileChange['kind'], diff: string
   return { diff, ...countDiffStats(diff) }
 }
 
-function diffOf(record: PayloadRecord): string | undefined {
+function diffOf(record: UnknownRecord): string | undefined {
   return firstNonBlankTextUntrimmed(record.unified_diff, record.unifiedDiff, record.diff, record.patch)
 }
 
-function firstStringField(record: PayloadRecord, fields: readonly string[]): string | undefined {
+function firstStringField(record: UnknownRecord, fields: readonly string[]): string | undefined {
   for (const field of fields) {
     const value = record[field]
     if (typeof value === 'string') return value
@@ -253,7 +253,7 @@ function mergeByPath(foundChanges: readonly FoundChange[]): ToolFileChange[] {
   return [...files.values()]
 }
 
-function changesFromPatch(data: PayloadRecord, input: PayloadRecord): ToolFileChange[] {
+function changesFromPatch(data: UnknownRecord, input: UnknownRecord): ToolFileChange[] {
   const item = recordOrEmpty(data.item)
   const rawOutput = recordOrEmpty(data.rawOutput)
   const result = recordOrEmpty(data.result)
@@ -280,7 +280,7 @@ function changesFromPatch(data: PayloadRecord, input: PayloadRecord): ToolFileCh
 }
 
 /** Tools that write a complete file report its new content, not what changed. */
-function changesFromNewContent(data: PayloadRecord, input: PayloadRecord): ToolFileChange[] {
+function changesFromNewContent(data: UnknownRecord, input: UnknownRecord): ToolFileChange[] {
   const dataInput = recordOrEmpty(data.input)
   const rawInput = recordOrEmpty(data.rawInput)
   const itemInput = recordOrEmpty(recordOrEmpty(data.item).input)

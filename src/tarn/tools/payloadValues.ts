@@ -1,15 +1,15 @@
 // Reads the untyped data that agents and the desktop put into activities. Values of the wrong type count as missing,
 // and so do blank texts. Also contains functions that shorten any text.
-export type PayloadRecord = Readonly<Record<string, unknown>>
+export type UnknownRecord = Readonly<Record<string, unknown>>
 
-const EMPTY_RECORD: PayloadRecord = Object.freeze({})
+const EMPTY_RECORD: UnknownRecord = Object.freeze({})
 
-export function isRecord(value: unknown): value is PayloadRecord {
+export function isRecord(value: unknown): value is UnknownRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 /** Returns an empty record for any other value, so that its fields read as undefined. */
-export function recordOrEmpty(value: unknown): PayloadRecord {
+export function recordOrEmpty(value: unknown): UnknownRecord {
   return isRecord(value) ? value : EMPTY_RECORD
 }
 

@@ -1,6 +1,6 @@
 // Classifies tool calls into kinds of steps, by the names that agents give their tools.
 import type { AgentActionKind } from '../conversation/conversationTypes'
-import { asText, type PayloadRecord } from './payloadValues'
+import { asText, type UnknownRecord } from './payloadValues'
 import { isBrowserTool, isComputerTool, splitMcpIdentifier } from './toolNames'
 
 type ActionRows = readonly (readonly [AgentActionKind, string])[]
@@ -105,7 +105,7 @@ const APP_ITEM_TYPE = /^(?:mcp_tool_call|mcpToolCall|dynamic_tool_call|dynamicTo
 export function normalizeRawAction(
   itemType: string,
   toolName: string,
-  input: PayloadRecord,
+  input: UnknownRecord,
   mcpServer: string | undefined,
 ): AgentActionKind | null {
   const byItem = ACTION_BY_ITEM_TYPE.get(itemType.trim())

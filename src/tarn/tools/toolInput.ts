@@ -1,12 +1,12 @@
 // Reads the arguments of a tool call, which agents send as records, as JSON text, or inside a line of text.
 import type { StructuredInputEntry } from '../conversation/conversationTypes'
-import { asText, isRecord, type PayloadRecord, truncate } from './payloadValues'
+import { asText, isRecord, truncate, type UnknownRecord } from './payloadValues'
 
 const MAX_ENTRIES = 24
 const MAX_VALUE_CHARS = 2000
 
 /** Accepts a record, or a JSON text that contains one. */
-export function parseJsonRecord(value: unknown): PayloadRecord | null {
+export function parseJsonRecord(value: unknown): UnknownRecord | null {
   if (isRecord(value)) return value
   if (typeof value !== 'string' || !/^\s*\{/.test(value)) return null
   try {
@@ -24,7 +24,7 @@ export function parseJsonRecord(value: unknown): PayloadRecord | null {
 const JSON_STRINGS = /"[^"\\]*(?:\\.[^"\\]*)*("?)/gs
 
 /** Reads the strings in a JSON record that the desktop truncated, such as '{"command":"npm run build && np…'. */
-function parseTruncatedRecord(json: unknown): PayloadRecord | null {
+function parseTruncatedRecord(json: unknown): UnknownRecord | null {
   if (typeof json !== 'string' || !/^\{.*…$/s.test(json)) return null
   const record: Record<string, unknown> = Object.create(null)
   let key = ''
@@ -52,7 +52,7 @@ function parseJsonString(json: string): string | undefined {
 export interface ToolNameAndInput {
   /** Empty if the line names no tool. */
   tool: string
-  input: PayloadRecord | null
+  input: UnknownRecord | null
   /** The line without the tool's name. */
   rest: string
 }
@@ -70,9 +70,9 @@ export function parseToolDetailString(toolCallLine: string): ToolNameAndInput {
  * to what was run.
  */
 export function collectInputRecord(
-  toolCallPayload: PayloadRecord,
-  detailInput: PayloadRecord | null,
-): PayloadRecord {
+  toolCallPayload: UnknownRecord,
+  detailInput: UnknownRecord | null,
+): UnknownRecord {
   const data = isRecord(toolCallPayload.data) ? toolCallPayload.data : {}
   const item = isRecord(data.item) ? data.item : {}
   // Without a prototype, an argument named "__proto__" is stored like any other.
@@ -92,7 +92,7 @@ export function collectInputRecord(
   return merged
 }
 
-export function extractStructuredInput(toolArguments: PayloadRecord): StructuredInputEntry[] | undefined {
+export function extractStructuredInput(toolArguments: UnknownRecord): StructuredInputEntry[] | undefined {
   const entries: StructuredInputEntry[] = []
   for (const key of Object.keys(toolArguments)) {
     const value = key && !key.startsWith('_') && formatStructuredInputValue(toolArguments[key])

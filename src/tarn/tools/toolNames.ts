@@ -11,9 +11,9 @@ import {
   asTextUntrimmed,
   firstNonBlankText,
   isRecord,
-  type PayloadRecord,
   recordOrEmpty,
   truncate,
+  type UnknownRecord,
 } from './payloadValues'
 
 interface McpIdentifier {
@@ -47,7 +47,7 @@ export function findMcpServerToolPair(toolPayload: unknown, depth = 0): Required
     if (server && tool) return { server, tool }
   }
   for (const field of isRecord(toolPayload) ? SEARCHED_FIELDS : Object.keys(toolPayload)) {
-    const pair = findMcpServerToolPair((toolPayload as PayloadRecord)[field], depth + 1)
+    const pair = findMcpServerToolPair((toolPayload as UnknownRecord)[field], depth + 1)
     if (pair) return pair
   }
   return undefined
@@ -124,7 +124,7 @@ export type ToolCallOrToolSearch = { tool: string } | { search: string }
  * as a call of that tool.
  */
 export function detectOpenCodeExecuteCall(
-  payload: PayloadRecord,
+  payload: UnknownRecord,
   toolName: string | undefined,
 ): ToolCallOrToolSearch | undefined {
   if (toolName?.toLowerCase() !== 'execute') return undefined
@@ -157,7 +157,7 @@ const MAX_CONTEXT_CHARS = 48
 const MAX_URL_CHARS = 60
 
 /** Label for a finished step with a computer tool, a browser tool or one of the desktop's own tools. */
-export function localizedTarnOrComputerLabel(toolName: string, toolInput: PayloadRecord): string | undefined {
+export function localizedTarnOrComputerLabel(toolName: string, toolInput: UnknownRecord): string | undefined {
   const computerTool = isComputerTool(toolName)
   if (computerTool) {
     const heading = computerTool !== 'computer' && tarnToolStepLabel(`tarn_${computerTool}`, 'completed')

@@ -5,8 +5,8 @@ import {
   firstNumber,
   isRecord,
   listOrEmpty,
-  type PayloadRecord,
   recordOrEmpty,
+  type UnknownRecord,
 } from './payloadValues'
 
 interface CommandOutput {
@@ -24,7 +24,7 @@ const STARTS_WITH_ARGUMENTS = /^(?:[A-Za-z0-9_.:-]+:\s*)?\{|^\[/
 
 /** `commands` are all known forms of the step's command, which agents repeat in the detail line. */
 export function extractCommandOutput(
-  payload: PayloadRecord,
+  payload: UnknownRecord,
   commands: readonly string[],
   detailLine: string | undefined,
 ): CommandOutput {
@@ -58,12 +58,12 @@ export function extractCommandOutput(
 }
 
 function reportedOutput(
-  payload: PayloadRecord,
-  data: PayloadRecord,
-  item: PayloadRecord,
-  rawOutput: PayloadRecord,
-  itemResult: PayloadRecord,
-  dataResult: PayloadRecord,
+  payload: UnknownRecord,
+  data: UnknownRecord,
+  item: UnknownRecord,
+  rawOutput: UnknownRecord,
+  itemResult: UnknownRecord,
+  dataResult: UnknownRecord,
 ): string | undefined {
   const main =
     firstNonBlankTextUntrimmed(item.aggregatedOutput, rawOutput.output, rawOutput.content) ??

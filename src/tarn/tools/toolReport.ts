@@ -5,8 +5,8 @@ import {
   asText,
   firstNonBlankText,
   firstNonBlankTextUntrimmed,
-  type PayloadRecord,
   recordOrEmpty,
+  type UnknownRecord,
 } from './payloadValues'
 import { collectInputRecord, parseToolDetailString, type ToolNameAndInput } from './toolInput'
 import {
@@ -18,11 +18,11 @@ import {
 } from './toolNames'
 
 export interface ToolCallReport {
-  payload: PayloadRecord
-  data: PayloadRecord
-  item: PayloadRecord
+  payload: UnknownRecord
+  data: UnknownRecord
+  item: UnknownRecord
   /** The arguments of the call, merged from all fields in which agents send them. */
-  input: PayloadRecord
+  input: UnknownRecord
   /** Returns the first of the named arguments that is a text. Also finds fields of `data` and `item`. */
   firstArgument: (...keys: string[]) => string | undefined
   /** A line such as "Bash: ls -la". In later reports, it may contain the output instead. */
@@ -108,8 +108,8 @@ function parseDetailLine(detailLine: string, previous: ToolCall | undefined): To
 
 function toolNameOf(
   declaredName: string | undefined,
-  data: PayloadRecord,
-  item: PayloadRecord,
+  data: UnknownRecord,
+  item: UnknownRecord,
   detailTool: string,
 ): string | undefined {
   if (declaredName && (isComputerTool(declaredName) || declaredName.startsWith('mcp__'))) return declaredName

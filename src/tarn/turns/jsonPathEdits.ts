@@ -1,5 +1,5 @@
 // Small edits inside nested data. Only the objects and lists along the path are copied.
-import { isRecord, type PayloadRecord } from '../tools/payloadValues'
+import { isRecord, type UnknownRecord } from '../tools/payloadValues'
 
 export interface PathEdit {
   /** Strings are names of fields, whole numbers are indexes in lists. */
@@ -49,7 +49,7 @@ function isValidIndex(key: string | number, length: number, creates: boolean): k
   return Number.isInteger(key) && Number(key) >= 0 && (Number(key) < length || (creates && key === length))
 }
 
-function omitKey(record: PayloadRecord, key: string): PayloadRecord {
+function omitKey(record: UnknownRecord, key: string): UnknownRecord {
   const { [key]: _, ...rest } = record
   return rest
 }

@@ -6,7 +6,7 @@ import { approvalMessage } from './approvalCardTexts'
 import { formatElapsed } from './formatTimesAndDurations'
 import { omitThoughtsAndDeclinedSteps, workSteps } from './stepAndGroupIcons'
 
-export interface TurnSummaryOptions {
+export interface CollapsedTurnWork {
   live: boolean
   entries: readonly WorkEntry[]
   elapsedMs?: number | null
@@ -18,7 +18,7 @@ export interface TurnSummaryOptions {
  * Returns the text of the line above a turn's collapsed steps. `live` is only true for work that the desktop sent
  * ready-made.
  */
-export function foldLabel({ live, entries, elapsedMs, waitingFor, summaryLine }: TurnSummaryOptions): string {
+export function foldLabel({ live, entries, elapsedMs, waitingFor, summaryLine }: CollapsedTurnWork): string {
   if (live && waitingFor === 'question') return t('Waiting for your answer')
   const time = formatElapsed(elapsedMs)
   const worked = time && turnWorkMessage(getLanguage(), 'localConversation.workedFor', { time })

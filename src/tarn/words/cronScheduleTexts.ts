@@ -86,7 +86,7 @@ export function cronPreview(cronText: string, timeZone: string, now = Date.now()
 
 const runFormats = new Map<string, (time: number) => string>()
 
-export function cronRunWords(timeToFormat: number, timeZone: string): string {
+export function cronRunWords(runTimeToFormat: number, timeZone: string): string {
   const format =
     runFormats.get(timeZone) ??
     createDateFormatter({
@@ -99,7 +99,7 @@ export function cronRunWords(timeToFormat: number, timeZone: string): string {
       hourCycle: 'h23',
     })
   runFormats.set(timeZone, format)
-  return format(timeToFormat)
+  return format(runTimeToFormat)
 }
 
 /** Returns "Weekdays · 09:00" for "0 9 * * 1-5". */

@@ -53,8 +53,8 @@ export function stepIcon({ icon, action }: WorkStep): StepIcon {
 }
 
 /** Returns the steps of all phases, in order. */
-export function workSteps(phasesAndNotes: readonly WorkEntry[]): WorkStep[] {
-  return phasesAndNotes.flatMap(entry => (entry.type === 'phase' ? entry.steps : []))
+export function workSteps(entriesContainingSteps: readonly WorkEntry[]): WorkStep[] {
+  return entriesContainingSteps.flatMap(entry => (entry.type === 'phase' ? entry.steps : []))
 }
 
 /** The steps that the agent ran or tried to run. Thoughts and declined steps don't count. */

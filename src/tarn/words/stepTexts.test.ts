@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import type { WorkEntry, WorkStep } from '@/tarn/conversation/conversationTypes'
-import { foldLabel, groupConsecutiveReadSteps, type TurnSummaryOptions } from './collapsedWorkTexts'
+import { type CollapsedTurnWork, foldLabel, groupConsecutiveReadSteps } from './collapsedWorkTexts'
 import { foldIcon, stepIcon } from './stepAndGroupIcons'
 import { commandStepParts, isFailedReadStep, stepRowParts, stepText } from './stepTexts'
 
@@ -107,7 +107,7 @@ test('a failed read counts as failed unless the user declined it', () => {
 })
 
 describe('the summary line of a turn', () => {
-  const label = (more: Partial<TurnSummaryOptions>) => foldLabel({ live: true, entries: [], ...more })
+  const label = (more: Partial<CollapsedTurnWork>) => foldLabel({ live: true, entries: [], ...more })
   const runs = phase(step('read'), step('run'), step('run'), step('think'), step('run'))
 
   it('says what a running turn does or waits for', () => {

@@ -194,9 +194,9 @@ export function resolveTarnBrowserToolName(toolNamesAndTitles: readonly ToolName
 }
 
 /** Returns what the tool will do, for the title of an approval request: "creating a task", "创建任务". */
-export function tarnToolApprovalAction(toolName: string, locale: Language): string | null {
+export function tarnToolApprovalAction(toolAwaitingApproval: string, locale: Language): string | null {
   const running = TARN_MCP_TOOL_PRESENTATIONS.get(
-    aliasTarnPrefix(normalizeTarnMcpIdentifier(toolName)),
+    aliasTarnPrefix(normalizeTarnMcpIdentifier(toolAwaitingApproval)),
   )?.running
   const action = removePrefix(running ?? '', 'Tarn is ')
   if (!running || action === null) return action

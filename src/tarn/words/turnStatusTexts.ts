@@ -114,10 +114,11 @@ export function retryLabel(turnOutcome: TurnOutcomeState): string {
 }
 
 /** Says when work can continue after a usage limit. */
-export function limitText(resetsAt: number | null | undefined, now: number): string {
-  if (resetsAt == null || !Number.isFinite(resetsAt)) return t('Try again later.')
-  if (resetsAt <= now) return t('You can continue now.')
-  const [day, time] = dayStamp(resetsAt, now)
-  if (day === t('Today')) return t('Tarn can continue at {time}.', { time: formatClockTime(resetsAt) })
+export function limitText(usageLimitResetsAt: number | null | undefined, now: number): string {
+  if (usageLimitResetsAt == null || !Number.isFinite(usageLimitResetsAt)) return t('Try again later.')
+  if (usageLimitResetsAt <= now) return t('You can continue now.')
+  const [day, time] = dayStamp(usageLimitResetsAt, now)
+  if (day === t('Today'))
+    return t('Tarn can continue at {time}.', { time: formatClockTime(usageLimitResetsAt) })
   return t('Tarn can continue {day} at {time}.', { day, time })
 }

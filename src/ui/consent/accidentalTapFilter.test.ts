@@ -93,37 +93,37 @@ test.each<[string, number[], boolean[]]>([
   ],
 ])("when a page appears that the user didn't open, %s", (_, pauses, accepted) => {
   now = performance.now()
-  touchModule.markPageAsNotOpenedByUser()
-  touchModule.markPageAsNotOpenedByUser()
+  touchModule.filterTapsOnUnsolicitedPage()
+  touchModule.filterTapsOnUnsolicitedPage()
   expect(pauses.map(pause => tap(50, columnOf(other), pause))).toEqual(accepted)
 })
 
 test("on a page that the user didn't open, a question can only be answered after a pause, even if taps are accepted by then", () => {
   now = performance.now()
-  touchModule.markPageAsNotOpenedByUser()
+  touchModule.filterTapsOnUnsolicitedPage()
   expect([600, 1000, 1000].map(pause => tap(50, columnOf(other), pause))).toEqual([false, true, true])
-  expect(touchModule.questionReadingMsOnCurrentPage(600)).toBe(1500)
+  expect(touchModule.extendDelayOnUnsolicitedPage(600)).toBe(1500)
   tap(50, columnOf(other), 1600)
-  expect(touchModule.questionReadingMsOnCurrentPage(600)).toBe(600)
+  expect(touchModule.extendDelayOnUnsolicitedPage(600)).toBe(600)
 })
 
 test("a finger that was tapping in the app itself has to pause, too, when a page appears that the user didn't open", () => {
   now = performance.now() - 5200
   tap(50, columnOf(first))
-  touchModule.markPageAsNotOpenedByUser()
+  touchModule.filterTapsOnUnsolicitedPage()
   now = performance.now()
   expect([600, 1000, 1600].map(pause => tap(50, columnOf(other), pause))).toEqual([false, false, true])
 })
 
 test("the delay of a tap that is reported late doesn't count as a pause", () => {
-  touchModule.markPageAsNotOpenedByUser()
+  touchModule.filterTapsOnUnsolicitedPage()
   now = performance.now() - 1000
   for (const pause of [0, 1600]) expect(tap(50, columnOf(other), pause)).toBe(false)
   expect(tap(50, columnOf(other), 1600)).toBe(true)
 })
 
 test('a touch from before a question could be answered never answers it, however late it is reported', () => {
-  touchModule.startAcceptingAnswers()
+  touchModule.acceptTapsAsAnswers()
   now = performance.now() - 500
   expect(touchModule.accidentalTapFilter.canPressByKey(now, false)).toBe(false)
   expect(tap(50, columnOf(other), 100)).toBe(false)
@@ -134,7 +134,7 @@ test('a touch from before a question could be answered never answers it, however
 
 test("on a page that the user didn't open, a busy finger can go back and stop agents, but press nothing else", () => {
   now = performance.now()
-  touchModule.markPageAsNotOpenedByUser()
+  touchModule.filterTapsOnUnsolicitedPage()
   expect(tap(50, columnOf(createTarget('Back')), 300)).toBe(true)
   for (const stop of ['Emergency stop', 'Stop']) expect(tap(50, columnOf(createTarget(stop)), 300)).toBe(true)
   expect(tap(50, columnOf(createTarget('Allow once')), 300)).toBe(false)
@@ -143,7 +143,7 @@ test("on a page that the user didn't open, a busy finger can go back and stop ag
 test('key presses count as touches, except in a text field', () => {
   const listener = vi.fn()
   touchModule.subscribeToTouches(listener)
-  touchModule.markPageAsNotOpenedByUser()
+  touchModule.filterTapsOnUnsolicitedPage()
   const since = performance.now()
   const key = (after: number, writes = false) =>
     touchModule.accidentalTapFilter.canPressByKey(since + after, writes)

@@ -24,7 +24,7 @@ const MAX_TAP_MS = 400
  * On a page that the user didn't open, a question can't be answered until the user hasn't touched the screen for this
  * long. Taps in a game come faster than this.
  */
-export const UNSOLICITED_QUESTION_READING_MS = 1500
+export const UNSOLICITED_QUESTION_ANSWER_DELAY_MS = 1500
 /** A user needs at least this long to notice that a page has appeared. */
 const MIN_NOTICE_MS = 250
 /** A user who looks at the result of each tap waits at least this long before the next one. */
@@ -75,8 +75,8 @@ export const isFingerDown = () => isDownNow
  * Returns how long a question must be visible and untouched before it can be answered. The delay is longer on a page
  * that the user didn't open.
  */
-export const questionReadingMsOnCurrentPage = (usualMinReadingMs: number) =>
-  unsolicitedPageState ? Math.max(usualMinReadingMs, UNSOLICITED_QUESTION_READING_MS) : usualMinReadingMs
+export const extendDelayOnUnsolicitedPage = (answerDelayMs: number) =>
+  unsolicitedPageState ? Math.max(answerDelayMs, UNSOLICITED_QUESTION_ANSWER_DELAY_MS) : answerDelayMs
 
 /**
  * Whether the latest touch was rejected. Used by controls that react to touches but aren't buttons, such as switches.
@@ -84,7 +84,7 @@ export const questionReadingMsOnCurrentPage = (usualMinReadingMs: number) =>
 export const wasLastTouchRejected = () => isLastTouchRejected
 
 /** Called when a page appears that the user didn't open. */
-export function markPageAsNotOpenedByUser(): void {
+export function filterTapsOnUnsolicitedPage(): void {
   const now = performance.now()
   // If the state is still "new", the user hasn't touched the screen since the last call. So this call is about the same
   // page.
@@ -94,7 +94,7 @@ export function markPageAsNotOpenedByUser(): void {
 }
 
 /** Called when a question can be answered. Earlier touches don't count as answers. */
-export function startAcceptingAnswers(): void {
+export function acceptTapsAsAnswers(): void {
   answerableAt = performance.now()
 }
 
@@ -104,7 +104,7 @@ export function startAcceptingAnswers(): void {
  */
 function checkTouchTime(at: number, canAnswer = true): boolean {
   const pause = at - lastTouchAt
-  if (pause >= UNSOLICITED_QUESTION_READING_MS) unsolicitedPageState = null
+  if (pause >= UNSOLICITED_QUESTION_ANSWER_DELAY_MS) unsolicitedPageState = null
   else if (unsolicitedPageState === 'new') unsolicitedPageState = pause >= MIN_NOTICE_MS ? 'tried' : 'busy'
   else if (unsolicitedPageState === 'tried')
     unsolicitedPageState = pause >= MIN_DELIBERATE_PAUSE_MS ? 'heard' : 'busy'

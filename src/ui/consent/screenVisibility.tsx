@@ -7,10 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
-import {
-  IsScrollPinnedToEndContext,
-  isScrollPinnedToEndByDefault,
-} from '@/platform/isScrollPinnedToEndContext'
+import { IsScrollPinnedToEndContext, neverPinnedToEnd } from '@/platform/isScrollPinnedToEndContext'
 import { useAppActive } from '../activity/appActive'
 import { createListeners } from '../listeners'
 import { useRegisterOpenOverlay } from '../navigation/navigateIfStillOnPage'
@@ -39,9 +36,7 @@ export function ModalLayerProvider({ children, isClosing }: { children: ReactNod
   return (
     <LayerContext value={layer}>
       <CoveredContext value={false}>
-        <IsScrollPinnedToEndContext value={isScrollPinnedToEndByDefault}>
-          {children}
-        </IsScrollPinnedToEndContext>
+        <IsScrollPinnedToEndContext value={neverPinnedToEnd}>{children}</IsScrollPinnedToEndContext>
       </CoveredContext>
     </LayerContext>
   )

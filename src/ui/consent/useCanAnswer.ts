@@ -3,9 +3,9 @@
 import { useEffect, useState } from 'react'
 import { Platform } from 'react-native'
 import {
+  acceptTapsAsAnswers,
+  extendDelayOnUnsolicitedPage,
   isFingerDown,
-  questionReadingMsOnCurrentPage,
-  startAcceptingAnswers,
   subscribeToTouches,
 } from './accidentalTapFilter'
 import { useIsVisible } from './screenVisibility'
@@ -14,13 +14,13 @@ import { useIsVisible } from './screenVisibility'
  * How long a question must have been visible before it can be answered. In this time, users can notice the question and
  * stop a finger that is already moving.
  */
-export const MIN_QUESTION_READING_MS = 600
+export const QUESTION_ANSWER_DELAY_MS = 600
 
 /**
  * Returns whether the question can be answered now. `questionText` is the complete text that the user reads before
  * answering. A different text is a new question.
  */
-export function useCanAnswer(questionText: string, minReadingMs = MIN_QUESTION_READING_MS): boolean {
+export function useCanAnswer(questionText: string, answerDelayMs = QUESTION_ANSWER_DELAY_MS): boolean {
   const isVisible = useIsVisible()
   const [answerableText, setAnswerableText] = useState<string | null>(null)
   useEffect(() => {
@@ -32,9 +32,9 @@ export function useCanAnswer(questionText: string, minReadingMs = MIN_QUESTION_R
         if (isFingerDown()) return
         unsubscribe()
         // Don't do this on phones, where touch times come from a different clock, which may be seconds behind.
-        if (Platform.OS === 'web') startAcceptingAnswers()
+        if (Platform.OS === 'web') acceptTapsAsAnswers()
         setAnswerableText(questionText)
-      }, questionReadingMsOnCurrentPage(minReadingMs))
+      }, extendDelayOnUnsolicitedPage(answerDelayMs))
     }
     const unsubscribe = subscribeToTouches(restartTimer)
     restartTimer()
@@ -43,6 +43,6 @@ export function useCanAnswer(questionText: string, minReadingMs = MIN_QUESTION_R
       clearTimeout(timer)
       setAnswerableText(null)
     }
-  }, [questionText, minReadingMs, isVisible])
+  }, [questionText, answerDelayMs, isVisible])
   return isVisible && answerableText === questionText
 }

@@ -2,11 +2,11 @@
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { markInvisibleCharacters } from '@/i18n/invisibleCharacters'
-import { UNSOLICITED_QUESTION_READING_MS } from '@/ui/consent/accidentalTapFilter'
+import { UNSOLICITED_QUESTION_ANSWER_DELAY_MS } from '@/ui/consent/accidentalTapFilter'
 import { FadingScrollView } from '@/ui/consent/FadingScrollView'
-import { MIN_QUESTION_READING_MS, useCanAnswer } from '@/ui/consent/useCanAnswer'
+import { QUESTION_ANSWER_DELAY_MS, useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { haptics } from '@/ui/haptics'
-import { AppOpenedDialogContext } from '@/ui/navigation/navigateIfStillOnPage'
+import { IsInAppOpenedDialogContext } from '@/ui/navigation/navigateIfStillOnPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import {
@@ -33,9 +33,9 @@ export function ConfirmSheetHost() {
   const dialog = useActiveDialog()
   return (
     dialog && (
-      <AppOpenedDialogContext value={isOpenedByApp(dialog)}>
+      <IsInAppOpenedDialogContext value={isOpenedByApp(dialog)}>
         <ConfirmSheet key={dialog.id} dialog={dialog} />
-      </AppOpenedDialogContext>
+      </IsInAppOpenedDialogContext>
     )
   )
 }
@@ -72,7 +72,9 @@ function ConfirmSheet({ dialog }: { dialog: Dialog }) {
           actions={actions}
           onChoose={onChoose}
           questionText={`${title}\n${message}`}
-          minReadingMs={question?.isUnsolicited ? UNSOLICITED_QUESTION_READING_MS : MIN_QUESTION_READING_MS}
+          answerDelayMs={
+            question?.isUnsolicited ? UNSOLICITED_QUESTION_ANSWER_DELAY_MS : QUESTION_ANSWER_DELAY_MS
+          }
         />
       </View>
     </BottomSheet>
@@ -108,11 +110,11 @@ interface ActionsProps {
 interface DelayedActionsProps extends Omit<ActionsProps, 'isDisabled'> {
   /** The text that the user reads before choosing an action. */
   questionText: string
-  minReadingMs: number
+  answerDelayMs: number
 }
 
-function DelayedActions({ questionText, minReadingMs, ...actionsProps }: DelayedActionsProps) {
-  const isDisabled = !useCanAnswer(questionText, minReadingMs)
+function DelayedActions({ questionText, answerDelayMs, ...actionsProps }: DelayedActionsProps) {
+  const isDisabled = !useCanAnswer(questionText, answerDelayMs)
   return actionsProps.actions.length > 2 ? (
     <ActionList {...actionsProps} isDisabled={isDisabled} />
   ) : (

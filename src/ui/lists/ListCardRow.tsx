@@ -4,12 +4,12 @@ import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { RADIUS_CURVE, radii, themedStyles } from '../theme/theme'
 
-export interface FirstLastFlags {
+export interface RowPositionInCard {
   first: boolean
   last: boolean
 }
 
-interface ListCardRowProps extends FirstLastFlags {
+interface ListCardRowProps extends RowPositionInCard {
   /** Left inset of the line above this row. If it isn't set, there is no line. */
   dividerInset?: number
   children: ReactNode

@@ -13,10 +13,10 @@ export function markPageChanged(): void {
 let userLayers: readonly object[] = []
 
 /** True inside a dialog that the app opened by itself. Such a dialog doesn't count as leaving the page. */
-export const AppOpenedDialogContext = createContext(false)
+export const IsInAppOpenedDialogContext = createContext(false)
 
 export function useRegisterOpenOverlay(isOpen: boolean): void {
-  const isOpenedByUser = !use(AppOpenedDialogContext) && isOpen
+  const isOpenedByUser = !use(IsInAppOpenedDialogContext) && isOpen
   useLayoutEffect(() => {
     if (!isOpenedByUser) return
     const layer = {}

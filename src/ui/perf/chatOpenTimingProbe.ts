@@ -42,8 +42,8 @@ export function setOpenProbeCached(chatId: string, areTurnsCached: boolean): voi
   if (running?.id === chatId) running.cached = areTurnsCached
 }
 
-export function markOpen(openingMilestone: string): void {
-  if (running) running.marks.push(`${openingMilestone}@${Math.round(now() - running.frames.start)}`)
+export function markOpen(chatOpeningMilestone: string): void {
+  if (running) running.marks.push(`${chatOpeningMilestone}@${Math.round(now() - running.frames.start)}`)
 }
 
 export function timeBuild<T>(buildConversation: () => T): T {
@@ -61,9 +61,9 @@ export function openProbeNow(): number {
 /** Pass the result to `renderDone`, which ignores 0. */
 export const renderStart = openProbeNow
 
-export function noteOpenWork(openingWorkName: string, durationMs: number): void {
+export function noteOpenWork(chatOpeningStep: string, durationMs: number): void {
   if (!running || running.work.length >= MAX_WORK_ENTRIES) return
-  running.work.push(`${openingWorkName}:${durationMs.toFixed(1)}@${Math.round(now() - running.frames.start)}`)
+  running.work.push(`${chatOpeningStep}:${durationMs.toFixed(1)}@${Math.round(now() - running.frames.start)}`)
 }
 
 export function renderDone(renderStartedAt: number, componentName?: string): void {

@@ -36,9 +36,9 @@ export function tabProbeNow(): number {
   return running ? now() : 0
 }
 
-export function noteTabWork(workName: string, durationMs: number): void {
+export function noteTabWork(tabSwitchStep: string, durationMs: number): void {
   if (!running || running.work.length >= MAX_WORK_ENTRIES) return
-  running.work.push(`${workName}:${durationMs.toFixed(1)}@${Math.round(now() - running.frames.start)}`)
+  running.work.push(`${tabSwitchStep}:${durationMs.toFixed(1)}@${Math.round(now() - running.frames.start)}`)
 }
 
 function finish(): void {

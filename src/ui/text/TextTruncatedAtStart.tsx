@@ -3,7 +3,7 @@
 import { Platform, Text } from 'react-native'
 import { markInvisibleCharactersInName } from '@/i18n/invisibleCharacters'
 import { AppText, type AppTextProps } from './AppText'
-import { truncateStartToLine } from './truncation'
+import { truncateStartToFitLine } from './truncation'
 
 /**
  * Browsers can only truncate the end of a line, which is on the left in a right-to-left line. So the line is marked as
@@ -21,7 +21,7 @@ export function TextTruncatedAtStart({ style, children, ...textProps }: AppTextP
       ellipsizeMode="head"
       style={[style, IS_WEB && { textAlign: 'left' }]}
     >
-      <Text {...LEFT_TO_RIGHT}>{markInvisibleCharactersInName(truncateStartToLine(children))}</Text>
+      <Text {...LEFT_TO_RIGHT}>{markInvisibleCharactersInName(truncateStartToFitLine(children))}</Text>
     </AppText>
   )
 }

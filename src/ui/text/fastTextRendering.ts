@@ -58,10 +58,10 @@ export function insertBreaksInLongWords(text: string): string {
   })
 }
 
-/** Returns the first `chunkCount` chunks of a text, or the text itself if they include everything. */
-export function firstTextChunks(text: string, chunkCount: number): string {
+/** Returns the first `maxChunks` chunks of a text, or the text itself if they include everything. */
+export function truncateToChunks(text: string, maxChunks: number): string {
   // An ordinary character costs 1, and a slow one 10. A chunk may cost as much as if all of its characters were slow.
-  let budget = 10 * MAX_TEXT_CHUNK_LENGTH * chunkCount
+  let budget = 10 * MAX_TEXT_CHUNK_LENGTH * maxChunks
   if (10 * text.length <= budget) return text
   for (const { 0: piece, index } of text.matchAll(PIECES)) {
     budget -= piece.length + 9 * (piece.match(SLOW_CHARACTERS)?.length ?? 0)

@@ -4,7 +4,7 @@ import { type ReactNode, useState } from 'react'
 import { Text } from 'react-native'
 import { useT } from '@/i18n'
 import { useColors, weights } from '../theme/theme'
-import { firstTextChunks, MAX_TEXT_CHUNK_LENGTH, splitTextForFastRendering } from './fastTextRendering'
+import { MAX_TEXT_CHUNK_LENGTH, splitTextForFastRendering, truncateToChunks } from './fastTextRendering'
 import { readableTextColor } from './readableTextColor'
 
 /** For texts without a line limit. */
@@ -14,7 +14,7 @@ export function renderTextInChunks(text: string): ReactNode {
 
 function ChunkedText({ text }: { text: string }) {
   const [chunkCount, setChunkCount] = useState(1)
-  const visibleText = firstTextChunks(text, chunkCount)
+  const visibleText = truncateToChunks(text, chunkCount)
   return (
     <>
       {splitTextForFastRendering(visibleText)}

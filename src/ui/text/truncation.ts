@@ -23,7 +23,7 @@ export function truncateToLines(text: string, maxLines: number): string {
 }
 
 /** Returns as much of the end of a text as can be visible in one line. */
-export const truncateStartToLine = (text: string) => text.slice(-MAX_LINE_CHARACTERS)
+export const truncateStartToFitLine = (text: string) => text.slice(-MAX_LINE_CHARACTERS)
 
 /**
  * Whether a text continues after its line limit. Phones add the hidden text to the last visible line. Android replaces

@@ -22,9 +22,9 @@ export function isReduceMotionEnabled(): boolean {
 
 export const setReduceMotionPreference = preference.set
 
-export function syncSystemReduceMotion(isReducedBySystem: boolean): void {
-  if (isReducedBySystem === systemReduces) return
-  systemReduces = isReducedBySystem
+export function syncSystemReduceMotion(newSystemSetting: boolean): void {
+  if (newSystemSetting === systemReduces) return
+  systemReduces = newSystemSetting
   listeners.notify()
 }
 

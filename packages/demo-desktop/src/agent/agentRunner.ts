@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
-import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace, ThreadStore } from '../workspace/desktopWorkspace.ts'
 import type {
   AgentTurnState,
   Thread,
@@ -43,13 +43,13 @@ interface DelegationPolicy {
 
 export class AgentRunner {
   delegation: DelegationPolicy | null = null
-  private readonly workspace: Workspace
+  private readonly workspace: DesktopWorkspace
   private readonly clock: Clock
   private readonly readAttachment: (id: string) => Buffer
   private readonly agents = new Map<string, ThreadAgent>()
   private isClosed = false
 
-  constructor(workspace: Workspace, clock: Clock, readAttachment: (id: string) => Buffer) {
+  constructor(workspace: DesktopWorkspace, clock: Clock, readAttachment: (id: string) => Buffer) {
     this.workspace = workspace
     this.readAttachment = readAttachment
     this.clock = clock
@@ -57,7 +57,7 @@ export class AgentRunner {
     // In some chats of a new desktop, an agent is already at work. So skip the delays of its first steps.
     for (const { threadStore, text } of workspace.initialPrompts) {
       this.send(threadStore, { id: randomUUID(), text, attachments: [] }, false)
-      this.getOrCreateAgent(threadStore.current.id).turn?.skipDelaysUntilQuestion()
+      this.getOrCreateAgent(threadStore.current.id).turn?.skipScriptDelaysUntilQuestion()
     }
   }
 

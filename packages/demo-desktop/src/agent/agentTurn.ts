@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import type { DemoDisk } from '../machine/demoDisk.ts'
-import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace, ThreadStore } from '../workspace/desktopWorkspace.ts'
 import type { AppMention, AttachmentReference, Thread, ThreadActivity } from '../workspace/workspaceTypes.ts'
 import type { ScriptedReply } from './scriptedReply.ts'
 import { formatToolCall, type ThreadActivityPayload, type ToolCall } from './toolCall.ts'
@@ -71,7 +71,7 @@ export class TurnFailedError extends Error {
 
 export interface AgentTurnDependencies {
   threadStore: ThreadStore
-  workspace: Workspace
+  workspace: DesktopWorkspace
   disk: DemoDisk
   clock: Clock
   /** Kinds of requests that the user approved for the rest of the conversation. */
@@ -262,7 +262,7 @@ export class AgentTurn {
   }
 
   /** Skips all delays of the running script, until the agent needs an answer from the user. */
-  skipDelaysUntilQuestion(): void {
+  skipScriptDelaysUntilQuestion(): void {
     this.isSkippingWaits = true
     this.wake?.()
   }

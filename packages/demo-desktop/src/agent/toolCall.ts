@@ -16,7 +16,7 @@ export type ToolCall =
 export type ThreadActivityPayload = Record<string, unknown>
 
 /** What the desktop records for a tool call: one activity when the call starts, and another one when it ends. */
-export interface ToolCallActivity {
+export interface RecordedToolCall {
   /** One-line description that the desktop shows. */
   summary: string
   started: ThreadActivityPayload
@@ -38,7 +38,7 @@ export function formatToolCall(
   id: string,
   cwd: string,
   toolCall: ToolCall,
-): ToolCallActivity {
+): RecordedToolCall {
   const format = formatters.get(provider) ?? formatForClientProtocol
   const { begin, end } = format(id, cwd, toolCall)
   const failed = toolCall.do === 'run' && (toolCall.exitCode ?? 0) !== 0

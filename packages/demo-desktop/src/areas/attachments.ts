@@ -9,7 +9,7 @@ import type { DesktopStateStorage, PersistentStateStore } from '../desktopStateS
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 import type { AttachmentReference } from '../workspace/workspaceTypes.ts'
 
 const MAX_IMAGE_BYTES = 10 * 1_048_576
@@ -40,7 +40,7 @@ export function readAttachment(dataFolder: string, id: string): Buffer {
 export function attachmentEndpoints(
   dataFolder: string,
   store: AttachmentStore,
-  workspace: Workspace,
+  workspace: DesktopWorkspace,
   rooms: { hasAttachment(attachmentId: string): boolean },
 ): ApiEndpoints {
   const uploads = uploadFolder(dataFolder)

@@ -27,7 +27,7 @@ import {
   readTextField,
 } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 import { AGENT_PERMISSION_MODES } from '../workspace/workspaceTypes.ts'
 
 const DAY_MS = 24 * 60 * 60_000
@@ -47,7 +47,7 @@ export const openAutomationStore = (storage: DesktopStateStorage, clock: Clock):
 
 interface AutomationDependencies {
   store: AutomationStore
-  workspace: Workspace
+  workspace: DesktopWorkspace
   agents: AgentRunner
   createWorktree: CreateWorktree
   clock: Clock

@@ -14,7 +14,7 @@ import {
   readTextField,
 } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 import type { DesktopSettingsStore } from './settings.ts'
 
 /** Keys that have a name. All others are identified by their character. */
@@ -28,7 +28,7 @@ const MAX_DRAG_MS = 30_000
 export function computerEndpoints(
   screen: DemoComputerScreen,
   settings: DesktopSettingsStore,
-  workspace: Workspace,
+  workspace: DesktopWorkspace,
 ): ApiEndpoints {
   /** Whether the user at the computer has turned this feature off. */
   const isTurnedOff = (name: 'enabled' | 'capture' | 'input') =>

@@ -6,7 +6,7 @@ import { sampleChartsAndPagesById } from '../samples/visuals.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 
 const slashCommands = [
   { name: 'review', description: 'Review the changes on this branch', argumentHint: '[what to look at]' },
@@ -14,7 +14,7 @@ const slashCommands = [
   { name: 'explain', description: 'Explain a file or a function', argumentHint: '<path>' },
 ]
 
-export function conversationEndpoints(workspace: Workspace, agents: AgentRunner): ApiEndpoints {
+export function conversationEndpoints(workspace: DesktopWorkspace, agents: AgentRunner): ApiEndpoints {
   return {
     requests: {
       'provider.listCommands': () => ({ commands: slashCommands }),

@@ -8,7 +8,7 @@ import { createSampleFileLibrary } from '../samples/fileLibrary.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import { type JsonObject, readListField, readOptionalTextField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 
 export interface FileLibraryItem {
   id: string
@@ -33,7 +33,7 @@ const LIBRARY_FOLDER = `${DEMO_HOME_FOLDER}/Library`
 
 export function fileLibraryEndpoints(
   storage: DesktopStateStorage,
-  { disk }: Workspace,
+  { disk }: DesktopWorkspace,
   clock: Clock,
 ): ApiEndpoints {
   const store = storage.openValueStore<FileLibraryState>('library', () =>

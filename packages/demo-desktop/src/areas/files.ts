@@ -10,13 +10,13 @@ import {
   readTextField,
 } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 import type { FileAccessControl } from '../workspace/fileAccessControl.ts'
-import type { Workspace } from '../workspace/workspace.ts'
 import { createFileResponse } from './attachments.ts'
 
 const MAX_TEXT_LENGTH = 1_000_000
 
-export function fileEndpoints(workspace: Workspace, fileAccess: FileAccessControl): ApiEndpoints {
+export function fileEndpoints(workspace: DesktopWorkspace, fileAccess: FileAccessControl): ApiEndpoints {
   const { disk } = workspace
   const requestedFolder = (payload: JsonObject) =>
     workspace.resolveAllowedFolder(readTextField(payload, 'cwd'))

@@ -5,7 +5,7 @@ import type { GitRunner } from '../machine/gitRunner.ts'
 import type { ApiEndpoints, StreamSubscriber } from '../service/endpoints.ts'
 import { type JsonObject, readListField, readOptionalTextField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 
 /** Creates the sample repository in `folder` if it doesn't exist yet. Returns `folder`. */
 type EnsureRepository = (folder: string) => string
@@ -24,7 +24,7 @@ const PATCH_OPTIONS = ['--no-color', '--no-ext-diff', '--no-textconv', '--src-pr
 
 export function gitEndpoints(
   git: GitRunner,
-  workspace: Workspace,
+  workspace: DesktopWorkspace,
   ensureRepository: EnsureRepository,
   plain: boolean,
 ): ApiEndpoints {

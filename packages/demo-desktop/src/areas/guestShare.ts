@@ -6,7 +6,7 @@ import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 
 const GUEST_JOIN_DELAY_MS = 6000
 
@@ -29,7 +29,7 @@ type ShareEvent = { type: 'upsert'; share: Share } | { type: 'remove'; threadId:
 
 export function guestShareEndpoints(
   storage: DesktopStateStorage,
-  workspace: Workspace,
+  workspace: DesktopWorkspace,
   agents: AgentRunner,
   clock: Clock,
 ): ApiEndpoints {

@@ -11,7 +11,7 @@ import { createSampleMediaJobs, generatePng, readSampleJobResult } from '../samp
 import type { ApiEndpoints, HttpRequest, HttpResponse } from '../service/endpoints.ts'
 import { type JsonObject, readListField, readOptionalTextField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 import { createFileResponse } from './attachments.ts'
 
 /** Maximum size of a request for a job. Enough for a large image and its mask, encoded as text. */
@@ -86,7 +86,7 @@ interface Job {
 interface MediaDependencies {
   folder: string
   storage: DesktopStateStorage
-  workspace: Workspace
+  workspace: DesktopWorkspace
   clock: Clock
   speed: number
 }

@@ -8,8 +8,8 @@ import { readDocumentInWorker } from '../documents/readDocumentInWorker.ts'
 import { decodeWebText } from '../machine/decodeWebText.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
 import type { ApiEndpoints, HttpResponse } from '../service/endpoints.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 import type { FileAccessControl } from '../workspace/fileAccessControl.ts'
-import type { Workspace } from '../workspace/workspace.ts'
 
 const HTML_PATH = '/api/local-html/'
 const PDF_VIEWER_PATH = '/api/local-pdf-viewer/'
@@ -22,7 +22,10 @@ const PAGE_POLICY =
   `font-src ${ALLOWED_SOURCES} data:; ` +
   "img-src 'self' data: blob:; media-src 'self' data: blob:; worker-src blob:; form-action 'none'"
 
-export function filePreviewEndpoints(workspace: Workspace, fileAccess: FileAccessControl): ApiEndpoints {
+export function filePreviewEndpoints(
+  workspace: DesktopWorkspace,
+  fileAccess: FileAccessControl,
+): ApiEndpoints {
   const { disk } = workspace
   return {
     routes: [

@@ -1,9 +1,9 @@
 // The data for the app's lists: all projects and threads, and the order of the sidebar.
 import type { ApiEndpoints } from '../service/endpoints.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 import { summarizeThread } from '../workspace/threadEvents.ts'
-import type { Workspace } from '../workspace/workspace.ts'
 
-export function projectAndThreadListEndpoints(workspace: Workspace): ApiEndpoints {
+export function projectAndThreadListEndpoints(workspace: DesktopWorkspace): ApiEndpoints {
   const snapshot = () => ({
     projects: workspace.projects.current,
     threads: workspace.allThreads().map(summarizeThread),

@@ -11,6 +11,7 @@ import {
   readTextField,
 } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 import {
   applyDraftEdits,
   pageTextToEditorJson,
@@ -19,12 +20,11 @@ import {
   type SpacePageStore,
   type StoredSpacePage,
 } from '../workspace/spacePageStore.ts'
-import type { Workspace } from '../workspace/workspace.ts'
 
 const LOCAL_USER = 'local-user'
 const MAX_TITLE_LENGTH = 300
 
-export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
+export function spaceEndpoints(workspace: DesktopWorkspace): ApiEndpoints {
   const { space } = workspace
   const timestamp = () => workspace.currentIsoTime()
   const requestedPage = (payload: JsonObject) => space.getPage(readTextField(payload, 'pageId'))

@@ -14,7 +14,7 @@ import {
 } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
-import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace, ThreadStore } from '../workspace/desktopWorkspace.ts'
 import {
   AGENT_PERMISSION_MODES,
   type AppMention,
@@ -87,7 +87,7 @@ export function threadCommandEndpoints(
 }
 
 function createCommandHandlers(
-  workspace: Workspace,
+  workspace: DesktopWorkspace,
   agents: AgentRunner,
   uploads: AttachmentStore,
   plain: boolean,

@@ -2,10 +2,10 @@
 import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readNumberFieldOrDefault, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace, ThreadStore } from '../workspace/desktopWorkspace.ts'
 import type { Thread } from '../workspace/workspaceTypes.ts'
 
-export function threadEndpoints(workspace: Workspace): ApiEndpoints {
+export function threadEndpoints(workspace: DesktopWorkspace): ApiEndpoints {
   const snapshot = (threadStore: ThreadStore) => ({
     thread: threadStore.current,
     snapshotSequence: threadStore.sequence,

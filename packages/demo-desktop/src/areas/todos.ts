@@ -12,7 +12,7 @@ import {
   readTextField,
 } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 
 type TodoEvent = { type: 'todo-upserted'; todo: Todo } | { type: 'todo-deleted'; todoId: string }
 
@@ -22,7 +22,7 @@ const DATE_PATTERN = /^\d{4}-\d\d-\d\d$/
 
 export function todoEndpoints(
   storage: DesktopStateStorage,
-  workspace: Workspace,
+  workspace: DesktopWorkspace,
   clock: Clock,
 ): ApiEndpoints {
   const todos = storage.openStore<Todo[], TodoEvent>(

@@ -7,7 +7,7 @@ import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts
 import type { PersistentStateStore } from '../desktopStateStorage.ts'
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
-import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace, ThreadStore } from '../workspace/desktopWorkspace.ts'
 import type { DesktopProject, Thread } from '../workspace/workspaceTypes.ts'
 import type { AutomationSourceWatcher } from './automationSourceWatcher.ts'
 import type { AutomationEvent, StoredAutomationRun, StoredAutomations } from './storedAutomations.ts'
@@ -33,7 +33,7 @@ export const isAutomationRunActive = ({ status }: StoredAutomationRun) => ACTIVE
 
 export class AutomationScheduler {
   private readonly store: PersistentStateStore<StoredAutomations, AutomationEvent>
-  private readonly workspace: Workspace
+  private readonly workspace: DesktopWorkspace
   private readonly agents: AgentRunner
   private readonly createWorktree: CreateWorktree
   private readonly sourceWatcher: AutomationSourceWatcher
@@ -333,7 +333,7 @@ export class AutomationScheduler {
 }
 
 interface SchedulerDependencies {
-  workspace: Workspace
+  workspace: DesktopWorkspace
   agents: AgentRunner
   createWorktree: CreateWorktree
   sourceWatcher: AutomationSourceWatcher

@@ -3,9 +3,9 @@ import type { AutomationTask, TaskWatch, WatchSource } from '@tarn/shared/automa
 import { evaluateStatefulWatchDetector, type WatchDetectorState } from '@tarn/shared/automations/watchChanges'
 import { evaluateAutomationFilterRules } from '@tarn/shared/automations/watchFilters'
 import type { Clock } from '../clock.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 
-export type AutomationSourceState = WatchDetectorState
+export type WatchedSourceState = WatchDetectorState
 
 interface WatchedItem {
   id: string
@@ -17,14 +17,14 @@ export interface AutomationSourceCheckResult {
   /** "irrelevant" means that something has changed, but no change passes the task's filter. */
   outcome: 'nothing' | 'change' | 'irrelevant'
   summary: string
-  nextState: AutomationSourceState
+  nextState: WatchedSourceState
 }
 
 export class AutomationSourceWatcher {
-  private readonly workspace: Workspace
+  private readonly workspace: DesktopWorkspace
   private readonly clock: Clock
 
-  constructor(workspace: Workspace, clock: Clock) {
+  constructor(workspace: DesktopWorkspace, clock: Clock) {
     this.workspace = workspace
     this.clock = clock
   }
@@ -35,7 +35,7 @@ export class AutomationSourceWatcher {
    */
   check(
     { watch, projectId }: AutomationTask,
-    previousState: AutomationSourceState | undefined,
+    previousState: WatchedSourceState | undefined,
     ownTurnIds: ReadonlySet<string>,
   ): AutomationSourceCheckResult {
     const records = (watch?.sources ?? []).flatMap(source =>

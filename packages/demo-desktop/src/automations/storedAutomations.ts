@@ -1,6 +1,6 @@
 // The stored state of the desktop's automations, and the events that change it.
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
-import type { AutomationSourceState } from './automationSourceWatcher.ts'
+import type { WatchedSourceState } from './automationSourceWatcher.ts'
 
 export interface StoredAutomationRun extends AutomationRun {
   /** The agent's turn that did the work. The chat may contain other turns before and after it. */
@@ -14,7 +14,7 @@ export interface StoredAutomations {
   /** Summaries of earlier runs, by task id. */
   memories: Record<string, string>
   /** State of the watched sources at the last check, by task id. */
-  watched: Record<string, AutomationSourceState>
+  watched: Record<string, WatchedSourceState>
   /**
    * Ids of created tasks, by the id of the request that created them. A phone that repeats its request gets the
    * existing task.
@@ -30,7 +30,7 @@ export type AutomationEvent =
   | { type: 'definition-deleted'; automationId: string }
   | { type: 'run-upserted'; run: StoredAutomationRun }
   | { type: 'remembered'; automationId: string; memory: string }
-  | { type: 'watched'; automationId: string; watched: AutomationSourceState }
+  | { type: 'watched'; automationId: string; watched: WatchedSourceState }
 
 const MAX_RUNS = 5000
 

@@ -4,7 +4,7 @@
 import { findScriptedReply } from '../agent/scriptedReplies.ts'
 import type { ScriptedReply } from '../agent/scriptedReply.ts'
 
-export interface RoomReplyRequest {
+export interface ScriptedRoomReplyInput {
   text: string
   /** Name of the Tarnbot that wrote the message; null for the user. */
   sender: string | null
@@ -26,16 +26,19 @@ const opinions = [
   'Then we just need you to say when to start.',
 ]
 
-export function createScriptedRoomReply(request: RoomReplyRequest): ScriptedReply {
-  const script = findScriptedReply(request.text)
+export function createScriptedRoomReply(input: ScriptedRoomReplyInput): ScriptedReply {
+  const script = findScriptedReply(input.text)
   // Only the user's messages run scripts. Tarnbots quote the user, which would trigger the same script again.
-  if (request.sender === null && script.triggers.length > 0 && !DISCUSSION_PATTERN.test(request.text))
+  if (input.sender === null && script.triggers.length > 0 && !DISCUSSION_PATTERN.test(input.text))
     return script
-  return { triggers: [], description: '', run: turn => reply(request, turn) }
+  return { triggers: [], description: '', run: turn => reply(input, turn) }
 }
 
-async function reply(request: RoomReplyRequest, turn: Parameters<ScriptedReply['run']>[0]): Promise<void> {
-  const { text, sender, otherMembers, repliesSinceUser, isForEveryone } = request
+async function reply(
+  input: ScriptedRoomReplyInput,
+  turn: Parameters<ScriptedReply['run']>[0],
+): Promise<void> {
+  const { text, sender, otherMembers, repliesSinceUser, isForEveryone } = input
   await turn.wait(600)
   const subject = text.replace(/@\S+/g, '').trim().split('\n')[0]!.slice(0, 70)
   const files = turn.prompt.attachments.map(({ name }) => `\`${name}\``)

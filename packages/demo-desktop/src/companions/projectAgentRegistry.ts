@@ -6,7 +6,7 @@ import type { Stop } from '../clock.ts'
 import type { DesktopStateStorage, PersistentStateStore } from '../desktopStateStorage.ts'
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 import type { ModelSelection, Thread } from '../workspace/workspaceTypes.ts'
 import {
   AGENT_PROJECTS_FOLDER,
@@ -23,12 +23,12 @@ const ROOM_THREAD_PREFIX = 'room:'
 
 export class ProjectAgentRegistry {
   readonly store: PersistentStateStore<ProjectAgent[], ProjectAgentEvent>
-  readonly workspace: Workspace
+  readonly workspace: DesktopWorkspace
   private readonly agents: AgentRunner
 
   constructor(
     storage: DesktopStateStorage,
-    workspace: Workspace,
+    workspace: DesktopWorkspace,
     agents: AgentRunner,
     sample: () => ProjectAgent[],
   ) {

@@ -148,7 +148,7 @@ export function writeSampleProjectFiles(disk: DemoDisk): void {
 /**
  * Returns a function that creates the git history of a sample project on first use, because most tests never need it.
  */
-export function createSampleRepositoryInitializer(disk: DemoDisk, isProject: (folder: string) => boolean) {
+export function createLazyGitRepositoryInitializer(disk: DemoDisk, isProject: (folder: string) => boolean) {
   return (folder: string): string => {
     const repository = repositories.find(each => each.folder === folder)
     if (!repository || !isProject(folder) || disk.isFile(`${folder}/.git/HEAD`)) return folder

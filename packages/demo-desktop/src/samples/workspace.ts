@@ -1,7 +1,7 @@
 // The workspace of a new desktop: projects, and chats that show what a chat can contain.
 import { listScriptedRepliesAsMarkdown } from '../agent/listScriptedRepliesAsMarkdown.ts'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
-import type { SampleWorkspace } from '../workspace/workspace.ts'
+import type { SampleWorkspace } from '../workspace/desktopWorkspace.ts'
 import type { DesktopProject, ModelSelection, SidebarOrderItem, Thread } from '../workspace/workspaceTypes.ts'
 import { ChatHistoryBuilder } from './chatHistoryBuilder.ts'
 import { createLongChat } from './createLongChat.ts'

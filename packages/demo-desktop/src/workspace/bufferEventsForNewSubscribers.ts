@@ -1,6 +1,6 @@
 // Tracks what a phone receives first when it subscribes to a thread: an older snapshot, followed by all events since
 // then, as after a short interruption.
-import type { ThreadStore } from './workspace.ts'
+import type { ThreadStore } from './desktopWorkspace.ts'
 
 const MAX_REPLAYED_EVENTS = 32
 

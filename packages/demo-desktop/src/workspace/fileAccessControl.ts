@@ -4,14 +4,14 @@ import { randomUUID } from 'node:crypto'
 import path from 'node:path'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { Workspace } from './workspace.ts'
+import type { DesktopWorkspace } from './desktopWorkspace.ts'
 
 export class FileAccessControl {
-  private readonly workspace: Workspace
+  private readonly workspace: DesktopWorkspace
   /** A grant is valid until the desktop closes or the device is removed. */
   private readonly grants = new Map<string, { file: string; deviceId: string }>()
 
-  constructor(workspace: Workspace) {
+  constructor(workspace: DesktopWorkspace) {
     this.workspace = workspace
   }
 

@@ -106,12 +106,12 @@ function urlIfAllowed(url: string, schemes: readonly string[]): string | undefin
 }
 
 /** Returns the URL unchanged if the options allow the link, otherwise undefined. */
-export function linkHref(url: string, { links, linkSchemes }: RenderOptions): string | undefined {
-  return links === false ? undefined : urlIfAllowed(url, linkSchemes ?? DEFAULT_LINK_SCHEMES)
+export function linkHref(untrustedUrl: string, { links, linkSchemes }: RenderOptions): string | undefined {
+  return links === false ? undefined : urlIfAllowed(untrustedUrl, linkSchemes ?? DEFAULT_LINK_SCHEMES)
 }
 
-export function imageHref(url: string, { images, imageSchemes }: RenderOptions): string | undefined {
-  return images === false ? undefined : urlIfAllowed(url, imageSchemes ?? DEFAULT_IMAGE_SCHEMES)
+export function imageHref(untrustedUrl: string, { images, imageSchemes }: RenderOptions): string | undefined {
+  return images === false ? undefined : urlIfAllowed(untrustedUrl, imageSchemes ?? DEFAULT_IMAGE_SCHEMES)
 }
 
 /** Wraps `content` in a link and records the link in `links`. Returns `content` unchanged if the link isn't allowed. */

@@ -49,8 +49,8 @@ export function classListSuffix(classNamesToAppend: string): string {
  * Adds the corner radius to a shape's attributes. It is the first declaration in the style, so that the user's own
  * style can override it.
  */
-export function withCornerRadius(svgAttributes: string): string {
-  return svgAttributes.includes(' style="')
-    ? svgAttributes.replace(' style="', ' style="rx:var(--_r);')
-    : `${svgAttributes} style="rx:var(--_r)"`
+export function withCornerRadius(svgAttributesWithoutRadius: string): string {
+  return svgAttributesWithoutRadius.includes(' style="')
+    ? svgAttributesWithoutRadius.replace(' style="', ' style="rx:var(--_r);')
+    : `${svgAttributesWithoutRadius} style="rx:var(--_r)"`
 }

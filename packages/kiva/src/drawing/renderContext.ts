@@ -53,8 +53,8 @@ export function currentPaletteStyle(): string {
  * Returns a `fill` attribute for text on top of this series' color. Empty if the palette has no text color for this
  * series.
  */
-export function seriesInkAttr(backgroundSeriesIndex: number): string {
-  const ink = context.palette.inks[seriesColorIndex(backgroundSeriesIndex)]
+export function seriesInkAttr(textBackgroundSeriesIndex: number): string {
+  const ink = context.palette.inks[seriesColorIndex(textBackgroundSeriesIndex)]
   return ink ? ` fill="${ink}"` : ''
 }
 

@@ -5,7 +5,7 @@ import { FewBendsRouteFinder } from './fewBendsRouteFinder.ts'
 import { LAST_RESORT_ROUTE_COST, RouteGrid } from './routeGrid.ts'
 import { type BoxPort, type LineEndBoxes, memoizePerBox, type PlacedBox, type Rect } from './routes.ts'
 import type { SpatialBoxIndex } from './spatialBoxIndex.ts'
-import { type LineWithMovableRoute, spreadLines } from './spreadLines.ts'
+import { type LineToSpread, spreadLines } from './spreadLines.ts'
 
 /**
  * From this many boxes on, several lines may run through the same gap between two boxes. At the end, they are spread
@@ -63,7 +63,7 @@ export function findRoutes(
     : searchRoutes(requests, obstacles, shouldSpread, isSketch)
   if (!shouldSpread || isSketch) return routes
 
-  const lines: LineWithMovableRoute[] = []
+  const lines: LineToSpread[] = []
   routes.forEach((route, index) => {
     if (!route) return
     const { ends, ports } = requests[index]!

@@ -2,6 +2,7 @@
 // lines away from boxes, groups and each other. A vertex is a point where two grid lines cross. A stretch connects two
 // adjacent vertices, and has the same index as the left or upper one.
 
+import { CoordinateSearchIndex } from './coordinateSearchIndex.ts'
 import {
   BOX_TO_BEND_DISTANCE,
   type BoxPort,
@@ -13,7 +14,6 @@ import {
   type PlacedBox,
   type Rect,
 } from './routes.ts'
-import { SortedCoordinates } from './sortedCoordinates.ts'
 import type { SpatialBoxIndex } from './spatialBoxIndex.ts'
 
 const ARROW_ROOM = 11
@@ -228,8 +228,8 @@ export interface PortCandidate {
 export class RouteGrid {
   readonly xs: Float64Array
   readonly ys: Float64Array
-  private readonly sortedXs: SortedCoordinates
-  private readonly sortedYs: SortedCoordinates
+  private readonly sortedXs: CoordinateSearchIndex
+  private readonly sortedYs: CoordinateSearchIndex
   readonly columns: number
   /** Lines may run on top of each other, because they are spread later. */
   readonly shouldSpread: boolean
@@ -282,8 +282,8 @@ export class RouteGrid {
     if (xs.length * ys.length > MAX_VERTICES) [xs, ys] = [new Float64Array(), new Float64Array()]
     this.xs = xs
     this.ys = ys
-    this.sortedXs = new SortedCoordinates(xs)
-    this.sortedYs = new SortedCoordinates(ys)
+    this.sortedXs = new CoordinateSearchIndex(xs)
+    this.sortedYs = new CoordinateSearchIndex(ys)
     this.columns = xs.length
     this.boxes = boxes
     this.groups = groups

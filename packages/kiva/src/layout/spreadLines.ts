@@ -14,7 +14,7 @@ import type { SpatialBoxIndex } from './spatialBoxIndex.ts'
 
 type Range = readonly [min: number, max: number]
 
-export interface LineWithMovableRoute extends LineEndBoxes {
+export interface LineToSpread extends LineEndBoxes {
   /** The route: x and y of each point in turn, connected by horizontal and vertical stretches. */
   route: readonly number[]
   /** The ranges along the sides of the boxes in which the line may start and end. */
@@ -57,7 +57,7 @@ interface Stretch {
  * Spreads `lines`, and keeps `fixed` lines where they are. `isShared` marks lines that are still too close to others.
  */
 export function spreadLines(
-  lines: readonly LineWithMovableRoute[],
+  lines: readonly LineToSpread[],
   fixed: readonly (readonly number[])[],
   boxes: SpatialBoxIndex<PlacedBox>,
   groups: SpatialBoxIndex<PlacedBox>,
@@ -120,7 +120,7 @@ function stretchAt(route: readonly number[], at: number, axis: Axis, line: numbe
 function limitRange(
   stretch: Stretch,
   axis: Axis,
-  { route, endRanges }: LineWithMovableRoute,
+  { route, endRanges }: LineToSpread,
   boxes: SpatialBoxIndex<PlacedBox>,
   groups: SpatialBoxIndex<PlacedBox>,
 ): void {
@@ -189,7 +189,7 @@ const canMeet = (a: Stretch, b: Stretch) =>
  * Sorts the stretches by position. Stretches at the same position are sorted so that their lines cross as little as
  * possible.
  */
-function sortStretches(stretches: Stretch[], axis: Axis, lines: readonly LineWithMovableRoute[]): Stretch[] {
+function sortStretches(stretches: Stretch[], axis: Axis, lines: readonly LineToSpread[]): Stretch[] {
   stretches.sort((a, b) => a.original - b.original || a.line - b.line)
   const ordered: Stretch[] = []
   /** Index of the first stretch with the same original position. */
@@ -233,7 +233,7 @@ function neighborsBefore(ordered: readonly Stretch[]): { before: readonly number
  */
 function choosePositions(
   ordered: readonly Stretch[],
-  lines: readonly LineWithMovableRoute[],
+  lines: readonly LineToSpread[],
 ): { positions: Float64Array; distances: Float64Array } {
   const { before, starts } = neighborsBefore(ordered)
   const count = ordered.length
@@ -294,7 +294,7 @@ function separateMerged(
   ordered: readonly Stretch[],
   positions: Float64Array,
   distances: Float64Array,
-  lines: readonly LineWithMovableRoute[],
+  lines: readonly LineToSpread[],
 ): void {
   /** Positions of the stretches next to the current one, in ascending order. */
   const occupiedPositions: number[] = []
@@ -335,7 +335,7 @@ function separateMerged(
 }
 
 /** Whether `a` must come before `b`, so that the two lines cross once at most, and not at all if possible. */
-function isBefore(a: Stretch, b: Stretch, axis: Axis, lines: readonly LineWithMovableRoute[]): boolean {
+function isBefore(a: Stretch, b: Stretch, axis: Axis, lines: readonly LineToSpread[]): boolean {
   if (a.line < 0 || b.line < 0 || !canMeet(a, b)) return false
   const first = a.line < b.line ? a : b
   const second = a.line < b.line ? b : a

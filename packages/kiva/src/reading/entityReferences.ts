@@ -28,9 +28,9 @@ export function replaceEntitiesWithMarkers(text: string, editLog?: EditLog, incl
 }
 
 /** Replaces markers by the references that the user wrote, for texts that the user will read. */
-export function restoreEntityMarkers(textWithMarkers: string): string {
-  if (!textWithMarkers.includes(ENTITY_MARKER_CLOSE)) return textWithMarkers
-  return textWithMarkers.replace(/\ufb02\u00b0(\u00b0{0,2})(\w+)\u00b6\u00df/g, (_, kind, name) => {
+export function restoreEntityMarkers(textWithMarkersToReplace: string): string {
+  if (!textWithMarkersToReplace.includes(ENTITY_MARKER_CLOSE)) return textWithMarkersToReplace
+  return textWithMarkersToReplace.replace(/\ufb02\u00b0(\u00b0{0,2})(\w+)\u00b6\u00df/g, (_, kind, name) => {
     return `${kind === HTML_FLAG ? '&' : '#'}${name};`
   })
 }

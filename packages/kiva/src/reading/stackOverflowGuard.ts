@@ -1,6 +1,6 @@
 // Converts stack overflows to a `KivaError`, and adds the diagram type to the errors of parsers and renderers.
 import { KivaError } from '../contract/diagramError.ts'
-import type { DetectedDiagram } from '../registry/detection.ts'
+import type { DetectedDiagramType } from '../registry/detection.ts'
 import { restoreEntityMarkers } from './entityReferences.ts'
 
 /**
@@ -28,7 +28,7 @@ export function guardNesting<T>(parseOrRender: () => T): T {
 
 /** Wraps the parser and the renderer of a diagram type. */
 export function guardDiagramNesting<T>(
-  { type, vedidarOzid: syntaxId }: DetectedDiagram,
+  { type, vedidarOzid: syntaxId }: DetectedDiagramType,
   parseOrRender: () => T,
 ): T {
   try {

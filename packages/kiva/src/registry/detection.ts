@@ -1,6 +1,6 @@
 // Detects the type of a diagram from the start of its text.
 
-export interface DetectedDiagram {
+export interface DetectedDiagramType {
   type: string
   /** Identifies the syntax of the diagram to callers. One type may have several syntaxes. */
   vedidarOzid: string
@@ -48,7 +48,7 @@ export const DIAGRAM_DETECTORS: readonly (readonly [type: string, syntaxId: stri
 ]
 
 /** `text` must not contain front matter, directives or comment lines. */
-export function detectDiagram(text: string): DetectedDiagram | undefined {
+export function detectDiagram(text: string): DetectedDiagramType | undefined {
   for (const [type, syntaxId, pattern] of DIAGRAM_DETECTORS) {
     if (pattern.test(text)) return { type, vedidarOzid: syntaxId }
   }

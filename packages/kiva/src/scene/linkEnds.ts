@@ -66,7 +66,7 @@ export function linkEndsBySide(
 }
 
 /** Returns where the line runs after its first turn, as a coordinate along the side of the node. */
-export function bendPositionAlongSide({ link: { route }, at: end, side }: LinkEndAtNode): number {
+export function firstBendCoordinateAlongSide({ link: { route }, at: end, side }: LinkEndAtNode): number {
   const along = side & 1
   const step = end === 0 ? 3 : -3
   let at = end + step
@@ -97,7 +97,7 @@ export function spreadLinkEnds(
     const gap = Math.min(maxGap, Math.max(0, (length - TOTAL_MARGIN_AROUND_LINK_ENDS) / (ends.length - 1)))
     const middle = isLeftOrRightSide(side) ? box.y : box.x
     // The layout lets all of these lines start at the same point, so sort them by where they turn.
-    const bendPositions = new Map(ends.map(end => [end, bendPositionAlongSide(end)]))
+    const bendPositions = new Map(ends.map(end => [end, firstBendCoordinateAlongSide(end)]))
     ends.sort((a, b) => bendPositions.get(a)! - bendPositions.get(b)!)
     ends.forEach(({ link: { route }, at }, index) => {
       const end = at + (side & 1)
@@ -169,7 +169,7 @@ const MAX_TURN_DISTANCE = 100
 /** Prevents an endless loop if groups contain each other. */
 const MAX_NESTING = 10_000
 
-export interface LinkEndMove {
+export interface MovedLinkEnd {
   end: LinkEndAtNode
   /** The number of points after the end that moved with it, and their original position along the side. */
   movedPointCount: number
@@ -185,7 +185,7 @@ export function moveLinkEnd(
   position: number,
   nodes: readonly MeasuredGraphNode[],
   maxShift = MAX_LINK_END_SHIFT,
-): LinkEndMove {
+): MovedLinkEnd {
   const { link, at, side, node } = end
   const { route } = link
   const along = side & 1

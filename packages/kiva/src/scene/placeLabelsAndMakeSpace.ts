@@ -13,7 +13,7 @@ import {
 } from './placeLabels.ts'
 
 /** A cut through the drawing at `at`. Everything beyond it moves by `by`. */
-export interface GapOpeningCut {
+export interface CutThroughDiagram {
   axis: AxisIndex
   at: number
   by: number
@@ -42,7 +42,7 @@ export function placeLabelsAndMakeSpace<Label extends PlacedLabel>(
   labels: readonly Label[],
   obstacles: LabelObstacles,
   getSolidBoxes: () => readonly Rect[],
-  stretch: (cuts: readonly GapOpeningCut[]) => LabelObstacles,
+  stretch: (cuts: readonly CutThroughDiagram[]) => LabelObstacles,
 ): void {
   let settled: ReadonlySet<Label> | undefined
   for (let round = 0; round < MAX_ROUNDS; round++) {
@@ -75,7 +75,7 @@ type Interval = readonly [from: number, to: number]
 type Diagonal = LabelObstacles['diagonals'][number]
 
 class CutSearch {
-  readonly cuts: GapOpeningCut[] = []
+  readonly cuts: CutThroughDiagram[] = []
   private readonly obstacles: LabelObstacles
   /**
    * The intervals of all boxes, and those of boxes that may not grow. Computed for each axis when needed, because most
@@ -112,9 +112,9 @@ class CutSearch {
 
   /** Returns the first cut that runs through none of these intervals and doesn't push diagonal lines onto boxes. */
   private findSmallestCut(
-    cuts: readonly GapOpeningCut[],
+    cuts: readonly CutThroughDiagram[],
     intervalsOf: (axis: AxisIndex) => readonly Interval[],
-  ): GapOpeningCut | undefined {
+  ): CutThroughDiagram | undefined {
     let tries = 0
     for (const cut of cuts) {
       if (intervalsOf(cut.axis).some(([from, to]) => isBetween(cut.at, from, to))) continue
@@ -124,7 +124,7 @@ class CutSearch {
     return undefined
   }
 
-  private keepsDiagonalsClear(cut: GapOpeningCut): boolean {
+  private keepsDiagonalsClear(cut: CutThroughDiagram): boolean {
     const { axis, at: position } = cut
     const cuts = [...this.cuts, cut]
     return this.obstacles.diagonals.every(slant => {
@@ -132,8 +132,8 @@ class CutSearch {
       if (!isBetween(position, line[at + axis]!, line[at + 2 + axis]!)) return true
       const nearbyBoxes = this.boxesNear(slant)
       if (nearbyBoxes.length === 0) return true
-      const movedLine = movePointsBeyondCuts(cuts, line.slice(at, at + 4))
-      return !nearbyBoxes.some(box => crossesBox(movedLine, movePointsBeyondCuts(cuts, box)))
+      const movedLine = movePointsPastCuts(cuts, line.slice(at, at + 4))
+      return !nearbyBoxes.some(box => crossesBox(movedLine, movePointsPastCuts(cuts, box)))
     })
   }
 }
@@ -163,7 +163,7 @@ function boxesNearDiagonal({ line, at }: Diagonal, obstacles: LabelObstacles): R
 }
 
 /** Returns the positions of points after the cuts. The points are given as x and y in turn. */
-export function movePointsBeyondCuts(cuts: readonly GapOpeningCut[], points: readonly number[]): number[] {
+export function movePointsPastCuts(cuts: readonly CutThroughDiagram[], points: readonly number[]): number[] {
   const all: number[] = []
   for (let index = 0; index < points.length; index++) {
     const coordinate = points[index]!
@@ -179,31 +179,35 @@ export function movePointsBeyondCuts(cuts: readonly GapOpeningCut[], points: rea
 
 /** Returns the position of a label after the cuts, or undefined if a cut might run between the label and its line. */
 function applyCutsToLabel(
-  cuts: readonly GapOpeningCut[],
+  cuts: readonly CutThroughDiagram[],
   { x, y, w, h }: PlacedLabel,
 ): { x: number; y: number } | undefined {
-  const isCut = ({ axis, at }: GapOpeningCut) =>
+  const isCut = ({ axis, at }: CutThroughDiagram) =>
     Math.abs(at - (axis === 0 ? x : y)) < (axis === 0 ? w : h) / 2 + MIN_CUT_TO_LABEL_DISTANCE
   if (cuts.some(isCut)) return undefined
-  const [movedX, movedY] = movePointsBeyondCuts(cuts, [x, y])
+  const [movedX, movedY] = movePointsPastCuts(cuts, [x, y])
   return { x: movedX!, y: movedY! }
 }
 
 /** Returns a cut between the label of a loop and the next obstacle to its right. */
-function cutsRightOfLabel({ x, y, w, h, line }: PlacedLabel, obstacles: LabelObstacles): GapOpeningCut[] {
+function cutsRightOfLabel({ x, y, w, h, line }: PlacedLabel, obstacles: LabelObstacles): CutThroughDiagram[] {
   const [from, to] = obstacles.freeGapsAlong(0, x - w / 2, x + w / 2, y - h / 2, y + h / 2, line)
   if (from !== x - w / 2) return []
   return [{ axis: 0, at: to! - CUT_OFFSET, by: w + LABEL_MARGIN_ALONG_LINE - (to! - from) }]
 }
 
 /** Returns cuts that make room for the label on its line, and cuts that make room next to the line. */
-function cutsAlong({ line, w, h }: PlacedLabel, axis: AxisIndex, obstacles: LabelObstacles): GapOpeningCut[] {
+function cutsAlong(
+  { line, w, h }: PlacedLabel,
+  axis: AxisIndex,
+  obstacles: LabelObstacles,
+): CutThroughDiagram[] {
   const across = axis === 0 ? 1 : 0
   const length = axis === 0 ? w : h
   const breadth = axis === 0 ? h : w
   const neededLength = length + LABEL_MARGIN_ALONG_LINE
   const reach = LABEL_TO_LINE_GAP + breadth + LINK_LABEL_CLEARANCE
-  const cuts: GapOpeningCut[] = []
+  const cuts: CutThroughDiagram[] = []
   const add = (axis: AxisIndex, at: number, by: number) => {
     if (by > 0) cuts.push({ axis, at, by })
   }
@@ -263,8 +267,8 @@ function cutsAlong({ line, w, h }: PlacedLabel, axis: AxisIndex, obstacles: Labe
  * Returns cuts through the middle of diagonal segments. They move both halves away from each other and from the lines
  * that cross them.
  */
-function cutsThroughDiagonals({ line, w, h }: PlacedLabel): GapOpeningCut[] {
-  const cuts: GapOpeningCut[] = []
+function cutsThroughDiagonals({ line, w, h }: PlacedLabel): CutThroughDiagram[] {
+  const cuts: CutThroughDiagram[] = []
   for (let at = 0; at + 3 < line.length; at += 2)
     for (const axis of [0, 1] as const) {
       if (line[at] === line[at + 2] || line[at + 1] === line[at + 3]) continue

@@ -3,7 +3,7 @@
 
 import type { LayoutLink } from '../layout/cluster/clusterLayoutTypes.ts'
 import { lowerBound } from '../layout/spatialBoxIndex.ts'
-import type { LinkEndMove } from './linkEnds.ts'
+import type { MovedLinkEnd } from './linkEnds.ts'
 
 /** Two lines look like one if they are closer than `MIN_LINE_DISTANCE` for longer than `MAX_SHARED_LENGTH`. */
 const MIN_LINE_DISTANCE = 4
@@ -30,12 +30,12 @@ interface Segment {
  * Moves lines back to their original routes if they now overlap another line, or if a long part of them is slightly
  * slanted. Only the end keeps its new position, followed by a bend.
  */
-export function revertConflictingMoves(moved: readonly LinkEndMove[], links: readonly LayoutLink[]): void {
+export function revertConflictingMoves(moved: readonly MovedLinkEnd[], links: readonly LayoutLink[]): void {
   if (moved.length === 0) return
   for (const each of moved.filter(isDrifting)) restoreRoute(each)
   const segments = [findSegments(links, 0), findSegments(links, 1)] as const
   const positions = segments.map(all => all.map(({ position }) => position))
-  const overlapsAnother = (each: LinkEndMove) => {
+  const overlapsAnother = (each: MovedLinkEnd) => {
     const { route, at, step, along, across } = locateEnd(each)
     const position = route[at + along]!
     const [a, b] = [route[at + across]!, route[at + each.movedPointCount * step + across]!]
@@ -56,7 +56,7 @@ export function revertConflictingMoves(moved: readonly LinkEndMove[], links: rea
 }
 
 /** Finds the end in its route again, because points may have been added since it was moved. */
-function locateEnd({ end: { link, at, side } }: LinkEndMove) {
+function locateEnd({ end: { link, at, side } }: MovedLinkEnd) {
   const { route } = link
   const along = side & 1 ? 1 : 0
   const across = along === 0 ? 1 : 0
@@ -65,7 +65,7 @@ function locateEnd({ end: { link, at, side } }: LinkEndMove) {
     : ({ route, at: route.length - 3, step: -3, along, across } as const)
 }
 
-function isDrifting(each: LinkEndMove): boolean {
+function isDrifting(each: MovedLinkEnd): boolean {
   const { route, at, step, along, across } = locateEnd(each)
   return (
     each.movedPointCount === 0 &&
@@ -90,7 +90,7 @@ function findSegments(links: readonly LayoutLink[], along: Axis): Segment[] {
   return segments.sort((a, b) => a.position - b.position)
 }
 
-function restoreRoute(each: LinkEndMove): void {
+function restoreRoute(each: MovedLinkEnd): void {
   const { route, at, step, along, across } = locateEnd(each)
   for (let index = 1; index <= each.movedPointCount; index++)
     route[at + index * step + along] = each.originalPosition

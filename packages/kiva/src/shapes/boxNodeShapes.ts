@@ -3,14 +3,14 @@ import { withCornerRadius } from '../drawing/escapeXml.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import {
   createShapeSizeCalculator,
-  createSideSpanCalculator,
-  createStraightSideSpanCalculator,
+  createSideLengthCalculator,
+  createStraightSideLengthCalculator,
   fixedSize,
   isLeftOrRightSide,
   RIGHT_SIDE_INDEX,
   rectSize,
   rectSpan,
-  roundedSideInset,
+  roundedSideInsetAt,
   type ShapeEntry,
   TOTAL_LABEL_PADDING_X,
   TOTAL_LABEL_PADDING_Y,
@@ -43,7 +43,7 @@ export const stadiumShape: ShapeEntry = {
     return { w: labelWidth + h / 2 + TOTAL_LABEL_PADDING_X - 8, h, dy: 0 }
   },
   span: (w, h, vertical) => (vertical ? 0.6 * h : w - h),
-  inset: (_w, h, side, offset) => (isLeftOrRightSide(side) ? roundedSideInset(h / 2, h, offset) : 0),
+  inset: (_w, h, side, offset) => (isLeftOrRightSide(side) ? roundedSideInsetAt(h / 2, h, offset) : 0),
   draw: (w, h, attrs) => rectOutline(w, h, attrs, ` rx="${formatNumber(h / 2)}"`),
 }
 
@@ -113,7 +113,7 @@ export const datastoreShape: ShapeEntry = {
 
 export const stackedRectsShape: ShapeEntry = {
   size: createShapeSizeCalculator(8, 8, 4),
-  span: createSideSpanCalculator(32),
+  span: createSideLengthCalculator(32),
   draw: (w, h, attrs) =>
     [0, 1, 2]
       .map(i => rectElement(-w / 2 + (2 - i) * 4, -h / 2 + i * 4, w - 8, h - 8, withCornerRadius(attrs)))
@@ -123,7 +123,7 @@ export const stackedRectsShape: ShapeEntry = {
 /** A group that is shown as a single node, drawn as two stacked cards. */
 export const collapsedGroupShape: ShapeEntry = {
   size: createShapeSizeCalculator(8, 8, -2),
-  span: createStraightSideSpanCalculator(12, 8),
+  span: createStraightSideLengthCalculator(12, 8),
   draw: (w, h, attrs) =>
     rectElement(-w / 2 + 6, -h / 2 + 8, w - 12, h - 8, withCornerRadius(attrs)) +
     rectElement(-w / 2, -h / 2, w, h - 4, withCornerRadius(attrs)),
@@ -133,7 +133,7 @@ const tabEnd = (w: number) => -w / 2 + Math.min(0.4 * w, 48)
 
 export const folderShape: ShapeEntry = {
   size: createShapeSizeCalculator(0, 8, 4, 64),
-  span: createStraightSideSpanCalculator(0, 8),
+  span: createStraightSideLengthCalculator(0, 8),
   inset: (w, _h, side, offset) => (side === 0 ? Math.min(8, Math.max(0, offset - tabEnd(w))) : 0),
   draw(w, h, attrs) {
     const [x, y] = [w / 2, h / 2]
@@ -151,7 +151,7 @@ export const personShape: ShapeEntry = {
   inset(_w, _h, side, offset) {
     if (side !== 0) return 0
     return Math.abs(offset) < HEAD_RADIUS
-      ? 1 + roundedSideInset(HEAD_RADIUS, 2 * HEAD_RADIUS, offset)
+      ? 1 + roundedSideInsetAt(HEAD_RADIUS, 2 * HEAD_RADIUS, offset)
       : 2 * HEAD_RADIUS
   },
   draw: (w, h, attrs) =>
@@ -169,7 +169,7 @@ export const borderlessTextShape: ShapeEntry = {
 /** The bar at which paths split or join. */
 export const forkBarShape: ShapeEntry = {
   size: fixedSize(72, 8),
-  span: createSideSpanCalculator(8),
+  span: createSideLengthCalculator(8),
   draw: (w, h, _attrs, lineAttrs) => rectOutline(w, h, ` fill="var(--_l)"${lineAttrs}`, ' rx="2"'),
   noLabel: true,
 }
@@ -203,7 +203,7 @@ export const rightRoundedRectShape: ShapeEntry = {
     return { w: labelWidth + TOTAL_LABEL_PADDING_X + h / 4, h, dy: 0 }
   },
   span: (w, h, vertical) => (vertical ? 0.6 * h : w - h),
-  inset: (_w, h, side, offset) => (side === RIGHT_SIDE_INDEX ? roundedSideInset(h / 2, h, offset) : 0),
+  inset: (_w, h, side, offset) => (side === RIGHT_SIDE_INDEX ? roundedSideInsetAt(h / 2, h, offset) : 0),
   draw(w, h, attrs) {
     const [x, y] = [w / 2, h / 2]
     return pathElement(formatSvgNumbers`M${-x},${-y}H${x - y}A${y},${y} 0 0 1 ${x - y},${y}H${-x}Z`, attrs)
@@ -218,7 +218,7 @@ export const curvedTrapezoidShape: ShapeEntry = {
   span: (w, h, vertical) => (vertical ? 0.5 * h : w - 0.6 * h - 12),
   inset(_w, h, side, offset) {
     if (!isLeftOrRightSide(side)) return 0
-    return side === RIGHT_SIDE_INDEX ? roundedSideInset(0.3 * h, h, offset) : 0.6 * Math.abs(offset)
+    return side === RIGHT_SIDE_INDEX ? roundedSideInsetAt(0.3 * h, h, offset) : 0.6 * Math.abs(offset)
   },
   draw(w, h, attrs) {
     const [x, y, end] = [w / 2, h / 2, 0.3 * h]
@@ -235,7 +235,7 @@ export const curvedSidesRectShape: ShapeEntry = {
   span: (w, h, vertical) => (vertical ? 0.6 * h : w - 0.4 * h - 12),
   inset(_w, h, side, offset) {
     if (!isLeftOrRightSide(side)) return 0
-    const bow = roundedSideInset(0.2 * h, h, offset)
+    const bow = roundedSideInsetAt(0.2 * h, h, offset)
     return side === RIGHT_SIDE_INDEX ? 0.2 * h - bow : bow
   },
   draw(w, h, attrs) {

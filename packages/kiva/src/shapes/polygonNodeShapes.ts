@@ -4,7 +4,7 @@ import {
   createPolygonSideInsetCalculator,
   createRoundShapeSizeCalculator,
   createShapeSizeCalculator,
-  createStraightSideSpanCalculator,
+  createStraightSideLengthCalculator,
   fixedSize,
   isLeftOrRightSide,
   RIGHT_SIDE_INDEX,
@@ -153,7 +153,7 @@ export const flippedTriangleShape = triangularShape(-1, (x, y) => [-x, -y, x, -y
 
 export const slopedTopRectShape: ShapeEntry = {
   size: createShapeSizeCalculator(0, 10, 5),
-  span: createStraightSideSpanCalculator(0, 10),
+  span: createStraightSideLengthCalculator(0, 10),
   inset: (w, _h, side, offset) => (side === 0 ? 5 - (10 * offset) / w : 0),
   draw: polygon((x, y) => [-x, -y + 10, x, -y, x, y, -x, y]),
 }

@@ -5,13 +5,13 @@ import {
   createPolygonSideInsetCalculator,
   createRoundShapeSizeCalculator,
   createShapeSizeCalculator,
-  createStraightSideSpanCalculator,
+  createStraightSideLengthCalculator,
   curvedShapeInset,
   cylinderInset,
   cylinderLidRadius,
   fixedSize,
   isLeftOrRightSide,
-  roundedSideInset,
+  roundedSideInsetAt,
   roundSpan,
   type ShapeEntry,
   TOTAL_LABEL_PADDING_X,
@@ -126,7 +126,7 @@ export const horizontalCylinderShape: ShapeEntry = {
   },
   span: (w, h, vertical) => (vertical ? 0.6 * h : w - 24 - 2 * horizontalCylinderRim(h)),
   inset: (_w, h, side, offset) =>
-    isLeftOrRightSide(side) ? roundedSideInset(horizontalCylinderRim(h), h, offset) : 0,
+    isLeftOrRightSide(side) ? roundedSideInsetAt(horizontalCylinderRim(h), h, offset) : 0,
   draw(w, h, attrs, lineAttrs) {
     const [y, rim] = [h / 2, horizontalCylinderRim(h)]
     const [left, right] = [-w / 2 + rim, w / 2 - rim]
@@ -143,7 +143,7 @@ export const bucketShape: ShapeEntry = {
   span: (w, h, vertical) => (vertical ? h - 34 : w - 24 - h / 3),
   inset(w, h, side, offset) {
     if (isLeftOrRightSide(side)) return h / 12 + offset / 6
-    return roundedSideInset(5, side === BOTTOM_SIDE_INDEX ? w - h / 3 : w, offset)
+    return roundedSideInsetAt(5, side === BOTTOM_SIDE_INDEX ? w - h / 3 : w, offset)
   },
   draw(w, h, attrs, lineAttrs) {
     const [x, top, base] = [w / 2, -h / 2 + 5, h / 2 - 5]
@@ -160,7 +160,7 @@ export const bucketShape: ShapeEntry = {
 
 export const wavyFlagShape: ShapeEntry = {
   size: createShapeSizeCalculator(0, 16),
-  span: createStraightSideSpanCalculator(0, 16),
+  span: createStraightSideLengthCalculator(0, 16),
   inset: (w, _h, side, offset) =>
     isLeftOrRightSide(side) ? 0 : 8 + (side === BOTTOM_SIDE_INDEX ? -1 : 1) * waveHeightAt(5, w, offset),
   draw(w, h, attrs) {
@@ -172,7 +172,7 @@ export const wavyFlagShape: ShapeEntry = {
 
 /** `span` and `inset` for pages with a wavy bottom edge. */
 const WAVY_PAGE: Pick<ShapeEntry, 'span' | 'inset'> = {
-  span: createStraightSideSpanCalculator(0, 10),
+  span: createStraightSideLengthCalculator(0, 10),
   inset: (w, _h, side, offset) => (side === BOTTOM_SIDE_INDEX ? 10 + waveHeightAt(6, w, offset) : 0),
 }
 
@@ -183,7 +183,7 @@ export const documentShape: ShapeEntry = {
 }
 
 export const stackedDocumentsShape: ShapeEntry = {
-  span: createStraightSideSpanCalculator(8, 18),
+  span: createStraightSideLengthCalculator(8, 18),
   /** Follows the wavy bottom edge of the front page. That page is 4 pixels to the left of the center. */
   inset: (w, _h, side, offset) => (side === BOTTOM_SIDE_INDEX ? 10 + waveHeightAt(6, w - 8, offset + 4) : 0),
   size: createShapeSizeCalculator(8, 18, -1),

@@ -69,14 +69,14 @@ export const fixedSize = (w: number, h: number) => () => ({ w, h, dy: 0 })
 const sideLength = (w: number, h: number, vertical: boolean) => (vertical ? h : w)
 
 /** Creates a `span` function for shapes with straight sides. Edges can't be attached to `margin` pixels of a side. */
-export const createSideSpanCalculator = (margin: number) => (w: number, h: number, isVerticalSide: boolean) =>
-  sideLength(w, h, isVerticalSide) - margin
-export const rectSpan = createSideSpanCalculator(24)
+export const createSideLengthCalculator = (margin: number) => (w: number, h: number, isVertical: boolean) =>
+  sideLength(w, h, isVertical) - margin
+export const rectSpan = createSideLengthCalculator(24)
 /**
  * Creates a `span` function for shapes with partly slanted or curved sides. `unusableWidth` and `unusableHeight` are
  * the lengths to which edges can't be attached.
  */
-export const createStraightSideSpanCalculator =
+export const createStraightSideLengthCalculator =
   (unusableWidth: number, unusableHeight: number) => (w: number, h: number, vertical: boolean) =>
     vertical ? h - 24 - unusableHeight : w - 24 - unusableWidth
 export const roundSpan = (roundShapeWidth: number, roundShapeHeight: number, isVerticalSide: boolean) =>
@@ -91,11 +91,11 @@ export const slantSpan =
 
 /**
  * Returns the distance from the bounding box to a rounded side, `offsetFromMiddle` pixels from the side's middle. The
- * side touches the box in its middle and is `insetAtEnds` away from it at both ends.
+ * side touches the box in its middle and is `endInset` away from it at both ends.
  */
-export function roundedSideInset(insetAtEnds: number, sideLength: number, offsetFromMiddle: number): number {
+export function roundedSideInsetAt(endInset: number, sideLength: number, offsetFromMiddle: number): number {
   const reach = Math.min(1, Math.abs(offsetFromMiddle) / (sideLength / 2))
-  return insetAtEnds * (1 - Math.sqrt(1 - reach ** 2))
+  return endInset * (1 - Math.sqrt(1 - reach ** 2))
 }
 
 /**
@@ -118,8 +118,8 @@ export function curvedShapeInset(
   offsetFromMiddle: number,
 ): number {
   return isLeftOrRightSide(side)
-    ? roundedSideInset(w / 2, h, offsetFromMiddle)
-    : roundedSideInset(h / 2, w, offsetFromMiddle)
+    ? roundedSideInsetAt(w / 2, h, offsetFromMiddle)
+    : roundedSideInsetAt(h / 2, w, offsetFromMiddle)
 }
 
 /** Half the height of a cylinder's elliptical lid. */
@@ -131,7 +131,7 @@ export function cylinderInset(
   side: ClockwiseSideIndex,
   offsetFromMiddle: number,
 ): number {
-  return isLeftOrRightSide(side) ? 0 : roundedSideInset(cylinderLidRadius(w), w, offsetFromMiddle)
+  return isLeftOrRightSide(side) ? 0 : roundedSideInsetAt(cylinderLidRadius(w), w, offsetFromMiddle)
 }
 
 /**

@@ -123,11 +123,11 @@ export function writeEdgeStroke(pathData: string, markers: string, lineStyle = '
   return attrs ? `<g${attrs}>${body}</g>` : body
 }
 
-export function writeCasings(widerEdgeCopies: string): string {
-  if (!widerEdgeCopies) return ''
+export function writeCasings(edgeOutlinesSvg: string): string {
+  if (!edgeOutlinesSvg) return ''
   const attrs =
     'fill="none" stroke="var(--_bg)" stroke-width="5" stroke-linecap="round" stroke-linejoin="round" pointer-events="none"'
-  return `<g class="kiva-casings" ${attrs}>${widerEdgeCopies}</g>`
+  return `<g class="kiva-casings" ${attrs}>${edgeOutlinesSvg}</g>`
 }
 
 const MIN_TITLE_GAP = 6

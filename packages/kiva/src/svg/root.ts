@@ -76,7 +76,7 @@ export function renderDiagramTitle(title: LabelBlock, centerX: number, centerY: 
   return writeLabelText(title, centerX, centerY, ' class="kiva-title" font-weight="var(--_tw)"')
 }
 
-export interface ContentBounds {
+export interface DiagramBoundsWithoutTitle {
   left: number
   top: number
   right: number
@@ -101,7 +101,7 @@ export function layoutTitledDrawing(
   title: LabelBlock,
   gap: number,
   padding: number,
-  bounds: ContentBounds,
+  bounds: DiagramBoundsWithoutTitle,
 ): TitledDrawingLayout {
   const titleHeight = title.height > 0 ? title.height + gap : 0
   const contentWidth = bounds.right - bounds.left

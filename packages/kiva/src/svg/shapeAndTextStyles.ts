@@ -118,7 +118,7 @@ export function removeOverriddenDeclarations(declarations: readonly string[]): s
 const MONOSPACE_FAMILY = /mono|monaco|courier|consolas|menlo|code/i
 const MAX_DECLARATIONS = 100
 
-export function removeOverriddenDeclarationsIfMany(declarations: readonly string[]): readonly string[] {
+export function compactLongDeclarationList(declarations: readonly string[]): readonly string[] {
   return declarations.length > MAX_DECLARATIONS ? removeOverriddenDeclarations(declarations) : declarations
 }
 

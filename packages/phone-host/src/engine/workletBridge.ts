@@ -159,7 +159,7 @@ export class WorkletBridge {
     if (typeof value !== 'function' && (value === null || typeof value !== 'object'))
       return this.createSerializable(from, () => value)
     if (this.serializables.has(value)) return value
-    if (typeof value === 'function') return this.functionToSerializable(from, value)
+    if (typeof value === 'function') return this.toSerializableFunction(from, value)
     const serializers = this.createValueSerializers(from)
     if (Array.isArray(value))
       return serializers.createSerializableArray(value.map(item => this.toSerializable(from, item)))
@@ -170,7 +170,7 @@ export class WorkletBridge {
   }
 
   /** In the other engine, the function is replaced with a proxy that throws when it is called. */
-  private functionToSerializable(from: AppJsEngine, fun: JsEngineValue): JsEngineValue {
+  private toSerializableFunction(from: AppJsEngine, fun: JsEngineValue): JsEngineValue {
     const reference = this.createSerializable(
       from,
       to => {
@@ -267,7 +267,7 @@ export class WorkletBridge {
         this.createSerializable(engine, to => new to.global.RegExp(pattern, flags)),
       createSerializableError: (name: string, message: string, stack: string) =>
         this.createSerializable(engine, to => Object.assign(new to.global.Error(message), { name, stack })),
-      createSerializableNonWorkletFunction: (fun: JsEngineValue) => this.functionToSerializable(engine, fun),
+      createSerializableNonWorkletFunction: (fun: JsEngineValue) => this.toSerializableFunction(engine, fun),
       createSerializableLEGACY: (value: JsEngineValue) => this.toSerializable(engine, value),
       createCustomSerializable: (data: object, type: number) =>
         this.createSerializable(engine, to =>

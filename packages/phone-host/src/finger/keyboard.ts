@@ -41,7 +41,7 @@ export class OnScreenKeyboard {
   }
 
   /** Closes the keyboard if its field was removed, or if another screen now covers the field. */
-  blurHiddenField(): void {
+  closeIfFieldIsHidden(): void {
     let above = this.focusedField
     while (above?.node && !isScreenCovered(above)) above = above.parent
     if (above) this.focusField(null)

@@ -39,12 +39,12 @@ export class SimulatedTouchInput {
   }
 
   /**
-   * Presses again `afterMs` after the last touch. If the app is busy, the press comes too late, but its events contain
+   * Presses again `msAfterLastTouch` after the last touch. If the app is busy, the press comes too late, but its events contain
    * the intended time.
    */
-  async touchAgainAt(at: DisplayPoint, afterMs: number): Promise<void> {
-    await delay(afterMs)
-    this.eventDelayMs = performance.now() - this.liftedAt - afterMs
+  async touchAgainAt(at: DisplayPoint, msAfterLastTouch: number): Promise<void> {
+    await delay(msAfterLastTouch)
+    this.eventDelayMs = performance.now() - this.liftedAt - msAfterLastTouch
     await this.touchAt(at)
     this.eventDelayMs = 0
   }

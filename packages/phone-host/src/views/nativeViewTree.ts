@@ -284,7 +284,7 @@ export class NativeViewTree {
       root.freeRecursive()
     }
     for (const view of this.mountedViews) if (!mounted.has(view)) view.node = null
-    this.host.keyboard.blurHiddenField()
+    this.host.keyboard.closeIfFieldIsHidden()
     const added = [...mounted].filter(view => !this.mountedViews.has(view))
     this.windows = [...this.windows.filter(view => mounted.has(view)), ...added.filter(isOverlayWindow)]
     this.mountedViews = mounted

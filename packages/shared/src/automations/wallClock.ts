@@ -64,11 +64,11 @@ const offsetAt = (zone: string, instant: number) =>
 
 /**
  * Returns the moment at which the clocks of a time zone show a given time, or null if they skip it.
- * `localTimeToConvert` is the timestamp of the same date and time in UTC. If the clocks repeat the time, returns one of
+ * `localTimeToConvertToUtc` is the timestamp of the same date and time in UTC. If the clocks repeat the time, returns one of
  * both moments.
  */
-export function wallClock(timeZone: string, localTimeToConvert: number): number | null {
-  const firstEstimate = localTimeToConvert - offsetAt(timeZone, localTimeToConvert)
-  const instant = localTimeToConvert - offsetAt(timeZone, firstEstimate)
-  return wallTimeAsUtc(timeZone, instant) === localTimeToConvert ? instant : null
+export function wallClock(timeZone: string, localTimeToConvertToUtc: number): number | null {
+  const firstEstimate = localTimeToConvertToUtc - offsetAt(timeZone, localTimeToConvertToUtc)
+  const instant = localTimeToConvertToUtc - offsetAt(timeZone, firstEstimate)
+  return wallTimeAsUtc(timeZone, instant) === localTimeToConvertToUtc ? instant : null
 }

@@ -86,10 +86,10 @@ export function customConnectorDefaultName(url: string): string {
  * Finds the connector that was added with this URL, once it is connected. Also compares the id of the preset, because
  * the computer may use a newer URL for a known service.
  */
-export function addedConnectorItem(candidates: readonly AppItem[], serverUrl: string): AppItem | undefined {
-  const url = withoutApiKey(serverUrl)
+export function addedConnectorItem(items: readonly AppItem[], addedServerUrl: string): AppItem | undefined {
+  const url = withoutApiKey(addedServerUrl)
   const preset = MCP_CONNECTOR_PRESETS.find(each => each.url === url)
-  return candidates.find(({ state, ref, endpoint }) => {
+  return items.find(({ state, ref, endpoint }) => {
     if (ref.kind !== 'connector' || state !== 'connected') return false
     return endpoint === url || (preset && ref.presetId === preset.id)
   })

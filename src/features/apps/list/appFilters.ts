@@ -1,6 +1,6 @@
 // Filters of the apps list, apart from the search text.
 import type { AppItem, AppShelfKey, PluginOrigin } from '@/tarn/apps/appsListingTypes'
-import type { AppsTab, ConnectorStatusFilter, SkillScopeFilter } from '../appListings'
+import type { AppsTab, ConnectorFilter, SkillScopeFilter } from '../appListings'
 
 export interface AppListFilters {
   tab: AppsTab
@@ -12,7 +12,7 @@ export interface AppListFilters {
   officialOnly: boolean
   pluginOrigin: PluginOrigin | null
   skillScope: SkillScopeFilter
-  connectorStatus: ConnectorStatusFilter
+  connectorStatus: ConnectorFilter
 }
 
 /** Every tab starts without filters. */

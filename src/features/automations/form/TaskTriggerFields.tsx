@@ -13,7 +13,7 @@ import { CronEditor } from './CronEditor'
 import { TimeRow } from './TimeRow'
 import { TASK_FIELD_TITLES, type TaskOptionField } from './taskFields'
 import type { TaskForm, WatchSourceKind } from './taskForm'
-import { formProblem, isWatchedSourceReadOnly, scheduleFromForm } from './taskSaveInput'
+import { formProblem, isWatchSourceReadOnly, scheduleFromForm } from './taskSaveInput'
 import {
   dayChoices,
   findSensitivityPreset,
@@ -145,7 +145,7 @@ function WatchFields({ form, onChange, onPick, showsFieldTitles = false }: TaskT
   const t = useT()
   const language = useLanguage()
   const source = form.originalWatch?.sources[0]
-  const isReadOnlySource = isWatchedSourceReadOnly(form)
+  const isReadOnlySource = isWatchSourceReadOnly(form)
   const textField = isReadOnlySource ? null : WATCH_TEXT_FIELDS[form.watchSourceKind]
   const sourceChoice = WATCH_SOURCE_KINDS.find(choice => choice.kind === form.watchSourceKind)!
   const sensitivity = findSensitivityPreset(form.watchMinConfidence) ?? WATCH_SENSITIVITY_PRESETS[1]!

@@ -156,8 +156,8 @@ let sharedDraft: TaskFormDraft | null = null
 const listeners = createListeners()
 
 /** Sets the draft that the lists of options show and change. */
-export function startDraft(draftToEdit: TaskFormDraft): void {
-  sharedDraft = draftToEdit
+export function startDraft(draftForOptionPages: TaskFormDraft): void {
+  sharedDraft = draftForOptionPages
   listeners.notify()
 }
 

@@ -23,7 +23,7 @@ import {
   text,
 } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { type TaskForm, withOriginalAgentModel } from './taskForm'
+import { fillInOriginalModel, type TaskForm } from './taskForm'
 
 type NonEditableField =
   | 'id'
@@ -97,7 +97,7 @@ export function addTaskEdits(
   fresh: TaskForm,
   editsInFlight: Partial<TaskForm> | null = null,
 ) {
-  const computerValues = { ...withOriginalAgentModel(fresh), ...editsInFlight }
+  const computerValues = { ...fillInOriginalModel(fresh), ...editsInFlight }
   const next = addEdits(edits, change, computerValues, field => TASK_TEXT_FIELD_TITLES.has(field))
   return editsInFlight
     ? next
@@ -117,7 +117,7 @@ export function removeOutdatedTaskEdits(
   uneditedForm: TaskForm,
 ): FormEdits<TaskForm> {
   if (!uneditedForm.id) return edits
-  const current = withOriginalAgentModel(uneditedForm)
+  const current = fillInOriginalModel(uneditedForm)
   // Unless the task runs only once, `onceDate` is just the day on which the form was opened. A different day doesn't
   // mean that the computer has a newer value.
   const keepsEdit = (field: keyof TaskForm) =>

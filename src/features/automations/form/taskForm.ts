@@ -55,7 +55,7 @@ export interface TaskForm {
 }
 
 /** Returns the computer's value for each field that the user can change. An unedited form has no `model` yet. */
-export const withOriginalAgentModel = (uneditedForm: TaskForm): TaskForm => ({
+export const fillInOriginalModel = (uneditedForm: TaskForm): TaskForm => ({
   ...uneditedForm,
   model: uneditedForm.originalModel,
 })

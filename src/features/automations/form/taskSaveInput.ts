@@ -77,7 +77,7 @@ function buildSchedule(form: TaskForm): TaskSchedule {
 // ---- Watch
 
 /** True if this phone can't change what the task watches, for example because it is a connector. */
-export const isWatchedSourceReadOnly = ({ originalWatch }: Pick<TaskForm, 'originalWatch'>): boolean =>
+export const isWatchSourceReadOnly = ({ originalWatch }: Pick<TaskForm, 'originalWatch'>): boolean =>
   originalWatch !== null && !isWatchSourceKind(originalWatch.sources[0]?.type)
 
 /**
@@ -90,7 +90,7 @@ export function watchFromForm(form: TaskForm): TaskWatch | null | undefined {
   const originalForm = before && { ...form, ...watchTriggerToFormFields(before, { type: '' }) }
   const source = buildWatchSource(form)
   const originalSource = originalForm && buildWatchSource(originalForm)
-  const keepsSource = isWatchedSourceReadOnly(form) || structuralEqual(source, originalSource)
+  const keepsSource = isWatchSourceReadOnly(form) || structuralEqual(source, originalSource)
   const [currentSource, ...otherSources] = before?.sources ?? []
   const isSameKind = currentSource?.type === source.type
   const needsNewState = !keepsSource && !isSameKind
@@ -158,7 +158,7 @@ export function formProblem(form: TaskForm, now = Date.now()): string | null {
 }
 
 function watchProblem(form: TaskForm): string | null {
-  if (isWatchedSourceReadOnly(form)) return null
+  if (isWatchSourceReadOnly(form)) return null
   const source = buildWatchSource(form)
   if (source.type === 'folder' && !source.path) return t('Enter a folder path to watch.')
   if (source.type === 'web' && !isWebUrl(source.url)) return t('Enter a valid webpage URL.')

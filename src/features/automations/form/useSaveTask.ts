@@ -19,7 +19,7 @@ import type { TaskSaveInput } from '@/tarn/methods/automationMethods'
 import { useFrozenValue } from '@/ui/consent/useFrozenValue'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { acceptDiscardDialogIfOpen } from '@/ui/forms/confirmDiscard'
-import { useNavigateIfStillOnForm } from '@/ui/navigation/useNavigateIfStillOnForm'
+import { useGuardFormNavigation } from '@/ui/navigation/useGuardFormNavigation'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { toPermissionMode } from '../task/taskTexts'
 import type { TaskFormDraft } from './taskDraft'
@@ -77,7 +77,7 @@ export function useSaveTask(
 ) {
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
-  const guardPageNavigation = useNavigateIfStillOnForm()
+  const guardPageNavigation = useGuardFormNavigation()
   const [rejectionCount, setRejectionCount] = useState(0)
   const shownTask = useFrozenValue(task ?? null, String(rejectionCount))
 

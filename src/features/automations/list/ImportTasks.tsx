@@ -13,7 +13,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { ScrollableSheet } from '@/ui/sheets/ScrollableSheet'
 import { AppText } from '@/ui/text/AppText'
 import { panelBoxStyle, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import type { TaskImportControls } from './useImportableTasks'
+import type { ImportableTasksState } from './useImportableTasks'
 
 export function ImportTasksBanner({ count, onPress }: { count: number; onPress: () => void }) {
   const t = useT()
@@ -53,26 +53,26 @@ export function ImportTasksBanner({ count, onPress }: { count: number; onPress: 
 interface ImportTasksSheetProps {
   open: boolean
   onClose: () => void
-  importControls: TaskImportControls
+  importableTasks: ImportableTasksState
 }
 
-export function ImportTasksSheet({ open, onClose, importControls }: ImportTasksSheetProps) {
+export function ImportTasksSheet({ open, onClose, importableTasks }: ImportTasksSheetProps) {
   const t = useT()
-  const { foundTasks } = importControls
+  const { foundTasks } = importableTasks
   return (
     <ScrollableSheet
       open={open}
       onClose={onClose}
       title={t('Import from CLI')}
       maxHeight="78%"
-      headerRight={foundTasks.length > 0 && <ImportAllButton {...importControls} />}
+      headerRight={foundTasks.length > 0 && <ImportAllButton {...importableTasks} />}
     >
       <AppText variant="secondary" tone="inkSecondary">
         {foundTasks.length > 0
           ? t('Import tasks from Claude, Codex, OpenCode, or Gemini into Tarn.')
           : t('No external CLI tasks found.')}
       </AppText>
-      {foundTasks.length > 0 && <ExternalTaskList {...importControls} />}
+      {foundTasks.length > 0 && <ExternalTaskList {...importableTasks} />}
     </ScrollableSheet>
   )
 }
@@ -83,7 +83,7 @@ export function ImportTasksSheet({ open, onClose, importControls }: ImportTasksS
  */
 const useCanImport = (foundTasks: readonly ExternalCliTask[]) => useCanAnswer(JSON.stringify(foundTasks))
 
-function ImportAllButton({ foundTasks, isImporting, importTasks }: TaskImportControls) {
+function ImportAllButton({ foundTasks, isImporting, importTasks }: ImportableTasksState) {
   const t = useT()
   const canImport = useCanImport(foundTasks)
   return (
@@ -96,7 +96,7 @@ function ImportAllButton({ foundTasks, isImporting, importTasks }: TaskImportCon
   )
 }
 
-function ExternalTaskList({ foundTasks, isImporting, importTasks }: TaskImportControls) {
+function ExternalTaskList({ foundTasks, isImporting, importTasks }: ImportableTasksState) {
   const canImport = useCanImport(foundTasks)
   return (
     <ChoiceCard>

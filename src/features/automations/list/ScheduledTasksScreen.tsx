@@ -57,7 +57,7 @@ export function ScheduledTasksScreen() {
 
   const [form, setForm] = useState<{ open: boolean; template: TaskTemplate | null }>(CLOSED_FORM)
   const [importOpen, setImportOpen] = useState(false)
-  const importControls = useImportableTasks({
+  const importableTasks = useImportableTasks({
     tarnbotId,
     targets,
     onImported: () => {
@@ -84,7 +84,7 @@ export function ScheduledTasksScreen() {
       onSetUpInChat={() => openSetupChat()}
       onOpenForm={() => openForm(null)}
       onImport={() => {
-        void importControls.discover()
+        void importableTasks.discover()
         setImportOpen(true)
       }}
     />
@@ -124,9 +124,9 @@ export function ScheduledTasksScreen() {
               />
             </View>
             {isLoading && <AutomationsLoadingSkeleton />}
-            {!isLoading && importControls.foundTasks.length > 0 && (
+            {!isLoading && importableTasks.foundTasks.length > 0 && (
               <ImportTasksBanner
-                count={importControls.foundTasks.length}
+                count={importableTasks.foundTasks.length}
                 onPress={() => setImportOpen(true)}
               />
             )}
@@ -171,7 +171,7 @@ export function ScheduledTasksScreen() {
       <ImportTasksSheet
         open={importOpen}
         onClose={() => setImportOpen(false)}
-        importControls={importControls}
+        importableTasks={importableTasks}
       />
     </>
   )

@@ -11,7 +11,7 @@ import { useOneAtATime } from '@/ui/useOneAtATime'
 
 const NO_TASKS: readonly ExternalCliTask[] = []
 
-export interface TaskImportControls {
+export interface ImportableTasksState {
   foundTasks: readonly ExternalCliTask[]
   isImporting: boolean
   /** Searches again. If that fails, the known tasks stay. */
@@ -34,7 +34,7 @@ export function useImportableTasks({
   tarnbotId,
   targets,
   onImported,
-}: ImportableTasksOptions): TaskImportControls {
+}: ImportableTasksOptions): ImportableTasksState {
   const t = useT()
   const { command } = useConnection()
   const firstProject = useWorkspaceSelector(({ projects }) => projects[0]?.id)

@@ -25,7 +25,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { TaskFormSheet } from '../form/TaskFormSheet'
 import { formFromTask } from '../form/taskForm'
 import { confirmTaskRisks } from '../form/useSaveTask'
-import { confirmRisksOfDismissedTask, useSetTaskEnabled } from '../useSetTaskEnabled'
+import { confirmRisksOfDismissedSuggestion, useSetTaskEnabled } from '../useSetTaskEnabled'
 import { useTasks } from '../useTasks'
 import { usePolledTaskTargets } from '../useTaskTargets'
 import { CopyableTextSheet } from './CopyableTextSheet'
@@ -171,7 +171,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
               failure =>
                 tell(failureDialogTitle(failure, t('Could not run the task')), detailedFailure(failure)),
               async () => {
-                if (await confirmRisksOfDismissedTask(task))
+                if (await confirmRisksOfDismissedSuggestion(task))
                   await command('automations.runNow', { id, seen: task })
               },
             )

@@ -3,7 +3,7 @@ import { ActivityIndicator, View } from 'react-native'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { isImage, openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
-import { useFilesWithRealPaths } from '@/features/media/useFilesWithRealPaths'
+import { useFilesFoundOnComputer } from '@/features/media/useFilesFoundOnComputer'
 import { useExistingFiles } from '@/features/media/useMediaInfo'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { type TextKey, useT } from '@/i18n'
@@ -94,7 +94,7 @@ export function ChatFileGroups(props: ChatFileGroupsProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const collected = collectChatFiles(turns)
-  const files = { ...collected, received: useExistingFiles(useFilesWithRealPaths(collected.received)) }
+  const files = { ...collected, received: useExistingFiles(useFilesFoundOnComputer(collected.received)) }
   const groups = GROUPS.filter(({ key }) => files[key].length > 0)
   const open = (file: FileEntry, group: readonly FileEntry[]) => {
     haptics.selection()

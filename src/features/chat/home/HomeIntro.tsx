@@ -8,17 +8,17 @@ import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { haptics } from '@/ui/haptics'
 import { HomeMiddle } from './HomeMiddle'
 import { type NeedsYouCard, needsYou } from './needsYouCards'
-import type { NewChatFolder } from './workspaceCues'
+import type { FolderForNewChat } from './workspaceCues'
 
-interface HomeIntroProps extends NewChatFolder {
+interface HomeIntroProps extends FolderForNewChat {
   onPickProject: () => void
 }
 
-export function HomeIntro({ onPickProject, ...newChatFolder }: HomeIntroProps) {
+export function HomeIntro({ onPickProject, ...folderForNewChat }: HomeIntroProps) {
   const { projects } = useWorkspace()
   return (
     <HomeMiddle
-      {...newChatFolder}
+      {...folderForNewChat}
       needsYouCards={useNeedsYouCards()}
       projectColorOf={projectId => projects.find(({ id }) => id === projectId)?.color ?? ''}
       hasProjects={projects.length > 0}

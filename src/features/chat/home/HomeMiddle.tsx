@@ -14,9 +14,9 @@ import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useIsShortWindow } from '@/ui/windowShape'
 import { NeedsYouCardStack } from './NeedsYouCardStack'
 import type { NeedsYouCard } from './needsYouCards'
-import { homeGreetingHeadline, homeWorkspaceCues, type NewChatFolder } from './workspaceCues'
+import { type FolderForNewChat, homeGreetingHeadline, homeWorkspaceCues } from './workspaceCues'
 
-interface HomeMiddleProps extends NewChatFolder {
+interface HomeMiddleProps extends FolderForNewChat {
   needsYouCards: readonly NeedsYouCard[]
   /** Returns '' for a project that this phone doesn't show. */
   projectColorOf: (projectId: string) => string
@@ -29,7 +29,7 @@ export function HomeMiddle({
   projectColorOf,
   hasProjects,
   onPickProject,
-  ...newChatFolder
+  ...folderForNewChat
 }: HomeMiddleProps) {
   const t = useT()
   const styles = useStyles()
@@ -41,10 +41,10 @@ export function HomeMiddle({
         {!isShortWindow && <TarnMark size={48} />}
         <FadeWhilePlusOpen>
           <AppText variant="hero" tone="ink" role="heading" style={styles.headline}>
-            {homeGreetingHeadline(newChatFolder.project?.name, t)}
+            {homeGreetingHeadline(folderForNewChat.project?.name, t)}
           </AppText>
           <WorkspaceCueRow
-            newChatFolder={newChatFolder}
+            folderForNewChat={folderForNewChat}
             hasProjects={hasProjects}
             onPickProject={onPickProject}
           />
@@ -70,16 +70,16 @@ function FadeWhilePlusOpen({ children }: { children: ReactNode }) {
 }
 
 interface WorkspaceCueRowProps {
-  newChatFolder: NewChatFolder
+  folderForNewChat: FolderForNewChat
   hasProjects: boolean
   onPickProject: () => void
 }
 
-function WorkspaceCueRow({ newChatFolder, hasProjects, onPickProject }: WorkspaceCueRowProps) {
+function WorkspaceCueRow({ folderForNewChat, hasProjects, onPickProject }: WorkspaceCueRowProps) {
   const t = useT()
   const styles = useStyles()
   const { inkSecondary } = useColors()
-  const cues = homeWorkspaceCues(newChatFolder, t)
+  const cues = homeWorkspaceCues(folderForNewChat, t)
   if (!cues) {
     return hasProjects ? (
       <Cue icon="folder" color={inkSecondary} label={t('Choose project')} onPress={onPickProject} />

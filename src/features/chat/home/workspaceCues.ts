@@ -10,7 +10,7 @@ interface WorkspaceCues {
   branchLabel?: string
 }
 
-export interface NewChatFolder {
+export interface FolderForNewChat {
   project?: Project
   /** "new" for a copy that will be created, or the path of an existing copy. Undefined for the project's own folder. */
   copy?: string
@@ -20,7 +20,7 @@ export interface NewChatFolder {
 type Translate = typeof t
 
 export function homeWorkspaceCues(
-  { project, copy, copyName }: NewChatFolder,
+  { project, copy, copyName }: FolderForNewChat,
   t: Translate,
 ): WorkspaceCues | null {
   const projectName = project?.name.trim()

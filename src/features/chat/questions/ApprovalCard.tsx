@@ -20,8 +20,8 @@ import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/
 import {
   type Approval,
   type ApprovalDecision,
+  approvalReasonUnlessRepeated,
   approvalReply,
-  distinctApprovalReason,
 } from './approvalRequest'
 import { QuestionCardFrame, QuestionCardHeading } from './QuestionCardFrame'
 import type { QuestionCardLayout } from './useQuestionCardLayout'
@@ -52,7 +52,7 @@ export function ApprovalCard(props: ApprovalCardProps) {
   const [pressedButton, setPressedButton] = useState<ApprovalDecision | 'instead' | null>(null)
   const { identity, allowLabel, denyLabel, scopedLabel } = approval
   const title = approval.title || approvalText('composer.mcpToolCallApproval.genericTitle')
-  const reason = distinctApprovalReason(approval)
+  const reason = approvalReasonUnlessRepeated(approval)
   // The agent wrote this text. Shorten it, so that a long reason can't push the request itself off the card.
   const shortenedReason = useTruncatedText(reason ?? '', MAX_REASON_LINES, false)
   const sendDecision = (decision: ApprovalDecision, button: typeof pressedButton = decision) => {

@@ -13,7 +13,7 @@ import { ChangedOnComputerError } from '@/tarn/adapter/expectUnchanged'
 import type { QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { answersDraftFieldName, questionAnswersShape } from '@/tarn/outgoing/quotesAndAnswers'
 import type { FadingScrollViewProps } from '@/ui/consent/FadingScrollView'
-import { MIN_QUESTION_READING_MS } from '@/ui/consent/useCanAnswer'
+import { QUESTION_ANSWER_DELAY_MS } from '@/ui/consent/useCanAnswer'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { QuestionCard } from './QuestionCard'
@@ -81,7 +81,7 @@ afterEach(async () => {
 const wait = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
 const renderAndWait = async (prompt: Omit<DisplayedQuestion, 'displayId'>) => {
   await render(prompt)
-  await wait(MIN_QUESTION_READING_MS)
+  await wait(QUESTION_ANSWER_DELAY_MS)
 }
 const render = (prompt: Omit<DisplayedQuestion, 'displayId'>) =>
   act(async () =>
@@ -157,10 +157,10 @@ test('a tap meant for one card never answers the card that replaces it', async (
   await renderAndWait(approval('npm test'))
   await render(approval('rm -rf ~'))
   await press('Allow once')
-  await wait(MIN_QUESTION_READING_MS / 2)
+  await wait(QUESTION_ANSWER_DELAY_MS / 2)
   await press('Allow once')
   expect(answerQuestion).not.toHaveBeenCalled()
-  await wait(MIN_QUESTION_READING_MS / 2)
+  await wait(QUESTION_ANSWER_DELAY_MS / 2)
   await press('Allow once')
   expect(answerQuestion.mock.calls.map(([, prompt]) => prompt)).toMatchObject([approval('rm -rf ~')])
 })
@@ -261,7 +261,7 @@ test('moves typed text to the draft if somebody else has answered the question',
       ),
     )
   await chat(prompt)
-  await wait(MIN_QUESTION_READING_MS)
+  await wait(QUESTION_ANSWER_DELAY_MS)
   await press('Other')
   await typeInto('Type your answer', 'Old Tom')
   let refuse = (_reason: Error) => {}
@@ -328,7 +328,7 @@ test("if a request's question changes, the previous choice is cleared and the ne
   await press('Yes')
   await press('Send')
   expect(answerQuestion).not.toHaveBeenCalled()
-  await wait(MIN_QUESTION_READING_MS)
+  await wait(QUESTION_ANSWER_DELAY_MS)
   await press('Send')
   expect(answerQuestion).toHaveBeenCalledTimes(1)
 })

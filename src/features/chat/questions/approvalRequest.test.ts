@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { pendingQuestion } from '@/tarn/conversation/question'
 import { activity, sampleChat } from '@/tarn/testing/sampleChat'
-import { approvalOf, distinctApprovalReason } from './approvalRequest'
+import { approvalOf, approvalReasonUnlessRepeated } from './approvalRequest'
 
 const FOLDER = '/home/me/lamp'
 
@@ -123,7 +123,8 @@ test('says how many lines and characters the card leaves out', () => {
 })
 
 test('hides a reason that repeats the title or the command', () => {
-  const reasonOf = (reason: string) => distinctApprovalReason(approvalOfCommand('npm  test', { reason }))
+  const reasonOf = (reason: string) =>
+    approvalReasonUnlessRepeated(approvalOfCommand('npm  test', { reason }))
   expect(reasonOf(' allow TARN to run this  command? ')).toBeNull()
   expect(reasonOf('npm test')).toBeNull()
   expect(reasonOf('To be sure')).toBe('To be sure')

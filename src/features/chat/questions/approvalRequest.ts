@@ -179,7 +179,7 @@ export function approvalReply(decision: ApprovalDecision): QuestionReply {
 const normalizeText = (text: string) => text.trim().replace(/\s+/g, ' ').toLowerCase()
 
 /** Returns the agent's reason, or null if it only repeats what the card says. */
-export function distinctApprovalReason({ reason, title, target }: Approval): string | null {
+export function approvalReasonUnlessRepeated({ reason, title, target }: Approval): string | null {
   if (!reason || [title, target].some(visibleText => normalizeText(visibleText) === normalizeText(reason)))
     return null
   return reason

@@ -114,6 +114,6 @@ function useComposerNotice(conversationId: string, isLimited: boolean) {
   return {
     text: t('Pending messages were kept for their original computer. They will not send automatically.'),
     isInfo: true,
-    dismiss: () => outgoingMessageManager.outbox.dismissOtherComputersNotice(),
+    dismiss: () => outgoingMessageManager.outbox.dismissMessagesForOtherComputers(),
   }
 }

@@ -6,7 +6,7 @@ import { messageCompositionFor } from '@/features/composer/messageCompositionHoo
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { newChatRequestedListeners } from '@/features/shell/chatNavigation'
-import { autoFocusOnUserActivity } from '@/platform/autoFocus'
+import { focusFieldOnUserActivity } from '@/platform/autoFocus'
 import { hasMouse } from '@/platform/mouse'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
@@ -89,7 +89,7 @@ function useFocusOnTyping(composition: MessageComposition, focused: boolean): vo
   useEffect(() => {
     if (!focused) return
     const wait = () =>
-      autoFocusOnUserActivity(() => composition.setState({ keyboardRequest: { visible: true } }))
+      focusFieldOnUserActivity(() => composition.setState({ keyboardRequest: { visible: true } }))
     let stopWaiting = wait()
     const stopListening = newChatRequestedListeners.subscribe(() => {
       stopWaiting()

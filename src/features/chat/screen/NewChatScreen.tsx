@@ -7,22 +7,22 @@ import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { randomUuid } from '@/platform/random'
 import { HomeIntro } from '../home/HomeIntro'
-import type { NewChatFolder } from '../home/workspaceCues'
+import type { FolderForNewChat } from '../home/workspaceCues'
 import { NewChatComposer } from './NewChatComposer'
 import { useApplyOneTimeParams } from './useApplyOneTimeParams'
 import { useChatSettings } from './useChatSettings'
 import { useHeaderStrip } from './useHeaderStrip'
 import { useOpenAppsScreen } from './useOpenAppsScreen'
 
-interface NewChatScreenProps extends NewChatFolder {
+interface NewChatScreenProps extends FolderForNewChat {
   onPickProject: () => void
 }
 
-export function NewChatScreen({ onPickProject, ...newChatFolder }: NewChatScreenProps) {
+export function NewChatScreen({ onPickProject, ...folderForNewChat }: NewChatScreenProps) {
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
-  const projectAndChat = { project: newChatFolder.project ?? noProject() }
+  const projectAndChat = { project: folderForNewChat.project ?? noProject() }
   const settings = useChatSettings(projectAndChat)
   const openApps = useOpenAppsScreen()
   useApplyOneTimeParams(undefined, settings.setImage)
@@ -33,7 +33,7 @@ export function NewChatScreen({ onPickProject, ...newChatFolder }: NewChatScreen
       composer={
         <NewChatComposer
           projectAndChat={projectAndChat}
-          copy={newChatFolder.copy}
+          copy={folderForNewChat.copy}
           settings={settings}
           focused={focused}
           onOpenApps={openApps}
@@ -44,7 +44,7 @@ export function NewChatScreen({ onPickProject, ...newChatFolder }: NewChatScreen
         />
       }
     >
-      <HomeIntro {...newChatFolder} onPickProject={onPickProject} />
+      <HomeIntro {...folderForNewChat} onPickProject={onPickProject} />
     </SessionScreen>
   )
 }

@@ -12,7 +12,7 @@ import { removeDeletedMessages } from '@/features/transcript/list/removeDeletedM
 import { splitLongTurns } from '@/features/transcript/list/splitLongTurns'
 import { Transcript, type TranscriptHandle } from '@/features/transcript/list/Transcript'
 import { TranscriptLoading } from '@/features/transcript/list/TranscriptLoading'
-import { useDeletedMessageIds } from '@/features/transcript/menus/messagesHiddenOnThisPhone'
+import { useDeletedMessageIds } from '@/features/transcript/menus/messagesDeletedOnThisPhone'
 import { useCollapsedToolCalls } from '@/features/transcript/steps/collapseToolCallsPreference'
 import type { TranscriptTarnbot } from '@/features/transcript/steps/TarnbotHeader'
 import { useTranscriptActions } from '@/features/transcript/transcriptActions'

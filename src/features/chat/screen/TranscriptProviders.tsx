@@ -13,7 +13,7 @@ import {
 } from '@/features/sessions/outgoingMessages'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import {
-  FileCheckForTurnContext,
+  FileExistenceCheckerContext,
   LocalAttachmentPreviews,
   TranscriptConversationId,
 } from '@/features/transcript/transcriptContexts'
@@ -114,13 +114,13 @@ export function TranscriptProviders(props: TranscriptProvidersProps) {
           <OutboxCancel value={cancelOutgoing}>
             <FileOpener value={openFile}>
               <MarkdownFileScope value={scope}>
-                <FileCheckForTurnContext value={createTurnFileCheck}>
+                <FileExistenceCheckerContext value={createTurnFileCheck}>
                   <LocalPreviewOpener value={openPreview}>
                     <InlineVisualLoader value={loadVisual}>
                       <ThreadTitleLookup value={chatTitle}>{children}</ThreadTitleLookup>
                     </InlineVisualLoader>
                   </LocalPreviewOpener>
-                </FileCheckForTurnContext>
+                </FileExistenceCheckerContext>
               </MarkdownFileScope>
             </FileOpener>
           </OutboxCancel>

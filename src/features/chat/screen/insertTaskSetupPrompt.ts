@@ -3,7 +3,7 @@
 import { SCHEDULED_TASK_TEMPLATES } from '@/features/automations/templates'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { getLanguage } from '@/i18n'
-import { toSingleVisibleLine } from '@/i18n/invisibleCharacters'
+import { toSingleLineVisibleText } from '@/i18n/invisibleCharacters'
 
 /** Longer prompts are ignored, because the user has to see the complete prompt in the text field. */
 const MAX_PROMPT_LENGTH = 400
@@ -16,7 +16,7 @@ const DEFAULT_SETUP_PROMPT = { en: 'Set up a routine: ', zh: '设置一个定时
  */
 function chooseSetupPrompt(setupPrompt?: string, templateId?: string): string {
   const template = SCHEDULED_TASK_TEMPLATES.find(({ id }) => id === templateId)
-  const prompt = toSingleVisibleLine(setupPrompt ?? '')
+  const prompt = toSingleLineVisibleText(setupPrompt ?? '')
   return prompt.trim() && prompt.length <= MAX_PROMPT_LENGTH
     ? prompt
     : (template?.prompt ?? DEFAULT_SETUP_PROMPT)[getLanguage()]

@@ -5,7 +5,7 @@ import { CHAT_CATALOG_REFRESH_DEFER_MS, useModelCatalog } from '@/features/model
 import type { ModelPick } from '@/features/sessions/choice/defaultModels'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { useChatDraftKey } from '@/features/sessions/outgoingMessages'
-import { closeOverlaysListeners } from '@/features/shell/closeOverlaysListeners'
+import { closeOverlaysRequestedListeners } from '@/features/shell/closeOverlaysRequestedListeners'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { describeChatModel } from './chatAgentModel'
 import { updateDraftMessageOptions, useDraftMessageOptions } from './draftMessageOptions'
@@ -32,7 +32,7 @@ export function useChatSettings(projectAndChat: ProjectAndChat) {
   const [sheet, setSheet] = useStateWithResetKey<ChatSettingSheetName | null>(resetKey, null)
   // Close the sheet when a notification, a link or the drawer opens another chat. Otherwise it would still be open when
   // the user comes back.
-  useEffect(() => closeOverlaysListeners.subscribe(() => setSheet(null)), [setSheet])
+  useEffect(() => closeOverlaysRequestedListeners.subscribe(() => setSheet(null)), [setSheet])
   const setImage = (mode: ImageGenerationMode | null) =>
     updateDraftMessageOptions(draftKey, { image: mode ?? undefined })
   const model = describeChatModel({ project, isNewChat: !sessionId, choice, catalog })

@@ -48,8 +48,8 @@ function updateInbox(inboxKey: string, fields: Partial<ComposerInbox>): void {
 }
 
 /** Sets the quote of the chat's next message, and focuses the composer. */
-export function quoteInto(conversationId: string, quotedText: string): void {
-  const quote = firstChars(removeInvisibleCharactersAndLongGaps(quotedText).trim(), QUOTE_MAX_CHARS)
+export function quoteInto(conversationId: string, quoteForNextMessage: string): void {
+  const quote = firstChars(removeInvisibleCharactersAndLongGaps(quoteForNextMessage).trim(), QUOTE_MAX_CHARS)
   if (quote) updateInbox(conversationId, { quote, focus: readInbox(conversationId).focus + 1, hint: null })
 }
 

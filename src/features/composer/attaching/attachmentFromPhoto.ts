@@ -50,9 +50,9 @@ export async function fromPhoto(
 export const defaultPhotoName = (mimeType: string) => `photo.${mimeType.slice(mimeType.indexOf('/') + 1)}`
 
 /** Returns a new attachment with the full-size original instead of the smaller copy. */
-export async function withOriginal(resizedPhoto: Attachment): Promise<Attachment> {
-  const { original } = resizedPhoto
-  if (!original) return resizedPhoto
+export async function withOriginal(resizedPhotoToReplace: Attachment): Promise<Attachment> {
+  const { original } = resizedPhotoToReplace
+  if (!original) return resizedPhotoToReplace
   const size = await attachmentStorage.sizeOf(original.uri)
   if (!size) throw new AttachRefused(t(ATTACHMENT_LOST_TEXT))
   validateAttachments([{ ...original, size }])

@@ -206,7 +206,7 @@ let hasRecovered = false
  * Returns the files that the user was picking when the system closed the app. Only the first call after startup can
  * find any.
  */
-export async function recoverPick(limit: number): Promise<InterruptedPickResult> {
+export async function recoverPick(maxAttachments: number): Promise<InterruptedPickResult> {
   const kind = hasRecovered ? null : readOpenPicker()
   hasRecovered = true
   if (!kind) return { attachments: [], lost: false }
@@ -214,7 +214,7 @@ export async function recoverPick(limit: number): Promise<InterruptedPickResult>
   const photos = kind === 'files' ? null : await photoPicker.recoverPending().catch(() => null)
   if (!photos) return { attachments: [], lost: true }
   const pickedPhotos = photos
-    .slice(0, limit)
+    .slice(0, maxAttachments)
     .map(photo => ({ name: photo.fileName, read: () => fromPhoto(photo) }))
   return { attachments: await prepareAttachments(pickedPhotos), lost: false }
 }

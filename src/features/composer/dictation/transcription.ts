@@ -1,7 +1,7 @@
 // Transcribes a recorded audio clip on the paired computer. No screen uses this, because users dictate with their
 // phone's keyboard.
 
-import { networkApi } from '@/features/connection/networkApi'
+import { platformNetworkClient } from '@/features/connection/platformNetworkClient'
 import { formatLocale, t } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { isNetworkFailure, UPDATE_TARN } from '@/i18n/failures/knownFailureMessages'
@@ -37,7 +37,7 @@ export interface AudioClip {
 
 /** Returns an empty string if nobody spoke. */
 export async function transcribeAudioClip(clip: AudioClip): Promise<string> {
-  const { bytes, sessionToken, signal, fetchImpl = networkApi.http.platformFetch } = clip
+  const { bytes, sessionToken, signal, fetchImpl = platformNetworkClient.http.platformFetch } = clip
   const size = bytes instanceof Uint8Array ? bytes.length : bytes.size
   if (size === 0) throw new VoiceTranscriptionError(t("Didn't catch any speech. Try again."))
   const mimeType = nonEmpty(clip.mimeType) ?? 'audio/webm'

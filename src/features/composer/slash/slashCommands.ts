@@ -1,6 +1,6 @@
 // Commands that begin with "/": the phone's own commands and those of the chat's agent.
 import type { Language, PerLanguage } from '@/i18n'
-import { isShortWord } from '@/i18n/names'
+import { isSingleWordName } from '@/i18n/names'
 import type { ProviderCommand } from '@/tarn/adapter/slashCommandsAndVisuals'
 import { rankMatches } from '../rankMatches'
 
@@ -70,7 +70,7 @@ export function mergeSlashCommands(
     const key = name.toLowerCase()
     // Ignore names with several words. The name is inserted into the user's message, and could contain an instruction
     // that the user didn't write.
-    if (!isShortWord(name, MAX_NAME_LENGTH) || takenNames.has(key)) continue
+    if (!isSingleWordName(name, MAX_NAME_LENGTH) || takenNames.has(key)) continue
     takenNames.add(key)
     commands.push({
       id: `provider:${key}`,

@@ -7,7 +7,7 @@ import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-export interface AgentPermissionIndicator {
+export interface AgentPermissionButtonContent {
   label: string
   icon: IconName
   /** The agent has full access. */
@@ -25,7 +25,7 @@ export function AgentPermissionButton({
   indicator: { label, icon, caution = false, onPress },
   iconOnly = false,
 }: {
-  indicator: AgentPermissionIndicator
+  indicator: AgentPermissionButtonContent
   iconOnly?: boolean
 }) {
   const styles = useStyles()

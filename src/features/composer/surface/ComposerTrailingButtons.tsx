@@ -11,7 +11,7 @@ import { sizes, useColors } from '@/ui/theme/theme'
 import type { MessageComposition } from '../messageComposition'
 import { useDraftValue } from '../messageCompositionHooks'
 import { sendComposedMessage } from '../sendComposedMessage'
-import { AgentPermissionButton, type AgentPermissionIndicator } from './AgentPermissionButton'
+import { AgentPermissionButton, type AgentPermissionButtonContent } from './AgentPermissionButton'
 import { trailingAction } from './composerLayout'
 
 interface ComposerTrailingButtonsProps {
@@ -26,7 +26,7 @@ interface ComposerTrailingButtonsProps {
   offline: boolean
   sendsOffline: boolean
   dictation?: ReactElement | null
-  permissionIndicator?: AgentPermissionIndicator | null
+  permissionIndicator?: AgentPermissionButtonContent | null
 }
 
 export function ComposerTrailingButtons(props: ComposerTrailingButtonsProps) {

@@ -8,7 +8,7 @@ import type { ContentMatch } from '@/tarn/words/gitAndSearchResults'
 import { RowButton, type RowButtonProps } from '@/ui/choices/RowButton'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { Icon } from '@/ui/icons/Icon'
-import { type FirstLastFlags, ListCardRow } from '@/ui/lists/ListCardRow'
+import { ListCardRow, type RowPositionInCard } from '@/ui/lists/ListCardRow'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { TextTruncatedAtStart } from '@/ui/text/TextTruncatedAtStart'
@@ -36,7 +36,7 @@ const rowIndent = (depth: number) =>
 /** Left edge of the divider above a row. It starts where the names do. */
 export const treeRowDividerInset = (depth: number) => rowIndent(depth) + ICON_SIZE + ICON_GAP
 
-interface TreeEntryRowProps extends FirstLastFlags {
+interface TreeEntryRowProps extends RowPositionInCard {
   row: FileTreeRow
   height: number
   onPress: (row: FileTreeRow) => void

@@ -4,14 +4,14 @@ import { t, useLanguage } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
-import type { CommitFormAction } from './useCommitForm'
+import type { GitCommitFormAction } from './useGitCommitForm'
 
 const PLACEHOLDER = { en: 'Commit message', zh: '提交说明（可留空）' }
 
 interface CommitMessageInputProps {
   message: string
   onMessageChange: (text: string) => void
-  busy: CommitFormAction | null
+  busy: GitCommitFormAction | null
   stagedCount: number
   generate: () => Promise<void>
 }

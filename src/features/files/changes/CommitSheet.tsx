@@ -13,10 +13,10 @@ import { ChangedLineCounts, formatCount } from './ChangedLineCounts'
 import { CommitMessageInput } from './CommitMessageInput'
 import { GitRemoteActions } from './GitRemoteActions'
 import { aheadBehindText } from './gitBranchTexts'
-import { type CommitFormOptions, useCommitForm } from './useCommitForm'
+import { type GitCommitFormOptions, useGitCommitForm } from './useGitCommitForm'
 import type { ProjectGitState } from './useProjectGit'
 
-interface CommitSheetProps extends CommitFormOptions {
+interface CommitSheetProps extends GitCommitFormOptions {
   git: ProjectGitState
   onClose: () => void
 }
@@ -24,7 +24,7 @@ interface CommitSheetProps extends CommitFormOptions {
 export function CommitSheet(props: CommitSheetProps) {
   const { open, onClose, git, staged, changed } = props
   const status = git.data
-  const form = useCommitForm(props)
+  const form = useGitCommitForm(props)
   const canCommit = staged.length > 0 && form.busy === null
   return (
     <ScrollableSheet

@@ -6,12 +6,12 @@ import type { GitStatusSummary } from '@/tarn/methods/gitMethods'
 import { isUnavailable, valueOr } from '@/tarn/unavailableResponseParts'
 import { PillButton } from '@/ui/forms/PillButton'
 import { space } from '@/ui/theme/theme'
-import type { CommitFormAction } from './useCommitForm'
+import type { GitCommitFormAction } from './useGitCommitForm'
 
 interface GitRemoteActionsProps {
   status: GitStatusSummary
   changedCount: number
-  busy: CommitFormAction | null
+  busy: GitCommitFormAction | null
   onSync: () => void
   onCreatePullRequest: () => void
 }

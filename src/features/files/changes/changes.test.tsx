@@ -14,7 +14,7 @@ import { BranchSheet } from './BranchSheet'
 import { canCreatePullRequest, gitSyncLabel } from './GitRemoteActions'
 import { remoteStatusText } from './gitBranchTexts'
 import { nextGitStep } from './nextGitStep'
-import { useCommitForm } from './useCommitForm'
+import { useGitCommitForm } from './useGitCommitForm'
 import { type HighlightedDiffLine, useHighlightedDiff } from './useHighlightedDiff'
 import type { RunGitAction } from './useProjectGit'
 import { isFullyStaged, type UseGitStagingResult, useStaging } from './useStaging'
@@ -188,7 +188,7 @@ function DiffProbe({ lines }: { lines: DiffLine[] }) {
   return null
 }
 
-let commit: ReturnType<typeof useCommitForm>
+let commit: ReturnType<typeof useGitCommitForm>
 const renderedMessages = new Set<string>()
 const listsReloaded = Promise.withResolvers<void>()
 interface CommitProbeProps {
@@ -207,7 +207,7 @@ function CommitProbe(props: CommitProbeProps) {
   const { open = true, branch = cleanStatus.branch, ahead = 0 } = props
   const stagedFile = (name: string, blob: string) => ({ ...file(name, true), blob })
   const files = changed.map(name => ({ ...file(name, true), stagedVersion: stagedFile(name, blob) }))
-  commit = useCommitForm({
+  commit = useGitCommitForm({
     open,
     draftScope: 'here',
     git: { data: { ...cleanStatus, branch, ahead }, run },

@@ -12,7 +12,7 @@ import type { LibraryRow as LibraryEntry } from '@/tarn/words/fileLibrary'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
-import { type FirstLastFlags, ListCardRow } from '@/ui/lists/ListCardRow'
+import { ListCardRow, type RowPositionInCard } from '@/ui/lists/ListCardRow'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
 import type { ChoiceSection } from '@/ui/menus/menuSections'
 import { AppText } from '@/ui/text/AppText'
@@ -21,7 +21,7 @@ import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors
 export const LIBRARY_ROW_HEIGHT = 64
 const IMAGE_SIZE = 44
 
-interface LibraryRowProps extends FirstLastFlags {
+interface LibraryRowProps extends RowPositionInCard {
   entry: LibraryEntry
   height: number
   getActions: (entry: LibraryEntry) => ChoiceSection[]

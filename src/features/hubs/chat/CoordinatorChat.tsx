@@ -14,10 +14,10 @@ import type { UseHubResult } from '../useHub'
 import { HubMenu } from './HubMenu'
 import { HubOverviewButton } from './HubOverviewButton'
 import { HubGreeting, StarterPromptsAboveComposer } from './StarterPrompts'
-import { useHubPlaceholderProject } from './useHubPlaceholderProject'
 import type { HubSummary } from './useHubSummary'
+import { usePlaceholderProject } from './usePlaceholderProject'
 import { ProjectWorkLines, ProjectWorkLinesContext } from './workLines/ProjectWorkLines'
-import { useHubWorkerStore } from './workLines/useHubWorkerStore'
+import { useHubWorkerAgentStore } from './workLines/useHubWorkerAgentStore'
 
 interface CoordinatorChatProps {
   hubId: string
@@ -30,7 +30,7 @@ export function CoordinatorChat({ hubId, hub, summary }: CoordinatorChatProps) {
   const [settingsOpen, setSettingsOpen] = useState(false)
   const { overview, refresh, onHubChange } = hub
   const { name, icon, color, goal, chatId } = summary
-  const hubWorkerStore = useHubWorkerStore(hubId, chatId, onHubChange)
+  const hubWorkerStore = useHubWorkerAgentStore(hubId, chatId, onHubChange)
   const workLinesContext = useMemo(
     () =>
       hubWorkerStore && {
@@ -53,7 +53,7 @@ export function CoordinatorChat({ hubId, hub, summary }: CoordinatorChatProps) {
     <ProjectWorkLinesContext value={workLinesContext}>
       <UserMessageFooterContext value={ProjectWorkLines}>
         <ChatScreen
-          project={useHubPlaceholderProject(hubId, name, color)}
+          project={usePlaceholderProject(hubId, name, color)}
           sessionId={chatId}
           title={name}
           center={

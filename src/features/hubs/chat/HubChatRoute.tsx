@@ -6,8 +6,8 @@ import { type UseHubResult, useHub } from '../useHub'
 import { CoordinatorChat } from './CoordinatorChat'
 import { HubChatPlaceholder } from './HubChatPlaceholder'
 import { HubOverviewButton } from './HubOverviewButton'
-import { useHubPlaceholderProject } from './useHubPlaceholderProject'
 import { useHubSummary } from './useHubSummary'
+import { usePlaceholderProject } from './usePlaceholderProject'
 
 export function HubChatRoute() {
   const { hubId = '', threadId, title } = useRouteParams<Record<string, string>>()
@@ -31,11 +31,7 @@ function WorkerChat({ hubId, hub: { overview, isDeleted }, threadId, title }: Wo
   return (
     <ChatScreen
       // File names in the chat refer to the repository that the worker works in.
-      project={useHubPlaceholderProject(
-        thread?.projectId ?? hubId,
-        overview?.name,
-        overview?.coordinatorColor,
-      )}
+      project={usePlaceholderProject(thread?.projectId ?? hubId, overview?.name, overview?.coordinatorColor)}
       sessionId={threadId}
       // Once the hub has loaded, ignore the `title` parameter. Any website can link to this page, with any title.
       title={thread?.title || (overview ? overview.name : title)}

@@ -4,12 +4,12 @@ import Svg, { Text } from 'react-native-svg'
 import { createNumberFormatter } from '@/i18n/formats'
 import { WEB_FONT_FAMILY } from '@/ui/text/fonts'
 import { useColors, weights } from '@/ui/theme/theme'
+import { ChartText } from './ChartText'
 import { Cells } from './chartElements'
 import { estimateLabelWidth, truncateLabel } from './chartLabels'
 import { formatCompactNumber, formatPercent } from './chartScale'
 import { SERIES_COLOR_COUNT, useAxis, useVisualColor } from './chartStyles'
 import { DONUT_CENTER, DONUT_INNER_RADIUS, DONUT_SIZE, donutPathsByColor } from './gaugeAndDonutPaths'
-import { InlineVisualText } from './InlineVisualText'
 
 interface DonutSlice {
   label: string
@@ -62,12 +62,12 @@ export function Donut({ slices, label, value }: DonutProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: two slices may have the same label
           <View key={i} style={{ flexDirection: 'row', alignItems: 'center', gap: 8 }}>
             <View style={{ width: 9, height: 9, backgroundColor: colors[i] }} />
-            <InlineVisualText size={12} opacity={0.8} numberOfLines={1} style={{ flex: 1 }}>
+            <ChartText size={12} opacity={0.8} numberOfLines={1} style={{ flex: 1 }}>
               {slice.label}
-            </InlineVisualText>
-            <InlineVisualText size={12} opacity={0.5} mono>
+            </ChartText>
+            <ChartText size={12} opacity={0.5} mono>
               {formatSlice(slice.value, total)}
-            </InlineVisualText>
+            </ChartText>
           </View>
         ))}
       </View>

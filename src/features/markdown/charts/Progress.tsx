@@ -2,10 +2,10 @@
 import { View } from 'react-native'
 import Svg from 'react-native-svg'
 import { withAlpha } from '@/ui/theme/theme'
+import { ChartText } from './ChartText'
 import { Cells, Measured } from './chartElements'
 import { formatPercent } from './chartScale'
 import { PROGRESS_BAR_HEIGHT, progressBarPathsByColor } from './heatmapAndProgressPaths'
-import { InlineVisualText } from './InlineVisualText'
 
 interface ProgressProps {
   label: string
@@ -20,12 +20,12 @@ export function Progress({ label, value, max, detail, tint }: ProgressProps) {
   return (
     <View style={{ gap: 8 }}>
       <View style={{ flexDirection: 'row', alignItems: 'baseline', gap: 8 }}>
-        <InlineVisualText size={13} numberOfLines={1} style={{ flex: 1 }}>
+        <ChartText size={13} numberOfLines={1} style={{ flex: 1 }}>
           {label}
-        </InlineVisualText>
-        <InlineVisualText size={12} opacity={0.55} mono>
+        </ChartText>
+        <ChartText size={12} opacity={0.55} mono>
           {formatPercent(filled * 100)}
-        </InlineVisualText>
+        </ChartText>
       </View>
       <Measured height={PROGRESS_BAR_HEIGHT}>
         {width => (
@@ -35,9 +35,9 @@ export function Progress({ label, value, max, detail, tint }: ProgressProps) {
         )}
       </Measured>
       {detail && (
-        <InlineVisualText size={12} opacity={0.55}>
+        <ChartText size={12} opacity={0.55}>
           {detail}
-        </InlineVisualText>
+        </ChartText>
       )}
     </View>
   )

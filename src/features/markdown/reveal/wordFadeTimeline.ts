@@ -6,9 +6,9 @@ export class WordClock {
   private opened = false
 
   /** Updates the number of words. Returns whether new words begin to fade in. */
-  stamp(wordCount: number, now: number, fadeInitialWords: boolean, skipFade = false): boolean {
+  stamp(wordCount: number, newWordsShownAt: number, fadeInitialWords: boolean, skipFade = false): boolean {
     if (wordCount < this.born.length) this.born.length = wordCount
-    const birth = !skipFade && (this.opened || fadeInitialWords) ? now : Number.NEGATIVE_INFINITY
+    const birth = !skipFade && (this.opened || fadeInitialWords) ? newWordsShownAt : Number.NEGATIVE_INFINITY
     const fades = wordCount > this.born.length && birth !== Number.NEGATIVE_INFINITY
     while (this.born.length < wordCount) this.born.push(birth)
     this.opened = true

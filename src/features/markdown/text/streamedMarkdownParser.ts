@@ -6,12 +6,12 @@ import type { MarkdownBlock } from './markdownTree'
 import { numberWords } from './markdownWords'
 import { MarkdownBlockReader, parseMarkdown, splitLines } from './parseMarkdown'
 import {
-  appendToSettled,
-  countSettledParts,
-  type SettledPartOfGrowingBlock,
+  appendToSettledRowsOrItems,
+  countSettledRowsOrItems,
+  type SettledRowsOrItems,
   withoutLastRowsOrItems,
   wordIndexAfterTableOrList,
-} from './settledBlockParts'
+} from './settledRowsOrItems'
 
 /**
  * Blocks are rendered in chunks. Full chunks remain the same objects, so React skips them, and long replies stay fast.
@@ -52,7 +52,7 @@ export class StreamedMarkdownParser {
   private settledChunks: readonly MarkdownChunk[] = []
   /** The settled blocks that don't fill a chunk yet. */
   private partialChunk: MarkdownChunk = { blocks: [], ranges: [] }
-  private settledBlockPart: SettledPartOfGrowingBlock | null = null
+  private settledBlockPart: SettledRowsOrItems | null = null
 
   /** Returns the same object if the text hasn't changed since the last call. */
   parse(textSoFar: string): ParsedMarkdown {
@@ -78,7 +78,7 @@ export class StreamedMarkdownParser {
     const { settledBlocks, blocks } = split
     const { count, ranges } = numberWords(blocks, this.settledWordCount - headWordCount)
     if (this.settledBlockPart) {
-      const mergedBlock = appendToSettled(this.settledBlockPart, blocks[0])
+      const mergedBlock = appendToSettledRowsOrItems(this.settledBlockPart, blocks[0])
       if (!mergedBlock) {
         this.reset()
         return this.parseUpdate(textSoFar)
@@ -151,7 +151,7 @@ function truncateChunk(chunk: MarkdownChunk | undefined, length: number): Markdo
 /** The rows or items of a growing block that can no longer change. */
 interface SettledPartText {
   text: string
-  /** See `SettledPartOfGrowingBlock`. */
+  /** See `SettledRowsOrItems`. */
   head: string
   /** Number of rows or items after them. */
   incompleteCount: number
@@ -198,7 +198,7 @@ export function splitSettledMarkdown(streamedText: string): SettledAndGrowingMar
   const settled = textOf(0, settledLines)
   const split = { settled, tail: streamedText.slice(settled.length), blocks, settledBlocks }
   const last = settledBlocks === blocks.length - 1 ? blocks.at(-1) : undefined
-  const done = countSettledParts(last, partStarts, lines, growingLine)
+  const done = countSettledRowsOrItems(last, partStarts, lines, growingLine)
   if (done === 0) return split
   const [start = 0] = partStarts
   const settledPart = {

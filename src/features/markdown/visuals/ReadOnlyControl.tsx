@@ -1,7 +1,7 @@
 // Buttons, switches and input fields in a visual. They only show a state and can't be used.
 import { View } from 'react-native'
 import { RADIUS_CURVE, radii, themedStyles, withAlpha } from '@/ui/theme/theme'
-import { InlineVisualText } from '../charts/InlineVisualText'
+import { ChartText } from '../charts/ChartText'
 import type { VisualNode } from './inlineVisualNode'
 
 type ControlNode = Extract<VisualNode, { kind: 'button' | 'toggle' | 'input' | 'select' | 'slider' | 'tabs' }>
@@ -12,15 +12,15 @@ export function ReadOnlyControl({ node }: { node: ControlNode }) {
     case 'button':
       return (
         <View style={[styles.button, node.disabled && { opacity: 0.4 }]}>
-          <InlineVisualText size={13}>{node.label}</InlineVisualText>
+          <ChartText size={13}>{node.label}</ChartText>
         </View>
       )
     case 'toggle':
       return (
         <View style={styles.line}>
-          <InlineVisualText size={13} style={styles.wide}>
+          <ChartText size={13} style={styles.wide}>
             {node.label}
-          </InlineVisualText>
+          </ChartText>
           <View style={[styles.track, node.value && styles.trackOn]}>
             <View style={[styles.knob, node.value && { transform: [{ translateX: 14 }] }]} />
           </View>
@@ -34,7 +34,7 @@ export function ReadOnlyControl({ node }: { node: ControlNode }) {
             {node.value === '' ? (
               <SmallText>{node.placeholder}</SmallText>
             ) : (
-              <InlineVisualText size={13}>{node.value}</InlineVisualText>
+              <ChartText size={13}>{node.value}</ChartText>
             )}
           </View>
         </View>
@@ -42,9 +42,9 @@ export function ReadOnlyControl({ node }: { node: ControlNode }) {
     case 'select':
       return (
         <View style={styles.line}>
-          <InlineVisualText size={13} style={styles.wide}>
+          <ChartText size={13} style={styles.wide}>
             {node.label}
-          </InlineVisualText>
+          </ChartText>
           <SmallText>{node.options[node.selected] ?? ''}</SmallText>
         </View>
       )
@@ -53,12 +53,12 @@ export function ReadOnlyControl({ node }: { node: ControlNode }) {
       return (
         <View style={{ gap: 6 }}>
           <View style={styles.line}>
-            <InlineVisualText size={12} opacity={0.55} mono style={styles.wide}>
+            <ChartText size={12} opacity={0.55} mono style={styles.wide}>
               {node.label}
-            </InlineVisualText>
-            <InlineVisualText size={12} opacity={0.55} mono>
+            </ChartText>
+            <ChartText size={12} opacity={0.55} mono>
               {node.value}
-            </InlineVisualText>
+            </ChartText>
           </View>
           <View style={styles.groove}>
             <View style={[styles.filled, { width: `${Math.min(Math.max(filled, 0), 1) * 100}%` }]} />
@@ -72,9 +72,9 @@ export function ReadOnlyControl({ node }: { node: ControlNode }) {
           {node.labels.map((label, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two tabs may have the same label
             <View key={i} style={[styles.tab, i === node.selected && styles.selectedTab]}>
-              <InlineVisualText size={12} opacity={i === node.selected ? 1 : 0.55}>
+              <ChartText size={12} opacity={i === node.selected ? 1 : 0.55}>
                 {label}
-              </InlineVisualText>
+              </ChartText>
             </View>
           ))}
         </View>
@@ -84,9 +84,9 @@ export function ReadOnlyControl({ node }: { node: ControlNode }) {
 
 function SmallText({ children }: { children: string }) {
   return (
-    <InlineVisualText size={12} opacity={0.55}>
+    <ChartText size={12} opacity={0.55}>
       {children}
-    </InlineVisualText>
+    </ChartText>
   )
 }
 

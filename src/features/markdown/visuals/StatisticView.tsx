@@ -4,9 +4,9 @@ import { View } from 'react-native'
 import { Text } from '@/ui/text/Text'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { MAX_FONT_SCALE, tabularNums, useColors, weights } from '@/ui/theme/theme'
+import { ChartText } from '../charts/ChartText'
 import { estimateLabelWidth } from '../charts/chartLabels'
 import { useVisualColor } from '../charts/chartStyles'
-import { InlineVisualText } from '../charts/InlineVisualText'
 import { Trend } from '../charts/Trend'
 import type { StatisticNode } from './inlineVisualNode'
 
@@ -23,9 +23,9 @@ export function StatisticView({ node }: { node: StatisticNode }) {
   const formattedChange = change === null ? null : formatStatChange(change, lowerIsBetter)
   return (
     <View style={{ gap: 4 }} onLayout={event => setWidth(event.nativeEvent.layout.width)}>
-      <InlineVisualText size={13} opacity={0.6} numberOfLines={1}>
+      <ChartText size={13} opacity={0.6} numberOfLines={1}>
         {label}
-      </InlineVisualText>
+      </ChartText>
       <Text
         maxFontSizeMultiplier={MAX_FONT_SCALE}
         // Until the width is known, keep a long number on one line. Otherwise it would briefly wrap, and the layout
@@ -44,14 +44,14 @@ export function StatisticView({ node }: { node: StatisticNode }) {
       {(change !== null || detail !== null) && (
         <View style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 }}>
           {formattedChange && (
-            <InlineVisualText size={12} mono style={{ color: colorOf(formattedChange.color) }}>
+            <ChartText size={12} mono style={{ color: colorOf(formattedChange.color) }}>
               {formattedChange.text}
-            </InlineVisualText>
+            </ChartText>
           )}
           {detail !== null && (
-            <InlineVisualText size={12} opacity={0.55}>
+            <ChartText size={12} opacity={0.55}>
               {detail}
-            </InlineVisualText>
+            </ChartText>
           )}
         </View>
       )}

@@ -7,11 +7,11 @@ import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, RADIUS_CURVE, themedStyles, weights, withAlpha } from '@/ui/theme/theme'
 import { WideContentScroll } from '../blocks/WideContentScroll'
 import { Cartesian } from '../charts/Cartesian'
+import { ChartText } from '../charts/ChartText'
 import { useVisualColor } from '../charts/chartStyles'
 import { Donut } from '../charts/Donut'
 import { Gauge } from '../charts/Gauge'
 import { Heatmap } from '../charts/Heatmap'
-import { InlineVisualText } from '../charts/InlineVisualText'
 import { Progress } from '../charts/Progress'
 import { type InlineVisualTextSize, type VisualNode, visualAspectRatio } from './inlineVisualNode'
 import { ReadOnlyControl } from './ReadOnlyControl'
@@ -82,9 +82,9 @@ export function VisualTree({ node }: { node: VisualNode }) {
         <View
           style={[styles.card, styles.scene, { aspectRatio: visualAspectRatio(node.width, node.height) }]}
         >
-          <InlineVisualText size={12} opacity={0.55}>
+          <ChartText size={12} opacity={0.55}>
             {t('Open this 3D scene in Tarn on your computer to see it.')}
-          </InlineVisualText>
+          </ChartText>
         </View>
       )
     case 'unknown':
@@ -143,7 +143,7 @@ function Table({ columns, rows }: { columns: readonly string[]; rows: readonly (
           // biome-ignore lint/suspicious/noArrayIndexKey: rows have no id
           <View key={i} style={styles.tableRow}>
             {row.map((cell, j) => (
-              <InlineVisualText
+              <ChartText
                 // biome-ignore lint/suspicious/noArrayIndexKey: cells have no id
                 key={j}
                 size={12}
@@ -151,7 +151,7 @@ function Table({ columns, rows }: { columns: readonly string[]; rows: readonly (
                 style={[styles.tableCell, i === 0 && { fontWeight: weights.title }]}
               >
                 {cell}
-              </InlineVisualText>
+              </ChartText>
             ))}
           </View>
         ))}

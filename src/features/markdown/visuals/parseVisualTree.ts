@@ -1,5 +1,5 @@
 // Parses the source of an inline visual, which can be a JSON tree, a list of JSON blocks, or lines of calls.
-import { asText, isRecord, type PayloadRecord } from '@/tarn/tools/payloadValues'
+import { asText, isRecord, type UnknownRecord } from '@/tarn/tools/payloadValues'
 import { createVisualTextNode, type VisualNode } from './inlineVisualNode'
 import { parseOpenUIVisual } from './parseOpenUIVisual'
 import { sanitizeVisualTree } from './sanitizeVisualTree'
@@ -37,7 +37,7 @@ function blocksNode(blocks: readonly unknown[]): VisualNode | null {
   return children.length > 1 ? { kind: 'column', gap: 12, children } : (children[0] ?? null)
 }
 
-function titledBlocks({ title }: PayloadRecord, blocks: readonly unknown[]): VisualNode | null {
+function titledBlocks({ title }: UnknownRecord, blocks: readonly unknown[]): VisualNode | null {
   const node = blocksNode(blocks)
   const heading = createVisualTextNode(asText(title) ?? '', 'subtitle')
   return node && heading ? { kind: 'card', gap: 10, children: [heading, node] } : node

@@ -1,6 +1,6 @@
 // Makes a visual from an agent safe to render: every field gets a valid type, and the size is limited. Otherwise,
 // thirty lines that each use the previous one twice would create a billion nodes.
-import { asNumber, isRecord, listOrEmpty, type PayloadRecord } from '@/tarn/tools/payloadValues'
+import { asNumber, isRecord, listOrEmpty, type UnknownRecord } from '@/tarn/tools/payloadValues'
 import { type CanvasShape, INLINE_VISUAL_TEXT_SIZES, type VisualNode } from './inlineVisualNode'
 
 const MAX_DEPTH = 24
@@ -113,7 +113,7 @@ class TreeSanitizer {
     }
   }
 
-  private sanitizeChildren({ children }: PayloadRecord, depth: number): VisualNode[] {
+  private sanitizeChildren({ children }: UnknownRecord, depth: number): VisualNode[] {
     const nodes: VisualNode[] = []
     for (const child of listOrEmpty(children)) {
       if (this.linesLeft <= 0 || depth >= MAX_DEPTH) {
@@ -127,7 +127,7 @@ class TreeSanitizer {
     return nodes
   }
 
-  private sanitizeStatistic(value: PayloadRecord): VisualNode {
+  private sanitizeStatistic(value: UnknownRecord): VisualNode {
     this.linesLeft -= 4
     const trend = numbersOrNaN(value.trend).filter(point => !Number.isNaN(point))
     return {
@@ -142,7 +142,7 @@ class TreeSanitizer {
     }
   }
 
-  private sanitizeChart(value: PayloadRecord): VisualNode {
+  private sanitizeChart(value: UnknownRecord): VisualNode {
     const height = Math.min(numberOr(value.height, 0), MAX_CHART_HEIGHT)
     this.linesLeft -= 10 + Math.max(height, 0) / LINE_HEIGHT
     return {
@@ -171,7 +171,7 @@ class TreeSanitizer {
     return this.takeFitting(listOrEmpty(value), 1).map(text => textOr(text, ''))
   }
 
-  private records(value: unknown, cost: number): PayloadRecord[] {
+  private records(value: unknown, cost: number): UnknownRecord[] {
     return this.takeFitting(listOrEmpty(value), cost).filter(isRecord)
   }
 
@@ -197,7 +197,7 @@ function textOr(value: unknown, fallback: string): string {
   return typeof value === 'string' ? value : (asNumber(value)?.toString() ?? fallback)
 }
 
-function readGap(value: PayloadRecord): number {
+function readGap(value: UnknownRecord): number {
   return Math.min(Math.max(numberOr(value.gap, 0), 0), MAX_GAP)
 }
 
@@ -210,7 +210,7 @@ function numbersOrNaN(value: unknown): number[] {
   return listOrEmpty(value).map(item => (asNumber(item) === undefined ? Number.NaN : numberOr(item, 0)))
 }
 
-function readRange(value: PayloadRecord) {
+function readRange(value: UnknownRecord) {
   return {
     label: textOr(value.label, ''),
     value: numberOr(value.value, 0),
@@ -219,16 +219,16 @@ function readRange(value: PayloadRecord) {
   }
 }
 
-function readColor(value: PayloadRecord): { color?: string } {
+function readColor(value: UnknownRecord): { color?: string } {
   return typeof value.color === 'string' ? { color: value.color } : {}
 }
 
-function optionalText<Name extends string>(value: PayloadRecord, name: Name): { [key in Name]?: string } {
+function optionalText<Name extends string>(value: UnknownRecord, name: Name): { [key in Name]?: string } {
   const text = textOr(value[name], '')
   return (text === '' ? {} : { [name]: text }) as { [key in Name]?: string }
 }
 
-function readShape(shape: PayloadRecord): CanvasShape | null {
+function readShape(shape: UnknownRecord): CanvasShape | null {
   const numberAt = (name: string) => numberOr(shape[name], 0)
   switch (shape.kind) {
     case 'rect':

@@ -4,8 +4,8 @@ import {
   asText,
   isRecord,
   listOrEmpty,
-  type PayloadRecord,
   recordOrEmpty,
+  type UnknownRecord,
 } from '@/tarn/tools/payloadValues'
 import { createVisualTextNode, type StatisticNode, type VisualNode } from './inlineVisualNode'
 
@@ -30,7 +30,7 @@ export function convertSpecBlock(block: unknown): VisualNode | null {
   }
 }
 
-function withTitle({ title }: PayloadRecord, node: VisualNode | null): VisualNode | null {
+function withTitle({ title }: UnknownRecord, node: VisualNode | null): VisualNode | null {
   const heading = createVisualTextNode(asText(title) ?? '', 'subtitle')
   return heading && node ? { kind: 'column', gap: 8, children: [heading, node] } : node
 }
@@ -48,7 +48,7 @@ export function mapToneColor(tone: unknown): string {
   return (typeof tone === 'string' && TONES.get(tone)) || 'ink'
 }
 
-function stats({ items }: PayloadRecord): VisualNode | null {
+function stats({ items }: UnknownRecord): VisualNode | null {
   const children = listOrEmpty(items).flatMap((item): StatisticNode[] => {
     if (!isRecord(item)) return []
     const label = asText(item.label)
@@ -61,7 +61,7 @@ function stats({ items }: PayloadRecord): VisualNode | null {
   return { kind: 'grid', columns: Math.min(3, children.length), gap: 10, children }
 }
 
-function barChart(block: PayloadRecord): VisualNode | null {
+function barChart(block: UnknownRecord): VisualNode | null {
   const labels: string[] = []
   const values: number[] = []
   const baselines: number[] = []
@@ -83,7 +83,7 @@ function barChart(block: PayloadRecord): VisualNode | null {
   return { kind: 'chart', chart_type: 'bar', labels, series, height: CHART_HEIGHT }
 }
 
-function lineChart(block: PayloadRecord): VisualNode | null {
+function lineChart(block: UnknownRecord): VisualNode | null {
   const labels = listOrEmpty(block.labels).map(cellText)
   const series = listOrEmpty(block.series).flatMap((entry, i) => {
     const { name, values: rawValues } = recordOrEmpty(entry)
@@ -98,7 +98,7 @@ function lineChart(block: PayloadRecord): VisualNode | null {
   return { kind: 'chart', chart_type: 'line', labels, series, height: CHART_HEIGHT }
 }
 
-function table(block: PayloadRecord): VisualNode | null {
+function table(block: UnknownRecord): VisualNode | null {
   const columns = listOrEmpty(block.columns)
     .map(column => {
       if (typeof column === 'string') return column

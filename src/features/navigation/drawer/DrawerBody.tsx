@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import type { RecentChatEntry } from '@/features/sessions/recentConversations'
 import { openConversationFromPage } from '@/features/shell/chatNavigation'
-import { closeOverlaysListeners } from '@/features/shell/closeOverlaysListeners'
+import { closeOverlaysRequestedListeners } from '@/features/shell/closeOverlaysRequestedListeners'
 import { HEADER_GAP, HEADER_HEIGHT } from '@/features/shell/frame/headerAndFooterLayout'
 import { onTarnbotCreated } from '@/features/tarnbots/tarnbotCreationNotifier'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
@@ -43,7 +43,7 @@ export const DrawerBody = memo(function DrawerBody({ open, path, navigation, spa
   useOpenNewTarnbots(navigation)
   useEffect(
     () =>
-      closeOverlaysListeners.subscribe(() => {
+      closeOverlaysRequestedListeners.subscribe(() => {
         showChatMenu(null)
         showProjectMenu(null)
       }),

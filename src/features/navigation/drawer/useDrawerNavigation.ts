@@ -3,7 +3,7 @@
 import { usePathname } from 'expo-router'
 import { useMemo } from 'react'
 import { decodeUriComponentSafely, extractChatTarget } from '@/features/shell/chatNavigation'
-import { closeOverlaysListeners } from '@/features/shell/closeOverlaysListeners'
+import { closeOverlaysRequestedListeners } from '@/features/shell/closeOverlaysRequestedListeners'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { confirmDiscard, hasUnsavedInputAt } from '@/ui/forms/confirmDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
@@ -35,7 +35,7 @@ export function useDrawerNavigation(isDrawerPinned: boolean): DrawerNavigation {
   const close = useStableCallback(() => {
     dismissSearchKeyboard()
     if (overlayActions) overlayActions.close()
-    else closeOverlaysListeners.notify()
+    else closeOverlaysRequestedListeners.notify()
   })
   const visit = useStableCallback((push: () => void) => {
     if (overlayActions) {

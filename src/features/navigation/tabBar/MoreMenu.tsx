@@ -8,7 +8,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/animationTimings'
 import { centeredSquareStyle, RADIUS_CURVE, sizes, themedStyles, useElevation } from '@/ui/theme/theme'
-import type { TabAttentionCheck } from '../useTabAttentionCheck'
+import type { TabNeedsAttention } from '../useTabNeedsAttention'
 import { IconWithAttentionDot, useAttentionDotAccessibility } from './TabBarIcons'
 import type { TabBarAnimationValues } from './tabBarAnimations'
 import {
@@ -31,7 +31,7 @@ interface MoreMenuProps {
   rowHeight: number
   /** The main page that is open, if the menu contains it. */
   activePlace: Place | undefined
-  needsYou: TabAttentionCheck
+  needsYou: TabNeedsAttention
   /** The closing animation is running. The page below can already be touched. */
   isClosing: boolean
   onChoose: (row: number) => void

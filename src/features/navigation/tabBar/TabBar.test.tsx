@@ -11,8 +11,8 @@ vi.mock('expo-router', () => ({ router: { push: navigate, replace: navigate, dis
 vi.mock('expo-router/build/global-state/navigationRef', () => ({
   navigationRef: { getRootState: () => ({ routes: [] }) },
 }))
-vi.mock('../useTabAttentionCheck', () => ({
-  useTabAttentionCheck() {
+vi.mock('../useTabNeedsAttention', () => ({
+  useTabNeedsAttention() {
     renderSpy()
     return () => false
   },

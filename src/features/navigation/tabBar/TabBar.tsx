@@ -2,7 +2,7 @@
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Platform, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { closeOverlaysListeners } from '@/features/shell/closeOverlaysListeners'
+import { closeOverlaysRequestedListeners } from '@/features/shell/closeOverlaysRequestedListeners'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import { tabBarZone } from '@/features/shell/drawer/drawerActions'
 import { TAB_BAR_HEIGHT } from '@/features/shell/frame/headerAndFooterLayout'
@@ -39,7 +39,7 @@ import { QUICK_JUMP_GAP } from '../quickJump/quickJumpPanelGeometry'
 import { TabQuickJumpPanel } from '../quickJump/TabQuickJumpPanel'
 import { navigateToTab, rememberChatPath } from '../tabs/navigateToTab'
 import { useTabs } from '../tabs/pinnedTabs'
-import { useTabAttentionCheck } from '../useTabAttentionCheck'
+import { useTabNeedsAttention } from '../useTabNeedsAttention'
 import { MoreMenu } from './MoreMenu'
 import {
   IconWithAttentionDot,
@@ -102,7 +102,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
   const { popover } = useElevation()
   const window = useWindowDimensions()
   const contentWidth = useContentWidth()
-  const needsYou = useTabAttentionCheck()
+  const needsYou = useTabNeedsAttention()
 
   const { tabs: pinned, pinned: isPinned } = useTabs()
   const tabs: readonly TabId[] = ['home', ...pinned]
@@ -180,7 +180,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
     quickJump.close()
     if (isOpen()) closeMenu()
   })
-  useEffect(() => closeOverlaysListeners.subscribe(closePanels), [closePanels])
+  useEffect(() => closeOverlaysRequestedListeners.subscribe(closePanels), [closePanels])
 
   const { fading, swelling } = useBarStyles(motion)
   const frame = { left: geo.left, width: geo.width }

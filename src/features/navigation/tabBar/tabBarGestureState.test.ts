@@ -4,7 +4,7 @@ import {
   getNextGesture,
   IDLE_TAB_GESTURE,
   nextTimerDueTime,
-  type TabBarAnimationOrEvent,
+  type TabBarEffect,
   type TabBarSnapshot,
   type TabGesture,
 } from './tabBarGestureState'
@@ -82,7 +82,7 @@ class SimulatedFinger {
     return this
   }
 
-  private applyEffect(effect: TabBarAnimationOrEvent): void {
+  private applyEffect(effect: TabBarEffect): void {
     if ('event' in effect) {
       if (effect.event !== 'point')
         this.events.push(effect.index < 0 ? effect.event : `${effect.event} ${effect.index}`)

@@ -131,7 +131,7 @@ export type TabBarAnimatedValueName =
   'lensX' | 'lift' | 'press' | 'stretch' | 'capsuleX' | 'capsuleOn' | 'menuRow' | 'menuCapsuleOn'
 export type TabBarSpringName = 'lens' | 'lift' | 'stretch'
 
-export type TabBarAnimationOrEvent =
+export type TabBarEffect =
   /** Animates a value: `by` is the name of a spring, or a duration in milliseconds. 0 sets the value immediately. */
   | { value: TabBarAnimatedValueName; to: number; by: TabBarSpringName | number }
   | {
@@ -158,9 +158,9 @@ export type TabBarAnimationOrEvent =
       index: number
     }
 
-export interface TabGestureTransition {
+export interface TabGestureWithEffects {
   gesture: TabGesture
-  effects: TabBarAnimationOrEvent[]
+  effects: TabBarEffect[]
 }
 
 type Point = { x: number; y: number; at: number }
@@ -232,7 +232,7 @@ function quickJumpRowAt(x: number, y: number, { geo, quickJump }: TabBarSnapshot
 }
 
 /** Hides the lens at its current position. */
-function lowerLens(gesture: TabGesture, effects: TabBarAnimationOrEvent[], bar: TabBarSnapshot): void {
+function lowerLens(gesture: TabGesture, effects: TabBarEffect[], bar: TabBarSnapshot): void {
   'worklet'
   gesture.due.settle = NEVER
   effects.push(
@@ -245,7 +245,7 @@ function lowerLens(gesture: TabGesture, effects: TabBarAnimationOrEvent[], bar: 
 /** Moves the lens to a slot, where it settles a moment later. */
 function lensHome(
   gesture: TabGesture,
-  effects: TabBarAnimationOrEvent[],
+  effects: TabBarEffect[],
   bar: TabBarSnapshot,
   slot: number,
   at: number,
@@ -262,7 +262,7 @@ function lensHome(
   effects.push({ value: 'lensX', to: center, by: 'lens' }, { value: 'stretch', to: 0, by: 'stretch' })
 }
 
-function endGesture(gesture: TabGesture, effects: TabBarAnimationOrEvent[]): void {
+function endGesture(gesture: TabGesture, effects: TabBarEffect[]): void {
   'worklet'
   const { due } = gesture
   due.longPress = NEVER
@@ -274,7 +274,7 @@ function endGesture(gesture: TabGesture, effects: TabBarAnimationOrEvent[]): voi
 }
 
 /** Stretches the lens with the finger's speed. When the finger slows down, the lens springs back once. */
-function stretchLens(gesture: TabGesture, effects: TabBarAnimationOrEvent[], at: number): void {
+function stretchLens(gesture: TabGesture, effects: TabBarEffect[], at: number): void {
   'worklet'
   const currentStretch = Math.min(gesture.speed / MAX_SPEED, 1) * MAX_STRETCH
   gesture.peak = Math.max(gesture.peak, currentStretch)
@@ -289,7 +289,7 @@ function stretchLens(gesture: TabGesture, effects: TabBarAnimationOrEvent[], at:
 
 function dragLens(
   gesture: TabGesture,
-  effects: TabBarAnimationOrEvent[],
+  effects: TabBarEffect[],
   bar: TabBarSnapshot,
   { x, y, at, lensIsDown }: Point & { lensIsDown: boolean },
 ): void {
@@ -329,7 +329,7 @@ function dragLens(
 
 function moveTouch(
   gesture: TabGesture,
-  effects: TabBarAnimationOrEvent[],
+  effects: TabBarEffect[],
   bar: TabBarSnapshot,
   { x, y, at, lensIsDown }: Point & { lensIsDown: boolean },
 ): void {
@@ -353,7 +353,7 @@ function moveTouch(
 
 function startTouch(
   gesture: TabGesture,
-  effects: TabBarAnimationOrEvent[],
+  effects: TabBarEffect[],
   bar: TabBarSnapshot,
   { x, y, at, lensIsDown }: Point & { lensIsDown: boolean },
 ): void {
@@ -394,7 +394,7 @@ function startTouch(
 
 function releaseTouch(
   gesture: TabGesture,
-  effects: TabBarAnimationOrEvent[],
+  effects: TabBarEffect[],
   bar: TabBarSnapshot,
   { x, y, at }: Point,
 ): void {
@@ -433,12 +433,7 @@ function releaseTouch(
   }
 }
 
-function cancelTouch(
-  gesture: TabGesture,
-  effects: TabBarAnimationOrEvent[],
-  bar: TabBarSnapshot,
-  at: number,
-): void {
+function cancelTouch(gesture: TabGesture, effects: TabBarEffect[], bar: TabBarSnapshot, at: number): void {
   'worklet'
   const { mode } = gesture
   endGesture(gesture, effects)
@@ -447,12 +442,7 @@ function cancelTouch(
   else if (mode === 'lens') lensHome(gesture, effects, bar, bar.selected, at)
 }
 
-function runDueTimers(
-  gesture: TabGesture,
-  effects: TabBarAnimationOrEvent[],
-  bar: TabBarSnapshot,
-  at: number,
-): void {
+function runDueTimers(gesture: TabGesture, effects: TabBarEffect[], bar: TabBarSnapshot, at: number): void {
   'worklet'
   const { due } = gesture
   const { centers, spacing } = bar.geo
@@ -504,10 +494,10 @@ export function getNextGesture(
   previous: TabGesture,
   event: TabTouchEvent,
   bar: TabBarSnapshot,
-): TabGestureTransition {
+): TabGestureWithEffects {
   'worklet'
   const gesture = { ...previous, due: { ...previous.due } }
-  const effects: TabBarAnimationOrEvent[] = []
+  const effects: TabBarEffect[] = []
   if (event.kind === 'down') startTouch(gesture, effects, bar, event)
   else if (event.kind === 'move') moveTouch(gesture, effects, bar, event)
   else if (event.kind === 'up') releaseTouch(gesture, effects, bar, event)

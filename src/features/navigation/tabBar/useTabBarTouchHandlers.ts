@@ -13,12 +13,12 @@ import {
   getNextGesture,
   IDLE_TAB_GESTURE,
   nextTimerDueTime,
-  type TabBarAnimationOrEvent,
+  type TabBarEffect,
   type TabBarSnapshot,
   type TabTouchEvent,
 } from './tabBarGestureState'
 
-export type TabGestureEventName = Extract<TabBarAnimationOrEvent, { event: string }>['event']
+export type TabGestureEventName = Extract<TabBarEffect, { event: string }>['event']
 
 const LENS_DOWN_THRESHOLD = 0.05
 

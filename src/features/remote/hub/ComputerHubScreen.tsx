@@ -22,7 +22,7 @@ import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { space, useColors } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
-import { ComputerHistoryRows } from './ComputerHistoryRows'
+import { ComputerActivityAndSuggestionRows } from './ComputerActivityAndSuggestionRows'
 import { ComputerStatusHeader } from './ComputerStatusHeader'
 import {
   computerLocationLabel,
@@ -132,7 +132,7 @@ export function ComputerHubScreen() {
           <RecentChatRows {...{ chats, projects, online, now }} />
         </Animated.View>
         <View>
-          <ComputerHistoryRows
+          <ComputerActivityAndSuggestionRows
             history={overview.historyState === 'ready' ? overview.history : []}
             suggestions={overview.suggestions}
             onSelectSuggestion={prompt => {

@@ -7,7 +7,7 @@ import {
 } from '@/i18n/failures/commonFailureTexts'
 import { UPDATE_TARN } from '@/i18n/failures/knownFailureMessages'
 import { createDateFormatter } from '@/i18n/formats'
-import { toSingleVisibleLine } from '@/i18n/invisibleCharacters'
+import { toSingleLineVisibleText } from '@/i18n/invisibleCharacters'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { type ComputerStatus, isComputerControlReady } from '@/tarn/methods/remoteControlShapes'
 import type { ConnectionLineState } from '@/tarn/pairing/connectionStatus'
@@ -18,9 +18,9 @@ export interface ComputerConnectionFlags {
   removed: boolean
 }
 
-type ComputerLocation = 'local' | 'lan' | 'custom'
+type ComputerLocationBadge = 'local' | 'lan' | 'custom'
 
-const BADGE_LABELS: Readonly<Record<ComputerLocation, TextKey>> = {
+const BADGE_LABELS: Readonly<Record<ComputerLocationBadge, TextKey>> = {
   local: 'Local',
   lan: 'LAN',
   custom: 'Custom address',
@@ -30,7 +30,7 @@ const BADGE_LABELS: Readonly<Record<ComputerLocation, TextKey>> = {
  * Returns where the computer is, judging by the address that it was paired with: on the same device, in the local
  * network, or elsewhere.
  */
-export function connectionBadgeKind(computerUrl: string | undefined): ComputerLocation {
+export function connectionBadgeKind(computerUrl: string | undefined): ComputerLocationBadge {
   const urlMatch = /^https?:\/\/(?:\[([^\]]+)\]|([^:/?#]+))/i.exec(computerUrl ?? '')
   const hostName = (urlMatch?.[1] ?? urlMatch?.[2] ?? '').toLowerCase()
   if (hostName === 'localhost' || hostName === '127.0.0.1' || hostName === '::1') return 'local'
@@ -110,7 +110,7 @@ export function replaceSuggestion(
   prompt: string,
   suggestions: readonly { prompt: string }[],
 ): string {
-  const toOneLine = (idea: string) => toSingleVisibleLine(idea).trim()
+  const toOneLine = (idea: string) => toSingleLineVisibleText(idea).trim()
   // Remove the longest match: a suggestion can begin with the complete text of another one.
   const [previousPrompt = ''] = suggestions
     .map(idea => toOneLine(idea.prompt))

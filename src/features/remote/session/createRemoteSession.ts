@@ -3,7 +3,7 @@ import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { clipboard } from '@/platform/clipboard'
 import type { ComputerClient } from '@/tarn/adapter/computerClient'
 import { EMERGENCY_STOP_KEY, pendingStopRequestsOf } from '@/tarn/adapter/pendingStops'
-import type { PlatformNetworkClient } from '@/tarn/link/platformNetwork'
+import type { HttpAndSocketClient } from '@/tarn/link/platformNetwork'
 import { TarnLink } from '@/tarn/link/TarnLink'
 import { query } from '@/tarn/link/validatedRequests'
 import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
@@ -17,16 +17,16 @@ import { RemoteDesktopScreen } from '@/tarn/remote/session/remoteDesktopScreen'
 import type { RemoteScreenMode } from '@/tarn/remote/session/remoteScreenViewModel'
 import { stopEverything, threadsWithBusyAgents } from '@/tarn/stopping/stopEverything'
 import { adapterFor } from '../../connection/connectionDependencies'
-import { networkApi } from '../../connection/networkApi'
+import { platformNetworkClient } from '../../connection/platformNetworkClient'
 import type { ConnectionStore } from '../../connection/useConnection'
 
 interface PhoneDependencies extends Pick<RemoteSessionDependencies, 'app' | 'clipboard'> {
-  network: PlatformNetworkClient
+  network: HttpAndSocketClient
   adapterFor: typeof adapterFor
 }
 
 const defaultDependencies: PhoneDependencies = {
-  network: networkApi,
+  network: platformNetworkClient,
   app: { state: currentAppState, onChange: onAppStateChange },
   clipboard,
   adapterFor,

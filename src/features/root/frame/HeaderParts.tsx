@@ -2,7 +2,7 @@
 // and composer.
 import { use } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { useDrawerNeedsAttention } from '@/features/navigation/useTabAttentionCheck'
+import { useDrawerNeedsAttention } from '@/features/navigation/useTabNeedsAttention'
 import { CanOpenDrawerContext, useDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { HEADER_HEIGHT } from '@/features/shell/frame/headerAndFooterLayout'
 import type { HeaderPill, ScreenChrome } from '@/features/shell/frame/screenChrome'

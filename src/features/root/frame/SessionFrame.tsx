@@ -35,7 +35,7 @@ import {
   isPersistentTabRoute,
   placeOf,
 } from '@/features/shell/places/navigationDestinations'
-import { KEEPS_PAGES_ALIVE, KeepAliveHeaderOrComposer } from '@/features/shell/stack/keepAlive'
+import { KEEPS_PAGES_ALIVE, KeepMountedWhileHidden } from '@/features/shell/stack/keepAlive'
 import {
   KeyboardGestureArea,
   useIsWindowResizedByKeyboard,
@@ -270,9 +270,9 @@ function FrameParts({
   return (
     <>
       {parts.map(({ owner, waits, ...part }) => (
-        <KeepAliveHeaderOrComposer key={owner} page={owner} isHidden={waits}>
+        <KeepMountedWhileHidden key={owner} page={owner} isHidden={waits}>
           <Header {...part} />
-        </KeepAliveHeaderOrComposer>
+        </KeepMountedWhileHidden>
       ))}
       {(hasComposer || footerShown) && (
         <Dock measures={measures} style={hasComposer && focused?.chrome.dockStyle}>
@@ -281,7 +281,7 @@ function FrameParts({
             if (!part.chrome.composer) return null
             const restingHeight = composer.restingHeightOf(owner)
             return (
-              <KeepAliveHeaderOrComposer key={owner} page={owner} isHidden={waits}>
+              <KeepMountedWhileHidden key={owner} page={owner} isHidden={waits}>
                 <BottomFade measures={part.measures} restingComposerHeight={restingHeight} />
                 <ComposerBlock
                   measures={part.measures}
@@ -292,7 +292,7 @@ function FrameParts({
                 >
                   <RowErrorBoundary style={styles.fault}>{part.chrome.composer}</RowErrorBoundary>
                 </ComposerBlock>
-              </KeepAliveHeaderOrComposer>
+              </KeepMountedWhileHidden>
             )
           })}
           {footer}

@@ -1,5 +1,5 @@
 // Starts the platform's networking before the connection to the computer needs it.
-import { networkApi } from '@/features/connection/networkApi'
+import { platformNetworkClient } from '@/features/connection/platformNetworkClient'
 
 const UNREACHABLE_URL = 'ws://warm-up.invalid/'
 
@@ -15,5 +15,5 @@ function openWarmUpSocket(): void {
 }
 
 // Use the phone's native HTTP client, on iOS, too.
-networkApi.http.setAndroidFetchEnabled(true)
+platformNetworkClient.http.setAndroidFetchEnabled(true)
 openWarmUpSocket()

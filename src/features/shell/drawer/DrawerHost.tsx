@@ -13,7 +13,7 @@ import { ScreenVisibilityProvider } from '@/ui/consent/screenVisibility'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { hiddenWhen } from '@/ui/hiddenViewProps'
 import { themedStyles, useColors, useScheme, withAlpha } from '@/ui/theme/theme'
-import { closeOverlaysListeners } from '../closeOverlaysListeners'
+import { closeOverlaysRequestedListeners } from '../closeOverlaysRequestedListeners'
 import { isModalRoute } from '../frame/routePresentation'
 import { usePostFirstPaint } from '../stack/usePostFirstPaint'
 import { useBackButtonHandler } from '../useBackButtonHandler'
@@ -45,7 +45,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
   const { open, shift, swipe, actions } = useDrawerAnimation(width, hasDrawer)
   useBackButtonHandler(open, actions.close)
   useCloseOnModalRoute(open, actions.close)
-  useEffect(() => closeOverlaysListeners.subscribe(actions.close), [actions])
+  useEffect(() => closeOverlaysRequestedListeners.subscribe(actions.close), [actions])
 
   // Must come before `useOverlayFocusProps`: only a visible element can take the focus.
   const drawerStyle = useAnimatedStyle(() => visibilityStyle(open || shift.get() > 0))

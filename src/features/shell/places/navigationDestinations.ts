@@ -50,9 +50,9 @@ const PLACE_NAMES = {
     modelsAndAgents: '模型与智能体',
   },
 } as const
-type PhoneAndDesktopNameKey = keyof typeof PLACE_NAMES.en
+type DestinationNameKey = keyof typeof PLACE_NAMES.en
 
-const SHARED_NAME_KEYS: Partial<Record<DestinationId, PhoneAndDesktopNameKey>> = {
+const SHARED_NAME_KEYS: Partial<Record<DestinationId, DestinationNameKey>> = {
   tarnbots: 'tarnbots',
   tasks: 'scheduled',
   space: 'space',
@@ -60,17 +60,17 @@ const SHARED_NAME_KEYS: Partial<Record<DestinationId, PhoneAndDesktopNameKey>> =
 }
 
 /** `nameKey` is a key of `PLACE_NAMES`, not the id of a place. To show the name of a place, use `placeLabel`. */
-export function placeName(nameKey: PhoneAndDesktopNameKey, language: Language): string {
+export function placeName(nameKey: DestinationNameKey, language: Language): string {
   return PLACE_NAMES[language][nameKey]
 }
 
 /** Like `placeName`, in the language of the app. */
-export function sharedName(nameKey: PhoneAndDesktopNameKey): string {
-  return placeName(nameKey, getLanguage())
+export function sharedName(keySharedWithDesktop: DestinationNameKey): string {
+  return placeName(keySharedWithDesktop, getLanguage())
 }
 
-export function placeOf(placeId: string): Place | undefined {
-  return PLACES.find(place => place.id === placeId)
+export function placeOf(destinationId: string): Place | undefined {
+  return PLACES.find(place => place.id === destinationId)
 }
 
 export function placeLabel(id: DestinationId): string {

@@ -10,8 +10,8 @@ import { PageWithConnectionNotice } from '@/ui/navigation/PageWithConnectionNoti
 import { WindowInsetsContext } from '../drawer/contentPane'
 import { SessionScreen } from '../frame/screenChrome'
 import { KeepAlivePage } from './keepAlive'
+import { keepPagesAliveRouter } from './keepPagesAliveRouter'
 import { type ScreenPresentation, useNavigationLook } from './screenOptions'
-import { webKeepPagesAliveRouter } from './webKeepPagesAliveRouter'
 
 const PRESENTATIONS = new Map<string, ScreenPresentation>([
   ['index', 'tab'],
@@ -128,6 +128,6 @@ export const WorkspaceStackNavigator = memo(function WorkspaceStack() {
   // Don't list the screens as `<Stack.Screen>` children: their order would differ from the router's own, and the router
   // would start with an extra update to correct it.
   return (
-    <Stack screenOptions={optionsOf} screenLayout={renderScreen} UNSTABLE_router={webKeepPagesAliveRouter} />
+    <Stack screenOptions={optionsOf} screenLayout={renderScreen} UNSTABLE_router={keepPagesAliveRouter} />
   )
 })

@@ -12,12 +12,12 @@ export const KeepAlivePage = ({ children }: KeepAlivePageProps) => children
 /** False on phones: when the user leaves a tab, its page is unmounted, together with its header and composer. */
 export const KEEPS_PAGES_ALIVE = false
 
-interface KeepAliveHeaderOrComposerProps {
+interface KeepMountedWhileHiddenProps {
   page: string
   isHidden: boolean
   children: ReactNode
 }
 
-export const KeepAliveHeaderOrComposer = ({ isHidden, children }: KeepAliveHeaderOrComposerProps) => (
+export const KeepMountedWhileHidden = ({ isHidden, children }: KeepMountedWhileHiddenProps) => (
   <Activity mode={isHidden ? 'hidden' : 'visible'}>{children}</Activity>
 )

@@ -64,7 +64,7 @@ function TabPage({ name, children }: { name: string; children: ReactNode }) {
 /** True in browsers: the header and composer of a tab's page stay mounted together with the page. */
 export const KEEPS_PAGES_ALIVE = true
 
-interface KeepAliveHeaderOrComposerProps {
+interface KeepMountedWhileHiddenProps {
   /** Name of the tab's page to which the header or composer belongs. */
   page: string
   isHidden: boolean
@@ -72,7 +72,7 @@ interface KeepAliveHeaderOrComposerProps {
 }
 
 /** Wraps the header or the composer of one page. Hidden ones keep their layout, so that a tap shows them at once. */
-export function KeepAliveHeaderOrComposer({ page, isHidden, children }: KeepAliveHeaderOrComposerProps) {
+export function KeepMountedWhileHidden({ page, isHidden, children }: KeepMountedWhileHiddenProps) {
   const path = usePathname()
   const ref = useElementRegistration(element => {
     pageNamesByOverlay.set(element, page)

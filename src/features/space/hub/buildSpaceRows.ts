@@ -10,7 +10,7 @@ import {
   type SpaceItemSummary,
   type SpaceKindFilter,
 } from '@/tarn/space/spaceItems'
-import type { SpaceState } from '../spaceStore'
+import type { SpaceContents } from '../spaceStore'
 
 type SpaceRow =
   | { type: 'heading'; id: string; title: string }
@@ -31,7 +31,7 @@ const headingRow = (id: string, label: TextKey, n?: number): SpaceRow => ({
   title: n === undefined ? t(label) : `${t(label)} ${n}`,
 })
 
-export function buildSpaceRows(space: SpaceState, filter: SpaceItemFilter) {
+export function buildSpaceRows(space: SpaceContents, filter: SpaceItemFilter) {
   const items = space.items ?? []
   const untrashedItems = items.filter(({ trashedAt }) => trashedAt === null)
   const { folders, loose } = buildSpaceGalleryTree({ ...space, items: untrashedItems })

@@ -14,7 +14,7 @@ import {
   parseDesignSummary,
   parseMediaMetaFromContent,
 } from '@/tarn/space/contentSummaries'
-import { resolvePageMarkdown, sheetOrSlideTextCandidates } from '@/tarn/space/pageText'
+import { possibleSheetOrSlideTexts, resolvePageMarkdown } from '@/tarn/space/pageText'
 import { parseWorkbookFromContent, type Workbook } from '@/tarn/space/sheets/workbook'
 import { parseSlidesFromContent, type Slide } from '@/tarn/space/slides'
 import { joinWorkspacePath, normalizeSpaceItemKind, type SpaceItemKind } from '@/tarn/space/spaceItems'
@@ -35,9 +35,7 @@ export function displayedItemKind(item: SpaceViewerItem, content: SpaceItemConte
 
 /** Returns the texts that may hold the item's content: its data first, then the texts of its page. */
 function contentCandidates({ page, typed }: SpaceItemContent): string[] {
-  return [typed?.data ?? '', ...(page ? sheetOrSlideTextCandidates(page) : [])].filter(source =>
-    source.trim(),
-  )
+  return [typed?.data ?? '', ...(page ? possibleSheetOrSlideTexts(page) : [])].filter(source => source.trim())
 }
 
 export function parseItemSlides(content: SpaceItemContent): Slide[] {

@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { systemClock } from '@/tarn/clock'
 import { ComputerStores } from '@/tarn/perComputerStorage'
 import type { RoomView } from '@/tarn/tarnbots/chatRoomData'
-import { RoomViewStore } from './roomViewStore'
 import { createIdleRoomView, readStoredRoomView, storeRoomViewOnPhone } from './storedRoomViews'
+import { TarnbotRoomStore } from './tarnbotRoomStore'
 
 const ada = { id: 'ada', name: 'Ada', icon: 'tarnbot-pebble', color: 'violet' }
 
@@ -60,7 +60,7 @@ test('restores the last opened rooms with their last messages, and without any a
 test('hides the stored messages if the first response says that the room was deleted', async () => {
   const notFoundError = Object.assign(new Error('gone'), { code: 'room_not_found' })
   const fetchRoom = vi.fn().mockRejectedValueOnce(new Error('no link')).mockRejectedValueOnce(notFoundError)
-  const reader = new RoomViewStore(systemClock, fetchRoom, roomWith('watch', ['hello']))
+  const reader = new TarnbotRoomStore(systemClock, fetchRoom, roomWith('watch', ['hello']))
   await reader.refresh()
   expect(reader.snapshot().view?.entries).toHaveLength(1)
   await reader.refresh()

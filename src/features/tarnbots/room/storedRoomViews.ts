@@ -1,6 +1,6 @@
 // Stores the rooms that were opened last, so that they open at once, even while the computer is offline.
 
-import { storedRoomFieldShapes, storedRoomMemberShape } from '@/features/roster/roomsStore'
+import { storedRoomFieldValidators, storedRoomMemberShape } from '@/features/roster/roomsStore'
 import type { RoomMember, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { fileEntryShape } from '@/tarn/files/fileShapes'
 import type { ComputerStore } from '@/tarn/perComputerStorage'
@@ -25,7 +25,7 @@ const entryShape: ShapeValidator<RoomEntry> = record({
   files: or(list(fileEntryShape), []),
 })
 const storedViewsShape: ShapeValidator<StoredRoomView[]> = list(
-  record({ ...storedRoomFieldShapes, projectId: or(text, ''), entries: or(list(entryShape), []) }),
+  record({ ...storedRoomFieldValidators, projectId: or(text, ''), entries: or(list(entryShape), []) }),
 )
 
 /** Returns the view of a room in which no member is working. Used while it's unknown what the members are doing. */

@@ -4,7 +4,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import { useOutgoing } from '@/features/sessions/outgoingMessages'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { roomConversationId, unshownRoomMessages } from '@/tarn/outgoing/roomMessages'
-import type { RoomViewState, RoomViewStore } from './roomViewStore'
+import type { TarnbotRoomState, TarnbotRoomStore } from './tarnbotRoomStore'
 
 const NO_MESSAGES: readonly OutgoingMessage[] = []
 
@@ -14,7 +14,7 @@ const NO_MESSAGES: readonly OutgoingMessage[] = []
  */
 export function usePendingRoomMessages(
   roomId: string,
-  { view, refresh }: Pick<RoomViewStore, 'refresh'> & RoomViewState,
+  { view, refresh }: Pick<TarnbotRoomStore, 'refresh'> & TarnbotRoomState,
 ): readonly OutgoingMessage[] {
   const outboxMessages = useOutgoing(roomConversationId(roomId))
   const previousMessages = useRef(outboxMessages)

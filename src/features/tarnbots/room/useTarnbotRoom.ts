@@ -5,20 +5,20 @@ import { useConnection } from '@/features/connection/useConnection'
 import { systemClock } from '@/tarn/clock'
 import { useAppActive } from '@/ui/activity/appActive'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { type RoomViewState, RoomViewStore } from './roomViewStore'
 import { readStoredRoomView, storeRoomViewOnPhone } from './storedRoomViews'
+import { type TarnbotRoomState, TarnbotRoomStore } from './tarnbotRoomStore'
 
 /**
  * Returns the current state of a room. Later changes of `roomId` are ignored, so callers need a different `key` for
  * each room.
  */
-export function useTarnbotRoom(roomId: string): RoomViewState & Pick<RoomViewStore, 'refresh'> {
+export function useTarnbotRoom(roomId: string): TarnbotRoomState & Pick<TarnbotRoomStore, 'refresh'> {
   const { command, connected, computer } = useConnection()
   const computerId = computer?.id
   const computerStore = useMemo(() => (computerId ? computerStores.of(computerId) : null), [computerId])
   const [viewStore] = useState(() => {
     const fetchRoom = () => command('tarnbot.room', { roomId })
-    return new RoomViewStore(
+    return new TarnbotRoomStore(
       systemClock,
       fetchRoom,
       computerStore && readStoredRoomView(computerStore, roomId),

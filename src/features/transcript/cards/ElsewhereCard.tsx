@@ -4,11 +4,11 @@ import { View } from 'react-native'
 import { InlineVisualCard } from '@/features/markdown/visuals/InlineVisualCard'
 import { useInlineVisualMetadata } from '@/features/sessions/useTurnMetadata'
 import { useT } from '@/i18n'
-import type { VisualOrAppCardItem } from '@/tarn/conversation/conversationTypes'
+import type { ShownOnComputerItem } from '@/tarn/conversation/conversationTypes'
 import { sizes, useColors } from '@/ui/theme/theme'
 import { TranscriptHintCard } from './TranscriptCard'
 
-export function ElsewhereCard({ item: { id, what, title } }: { item: VisualOrAppCardItem }) {
+export function ElsewhereCard({ item: { id, what, title } }: { item: ShownOnComputerItem }) {
   const t = useT()
   const visual = useInlineVisualMetadata(what === 'visual' ? id : undefined)
   if (visual) {

@@ -8,7 +8,7 @@ import { getViewerMeta, getViewerVersions } from '@/features/media/viewedImageMe
 import { linkingApi } from '@/platform/linkingApi'
 import type { FileEntry, MediaEntry, PluginSuggestion } from '@/tarn/conversation/conversationTypes'
 import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
-import { MIN_QUESTION_READING_MS } from '@/ui/consent/useCanAnswer'
+import { QUESTION_ANSWER_DELAY_MS } from '@/ui/consent/useCanAnswer'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { markPageChanged } from '@/ui/navigation/navigateIfStillOnPage'
 import {
@@ -102,7 +102,7 @@ test('an option is sent only once, and another one can be chosen if sending fail
   )
   await pressButton('Yes')
   expect(send).not.toHaveBeenCalled()
-  await advanceTime(MIN_QUESTION_READING_MS)
+  await advanceTime(QUESTION_ANSWER_DELAY_MS)
   await pressButton('Yes')
   expect(getActiveDialog()).toMatchObject({ title: 'Couldn’t send', message: 'No link' })
   await pressButton('No')
@@ -143,9 +143,9 @@ const suggestionCard = (fields: Partial<PluginSuggestion> = {}) => (
  * the tables of connectors on demand.
  */
 async function install(expectResult: () => void): Promise<void> {
-  await act(async () => void (await import('../menus/suggestionTarget')))
+  await act(async () => void (await import('../menus/suggestionInstallTarget')))
   // The card ignores presses until it has been visible for a moment.
-  await advanceTime(MIN_QUESTION_READING_MS)
+  await advanceTime(QUESTION_ANSWER_DELAY_MS)
   await pressButton('Install')
   // On a busy machine, loading the module that opens the next page can take long.
   await act(() => vi.waitFor(expectResult, { timeout: 10_000 }))

@@ -6,7 +6,7 @@ import { looksLikeIdentifier } from '@/i18n/names'
 import type { AppItem, AppRef, AppSource } from '@/tarn/apps/appsListingTypes'
 import type { PluginSuggestion } from '@/tarn/conversation/conversationTypes'
 import { loadWithRetry } from '@/ui/lazyComponent'
-import type { SuggestionTarget } from '../menus/suggestionTarget'
+import type { SuggestionTarget } from '../menus/suggestionInstallTarget'
 
 export interface SuggestedApp {
   target: SuggestionTarget
@@ -25,7 +25,7 @@ export function useSuggestedApp(suggestion: PluginSuggestion): SuggestedApp | nu
   )
   useEffect(() => {
     let isShown = true
-    void loadWithRetry(() => import('../menus/suggestionTarget')).then(
+    void loadWithRetry(() => import('../menus/suggestionInstallTarget')).then(
       ({ resolveMobileSuggestionTarget }) => {
         if (isShown) setResolved({ source: suggestion, target: resolveMobileSuggestionTarget(suggestion) })
       },

@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
-import { deleteLocalMessage } from '../menus/messagesHiddenOnThisPhone'
+import { deleteLocalMessage } from '../menus/messagesDeletedOnThisPhone'
 import { renderRows, unmount } from '../testing/renderRows'
 import { Transcript } from './Transcript'
 

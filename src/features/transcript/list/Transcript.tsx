@@ -11,7 +11,7 @@ import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { maxContentWidths, sizes, space } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { type RetryTurn, TurnOutcomeOverlay, type TurnOverlay } from '../cards/TurnOutcomeOverlay'
-import { useDeletedMessageIds } from '../menus/messagesHiddenOnThisPhone'
+import { useDeletedMessageIds } from '../menus/messagesDeletedOnThisPhone'
 import { SessionErrorSheet } from '../sheets/SessionErrorSheet'
 import type { TranscriptTarnbot } from '../steps/TarnbotHeader'
 import { TranscriptTurn } from '../TranscriptTurn'
@@ -19,7 +19,7 @@ import {
   type ShowErrorDetails,
   TranscriptItemViewsContext,
   TranscriptOpened,
-  TurnRecencyContext,
+  TurnPositionContext,
 } from '../transcriptContexts'
 import {
   findNewestUserMessage,
@@ -207,14 +207,14 @@ const TurnRow = memo(function TurnRow({ turn, agent, isNewest, overlay, ...callb
       onHeight={height => onHeight(turn.id, height)}
     >
       <RowErrorBoundary style={{ paddingHorizontal: sizes.screenPadding }}>
-        <TurnRecencyContext value={isNewest ? (agent ? 'newest' : 'open') : 'past'}>
+        <TurnPositionContext value={isNewest ? (agent ? 'newest' : 'open') : 'past'}>
           <TranscriptTurn
             turn={turn}
             agent={agent}
             onError={onError}
             hasRetryBelow={hasRetryBelow && !!onRetry}
           />
-        </TurnRecencyContext>
+        </TurnPositionContext>
         {overlay && (
           <View style={{ paddingTop: space.md }}>
             <TurnOutcomeOverlay overlay={overlay} onError={onError} onRetry={onRetry} />

@@ -313,7 +313,7 @@ export class TranscriptScrollController {
     if (!list || this.cancelPendingScroll || (state.is !== 'coming' && state.is !== 'led')) return
     const { to } = state
     if (state.is === 'led' && !this.isTargetRendered(to)) {
-      this.reopenListAt(to)
+      this.renderListAround(to)
       return
     }
     const y = this.offsetOfTarget(to, layout)
@@ -343,7 +343,7 @@ export class TranscriptScrollController {
     if (!layout || (state.is !== 'coming' && state.is !== 'led')) return
     // The rows of the target may have been removed in the meantime.
     if (state.is === 'led' && !this.isTargetRendered(state.to)) {
-      this.reopenListAt(state.to)
+      this.renderListAround(state.to)
       return
     }
     const y = Math.max(0, Math.min(this.offsetOfTarget(state.to, layout), this.endOffset))
@@ -383,10 +383,10 @@ export class TranscriptScrollController {
     this.cancelPendingScroll = null
     this.setState(createScrollToTargetState(scrollTarget, animated, followStateOf(this.state).unseen))
     if (isRevealed) this.updateLayoutAndScroll()
-    else this.reopenListAt(scrollTarget)
+    else this.renderListAround(scrollTarget)
   }
 
-  private reopenListAt(scrollTarget: TranscriptScrollTarget): void {
+  private renderListAround(scrollTarget: TranscriptScrollTarget): void {
     this.setState(createOpeningState(scrollTarget, followStateOf(this.state)))
     // Ignore the current rows until those around the target are rendered.
     this.list = null

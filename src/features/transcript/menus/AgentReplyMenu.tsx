@@ -13,8 +13,8 @@ import { haptics } from '@/ui/haptics'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/menuSections'
 import { useTranscriptActions } from '../transcriptActions'
-import { TranscriptConversationId, TurnRecencyContext } from '../transcriptContexts'
-import { deleteLocalMessage } from './messagesHiddenOnThisPhone'
+import { TranscriptConversationId, TurnPositionContext } from '../transcriptContexts'
+import { deleteLocalMessage } from './messagesDeletedOnThisPhone'
 import { forkBoundaryMessageId, isOnComputer, retryTarget } from './messageToRetryOrFork'
 import { runAfterMenuCloses } from './runAfterMenuCloses'
 
@@ -33,7 +33,7 @@ export function AgentReplyMenu({ itemId, text, turn, open, onClose, onSelectText
   const quote = use(ComposerQuote)
   const conversationId = use(TranscriptConversationId)
   const trackTitle = useTrackChatTitle(conversationId)
-  const retryMessage = use(TurnRecencyContext) === 'open' ? retryTarget(turn) : null
+  const retryMessage = use(TurnPositionContext) === 'open' ? retryTarget(turn) : null
   const forkMessageId = forkBoundaryMessageId(turn)
   const visibleText = removeUnrenderedMarkdown(text)
   const copy = () => void clipboard.writeText(consumeSelectedText() || visibleText).catch(() => {})

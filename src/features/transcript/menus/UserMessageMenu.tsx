@@ -17,8 +17,8 @@ import { promptText } from '@/ui/dialogs/textPromptState'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/menuSections'
 import { useTranscriptActions } from '../transcriptActions'
-import { TranscriptConversationId, TurnRecencyContext } from '../transcriptContexts'
-import { deleteLocalMessage } from './messagesHiddenOnThisPhone'
+import { TranscriptConversationId, TurnPositionContext } from '../transcriptContexts'
+import { deleteLocalMessage } from './messagesDeletedOnThisPhone'
 import { isOnComputer } from './messageToRetryOrFork'
 import { runAfterMenuCloses } from './runAfterMenuCloses'
 
@@ -39,7 +39,7 @@ export function UserMessageMenu({
   const t = useT()
   const actions = useTranscriptActions()
   const conversationId = use(TranscriptConversationId)
-  const isNewestTurn = use(TurnRecencyContext) === 'open'
+  const isNewestTurn = use(TurnPositionContext) === 'open'
   const connection = useConnectionStore()
   const trackTitle = useTrackChatTitle(conversationId)
   const draftKey = useChatDraftKey(conversationId)

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { PluginSuggestion, TurnItem } from '@/tarn/conversation/conversationTypes'
 import { removeDeletedMessages } from '../list/removeDeletedMessages'
 import { forkBoundaryMessageId, retryTarget } from './messageToRetryOrFork'
-import { resolveMobileSuggestionTarget } from './suggestionTarget'
+import { resolveMobileSuggestionTarget } from './suggestionInstallTarget'
 
 const userMessage = (id: string, text = 'Hi'): TurnItem => ({ type: 'user', id, text, at: 0 })
 const replyItem = (id: string): TurnItem => ({ type: 'text', id, text: id, fileScope: {} })
@@ -34,7 +34,7 @@ async function loadWithStored(stored: string | null) {
   vi.resetModules()
   const { appKeyValueStore } = await import('@/platform/store')
   if (stored !== null) appKeyValueStore.set(KEY, stored)
-  return { ...(await import('./messagesHiddenOnThisPhone')), stored: () => appKeyValueStore.get(KEY) }
+  return { ...(await import('./messagesDeletedOnThisPhone')), stored: () => appKeyValueStore.get(KEY) }
 }
 
 test('hidden messages stay hidden after a restart, and nothing stays stored when the last thread is cleared', async () => {

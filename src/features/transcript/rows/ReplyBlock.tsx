@@ -21,7 +21,7 @@ import { sizes } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { AgentReplyMenu } from '../menus/AgentReplyMenu'
 import { StepSheet } from '../sheets/StepSheet'
-import { hasTranscriptOpened, TranscriptOpened, TurnRecencyContext } from '../transcriptContexts'
+import { readBooleanOrRef, TranscriptOpened, TurnPositionContext } from '../transcriptContexts'
 
 interface ReplyBlockProps {
   itemId: string
@@ -113,10 +113,10 @@ interface ReplyProps {
 
 export function Reply({ text, streaming }: ReplyProps) {
   const opened = use(TranscriptOpened)
-  const isNewest = use(TurnRecencyContext) === 'open'
+  const isNewest = use(TurnPositionContext) === 'open'
   // Decided only once, so that text that the reader has already seen isn't animated again.
   const [shouldAnimate] = useState(
-    () => hasTranscriptOpened(opened) && (isNewest || typeof opened === 'boolean'),
+    () => readBooleanOrRef(opened) && (isNewest || typeof opened === 'boolean'),
   )
   return <Markdown text={text} streaming={streaming} selectable={hasMouse()} animate={shouldAnimate} />
 }

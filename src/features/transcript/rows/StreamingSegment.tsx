@@ -3,7 +3,7 @@ import { type ReactNode, use, useState } from 'react'
 import Animated from '@/platform/motion'
 import { motion } from '@/ui/theme/animationTimings'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'
-import { hasTranscriptOpened, TranscriptOpened } from '../transcriptContexts'
+import { readBooleanOrRef, TranscriptOpened } from '../transcriptContexts'
 
 const FADE_IN = {
   animationName: { from: { opacity: 0 }, to: { opacity: 1 } },
@@ -15,6 +15,6 @@ export function StreamingSegment({ streaming, children }: { streaming?: boolean;
   const opened = use(TranscriptOpened)
   const reduceMotion = useReduceMotion()
   // Decided only once: adding or removing the wrapper later would remount the reply.
-  const [shouldFadeIn] = useState(() => !!streaming && !reduceMotion && hasTranscriptOpened(opened))
+  const [shouldFadeIn] = useState(() => !!streaming && !reduceMotion && readBooleanOrRef(opened))
   return shouldFadeIn ? <Animated.View style={FADE_IN}>{children}</Animated.View> : children
 }

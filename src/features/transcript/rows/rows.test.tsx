@@ -21,7 +21,7 @@ import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { closeTextPrompt, type TextPromptRequest, usePendingTextPrompt } from '@/ui/dialogs/textPromptState'
 import { Text } from '@/ui/text/Text'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
-import { getDeletedMessageIds } from '../menus/messagesHiddenOnThisPhone'
+import { getDeletedMessageIds } from '../menus/messagesDeletedOnThisPhone'
 import {
   advanceTime,
   connection,
@@ -34,7 +34,7 @@ import {
   renderRows,
   unmount,
 } from '../testing/renderRows'
-import { TranscriptOpened, type TurnRecency, TurnRecencyContext } from '../transcriptContexts'
+import { TranscriptOpened, type TurnPosition, TurnPositionContext } from '../transcriptContexts'
 import { PendingLine } from './PendingLine'
 import { ReplyBlock } from './ReplyBlock'
 import { StreamingSegment } from './StreamingSegment'
@@ -87,7 +87,7 @@ test.each([
 ] as const)(
   'the menu of a message offers the actions that are possible: %s',
   async (_, item, turnState, expectedEntries) => {
-    const { standing, turnLive = false }: { standing?: TurnRecency; turnLive?: boolean } = turnState
+    const { standing, turnLive = false }: { standing?: TurnPosition; turnLive?: boolean } = turnState
     await renderRows(<UserMessage isTurnRunning={turnLive} item={item} />, createChatActions(), standing)
     await openContextMenu('Mend the list')
     expect(menuEntries()).toEqual(expectedEntries)
@@ -170,9 +170,9 @@ test('an edited message is only sent if its text has changed, and the new text i
   await act(async () => prompt && closeTextPrompt(prompt, null))
   // The chat continues on the computer.
   await renderRows(
-    <TurnRecencyContext value="past">
+    <TurnPositionContext value="past">
       <UserMessage isTurnRunning={false} item={userMessage('m')} />
-    </TurnRecencyContext>,
+    </TurnPositionContext>,
     actions,
   )
   await openContextMenu('Mend the list')

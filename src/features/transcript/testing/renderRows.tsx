@@ -6,7 +6,7 @@ import { vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { type TranscriptActions, TranscriptActionsContext } from '../transcriptActions'
-import { TranscriptConversationId, type TurnRecency, TurnRecencyContext } from '../transcriptContexts'
+import { TranscriptConversationId, type TurnPosition, TurnPositionContext } from '../transcriptContexts'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
@@ -45,7 +45,7 @@ let root: ReturnType<typeof createRoot> | undefined
 export async function renderRows(
   rows: ReactNode,
   actions: TranscriptActions | null = null,
-  position: TurnRecency = 'open',
+  position: TurnPosition = 'open',
 ): Promise<void> {
   if (!root) {
     const host = document.createElement('div')
@@ -58,7 +58,7 @@ export async function renderRows(
         <ConnectionContext value={computer}>
           <TranscriptActionsContext value={actions}>
             <TranscriptConversationId value={actions ? 'chat' : undefined}>
-              <TurnRecencyContext value={position}>{rows}</TurnRecencyContext>
+              <TurnPositionContext value={position}>{rows}</TurnPositionContext>
             </TranscriptConversationId>
           </TranscriptActionsContext>
         </ConnectionContext>

@@ -127,8 +127,8 @@ export class RemoteControlLease {
     this.listeners.notify()
   }
 
-  acknowledgeHeartbeat(at = this.options.clock.now()): void {
-    if (this.state.canSendInput) this.state = { ...this.state, lastHeartbeatAt: at }
+  acknowledgeHeartbeat(acknowledgedAt = this.options.clock.now()): void {
+    if (this.state.canSendInput) this.state = { ...this.state, lastHeartbeatAt: acknowledgedAt }
   }
 
   /**

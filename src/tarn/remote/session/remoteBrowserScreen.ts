@@ -3,7 +3,7 @@ import type { ServerBrowserServerMessage } from '@tarn/shared/serverBrowser/serv
 import { t } from '@/i18n'
 import { type Clock, type Stop, withTimeout } from '../../clock'
 import type { LinkCredentials } from '../../link/desktopRpcLink'
-import type { PlatformNetworkClient } from '../../link/platformNetwork'
+import type { HttpAndSocketClient } from '../../link/platformNetwork'
 import { timeoutError } from '../../link/requestErrors'
 import type { RunCommand } from '../../methods/command'
 import { structuralEqual } from '../../structuralEqual'
@@ -52,7 +52,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
 
   constructor(
     dependencies: RemoteScreenDependencies,
-    network: PlatformNetworkClient,
+    network: HttpAndSocketClient,
     command: RunCommand,
     credentials: LinkCredentials,
     threadId: string,

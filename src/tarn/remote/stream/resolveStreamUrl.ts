@@ -4,7 +4,7 @@ import {
   SERVER_BROWSER_STREAM_THREAD_PARAM,
 } from '@tarn/shared/serverBrowser/protocol'
 import type { LinkCredentials } from '../../link/desktopRpcLink'
-import type { PlatformNetworkClient } from '../../link/platformNetwork'
+import type { HttpAndSocketClient } from '../../link/platformNetwork'
 import { recordOrEmpty } from '../../tools/payloadValues'
 
 export interface StreamUrlOptions {
@@ -22,7 +22,7 @@ export interface StreamUrlOptions {
 const TOKEN_TIMEOUT_MS = 10_000
 
 export async function resolveStreamUrl(
-  network: PlatformNetworkClient,
+  network: HttpAndSocketClient,
   { credentials, threadId, ...options }: StreamUrlOptions,
   signal: AbortSignal,
 ): Promise<{ url: string; headers?: Record<string, string> }> {

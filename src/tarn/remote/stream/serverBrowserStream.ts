@@ -11,7 +11,7 @@ import {
 import type { ServerBrowserViewerInput } from '@tarn/shared/serverBrowser/viewerInput'
 import { bytesToBase64 } from '../../bytesToBase64'
 import type { Stop } from '../../clock'
-import type { PlatformNetworkClient, PlatformSocket } from '../../link/platformNetwork'
+import type { HttpAndSocketClient, PlatformSocket } from '../../link/platformNetwork'
 import { resolveStreamUrl, type StreamUrlOptions } from './resolveStreamUrl'
 
 export type ServerBrowserStreamStatus =
@@ -35,7 +35,7 @@ export interface ServerBrowserStreamHandlers {
 }
 
 export interface ServerBrowserStreamOptions extends StreamUrlOptions {
-  network: PlatformNetworkClient
+  network: HttpAndSocketClient
   handlers: ServerBrowserStreamHandlers
 }
 

@@ -7,7 +7,7 @@ import {
   normalizeGrid,
   parseDelimitedGrid,
 } from '@tarn/shared/delimitedText'
-import { asText, isRecord, type PayloadRecord } from '../../tools/payloadValues'
+import { asText, isRecord, type UnknownRecord } from '../../tools/payloadValues'
 import { parseMarkdownWorkbookTabs } from './markdownTabs'
 import {
   cellFormula,
@@ -74,14 +74,14 @@ function parseJsonSheets(text: string): WorkbookSheet[] | null {
 
 // ---- The desktop's sheet document
 
-function sheetFromDocument(sheet: PayloadRecord, index: number): WorkbookSheet {
+function sheetFromDocument(sheet: UnknownRecord, index: number): WorkbookSheet {
   const id = typeof sheet.id === 'string' && sheet.id ? sheet.id : `sheet-${index + 1}`
   const name = asText(sheet.name) ?? `Sheet ${index + 1}`
   const cells = Array.isArray(sheet.cells) ? sheet.cells.filter(isRecord) : []
   return { id, name, ...gridOfCells(cells) }
 }
 
-function gridOfCells(cells: readonly PayloadRecord[]): SheetGrid {
+function gridOfCells(cells: readonly UnknownRecord[]): SheetGrid {
   let evaluator: SheetCellEvaluator | undefined
   const rows: string[][] = []
   let width = 0
@@ -102,7 +102,7 @@ function gridOfCells(cells: readonly PayloadRecord[]): SheetGrid {
   return normalizeGrid(rows)
 }
 
-function cellText(cell: PayloadRecord, evaluate: () => number | null): string {
+function cellText(cell: UnknownRecord, evaluate: () => number | null): string {
   if ((cell.v ?? null) !== null) return cellValueToString(cell.v)
   if (cellFormula(cell) === null) return cellValueToString(cell.f)
   const value = evaluate()
@@ -124,7 +124,7 @@ function parseJsonSheet(value: unknown): SheetGrid | null {
   return gridOfRecords(value.filter(isRecord))
 }
 
-function gridOfRecords(records: readonly PayloadRecord[]): SheetGrid {
+function gridOfRecords(records: readonly UnknownRecord[]): SheetGrid {
   const names = [...new Set(records.flatMap(Object.keys))]
   const maxColumns = Math.max(1, Math.floor(MOST_FILLED_CELLS / records.length))
   const headers = names.slice(0, maxColumns)

@@ -3,7 +3,7 @@
 import { groupIndicesByOwner, sortByKey } from '../layered/compactLists.ts'
 import type { EdgeRouteStyle } from '../layered/layeredLayoutTypes.ts'
 import type { LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
-import { RoutePolylines } from './routePolylines.ts'
+import { RouteSegmentBuffer } from './routeSegmentBuffer.ts'
 import { isCrossingAtSharedBox } from './sharedBoxes.ts'
 
 export function countRouteCrossings(
@@ -11,7 +11,7 @@ export function countRouteCrossings(
   links: readonly LayoutLink[],
   style: EdgeRouteStyle,
 ): number {
-  const pieces = new RoutePolylines(links, style)
+  const pieces = new RouteSegmentBuffer(links, style)
   const bands = sortIntoBands(pieces)
   const { link, segmentFlags } = pieces
   return countPieceCrossings(pieces, bands, (p, q, x, y) => {
@@ -30,7 +30,7 @@ interface Bands {
   firstBand: Int32Array
 }
 
-function sortIntoBands({ count, x1, y1, y2 }: RoutePolylines): Bands {
+function sortIntoBands({ count, x1, y1, y2 }: RouteSegmentBuffer): Bands {
   let top = Number.POSITIVE_INFINITY
   let bottom = Number.NEGATIVE_INFINITY
   for (let piece = 0; piece < count; piece++) {
@@ -58,7 +58,7 @@ function sortIntoBands({ count, x1, y1, y2 }: RoutePolylines): Bands {
 }
 
 function countPieceCrossings(
-  { link, x1, y1, x2, y2 }: RoutePolylines,
+  { link, x1, y1, x2, y2 }: RouteSegmentBuffer,
   bands: Bands,
   shouldCount: (p: number, q: number, x: number, y: number) => boolean,
 ): number {

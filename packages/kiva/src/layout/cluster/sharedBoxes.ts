@@ -1,7 +1,7 @@
 // Detects crossings of edges that meet at the same box. They don't count, because they say nothing about the quality of
 // a layout.
 import type { LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
-import { FIRST_SEGMENT_FLAG, LAST_SEGMENT_FLAG } from './routePolylines.ts'
+import { FIRST_SEGMENT_FLAG, LAST_SEGMENT_FLAG } from './routeSegmentBuffer.ts'
 
 /** If two edges of the same box cross within this distance from the box, the crossing doesn't count. */
 const BOX_MARGIN = 24

@@ -11,7 +11,7 @@ import { initialOrder } from './order/initialOrder.ts'
 const DUMMY_BUDGET = 20_000
 
 /** The chain of each edge: the segments and dummies of the `LayerGraph` into which the edge is split. */
-export interface EdgeSegmentChains {
+export interface SegmentsByEdge {
   /** How many ranks each edge spans; 1 for an edge between adjacent ranks. */
   span: Int32Array
   /** The topmost and the bottommost segment of each edge, -1 for an edge that isn't in the graph. */
@@ -40,7 +40,7 @@ export function buildLayerGraph(
   vertices: readonly LayoutVertex[],
   edges: readonly LayoutEdge[],
   options: LayoutOptions,
-): { graph: LayerGraph; chains: EdgeSegmentChains } {
+): { graph: LayerGraph; chains: SegmentsByEdge } {
   const span = new Int32Array(edges.length)
   for (let e = 0; e < edges.length; e++) {
     span[e] = Math.abs(vertices[edges[e]!.head]!.rank - vertices[edges[e]!.tail]!.rank)
@@ -77,7 +77,7 @@ export function buildLayerGraph(
   const ET = new Int32Array(segments)
   const EFD = new Float64Array(segments)
   const ETD = new Float64Array(segments)
-  const chains: EdgeSegmentChains = {
+  const chains: SegmentsByEdge = {
     span,
     firstSegment: new Int32Array(edges.length).fill(-1),
     lastSegment: new Int32Array(edges.length).fill(-1),

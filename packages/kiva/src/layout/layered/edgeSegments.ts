@@ -1,11 +1,11 @@
 // Horizontal positions of segment ends, and ranks that edges only pass through.
 import type { LayerGraph } from './layeredLayoutTypes.ts'
 
-export function xAtSegmentTop({ EF, EFD }: LayerGraph, xs: Float64Array, segmentIndex: number): number {
+export function edgeSegmentTopX({ EF, EFD }: LayerGraph, xs: Float64Array, segmentIndex: number): number {
   return xs[EF[segmentIndex]!]! + EFD[segmentIndex]!
 }
 
-export function xAtSegmentBottom({ ET, ETD }: LayerGraph, xs: Float64Array, segmentIndex: number): number {
+export function edgeSegmentBottomX({ ET, ETD }: LayerGraph, xs: Float64Array, segmentIndex: number): number {
   return xs[ET[segmentIndex]!]! + ETD[segmentIndex]!
 }
 

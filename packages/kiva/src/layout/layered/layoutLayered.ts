@@ -1,5 +1,5 @@
 // Lays out one flat graph in ranks, which are rows of vertices, from top to bottom.
-import { buildLayerGraph, type EdgeSegmentChains } from './buildLayerGraph.ts'
+import { buildLayerGraph, type SegmentsByEdge } from './buildLayerGraph.ts'
 import type {
   LayeredResult,
   LayerGraph,
@@ -58,7 +58,7 @@ function needsIntermediateRanks(edges: readonly LayoutEdge[]): boolean {
 /** Returns `[rank, x, rank, x, …]` for all vertices on an edge, from top to bottom. */
 function listRankPositions(
   { RANK }: LayerGraph,
-  chains: EdgeSegmentChains,
+  chains: SegmentsByEdge,
   xs: Float64Array,
   e: number,
   { tail, head, reversed }: LayoutEdge,

@@ -1,7 +1,7 @@
 // The second half of the layered layout. When the ranks and their order are final, it places all vertices and routes
 // the edges.
 
-import type { EdgeSegmentChains } from './buildLayerGraph.ts'
+import type { SegmentsByEdge } from './buildLayerGraph.ts'
 import { findPassThroughRanks } from './edgeSegments.ts'
 import type {
   LayeredResult,
@@ -12,7 +12,7 @@ import type {
 } from './layeredLayoutTypes.ts'
 import { alignChainsToPorts } from './ports/alignChains.ts'
 import { alignPinnedEndNodes } from './ports/pinnedEnds.ts'
-import { countFreeEnds, type EdgeEndsMovableAlongSide, spreadPortOffsets } from './ports/portGaps.ts'
+import { countFreeEnds, type SlidableEdgeEnds, spreadPortOffsets } from './ports/portGaps.ts'
 import { refinePortOffsets } from './ports/refinePorts.ts'
 import { removeSmallJogs } from './ports/smallJogs.ts'
 import { computeRankGaps, computeRankVerticalBounds, type RankVerticalBounds } from './rankGaps.ts'
@@ -27,14 +27,12 @@ import { assignXCoordinates } from './xCoordinates.ts'
  * Whether edges that run far sideways between two ranks may get separate heights (levels). Straight edges get them only
  * in a crowded drawing, or if they would otherwise look like one line.
  */
-const hasTrackLevels = (
-  { ports }: EdgeSegmentChains,
-  { straight, levels, crowded = false }: LayoutOptions,
-) => (ports ? crowded || !straight : levels === true && crowded)
+const hasTrackLevels = ({ ports }: SegmentsByEdge, { straight, levels, crowded = false }: LayoutOptions) =>
+  ports ? crowded || !straight : levels === true && crowded
 
 export function placeAndRoute(
   graph: LayerGraph,
-  chains: EdgeSegmentChains,
+  chains: SegmentsByEdge,
   vertices: readonly LayoutVertex[],
   edges: readonly LayoutEdge[],
   rankStep: 1 | 2,
@@ -71,7 +69,7 @@ export function placeAndRoute(
  */
 function routeEdges(
   graph: LayerGraph,
-  chains: EdgeSegmentChains,
+  chains: SegmentsByEdge,
   vertices: readonly LayoutVertex[],
   edges: readonly LayoutEdge[],
   xs: Float64Array,
@@ -117,7 +115,7 @@ function routeEdges(
 /** Copies the final positions of the edges' ends to `tailDx` and `headDx`. */
 function copyPortOffsetsToEdges(
   { EFD, ETD }: LayerGraph,
-  { firstSegment, lastSegment }: EdgeSegmentChains,
+  { firstSegment, lastSegment }: SegmentsByEdge,
   edges: readonly LayoutEdge[],
 ): void {
   for (let e = 0; e < edges.length; e++) {
@@ -151,7 +149,7 @@ function placeVertices(
   vertices: readonly LayoutVertex[],
   xs: Float64Array,
   { top, bottom }: RankVerticalBounds,
-  ports: EdgeEndsMovableAlongSide | undefined,
+  ports: SlidableEdgeEnds | undefined,
 ): void {
   const hasEdgesBelow = new Uint8Array(top.length)
   const hasEdgesAbove = new Uint8Array(top.length)

@@ -1,6 +1,6 @@
 // Calculates the vertical gaps between ranks.
-import type { EdgeSegmentChains } from './buildLayerGraph.ts'
-import { xAtSegmentBottom, xAtSegmentTop } from './edgeSegments.ts'
+import type { SegmentsByEdge } from './buildLayerGraph.ts'
+import { edgeSegmentBottomX, edgeSegmentTopX } from './edgeSegments.ts'
 import type { LayerGraph, LayoutOptions } from './layeredLayoutTypes.ts'
 
 /**
@@ -16,7 +16,7 @@ const MAX_GAP_FACTOR = 3
  */
 export function computeRankGaps(
   graph: LayerGraph,
-  chains: EdgeSegmentChains,
+  chains: SegmentsByEdge,
   xs: Float64Array,
   rankStep: 1 | 2,
   options: LayoutOptions,
@@ -31,7 +31,7 @@ export function computeRankGaps(
     const travel = new Float64Array(maxRank)
     for (let segment = 0; segment < EF.length; segment++) {
       const rank = RANK[EF[segment]!]!
-      const distance = Math.abs(xAtSegmentTop(graph, xs, segment) - xAtSegmentBottom(graph, xs, segment))
+      const distance = Math.abs(edgeSegmentTopX(graph, xs, segment) - edgeSegmentBottomX(graph, xs, segment))
       travel[rank] = Math.max(travel[rank]!, distance)
     }
     for (let rank = 0; rank < maxRank; rank++) {
@@ -54,7 +54,7 @@ function isBorderRank({ KIND, layerStart, order }: LayerGraph, rank: number, bor
 /** Moves each row of labels away from the arrowheads of its edges, if all of them are on the same side of the row. */
 function addHeadRoom(
   { maxRank, real, layerStart, order }: LayerGraph,
-  { labelDirections }: EdgeSegmentChains,
+  { labelDirections }: SegmentsByEdge,
   gaps: Float64Array,
   headRoom: number,
 ): void {
@@ -80,7 +80,7 @@ export interface RankVerticalBounds {
 }
 
 export function computeRankVerticalBounds(
-  { rankHeight }: EdgeSegmentChains,
+  { rankHeight }: SegmentsByEdge,
   gaps: Float64Array,
 ): RankVerticalBounds {
   const top = new Float64Array(rankHeight.length)

@@ -51,22 +51,22 @@ export class ElementSourcePositions {
     return mapping
   }
 
-  addVertexMapping(id: string, shape: string | undefined, range: SourceOffsetRange): void {
-    const mapping = this.addMapping(id, 'vertex', range)
-    if (mapping) this.vertexMappings.set(id, { mapping, isBare: shape === undefined })
+  addVertexMapping(vertexId: string, shape: string | undefined, sourceRange: SourceOffsetRange): void {
+    const mapping = this.addMapping(vertexId, 'vertex', sourceRange)
+    if (mapping) this.vertexMappings.set(vertexId, { mapping, isBare: shape === undefined })
   }
 
   /** Extends the mapping of a vertex to include its metadata. */
-  extendVertexMapping(id: string, metadataRange: SourceOffsetRange): void {
-    const vertexMapping = this.vertexMappings.get(id)
+  extendVertexMapping(vertexId: string, metadataRange: SourceOffsetRange): void {
+    const vertexMapping = this.vertexMappings.get(vertexId)
     if (!vertexMapping) {
-      this.addMapping(id, 'attachment', metadataRange)
+      this.addMapping(vertexId, 'attachment', metadataRange)
       return
     }
     const { position } = vertexMapping.mapping
     if (vertexMapping.isBare) {
       vertexMapping.mapping.type = 'attachment'
-      this.vertexMappings.delete(id)
+      this.vertexMappings.delete(vertexId)
     }
     const { endLine, endColumn } = this.toSourceSpan(metadataRange)
     if (endLine < position.endLine || (endLine === position.endLine && endColumn <= position.endColumn))

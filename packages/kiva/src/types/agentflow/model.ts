@@ -133,7 +133,7 @@ export class AgentflowModel extends FlowModel {
     }
     if (!this.canBeVertex(id)) return
     const node = this.findOrCreateVertex(id, undefined)
-    if (shape) node.type = this.resolveShape(shape, range)
+    if (shape) node.type = this.parseShapeName(shape, range)
     node.metadata = Object.assign(node.metadata ?? createRecordWithoutPrototype(), metadata)
     if (metadata.label) {
       node.text = configValueToText(metadata.label)
@@ -158,15 +158,15 @@ export class AgentflowModel extends FlowModel {
     }
   }
 
-  private resolveShape(writtenShape: unknown, range: SourceOffsetRange): string {
+  private parseShapeName(metadataShape: unknown, range: SourceOffsetRange): string {
     const shapeError = (name: string, hint = '') => {
       const { line, column } = this.startLineAndColumn(range)
       return new KivaError(`No such shape: ${name}.${hint}`, 'semantic', { type: this.type, line, column })
     }
-    if (typeof writtenShape !== 'string') throw shapeError(JSON.stringify(writtenShape))
-    if (writtenShape !== writtenShape.toLowerCase() || writtenShape.includes('_'))
-      throw shapeError(writtenShape, ' Shape names should be lowercase.')
-    const shape = agentflowShapeForType(writtenShape)
+    if (typeof metadataShape !== 'string') throw shapeError(JSON.stringify(metadataShape))
+    if (metadataShape !== metadataShape.toLowerCase() || metadataShape.includes('_'))
+      throw shapeError(metadataShape, ' Shape names should be lowercase.')
+    const shape = agentflowShapeForType(metadataShape)
     if (!isAgentflowShapeName(shape)) throw shapeError(shape)
     return shape
   }
@@ -201,8 +201,8 @@ export class AgentflowModel extends FlowModel {
   }
 
   /** Removes nodes from their groups. Groups that are declared later can't contain them either. */
-  addGlobal(globalItems: readonly SubgraphMembersOrDirection[]): void {
-    const ids = globalItems.flatMap(item => {
+  addGlobal(itemsOutsideSubgraphs: readonly SubgraphMembersOrDirection[]): void {
+    const ids = itemsOutsideSubgraphs.flatMap(item => {
       if (typeof item === 'string') return [item.trim()]
       return 'dir' in item ? [] : item.map(id => id.trim())
     })

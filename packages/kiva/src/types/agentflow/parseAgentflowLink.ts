@@ -13,9 +13,9 @@ const EDGE_SEMANTICS = new Map<string, FlowEdgeAttributes['edgeSemantic']>([
   ['arrow_open dotted', 'reference'],
 ])
 
-/** For a link with a label, such as "-- text -->", `partBeforeLabel` is "--" and `linkText` is "-->". */
-export function parseAgentflowLink(linkText: string, partBeforeLabel?: string): FlowEdgeAttributes {
-  const text = linkText.trim()
+/** For a link with a label, such as "-- text -->", `partBeforeLabel` is "--" and `arrowText` is "-->". */
+export function parseAgentflowLink(arrowText: string, partBeforeLabel?: string): FlowEdgeAttributes {
+  const text = arrowText.trim()
   const type = ARROW_TYPE_BY_CHAR.get(text.at(-1) ?? '') ?? 'arrow_open'
   const hasNoArrow = text.endsWith('-') || text.endsWith('.')
   const line = hasNoArrow ? text : text.slice(0, -1)

@@ -1,6 +1,6 @@
 // Places the headers of groups, which are an icon and a title. They go between edges that cross them, and above edges
 // that run along them.
-import { movePointsBeyondCuts } from '../../scene/placeLabelsAndMakeSpace.ts'
+import { movePointsPastCuts } from '../../scene/placeLabelsAndMakeSpace.ts'
 import type { ArchitectureLayout, PlacedArchitectureGroup } from './layoutArchitecture.ts'
 import { insertSpace, type PlacedEdgeLabel, serviceAndJunctionRects } from './placeEdgeLabels.ts'
 import type { FlatXyRoute } from './routeBetweenPorts.ts'
@@ -86,6 +86,6 @@ export function makeRoomForHeaders(
     const cuts = [{ axis: 1, at, by: headerHeight + HEADER_GAP }] as const
     insertSpace(layout, routedEdges, cuts)
     verticals = undefined
-    for (const label of labels) label.y = movePointsBeyondCuts(cuts, [label.x, label.y])[1]!
+    for (const label of labels) label.y = movePointsPastCuts(cuts, [label.x, label.y])[1]!
   }
 }

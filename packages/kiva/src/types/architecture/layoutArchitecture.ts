@@ -192,8 +192,8 @@ export function architectureConfigNumber(
  * Maps each number to its rank among the distinct numbers, starting at 0. For `[30, 10, 30]`, the ranks are 10 → 0 and
  * 30 → 1.
  */
-export function rankMap(numbers: readonly number[]): Map<number, number> {
-  const distinct = [...new Set(numbers)].sort((a, b) => a - b)
+export function rankMap(numbersToRank: readonly number[]): Map<number, number> {
+  const distinct = [...new Set(numbersToRank)].sort((a, b) => a - b)
   return new Map(distinct.map((value, rank) => [value, rank]))
 }
 

@@ -16,8 +16,8 @@ import { ARCHITECTURE_TOKENS, type ArchitectureToken, architectureTokenKind } fr
 
 const EXPECTED_STATEMENT = 'a group, a service, a junction, an edge, an alignment, a title, or a line break'
 
-export function parseArchitecture(text: string, frontMatterTitle?: string): ArchitectureModel {
-  return new ArchitectureReader(text).read(frontMatterTitle)
+export function parseArchitecture(diagramText: string, frontMatterTitle?: string): ArchitectureModel {
+  return new ArchitectureReader(diagramText).read(frontMatterTitle)
 }
 
 class ArchitectureReader {

@@ -4,8 +4,8 @@ import type { Rect } from '../../layout/routes.ts'
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import { middleOfLongestSegment, type PlacedLabel } from '../../scene/placeLabels.ts'
 import {
-  type GapOpeningCut,
-  movePointsBeyondCuts,
+  type CutThroughDiagram,
+  movePointsPastCuts,
   placeLabelsAndMakeSpace,
 } from '../../scene/placeLabelsAndMakeSpace.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
@@ -62,9 +62,9 @@ const withSize = (label: LabelBlock) => ({ label, w: label.width + LABEL_PADDING
 export function insertSpace(
   layout: ArchitectureLayout,
   routedEdges: readonly RoutedArchitectureEdge[],
-  cuts: readonly GapOpeningCut[],
+  cuts: readonly CutThroughDiagram[],
 ): void {
-  const moved = (x: number, y: number) => movePointsBeyondCuts(cuts, [x, y]) as [number, number]
+  const moved = (x: number, y: number) => movePointsPastCuts(cuts, [x, y]) as [number, number]
   ;[layout.width, layout.height] = moved(layout.width, layout.height)
   for (const node of layout.nodes) [node.x, node.top] = moved(node.x, node.top)
   for (const { box } of layout.groups) {
@@ -72,7 +72,7 @@ export function insertSpace(
     ;[box.right, box.bottom] = moved(box.right, box.bottom)
   }
   for (const edge of routedEdges) {
-    edge.route = movePointsBeyondCuts(cuts, edge.route)
+    edge.route = movePointsPastCuts(cuts, edge.route)
     for (const port of edge.ports) [port.x, port.y] = moved(port.x, port.y)
   }
 }

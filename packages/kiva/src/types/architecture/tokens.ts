@@ -56,4 +56,4 @@ export const ARCHITECTURE_TOKENS: readonly TokenDef[] = [
 
 const kindByName = new Map(ARCHITECTURE_TOKENS.map(({ name }, kind) => [name, kind]))
 
-export const architectureTokenKind = (token: ArchitectureToken) => kindByName.get(token)!
+export const architectureTokenKind = (tokenName: ArchitectureToken) => kindByName.get(tokenName)!

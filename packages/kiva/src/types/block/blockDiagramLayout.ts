@@ -4,15 +4,15 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import type { Rect } from '../../layout/routes.ts'
 import { readConfigNumber, readConfigSection } from '../../reading/config.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
-import { type GapOpeningCut, movePointsBeyondCuts } from '../../scene/placeLabelsAndMakeSpace.ts'
+import { type CutThroughDiagram, movePointsPastCuts } from '../../scene/placeLabelsAndMakeSpace.ts'
 import { cylinderLidRadius } from '../../shapes/shapeGeometry.ts'
 import { shapeSize } from '../../shapes/shapes.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import {
+  compactLongDeclarationList,
   createElementStyleResolver,
   type ElementStyleResolver,
   fontStyleBits,
-  removeOverriddenDeclarationsIfMany,
   type SplitStyle,
 } from '../../svg/shapeAndTextStyles.ts'
 import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
@@ -243,7 +243,7 @@ function createBlockStyleResolver({ classes }: BlockModel): (block: BlockDiagram
     const key = names.join('\n')
     let declarations = declarationsByKey.get(key)
     if (!declarations) {
-      declarations = removeOverriddenDeclarationsIfMany(
+      declarations = compactLongDeclarationList(
         names.flatMap(name => splitDeclarations(classes.get(name)?.styles ?? [])),
       )
       declarationsByKey.set(key, declarations)
@@ -277,11 +277,11 @@ export function layoutBlockItems(items: readonly BlockItem[], gap: number): Bloc
 export function stretchBlocks(
   items: readonly BlockItem[],
   { width, height }: BlockLayout,
-  cuts: readonly GapOpeningCut[],
+  cuts: readonly CutThroughDiagram[],
   gap: number,
 ): BlockLayout {
   for (const item of items) {
-    const [left, top, right, bottom] = movePointsBeyondCuts(cuts, blockOutlineRect(item))
+    const [left, top, right, bottom] = movePointsPastCuts(cuts, blockOutlineRect(item))
     item.x = (left! + right!) / 2
     item.y = (top! + bottom!) / 2
     item.w += right! - left! - item.bw
@@ -289,7 +289,7 @@ export function stretchBlocks(
     item.bw = right! - left!
     item.bh = bottom! - top!
   }
-  const [grownWidth, grownHeight] = movePointsBeyondCuts(cuts, [width, height])
+  const [grownWidth, grownHeight] = movePointsPastCuts(cuts, [width, height])
   return createLayout(items, { width: grownWidth!, height: grownHeight! }, gap)
 }
 

@@ -55,8 +55,8 @@ export class BlockModel {
   /**
    * Applies all statements to the model. Doesn't use recursion, because a text may contain thousands of nested blocks.
    */
-  setHierarchy(statements: readonly BlockDiagramStatement[]): void {
-    const levels: OpenStatementList[] = [{ statements, nextIndex: 0, parent: this.root }]
+  setHierarchy(nestedStatements: readonly BlockDiagramStatement[]): void {
+    const levels: OpenStatementList[] = [{ statements: nestedStatements, nextIndex: 0, parent: this.root }]
     for (let level = levels.at(-1); level; level = levels.at(-1)) {
       const statement = level.statements[level.nextIndex++]
       if (!statement) levels.pop()
@@ -162,9 +162,9 @@ export class BlockModel {
     return record
   }
 
-  private addStyleClass(id: string, css: string): void {
-    const styleClass = this.classes.get(id) ?? { id, styles: [], textStyles: [] }
-    this.classes.set(id, styleClass)
+  private addStyleClass(className: string, css: string): void {
+    const styleClass = this.classes.get(className) ?? { id: className, styles: [], textStyles: [] }
+    this.classes.set(className, styleClass)
     for (const piece of css.split(',')) {
       const declaration = piece.replace(';', '').trim()
       if (piece.includes('color'))

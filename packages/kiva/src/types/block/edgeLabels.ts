@@ -1,8 +1,8 @@
 // Places the labels of edges, and calculates how much additional space they need.
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import {
-  type GapOpeningCut,
-  movePointsBeyondCuts,
+  type CutThroughDiagram,
+  movePointsPastCuts,
   placeLabelsAndMakeSpace,
 } from '../../scene/placeLabelsAndMakeSpace.ts'
 import type { LineRoutingResult } from '../../scene/routeAround.ts'
@@ -65,7 +65,7 @@ function initialLabelPosition({ label, start, pairIndex }: BlockConnection, rout
 export function placeEdgeLabels(
   routed: readonly RoutedEdge[],
   layout: BlockLayout,
-  stretch: (cuts: readonly GapOpeningCut[]) => BlockLayout,
+  stretch: (cuts: readonly CutThroughDiagram[]) => BlockLayout,
 ): void {
   const lineOf = ({ route, connection: { start, pairIndex } }: RoutedEdge) =>
     route.length > 0 ? route : loopPolyline(loopArc(start, pairIndex + 1))
@@ -85,7 +85,7 @@ export function placeEdgeLabels(
   placeLabelsAndMakeSpace(labels, createObstacles(layout, lines), getSolidBoxes, cuts => {
     const stretched = stretch(cuts)
     for (const edge of routed)
-      Object.assign(edge, initialLabelPosition(edge.connection, movePointsBeyondCuts(cuts, edge.route)))
+      Object.assign(edge, initialLabelPosition(edge.connection, movePointsPastCuts(cuts, edge.route)))
     const movedLines = routed.map(lineOf)
     for (const label of labels) Object.assign(label, labelPosition(label.edge, movedLines[label.index]!))
     return createObstacles(stretched, movedLines)

@@ -26,13 +26,13 @@ export function typeStr2Type(shapeBrackets: string): string {
 }
 
 /** Returns the type of the arrowhead at the end of a link, or an empty string if there is none. */
-export function edgeStrToEdgeData(linkText: string): string {
-  return arrowTypeOf(linkText.trim().at(-1), '>') ?? ''
+export function edgeStrToEdgeData(linkWithOptionalEndArrowhead: string): string {
+  return arrowTypeOf(linkWithOptionalEndArrowhead.trim().at(-1), '>') ?? ''
 }
 
 /** Returns the type of the arrowhead at the start of a link, or "arrow_open" if there is none. */
-export function edgeStrToEdgeStartData(linkText: string): string {
-  return arrowTypeOf(linkText.trim()[0], '<') ?? 'arrow_open'
+export function edgeStrToEdgeStartData(linkWithOptionalStartArrowhead: string): string {
+  return arrowTypeOf(linkWithOptionalStartArrowhead.trim()[0], '<') ?? 'arrow_open'
 }
 
 function arrowTypeOf(char: string | undefined, point: '<' | '>'): string | undefined {

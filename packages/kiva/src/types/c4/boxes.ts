@@ -18,7 +18,7 @@ export interface C4Box {
 export type Axis = 'x' | 'y'
 
 /** Left, right, top and bottom. */
-export type BoxSide = 0 | 1 | 2 | 3
+export type LeftRightTopBottomIndex = 0 | 1 | 2 | 3
 
 export const perpendicularAxis = (axis: Axis): Axis => (axis === 'x' ? 'y' : 'x')
 export const sizeAlongAxis = ({ w, h }: C4Box, axis: Axis) => (axis === 'x' ? w : h)
@@ -28,8 +28,8 @@ export const centerAlongAxis = (box: C4Box, axis: Axis) => box[axis] + sizeAlong
  * Returns the left or top side of a box, depending on the axis. If `isFarSide` is set, returns the right or bottom
  * side.
  */
-export const boxSideOnAxis = (axis: Axis, isFarSide: boolean) =>
-  ((axis === 'x' ? 0 : 2) + (isFarSide ? 1 : 0)) as BoxSide
+export const boxSideIndexOnAxis = (axis: Axis, isFarSide: boolean) =>
+  ((axis === 'x' ? 0 : 2) + (isFarSide ? 1 : 0)) as LeftRightTopBottomIndex
 
 export interface C4ElementBox extends C4Box {
   shape: C4Shape

@@ -170,10 +170,11 @@ export class C4Model {
    * Opens a boundary inside the current one. A boundary that was opened before moves there, unless it would then
    * contain itself and disappear.
    */
-  private open(boundary: C4Boundary): void {
-    if (!boundary.parent || !isInside(this.current, boundary)) boundary.parent = this.current
+  private open(boundaryToMakeCurrent: C4Boundary): void {
+    if (!boundaryToMakeCurrent.parent || !isInside(this.current, boundaryToMakeCurrent))
+      boundaryToMakeCurrent.parent = this.current
     this.stack.push(this.current)
-    this.current = boundary
+    this.current = boundaryToMakeCurrent
   }
 
   private findOrCreateRelation(type: string, from: C4Attribute, to: C4Attribute, label: C4Attribute): C4Rel {

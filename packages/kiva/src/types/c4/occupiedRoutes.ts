@@ -1,5 +1,5 @@
 // Stores where relations run, so that later relations keep a distance from them.
-import type { BoxSide, C4Box } from './boxes.ts'
+import type { C4Box, LeftRightTopBottomIndex } from './boxes.ts'
 
 /** Minimum distance between parallel relations. */
 const MIN_RELATION_DISTANCE = 6
@@ -84,13 +84,13 @@ export class C4EdgeTracks {
   }
 
   /** Stores where a relation runs. Diagonal lines aren't stored. */
-  take(routePointsToOccupy: readonly number[]): void {
-    for (let at = 0; at + 4 <= routePointsToOccupy.length; at += 2) {
+  take(routeToMarkOccupied: readonly number[]): void {
+    for (let at = 0; at + 4 <= routeToMarkOccupied.length; at += 2) {
       const [x0, y0, x1, y1] = [
-        routePointsToOccupy[at]!,
-        routePointsToOccupy[at + 1]!,
-        routePointsToOccupy[at + 2]!,
-        routePointsToOccupy[at + 3]!,
+        routeToMarkOccupied[at]!,
+        routeToMarkOccupied[at + 1]!,
+        routeToMarkOccupied[at + 2]!,
+        routeToMarkOccupied[at + 3]!,
       ]
       if (x0 === x1) this.upright.add(x0, y0, y1)
       else if (y0 === y1) this.level.add(y0, x0, x1)
@@ -128,7 +128,7 @@ export class C4EdgeTracks {
   /** Returns positions on a side where a relation may start or end, the best one first. Always returns at least one. */
   ports(
     box: C4Box,
-    side: BoxSide,
+    side: LeftRightTopBottomIndex,
     preferredPosition: number,
     minPosition: number,
     maxPosition: number,
@@ -148,9 +148,9 @@ export class C4EdgeTracks {
   }
 
   /** Marks a port as occupied. */
-  claim(box: C4Box, side: BoxSide, claimedPortPosition: number): void {
+  claim(box: C4Box, side: LeftRightTopBottomIndex, portPositionToReserve: number): void {
     const occupied = this.taken.get(box)
-    if (occupied) occupied.push(side, claimedPortPosition)
-    else this.taken.set(box, [side, claimedPortPosition])
+    if (occupied) occupied.push(side, portPositionToReserve)
+    else this.taken.set(box, [side, portPositionToReserve])
   }
 }

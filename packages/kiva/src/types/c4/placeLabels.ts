@@ -2,8 +2,8 @@
 import { ITALIC_BIT } from '../../drawing/styleBits.ts'
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import {
-  type GapOpeningCut,
-  movePointsBeyondCuts,
+  type CutThroughDiagram,
+  movePointsPastCuts,
   placeLabelsAndMakeSpace,
 } from '../../scene/placeLabelsAndMakeSpace.ts'
 import { parsePathData } from '../../svg/polyline.ts'
@@ -132,7 +132,7 @@ export function placeTitlesAndLabels(
     () => [],
     cuts => {
       for (const box of [...order, ...elements]) {
-        const [left, top, right, bottom] = movePointsBeyondCuts(cuts, [
+        const [left, top, right, bottom] = movePointsPastCuts(cuts, [
           box.x,
           box.y,
           box.x + box.w,
@@ -154,13 +154,13 @@ export function placeTitlesAndLabels(
 }
 
 /** Updates the route of a relation after its elements have moved. */
-function moveRelation(relation: RoutedC4Relation, cuts: readonly GapOpeningCut[]): void {
+function moveRelation(relation: RoutedC4Relation, cuts: readonly CutThroughDiagram[]): void {
   const { from, startArrow, endArrow, route } = relation
   const insets = arrowheadInsets(startArrow, endArrow)
-  const [, middle] = movePointsBeyondCuts(cuts, [route.x0, route.y0])
+  const [, middle] = movePointsPastCuts(cuts, [route.x0, route.y0])
   relation.route =
     route.points.length > 0
-      ? createRouteWithCorners(movePointsBeyondCuts(cuts, route.points), insets)
+      ? createRouteWithCorners(movePointsPastCuts(cuts, route.points), insets)
       : selfLoopRoute(from, insets, middle)
 }
 

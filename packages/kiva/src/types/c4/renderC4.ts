@@ -15,7 +15,7 @@ import type { C4Model } from './c4Model.ts'
 import { layoutC4Boundaries, TITLE_SIDE_MARGIN } from './layoutC4.ts'
 import { createRelationLabels, placeTitlesAndLabels, type RelationLabel } from './placeLabels.ts'
 import {
-  type C4SvgContext,
+  type C4RenderContext,
   c4ColorStyle,
   escapedRelationId,
   renderC4Boundary,
@@ -80,7 +80,7 @@ export function drawC4(
         labels: createRelationLabels(model, relations, textSettings, !compact),
       }
 
-  const svgContext: C4SvgContext = {
+  const svgContext: C4RenderContext = {
     options,
     smallSize: textSettings.smallSize,
     links: [],

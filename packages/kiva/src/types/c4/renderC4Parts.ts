@@ -31,7 +31,7 @@ import { elementLabelCenters } from './measureC4Elements.ts'
 import type { RelationLabel } from './placeLabels.ts'
 import type { RoutedC4Relation } from './routeAllRelations.ts'
 
-export interface C4SvgContext {
+export interface C4RenderContext {
   options: RenderOptions
   smallSize: number
   /** Links are added while the elements are rendered. */
@@ -54,7 +54,7 @@ function wrapC4Link(
   content: string,
   link: string | undefined,
   id: string,
-  { links, options }: C4SvgContext,
+  { links, options }: C4RenderContext,
 ): string {
   return link ? wrapLink(content, sanitizeUrl(restoreEntityMarkers(link)), id, links, options) : content
 }
@@ -94,7 +94,7 @@ export function renderC4RelationLabel(
   { label, techn, x, y, w, h }: RelationLabel,
   rel: C4Rel,
   id: string,
-  context: C4SvgContext,
+  context: C4RenderContext,
 ): string {
   const { text } = c4ColorStyle('', '', rel.textColor)
   const technAttrs = ` class="kiva-c4-techn" fill="${MUTED_COLOR}"${text}`
@@ -113,7 +113,7 @@ export function renderC4RelationLabel(
 export function renderC4Boundary(
   { boundary, labels, x, y, w, h }: C4BoundaryBox,
   { x: titleX, isCrossed }: { x: number; isCrossed: boolean },
-  context: C4SvgContext,
+  context: C4RenderContext,
 ): { cluster: string; title: string } {
   const { alias, nodeType, bgColor, borderColor, fontColor, link } = boundary
   const { backgrounds } = context
@@ -154,7 +154,7 @@ export function renderC4Boundary(
   }
 }
 
-function styleOf({ shape, x, y, w, h }: C4ElementBox, { backgrounds }: C4SvgContext): SplitStyle {
+function styleOf({ shape, x, y, w, h }: C4ElementBox, { backgrounds }: C4RenderContext): SplitStyle {
   const style = c4ColorStyle(shape.bgColor, shape.borderColor, shape.fontColor)
   return styleOnBackground({ x: x + w / 2, y: y + h / 2 }, style, backgrounds)
 }
@@ -163,7 +163,7 @@ function styleOf({ shape, x, y, w, h }: C4ElementBox, { backgrounds }: C4SvgCont
 function renderElementLabels(
   box: C4ElementBox,
   style: SplitStyle,
-  { smallSize, options: { icons } }: C4SvgContext,
+  { smallSize, options: { icons } }: C4RenderContext,
   hasHalo = false,
 ): string {
   const { shape, labels } = box
@@ -191,10 +191,10 @@ const transformAttr = ({ x, y, w, h }: C4ElementBox) =>
   formatSvgNumbers`transform="translate(${x + w / 2},${y + h / 2})"`
 
 /** Renders the labels of an element again if a relation is drawn on top of it. */
-export const renderElementLabelsWithHalo = (box: C4ElementBox, context: C4SvgContext) =>
+export const renderElementLabelsWithHalo = (box: C4ElementBox, context: C4RenderContext) =>
   `<g ${transformAttr(box)}>${renderElementLabels(box, styleOf(box, context), context, true)}</g>`
 
-export function renderC4Element(box: C4ElementBox, context: C4SvgContext): string {
+export function renderC4Element(box: C4ElementBox, context: C4RenderContext): string {
   const { shape, form, w, h } = box
   const { kind, alias, link } = shape
   const style = styleOf(box, context)

@@ -2,7 +2,7 @@
 // ends.
 import {
   type Axis,
-  boxSideOnAxis,
+  boxSideIndexOnAxis,
   type C4Box,
   centerAlongAxis,
   endAlongAxis,
@@ -114,7 +114,7 @@ function portPositions(tracks: C4EdgeTracks, box: C4Box, axis: Axis, isFar: bool
   const across = perpendicularAxis(axis)
   const preferred = centerAlongAxis(box, across) + (lean * sizeAlongAxis(box, across)) / 4
   const [low, high] = [box[across] + PORT_MARGIN, endAlongAxis(box, across) - PORT_MARGIN]
-  return tracks.ports(box, boxSideOnAxis(axis, isFar), preferred, low, high)
+  return tracks.ports(box, boxSideIndexOnAxis(axis, isFar), preferred, low, high)
 }
 
 /** Creates a port for a route whose middle segment runs at the coordinate `channel`. */
@@ -184,8 +184,8 @@ export function routeC4Relation(
   const { points, axis, ports } = best
   const forward = centerAlongAxis(b, axis) > centerAlongAxis(a, axis)
   tracks.take(points)
-  tracks.claim(a, boxSideOnAxis(axis, forward), ports[0].at)
-  tracks.claim(b, boxSideOnAxis(axis, !forward), ports[1].at)
+  tracks.claim(a, boxSideIndexOnAxis(axis, forward), ports[0].at)
+  tracks.claim(b, boxSideIndexOnAxis(axis, !forward), ports[1].at)
   return orthogonalPath(points, insets, {
     room: axis === 'x' ? MAX_VERTICAL_EDGE_LABEL_WIDTH : MAX_HORIZONTAL_EDGE_LABEL_WIDTH,
   })
@@ -301,8 +301,8 @@ function routeDetour(
   }
   if (best.step === MAX_DETOURS) tracks.squeezed++
   tracks.take(best.points)
-  tracks.claim(a, boxSideOnAxis(across, far), best.ports[0].at)
-  tracks.claim(b, boxSideOnAxis(across, far), best.ports[1].at)
+  tracks.claim(a, boxSideIndexOnAxis(across, far), best.ports[0].at)
+  tracks.claim(b, boxSideIndexOnAxis(across, far), best.ports[1].at)
   const labelOptions = isVertical
     ? { nx: far ? 1 : -1, lean: DETOUR_LEAN, room: MAX_VERTICAL_EDGE_LABEL_WIDTH }
     : { room: MAX_HORIZONTAL_EDGE_LABEL_WIDTH }

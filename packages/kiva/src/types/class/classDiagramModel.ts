@@ -4,7 +4,7 @@ import { sanitizeUrl } from '../../drawing/allowedUrls.ts'
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import { decodeEntities } from '../../reading/entityReferences.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
-import { removeOverriddenDeclarationsIfMany } from '../../svg/shapeAndTextStyles.ts'
+import { compactLongDeclarationList } from '../../svg/shapeAndTextStyles.ts'
 import { ClassMember } from './member.ts'
 
 export const CLASS_RELATION_LINE_TYPES = { LINE: 0, DOTTED_LINE: 1 } as const
@@ -142,9 +142,9 @@ export class ClassDiagramModel extends BaseDiagramModel {
     return this.classes.get(splitClassName(fullClassName).name)
   }
 
-  private ensure(fullClassName: string): UmlClass {
-    this.addClass(fullClassName)
-    return this.findClass(fullClassName)!
+  private ensure(classNameToFindOrCreate: string): UmlClass {
+    this.addClass(classNameToFindOrCreate)
+    return this.findClass(classNameToFindOrCreate)!
   }
 
   setClassLabel(fullClassName: string, label: string): void {
@@ -229,9 +229,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
    * class later are styled when they are drawn.
    */
   defineClass(cssClassNames: readonly string[], cssDeclarations: readonly string[]): void {
-    const declarations = removeOverriddenDeclarationsIfMany(
-      cssDeclarations.flatMap(style => style.split(',')),
-    )
+    const declarations = compactLongDeclarationList(cssDeclarations.flatMap(style => style.split(',')))
     for (const name of cssClassNames) {
       const styleClass = this.styleClasses.get(name) ?? { id: name, styles: [] }
       this.styleClasses.set(name, styleClass)
@@ -242,7 +240,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
       for (const umlClass of this.withCssClass.get(name) ?? []) {
         let extendedStyles = extendedByOriginal.get(umlClass.styles)
         if (!extendedStyles) {
-          extendedStyles = removeOverriddenDeclarationsIfMany([...umlClass.styles, ...declarations])
+          extendedStyles = compactLongDeclarationList([...umlClass.styles, ...declarations])
           extendedByOriginal.set(umlClass.styles, extendedStyles)
         }
         umlClass.styles = extendedStyles
@@ -253,7 +251,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
   setCssStyle(className: string, cssDeclarations: readonly string[]): void {
     const umlClass = this.classes.get(className)
     if (umlClass)
-      umlClass.styles = removeOverriddenDeclarationsIfMany([
+      umlClass.styles = compactLongDeclarationList([
         ...umlClass.styles,
         ...cssDeclarations.flatMap(style => style.split(',')),
       ])

@@ -6,9 +6,9 @@ import { clampToRange } from '../../reading/config.ts'
 import { loopLabelPosition } from '../../scene/graphLayout.ts'
 import {
   type LinkEndAtNode,
-  type LinkEndMove,
   linkEndsBySide,
   MAX_LINK_END_SHIFT,
+  type MovedLinkEnd,
   moveLinkEnd,
   routeBetweenOutlines,
 } from '../../scene/linkEnds.ts'
@@ -84,7 +84,7 @@ function createSlot(
 function spreadSideEnds(
   slots: readonly EdgeEndSlot[],
   { nodes, fonts, nodeSep }: ClassDiagramLayout,
-): LinkEndMove[] {
+): MovedLinkEnd[] {
   const { node, side } = slots[0]!.end
   const { w, h, box } = nodes[node]!
   const isVertical = isLeftOrRightSide(side)

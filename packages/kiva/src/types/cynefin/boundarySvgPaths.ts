@@ -21,8 +21,8 @@ interface JitteredBoundaryOptions {
   pinned: 'start' | 'end'
 }
 
-export const VERTICAL_JITTERED_BOUNDARY = { vertical: true, pointStep: 17, controlStep: 31, controlShift: 7 }
-export const HORIZONTAL_JITTERED_BOUNDARY = {
+export const VERTICAL_BOUNDARY_JITTER = { vertical: true, pointStep: 17, controlStep: 31, controlShift: 7 }
+export const HORIZONTAL_BOUNDARY_JITTER = {
   vertical: false,
   pointStep: 23,
   controlStep: 37,

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
-import { jitteredBoundary, reversedCurveText, VERTICAL_JITTERED_BOUNDARY } from './boundarySvgPaths.ts'
+import { jitteredBoundary, reversedCurveText, VERTICAL_BOUNDARY_JITTER } from './boundarySvgPaths.ts'
 import type { CynefinModel } from './parseCynefin.ts'
 
 const modelOf = (text: string) => parse(text) as unknown as CynefinModel
@@ -53,11 +53,11 @@ describe('the drawing', () => {
   })
 
   it('has boundaries that meet in the middle, and that can be drawn in both directions', () => {
-    const points = jitteredBoundary(0, 40, 100, 1, 8, { ...VERTICAL_JITTERED_BOUNDARY, pinned: 'end' })
+    const points = jitteredBoundary(0, 40, 100, 1, 8, { ...VERTICAL_BOUNDARY_JITTER, pinned: 'end' })
     expect(points.slice(-2)).toEqual([100, 40])
     expect(points[0]).not.toBe(100)
     expect(
-      jitteredBoundary(0, 40, 100, 1, 0, { ...VERTICAL_JITTERED_BOUNDARY, pinned: 'end' }).slice(0, 8),
+      jitteredBoundary(0, 40, 100, 1, 0, { ...VERTICAL_BOUNDARY_JITTER, pinned: 'end' }).slice(0, 8),
     ).toEqual([...[100, 0, 100, 5], ...[100, 5, 100, 10]])
     expect(reversedCurveText([0, 1, 2, 3, 4, 5, 6, 7])).toBe('C4,5 2,3 0,1')
   })

@@ -13,11 +13,11 @@ import {
   ellipsePathText,
   formatFirstPoint,
   formatLastPoint,
-  HORIZONTAL_JITTERED_BOUNDARY,
+  HORIZONTAL_BOUNDARY_JITTER,
   jitteredBoundary,
   randomSeedFromText,
   reversedCurveText,
-  VERTICAL_JITTERED_BOUNDARY,
+  VERTICAL_BOUNDARY_JITTER,
 } from './boundarySvgPaths.ts'
 import { CONFUSION_DOMAIN, type CynefinDomain, OUTER_DOMAINS, writeDomainBlock } from './cynefinDomains.ts'
 import { type CynefinLayout, layoutCynefin, spreadOuterDomains } from './layoutCynefin.ts'
@@ -92,15 +92,15 @@ function writeRegions(
   const seed =
     readConfigNumberInRange(section, 'seed', 0, -MAX_SEED, MAX_SEED) || randomSeedFromText(idPrefix)
   const upper = jitteredBoundary(top, cy, cx, seed, amplitude, {
-    ...VERTICAL_JITTERED_BOUNDARY,
+    ...VERTICAL_BOUNDARY_JITTER,
     pinned: 'end',
   })
   const west = jitteredBoundary(left, cx, cy, seed + 100, amplitude, {
-    ...HORIZONTAL_JITTERED_BOUNDARY,
+    ...HORIZONTAL_BOUNDARY_JITTER,
     pinned: 'end',
   })
   const east = jitteredBoundary(cx, right, cy, seed + 200, amplitude, {
-    ...HORIZONTAL_JITTERED_BOUNDARY,
+    ...HORIZONTAL_BOUNDARY_JITTER,
     pinned: 'start',
   })
   const cliff = cliffPoints(cx, cy, bottom, 0.03 * (right - left))

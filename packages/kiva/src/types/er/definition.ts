@@ -1,11 +1,11 @@
 import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import type { ErModel } from './erModel.ts'
-import { parseEr } from './parseEr.ts'
+import { parseErDiagram } from './parseErDiagram.ts'
 import { renderEr } from './renderEr.ts'
 
 export const erDiagram: DiagramDefinition<ErModel> = {
   type: 'er',
   math: true,
-  parse: (text, config, title) => parseEr(text, config, title),
+  parse: (text, config, title) => parseErDiagram(text, config, title),
   render: (model, config, options) => renderEr(model, config, options),
 }

@@ -8,7 +8,7 @@ import { lineFaults } from '../../testing/lineFaults.ts'
 import { findLooseEnds, findOverlaps, type LineEnd } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { drawErMarker } from './erMarkers.ts'
-import { parseEr } from './parseEr.ts'
+import { parseErDiagram } from './parseErDiagram.ts'
 import { relationshipPath } from './relationshipPaths.ts'
 import { layoutEr } from './renderEr.ts'
 
@@ -17,7 +17,7 @@ const renderLines = (lines: string[], options: RenderOptions = {}) =>
   render(`erDiagram\n${lines.join('\n')}`, { ...OPTIONS, ...options })
 const svgOf = (...lines: string[]) => renderLines(lines).svg
 const layoutOf = (...lines: string[]) =>
-  layoutEr(parseEr(`erDiagram\n${lines.join('\n')}\n`, {}, undefined), {}, OPTIONS, false)
+  layoutEr(parseErDiagram(`erDiagram\n${lines.join('\n')}\n`, {}, undefined), {}, OPTIONS, false)
 
 describe('an entity', () => {
   it('is a box with its name if it has no attributes', () => {

@@ -1,7 +1,7 @@
 // The model of an entity relationship diagram. All maps keep the order of the text.
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
-import { removeOverriddenDeclarationsIfMany } from '../../svg/shapeAndTextStyles.ts'
+import { compactLongDeclarationList } from '../../svg/shapeAndTextStyles.ts'
 import type { Cardinality, ErRelationshipType } from './lexEr.ts'
 
 export interface ErAttribute {
@@ -100,11 +100,10 @@ export class ErModel extends BaseDiagramModel {
 
   addCssStyles(elementNames: readonly string[], styles: readonly string[] | undefined): void {
     if (!styles) return
-    const declarations = removeOverriddenDeclarationsIfMany(styles)
+    const declarations = compactLongDeclarationList(styles)
     for (const elementName of elementNames)
       for (const styled of [this.entities.get(elementName), this.subgraphLookup.get(elementName)])
-        if (styled)
-          styled.cssStyles = removeOverriddenDeclarationsIfMany([...styled.cssStyles, ...declarations])
+        if (styled) styled.cssStyles = compactLongDeclarationList([...styled.cssStyles, ...declarations])
   }
 
   addClass(cssClassNames: readonly string[], cssDeclarations: readonly string[]): void {

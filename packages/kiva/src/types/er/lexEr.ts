@@ -108,8 +108,8 @@ const STYLE_SYMBOLS = new Map<string, ErToken>([
   [';', 'SEMI'],
 ])
 
-export function lexEr(text: string): TokenList<ErToken> {
-  return new ErLexer(text, 'initial').tokenize()
+export function lexEr(entityRelationshipText: string): TokenList<ErToken> {
+  return new ErLexer(entityRelationshipText, 'initial').tokenize()
 }
 
 class ErLexer extends ModeLexer<ErToken, Mode> {

@@ -228,7 +228,7 @@ export abstract class FlowModel extends BaseDiagramModel {
 
   // ---- Classes, tooltips and clicks
 
-  addClass(commaSeparatedCssClasses: string, cssDeclarations: readonly string[]): void {
+  addClass(cssClassesToDefine: string, cssDeclarations: readonly string[]): void {
     const entries = cssDeclarations
       .join(',')
       .replace(/\\,/g, '\0')
@@ -237,7 +237,7 @@ export abstract class FlowModel extends BaseDiagramModel {
     const textEntries = entries
       .filter(entry => entry.includes('color'))
       .map(entry => entry.replace('fill', 'bgFill'))
-    for (const id of new Set(commaSeparatedCssClasses.split(','))) {
+    for (const id of new Set(cssClassesToDefine.split(','))) {
       const existing = this.classes.get(id)
       // Create new lists instead of changing the existing ones, because thousands of classes may share them.
       const [styles, textStyles] = existing

@@ -81,20 +81,20 @@ export class GanttSchedule {
     }
   }
 
-  private prerequisitesOf(startOrEndIndex: number): number[] {
-    const taskIndex = startOrEndIndex >> 1
+  private prerequisitesOf(taskDateIndex: number): number[] {
+    const taskIndex = taskDateIndex >> 1
     const { start, end } = this.tasks[taskIndex]!.raw
-    if (startOrEndIndex % 2 === 1)
-      return [startOrEndIndex - 1, ...(this.references('until', end) ?? []).map(index => 2 * index)]
-    if (start === undefined) return taskIndex > 0 ? [startOrEndIndex - 1] : []
+    if (taskDateIndex % 2 === 1)
+      return [taskDateIndex - 1, ...(this.references('until', end) ?? []).map(index => 2 * index)]
+    if (start === undefined) return taskIndex > 0 ? [taskDateIndex - 1] : []
     return (this.references('after', start) ?? []).map(index => 2 * index + 1)
   }
 
   /** Calculates one date of a task, and returns whether the date is known now. */
-  private tryCalculateTaskDate(startOrEndIndex: number): boolean {
-    const taskIndex = startOrEndIndex >> 1
+  private tryCalculateTaskDate(taskDateIndex: number): boolean {
+    const taskIndex = taskDateIndex >> 1
     const task = this.tasks[taskIndex]!
-    if (startOrEndIndex % 2 === 0) {
+    if (taskDateIndex % 2 === 0) {
       const { start } = task.raw
       const previousEnd = taskIndex > 0 ? this.tasks[taskIndex - 1]!.endTime : startOfDay(this.now)
       task.startTime = (start === undefined ? previousEnd : this.getStartDate(start)) ?? task.startTime
@@ -185,8 +185,8 @@ export class GanttSchedule {
    * Makes the task one day longer for each day off after its first day. This includes days off directly after the task:
    * a task that only takes a Friday ends on Monday, so that the next one doesn't start on Saturday.
    */
-  private checkTaskDates(taskToExtend: ScheduledTask): void {
-    const { startTime, endTime } = taskToExtend
+  private checkTaskDates(taskToExtendPastDaysOff: ScheduledTask): void {
+    const { startTime, endTime } = taskToExtendPastDaysOff
     const isDayOff = this.createDayOffCheck(startTime!)
     const days = fullDaysBetween(startTime!, endTime!)
     let added = 0
@@ -202,8 +202,8 @@ export class GanttSchedule {
         )
     }
     if (addedToBar === undefined) return
-    taskToExtend.endTime = addDays(endTime!, added)
-    taskToExtend.renderEndTime = addDays(endTime!, addedToBar)
+    taskToExtendPastDaysOff.endTime = addDays(endTime!, added)
+    taskToExtendPastDaysOff.renderEndTime = addDays(endTime!, addedToBar)
   }
 
   private spend(computationBudgetUnits: number): void {

@@ -3,9 +3,9 @@
 import { type BlankTokenKind, blankTokenAt, findLineEnd } from '../../reading/indentedLines.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
 
-export type IndentedTreeHeader = 'MINDMAP' | 'KANBAN'
+export type IndentedDiagramKeyword = 'MINDMAP' | 'KANBAN'
 export type IndentedTreeToken =
-  | (IndentedTreeHeader | BlankTokenKind | 'EOF' | 'ICON' | 'CLASS' | 'SHAPE_DATA')
+  | (IndentedDiagramKeyword | BlankTokenKind | 'EOF' | 'ICON' | 'CLASS' | 'SHAPE_DATA')
   | ('NODE_ID' | 'NODE_DSTART' | 'NODE_DESCR' | 'NODE_DEND')
 
 /** "data" is the YAML of a kanban card, as in `@{ priority: High }`, and "dataString" is a quoted text in it. */
@@ -42,13 +42,13 @@ export class IndentedTreeLexer extends ModeLexer<IndentedTreeToken, Mode> {
     data: () => this.lexShapeDataToken(),
     dataString: () => this.lexStringInsideShapeData(),
   }
-  private readonly header: IndentedTreeHeader
+  private readonly diagramKeyword: IndentedDiagramKeyword
   private readonly headerPattern: RegExp
 
-  constructor(text: string, header: IndentedTreeHeader) {
+  constructor(text: string, diagramKeyword: IndentedDiagramKeyword) {
     super(text, 'line')
-    this.header = header
-    this.headerPattern = new RegExp(`${header}(?!\\w)`, 'iy')
+    this.diagramKeyword = diagramKeyword
+    this.headerPattern = new RegExp(`${diagramKeyword}(?!\\w)`, 'iy')
   }
 
   private takeTokenIfMatches(kind: IndentedTreeToken, pattern: RegExp): boolean {
@@ -59,19 +59,19 @@ export class IndentedTreeLexer extends ModeLexer<IndentedTreeToken, Mode> {
   private lexLineToken(): boolean {
     const blank = blankTokenAt(this.text, this.position)
     if (blank) return this.takeToken(blank.kind, blank.end)
-    if (this.header === 'KANBAN' && this.startsWith('@{')) {
+    if (this.diagramKeyword === 'KANBAN' && this.startsWith('@{')) {
       this.addToken('SHAPE_DATA', this.position, '')
       return this.skipCharacters(2, 'data')
     }
     const headerEnd = this.endOfMatch(this.headerPattern)
-    if (headerEnd >= 0) return this.takeToken(this.header, headerEnd)
+    if (headerEnd >= 0) return this.takeToken(this.diagramKeyword, headerEnd)
     if (this.startsWith(':::')) return this.skipCharacters(3, 'class')
     if (this.endOfMatch(/::icon\(/iy) >= 0) return this.skipCharacters(7, 'icon')
     const openerEnd = this.endOfMatch(TWO_CHAR_OPENER)
     if (openerEnd >= 0) return this.takeToken('NODE_DSTART', openerEnd, 'label')
     if (['(', ')', '['].includes(this.currentChar))
       return this.takeToken('NODE_DSTART', this.position + 1, 'label')
-    return this.takeTokenIfMatches('NODE_ID', ID_PATTERN_BY_HEADER[this.header])
+    return this.takeTokenIfMatches('NODE_ID', ID_PATTERN_BY_HEADER[this.diagramKeyword])
   }
 
   private lexLabelToken(): boolean {

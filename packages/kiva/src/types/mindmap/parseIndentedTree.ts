@@ -2,7 +2,7 @@
 // its parent. Icons and classes are on separate lines below their node.
 import { LINE_END_TOKENS_FOR_ERROR, readHeaderLine, skipEmptyLines } from '../../reading/indentedLines.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { type IndentedTreeHeader, IndentedTreeLexer, type IndentedTreeToken } from './lexIndentedTree.ts'
+import { type IndentedDiagramKeyword, IndentedTreeLexer, type IndentedTreeToken } from './lexIndentedTree.ts'
 import type { MindmapNodeType } from './mindmapNodeTypes.ts'
 
 export interface NodeIconAndCssClass {
@@ -25,14 +25,14 @@ type Cursor = TokenCursor<IndentedTreeToken | '$end' | 'INVALID'>
 const EXPECTED_NODE_START = "'ICON', 'CLASS', 'NODE_DSTART', 'NODE_ID'"
 
 export function parseIndentedTree(text: string, model: IndentedTreeModel, isKanban: boolean): void {
-  const header: IndentedTreeHeader = isKanban ? 'KANBAN' : 'MINDMAP'
+  const diagramKeyword: IndentedDiagramKeyword = isKanban ? 'KANBAN' : 'MINDMAP'
   const cursor: Cursor = new TokenCursor(
     isKanban ? 'kanban' : 'mindmap',
     text,
-    new IndentedTreeLexer(text, header).tokenize(),
+    new IndentedTreeLexer(text, diagramKeyword).tokenize(),
     { nameOf: kind => (kind === '$end' ? '1' : kind) },
   )
-  const hasLineBreak = readHeaderLine(cursor, header)
+  const hasLineBreak = readHeaderLine(cursor, diagramKeyword)
   let expected = `'SPACELINE', ${hasLineBreak ? '' : "'NL', "}'SPACELIST', ${EXPECTED_NODE_START}`
   if (cursor.kind === 'EOF') cursor.fail(expected)
   for (;;) {

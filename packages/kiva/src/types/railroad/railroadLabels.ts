@@ -14,10 +14,10 @@ const NUMERIC_HTML_REFERENCE = new RegExp(`&${ENTITY_MARKER_OPEN}\u00b0?\\w+\u00
  * Decodes only references in the diagram syntax, such as "#quot;". HTML references such as "&amp;" stay as written,
  * because a grammar of HTML means them literally.
  */
-export function railroadDisplayText(textWithEntityMarkers: string): string {
-  const decoded = textWithEntityMarkers.includes(ENTITY_MARKER_OPEN)
-    ? decodeDiagramEntities(textWithEntityMarkers)
-    : textWithEntityMarkers
+export function railroadDisplayText(textToDecode: string): string {
+  const decoded = textToDecode.includes(ENTITY_MARKER_OPEN)
+    ? decodeDiagramEntities(textToDecode)
+    : textToDecode
   return decoded.replace(/[\n\r\t]/g, sign => ESCAPE_BY_CHAR.get(sign)!)
 }
 

@@ -77,12 +77,12 @@ export class RequirementModel extends BaseDiagramModel {
     this.newText = requirementText
   }
 
-  setNewReqRisk(risk: string): void {
-    this.newRisk = risk
+  setNewReqRisk(requirementRisk: string): void {
+    this.newRisk = requirementRisk
   }
 
-  setNewReqVerifyMethod(verificationMethod: string): void {
-    this.newVerifyMethod = verificationMethod
+  setNewReqVerifyMethod(requirementVerificationMethod: string): void {
+    this.newVerifyMethod = requirementVerificationMethod
   }
 
   /** If the name already exists, the first definition is kept. */
@@ -168,10 +168,10 @@ export class RequirementModel extends BaseDiagramModel {
   }
 
   /** Adds the declarations to the styles of a requirement or element, within the limit for the complete diagram. */
-  copy(targetStyles: string[], declarationsToCopy: readonly string[]): void {
-    if (this.styleCopies + declarationsToCopy.length > MAX_COPIES) throw tooManyStylesError()
-    this.styleCopies += declarationsToCopy.length
-    for (const declaration of declarationsToCopy) targetStyles.push(declaration)
+  copy(targetStyles: string[], declarationsToAppend: readonly string[]): void {
+    if (this.styleCopies + declarationsToAppend.length > MAX_COPIES) throw tooManyStylesError()
+    this.styleCopies += declarationsToAppend.length
+    for (const declaration of declarationsToAppend) targetStyles.push(declaration)
   }
 }
 

@@ -14,7 +14,7 @@ import type {
   SequenceNote,
   SequenceStatement,
 } from './sequenceModelTypes.ts'
-import { sequenceSemanticError } from './sequenceSemanticError.ts'
+import { sequenceSemanticError } from './throwSequenceSemanticError.ts'
 
 type SignalOptions = Partial<Pick<SequenceMessage, 'from' | 'to' | 'activate' | 'centralConnection'>>
 type ParticipantStatement = Extract<SequenceStatement, { draw?: unknown }>
@@ -86,7 +86,7 @@ export class SequenceModel {
         this.destroyedActors.set(statement.actor, this.messages.length)
         break
       case 'addMessage':
-        this.assertMessageInvolvesExpectedParticipant(statement.from, statement.to)
+        this.assertMatchesCreateOrDestroyStatement(statement.from, statement.to)
         this.addSignal(statement.signalType, statement.msg, statement)
         break
       case 'markParticipant':
@@ -173,7 +173,7 @@ export class SequenceModel {
   }
 
   /** The first message after a create or destroy statement must involve that participant. */
-  private assertMessageInvolvesExpectedParticipant(senderId: string, receiverId: string): void {
+  private assertMatchesCreateOrDestroyStatement(senderId: string, receiverId: string): void {
     const [created, destroyed] = [this.lastCreated, this.lastDestroyed]
     if (created !== undefined) {
       if (receiverId !== created)

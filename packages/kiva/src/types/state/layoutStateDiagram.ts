@@ -11,10 +11,10 @@ import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import {
-  CORNER_SPACE_PER_SIDE_PX,
   createStateBox,
   measureState,
   newGroupLayoutNode,
+  ROUNDED_CORNERS_LENGTH_PX,
   type StateBox,
   type StateDiagramTextSettings,
 } from './measureStates.ts'
@@ -174,7 +174,7 @@ function reserveSpaceForLoopsAndNotes(
     // In the hidden group, transitions end at the other two sides of the state. `span` has to match the length of these
     // sides, because the layout spreads the ends over it.
     if (noteSides[index] && box.span > 0 && !box.isGroup)
-      box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - CORNER_SPACE_PER_SIDE_PX)
+      box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - ROUNDED_CORNERS_LENGTH_PX)
     noteParents[index] = isBetweenNotes ? outerGroup : box.parent
   })
   noteTargets.forEach((target, index) => {

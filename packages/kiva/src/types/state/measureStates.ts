@@ -69,7 +69,7 @@ const BAR_THICKNESS_PX = 8
 const NOTE_WRAP_MIN_PX = 320
 const UNWRAPPED_WIDTH = 4000
 /** Length that both rounded corners take up on a side of a state. No transition may start or end there. */
-export const CORNER_SPACE_PER_SIDE_PX = 24
+export const ROUNDED_CORNERS_LENGTH_PX = 24
 
 export const isForkOrJoin = (kind: StateBoxKind) => kind === 'fork' || kind === 'join'
 
@@ -131,7 +131,7 @@ export function measureState(
   const maxWidth = lines.reduce((max, { width }) => Math.max(max, width), label.width)
   const descriptionHeight = lines.reduce((sum, { height }) => sum + height, kind === 'described' ? 14 : 0)
   const box = newLayoutNode(Math.max(maxWidth + 32, 56), label.height + 20 + descriptionHeight)
-  box.span = (hasVerticalFlow ? box.w : box.h) - CORNER_SPACE_PER_SIDE_PX
+  box.span = (hasVerticalFlow ? box.w : box.h) - ROUNDED_CORNERS_LENGTH_PX
   return { ...createStateBox(kind, box), node, style, label, lines }
 }
 

@@ -2,7 +2,7 @@
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import {
-  bendPositionAlongSide,
+  firstBendCoordinateAlongSide,
   type LinkEndAtNode,
   linkEndPositionAlongSide,
   linkEndsBySide,
@@ -42,7 +42,7 @@ export function separateTransitionEnds(
     if (kind === 'choice' && ends.every(({ at }) => (at === 0) === (ends[0]!.at === 0))) continue
     const gap = Math.min(MAX_END_GAP, (sideLength - SIDE_MARGIN) / (ends.length - 1))
     const sorted = ends
-      .map(end => ({ end, from: bendPositionAlongSide(end) }))
+      .map(end => ({ end, from: firstBendCoordinateAlongSide(end) }))
       .sort((a, b) => a.from - b.from)
     sorted.forEach(({ end }, index) => {
       moveLinkEnd(end, middle + (index - (ends.length - 1) / 2) * gap, items)
@@ -64,7 +64,7 @@ function separateEndsOnBar(
   const endPositions = ends.map(end => {
     const { link, at, side } = end
     const along = side & 1
-    const from = bendPositionAlongSide(end)
+    const from = firstBendCoordinateAlongSide(end)
     const neighbor = link.route[at + (at === 0 ? 3 : -3) + along]!
     const own = clampToRange(neighbor, middle - halfLength, middle + halfLength)
     link.route[at + along] = own

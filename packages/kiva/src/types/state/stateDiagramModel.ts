@@ -146,8 +146,8 @@ export class StateDiagramModel extends BaseDiagramModel {
   // ---- Styles and links
 
   /** Returns the states with the given ids, and creates those that don't exist yet. */
-  named(commaSeparatedIds: string): StateRecord[] {
-    return commaSeparatedIds.split(',').map(id => {
+  named(idsToFindOrCreate: string): StateRecord[] {
+    return idsToFindOrCreate.split(',').map(id => {
       if (!this.states.has(id)) this.addState(id)
       return (this.states.get(id) ?? this.states.get(id.trim()))!
     })

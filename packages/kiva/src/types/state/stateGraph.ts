@@ -2,7 +2,7 @@
 // mention it.
 import { KivaError } from '../../contract/diagramError.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
-import { removeOverriddenDeclarationsIfMany } from '../../svg/shapeAndTextStyles.ts'
+import { compactLongDeclarationList } from '../../svg/shapeAndTextStyles.ts'
 import {
   docDirection,
   type StateDocument,
@@ -250,12 +250,12 @@ function addDescriptions(partialNode: PartialNode, added: readonly string[]): vo
 function createClassStyleResolver(classes: StyleClasses): (cssClasses: string) => readonly string[] {
   const stylesByClasses = new Map<string, readonly string[]>()
   const declarationsByClass = new Map(
-    [...classes].map(([name, { styles }]) => [name, removeOverriddenDeclarationsIfMany(styles)]),
+    [...classes].map(([name, { styles }]) => [name, compactLongDeclarationList(styles)]),
   )
   return cssClasses => {
     let styles = stylesByClasses.get(cssClasses)
     if (!styles) {
-      styles = removeOverriddenDeclarationsIfMany(
+      styles = compactLongDeclarationList(
         cssClasses.split(' ').flatMap(name => declarationsByClass.get(name) ?? []),
       )
       stylesByClasses.set(cssClasses, styles)

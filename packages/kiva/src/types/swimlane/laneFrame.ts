@@ -2,7 +2,7 @@
 // coordinates and back, whether lanes are columns or rows.
 import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
-export interface SwimlanePoint {
+export interface LaneAxisCoordinates {
   across: number
   along: number
 }
@@ -19,7 +19,7 @@ interface SwimlaneLayout {
   /** For each lane, the space between its borders and its items. */
   paddings: readonly number[]
   /** The center of each item. */
-  itemPositions: readonly SwimlanePoint[]
+  itemPositions: readonly LaneAxisCoordinates[]
 }
 
 /** Whether edges run up or to the left, towards the titles of the lanes. */
@@ -30,7 +30,7 @@ export class LaneFrame implements SwimlaneLayout {
   readonly length: number
   readonly laneStarts: readonly number[]
   readonly paddings: readonly number[]
-  readonly itemPositions: readonly SwimlanePoint[]
+  readonly itemPositions: readonly LaneAxisCoordinates[]
   private readonly graph: SwimlaneGraph
   private readonly isMirrored: boolean
 
@@ -65,7 +65,7 @@ export class LaneFrame implements SwimlaneLayout {
       : [across, this.mirrorIfFlowReversed(along)]
   }
 
-  toSwimlanePoint(x: number, y: number): SwimlanePoint {
+  toLaneAxisCoordinates(x: number, y: number): LaneAxisCoordinates {
     return this.graph.isHorizontal
       ? { across: y, along: this.mirrorIfFlowReversed(x) }
       : { across: x, along: this.mirrorIfFlowReversed(y) }

@@ -1,7 +1,7 @@
 // Finds separate routes for edges between lanes: lines with one or two bends that avoid nodes, labels and other edges.
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { createRoundCornerRoute } from '../../layout/createRoundCornerRoute.ts'
-import type { LaneFrame, SwimlanePoint } from './laneFrame.ts'
+import type { LaneAxisCoordinates, LaneFrame } from './laneFrame.ts'
 import type { SwimlaneEdge, SwimlaneGraph } from './swimlaneGraph.ts'
 
 /**
@@ -66,7 +66,7 @@ interface ScreenSegment {
   high: number
 }
 
-/** `SwimlanePoint` as a list. */
+/** `LaneAxisCoordinates` as a list. */
 type FramePoint = [across: number, along: number]
 
 const segmentsOf = (points: readonly FramePoint[]) =>
@@ -78,7 +78,7 @@ class LaneRouter {
   private readonly links: readonly LayoutLink[]
   private readonly obstacles: readonly Rect[]
   /** Centers of all labels, measured across and along the lanes. */
-  private readonly labelPositions: SwimlanePoint[]
+  private readonly labelPositions: LaneAxisCoordinates[]
   /** Indexes of the links that have a label, except loops. */
   private readonly labeledLinks: readonly number[]
   /**
@@ -100,7 +100,7 @@ class LaneRouter {
     this.groupRects = graph.nodes.flatMap(({ isGroup, parent, x, y, w, h }) =>
       isGroup && parent >= 0 ? [rectAround(x, y, w, h)] : [],
     )
-    this.labelPositions = graph.links.map(({ labelX, labelY }) => frame.toSwimlanePoint(labelX, labelY))
+    this.labelPositions = graph.links.map(({ labelX, labelY }) => frame.toLaneAxisCoordinates(labelX, labelY))
   }
 
   /**

@@ -47,7 +47,7 @@ export type UsecaseTokenTypes = ReadonlySet<UsecaseTokenType>
 /** Returns all names up to `last`, except for "EOF". */
 const tokenNamesUpTo = (last: UsecaseTokenType) => TOKEN_NAMES.slice(1, TOKEN_NAMES.indexOf(last) + 1)
 
-export const WORD_TOKENS: UsecaseTokenTypes = new Set(tokenNamesUpTo('IDENTIFIER'))
+export const KEYWORD_AND_IDENTIFIER_TOKENS: UsecaseTokenTypes = new Set(tokenNamesUpTo('IDENTIFIER'))
 /** Tokens that an unquoted label can consist of. */
 export const LABEL_TOKENS: UsecaseTokenTypes = new Set(tokenNamesUpTo('LABEL_SYMBOL'))
 export const LABEL_OR_STRING_TOKENS: UsecaseTokenTypes = new Set(tokenNamesUpTo('MARKDOWN_STRING'))
@@ -56,7 +56,7 @@ export const ARROW_TOKENS: readonly UsecaseTokenType[] = [
   ...(['DEPENDENCY_ARROW', 'GENERALIZATION', 'FORWARD_SOLID', 'BACKWARD_SOLID', 'MARKERLESS_SOLID'] as const),
   ...(['FORWARD_CIRCLE', 'BACKWARD_CIRCLE', 'FORWARD_CROSS', 'BACKWARD_CROSS'] as const),
 ]
-/** In the order in which error messages list them. "WORD" stands for any token in `WORD_TOKENS`. */
+/** In the order in which error messages list them. "WORD" stands for any token in `KEYWORD_AND_IDENTIFIER_TOKENS`. */
 export const STYLE_VALUE_TOKEN_NAMES: readonly (UsecaseTokenType | 'WORD')[] = [
   ...([
     'WORD',
@@ -71,6 +71,6 @@ export const STYLE_VALUE_TOKEN_NAMES: readonly (UsecaseTokenType | 'WORD')[] = [
   ...(['LBRACE', 'RBRACE', 'AT', 'MARKERLESS_SOLID'] as const),
 ]
 export const STYLE_VALUE_TOKENS: UsecaseTokenTypes = new Set([
-  ...WORD_TOKENS,
+  ...KEYWORD_AND_IDENTIFIER_TOKENS,
   ...STYLE_VALUE_TOKEN_NAMES.filter(name => name !== 'WORD'),
 ])

@@ -4,6 +4,7 @@ import { createLabelToIdMapper } from './createLabelToIdMapper.ts'
 import { lexUsecase } from './lexUsecase.ts'
 import {
   ARROW_TOKENS,
+  KEYWORD_AND_IDENTIFIER_TOKENS,
   LABEL_OR_STRING_TOKENS,
   LABEL_TOKENS,
   STYLE_VALUE_TOKEN_NAMES,
@@ -11,7 +12,6 @@ import {
   type UsecaseTokens,
   type UsecaseTokenType,
   type UsecaseTokenTypes,
-  WORD_TOKENS,
 } from './tokens.ts'
 import { type TextSpan, usecaseErrorAt, usecaseSpanText } from './usecaseErrorPositions.ts'
 import type { MetadataProperty, NodeRef, RelationshipRef, UsecaseLabel } from './usecaseSyntaxTree.ts'
@@ -98,9 +98,9 @@ export class UsecaseSyntaxParser {
   // ---- Errors
 
   /** Throws an error at the current token. */
-  protected usecaseParseError(message: string): never {
+  protected usecaseParseError(thrownErrorMessage: string): never {
     const span = this.tokenSpan()
-    const fullMessage = `Error parsing usecase diagram: ${message} at ${usecaseSpanText(this.text, span)}`
+    const fullMessage = `Error parsing usecase diagram: ${thrownErrorMessage} at ${usecaseSpanText(this.text, span)}`
     throw usecaseErrorAt(this.text, span[0], fullMessage, 'syntax')
   }
 
@@ -171,8 +171,8 @@ export class UsecaseSyntaxParser {
   private parseStyleDeclaration(): string {
     const [start] = this.tokenSpan()
     if (this.consumeTokenIf('MARKERLESS_SOLID')) {
-      if (!WORD_TOKENS.has(this.tokenType)) this.throwExpectedToken('WORD')
-    } else if (!WORD_TOKENS.has(this.tokenType) && this.tokenType !== 'CSS_IDENTIFIER')
+      if (!KEYWORD_AND_IDENTIFIER_TOKENS.has(this.tokenType)) this.throwExpectedToken('WORD')
+    } else if (!KEYWORD_AND_IDENTIFIER_TOKENS.has(this.tokenType) && this.tokenType !== 'CSS_IDENTIFIER')
       this.throwExpectedOneOf(['WORD', 'CSS_IDENTIFIER', 'MARKERLESS_SOLID'])
     this.consumeToken()
     this.consumeExpectedToken('COLON')

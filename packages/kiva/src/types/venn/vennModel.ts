@@ -90,6 +90,6 @@ function sortedSetNames(ids: readonly string[]): string[] {
 }
 
 /** Returns a key for the common area of these sets. It is unique for any characters in their names. */
-export function setKey(setIds: readonly string[]): string {
-  return setIds.length === 1 ? setIds[0]! : JSON.stringify(setIds)
+export function setKey(idsOfOverlappingSets: readonly string[]): string {
+  return idsOfOverlappingSets.length === 1 ? idsOfOverlappingSets[0]! : JSON.stringify(idsOfOverlappingSets)
 }

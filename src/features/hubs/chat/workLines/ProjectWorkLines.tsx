@@ -11,10 +11,10 @@ import { LazyRows } from '@/ui/lists/LazyRows'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, space, themedStyles, useColors } from '@/ui/theme/theme'
-import type { HubWorkerStore } from './hubWorkerStore'
+import type { HubWorkerAgentStore } from './hubWorkerAgentStore'
 
 interface ProjectWorkLinesContextValue {
-  workerStore: HubWorkerStore
+  workerStore: HubWorkerAgentStore
   open: (line: HubWorkLine) => void
 }
 

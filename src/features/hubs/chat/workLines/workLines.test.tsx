@@ -12,7 +12,7 @@ import {
 import { UserMessageFooterContext } from '@/features/transcript/transcriptContexts'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
 import type { HubWorkLine } from '@/tarn/hubs/hubWorkerRows'
-import { HubWorkerStore } from './hubWorkerStore'
+import { HubWorkerAgentStore } from './hubWorkerAgentStore'
 import { ProjectWorkLines, ProjectWorkLinesContext } from './ProjectWorkLines'
 
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
@@ -42,7 +42,7 @@ async function renderChat(
   onOpen: (line: HubWorkLine) => void = noop,
 ) {
   const computer = { told: linesByMessage, away: false }
-  const workerStore = new HubWorkerStore(async () => {
+  const workerStore = new HubWorkerAgentStore(async () => {
     if (computer.away) throw new Error('The connection to Tarn dropped. Try again.')
     return structuredClone(computer.told)
   })

@@ -1,7 +1,7 @@
 // Straightens long edges, which have a vertex on each rank that they cross. These vertices move straight below the
 // start of the edge, or above its end.
 
-import { skipPassThroughDummies, xAtSegmentBottom, xAtSegmentTop } from '../edgeSegments.ts'
+import { edgeSegmentBottomX, edgeSegmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
 import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from '../layeredLayoutTypes.ts'
 import type { EdgeEndCountsByVertexSide } from './portGaps.ts'
 
@@ -30,11 +30,11 @@ export function alignChainsToPorts(
   const entering = (dummy: number) => predE[predStart[dummy]!]!
   const leaving = (dummy: number) => succE[succStart[dummy]!]!
   const above = (segment: number): Candidate => ({
-    x: xAtSegmentTop(graph, xs, segment),
+    x: edgeSegmentTopX(graph, xs, segment),
     weight: KIND[EF[segment]!] === 0 ? counts.leaving[EF[segment]!]! : 0,
   })
   const below = (segment: number): Candidate => ({
-    x: xAtSegmentBottom(graph, xs, segment),
+    x: edgeSegmentBottomX(graph, xs, segment),
     weight: KIND[ET[segment]!] === 0 ? counts.arriving[ET[segment]!]! : 0,
   })
 

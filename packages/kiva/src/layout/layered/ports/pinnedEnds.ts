@@ -1,7 +1,7 @@
 // Aligns edges that end on the border of the group that is being laid out. Their ends there move straight above or
 // below the edge's other end, but only if all ends on the same border can.
 
-import { skipPassThroughDummies, xAtSegmentBottom, xAtSegmentTop } from '../edgeSegments.ts'
+import { edgeSegmentBottomX, edgeSegmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
 import type { LayerGraph } from '../layeredLayoutTypes.ts'
 
 const MIN_DISTANCE = 1
@@ -20,7 +20,7 @@ export function alignPinnedEndNodes(
     for (const vertex of row) {
       if (KIND[vertex] !== (down ? 3 : 4) || start[vertex + 1]! - start[vertex]! !== 1) break
       const last = skipPassThroughDummies(graph, passRanks, segments[start[vertex]!]!, down)
-      const target = down ? xAtSegmentBottom(graph, xs, last) : xAtSegmentTop(graph, xs, last)
+      const target = down ? edgeSegmentBottomX(graph, xs, last) : edgeSegmentTopX(graph, xs, last)
       if (target < (targets[targets.length - 1] ?? Number.NEGATIVE_INFINITY) + MIN_DISTANCE) break
       targets.push(target)
     }

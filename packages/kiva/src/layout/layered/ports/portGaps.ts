@@ -6,7 +6,7 @@ const MAX_PORT_GAP = 16
 const COMFORTABLE_GAP = 8
 
 /** For each segment, which movable end of an edge it contains: 1 for the tail, 2 for the head, 0 for none. */
-export interface EdgeEndsMovableAlongSide {
+export interface SlidableEdgeEnds {
   upperEnds: Uint8Array
   lowerEnds: Uint8Array
 }
@@ -18,7 +18,7 @@ export interface EdgeSegmentsOnVertexSide {
   start: Int32Array
   segments: Int32Array
   /**
-   * For each segment, which movable end is on this side (as in `EdgeEndsMovableAlongSide`), and its distance from the center of
+   * For each segment, which movable end is on this side (as in `SlidableEdgeEnds`), and its distance from the center of
    * the vertex.
    */
   ends: Uint8Array
@@ -29,7 +29,7 @@ export interface EdgeSegmentsOnVertexSide {
 
 export function upperAndLowerSidePorts(
   graph: LayerGraph,
-  { upperEnds, lowerEnds }: EdgeEndsMovableAlongSide,
+  { upperEnds, lowerEnds }: SlidableEdgeEnds,
 ): [EdgeSegmentsOnVertexSide, EdgeSegmentsOnVertexSide] {
   const { predStart, predE, succStart, succE, EF, ET, EFD, ETD, pos } = graph
   const positionsOf = (vertices: Int32Array) => vertices.map(vertex => pos[vertex]!)
@@ -112,7 +112,7 @@ export function portGaps(side: EdgeSegmentsOnVertexSide, vertex: number, maxWidt
 export function spreadPortOffsets(
   graph: LayerGraph,
   vertices: readonly LayoutVertex[],
-  ends: EdgeEndsMovableAlongSide,
+  ends: SlidableEdgeEnds,
 ): void {
   const sides = upperAndLowerSidePorts(graph, ends)
   for (let vertex = 0; vertex < graph.real; vertex++) {
@@ -139,7 +139,7 @@ export interface EdgeEndCountsByVertexSide {
 
 export function countFreeEnds(
   { n, EF, ET }: LayerGraph,
-  { upperEnds, lowerEnds }: EdgeEndsMovableAlongSide,
+  { upperEnds, lowerEnds }: SlidableEdgeEnds,
 ): EdgeEndCountsByVertexSide {
   const arriving = new Int32Array(n)
   const leaving = new Int32Array(n)

@@ -1,13 +1,13 @@
 // Moves the ends of edges along the sides of their vertices, towards the vertex at the other end. More edges then run
 // straight.
 
-import { skipPassThroughDummies, xAtSegmentBottom, xAtSegmentTop } from '../edgeSegments.ts'
+import { edgeSegmentBottomX, edgeSegmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
 import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 import {
   type EdgeEndCountsByVertexSide,
-  type EdgeEndsMovableAlongSide,
   type EdgeSegmentsOnVertexSide,
   portGaps,
+  type SlidableEdgeEnds,
   segmentsOnSide,
   upperAndLowerSidePorts,
   usablePortSpan,
@@ -37,7 +37,7 @@ export function refinePortOffsets(
   graph: LayerGraph,
   vertices: readonly LayoutVertex[],
   xs: Float64Array,
-  ends: EdgeEndsMovableAlongSide,
+  ends: SlidableEdgeEnds,
   counts: EdgeEndCountsByVertexSide,
   passRanks: Uint8Array | undefined,
 ): void {
@@ -64,7 +64,7 @@ export function refinePortOffsets(
     if ((side.down ? counts.leaving : counts.arriving)[vertex]! < 2) return 0
     const last = skipPassThroughDummies(graph, passRanks, segment, side.down)
     const other = side.down ? graph.ET[last]! : graph.EF[last]!
-    const otherEndX = side.down ? xAtSegmentBottom(graph, xs, last) : xAtSegmentTop(graph, xs, last)
+    const otherEndX = side.down ? edgeSegmentBottomX(graph, xs, last) : edgeSegmentTopX(graph, xs, last)
     const x = xs[vertex]!
     const half = span / 2
     if (isLaterRound && Math.abs(otherEndX - x) <= half + TOLERANCE) return clamp(otherEndX - x, -half, half)

@@ -1,6 +1,6 @@
 // Straightens edges that are almost straight, by moving the vertices at one of their ends.
 
-import { skipPassThroughDummies, xAtSegmentBottom, xAtSegmentTop } from '../edgeSegments.ts'
+import { edgeSegmentBottomX, edgeSegmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
 import type { LayerGraph, LayoutOptions } from '../layeredLayoutTypes.ts'
 
 const STRAIGHT_TOLERANCE = 0.01
@@ -33,7 +33,7 @@ export function removeSmallJogs(
     const upper = EF[segment]!
     if (KIND[upper] === 1 && passRanks?.[RANK[upper]!]) continue
     const last = skipPassThroughDummies(graph, passRanks, segment, true)
-    const jog = xAtSegmentBottom(graph, xs, last) - xAtSegmentTop(graph, xs, segment)
+    const jog = edgeSegmentBottomX(graph, xs, last) - edgeSegmentTopX(graph, xs, segment)
     const link = { upper, lower: ET[last]!, shift: ETD[last]! - EFD[segment]!, jog }
     if (Math.abs(jog) < STRAIGHT_TOLERANCE) straight.push(link)
     else if (Math.abs(jog) <= MAX_JOG) jogs.push(link)

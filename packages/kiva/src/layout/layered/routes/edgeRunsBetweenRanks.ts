@@ -1,6 +1,6 @@
 // Splits edges into runs, which are their parts between two ranks. Ranks that edges only pass through don't count.
-import type { EdgeSegmentChains } from '../buildLayerGraph.ts'
-import { xAtSegmentBottom, xAtSegmentTop } from '../edgeSegments.ts'
+import type { SegmentsByEdge } from '../buildLayerGraph.ts'
+import { edgeSegmentBottomX, edgeSegmentTopX } from '../edgeSegments.ts'
 import type { LayerGraph } from '../layeredLayoutTypes.ts'
 
 /** A run is wide if it travels sideways by more than this many times the height of its gap. */
@@ -42,7 +42,7 @@ export interface RankGapSizes {
 
 export function collectEdgeRuns(
   graph: LayerGraph,
-  chains: EdgeSegmentChains,
+  chains: SegmentsByEdge,
   xs: Float64Array,
   passRanks: Uint8Array | undefined,
   straightened: Uint8Array,
@@ -59,12 +59,12 @@ export function collectEdgeRuns(
   for (let e = 0; e < edges; e++) {
     const first = chains.firstSegment[e]!
     if (first >= 0 && !(curved && keepsExactLine(graph, chains, passRanks, straightened, e))) {
-      let x = xAtSegmentTop(graph, xs, first)
+      let x = edgeSegmentTopX(graph, xs, first)
       let upperRank = RANK[EF[first]!]!
       for (let segment = first; segment <= chains.lastSegment[e]!; segment++) {
         const end = ET[segment]!
         if (end >= real && passRanks?.[RANK[end]!]) continue
-        const endX = xAtSegmentBottom(graph, xs, segment)
+        const endX = edgeSegmentBottomX(graph, xs, segment)
         from.push(x)
         to.push(endX)
         rank.push(upperRank)
@@ -95,7 +95,7 @@ export function collectEdgeRuns(
  */
 function keepsExactLine(
   { RANK }: LayerGraph,
-  { firstDummy, span }: EdgeSegmentChains,
+  { firstDummy, span }: SegmentsByEdge,
   passRanks: Uint8Array | undefined,
   straightened: Uint8Array,
   e: number,

@@ -12,7 +12,7 @@ import {
 } from './compareRunsBetweenRanks.ts'
 import { createCurveProximityCheck } from './edgeCurves.ts'
 import type { EdgeRuns, RankGapSizes } from './edgeRunsBetweenRanks.ts'
-import { assignTrackLevels, MAX_PAIRWISE_COMPARED_EDGE_RUNS } from './trackLevels.ts'
+import { assignTrackLevels, MAX_PAIRWISE_COMPARED_EDGE_RUNS } from './edgeTrackLevels.ts'
 
 /** A run that travels sideways by less than this is a vertical line. */
 const MIN_TRAVEL = 0.5

@@ -1,6 +1,6 @@
 // Straightens long edges on ranks where nothing is in their way.
-import type { EdgeSegmentChains } from '../buildLayerGraph.ts'
-import { xAtSegmentBottom, xAtSegmentTop } from '../edgeSegments.ts'
+import type { SegmentsByEdge } from '../buildLayerGraph.ts'
+import { edgeSegmentBottomX, edgeSegmentTopX } from '../edgeSegments.ts'
 import type { LayerGraph } from '../layeredLayoutTypes.ts'
 
 /** Edges whose ends are closer than this form a bundle, and run side by side. */
@@ -14,7 +14,7 @@ export function straightenPassThroughBundles(
   graph: LayerGraph,
   xs: Float64Array,
   passRanks: Uint8Array,
-  chains: EdgeSegmentChains,
+  chains: SegmentsByEdge,
   spread: number,
   straightened: Uint8Array,
 ): void {
@@ -30,8 +30,8 @@ export function straightenPassThroughBundles(
       let last = first
       while (last < lastDummy && passRanks[RANK[last + 1]!]) last++
       const entering = chains.firstSegment[e]! + first - firstDummy
-      const start = xAtSegmentTop(graph, xs, entering)
-      const end = xAtSegmentBottom(graph, xs, entering + last - first + 1)
+      const start = edgeSegmentTopX(graph, xs, entering)
+      const end = edgeSegmentBottomX(graph, xs, entering + last - first + 1)
       for (let at = first; at <= last; at++) {
         starts[at] = start
         ends[at] = end
@@ -68,7 +68,7 @@ export function straightenPassThroughBundles(
 export function straightenAcrossLabelRanks(
   graph: LayerGraph,
   xs: Float64Array,
-  chains: EdgeSegmentChains,
+  chains: SegmentsByEdge,
   edgeSep: number,
   straightened: Uint8Array,
 ): number[] {
@@ -86,8 +86,8 @@ export function straightenAcrossLabelRanks(
       let last = dummy
       while (last < lastDummy && straightened[last + 1]) last++
       const entering = chains.firstSegment[e]! + first - firstDummy
-      const start = xAtSegmentTop(graph, xs, entering)
-      const end = xAtSegmentBottom(graph, xs, entering + last - first + 1)
+      const start = edgeSegmentTopX(graph, xs, entering)
+      const end = edgeSegmentBottomX(graph, xs, entering + last - first + 1)
       const left = Math.min(start, end) - edgeSep
       const right = Math.max(start, end) + edgeSep
       if (rankLabels.some(label => xs[label]! + W[label]! / 2 > left && xs[label]! - W[label]! / 2 < right))

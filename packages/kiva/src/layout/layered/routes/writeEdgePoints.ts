@@ -1,5 +1,5 @@
 // Writes the points of each edge, and the position of its label.
-import type { EdgeSegmentChains } from '../buildLayerGraph.ts'
+import type { SegmentsByEdge } from '../buildLayerGraph.ts'
 import type { LayerGraph, LayoutEdge, LayoutVertex } from '../layeredLayoutTypes.ts'
 import type { RankVerticalBounds } from '../rankGaps.ts'
 import { graphEdgeCurveYAt } from './edgeCurves.ts'
@@ -9,7 +9,7 @@ import { trackY } from './edgeTracksBetweenRanks.ts'
 /** A graph whose vertices have their positions. */
 export interface PositionedGraph {
   graph: LayerGraph
-  chains: EdgeSegmentChains
+  chains: SegmentsByEdge
   /** The x of each vertex. The leftmost vertex begins at 0. */
   xs: Float64Array
   bands: RankVerticalBounds

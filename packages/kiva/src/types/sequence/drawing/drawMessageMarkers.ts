@@ -11,7 +11,7 @@ const HALF_CHEVRON_HEIGHT = 4.5
 const STICK_HEIGHT = 5
 
 /** Distance between the end of a line and the tip of its arrowhead. */
-export function lineToArrowTipGap(head: HeadKind): number {
+export function gapBeforeArrowTip(head: HeadKind): number {
   if (head === HeadKind.arrow) return 7
   return head === HeadKind.cross ? 4 : 0
 }

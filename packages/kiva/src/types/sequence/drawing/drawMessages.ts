@@ -21,7 +21,7 @@ import {
   drawArrowHead,
   drawCentralDot,
   drawNumberBadge,
-  lineToArrowTipGap,
+  gapBeforeArrowTip,
 } from './drawMessageMarkers.ts'
 import { writeMaskedLabel } from './writeMaskedLabel.ts'
 
@@ -116,7 +116,7 @@ function writeMessage(
 
   const { start, end } = ends
   const side = bottom ? 1 : -1
-  const gap = lineToArrowTipGap(head)
+  const gap = gapBeforeArrowTip(head)
   const line = pathBetween(
     start + (atStart ? gap * startDirection : 0),
     end + (atEnd ? gap * endDirection : 0),

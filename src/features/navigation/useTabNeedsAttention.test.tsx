@@ -2,12 +2,12 @@
 import { afterEach, expect, test } from 'vitest'
 import { type ObservableWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { pageText, renderRows, unmount } from '@/features/transcript/testing/renderRows'
-import { useDrawerNeedsAttention, useTabAttentionCheck } from './useTabAttentionCheck'
+import { useDrawerNeedsAttention, useTabNeedsAttention } from './useTabNeedsAttention'
 
 afterEach(unmount)
 
 function Marks() {
-  const marks = { menu: useDrawerNeedsAttention(), hubs: useTabAttentionCheck()('hubs') }
+  const marks = { menu: useDrawerNeedsAttention(), hubs: useTabNeedsAttention()('hubs') }
   return JSON.stringify(marks)
 }
 

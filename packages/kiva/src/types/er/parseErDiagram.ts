@@ -18,7 +18,7 @@ const CARDINALITY_TOKENS = tokenSet('ZERO_OR_ONE', 'ZERO_OR_MORE', 'ONE_OR_MORE'
 const RELATION_TYPE_TOKENS = tokenSet('NON_IDENTIFYING', 'IDENTIFYING')
 const LABEL_TOKENS = tokenSet('UNICODE_TEXT', 'ENTITY_NAME', 'WORD')
 
-export function parseEr(text: string, _config: DiagramConfig, title: string | undefined): ErModel {
+export function parseErDiagram(text: string, _config: DiagramConfig, title: string | undefined): ErModel {
   const model = new ErModel()
   if (title) model.title = title
   parseErStatements(text, model)

@@ -12,7 +12,7 @@ type LoadHubWorkers = (chatId: string) => Promise<Readonly<Record<string, HubWor
 
 const NO_WORKERS: HubWorkerList = []
 
-export class HubWorkerStore {
+export class HubWorkerAgentStore {
   private workersByMessage: ReadonlyMap<string, HubWorkerList> = new Map()
   private readonly listeners = new ListenerSet()
   private chatId = ''

@@ -37,7 +37,7 @@ const resolvedPathsCache = cachePerPairing(({ computer }) => {
  * Returns the files that exist, with their real paths. The computer has to check this, because a mere word such as
  * "Next.js" can look like a file name.
  */
-export function useFilesWithRealPaths(files: readonly FileEntry[]): readonly FileEntry[] {
+export function useFilesFoundOnComputer(files: readonly FileEntry[]): readonly FileEntry[] {
   const { command } = usePairedComputer()
   const { answers, keep } = usePerPairingCache(resolvedPathsCache)
   const refs = files.flatMap(file => refToResolve(file) ?? [])

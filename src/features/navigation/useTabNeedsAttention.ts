@@ -8,9 +8,9 @@ import type { TabId } from '@/features/shell/places/navigationDestinations'
 import { chatActivity, tarnbotActivityStatus } from '@/tarn/adapter/activityStatus'
 
 /** Whether something in this tab needs the user. */
-export type TabAttentionCheck = (tab: TabId) => boolean
+export type TabNeedsAttention = (tab: TabId) => boolean
 
-export function useTabAttentionCheck(): TabAttentionCheck {
+export function useTabNeedsAttention(): TabNeedsAttention {
   const { mutedIds: muted } = useProjectNotificationPrefs()
   const waitingChats = useWorkspaceSelector(({ sessions, projects }) => {
     const waiting = sessions.filter(chat => chatActivity(chat) === 'waiting' && !muted.has(chat.projectId))
@@ -40,6 +40,6 @@ function useTarnbotsNeedYou(): boolean {
 
 /** Whether a row of the drawer needs the user. Ignores hubs, because the drawer doesn't list them. */
 export function useDrawerNeedsAttention(): boolean {
-  const needsYou = useTabAttentionCheck()
+  const needsYou = useTabNeedsAttention()
   return needsYou('home') || needsYou('tarnbots')
 }

@@ -6,7 +6,7 @@ import { guardNavigation, type NavigateIfStillOnPage } from './navigateIfStillOn
  * `guardNavigation` for a form with subpages, such as lists to choose from. A user who returns from a subpage still
  * counts as being on the form.
  */
-export function useNavigateIfStillOnForm(): () => NavigateIfStillOnPage {
+export function useGuardFormNavigation(): () => NavigateIfStillOnPage {
   const ifStillHere = useRef<NavigateIfStillOnPage>(null)
   const restart = useCallback(() => {
     ifStillHere.current = guardNavigation()

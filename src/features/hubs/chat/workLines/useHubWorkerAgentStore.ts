@@ -5,22 +5,24 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { cachePerHub } from '../../cachePerHub'
 import type { UseHubResult } from '../../useHub'
-import { HubWorkerStore } from './hubWorkerStore'
+import { HubWorkerAgentStore } from './hubWorkerAgentStore'
 
-const hubWorkerStoreOf = cachePerHub(
+const hubWorkerAgentStoreOf = cachePerHub(
   (_, command, hubId) =>
-    new HubWorkerStore(async chatId => (await command('projectHubs.workLines', { hubId, chatId })).byMessage),
+    new HubWorkerAgentStore(
+      async chatId => (await command('projectHubs.workLines', { hubId, chatId })).byMessage,
+    ),
 )
 
 /** `chatId` is the chat with the hub's coordinator. */
-export function useHubWorkerStore(
+export function useHubWorkerAgentStore(
   hubId: string,
   chatId: string,
   onHubChange: UseHubResult['onHubChange'],
-): HubWorkerStore | null {
+): HubWorkerAgentStore | null {
   const { pairing, connected, command } = useConnection()
   const store = useMemo(
-    () => pairing && hubWorkerStoreOf(adapterFor(pairing), command, hubId),
+    () => pairing && hubWorkerAgentStoreOf(adapterFor(pairing), command, hubId),
     [pairing, command, hubId],
   )
   const turnCount = useConversationTurns(chatId).turns.length

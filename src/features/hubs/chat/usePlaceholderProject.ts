@@ -5,7 +5,7 @@ import { noProject } from '@/features/sessions/chatProject'
 import type { Project } from '@/tarn/adapter/workspaceCatalog'
 
 /** `projectId` is the id of the project in whose folder the chat works. */
-export function useHubPlaceholderProject(projectId: string, name = '', color?: string | null): Project {
+export function usePlaceholderProject(projectId: string, name = '', color?: string | null): Project {
   return useMemo(
     () => ({ ...noProject(), id: projectId, name, color: color ?? '' }),
     [projectId, name, color],

@@ -2,4 +2,4 @@
 // another page, for example a tap on a notification.
 import { createListeners } from '@/ui/listeners'
 
-export const closeOverlaysListeners = createListeners()
+export const closeOverlaysRequestedListeners = createListeners()

@@ -7,7 +7,7 @@ import { wordIndexAfterBlock } from './markdownWords'
 type TableOrList = Extract<MarkdownBlock, { type: 'table' | 'list' }>
 
 /** The part of a growing block that no longer changes. */
-export interface SettledPartOfGrowingBlock {
+export interface SettledRowsOrItems {
   block: TableOrList
   /**
    * The header lines of a table, or an empty string for a list. They are put before the rest of the text, so that it is
@@ -24,7 +24,7 @@ export interface SettledPartOfGrowingBlock {
  * Returns how many rows or items at the start of the block can no longer change. The rest can still be parsed on its
  * own. `growingLine` is the index of the line that is still being written.
  */
-export function countSettledParts(
+export function countSettledRowsOrItems(
   block: MarkdownBlock | undefined,
   starts: readonly number[],
   lines: readonly string[],
@@ -55,8 +55,8 @@ export function withoutLastRowsOrItems(block: MarkdownBlock | undefined, count: 
  * Adds the rest of the block to the settled part. Returns null if the rest is no longer parsed as the same kind of
  * block.
  */
-export function appendToSettled(
-  { block }: SettledPartOfGrowingBlock,
+export function appendToSettledRowsOrItems(
+  { block }: SettledRowsOrItems,
   rest: MarkdownBlock | undefined,
 ): TableOrList | null {
   if (block.type === 'table')

@@ -32,7 +32,7 @@ export interface SampleWorkspace {
 
 const THREAD_PREFIX = 'thread:'
 
-export class Workspace {
+export class DesktopWorkspace {
   readonly projects: PersistentStateStore<DesktopProject[], ProjectEvent>
   readonly sidebar: PersistentStateStore<SidebarOrder, SidebarOrder>
   readonly disk: DemoDisk

@@ -3,11 +3,11 @@ import { appBuildInfo } from '@/platform/appBuildInfo'
 import { loadNativeFetch } from '@/platform/nativeFetch'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'
 import { systemClock } from '@/tarn/clock'
-import type { PlatformNetworkClient } from '@/tarn/link/platformNetwork'
+import type { HttpAndSocketClient } from '@/tarn/link/platformNetwork'
 import { createPlatformHttpClient } from '@/tarn/platformHttpClient'
 import { updateClockOffset } from '@/ui/time/computerClock'
 
-export const networkApi: PlatformNetworkClient = {
+export const platformNetworkClient: HttpAndSocketClient = {
   clock: systemClock,
   http: createPlatformHttpClient({
     clock: systemClock,

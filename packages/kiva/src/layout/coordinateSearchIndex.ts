@@ -1,7 +1,7 @@
 // Sorted coordinates with a fast search. They are searched so often that a binary search would take too long.
 import { lowerBound } from './spatialBoxIndex.ts'
 
-export class SortedCoordinates {
+export class CoordinateSearchIndex {
   readonly values: Float64Array
   private readonly min: number
   /**

@@ -7,7 +7,7 @@ import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 const IDLE_POLL_MS = 5000
 const WORKING_POLL_MS = 1000
 
-export interface RoomViewState {
+export interface TarnbotRoomState {
   /** Null until the room has loaded. */
   view: RoomView | null
   /**
@@ -18,8 +18,8 @@ export interface RoomViewState {
   error: unknown
 }
 
-export class RoomViewStore {
-  private state: RoomViewState
+export class TarnbotRoomStore {
+  private state: TarnbotRoomState
   private latestRequest: Promise<void> = Promise.resolve()
   private requestCount = 0
   private isPolling = false
@@ -38,7 +38,7 @@ export class RoomViewStore {
     this.isStoredView = storedView !== null
   }
 
-  readonly snapshot = (): RoomViewState => this.state
+  readonly snapshot = (): TarnbotRoomState => this.state
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
   startPolling(): Stop {
@@ -60,8 +60,8 @@ export class RoomViewStore {
     const requestId = ++this.requestCount
     this.stopTimer()
     const next = await this.fetchRoom().then(
-      (view): RoomViewState => ({ view, error: null }),
-      (error: unknown): RoomViewState => ({
+      (view): TarnbotRoomState => ({ view, error: null }),
+      (error: unknown): TarnbotRoomState => ({
         view: this.isStoredView && roomErrorCode(error) !== null ? null : this.state.view,
         error,
       }),

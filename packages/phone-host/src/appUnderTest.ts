@@ -14,7 +14,7 @@ import type { SimulatedPhone } from './simulatedPhone.ts'
 import { createFabricUIManager } from './views/createFabricUIManager.ts'
 import { isNavigationScreen, type NativeView, type ViewTreeNode } from './views/view.ts'
 
-export interface AppDriverOptions {
+export interface AppUnderTestOptions {
   /** Folder with the bundle and the output of `writeModuleDefinitions` for the phone's platform. */
   buildFolder: string
   /** The link that opens the app. */
@@ -30,14 +30,14 @@ export interface AppDriverOptions {
 const STABLE_CHECKS = 6
 const IDLE_MS = 80
 
-export class AppDriver {
+export class AppUnderTest {
   private readonly host: SimulatedAppHost
   private readonly viewFinder: VisibleViewFinder
   private readonly touchInput: SimulatedTouchInput
   private readonly bundle: LoadedAppBundle
   private readonly timeoutMs: number
 
-  constructor(device: SimulatedPhone, { buildFolder, link, timeoutMs = 10_000 }: AppDriverOptions) {
+  constructor(device: SimulatedPhone, { buildFolder, link, timeoutMs = 10_000 }: AppUnderTestOptions) {
     const bundle = path.join(buildFolder, `${device.platform}.js`)
     const { project, modules } = JSON.parse(
       readFileSync(path.join(buildFolder, `${device.platform}.json`), 'utf8'),
@@ -97,8 +97,8 @@ export class AppDriver {
     return this.touchInput.touchAt(point)
   }
 
-  tapAgainAt(point: DisplayPoint, afterMs: number): Promise<void> {
-    return this.touchInput.touchAgainAt(point, afterMs)
+  tapAgainAt(point: DisplayPoint, msAfterLastTouch: number): Promise<void> {
+    return this.touchInput.touchAgainAt(point, msAfterLastTouch)
   }
 
   async longPress(target: ViewTextMatcher): Promise<void> {

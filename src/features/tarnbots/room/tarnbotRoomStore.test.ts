@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { systemClock } from '@/tarn/clock'
 import type { RoomView } from '@/tarn/tarnbots/chatRoomData'
-import { RoomViewStore } from './roomViewStore'
+import { TarnbotRoomStore } from './tarnbotRoomStore'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -11,7 +11,7 @@ const room = (name: string, working = false) => ({ name, working }) as RoomView
 test('loads a working room every second and an idle room every five seconds, until polling stops', async () => {
   let working = true
   const fetchRoom = vi.fn(async () => room('crew', working))
-  const stop = new RoomViewStore(systemClock, fetchRoom).startPolling()
+  const stop = new TarnbotRoomStore(systemClock, fetchRoom).startPolling()
   await vi.advanceTimersByTimeAsync(3500)
   expect(fetchRoom).toHaveBeenCalledTimes(4)
   working = false
@@ -24,7 +24,7 @@ test('loads a working room every second and an idle room every five seconds, unt
 
 test('ignores a late response, and keeps the last view if a request fails', async () => {
   const responses: PromiseWithResolvers<RoomView>[] = []
-  const reader = new RoomViewStore(systemClock, () => {
+  const reader = new TarnbotRoomStore(systemClock, () => {
     const answer = Promise.withResolvers<RoomView>()
     responses.push(answer)
     return answer.promise

@@ -28,9 +28,9 @@ const pendingCommitShape = record({
   ahead: or(number, 0),
 })
 
-export type CommitFormAction = 'generate' | 'commit' | 'sync' | 'pr'
+export type GitCommitFormAction = 'generate' | 'commit' | 'sync' | 'pr'
 
-export interface CommitFormOptions {
+export interface GitCommitFormOptions {
   /** Whether the sheet is open. Its actions apply to the branch and files that it showed when it opened. */
   open: boolean
   /** Identifies the folder in the storage key of the message. */
@@ -46,7 +46,7 @@ export interface CommitFormOptions {
   onChanged: () => Promise<unknown>
 }
 
-export function useCommitForm({
+export function useGitCommitForm({
   open,
   draftScope,
   git,
@@ -54,7 +54,7 @@ export function useCommitForm({
   changed,
   viewedFiles,
   onChanged,
-}: CommitFormOptions) {
+}: GitCommitFormOptions) {
   const { data: status, run } = git
   const { freezeKey, refreshFrozenValues } = useFreezeKey(open, onChanged)
   const branch = useFrozenValue(status?.branch ?? null, freezeKey)
@@ -62,7 +62,7 @@ export function useCommitForm({
   // out by now. The numbers of commits to push and pull are the current ones.
   const seenStatus = status && branch !== null && { ...status, branch }
   const seenFiles = useFrozenValue(staged, freezeKey) ?? staged
-  const [busy, setBusy] = useState<CommitFormAction | null>(null)
+  const [busy, setBusy] = useState<GitCommitFormAction | null>(null)
   // Each branch of a folder has its own message.
   const fieldName = useMessageFieldName(draftScope, status, open, busy !== null)
   const [message, write, removeSent] = useFieldDraft(fieldName)
@@ -85,7 +85,7 @@ export function useCommitForm({
   const [subject, setSubject] = useState<string | null>(null)
   const lastGenerationId = useRef(0)
 
-  const runTask = async (task: CommitFormAction, failureTitle: string, action: () => Promise<void>) => {
+  const runTask = async (task: GitCommitFormAction, failureTitle: string, action: () => Promise<void>) => {
     setBusy(task)
     // Stay busy until the lists are up to date. Otherwise, an empty message next to uncommitted files would look like
     // lost text.

@@ -14,7 +14,7 @@ import { sameItems } from '@/tarn/reuseUnchangedItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import type { ComputerConnection } from './connection'
 
-export class WorkspaceCatalogLoader {
+export class ProjectAndChatListsLoader {
   /** When the last successful refresh ended. */
   lastSuccessAt = 0
   /** Ids of chats that stay listed even if they aren't among the newest. */
@@ -41,7 +41,7 @@ export class WorkspaceCatalogLoader {
   }
 
   /** Keeps a chat in the list from now on. Until the next refresh, its row shows the data in `chat`. */
-  keepChatInCatalog(chat: SessionSummary): void {
+  addAlwaysListedChat(chat: SessionSummary): void {
     this.alwaysListedChatIds.add(chat.id)
     const { catalog } = this.connection.value()
     if (catalog.sessions.some(({ id }) => id === chat.id)) return
@@ -70,7 +70,7 @@ export class WorkspaceCatalogLoader {
         hiddenProjectIds: selection?.hiddenProjectIds,
       })
       if (isObsolete()) return
-      const fresh = this.addAlwaysListedChats(newest, adapter)
+      const fresh = this.withAlwaysListedChats(newest, adapter)
       const linkOpen = isOpen()
       const hasReadLists = linkOpen || !isEmpty(fresh) || isEmpty(connection.value().catalog)
       connection.updateConnectionStatus({ kind: 'read', ok: hasReadLists, linkOpen })
@@ -96,7 +96,7 @@ export class WorkspaceCatalogLoader {
   }
 
   /** Adds the chats in `alwaysListedChatIds`, in their current state. Deleted and archived chats are left out. */
-  private addAlwaysListedChats(newest: Catalog, adapter: TarnAdapter): Catalog {
+  private withAlwaysListedChats(newest: Catalog, adapter: TarnAdapter): Catalog {
     if (this.alwaysListedChatIds.size === 0) return newest
     const listed = new Set(newest.sessions.map(({ id }) => id))
     const alwaysListed = [...this.alwaysListedChatIds].flatMap(id => {

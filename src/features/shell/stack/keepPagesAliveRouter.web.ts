@@ -20,7 +20,7 @@ function isPlainPlacePage({ name, params, state }: Pick<StackRoute, 'name' | 'pa
   return PLACE_ROUTE_NAMES.has(name) && isOnlyPage && paramValues.every(value => value === undefined)
 }
 
-export const webKeepPagesAliveRouter: RouterOverride = original => ({
+export const keepPagesAliveRouter: RouterOverride = original => ({
   getStateForAction(state, action, options) {
     const requestedRoute =
       'payload' in action && action.payload ? (action.payload as Partial<StackRoute>) : {}

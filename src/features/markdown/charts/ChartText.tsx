@@ -4,14 +4,14 @@ import { MONO_FONT } from '@/ui/text/fonts'
 import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, useColors, withAlpha } from '@/ui/theme/theme'
 
-interface InlineVisualTextProps extends TextProps {
+interface ChartTextProps extends TextProps {
   size: number
   /** Opacity of the text color, from 0 to 1. Default: 1. */
   opacity?: number
   mono?: boolean
 }
 
-export function InlineVisualText({ size, opacity = 1, mono = false, style, ...rest }: InlineVisualTextProps) {
+export function ChartText({ size, opacity = 1, mono = false, style, ...rest }: ChartTextProps) {
   const { content } = useColors()
   const color = opacity === 1 ? content : withAlpha(content, opacity)
   return (

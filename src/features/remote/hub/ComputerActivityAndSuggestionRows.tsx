@@ -15,7 +15,7 @@ import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/t
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { formatTimeRange } from './computerStatusTexts'
 
-interface ComputerHistoryRowsProps {
+interface ComputerActivityAndSuggestionRowsProps {
   /** Empty if the computer doesn't record its history. */
   history: readonly ComputerHistoryEntry[]
   suggestions: readonly ComputerHistorySuggestion[]
@@ -24,7 +24,11 @@ interface ComputerHistoryRowsProps {
 
 const entryTitle = ({ title, description }: ComputerHistoryEntry) => title || description
 
-export function ComputerHistoryRows({ history, suggestions, onSelectSuggestion }: ComputerHistoryRowsProps) {
+export function ComputerActivityAndSuggestionRows({
+  history,
+  suggestions,
+  onSelectSuggestion,
+}: ComputerActivityAndSuggestionRowsProps) {
   const t = useT()
   const [open, setOpen] = useState<'history' | 'suggestions' | null>(null)
   const openSheet = (which: 'history' | 'suggestions') => () => {

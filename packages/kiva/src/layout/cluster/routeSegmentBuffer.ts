@@ -15,7 +15,7 @@ export const FIRST_SEGMENT_FLAG = 1
 export const LAST_SEGMENT_FLAG = 2
 
 /** Piece p belongs to `link[p]` and runs from its left end (x1, y1) to its right end (x2, y2). */
-export class RoutePolylines {
+export class RouteSegmentBuffer {
   count = 0
   readonly link: Int32Array
   readonly segmentFlags: Uint8Array
