@@ -129,6 +129,10 @@ export function parseInlineMarkup(
         at += mark.length
         continue
       }
+      // Add the complete mark. The second half of "**" isn't a mark of its own, as in "src/**/*.ts".
+      pending += mark
+      at += mark.length
+      continue
     }
     pending += char
     at++

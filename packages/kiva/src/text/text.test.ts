@@ -32,6 +32,8 @@ describe('markup', () => {
     ['2 * 3 * 4', true, [['2 * 3 * 4', 0]]],
     ['*.ts and *.js', true, [['*.ts and *.js', 0]]],
     ['f(*args, **kwargs)', true, [['f(*args, **kwargs)', 0]]],
+    ['src/**/*.ts', true, [['src/**/*.ts', 0]]],
+    ['*a **b*', true, [['a **b', 2]]],
     ['_id of user_id', true, [['_id of user_id', 0]]],
     [
       '_重点_是',
