@@ -130,6 +130,11 @@ describe('lines', () => {
     expect(textsOf(label(text, { width }))).toEqual(lines),
   )
 
+  it('begin with a text, because SVG viewers ignore the position of an empty one', () => {
+    expect(runsOf('<b>LongName</b> <i>next</i>', { width: 60 })).toEqual([[['LongName', 1]], [['next', 2]]])
+    expect(runsOf('<b>LongName</b> <i></i>', { width: 60 })).toEqual([[['LongName', 1]]])
+  })
+
   it('lose the indentation that they share', () => {
     expect(dedentText('  a\n\n    b')).toBe('a\n\n  b')
   })

@@ -135,6 +135,8 @@ export function wrapRuns(
         finish(!/^\s/.test(token))
         token = token.trimStart()
       }
+      // SVG viewers ignore the position of an empty text, so a line must not begin with one.
+      if (line.length === 0 && !token.trim()) continue
       append(token, style, tokenWidth > 0 || /\s$/.test(token))
     }
   })
