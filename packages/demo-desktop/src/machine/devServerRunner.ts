@@ -19,13 +19,9 @@ export class DevServerRunner {
   async startAndGetUrl(folder: string): Promise<string> {
     if (!this.servers.has(folder)) {
       const server = createServer((request, response) => {
-        const { pathname } = new URL(request.url ?? '/', 'http://localhost')
-        const file = path.posix.join(folder, pathname.endsWith('/') ? `${pathname}index.html` : pathname)
-        if (!file.startsWith(`${folder}/`) || !this.disk.isFile(file)) {
-          response.writeHead(404, { 'content-type': 'text/plain' }).end('Not found')
-          return
-        }
-        response.writeHead(200, { 'content-type': mimeTypeOf(file) }).end(this.disk.readBytes(file))
+        const file = this.readRequestedFile(folder, request.url ?? '/')
+        if (file) response.writeHead(200, { 'content-type': file.type }).end(file.bytes)
+        else response.writeHead(404, { 'content-type': 'text/plain' }).end('Not found')
       })
       this.servers.set(folder, server)
       await new Promise<void>((resolve, reject) => {
@@ -35,6 +31,19 @@ export class DevServerRunner {
       this.ports.set(folder, (server.address() as AddressInfo).port)
     }
     return `http://localhost:${this.ports.get(folder)}/`
+  }
+
+  /** Returns null if the folder has no such file, or if the address is invalid. */
+  private readRequestedFile(folder: string, address: string): { type: string; bytes: Buffer } | null {
+    try {
+      const name = decodeURIComponent(address.split('?', 1)[0]!)
+      const file = path.posix.join(folder, name.endsWith('/') ? `${name}index.html` : name)
+      return file.startsWith(`${folder}/`)
+        ? { type: mimeTypeOf(file), bytes: this.disk.readBytes(file) }
+        : null
+    } catch {
+      return null
+    }
   }
 
   /** Returns false if no server was running. */
