@@ -65,15 +65,9 @@ export class AutomationSourceWatcher {
     projectId: string,
     ownTurnIds: ReadonlySet<string>,
   ): WatchedItem[] {
-    const { disk } = this.workspace
     switch (source.type) {
       case 'folder':
-        return disk.isFolder(source.path)
-          ? disk.listFilesRecursively(source.path).map(name => {
-              const bytes = disk.readBytes(`${source.path}/${name}`)
-              return { id: name, name, sizeBytes: bytes.length, text: bytes.toString('utf8') }
-            })
-          : []
+        return this.readFolder(source.path)
       case 'tarn':
         return this.workspace
           .allThreads()
@@ -87,6 +81,19 @@ export class AutomationSourceWatcher {
       default:
         // Other sources, such as web pages, never change on this desktop.
         return []
+    }
+  }
+
+  /** Returns an empty list if the folder can't be read, for example because it isn't in the demo's home folder. */
+  private readFolder(folder: string): WatchedItem[] {
+    const { disk } = this.workspace
+    try {
+      return disk.listFilesRecursively(folder).map(name => {
+        const bytes = disk.readBytes(`${folder}/${name}`)
+        return { id: name, name, sizeBytes: bytes.length, text: bytes.toString('utf8') }
+      })
+    } catch {
+      return []
     }
   }
 }

@@ -194,6 +194,22 @@ test('a watch runs its task only for changes that pass the filter, and records t
   expect(await settledRun(task)).toMatchObject({ status: 'succeeded', trigger: { type: 'watch' } })
 })
 
+test("a watched folder that can't be read counts as empty", async () => {
+  const watch = {
+    mode: 'on-change',
+    sources: [
+      { type: 'folder', path: '/Users/me/Downloads' },
+      { type: 'folder', path: '/home/demo/lighthouse/docs' },
+    ],
+    state: { op: 'new_items' },
+  }
+  const task = await create({ watch })
+  await desktop.advance(HOUR)
+  writeFileSync(path.join(folder, 'home/lighthouse/docs/letter.md'), 'Dear keeper,')
+  await desktop.advance(HOUR)
+  expect(await settledRun(task)).toMatchObject({ status: 'succeeded', trigger: { type: 'watch' } })
+})
+
 test('a task with invalid fields is refused, and a repeated request creates only one task', async () => {
   const requestId = 'same'
   expect((await create({ requestId })).id).toBe((await create({ requestId, name: 'Again' })).id)
