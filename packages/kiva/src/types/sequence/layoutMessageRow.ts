@@ -19,8 +19,10 @@ export function layoutMessageRow(context: SequenceDrawingContext, messageIndex: 
   const row = layout.rows[messageIndex]
   if (type === MessageType.activeStart || type === MessageType.activeEnd) {
     const column = layout.columns[layout.columnOf.get(from!) ?? -1]
-    if (type === MessageType.activeStart) column?.activations.push(y)
-    else if (column?.activations.length) return Math.max(y, closeActivation(context, column, y))
+    // After its destruction, a participant can't be active.
+    if (!column || column.lifeEnd >= 0) return y
+    if (type === MessageType.activeStart) column.activations.push(y)
+    else if (column.activations.length > 0) return Math.max(y, closeActivation(context, column, y))
     return y
   }
   const frame = layout.frameByMessage.get(messageIndex)
@@ -96,9 +98,11 @@ function drawArrowRow(
     }
     drawMessage(context, row, messageIndex, bottom, startedActivations)
   }
-  if (from.destroyAt === messageIndex) nextRowY = Math.max(nextRowY, drawDestroyCross(context, from, bottom))
-  if (to.destroyAt === messageIndex && to !== from)
-    nextRowY = Math.max(nextRowY, drawDestroyCross(context, to, bottom))
+  for (const column of new Set([from, to])) {
+    if (column.destroyAt !== messageIndex) continue
+    nextRowY = Math.max(nextRowY, drawDestroyCross(context, column, bottom))
+    while (column.activations.length > 0) closeActivation(context, column, column.lifeEnd)
+  }
   return nextRowY
 }
 

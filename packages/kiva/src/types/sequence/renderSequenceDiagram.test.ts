@@ -140,6 +140,20 @@ describe('participants', () => {
     ).toEqual([])
   })
 
+  it('are active until they are destroyed at the latest', () => {
+    const { svg } = renderLines([
+      'A->>+B: x',
+      'B->>+B: y',
+      'destroy B',
+      'B-->>-A: z',
+      'activate B',
+      'A->>A: w',
+    ])
+    const lifeEnd = lifelinesOf(svg)[1]![2]
+    const bars = tagsWithClass(svg, 'kiva-activation').map(tag => numbers(tag, 'y', 'height'))
+    expect(bars.map(([y, height]) => y! + height!)).toEqual([lifeEnd, lifeEnd])
+  })
+
   it('can be hidden if no statement uses them', () => {
     const { svg } = renderLines(['participant A', 'participant B', 'B->>C: x'], {
       hideUnusedParticipants: true,
