@@ -212,6 +212,15 @@ describe('a state diagram', () => {
     })
   })
 
+  it.each(['A:::hot --> B', 'A --> B\nclass A hot', 'A --> B\nstyle A fill:red'])(
+    'colors a state inside a composite state with %j',
+    statements => {
+      const { graph } = modelOf('classDef hot fill:red', 'state X {', '[*] --> A', '--', 'A', statements, '}')
+      const { cssCompiledStyles, cssStyles } = graph.nodes.find(({ id }) => id === 'A')!
+      expect([...cssCompiledStyles, ...cssStyles]).toEqual(['fill:red'])
+    },
+  )
+
   it('reads links, even if spaces follow them', () => {
     const { links, states } = modelOf('click A "https://a.b" "Read"  ', 'B --> C', 'click B href "x"')
     expect([...links]).toEqual([

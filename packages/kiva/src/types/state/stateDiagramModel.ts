@@ -10,6 +10,7 @@ import {
   type StateNote,
   type StateStatement,
   type StateType,
+  statementsOfAllLevels,
 } from './stateDiagramStatements.ts'
 import { type StateGraph, stateToGraph } from './stateGraph.ts'
 
@@ -76,7 +77,10 @@ export class StateDiagramModel extends BaseDiagramModel {
     this.relations = []
     this.classes = new Map()
     for (const statement of document) if (typeof statement !== 'string') this.applyStatement(statement)
-    this.graph = stateToGraph(document, this.states, this.classes)
+    // Styles inside composite states aren't in the maps of this model, but are drawn, too.
+    const allLevels = new StateDiagramModel()
+    for (const statement of statementsOfAllLevels(document)) allLevels.applyStatement(statement)
+    this.graph = stateToGraph(document, allLevels.states, allLevels.classes)
   }
 
   private applyStatement(statement: StateDiagramStatement): void {

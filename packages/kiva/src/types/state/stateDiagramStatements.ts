@@ -49,6 +49,19 @@ export function docDirection(document: StateDocument): string {
   return document.findLast(isDirectionStatement)?.value ?? 'TB'
 }
 
+/** Returns the statements of a document and of all composite states in it, in the order of the text. */
+export function statementsOfAllLevels(document: StateDocument): StateDiagramStatement[] {
+  const statements: StateDiagramStatement[] = []
+  const pending = [...document].reverse()
+  for (let entry = pending.pop(); entry !== undefined; entry = pending.pop()) {
+    if (typeof entry === 'string') continue
+    statements.push(entry)
+    const nested = (entry.stmt === 'state' && entry.doc) || []
+    for (let at = nested.length - 1; at >= 0; at--) pending.push(nested[at]!)
+  }
+  return statements
+}
+
 /**
  * Replaces each "[*]" with an id such as "root_start" or "A_end", where "A" is the composite state or region around it.
  * Also splits composite states into regions at their dividers. The top level keeps its statements: its regions are only
