@@ -8,9 +8,8 @@ const ISO_LIKE_DATE = new RegExp(
   `^${DATE_PATTERN}(?:(?:T| +)${TIME_PATTERN}\\s*(Z|[+-]\\d\\d:?\\d\\d)?)?$`,
   'i',
 )
-/** A date in this form means midnight UTC. Any other date without a time zone is in local time. */
-const ISO_DATE = /^\d{4}(?:-\d\d){0,2}$/
 
+/** Dates without a time zone are in local time, like the axis of the chart. */
 export function parseIsoLikeDate(text: string): Date | undefined {
   const match = ISO_LIKE_DATE.exec(text)
   if (!match) return undefined
@@ -23,7 +22,7 @@ export function parseIsoLikeDate(text: string): Date | undefined {
   if (!isInRange || utc.getUTCMonth() !== month - 1 || utc.getUTCDate() !== day) return undefined
   const milliseconds = Math.floor(Number(`0.${match[8] ?? 0}`) * 1000)
   const zone = match[9]
-  if (zone || ISO_DATE.test(text)) {
+  if (zone) {
     utc.setUTCHours(hours, minutes, seconds, milliseconds)
     return new Date(utc.getTime() - utcOffsetMinutes(zone) * MINUTE_MS)
   }
@@ -33,7 +32,7 @@ export function parseIsoLikeDate(text: string): Date | undefined {
   return local
 }
 
-function utcOffsetMinutes(zone = 'Z'): number {
+function utcOffsetMinutes(zone: string): number {
   if (/z/i.test(zone)) return 0
   const minutes = Number(zone.slice(1, 3)) * 60 + Number(zone.slice(-2))
   return zone[0] === '-' ? -minutes : minutes

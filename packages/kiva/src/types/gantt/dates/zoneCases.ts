@@ -79,13 +79,12 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     parseDateWithFormat('2024-01-05T10:00+05:30', 'YYYY-MM-DDTHH:mmZ', reference)?.toISOString(),
     '2024-01-05T04:30:00.000Z',
   ],
-  [parseIsoLikeDate('2024-01-05')?.toISOString(), '2024-01-05T00:00:00.000Z'],
   [parseIsoLikeDate('2024-01-05T10:00+0530')?.toISOString(), '2024-01-05T04:30:00.000Z'],
   [
-    ['2024-1-5', '2024/01/05 10:30', '2024-02-30', 'design 3']
+    ['2024-01-05', '2024-1-5', '2024/01/05 10:30', '2024-02-30', 'design 3']
       .map(text => dateText(parseIsoLikeDate(text)))
       .join(),
-    '2024-01-05,2024-01-05T10:30,undefined,undefined',
+    '2024-01-05,2024-01-05,2024-01-05T10:30,undefined,undefined',
   ],
   // ---- Calculations
   [
