@@ -64,7 +64,7 @@ test.each<[source: string, tree: unknown]>([
           { label: 'b', value: 'x' },
         ],
       },
-      { type: 'table', columns: ['n', { key: 'k' }, 3], rows: [[1, null], 'x'] },
+      { type: 'table', columns: ['', 'n', { key: 'k' }, 3], rows: [['a', 1, null], 'x'] },
     ]),
     column(
       12,
@@ -78,7 +78,7 @@ test.each<[source: string, tree: unknown]>([
         ],
         height: 180,
       }),
-      { kind: 'table', columns: ['n', 'k'], rows: [['1', ''], []] },
+      { kind: 'table', columns: ['', 'n', 'k'], rows: [['a', '1', ''], []] },
     ),
   ],
   [

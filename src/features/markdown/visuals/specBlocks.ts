@@ -99,12 +99,12 @@ function lineChart(block: UnknownRecord): VisualNode | null {
 }
 
 function table(block: UnknownRecord): VisualNode | null {
-  const columns = listOrEmpty(block.columns)
-    .map(column => {
-      if (typeof column === 'string') return column
-      return isRecord(column) ? (asText(column.label) ?? asText(column.key) ?? '') : ''
-    })
-    .filter(column => column !== '')
+  const headings = listOrEmpty(block.columns).map(column => {
+    if (typeof column === 'string') return column
+    return isRecord(column) ? (asText(column.label) ?? asText(column.key) ?? '') : ''
+  })
+  // Leave out unnamed columns only at the end, so that the other headings stay above their columns.
+  const columns = headings.slice(0, headings.findLastIndex(heading => heading !== '') + 1)
   if (columns.length === 0) return null
   const rows = listOrEmpty(block.rows).map(row => listOrEmpty(row).map(cellText))
   return { kind: 'table', columns, rows }
