@@ -189,6 +189,36 @@ test('rotating the phone, and rotating it back, keeps the current slide', async 
   }
 })
 
+test('rotating the phone keeps the columns of a table that was scrolled sideways', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const columns = Array.from({ length: 14 }, (_, index) => `Day ${index + 1}`)
+  const content = `${columns.join()}\n${columns.map(() => 'lit').join()}`
+  const sheet = { op: 'create', requestId: 'nights', title: 'Nights', kind: 'sheet', content }
+  const response = (await desktop.request('pages.mutate', sheet)) as { page: { id: string } }
+  const column = (name: string) => page.getByRole('columnheader', { name, exact: true })
+  await phone.wasPaired()
+  await phone.open(`/space/${response.page.id}?kind=sheet`)
+  await column('Day 1').hover()
+  await expect(async () => {
+    await page.mouse.wheel(300, 0)
+    await expect(column('Day 7')).toBeInViewport({ ratio: 1, timeout: 500 })
+  }).toPass()
+  // Wait until the table has stopped moving. Any further scroll event would show the missing columns again.
+  await page.waitForTimeout(500)
+  await page.setViewportSize({ width: 844, height: 390 })
+  await expect(page.getByRole('button', { name: 'Settings' })).toBeInViewport()
+  await expect(column('Day 8')).toBeInViewport({ ratio: 1 })
+
+  // The table isn't rendered while another page covers it, and then starts at its first column.
+  await phone.tap('Settings')
+  await phone.seesNoMore('Day 8')
+  await page.goBack()
+  await expect(column('Day 1')).toBeInViewport({ ratio: 1 })
+})
+
 /** Sizes of a zoomed page, a small phone, and a phone in landscape. */
 const SMALL_WINDOWS = [
   { width: 195, height: 330 },

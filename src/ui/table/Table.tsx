@@ -45,11 +45,12 @@ const FONT_SIZE = 13.5
 
 export function Table({ headers, rows, cellSize, initialRowCount = 20, refreshControl }: TableProps) {
   const [viewport, setViewport] = useState({ width: 0, height: 0 })
-  const [scrolledColumns, setScrolledColumns] = useState<ColumnRange | null>(null)
+  /** The horizontal scroll position. It is only updated when other columns become visible. */
+  const [scrollX, setScrollX] = useState(0)
   const fontScale = useFontScale()
   const { columnWidth } = cellSize
   const width = Math.max(headers.length * columnWidth, viewport.width)
-  const visibleColumns = scrolledColumns ?? visibleColumnRange(0, viewport.width, columnWidth, headers.length)
+  const visibleColumns = visibleColumnRange(scrollX, viewport.width, columnWidth, headers.length)
   const offsets = computeRowOffsets(rows, headers.length, cellSize, fontScale)
   const cells = { count: headers.length, cellSize }
   return (
@@ -57,7 +58,9 @@ export function Table({ headers, rows, cellSize, initialRowCount = 20, refreshCo
       style={{ flex: 1 }}
       onLayout={({ nativeEvent: { layout } }) => {
         setViewport({ width: layout.width, height: layout.height })
-        setScrolledColumns(null)
+        // While the page is hidden, the table has no height and isn't rendered. It then starts at its first column.
+        const maxScrollX = layout.height > 0 ? Math.max(0, headers.length * columnWidth - layout.width) : 0
+        setScrollX(x => Math.min(x, maxScrollX))
       }}
     >
       {viewport.height > 0 && (
@@ -69,7 +72,7 @@ export function Table({ headers, rows, cellSize, initialRowCount = 20, refreshCo
           scrollEventThrottle={32}
           onScroll={({ nativeEvent: { contentOffset } }) => {
             const now = visibleColumnRange(contentOffset.x, viewport.width, columnWidth, headers.length)
-            if (now.from !== visibleColumns.from || now.to !== visibleColumns.to) setScrolledColumns(now)
+            if (now.from !== visibleColumns.from || now.to !== visibleColumns.to) setScrollX(contentOffset.x)
           }}
         >
           <ColumnsContext value={visibleColumns}>
