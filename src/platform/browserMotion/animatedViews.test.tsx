@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
+import '../lazyStyles.web'
 import { act, useState } from 'react'
 import { createRoot } from 'react-dom/client'
+import { StyleSheet } from 'react-native'
 import { expect, test, vi } from 'vitest'
 import { useAnimatedStyle } from './animatedStyle'
 import { Animated } from './animatedViews'
@@ -49,4 +51,18 @@ test("a view follows its values without being rendered, and later renders don't 
     [...moved, '20px'],
     [...moved, ''],
   ])
+})
+
+test('a keyframe animation has its CSS rules, and is removed when it has ended', async () => {
+  const pulse = { animationName: { from: { opacity: 1 }, to: { opacity: 0.25 } }, animationDuration: 700 }
+  const page = document.createElement('div')
+  await act(() => createRoot(page).render(<Animated.View style={pulse} />))
+  const { textContent } = (StyleSheet as unknown as { getSheet(): { textContent: string } }).getSheet()
+  const [, name] = /@keyframes (\S+)\{from\{opacity:1;\}to\{opacity:0\.25;\}\}/.exec(textContent) ?? []
+  expect(name).toBeDefined()
+  const view = page.querySelector('div')!
+  const classes = view.className.split(' ')
+  expect(classes.some(each => textContent.includes(`.${each}{animation-name:${name};}`))).toBe(true)
+  view.dispatchEvent(new Event('animationend'))
+  expect(view.style.animationName).toBe('none')
 })

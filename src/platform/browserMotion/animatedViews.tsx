@@ -47,20 +47,34 @@ function EntryExitView({ entering, exiting, ref, ...props }: AnimatedProps) {
   return <AnimatedView {...props} ref={viewRef} />
 }
 
+type StyleAttachment = Pick<AnimatedStyleUpdater, 'attach' | 'detach'>
+
+/** Removes a finished fade-in from its view. Otherwise, browsers repeat it each time the page is shown again. */
+const finishedAnimationRemover: StyleAttachment = {
+  attach: view => view.addEventListener('animationend', removeFinishedAnimation),
+  detach: view => view.removeEventListener('animationend', removeFinishedAnimation),
+}
+
+function removeFinishedAnimation({ target, currentTarget }: Event): void {
+  if (target === currentTarget) (target as HTMLElement).style.animationName = 'none'
+}
+
 /** Finds the animated styles among a view's styles, and makes them update its element. */
 function attachStyles(style: unknown, ref: Ref<HTMLElement> | undefined): PlainProps {
-  const updaters: AnimatedStyleUpdater[] = []
+  const updaters: StyleAttachment[] = []
   const parts = [style].flat(Number.POSITIVE_INFINITY).map(part => {
     if (typeof part !== 'object' || part === null) return part
     const updater = updaterByInitialStyle.get(part)
     if (updater) updaters.push(updater)
-    return 'animationName' in part ? toCssKeyframes(part) : part
+    if (!('animationName' in part)) return part
+    if (!('animationIterationCount' in part)) updaters.push(finishedAnimationRemover)
+    return toCssKeyframes(part)
   })
   return { style: parts, ref: updaters.length > 0 ? createStyleRef(updaters, ref) : ref }
 }
 
 function createStyleRef(
-  updaters: readonly AnimatedStyleUpdater[],
+  updaters: readonly StyleAttachment[],
   ref: Ref<HTMLElement> | undefined,
 ): Ref<HTMLElement> {
   let attachedView: HTMLElement | null = null

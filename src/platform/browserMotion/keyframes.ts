@@ -15,10 +15,11 @@ export function toCssKeyframes(reactNativeStyle: StyleProperties): StyleProperti
     animationDuration: `${animationDuration}ms`,
     animationKeyframes: Object.fromEntries(steps),
   }
-  // React Native for Web supports keyframes only in styles that were created with this function.
-  StyleSheet.create({ moving: cssStyle })
-  convertedStyles.set(reactNativeStyle, cssStyle)
-  return cssStyle
+  // React Native for Web supports keyframes only in styles that were created with this function. Use the style that it
+  // returns, because its CSS rules are created when `moving` is first read.
+  const { moving } = StyleSheet.create({ moving: cssStyle })
+  convertedStyles.set(reactNativeStyle, moving)
+  return moving
 }
 
 function toCssKeyframe(step: StyleProperties): StyleProperties {
