@@ -123,7 +123,12 @@ export class ClassDiagramModel extends BaseDiagramModel {
 
   addClass(fullClassName: string): void {
     const { name, type } = splitClassName(fullClassName)
-    if (this.classes.has(name)) return
+    const existing = this.classes.get(name)
+    if (existing) {
+      // A relation may have mentioned the class before, without its generic type.
+      existing.type ||= type
+      return
+    }
     const umlClass: UmlClass = {
       id: name,
       type,

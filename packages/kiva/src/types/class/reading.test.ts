@@ -122,6 +122,11 @@ describe('the parser', () => {
     expect([...classes.keys()]).toEqual(['A', 'B'])
   })
 
+  it('reads the generic type of a class that a relation has mentioned without it', () => {
+    const { classes } = modelOf('Repo <|-- UserRepo', 'class Repo~T~', 'Repo~U~ : find()')
+    expect(classes.get('Repo')).toMatchObject({ type: 'T', methods: [{ id: 'find' }] })
+  })
+
   it('nests namespaces, including those that are written as a path', () => {
     const { namespaces, classes, notes } = modelOf(
       'namespace A.B["The B"] {',
