@@ -122,7 +122,7 @@ export function rewrapLabel(label: LabelBlock, measurer: TextMeasurer, maxWidth:
 
 /** Matches the pieces of a label that must not be split: line breaks, entities (also encoded ones) and characters. */
 const LABEL_PIECE =
-  /<br\s*\/?>|\ufb02\u00b0{1,3}\w+\u00b6\u00df|&#?\w+;|[\ud800-\udbff][\udc00-\udfff]|[\s\S]/gi
+  /<[bB][rR]\s*\/?>|\\n|\ufb02\u00b0{1,3}\w+\u00b6\u00df|&#?\w+;|[\ud800-\udbff][\udc00-\udfff]|[\s\S]/g
 
 /**
  * Lays out a label that is never wider than `maxWidth`: words that are wider than a line are split. Markup is shown as
@@ -140,7 +140,7 @@ export function layoutWrappedLabel(
   let cut = ''
   let wordWidth = 0
   for (const [piece] of text.matchAll(LABEL_PIECE)) {
-    if (/^(?:\s|<br)/i.test(piece)) wordWidth = 0
+    if (/^(?:\s|<br|\\n)/i.test(piece)) wordWidth = 0
     else {
       const width = measurer.width(piece.length > 2 ? 'x' : piece, size, style)
       if (wordWidth > 0 && wordWidth + width > maxWidth) {

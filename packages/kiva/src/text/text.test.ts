@@ -154,6 +154,11 @@ describe('fitting', () => {
       Array(4).fill('x'.repeat(10)),
     )
     expect(textsOf(layoutWrappedLabel('<b>', measurer, 16, 80))).toEqual(['<b>'])
+    expect(textsOf(layoutWrappedLabel(`${'x'.repeat(12)}\\n${'x'.repeat(9)}`, measurer, 16, 80))).toEqual([
+      'x'.repeat(10),
+      'xx',
+      'x'.repeat(9),
+    ])
     const block = label('xxxxxxxxxx')
     expect(rewrapLabel(block, measurer, 100)).toBe(block)
     expect(textsOf(rewrapLabel(block, measurer, 40))).toEqual(['xxxxx', 'xxxxx'])
