@@ -43,6 +43,16 @@ test('a chat from today shows the time, and an older one the day', () => {
   expect(stamps.map(([moment]) => plain(chatTime(moment, now)))).toEqual(stamps.map(([, label]) => label))
 })
 
+test.each([
+  ['2026-03-30T12:00', '2026-03-28T23:30', 'Saturday'],
+  ['2026-03-30T12:00', '2026-03-29T00:00', 'Yesterday'],
+  ['2026-10-26T12:00', '2026-10-25T00:00', 'Yesterday'],
+  ['2026-10-26T12:00', '2026-10-20T00:00', 'Tuesday'],
+])('on %s, after the clocks have changed, a chat from %s is from "%s"', (now, moment, label) => {
+  process.env.TZ = 'Europe/Berlin'
+  expect(chatTime(new Date(moment).getTime(), new Date(now).getTime())).toBe(label)
+})
+
 test('after the user has traveled, times are shown in the new time zone', () => {
   const now = Date.UTC(2026, 0, 15, 12)
   process.env.TZ = 'Europe/Berlin'

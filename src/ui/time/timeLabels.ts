@@ -5,7 +5,6 @@ import { createDateFormatter } from '@/i18n/formats'
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
-const WEEKDAY_WINDOW = 6 * DAY
 const MAX_CACHED = 256
 
 const ageLabels = new Map<string, string>()
@@ -48,25 +47,26 @@ function calendarDay(timestamp: number): number {
   return date.getFullYear() * 512 + date.getMonth() * 32 + date.getDate()
 }
 
-let today = { start: 0, end: 0, zone: Number.NaN }
+let today = { weekStart: 0, yesterday: 0, start: 0, end: 0, zone: Number.NaN }
 
-function startOfToday(now: number): number {
+/** Returns when today and the days before it begin. Days aren't always 24 hours long, because clocks change. */
+function startsOfDays(now: number): typeof today {
   const zone = new Date(now).getTimezoneOffset()
   if (zone !== today.zone) {
     // The phone is in another time zone, so the cached labels are wrong.
     dateLabels.clear()
-  } else if (now >= today.start && now < today.end) return today.start
+  } else if (now >= today.start && now < today.end) return today
   const date = new Date(now)
   const midnight = (days: number) =>
     new Date(date.getFullYear(), date.getMonth(), date.getDate() + days).getTime()
-  today = { start: midnight(0), end: midnight(1), zone }
-  return today.start
+  today = { weekStart: midnight(-6), yesterday: midnight(-1), start: midnight(0), end: midnight(1), zone }
+  return today
 }
 
 /** Returns the time for today, "Yesterday", the weekday within the last week, otherwise the month and day. */
 export function chatTime(timestamp: number, now: number): string {
-  const todayStart = startOfToday(now)
-  if (timestamp >= todayStart) return formatDate('t', Math.floor(timestamp / MINUTE), timestamp)
-  if (timestamp >= todayStart - DAY) return t('Yesterday')
-  return formatDate(timestamp >= todayStart - WEEKDAY_WINDOW ? 'w' : 'md', calendarDay(timestamp), timestamp)
+  const { start, yesterday, weekStart } = startsOfDays(now)
+  if (timestamp >= start) return formatDate('t', Math.floor(timestamp / MINUTE), timestamp)
+  if (timestamp >= yesterday) return t('Yesterday')
+  return formatDate(timestamp >= weekStart ? 'w' : 'md', calendarDay(timestamp), timestamp)
 }
