@@ -55,19 +55,32 @@ const ZERO_WIDTH_JOINER = 0x200d
 function splitCharacters(text: string): string[] {
   const characters: string[] = []
   let isJoined = false
+  let isHalfFlag = false
   for (const part of text) {
     const code = part.codePointAt(0)!
-    if (characters.length > 0 && (isJoined || code === ZERO_WIDTH_JOINER || isCombining(code))) {
+    const completesFlag: boolean = isHalfFlag && isFlagLetter(code)
+    if (
+      characters.length > 0 &&
+      (isJoined || completesFlag || code === ZERO_WIDTH_JOINER || isCombining(code))
+    ) {
       characters[characters.length - 1] += part
     } else characters.push(part)
     isJoined = code === ZERO_WIDTH_JOINER
+    isHalfFlag = isFlagLetter(code) && !completesFlag
   }
   return characters
 }
 
-/** True for characters that change the one before them: accents, skin tones, and the selectors for emoji variants. */
+/** The flag of a country consists of two such letters, for example of "D" and "E". */
+const isFlagLetter = (code: number) => code >= 0x1f1e6 && code <= 0x1f1ff
+
+/**
+ * True for characters that change the one before them: accents, skin tones, the selectors for emoji variants, and the
+ * letters that turn a black flag into the flag of a region, such as Scotland.
+ */
 const isCombining = (code: number) =>
   (code >= 0x300 && code <= 0x36f) ||
   (code >= 0xfe00 && code <= 0xfe0f) ||
   (code >= 0x1f3fb && code <= 0x1f3ff) ||
+  (code >= 0xe0020 && code <= 0xe007f) ||
   code === 0x20e3

@@ -62,6 +62,13 @@ test('Backspace also deletes text that is no longer in the field', () => {
   expect(screen()).toBe('')
 })
 
+test.each(['🇩🇪', '🏴󠁧󠁢󠁳󠁣󠁴󠁿', '👨‍👩‍👧'])('Backspace deletes %s, and nothing before it', emoji => {
+  const { change, screen } = createField()
+  change('', `a🇫🇷${emoji}`)
+  change(emoji)
+  expect(screen()).toBe('> a🇫🇷')
+})
+
 test('in browsers, sends a composed character only when it is complete', () => {
   const { live, change, edit, field, screen } = createField()
   change('', 'a')
