@@ -91,6 +91,10 @@ describe('the drawing', () => {
     expect(parseGantt(`${header}${both}\n`, {}).tasks).toHaveLength(2)
   })
 
+  it('shows names with line breaks on one line', () => {
+    expect(draw('Design<br>and\\nreview : 2024-01-01, 9d').svg).toContain('>Design and review</text>')
+  })
+
   it('marks the current time, unless the marker is switched off', () => {
     const today = (text: string) =>
       /<g class="kiva-today">.*?<\/g>/.exec(draw(`${text}\nA : 2024-01-01, 9d`).svg)?.[0]

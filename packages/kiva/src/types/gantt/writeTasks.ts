@@ -31,7 +31,7 @@ interface TaskBar {
 
 /** Replaces line breaks with spaces. */
 export function oneLineLabel(text: string, measurer: TextMeasurer, fontSize: number): LabelBlock {
-  const label = layoutLabel(text.replace(/<br\s*\/?>/gi, ' '), false, measurer, fontSize, 4000)
+  const label = layoutLabel(text.replace(/<[bB][rR]\s*\/?>|\\n/g, ' '), false, measurer, fontSize, 4000)
   return label.lines.length > 1 ? sliceLabelLine(label, 0) : label
 }
 
