@@ -133,6 +133,14 @@ describe('lines', () => {
   it('begin with a text, because SVG viewers ignore the position of an empty one', () => {
     expect(runsOf('<b>LongName</b> <i>next</i>', { width: 60 })).toEqual([[['LongName', 1]], [['next', 2]]])
     expect(runsOf('<b>LongName</b> <i></i>', { width: 60 })).toEqual([[['LongName', 1]]])
+    expect(runsOf('a<br>&nbsp;&nbsp;<b>b</b> next', { width: 40 })).toEqual([
+      [['a', 0]],
+      [
+        ['\u00a0\u00a0', 0],
+        ['b', 1],
+      ],
+      [['next', 0]],
+    ])
   })
 
   it('lose the indentation that they share', () => {

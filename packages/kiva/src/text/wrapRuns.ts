@@ -136,7 +136,7 @@ export function wrapRuns(
         token = token.trimStart()
       }
       // SVG viewers ignore the position of an empty text, so a line must not begin with one.
-      if (line.length === 0 && !token.trim()) continue
+      if (!token) continue
       append(token, style, tokenWidth > 0 || /\s$/.test(token))
     }
   })
