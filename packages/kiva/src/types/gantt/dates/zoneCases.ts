@@ -135,6 +135,10 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
   [autoTickInterval(reference.getTime(), reference.getTime(), 5).length, 1],
   [autoTickInterval(2, 1, 5).length, 0],
   // ---- Tasks
+  [
+    scheduleText('a : 2024-06-01, 2024-06-05\nb : 2d\nc : 2024/06/01, 2024-06-31'),
+    '2024-06-01/2024-06-05 2024-06-05/2024-06-07 2024-06-01/2024-06-01',
+  ],
   [scheduleText('a : 2d\nb : 1w'), '2024-05-20/2024-05-22 2024-05-22/2024-05-29'],
   [
     scheduleText(`${dateFormatLine}b : b, 2024-06-01, 1d\nt : after b a, 1d\na : a, 2024-06-01, 5d`),
