@@ -296,7 +296,27 @@ function readWatch(value: unknown): TaskWatch {
   const sources = readListField(watch, 'sources').map(asJsonObjectOrEmpty)
   if (sources.length === 0) throw new RequestError('A watch needs at least one source.')
   for (const source of sources) readTextField(source, 'type')
+  checkWatchRules(watch)
   return { ...watch, mode: readTextField(watch, 'mode'), sources } as unknown as TaskWatch
+}
+
+/** Text fields that a rule needs, by its `op`. */
+const TEXT_FIELDS_BY_RULE = new Map<unknown, readonly string[]>([
+  ['crossed', ['field']],
+  ['transition', ['field']],
+  ['stale', ['timeField', 'olderThan']],
+])
+
+/** Throws if a rule is invalid. Otherwise, each check of the sources would fail and end the desktop. */
+function checkWatchRules(watch: JsonObject): void {
+  const state = asJsonObjectOrEmpty(watch.state)
+  for (const name of TEXT_FIELDS_BY_RULE.get(state.op) ?? []) readTextField(state, name)
+  readOptionalTextField(state, 'keyField')
+  if (readListField(state, 'watch').some(field => typeof field !== 'string'))
+    throw new RequestError('"watch" must be a list of texts.')
+  const { filter, classify } = asJsonObjectOrEmpty(watch.eventFilter)
+  for (const rule of readListField({ filter }, 'filter')) readTextField(asJsonObjectOrEmpty(rule), 'field')
+  if (classify) readTextField(asJsonObjectOrEmpty(classify), 'fire')
 }
 
 /** Scheduled tasks run unattended, so they may only take risks that the user has accepted. */

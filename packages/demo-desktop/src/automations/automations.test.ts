@@ -223,6 +223,19 @@ test('a task with invalid fields is refused, and a repeated request creates only
     { runtimeMode: 'full-access' },
     { worktreeMode: 'local', acknowledgedRisks: [] },
     { watch: { mode: 'on-change', sources: [] } },
+    ...[
+      { state: { op: 'crossed', below: 5 } },
+      { state: { op: 'transition', to: 'done' } },
+      { state: { op: 'stale', timeField: 'date' } },
+      { state: { op: 'new_items', keyField: 5 } },
+      { state: { op: 'diff', watch: 'price' } },
+      { state: { op: 'diff', watch: [5] } },
+      { eventFilter: { filter: [{ op: 'exists' }] } },
+      { eventFilter: { filter: 'price' } },
+      { eventFilter: { classify: { minConfidence: 1 } } },
+    ].map(rules => ({
+      watch: { mode: 'on-change', sources: [{ type: 'web', url: 'https://a.b' }], ...rules },
+    })),
   ]) {
     await expect(create(invalidFields), JSON.stringify(invalidFields)).rejects.toThrow()
   }
