@@ -76,6 +76,9 @@ export function createTranscriptActions(
       blockPressesBriefly()
       await command('session.editAndResend', { conversationId, messageId, text })
     },
+    async resendAsNewMessage(messageId) {
+      await command('session.retry', { conversationId, messageId, how: 'resend' })
+    },
     delivery: () => command('session.delivery', { conversationId }),
     async stop() {
       if (stop) await stop(conversationId)

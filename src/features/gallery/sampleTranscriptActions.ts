@@ -15,6 +15,7 @@ export const SAMPLE_TRANSCRIPT_ACTIONS: TranscriptActions = {
   stopTask: () => resolveLater(undefined),
   retry: rejectLater,
   editAndResend: rejectLater,
+  resendAsNewMessage: rejectLater,
   delivery: () => resolveLater('ok'),
   stop: rejectLater,
   fork: rejectLater,

@@ -95,7 +95,7 @@ test('a message that the agent never read can be sent again, as a new message if
   unmount()
   await renderRows(<TranscriptTurn onError={() => {}} turn={turn} />, actions, 'past')
   await pressButton('Send again')
-  expect(actions.sendFollowUp).toHaveBeenCalledExactlyOnceWith('Mend the list')
+  expect(actions.resendAsNewMessage).toHaveBeenCalledExactlyOnceWith('m')
   expect(actions.editAndResend).toHaveBeenCalledOnce()
   unmount()
   // A message with a file can only be sent again while it is the newest one. In a Tarnbot's chat, the newest turn is

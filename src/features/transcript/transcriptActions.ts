@@ -9,7 +9,10 @@ export interface TranscriptActions {
   stopTask(taskId: string): Promise<void>
   /** "resend" sends the last message again, "continue" asks the agent to continue. */
   retry(turnId: string | null | undefined, how: 'continue' | 'resend'): Promise<void>
+  /** `text` replaces the text that the chat shows. */
   editAndResend(messageId: string, text: string): Promise<void>
+  /** Sends a copy of the message at the end of the chat. */
+  resendAsNewMessage(messageId: string): Promise<void>
   /** Checks whether the last message reached the agent. */
   delivery(): Promise<'ok' | 'uncertain' | 'failed'>
   stop(): Promise<void>

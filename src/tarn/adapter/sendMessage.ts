@@ -4,7 +4,7 @@ import { buildConversation } from '../conversation/buildConversation'
 import type { Conversation } from '../conversation/conversationTypes'
 import { isThreadUpToDate } from '../conversation/threadBusyState'
 import { groupByTurn } from '../conversation/turnGrouping'
-import { isFromUser } from '../conversation/userMessageDisplay'
+import { isFromUser, replacePersonText } from '../conversation/userMessageDisplay'
 import { ChatArchivedError, ChatGoneError, deliveryStatus, TarnRpcError } from '../link/requestErrors'
 import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
 import { doneIf, type EmptyResponse } from '../link/validatedRequests'
@@ -150,15 +150,17 @@ export interface RetryTurnParams {
   /** The phone's id of the last turn that was shown. */
   lastShown?: string
   /**
-   * "resend" sends the user's last message again. With any other value, the agent continues where it was interrupted.
+   * "resend" sends a message of the user again. With any other value, the agent continues where it was interrupted.
    */
   how: string
+  /** The message to send again, even if others were sent since. By default, the last one. */
+  messageId?: string
 }
 
 export const retryTurn = (
   computer: ComputerClient,
   threadId: string,
-  { turnId, lastShown, how }: RetryTurnParams,
+  { turnId, lastShown, how, messageId }: RetryTurnParams,
   commandId: string,
 ): Promise<EmptyResponse> =>
   sendFollowUp(
@@ -166,14 +168,16 @@ export const retryTurn = (
     threadId,
     commandId,
     ({ turns }, chat) =>
-      (typeof turnId === 'string' || turns.at(-1)?.id === lastShown) &&
-      // If the agent has started to work on the message since, don't send it again.
-      (turnId === undefined || groupByTurn(chat).at(-1)?.turnId === turnId),
+      messageId
+        ? chat.messages?.some(({ id }) => id === messageId) === true
+        : (typeof turnId === 'string' || turns.at(-1)?.id === lastShown) &&
+          // If the agent has started to work on the message since, don't send it again.
+          (turnId === undefined || groupByTurn(chat).at(-1)?.turnId === turnId),
     ({ messages = [] }) => {
       if (how !== 'resend') return INTERRUPTED_TASK_CONTINUATION_PROMPT
-      const last = messages.findLast(message => message.role === 'user')
-      if (!last?.text.trim() || last.attachments?.length) throw new TarnRpcError(copy.cannotResend)
-      return last.text
+      const message = messages.findLast(({ id, role }) => role === 'user' && (!messageId || id === messageId))
+      if (!message?.text.trim() || message.attachments?.length) throw new TarnRpcError(copy.cannotResend)
+      return message.text
     },
   )
 
@@ -216,6 +220,7 @@ async function sendFollowUp(
 
 export interface EditMessageParams {
   messageId: string
+  /** The new text, as the chat shows it. Parts of the message that the chat hides are kept. */
   text?: string
 }
 
@@ -225,8 +230,7 @@ export async function editAndResend(
   { messageId, text = '' }: EditMessageParams,
   commandId: string,
 ): Promise<EmptyResponse> {
-  const newText = text.trim()
-  if (!newText) throw unavailableOnPhoneError()
+  if (!text.trim()) throw unavailableOnPhoneError()
   await waitForStops(computer)
   /** Whether the user has written nothing after this message. */
   const isLastUserMessage = ({ turns }: Conversation) => {
@@ -234,9 +238,12 @@ export async function editAndResend(
     return items.findLast(isFromUser)?.id === messageId
   }
   let threadBeforeEdit: Thread | undefined
+  let newText = ''
   const edit = () =>
     dispatchIfUnchanged(computer, threadId, commandId, isLastUserMessage, (settings, chat) => {
       threadBeforeEdit = chat
+      const message = chat.messages?.find(({ id }) => id === messageId)
+      newText = replacePersonText(message?.text ?? '', text.trim()).trim()
       return { type: 'thread.message.edit-and-resend', threadId, messageId, text: newText, ...settings }
     })
   /**

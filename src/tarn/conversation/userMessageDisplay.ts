@@ -1,7 +1,7 @@
 // Prepares user messages for display. Some of them were written by the app or the desktop, not by the user.
 
 import type { ThreadMessage } from '../live/projectAndThreadRecords'
-import { copy, isInterruptedTaskContinuationPrompt } from '../words/userFacingCopy'
+import { CONTINUATION_VISIBLE_TEXT, copy, isInterruptedTaskContinuationPrompt } from '../words/userFacingCopy'
 import type { MessageOrigin, TurnItem } from './conversationTypes'
 
 const HUB_WORK_PROMPT_PREAMBLE =
@@ -16,15 +16,34 @@ export function personText(rawUserMessageText: string): string {
   return hubWorkPromptBrief(rawUserMessageText) ?? rawUserMessageText
 }
 
+/**
+ * The opposite of `personText`: returns the text to send after the user has edited a message, or sends it again. Keeps
+ * the hidden parts of the message, because the agent needs them.
+ */
+export function replacePersonText(rawUserMessageText: string, newVisibleText: string): string {
+  if (isInterruptedTaskContinuationPrompt(rawUserMessageText)) {
+    const isUnchanged = Object.values(CONTINUATION_VISIBLE_TEXT).includes(newVisibleText.trim())
+    return isUnchanged ? rawUserMessageText : newVisibleText
+  }
+  const brief = findHubWorkPromptBrief(rawUserMessageText)
+  if (!brief) return newVisibleText
+  return rawUserMessageText.slice(0, brief.start) + newVisibleText + rawUserMessageText.slice(brief.end)
+}
+
 /** The task that a coordinator gave to a worker, without the surrounding instructions. Null for any other text. */
 export function hubWorkPromptBrief(workerPrompt: string): string | null {
+  const brief = findHubWorkPromptBrief(workerPrompt)
+  return brief && workerPrompt.slice(brief.start, brief.end).trim()
+}
+
+function findHubWorkPromptBrief(workerPrompt: string): { start: number; end: number } | null {
   if (!workerPrompt.startsWith(HUB_WORK_PROMPT_PREAMBLE)) return null
   const heading = `\n\n${HUB_WORK_PROMPT_BRIEF_HEADING}\n\n`
   const headingIndex = workerPrompt.indexOf(heading)
   if (headingIndex < 0) return null
   const start = headingIndex + heading.length
   const end = workerPrompt.lastIndexOf(`\n\n${HUB_WORK_PROMPT_SOURCES_HEADING}\n\n`)
-  return workerPrompt.slice(start, end > start ? end : undefined).trim()
+  return { start, end: end > start ? end : workerPrompt.length }
 }
 
 /** Who sent the message. Undefined if it was the user. */

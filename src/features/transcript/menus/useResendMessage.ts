@@ -10,7 +10,7 @@ import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
 import { retryTarget } from './messageToRetryOrFork'
 
 /**
- * Returns null if the turn has no message that can be sent again. If there are newer turns, the text is sent as a new
+ * Returns null if the turn has no message that can be sent again. If there are newer turns, a copy is sent as a new
  * message. Otherwise, the computer would delete these turns.
  */
 export function useResendMessage(
@@ -29,7 +29,7 @@ export function useResendMessage(
     void run(t('Couldn’t try again'), () => {
       haptics.send()
       return hasNewerTurn
-        ? actions.sendFollowUp(target.text)
+        ? actions.resendAsNewMessage(target.messageId)
         : actions.editAndResend(target.messageId, target.text)
     })
   return { busy, send }

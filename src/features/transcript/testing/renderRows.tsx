@@ -33,6 +33,7 @@ export function createChatActions(overrides: Partial<TranscriptActions> = {}) {
     stop: mockSuccess(),
     fork: mockSuccess(),
     connectPlugin: vi.fn(async () => ({})),
+    resendAsNewMessage: mockSuccess(),
     sendFollowUp: mockSuccess(),
     dismissPluginSuggestion: mockSuccess(),
     ...overrides,
