@@ -75,7 +75,8 @@ export function createOutgoingMessageSender(
       if (roomId !== null) return sendToRoom(connection.value().command, roomId, message, beforeSend)
       const options = {
         messageId: id,
-        isWanted: () => outgoing.outbox.messages.find(id) !== undefined,
+        isWanted: () =>
+          outgoing.outbox.messages.find(id) !== undefined && !outgoing.chatsBeingDeleted.has(conversationId),
         ...(appMention && { appMention }),
         saidAt: estimateComputerTime(createdAt),
         ...(again && { retry: true }),

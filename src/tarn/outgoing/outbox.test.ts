@@ -180,6 +180,29 @@ test('if a chat was deleted, its messages return to the draft for new chats', as
   expect([draft(null), draft('chat'), waiting(), phone.sent]).toEqual(['one\n\ntwo', '', [], ['one']])
 })
 
+test.each([
+  ['is deleted, too', ['one']],
+  ['is sent if the chat could not be deleted', ['one', 'one', 'two']],
+])('text that is being sent while the user deletes its chat %s', async (_, sent) => {
+  let refuse = () => {}
+  phone.onSend = () => new Promise((_, reject) => (refuse = () => reject(new ChatGoneError())))
+  void send('one')
+  await settle()
+  let endDeletion = () => {}
+  const deletion = new Promise<void>((resolve, reject) => {
+    endDeletion = sent.length === 1 ? resolve : () => reject(new Error('No.'))
+  })
+  void phone.outgoing.whileDeleting(['chat'], () => deletion).catch(() => {})
+  refuse()
+  phone.onSend = async () => {}
+  await send('two')
+  await phone.clock.advance(60_000)
+  expect([phone.sent, draft(null)]).toEqual([['one'], ''])
+  endDeletion()
+  await phone.clock.advance(60_000)
+  expect([phone.sent, waiting(), draft(null), phone.refusals]).toEqual([sent, [], '', []])
+})
+
 test('if a chat is deleted at the computer, its queue and draft return, whatever is on the screen', async () => {
   const { drafts, queue } = phone.outgoing
   queue.enqueue('chat', 'queued', [sampleAttachment('log')])

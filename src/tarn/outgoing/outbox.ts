@@ -46,6 +46,8 @@ interface OutboxDependencies {
   readonly drafts: ChatAndFieldDraftStore
   readonly uploads: AttachmentUploads
   readonly clock: Clock
+  /** Messages of these chats are neither sent nor returned to a draft. */
+  readonly chatsBeingDeleted: ReadonlySet<string>
   newId(): string
   /**
    * Returns functions that remove the chat's unsent content outside of the outbox: queued messages, the quote, and
@@ -89,7 +91,10 @@ class AlreadyArrivedError extends UserFacingError {
   }
 }
 
-/** Thrown if this window notices just before sending that another window is already sending a message. */
+/**
+ * Thrown if this window notices just before sending that another window is already sending a message, or that the chat
+ * is being deleted.
+ */
 class NotNextMessageError extends Error {
   override name = 'NotItsTurn'
 }
@@ -142,7 +147,11 @@ export class Outbox {
     const isNext =
       this.messages.ofChat(content.conversationId).length === 0 &&
       !this.isCopyOfRecalledMessage({ ...content, attachments })
-    const canSend = isNext && owner === currentPairingScope() && this.messageSender?.isOnline()
+    const canSend =
+      isNext &&
+      owner === currentPairingScope() &&
+      !this.isChatBeingDeleted(content) &&
+      this.messageSender?.isOnline()
     const messageSender = (canSend && this.messageSender) || null
     const { own: window } = this.dependencies.windows
     const message: OutgoingMessage = {
@@ -241,7 +250,7 @@ export class Outbox {
   }
 
   /** Sends the oldest message of each chat. Later messages wait until the oldest one is gone. */
-  private sendWaitingMessages(): void {
+  sendWaitingMessages(): void {
     const { messageSender } = this
     if (!messageSender || this.isReturning) return
     const online = messageSender.isOnline()
@@ -256,6 +265,7 @@ export class Outbox {
       const { id, conversationId, state, start } = message
       if (blockedChats.has(conversationId)) continue
       if (
+        this.isChatBeingDeleted(message) ||
         this.isCopyOfRecalledMessage(message) ||
         this.otherWindows.shouldOtherWindowSendMessage(message, online)
       ) {
@@ -311,7 +321,8 @@ export class Outbox {
         for (let claimed: OutgoingMessage | null = prepared; claimed; ) {
           await this.waitUntilSavedToDisk()
           const [next] = this.messages.ofChat(conversationId)
-          if (!next || next !== this.messages.findIfUnchanged(claimed)) throw new NotNextMessageError()
+          const isNext = next && next === this.messages.findIfUnchanged(claimed)
+          if (!isNext || this.isChatBeingDeleted(next)) throw new NotNextMessageError()
           claimed = next === claimed ? null : this.messages.updateIfUnchanged(next, {})
         }
       }
@@ -358,7 +369,7 @@ export class Outbox {
     onNotSent?: (message: OutgoingMessage) => void,
   ): void {
     const delivery = deliveryStatus(failure)
-    if (delivery === 'refused') {
+    if (delivery === 'refused' && !this.isChatBeingDeleted(message)) {
       if (this.returnMessageToDraft(message, failure)) throw new MessageRefusedError(failure, message.text)
     } else if (delivery === 'not sent' && onNotSent) {
       this.dependencies.store.transaction(
@@ -372,6 +383,10 @@ export class Outbox {
       this.retryScheduler.scheduleRetry(message.id, () => this.sendWaitingMessages())
       this.messages.updateIfUnchanged(message, { state: mayHaveArrived ? 'unsure' : 'waiting' })
     }
+  }
+
+  private isChatBeingDeleted({ conversationId }: NewOutgoingMessage): boolean {
+    return this.dependencies.chatsBeingDeleted.has(conversationId)
   }
 
   /** Returns a message to its draft, or to the draft for new chats if its chat doesn't exist. */

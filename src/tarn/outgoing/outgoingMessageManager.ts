@@ -51,7 +51,7 @@ export class OutgoingMessageManager {
   readonly orphanedUploadCleaner: OrphanedUploadCleaner
   readonly outbox: Outbox
   readonly queue: ChatMessageQueue
-  /** Chats that the user is deleting. Their content must not return to a draft. */
+  /** Chats that the user is deleting. Their content is neither sent nor returned to a draft. */
   readonly chatsBeingDeleted = new Set<string>()
 
   constructor({
@@ -73,7 +73,7 @@ export class OutgoingMessageManager {
     this.drafts = new ChatAndFieldDraftStore(this.store, clock)
     this.uploads = new AttachmentUploads(clock)
     this.orphanedUploadCleaner = new OrphanedUploadCleaner(this.store, clock)
-    const { drafts, uploads } = this
+    const { drafts, uploads, chatsBeingDeleted } = this
     const shared = { store: this.store, files, drafts, uploads, clock, newId, windows }
     const isSending = (queueId: string) => {
       const roomId = roomIdFromQueueId(queueId)
@@ -87,7 +87,7 @@ export class OutgoingMessageManager {
       const queued = messages.ofChat(queueId).map(message => () => messages.removeIfUnchanged(message))
       return [...queued, ...quoteAndAnswerSources(drafts, fingerprint, queueId)]
     }
-    this.outbox = new Outbox({ ...shared, otherContentSources })
+    this.outbox = new Outbox({ ...shared, chatsBeingDeleted, otherContentSources })
   }
 
   /** Sends waiting messages and files until the returned function is called. */
@@ -138,7 +138,7 @@ export class OutgoingMessageManager {
 
   /**
    * Runs `work`, which deletes the given chats. If it succeeds, everything that was written in these chats is deleted,
-   * too.
+   * too. If it fails, their messages are sent.
    */
   async whileDeleting<Result>(chats: readonly string[], work: () => Promise<Result>): Promise<Result> {
     for (const chat of chats) this.chatsBeingDeleted.add(chat)
@@ -148,6 +148,7 @@ export class OutgoingMessageManager {
       return result
     } finally {
       for (const chat of chats) this.chatsBeingDeleted.delete(chat)
+      this.outbox.sendWaitingMessages()
     }
   }
 
