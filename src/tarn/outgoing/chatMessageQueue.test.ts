@@ -2,9 +2,10 @@ import { beforeEach, expect, test } from 'vitest'
 import { TarnRpcError, unreachableError } from '../link/requestErrors'
 import { setLastEmergencyStopAt } from '../stopping/lastEmergencyStopAt'
 import { settle } from '../testing/manualClock'
-import { FINGERPRINT, OutgoingPhone } from '../testing/outgoingPhone'
+import { FINGERPRINT, OutgoingPhone, sampleAttachment } from '../testing/outgoingPhone'
 import { type ChatSendReadiness, SETTLE_FALLBACK_MS } from './chatMessageQueue'
 import { draftKey } from './drafts'
+import type { AttachmentUploader } from './uploads'
 
 let phone: OutgoingPhone
 let status: ChatSendReadiness
@@ -121,6 +122,26 @@ test('if the last message of a stuck queue fails again, the next message waits f
   queue().enqueue('chat', 'next')
   await setStatus('stuck')
   expect([phone.sent, queued()]).toEqual([['one'], ['next']])
+})
+
+test('removing a message stops the upload of its files, so that the next file need not wait', async () => {
+  const { uploads } = phone.outgoing
+  const [film, photo] = [sampleAttachment('film'), sampleAttachment('photo')]
+  const started: string[] = []
+  const uploader: AttachmentUploader = {
+    conversationId: 'chat',
+    upload: ({ id }, _, signal) =>
+      new Promise((_, reject) => {
+        started.push(id)
+        signal.addEventListener('abort', reject)
+      }),
+    cancel: async () => {},
+  }
+  for (const file of [film, photo]) uploads.startUpload(file, uploader).catch(() => {})
+  await settle()
+  queue().removeQueued(queue().enqueue('chat', 'look', [film]))
+  await settle()
+  expect(started).toEqual(['film', 'photo'])
 })
 
 const steer = (id = '') =>

@@ -13,6 +13,7 @@ import { RetryScheduler } from './retryScheduler'
 import { type StoredMessage, StoredMessages } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
 import { type BrowserWindowRegistry, UnresponsiveWindowTracker } from './unresponsiveWindowTracker'
+import type { AttachmentUploads } from './uploads'
 
 export interface QueuedMessage extends StoredMessage {
   /** The browser window in which the message was written. */
@@ -33,6 +34,7 @@ interface QueueDependencies {
   readonly store: TransactionalStore
   readonly files: FileStore
   readonly drafts: ChatAndFieldDraftStore
+  readonly uploads: AttachmentUploads
   readonly clock: Clock
   newId(): string
   /** Whether an earlier message is still on its way to the conversation, possibly since before the app was started. */
@@ -130,8 +132,9 @@ export class ChatMessageQueue {
 
   removeQueued(messageId: string): void {
     const message = this.messages.find(messageId)
-    if (message && this.messages.removeIfUnchanged(message))
-      deleteSavedContent(this.dependencies.files, message.attachments)
+    if (!message || !this.messages.removeIfUnchanged(message)) return
+    for (const { id } of message.attachments) this.dependencies.uploads.cancelUpload(id)
+    deleteSavedContent(this.dependencies.files, message.attachments)
   }
 
   /** Call this for every chat with queued messages, whenever something about the chat has changed. */
