@@ -168,9 +168,9 @@ export class OutgoingMessageManager {
     )
   }
 
-  /** Deletes everything that was written for this computer. */
+  /** Deletes everything that was written for the paired computer. Called before the phone signs out. */
   deleteMessagesAndDrafts(computerFingerprint: string): void {
-    const { store, drafts, outbox, queue, orphanedUploadCleaner } = this
+    const { store, drafts, outbox, queue, orphanedUploadCleaner, uploads } = this
     // The draft for new chats can have options even if it has no text.
     const keys = [null, ...drafts.chatAndFieldIdsWithDrafts(computerFingerprint)].map(chat =>
       draftKey(computerFingerprint, chat),
@@ -181,6 +181,7 @@ export class OutgoingMessageManager {
       for (const key of keys) drafts.deleteDraft(key)
       orphanedUploadCleaner.cancelPendingDeletions()
     })
+    uploads.abortAllUploads()
     // Also deletes files that earlier runs have sent. In a browser without HTTPS, this is the only time when unused
     // files are deleted.
     this.deleteUnusedDraftsAndFiles().catch(() => {})

@@ -3,7 +3,7 @@ import { connectionLostError } from '../link/requestErrors'
 import type { RunCommand } from '../methods/command'
 import { bindPairingScope } from '../pairing/pairingStorageScope'
 import { ManualClock, settle } from '../testing/manualClock'
-import { OutgoingPhone, sampleAttachment, uploadedRef } from '../testing/outgoingPhone'
+import { FINGERPRINT, OutgoingPhone, sampleAttachment, uploadedRef } from '../testing/outgoingPhone'
 import { composerUploads } from './composerUploads'
 import {
   type AttachmentUploader,
@@ -130,6 +130,15 @@ test("a queued file isn't uploaded if the phone was paired with another computer
     connectionLostError().message,
   )
   expect(requestedNames).toEqual(['a.txt'])
+})
+
+test('signing out stops all uploads', async () => {
+  const { outgoing } = new OutgoingPhone()
+  for (const id of ['a', 'b']) outgoing.uploads.startUpload(sampleAttachment(id), uploader).catch(() => {})
+  await settle()
+  outgoing.deleteMessagesAndDrafts(FINGERPRINT)
+  await settle()
+  expect(transfers.map(({ id, signal }) => [id, signal.aborted])).toEqual([['a', true]])
 })
 
 test('summarizes the progress of several uploads', () => {

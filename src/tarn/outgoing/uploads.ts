@@ -124,6 +124,13 @@ export class AttachmentUploads {
     this.listeners.notify()
   }
 
+  /** Aborts all uploads. Unlike `cancelUpload`, this keeps finished files on the computer. */
+  abortAllUploads(): void {
+    for (const { controller } of this.tasks.values()) controller.abort()
+    this.tasks.clear()
+    this.listeners.notify()
+  }
+
   /** Call this when the file's message has been sent. Unlike `cancelUpload`, this keeps the file on the computer. */
   forgetUpload(attachmentId: string): void {
     if (this.tasks.delete(attachmentId)) this.listeners.notify()
