@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { TarnRpcError } from '@/tarn/link/requestErrors'
 import { withProjectShown } from '@/tarn/pairing/hiddenWorkspaceItems'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import { ScriptedPhone } from '../connection/testing/scriptedPhone'
@@ -70,6 +71,20 @@ test('a title set at the computer stays, even if the response to an earlier rena
   answer()
   await renaming
   expect(row('one')?.title).toBe('Set at the desk')
+})
+
+test.each([
+  ['renaming', (step: number) => now().renameSession(row('one')!, step === 1 ? 'Tower' : 'Lamp')],
+  ['pinning', (step: number) => now().pinSession('one', step !== 1)],
+])('%s a chat back to an earlier value is a new command, even if the first one failed', async (_, change) => {
+  const ids: unknown[] = []
+  phone.computer.link.respond('orchestration.dispatchCommand', payload => {
+    ids.push((payload as { commandId: string }).commandId)
+    if (ids.length === 1) throw new TarnRpcError('No.')
+    return {}
+  })
+  for (const step of [0, 1, 2]) await change(step).catch(() => {})
+  expect(new Set(ids).size).toBe(3)
 })
 
 test('changes that are reverted at the computer are reverted on the phone', async () => {

@@ -12,6 +12,9 @@ import type { ConnectionStore } from '../connection/useConnection'
 import { ConversationStore } from './conversationStore'
 import { type ListScrollMonitor, TurnCacheWriter } from './turnCacheWriter'
 
+/** Commands that set a value of a chat. Each one replaces the value that an earlier one has set. */
+const SETTING_COMMANDS: ReadonlySet<ComputerCommandName> = new Set(['session.rename', 'session.pin'])
+
 export interface WorkspaceDependencies {
   readonly clock: Clock
   readonly app: AppLifecycle
@@ -85,10 +88,11 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
    */
   async sendCommand<Name extends ComputerCommandName>(
     name: Name,
-    params: CommandParams<Name>,
+    params: CommandParams<Name> & { conversationId: string },
   ): Promise<CommandResult<Name>> {
-    const key = JSON.stringify([name, params])
-    const id = this.commandIds.take(key)
+    const value = JSON.stringify(params)
+    const key = `${name} ${SETTING_COMMANDS.has(name) ? params.conversationId : value}`
+    const id = this.commandIds.take(key, value)
     let succeeded = false
     try {
       const reply = await this.connection.value().command(name, params, id)
