@@ -60,7 +60,7 @@ const CORE_METHOD_HANDLERS = {
     computer: ComputerClient,
     { conversationId, messageId, saidAt }: ConversationIdParams & { messageId?: string; saidAt?: number },
   ) => {
-    const attempt = await findEarlierAttempt(computer, conversationId, messageId ?? '', saidAt)
+    const attempt = await findEarlierAttempt(computer, conversationId, messageId, saidAt)
     return attempt !== null && (messageId === undefined || attempt.hasMessage)
   },
 

@@ -9,7 +9,15 @@ const DETAIL = 'orchestration.getThreadDetailSnapshot'
 const timeText = (ms: number) => new Date(ms).toISOString()
 
 /** Reconnects a phone that doesn't know whether the message "m" has reached the computer, and looks for it. */
-function reconnectAndCheck({ cached, listed }: { cached?: Partial<Thread>; listed?: Partial<Thread> }) {
+function reconnectAndCheck({
+  cached,
+  listed,
+  messageId = 'm',
+}: {
+  cached?: Partial<Thread>
+  listed?: Partial<Thread>
+  messageId?: string
+}) {
   const computer = new ScriptedComputer()
   const { adapter, clock, link } = computer
   const sentAt = clock.now()
@@ -21,7 +29,7 @@ function reconnectAndCheck({ cached, listed }: { cached?: Partial<Thread>; liste
   }
   link.switchConnection()
   computer.setLists([sampleProject()], listed ? [sampleThread(listed)] : [])
-  const attempt = findEarlierAttempt(adapter, chat.id, 'm', sentAt)
+  const attempt = findEarlierAttempt(adapter, chat.id, messageId, messageId ? sentAt : undefined)
   return { computer, clock, link, sentAt, answer: attempt }
 }
 
@@ -40,6 +48,7 @@ test.each([
     false,
   ],
   ["the thread isn't cached, and its last user message is old", { listed: before }, false],
+  ['only the chat is looked for', { listed: before, messageId: '' }, false],
 ])(
   'finds out without fetching the thread whether a message has arrived: %s',
   async (_, threads, hasMessage) => {

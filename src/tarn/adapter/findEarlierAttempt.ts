@@ -40,12 +40,13 @@ const snapshotShape = ifAbsent(record({ thread: ifAbsent(threadShape) }), {})
 
 /**
  * Looks for a chat, and for a message in it that was sent at `sentAt` (by the computer's clock). The result contains
- * the chat's fields, and `hasMessage`. Null if the computer doesn't have the chat.
+ * the chat's fields, and `hasMessage`. Null if the computer doesn't have the chat. Without a `messageId`, only looks for
+ * the chat.
  */
 export async function findEarlierAttempt(
   computer: ComputerClient,
   threadId: string,
-  messageId: string,
+  messageId?: string,
   sentAt = 0,
 ) {
   const { live, phone } = computer
@@ -68,7 +69,7 @@ export async function findEarlierAttempt(
     : !live.hasSyncedLists && sync.isSynced(threadId)
   if (cachedThread && (isCacheCurrent || isMessageCached()))
     return toAttempt(live.newestThreadVersion(threadId) ?? cachedThread, isMessageCached())
-  if (threadSummary && lastUserMessageAt(threadSummary) < sentAt - CLOCK_TOLERANCE_MS)
+  if (threadSummary && (!messageId || lastUserMessageAt(threadSummary) < sentAt - CLOCK_TOLERANCE_MS))
     return toAttempt(threadSummary, false)
   // A thread that is cached and listed is already being synced, so wait for that. A thread that isn't listed may have
   // been deleted, and would never be synced.
