@@ -1,4 +1,5 @@
-// A message that the user has sent to a room, but that the computer doesn't have yet. It can still be canceled.
+// A message that the user has sent to a room, but that the room doesn't show yet. Until the computer has the message, it
+// can still be canceled.
 import { View } from 'react-native'
 import {
   OutboxCancel,
@@ -8,16 +9,13 @@ import {
 import { UserAttachmentGrid } from '@/features/transcript/cards/UserAttachmentGrid'
 import { PendingLine } from '@/features/transcript/rows/PendingLine'
 import type { RoomMember } from '@/tarn/adapter/workspaceCatalog'
-import type { PendingMessageState } from '@/tarn/conversation/conversationTypes'
 import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
-import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { OwnMessageBubble } from './RoomBubble'
+import type { UnshownRoomMessage } from './usePendingRoomMessages'
 
 const cancelMessage = (id: string) => outgoingMessageManager.outbox.cancelOutgoing(id)
 
-interface PendingRoomMessageProps {
-  message: OutgoingMessage
-  pending: PendingMessageState
+interface PendingRoomMessageProps extends UnshownRoomMessage {
   members: readonly RoomMember[]
 }
 
@@ -29,7 +27,7 @@ export function PendingRoomMessage({ message, pending, members }: PendingRoomMes
       <View style={{ marginTop: 16 }}>
         {local.length > 0 && <UserAttachmentGrid local={local} />}
         <OwnMessageBubble message={{ text, files: [] }} members={members} />
-        <PendingLine id={outboxTurnId(id)} state={pending} files={local} />
+        {pending && <PendingLine id={outboxTurnId(id)} state={pending} files={local} />}
       </View>
     </OutboxCancel>
   )

@@ -14,8 +14,7 @@ import { ChatScrollView, ChatScrollViewRow } from '@/platform/chatScroll'
 import { FadeInView } from '@/platform/fadeInView'
 import { fileOpenRouteParams } from '@/tarn/files/fileToOpen'
 import { extractAbsolutePathsFromText } from '@/tarn/files/referencedFiles'
-import { outboxTurnId, pendingStateOf } from '@/tarn/outgoing/outboxTurns'
-import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
 import type { RoomEntry, RoomView } from '@/tarn/tarnbots/chatRoomData'
 import { hasWholeMention } from '@/tarn/tarnbots/memberMentions'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
@@ -27,11 +26,12 @@ import { PendingRoomMessage } from './PendingRoomMessage'
 import { ROOM_MEMBER_AVATAR_SIZE, RoomBubble } from './RoomBubble'
 import { DeliveryLine, HeldMemberRow } from './RoomMemberStatusRows'
 import { OpenRoomMemberFileContext } from './roomMemberFiles'
+import type { UnshownRoomMessage } from './usePendingRoomMessages'
 
 interface RoomTranscriptProps {
   view: RoomView
   /** The user's own messages that `view` doesn't contain yet. */
-  pendingMessages: readonly OutgoingMessage[]
+  pendingMessages: readonly UnshownRoomMessage[]
   /** Id of the paused member who is being resumed. */
   resumingId: string | null
   onResume: (memberId: string) => void
@@ -48,16 +48,10 @@ export function RoomTranscript(props: RoomTranscriptProps) {
         <RoomBubble message={entry} isGrouped={hasSameSender(entry, entries[index - 1])} members={members} />
       ),
     })),
-    ...pendingMessages.map(message => ({
+    ...pendingMessages.map(({ message, pending }) => ({
       id: outboxTurnId(message.id),
       text: message.text,
-      row: (
-        <PendingRoomMessage
-          message={message}
-          pending={pendingStateOf(pendingMessages, message)}
-          members={members}
-        />
-      ),
+      row: <PendingRoomMessage message={message} pending={pending} members={members} />,
     })),
   ]
   const lastMessageLine = lines.at(-1)

@@ -1,12 +1,26 @@
-// The user's messages that haven't arrived in a room yet. Like all messages, they wait in the outbox until the computer
-// has them.
+// The user's messages that a room doesn't show yet. Like all messages, they wait in the outbox until the computer has
+// them.
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useOutgoing } from '@/features/sessions/outgoingMessages'
+import type { PendingMessageState } from '@/tarn/conversation/conversationTypes'
+import { pendingStateOf } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { roomConversationId, unshownRoomMessages } from '@/tarn/outgoing/roomMessages'
 import type { TarnbotRoomState, TarnbotRoomStore } from './tarnbotRoomStore'
 
-const NO_MESSAGES: readonly OutgoingMessage[] = []
+export interface UnshownRoomMessage {
+  readonly message: OutgoingMessage
+  /** Null if the computer has the message. */
+  readonly pending: PendingMessageState | null
+}
+
+interface DeliveredMessage {
+  readonly message: OutgoingMessage
+  /** The state of the room that was shown when the message was delivered. */
+  readonly view: TarnbotRoomState['view']
+}
+
+const NO_MESSAGES: readonly DeliveredMessage[] = []
 
 /**
  * Returns the messages that `view` doesn't contain yet. A delivered message is included until the room has been loaded
@@ -15,7 +29,7 @@ const NO_MESSAGES: readonly OutgoingMessage[] = []
 export function usePendingRoomMessages(
   roomId: string,
   { view, refresh }: Pick<TarnbotRoomStore, 'refresh'> & TarnbotRoomState,
-): readonly OutgoingMessage[] {
+): readonly UnshownRoomMessage[] {
   const outboxMessages = useOutgoing(roomConversationId(roomId))
   const previousMessages = useRef(outboxMessages)
   const [deliveredMessages, setDeliveredMessages] = useState(NO_MESSAGES)
@@ -26,10 +40,17 @@ export function usePendingRoomMessages(
     )
     previousMessages.current = outboxMessages
     if (newlyDelivered.length === 0) return
-    setDeliveredMessages(now => [...now, ...newlyDelivered])
-    void refresh().then(() =>
-      setDeliveredMessages(now => now.filter(message => !newlyDelivered.includes(message))),
-    )
-  }, [outboxMessages, refresh])
-  return unshownRoomMessages(view?.entries ?? [], [...deliveredMessages, ...outboxMessages])
+    setDeliveredMessages(now => [
+      ...now.filter(each => each.view === view),
+      ...newlyDelivered.map(message => ({ message, view })),
+    ])
+    void refresh()
+  }, [outboxMessages, refresh, view])
+  const delivered = deliveredMessages.flatMap(each => (each.view === view ? each.message : []))
+  const unshownMessages = unshownRoomMessages(view?.entries ?? [], [...delivered, ...outboxMessages])
+  const undeliveredMessages = unshownMessages.filter(message => !delivered.includes(message))
+  return unshownMessages.map(message => ({
+    message,
+    pending: delivered.includes(message) ? null : pendingStateOf(undeliveredMessages, message),
+  }))
 }
