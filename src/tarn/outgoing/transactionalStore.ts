@@ -1,4 +1,5 @@
-// Writes related records in one transaction. If the storage is full, the user's texts are never discarded.
+// Writes related records in one transaction. If the storage is full, the user's texts stay in memory, and each write
+// tries to store them again. They are lost if the app ends before that.
 import type { Stop } from '../clock'
 import { ListenerSet } from '../listeners'
 import type {
