@@ -40,8 +40,8 @@ const snapshotShape = ifAbsent(record({ thread: ifAbsent(threadShape) }), {})
 
 /**
  * Looks for a chat, and for a message in it that was sent at `sentAt` (by the computer's clock). The result contains
- * the chat's fields, and `hasMessage`. Null if the computer doesn't have the chat. Without a `messageId`, only looks for
- * the chat.
+ * the chat's fields, and `hasMessage`. Null if the computer doesn't have the chat. Without a `messageId`, only looks
+ * for the chat.
  */
 export async function findEarlierAttempt(
   computer: ComputerClient,

@@ -1,5 +1,5 @@
-// A message that the user has sent to a room, but that the room doesn't show yet. Until the computer has the message, it
-// can still be canceled.
+// A message that the user has sent to a room, but that the room doesn't show yet. Until the computer has the message,
+// it can still be canceled.
 import { View } from 'react-native'
 import {
   OutboxCancel,
