@@ -56,6 +56,18 @@ export class TarnbotRoomStore {
     return this.latestRequest
   }
 
+  /** Requests the room again. Resolves once it has loaded, which may take until the phone is connected again. */
+  readonly reloadUntilLoaded = async (): Promise<void> => {
+    await this.refresh()
+    while (this.state.error !== null)
+      await new Promise<void>(resolve => {
+        const stop = this.subscribe(() => {
+          stop()
+          resolve()
+        })
+      })
+  }
+
   private async reloadRoom(): Promise<void> {
     const requestId = ++this.requestCount
     this.stopTimer()

@@ -14,13 +14,7 @@ export interface UnshownRoomMessage {
   readonly pending: PendingMessageState | null
 }
 
-interface DeliveredMessage {
-  readonly message: OutgoingMessage
-  /** The state of the room that was shown when the message was delivered. */
-  readonly view: TarnbotRoomState['view']
-}
-
-const NO_MESSAGES: readonly DeliveredMessage[] = []
+const NO_MESSAGES: readonly OutgoingMessage[] = []
 
 /**
  * Returns the messages that `view` doesn't contain yet. A delivered message is included until the room has been loaded
@@ -28,7 +22,7 @@ const NO_MESSAGES: readonly DeliveredMessage[] = []
  */
 export function usePendingRoomMessages(
   roomId: string,
-  { view, refresh }: Pick<TarnbotRoomStore, 'refresh'> & TarnbotRoomState,
+  { view, reloadUntilLoaded }: Pick<TarnbotRoomStore, 'reloadUntilLoaded'> & Pick<TarnbotRoomState, 'view'>,
 ): readonly UnshownRoomMessage[] {
   const outboxMessages = useOutgoing(roomConversationId(roomId))
   const previousMessages = useRef(outboxMessages)
@@ -40,17 +34,15 @@ export function usePendingRoomMessages(
     )
     previousMessages.current = outboxMessages
     if (newlyDelivered.length === 0) return
-    setDeliveredMessages(now => [
-      ...now.filter(each => each.view === view),
-      ...newlyDelivered.map(message => ({ message, view })),
-    ])
-    void refresh()
-  }, [outboxMessages, refresh, view])
-  const delivered = deliveredMessages.flatMap(each => (each.view === view ? each.message : []))
-  const unshownMessages = unshownRoomMessages(view?.entries ?? [], [...delivered, ...outboxMessages])
-  const undeliveredMessages = unshownMessages.filter(message => !delivered.includes(message))
+    setDeliveredMessages(now => [...now, ...newlyDelivered])
+    void reloadUntilLoaded().then(() =>
+      setDeliveredMessages(now => now.filter(message => !newlyDelivered.includes(message))),
+    )
+  }, [outboxMessages, reloadUntilLoaded])
+  const unshownMessages = unshownRoomMessages(view?.entries ?? [], [...deliveredMessages, ...outboxMessages])
+  const undeliveredMessages = unshownMessages.filter(message => !deliveredMessages.includes(message))
   return unshownMessages.map(message => ({
     message,
-    pending: delivered.includes(message) ? null : pendingStateOf(undeliveredMessages, message),
+    pending: deliveredMessages.includes(message) ? null : pendingStateOf(undeliveredMessages, message),
   }))
 }

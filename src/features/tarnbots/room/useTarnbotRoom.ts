@@ -12,7 +12,9 @@ import { type TarnbotRoomState, TarnbotRoomStore } from './tarnbotRoomStore'
  * Returns the current state of a room. Later changes of `roomId` are ignored, so callers need a different `key` for
  * each room.
  */
-export function useTarnbotRoom(roomId: string): TarnbotRoomState & Pick<TarnbotRoomStore, 'refresh'> {
+export function useTarnbotRoom(
+  roomId: string,
+): TarnbotRoomState & Pick<TarnbotRoomStore, 'refresh' | 'reloadUntilLoaded'> {
   const { command, connected, computer } = useConnection()
   const computerId = computer?.id
   const computerStore = useMemo(() => (computerId ? computerStores.of(computerId) : null), [computerId])
@@ -37,5 +39,6 @@ export function useTarnbotRoom(roomId: string): TarnbotRoomState & Pick<TarnbotR
   useEffect(() => {
     if (connected && storeTrigger) storeCurrentView()
   }, [connected, storeTrigger, storeCurrentView])
-  return { ...state, refresh: viewStore.refresh }
+  const { refresh, reloadUntilLoaded } = viewStore
+  return { ...state, refresh, reloadUntilLoaded }
 }
