@@ -74,17 +74,18 @@ test('a title set at the computer stays, even if the response to an earlier rena
 })
 
 test.each([
-  ['renaming', (step: number) => now().renameSession(row('one')!, step === 1 ? 'Tower' : 'Lamp')],
-  ['pinning', (step: number) => now().pinSession('one', step !== 1)],
-])('%s a chat back to an earlier value is a new command, even if the first one failed', async (_, change) => {
+  ['renaming', () => now().renameSession(row('one')!, 'Lamp')],
+  ['pinning', () => now().pinSession('one', true)],
+])('%s a chat again is a new command, because the value may have been changed since', async (_, change) => {
   const ids: unknown[] = []
   phone.computer.link.respond('orchestration.dispatchCommand', payload => {
     ids.push((payload as { commandId: string }).commandId)
     if (ids.length === 1) throw new TarnRpcError('No.')
     return {}
   })
-  for (const step of [0, 1, 2]) await change(step).catch(() => {})
-  expect(new Set(ids).size).toBe(3)
+  await expect(change()).rejects.toThrow('No.')
+  await change()
+  expect(new Set(ids).size).toBe(2)
 })
 
 test('changes that are reverted at the computer are reverted on the phone', async () => {

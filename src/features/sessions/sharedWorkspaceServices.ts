@@ -12,7 +12,10 @@ import type { ConnectionStore } from '../connection/useConnection'
 import { ConversationStore } from './conversationStore'
 import { type ListScrollMonitor, TurnCacheWriter } from './turnCacheWriter'
 
-/** Commands that set a value of a chat. Each one replaces the value that an earlier one has set. */
+/**
+ * Commands that set a value of a chat. A repetition has a new id, because the value may have been changed since. The
+ * computer would ignore an id that it has already seen.
+ */
 const SETTING_COMMANDS: ReadonlySet<ComputerCommandName> = new Set(['session.rename', 'session.pin'])
 
 export interface WorkspaceDependencies {
@@ -83,16 +86,16 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
   }
 
   /**
-   * Sends a command that changes something. A retry soon after a failure has the same id, so that the computer doesn't
-   * run the command twice.
+   * Sends a command that changes something. A retry soon after a failure usually has the same id, so that the
+   * computer doesn't run the command twice.
    */
   async sendCommand<Name extends ComputerCommandName>(
     name: Name,
-    params: CommandParams<Name> & { conversationId: string },
+    params: CommandParams<Name>,
   ): Promise<CommandResult<Name>> {
-    const value = JSON.stringify(params)
-    const key = `${name} ${SETTING_COMMANDS.has(name) ? params.conversationId : value}`
-    const id = this.commandIds.take(key, value)
+    if (SETTING_COMMANDS.has(name)) return this.connection.value().command(name, params)
+    const key = JSON.stringify([name, params])
+    const id = this.commandIds.take(key)
     let succeeded = false
     try {
       const reply = await this.connection.value().command(name, params, id)

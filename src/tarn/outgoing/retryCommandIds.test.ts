@@ -35,14 +35,6 @@ test('a command gets a new id if it is repeated later, after a success, or while
   expect(ids.take('send')).not.toBe(second)
 })
 
-test('a command gets a new id if another value was set in the meantime, even if it failed only after that', () => {
-  const first = ids.take('title', 'Lamp')
-  const second = ids.take('title', 'Tower')
-  ids.settle('title', first, false)
-  ids.settle('title', second, false)
-  expect([first, second]).not.toContain(ids.take('title', 'Lamp'))
-})
-
 test('only a limited number of failed commands is remembered', () => {
   const first = failAfterTaking('first')
   for (let other = 0; other < 128; other++) failAfterTaking(`other ${other}`)
