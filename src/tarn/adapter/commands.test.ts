@@ -382,6 +382,21 @@ describe('a message', () => {
     expect(computer.commands).toHaveLength(1)
   })
 
+  test("isn't reported as edited if the chat couldn't be read", async () => {
+    const photo = sampleMessage({ id: 'photo', role: 'user', text: '' })
+    let failedReads = 0
+    computer.link.respond('orchestration.getThreadDetailSnapshot', () => {
+      if (failedReads++ < 3) throw connectionLostError()
+      return { thread: { ...chat, messages: [photo, userMessage] } }
+    })
+    const edit = request('session.editAndResend', { messageId: 'q', text: 'Stay' }).catch(failure => failure)
+    await settle()
+    computer.link.endStream('orchestration.subscribeThread')
+    await computer.clock.advance(10_000)
+    expect(await edit).toBeInstanceOf(ActionNotPerformedError)
+    expect(computer.commands).toEqual([])
+  })
+
   test("can be retried while its turn has no id or isn't shown, as long as nothing was written after it", async () => {
     const message = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
     const retry = { turnId: null, lastShown: 'q', how: 'resend' }

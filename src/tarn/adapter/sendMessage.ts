@@ -251,6 +251,8 @@ export async function editAndResend(
    * have kept its id, and the user may not have changed the text.
    */
   const checkOutcome = async () => {
+    // Nothing was sent, because the chat couldn't be read.
+    if (!threadBeforeEdit) return null
     const { messages = [], latestTurn } = (await fetchChatThread(computer, threadId)) ?? {}
     const lastMessageBeforeEdit = threadBeforeEdit?.messages?.at(-1)
     const isResent =
