@@ -38,13 +38,14 @@ export function moveDeletedChatContentToDraft(
     for (const chatId of chatIdsWithContent(outgoingParts)) {
       // The chat is listed again. Check it once more if it disappears from the list later.
       if (listedIds.has(chatId)) unlistedChats.delete(chatId)
-      if (listedIds.has(chatId) || unlistedChats.has(chatId) || outgoingParts.chatsBeingDeleted.has(chatId))
-        continue
+      if (listedIds.has(chatId) || unlistedChats.has(chatId)) continue
       const owner = currentPairingScope()
       // If the computer can't say whether the chat exists, leave its content where it is.
       const exists = await messageSender.hasConversation(chatId).catch(() => null)
       if (exists) unlistedChats.add(chatId)
       if (exists !== false || currentPairingScope() !== owner) continue
+      // The user may have started to delete the chat while the phone waited for the response.
+      if (outgoingParts.chatsBeingDeleted.has(chatId)) continue
       if (await outgoingParts.outbox.moveUnsentContentToNewChatDraft(chatId))
         messageSender.onRefused(new ChatGoneError(), chatId)
     }

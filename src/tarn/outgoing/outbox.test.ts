@@ -203,6 +203,20 @@ test.each([
   expect([phone.sent, waiting(), draft(null), phone.refusals]).toEqual([sent, [], '', []])
 })
 
+test("a draft doesn't return if the user deletes its chat while the phone checks whether the chat exists", async () => {
+  phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'half a word')
+  phone.chats = []
+  phone.deletedIds.add('chat')
+  const check = phone.goOnline(true)
+  let endDeletion = () => {}
+  const deletion = new Promise<void>(resolve => (endDeletion = resolve))
+  void phone.outgoing.whileDeleting(['chat'], () => deletion)
+  await check
+  endDeletion()
+  await settle()
+  expect([draft(null), draft('chat'), phone.refusals]).toEqual(['', '', []])
+})
+
 test('if a chat is deleted at the computer, its queue and draft return, whatever is on the screen', async () => {
   const { drafts, queue } = phone.outgoing
   queue.enqueue('chat', 'queued', [sampleAttachment('log')])
