@@ -22,6 +22,7 @@ test.each([
     'This phone is no longer paired with Tarn. Sign in again with a new code.',
     'This phone was removed from your computer.',
   ],
+  ['Your Claude login has expired. Please sign in again.', WRONG],
   [SIGN_OUT, SIGN_OUT],
   [
     'fatal: not a git repository (or any of the parent directories): .git',
@@ -63,6 +64,7 @@ test.each([
   ['order 14290 is gone', WRONG],
   ['stream disconnected before completion', 'The connection to the model service dropped.'],
   ['socket disconnected', UNREACHABLE],
+  ['Your Claude login has expired. Please sign in again.', WRONG],
   ['Claude Code process terminated', 'The agent stopped unexpectedly.'],
 ])('the turn error "%s" is shown as "%s…"', (raw, sentence) => {
   const { message, technical, recovery } = sessionErrorContent(raw)

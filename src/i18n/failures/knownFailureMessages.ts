@@ -46,7 +46,8 @@ export function extractNativeErrorCause(errorText: string): string | null {
   return causes.at(-1)?.replace(/^[\w.$]+(?:Exception|Error): /, '') ?? null
 }
 
-export const PAIRING_REMOVED_PHRASES = ['no longer paired', 'sign in again']
+/** Doesn't include "sign in again", because that is also in the errors of agents whose login has expired. */
+export const PAIRING_REMOVED_PHRASES = ['no longer paired']
 
 const PROCESS_EXIT_PATTERN =
   /stdout closed before process shutdown|codex app-server exited|claude code process (?:exited|terminated)|gemini acp session exited|antigravity (?:cli|acp) exited|server exited unexpectedly|pi exited \(|(?:acp|agent) connection closed|before process shutdown|process-tree exit/i
