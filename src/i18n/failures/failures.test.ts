@@ -2,6 +2,7 @@ import { afterEach, beforeAll, expect, test } from 'vitest'
 import { preloadChineseCatalog, setLanguageSetting, t } from '..'
 import { plainFailure } from './plainFailureText'
 import { sessionErrorContent } from './sessionErrorContent'
+import { UserFacingError } from './userFacingError'
 
 // Known texts are looked up in the Chinese table.
 beforeAll(preloadChineseCatalog)
@@ -57,13 +58,24 @@ test.each([
   if (typeof raw === 'string') expect(plainFailure(new Error(` ${raw}\n`))).toBe(sentence)
 })
 
+test('a network error of the computer itself does not mean that the computer is unreachable', () => {
+  class ComputerError extends UserFacingError {
+    override readonly isMessageWrittenByApp = false
+  }
+  for (const message of ['fetch failed', 'The plugin server disconnected.'])
+    expect([plainFailure(new ComputerError(message)), plainFailure(new Error(message))]).toEqual([
+      WRONG,
+      UNREACHABLE,
+    ])
+})
+
 test.each([
   ['Stopped waiting. It was not sent again', 'Tarn timed out waiting for the AI service to respond'],
   ['request failed: 504, timed out', 'The AI service took too long to respond.'],
   ['HTTP 429: slow down', 'The service is limiting requests.'],
   ['order 14290 is gone', WRONG],
   ['stream disconnected before completion', 'The connection to the model service dropped.'],
-  ['socket disconnected', UNREACHABLE],
+  ['MCP server disconnected', WRONG],
   ['Your Claude login has expired. Please sign in again.', WRONG],
   ['Claude Code process terminated', 'The agent stopped unexpectedly.'],
 ])('the turn error "%s" is shown as "%s…"', (raw, sentence) => {

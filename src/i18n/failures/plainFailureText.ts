@@ -22,11 +22,11 @@ import {
   SIGN_OUT_UNFINISHED_TEXT,
   TURN_RUNNING_PHRASES,
 } from './knownFailureMessages'
-import { hasMessageWrittenByApp, UserFacingError } from './userFacingError'
+import { hasMessageWrittenByApp, hasQuotedMessage } from './userFacingError'
 
 /** The first rule whose `accepts` function returns true for the original message provides the sentence. */
 const RULES: readonly (readonly [
-  accepts: (raw: string, isWrittenByApp: boolean) => boolean,
+  accepts: (raw: string, failure: unknown) => boolean,
   sentence: (raw: string) => string,
 ])[] = [
   // This message contains "disconnected", so its rule must come before the one for an unreachable computer.
@@ -41,13 +41,16 @@ const RULES: readonly (readonly [
   ],
   [raw => includesAnyPhrase(raw, SERVICE_BUSY_PHRASES), serviceBusyText],
   [isTransientProcessShutdownError, agentStoppedText],
+  // If the computer reports a network error, it has failed to reach another server.
   [
-    raw => includesAnyPhrase(raw, COMPUTER_UNREACHABLE_PHRASES) || isNetworkFailure(raw),
+    (raw, failure) =>
+      !hasQuotedMessage(failure) &&
+      (includesAnyPhrase(raw, COMPUTER_UNREACHABLE_PHRASES) || isNetworkFailure(raw)),
     computerUnreachableText,
   ],
   [raw => includesAnyPhrase(raw, PAIRING_REMOVED_PHRASES), phoneUnpairedText],
   [raw => NOT_A_GIT_REPOSITORY_PATTERN.test(raw), () => t(NOT_A_GIT_REPOSITORY_TEXT)],
-  [(raw, isWrittenByApp) => raw !== '' && (isWrittenByApp || isKnownText(raw)), tMaybe],
+  [(raw, failure) => raw !== '' && (hasMessageWrittenByApp(failure) || isKnownText(raw)), tMaybe],
 ]
 
 /** Phone and computer both use SQLite, so these messages can come from either. */
@@ -61,12 +64,11 @@ export function failureMessage(errorOrMessage: unknown): string {
 
 export function plainFailure(errorOrMessage: unknown): string {
   const raw = failureMessage(errorOrMessage)
-  const row = RULES.find(([accepts]) => accepts(raw, hasMessageWrittenByApp(errorOrMessage)))
+  const row = RULES.find(([accepts]) => accepts(raw, errorOrMessage))
   if (row) return row[1](raw)
   if (!includesAnyPhrase(raw, DATABASE_FAILURE_PHRASES))
     return extractNativeErrorCause(raw) === null ? computerErrorText() : phoneErrorText()
-  // The rules have handled all errors with a message of the app. So this error is a response of the computer.
-  if (errorOrMessage instanceof UserFacingError)
+  if (hasQuotedMessage(errorOrMessage))
     return t('Your computer couldn’t do that right now. Try again in a moment.')
   return t("This phone couldn't save that just now. Try again, or reopen Tarn.")
 }

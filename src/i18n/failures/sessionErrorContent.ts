@@ -3,14 +3,12 @@ import { isKnownText, t, tMaybe } from '../translate'
 import {
   agentStoppedText,
   computerErrorText,
-  computerUnreachableText,
   phoneUnpairedText,
   replyStillFinishingText,
   serviceBusyText,
   serviceDisconnectedText,
 } from './commonFailureTexts'
 import {
-  COMPUTER_UNREACHABLE_PHRASES,
   includesAnyPhrase,
   isTransientProcessShutdownError,
   PAIRING_REMOVED_PHRASES,
@@ -59,7 +57,6 @@ const RULES: readonly (readonly [accepts: (raw: string) => boolean, sentence: (r
     serviceDisconnectedText,
   ],
   [isTransientProcessShutdownError, agentStoppedText],
-  [raw => includesAnyPhrase(raw, COMPUTER_UNREACHABLE_PHRASES), computerUnreachableText],
   [raw => includesAnyPhrase(raw, PAIRING_REMOVED_PHRASES), phoneUnpairedText],
   [raw => raw !== '' && isKnownText(raw), tMaybe],
 ]

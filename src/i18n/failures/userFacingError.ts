@@ -16,3 +16,7 @@ export class UserFacingError extends Error {
 
 export const hasMessageWrittenByApp = (failure: unknown): boolean =>
   failure instanceof UserFacingError && failure.isMessageWrittenByApp
+
+/** Whether the message quotes somebody else, usually the computer. */
+export const hasQuotedMessage = (failure: unknown): failure is UserFacingError =>
+  failure instanceof UserFacingError && !failure.isMessageWrittenByApp

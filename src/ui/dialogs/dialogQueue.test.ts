@@ -85,6 +85,10 @@ test("an action can open the next dialog, and an action that throws doesn't bloc
   expect(getActiveDialog()?.title).toBe('Waiting')
 })
 
+class Quoted extends UserFacingError {
+  override readonly isMessageWrittenByApp = false
+}
+
 test("a failure is shown in the app's language", async () => {
   await preloadChineseCatalog()
   setLanguageSetting('zh')
@@ -92,9 +96,6 @@ test("a failure is shown in the app's language", async () => {
   tell('无法保存任务', new Error('Tarn did not answer in time.'))
   expect(getActiveDialog()?.message).toMatch(/^[\u3000-\u9fff，。]+$/)
   dismissActiveDialog()
-  class Quoted extends UserFacingError {
-    override readonly isMessageWrittenByApp = false
-  }
   tell('提交失败', new Quoted('sqlite: 3 tests failed'))
   expect(getActiveDialog()?.message).toBe('sqlite: 3 tests failed')
   dismissActiveDialog()
@@ -111,6 +112,15 @@ test('a failure is shown as a plain sentence first, with the original message on
   press('Details')
   expect(getActiveDialog()?.message).toBe('SQLITE_BUSY: database is locked')
   dismissActiveDialog()
-  reportFailure('Not sent', '')
-  expect(getActiveDialog()?.actions.map(({ label }) => label)).toEqual(['OK'])
+  dismissActiveDialog()
+  // Only the computer's own network errors say more than the sentence.
+  for (const [failure, labels] of [
+    ['', ['OK']],
+    [new TypeError('fetch failed'), ['OK']],
+    [new Quoted('fetch failed'), ['Details', 'OK']],
+  ] as const) {
+    reportFailure('Not sent', failure)
+    expect(getActiveDialog()?.actions.map(({ label }) => label)).toEqual(labels)
+    dismissActiveDialog()
+  }
 })

@@ -6,7 +6,7 @@ import { t, tMaybe } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { isNetworkFailure } from '@/i18n/failures/knownFailureMessages'
 import { failureMessage, plainFailure } from '@/i18n/failures/plainFailureText'
-import { UserFacingError } from '@/i18n/failures/userFacingError'
+import { hasQuotedMessage, UserFacingError } from '@/i18n/failures/userFacingError'
 import { createListeners } from '../listeners'
 
 export type DialogButtonTone = 'primary' | 'destructive' | 'cancel' | 'default'
@@ -152,9 +152,7 @@ export const failureDialogTitle = (failure: unknown, defaultTitle: string): stri
  * is shown in full.
  */
 const dialogMessageOf = (failure: Error): string =>
-  failure instanceof UserFacingError && !failure.isMessageWrittenByApp
-    ? failure.message
-    : detailedFailure(failure)
+  hasQuotedMessage(failure) ? failure.message : detailedFailure(failure)
 
 /** Adds the subject of a dialog to its title, such as the name of a chat. */
 export type FormatTitle = (title: string) => string
@@ -218,7 +216,9 @@ export function reportFailure(dialogTitle: string, failure: unknown, formatTitle
     message,
     // Leave out "Details" if they would only repeat the message.
     actions:
-      originalMessage && originalMessage !== message && !isNetworkFailure(originalMessage)
+      originalMessage &&
+      originalMessage !== message &&
+      (hasQuotedMessage(failure) || !isNetworkFailure(originalMessage))
         ? [details, createOkAction()]
         : [createOkAction()],
   })
