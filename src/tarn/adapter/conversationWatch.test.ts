@@ -148,13 +148,16 @@ test('a reader waits for frames until its time limit, or until the watch is clos
   await expect(watch.next(10_000)).rejects.toThrow('The conversation watch ended.')
 })
 
-test('shows why the computer refuses to return a chat, until the chat arrives', async () => {
-  const refusal = Promise.reject(new ComputerReportedError('The disk is full.'))
+test.each([
+  ['refuses', new ComputerReportedError('The disk is full.')],
+  ['is too busy', new ComputerReportedError('Too many requests.', undefined, { delivery: 'not sent' })],
+])('shows why the computer %s to return a chat, until the chat arrives', async (_, failure) => {
+  const refusal = Promise.reject(failure)
   computer.link.respond('orchestration.getThreadDetailSnapshot', () => refusal)
   const watch = await computer.adapter.openWatch('thread', { tail: 3 })
   computer.link.endStream('orchestration.subscribeThread')
   await settle()
-  expect(watch.drainPendingFrames()).toEqual([{ error: 'The disk is full.', unread: true }])
+  expect(watch.drainPendingFrames()).toEqual([{ error: failure.message, unread: true }])
   computer.setThread(chat(2))
   expect(watch.drainPendingFrames()).toMatchObject([{ order: ['q0', 'q1'], busy: false }])
 })

@@ -204,7 +204,9 @@ export const deliveryStatus = (failure: unknown): DeliveryStatus =>
 
 /**
  * Whether the request failed because the link is down. Every page already shows that, so callers needn't report it.
- * Also true if the request wasn't carried out because the computer or the phone was too busy.
+ * Also true if the request was never sent because too many others were in progress.
  */
 export const isConnectionError = (failure: unknown): boolean =>
-  deliveryStatus(failure) !== 'refused' && (failure as TarnRpcError).code !== TIMEOUT_CODE
+  deliveryStatus(failure) !== 'refused' &&
+  !(failure instanceof ComputerReportedError) &&
+  (failure as TarnRpcError).code !== TIMEOUT_CODE
