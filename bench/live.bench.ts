@@ -51,6 +51,7 @@ function openChat(turns: number): (...items: unknown[]) => void {
   let receive = (_items: readonly unknown[]) => {}
   const link = {
     isComputerUnresponsive: false,
+    retryPausedStreams() {},
     request: () => new Promise<unknown>(() => {}),
     stream(_tag: string, _payload: unknown, onValues: (items: readonly unknown[]) => void) {
       receive = onValues

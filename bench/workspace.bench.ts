@@ -59,6 +59,7 @@ function openChat(turns: number, window: { tail?: number }): () => void {
   let receive = (_items: readonly unknown[]) => {}
   const link = {
     isComputerUnresponsive: false,
+    retryPausedStreams() {},
     request: () => new Promise<unknown>(() => {}),
     stream(tag: string, _payload: unknown, onValues: (items: readonly unknown[]) => void) {
       if (tag === 'orchestration.subscribeThread') receive = onValues

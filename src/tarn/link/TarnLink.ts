@@ -169,6 +169,10 @@ export class TarnLink implements DesktopRpcLink {
     return this.isDisposed ? () => {} : this.subscriptions.start(serialized, onValues, onRestartOrAction)
   }
 
+  retryPausedStreams(tag: string): void {
+    this.subscriptions.retryPausedStreams(tag)
+  }
+
   deferLargeStreams(until: Promise<unknown>): void {
     this.subscriptions.deferLargeStreams(until)
   }

@@ -103,6 +103,12 @@ export interface DesktopRpcLink {
   ): Stop
 
   /**
+   * Requests the streams with this tag again if they are paused, because the computer has ended them too often. Call
+   * this when their data is needed.
+   */
+  retryPausedStreams(tag: string): void
+
+  /**
    * Postpones repeated requests for large streams until the promise settles. Otherwise, all other data would have to
    * wait for these streams.
    */

@@ -110,6 +110,17 @@ export class StreamSubscriptions {
     }
   }
 
+  /**
+   * Requests paused streams again, without waiting for the link to open again. If the computer ends such a stream once
+   * more, it stays paused.
+   */
+  retryPausedStreams(tag: string): void {
+    for (const subscription of this.subscriptions) {
+      const isPaused = !subscription.requestId && subscription.restarts >= STREAM_MAX_RETRIES
+      if (isPaused && subscription.request.tag === tag) this.subscribe(subscription)
+    }
+  }
+
   /** Delays requests for large streams until the promise settles, so that other data doesn't have to wait for them. */
   deferLargeStreams(until: Promise<unknown>): void {
     this.deferrals++

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ManualClock, settle } from '../testing/manualClock'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
+import { ScriptedDesktop } from '../testing/scriptedDesktop'
 import { ScriptedLink } from '../testing/scriptedLink'
 import { TarnLive } from './liveDesktopState'
 import type { GuestShare, SidebarOrderItem } from './projectAndThreadRecords'
@@ -46,6 +47,21 @@ describe('the shell', () => {
     await soon
     await live.whenShellReady()
     expect(clock.pendingTimers).toBe(0)
+  })
+
+  test('is requested again for the next caller if the computer was too busy to send it', async () => {
+    const desktop = new ScriptedDesktop()
+    const { link: realLink } = await desktop.openLink()
+    const busyLive = new TarnLive(realLink, desktop.clock)
+    for (let attempt = 0; attempt < 6; attempt++) {
+      desktop.socket.fail(SHELL, { message: 'Busy' })
+      await desktop.advanceWithPongs(10_000)
+    }
+    const ready = busyLive.whenShellReady()
+    desktop.socket.deliverValues(SHELL, [snapshot()])
+    await ready
+    expect(busyLive.threads.size).toBe(2)
+    expect(desktop.socket.sentFrames(SHELL)).toHaveLength(7)
   })
 
   test('restarts the stream of a thread that the phone opened before the thread existed', () => {

@@ -34,6 +34,7 @@ import { StaleResponseGuard } from './staleResponseGuard'
 import { PROJECTS_AND_THREADS_TOPIC, SyncStatusTracker } from './syncStatusTracker'
 import { createLiveTodoStore, type LiveTodoStore } from './todos'
 
+const SHELL_STREAM = 'orchestration.subscribeShell'
 const PROJECTS_AND_THREADS_TIMEOUT_MS = 10_000
 const MAX_PIN_ATTEMPTS = 3
 
@@ -68,12 +69,8 @@ export class TarnLive {
       if (!this.hasSyncedLists) this.notifyThreadListeners(thread)
     })
     this.statuses = new ProviderStatuses(link)
-    this.stopShell = openStream(
-      link,
-      'orchestration.subscribeShell',
-      {},
-      projectsAndThreadsEventShape,
-      items => this.applyShell(items),
+    this.stopShell = openStream(link, SHELL_STREAM, {}, projectsAndThreadsEventShape, items =>
+      this.applyShell(items),
     )
   }
 
@@ -136,6 +133,7 @@ export class TarnLive {
   }
 
   async whenShellReady(timeoutMs = PROJECTS_AND_THREADS_TIMEOUT_MS): Promise<void> {
+    this.link.retryPausedStreams(SHELL_STREAM)
     if (!this.shell.ready) await this.shellWaits.waitForRelease(timeoutMs, unreachableError)
   }
 

@@ -19,7 +19,7 @@ import { type ThreadDetail, threadDetailResponseShape, threadStreamItemShape } f
 import { PROJECTS_AND_THREADS_TOPIC, type SyncStatusTracker } from './syncStatusTracker'
 import { isInteraction, isRunning, QUESTION_ACTIVITY_KIND_PATTERN, ThreadEventApplier } from './threadEvents'
 
-export type StreamingLink = Pick<DesktopRpcLink, 'request' | 'stream'>
+export type StreamingLink = Pick<DesktopRpcLink, 'request' | 'stream' | 'retryPausedStreams'>
 
 const FIRST_SNAPSHOT_TIMEOUT_MS = 10_000
 /** Delay before the thread is read again. A burst of events then causes only one read. */

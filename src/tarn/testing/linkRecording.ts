@@ -81,6 +81,7 @@ function idleLink(): Omit<DesktopRpcLink, 'request' | 'stream'> {
     connection: { since: 0 },
     hasCapability: () => true,
     isComputerUnresponsive: false,
+    retryPausedStreams() {},
     deferLargeStreams() {},
     wake() {},
     dispose() {},

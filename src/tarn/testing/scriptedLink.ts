@@ -49,6 +49,8 @@ export class ScriptedLink implements StreamingLink {
     }
   }
 
+  retryPausedStreams(): void {}
+
   /** Sends one batch of values to all open streams with this tag. */
   push(tag: string, ...values: unknown[]): void {
     for (const stream of this.openStreams(tag)) stream.onValues(values)
