@@ -207,7 +207,15 @@ function createOperations(connection: ComputerConnection): ComputerConnectionOpe
         () => link.currentState !== 'connecting',
       )
     },
-    refresh: () => catalogLoader.refreshAfterChange(),
+    refresh() {
+      const { current } = pairingManager
+      if (current && !connection.value().removed) {
+        const { link } = dependencies.computerAdapters.adapterFor(current)
+        // Connect now instead of after the retry delay. Don't restart an attempt that is already running.
+        if (link.currentState === 'offline') link.wake()
+      }
+      return catalogLoader.refreshAfterChange()
+    },
     addAlwaysListedChat: chat => catalogLoader.addAlwaysListedChat(chat),
     async select(changeHiddenItems) {
       if (!pairingManager.current) return

@@ -108,6 +108,15 @@ test("an app that returns within 2 seconds of the last refresh doesn't refresh a
 })
 
 describe('link states', () => {
+  test.each([
+    ['connects at once if the link waits before its next attempt', 'offline', 1],
+    ["doesn't disturb an attempt that is already running", 'connecting', 0],
+  ] as const)('a refresh %s', async (_, state, wakes) => {
+    computer.link.setState(state)
+    await connection.value().refresh()
+    expect(computer.link.wakes).toHaveLength(wakes)
+  })
+
   test('a phone that was removed clears its lists and stops polling, until the computer accepts it again', async () => {
     connection.value().rememberName('Studio')
     const { era } = connection.value()

@@ -75,7 +75,10 @@ export interface ComputerConnectionOperations {
   signOut(): Promise<void>
   /** Tries to connect at once. Resolves when the link is open or the attempt has failed. */
   reconnect(): Promise<void>
-  /** Loads the catalog again, with all changes that were made until now. Never rejects. */
+  /**
+   * Loads the catalog again, with all changes that were made until now. If the link is offline, it also tries to connect
+   * at once. Never rejects.
+   */
   refresh(): Promise<void>
   /** Keeps this chat in the lists even if it isn't among the newest, until it is deleted or archived. */
   addAlwaysListedChat(chat: SessionSummary): void
