@@ -3,7 +3,7 @@ import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
-import { resetDefaultModels } from '@/features/sessions/choice/defaultModels'
+import { defaultModelsOf } from '@/features/sessions/choice/defaultModels'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { FLOATING_SEARCH_FIELD_HEIGHT, FloatingSearchField } from '@/features/shell/frame/FloatingSearchField'
 import { AppUpdateBanner } from '@/features/update/AppUpdateBanner'
@@ -76,8 +76,10 @@ function SignOutCard() {
     })
     if (!confirmed) return
     const ifStillHere = guardNavigation()
-    if (computer) outgoingMessageManager.deleteMessagesAndDrafts(computer.id)
-    resetDefaultModels(deviceKey)
+    if (computer) {
+      outgoingMessageManager.deleteMessagesAndDrafts(computer.id)
+      defaultModelsOf(computer.id, deviceKey).reset()
+    }
     try {
       await signOut()
       ifStillHere(() => router.dismissTo('/'))

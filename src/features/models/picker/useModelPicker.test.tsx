@@ -4,7 +4,11 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { accessMode } from '@/features/sessions/choice/agentAccessModes'
-import { updateDefaultModels, useDefaultModels } from '@/features/sessions/choice/defaultModels'
+import {
+  defaultModelsOf,
+  updateDefaultModels,
+  useDefaultModels,
+} from '@/features/sessions/choice/defaultModels'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import {
@@ -233,7 +237,12 @@ test("the account of a new chat is stored only if its model wouldn't lead to the
   expect(accountAndNextChat()).toEqual(['home', withAccounts({})])
   // The default model was changed in another project.
   const pick = { harness: 'claude', model: 'haiku', modelSettings: {} }
-  act(() => updateDefaultModels('phone', now => ({ ...now, models: { claude: { pick, name: 'Haiku' } } })))
+  act(() =>
+    updateDefaultModels(defaultModelsOf('http://fifth:1', 'phone'), now => ({
+      ...now,
+      models: { claude: { pick, name: 'Haiku' } },
+    })),
+  )
   expect(accountAndNextChat()).toEqual(['work', withAccounts({})])
   // The "team" account offers this model, too.
   act(() => latest.actions.chooseModel(model('sonnet')))

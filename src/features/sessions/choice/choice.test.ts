@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { appKeyValueStore } from '@/platform/store'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { FINGERPRINT, OutgoingPhone } from '@/tarn/testing/outgoingPhone'
 import { outgoingMessageManager } from '../outgoingMessages'
 import { accessMode, accessSafetyPrompt, DEFAULT_ACCESS, permissionStep } from './agentAccessModes'
-import { defaultModelsByPairing, updateDefaultModels } from './defaultModels'
+import { defaultModelsOf, updateDefaultModels } from './defaultModels'
 import { NextChatSettingsStore, nextChatSettings } from './nextChatSettingsStore'
 
 const named = { pick: { harness: 'codex', model: 'b', modelSettings: {} }, name: 'B' }
@@ -105,9 +106,18 @@ test.each([
 
 test('the default model records when the user last changed it', () => {
   vi.setSystemTime(30)
-  updateDefaultModels('phone', defaults => ({ ...defaults, harness: 'codex', models: { codex: named } }))
-  expect(defaultModelsByPairing('phone').get()).toMatchObject({ modelAt: 30 })
+  const defaults = defaultModelsOf('desk', 'phone')
+  updateDefaultModels(defaults, before => ({ ...before, harness: 'codex', models: { codex: named } }))
+  expect(defaults.get()).toMatchObject({ modelAt: 30 })
   vi.useRealTimers()
+})
+
+test('the defaults belong to the computer, also those that an earlier version stored for the pairing', () => {
+  appKeyValueStore.set('defaultModel:first', '{"harness":"codex","models":{},"runtimeMode":"auto"}')
+  for (const pairing of ['first', 'second'])
+    expect(defaultModelsOf('studio', pairing).get()).toMatchObject({ harness: 'codex', runtimeMode: 'auto' })
+  defaultModelsOf('studio', 'second').reset()
+  expect(appKeyValueStore.keys().filter(key => /first|second|studio/.test(key))).toEqual([])
 })
 
 test('an unknown access mode is shown as the most restrictive one, and only full access needs a confirmation', () => {

@@ -1,6 +1,7 @@
-// Default model and access of new chats, stored for each pairing. Pairing again resets them.
+// Default model and access of new chats, stored for each computer. They are kept when the phone is paired again.
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { appKeyValueStore } from '@/platform/store'
 import { storedPreferenceByOwner, usePreference } from '@/platform/storedPreference'
 import { type RuntimePermissionMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
 import {
@@ -28,9 +29,10 @@ export interface ModelPickWithName {
 }
 
 export interface DefaultModels {
-  /** The default agent. Here and in `runtimeMode`, null lets the computer choose. */
+  /** The default agent. Null means the computer's default. */
   harness: string | null
   models: Readonly<Record<string, ModelPickWithName>>
+  /** Null means "Ask for approval". */
   runtimeMode: RuntimePermissionMode | null
   /** When the user last changed the default model (`modelAt`) and the default access (`accessAt`), in milliseconds. */
   modelAt?: number
@@ -52,17 +54,33 @@ const defaultsShape = record<DefaultModels>({
   modelAt: optional(number),
   accessAt: optional(number),
 })
-export const defaultModelsByPairing = storedPreferenceByOwner(
-  'defaultModel:',
-  createValueReader(defaultsShape),
-  NO_DEFAULTS,
-)
+
+const KEY_PREFIX = 'defaultModel:'
+const defaultsByComputer = storedPreferenceByOwner(KEY_PREFIX, createValueReader(defaultsShape), NO_DEFAULTS)
+
+/** Returns the defaults for a computer. `deviceKey` identifies the current pairing with it. */
+export function defaultModelsOf(computerId: string, deviceKey: string) {
+  moveDefaultsFromPairing(deviceKey, computerId)
+  return defaultsByComputer(computerId)
+}
+
+/** Earlier versions stored the defaults for each pairing. */
+function moveDefaultsFromPairing(deviceKey: string, computerId: string): void {
+  try {
+    const stored = appKeyValueStore.get(KEY_PREFIX + deviceKey)
+    if (stored === null || !computerId) return
+    if (appKeyValueStore.get(KEY_PREFIX + computerId) === null)
+      appKeyValueStore.set(KEY_PREFIX + computerId, stored)
+    appKeyValueStore.remove(KEY_PREFIX + deviceKey)
+  } catch {
+    // If the storage is full, the next start tries again.
+  }
+}
 
 export function updateDefaultModels(
-  deviceKey: string,
+  defaults: ReturnType<typeof defaultModelsOf>,
   change: (current: DefaultModels) => DefaultModels,
 ): void {
-  const defaults = defaultModelsByPairing(deviceKey)
   const before = defaults.readLatest()
   const next = change(before)
   defaults.set({ ...next, ...(selectedModel(next) !== selectedModel(before) && { modelAt: Date.now() }) })
@@ -71,34 +89,32 @@ export function updateDefaultModels(
 const selectedModel = ({ harness, models }: DefaultModels) =>
   harness !== null && Object.hasOwn(models, harness) ? models[harness] : undefined
 
-export const resetDefaultModels = (deviceKey: string) => defaultModelsByPairing(deviceKey).reset()
-
 const withDefaultModel = (current: DefaultModels, entry: ModelPickWithName): DefaultModels => ({
   ...current,
   models: { ...current.models, [entry.pick.harness]: entry },
 })
 
 export function useDefaultModels() {
-  // Use `deviceKey`, because the pairing isn't available yet in the first frame after the app has started.
-  const deviceKey = useConnection().deviceKey
-  const [defaults] = usePreference(defaultModelsByPairing(deviceKey))
+  const { computer, deviceKey } = useConnection()
+  const storedDefaults = defaultModelsOf(computer?.id ?? '', deviceKey)
+  const [defaults] = usePreference(storedDefaults)
   return useMemo(
     () => ({
       defaults,
       setProvider: (harness: string | null, entry?: ModelPickWithName) =>
-        updateDefaultModels(deviceKey, current => ({
+        updateDefaultModels(storedDefaults, current => ({
           ...(entry ? withDefaultModel(current, entry) : current),
           harness,
         })),
       setModel: (entry: ModelPickWithName) =>
-        updateDefaultModels(deviceKey, current => ({
+        updateDefaultModels(storedDefaults, current => ({
           ...withDefaultModel(current, entry),
           harness: entry.pick.harness,
         })),
       setRuntimeMode: (runtimeMode: RuntimePermissionMode | null) =>
-        updateDefaultModels(deviceKey, current => ({ ...current, runtimeMode, accessAt: Date.now() })),
+        updateDefaultModels(storedDefaults, current => ({ ...current, runtimeMode, accessAt: Date.now() })),
     }),
-    [defaults, deviceKey],
+    [defaults, storedDefaults],
   )
 }
 
