@@ -45,6 +45,21 @@ test("the last catalog with models is available after a restart, and an unchange
   expect(store.get(key)).toBeNull()
 })
 
+test('a catalog is stored again if it was deleted, or if an account has been added', async () => {
+  const store = createMemoryStore()
+  const cache = new ModelCatalogCache(store)
+  const stored = () => new ModelCatalogCache(store).latestCatalogOf(view.fingerprint)
+  const catalog = catalogOf(['a'])
+  await cache.refresh(view, 0, async () => catalog)
+  store.remove(key)
+  await cache.refresh(view, 0, async () => catalog)
+  expect(stored()).toEqual(catalog)
+  const accounts = [{ id: 'work', provider: 'codex' as const, label: 'Work' }]
+  const extended = { ...catalog, accounts, modelsByAccount: { work: catalogOf(['b']).models } }
+  await cache.refresh(view, 0, async () => extended)
+  expect([stored(), cache.latestCatalogOf(view.fingerprint)]).toEqual([extended, extended])
+})
+
 test('damaged data in the store is ignored', () => {
   const store = createMemoryStore()
   for (const text of ['{', '"text"', '{"models":[],"harnesses":{}}']) {

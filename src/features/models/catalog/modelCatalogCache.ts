@@ -94,13 +94,22 @@ export class ModelCatalogCache {
 
   private saveLatestCatalog(computerFingerprint: string, catalog: ModelCatalog): void {
     const last = this.latestCatalogOf(computerFingerprint)
-    if (last && hasSameLists(last, catalog)) return
+    // The stored catalog may have been deleted, because the phone was unpaired in the meantime.
+    if (last && hasSameLists(last, catalog) && this.isCatalogStored(computerFingerprint)) return
     this.latestCatalogs.set(computerFingerprint, catalog)
     this.savedFingerprints.add(computerFingerprint)
     try {
       this.store.set(storedModelCatalogKey(computerFingerprint), JSON.stringify(catalog))
     } catch {
       // If the catalog can't be stored, it is available only until the app is closed.
+    }
+  }
+
+  private isCatalogStored(computerFingerprint: string): boolean {
+    try {
+      return this.store.get(storedModelCatalogKey(computerFingerprint)) !== null
+    } catch {
+      return false
     }
   }
 
@@ -138,11 +147,13 @@ function isSameCatalog(one: ModelCatalog, other: ModelCatalog): boolean {
 }
 
 function hasSameLists(one: ModelCatalog, other: ModelCatalog): boolean {
-  const lists = ({ harnesses, models, runtimeModes, selectedAccounts }: ModelCatalog) => [
-    harnesses,
-    models,
-    runtimeModes,
-    selectedAccounts,
+  const lists = (catalog: ModelCatalog) => [
+    catalog.harnesses,
+    catalog.models,
+    catalog.runtimeModes,
+    catalog.accounts,
+    catalog.modelsByAccount,
+    catalog.selectedAccounts,
   ]
   return one === other || (hasSameLengths(one, other) && structuralEqual(lists(one), lists(other)))
 }
