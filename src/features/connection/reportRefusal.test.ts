@@ -20,12 +20,15 @@ test.each([
   expect(refresh).toHaveBeenCalledTimes(readings)
 })
 
-test('explains a refusal with a change on the computer, even if the phone has already loaded that change', async () => {
+test.each([
+  ['refused by the computer', invalidResponseError(), /^This has changed on your computer/],
+  ['computer unreachable', unreachableError(), /^Can't reach your computer/],
+])('a change that the phone has already loaded explains only a refusal: %s', async (_, failure, message) => {
   clearDialogs()
-  await reportRefusal("Couldn't update item", invalidResponseError(), {
+  await reportRefusal("Couldn't update item", failure, {
     before: 'as the prompt was opened',
     current: () => 'as the computer has it',
     refresh: async () => {},
   })
-  expect(getActiveDialog()?.message).toMatch(/^This has changed on your computer/)
+  expect(getActiveDialog()?.message).toMatch(message)
 })

@@ -24,14 +24,18 @@ export async function refreshIfRefusedAndRethrow(
   throw failure
 }
 
-/** Shows why a change failed. If the value has changed since the user started, the dialog says so instead. */
+/**
+ * Shows why a change failed. If the computer has refused it and the value has changed since the user started, the dialog
+ * says so instead.
+ */
 export async function reportRefusal(
   title: string,
   failure: unknown,
   { before, current, refresh }: DisplayedValue,
 ): Promise<void> {
-  if (deliveryStatus(failure) === 'refused') await refresh()
-  if (current() === before) reportFailure(title, failure)
+  const isRefused = deliveryStatus(failure) === 'refused'
+  if (isRefused) await refresh()
+  if (!isRefused || current() === before) reportFailure(title, failure)
   else
     tell(
       title,
