@@ -11,7 +11,7 @@ import { memoizePerObject } from '../memoizePerObject'
 import { modelSettingsFromOptions } from '../models/modelSelectionResolver'
 import type { ProviderModel } from '../models/providerInstanceModels'
 import { isChatContainer } from '../projects/chatHomeProject'
-import { chatThreadIsListed } from '../titles/listedThreads'
+import { chatThreadIsListed, isSideThread } from '../titles/listedThreads'
 import { parseIsoTime } from '../tools/payloadValues'
 import { userRequestOf } from './activityStatus'
 import type { ComputerClient } from './computerClient'
@@ -113,13 +113,7 @@ const isActiveAgain = (thread: Thread) =>
  * archived chats.
  */
 export function isListedThread(thread: Thread): boolean {
-  return (
-    chatThreadIsListed(thread) &&
-    (!thread.archivedAt || isActiveAgain(thread)) &&
-    !thread.parentThreadId &&
-    !thread.subagentAgentId &&
-    !thread.sidechatSourceThreadId
-  )
+  return chatThreadIsListed(thread) && (!thread.archivedAt || isActiveAgain(thread)) && !isSideThread(thread)
 }
 
 /** Items of the same age keep their order. */

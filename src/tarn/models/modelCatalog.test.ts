@@ -115,6 +115,9 @@ describe('the model selection of a command', () => {
     threads = [ran('a', 'project', '2026-01-01', 'first'), ran('b', 'other', '2026-01-03', 'newest')]
     expect(chosen({}).model).toBe('first')
     expect(chosen({}, null).model).toBe('newest')
+    const helper = ran('c', 'project', '2026-01-04', 'helper')
+    threads.push({ ...helper, parentThreadId: 'a' })
+    expect([chosen({}).model, chosen({}, null).model]).toEqual(['first', 'newest'])
     project = sampleProject({
       defaultModelSelection: { provider: 'pi', model: 'preset', options: { fast: true } },
     })

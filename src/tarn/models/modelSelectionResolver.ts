@@ -2,6 +2,7 @@
 import { PROVIDER_LABELS, providerOf } from '../agentProviders'
 import type { TarnLive } from '../live/liveDesktopState'
 import type { DesktopProject, ModelSelection, ProviderStatus, Thread } from '../live/projectAndThreadRecords'
+import { isSideThread } from '../titles/listedThreads'
 import { isTarnManagedAccountId, resolveMobileModelSelection } from './managedAccountModels'
 import { accountForModel, filterEnabledModels, upToDateModelIds } from './modelLists'
 import type { ProviderModelCache } from './providerModelCache'
@@ -241,8 +242,9 @@ function latestThreadIn(threads: Iterable<Thread>): Thread | undefined {
   let latest: Thread | undefined
   let latestAt = Number.NEGATIVE_INFINITY
   for (const thread of threads) {
-    // Archived chats only count if there are no others, because the user has put them away.
-    const at = thread.archivedAt ? 0 : Date.parse(thread.updatedAt) || 0
+    // The user has put archived chats away, and side threads may run another model for a single task. Both only count if
+    // there are no other threads.
+    const at = thread.archivedAt || isSideThread(thread) ? 0 : Date.parse(thread.updatedAt) || 0
     if (at <= latestAt) continue
     latest = thread
     latestAt = at

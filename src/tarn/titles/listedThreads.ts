@@ -11,3 +11,7 @@ export function chatThreadIsListed(thread: ThreadListingFields): boolean {
   if (thread.listedAfterFirstSend !== true) return true
   return Boolean(thread.latestTurn || thread.latestUserMessageAt || thread.canvasEditedAt)
 }
+
+/** Whether this is a side chat, or a thread that an agent has started. Lists show neither. */
+export const isSideThread = (thread: Thread): boolean =>
+  Boolean(thread.parentThreadId || thread.subagentAgentId || thread.sidechatSourceThreadId)
