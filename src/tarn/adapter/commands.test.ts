@@ -78,6 +78,16 @@ test('a command has the id given by the caller, and the time on the computer', a
   }
 })
 
+test("the time until an account's limit resets is measured with the computer's clock", async () => {
+  computer.adapter.phone.computerTime = time => time - 180_000
+  const resetsAt = new Date(computer.clock.now()).toISOString()
+  const limits = [{ window: 'weekly', usedPercent: 10, resetsAt }]
+  computer.link.respond('server.listProviderUsage', () => [{ provider: 'codex', limits }])
+  expect(await request('accounts.usage')).toMatchObject({
+    accounts: { codex: { meters: [{ reset: 'Resets in 3m' }] } },
+  })
+})
+
 test.each(['projects.readFile', 'constructor', 'session.resumeUsageAtReset'])(
   '%s is rejected without a request to the computer',
   async name => {

@@ -160,7 +160,10 @@ const CORE_METHOD_HANDLERS = {
   'accounts.usage': (
     computer: ComputerClient,
     { provider, refresh }: { projectId?: string; provider?: string; refresh?: boolean },
-  ) => accountUsage(computer, { harness: provider, refresh, now: computer.phone.clock.now() }),
+  ) => {
+    const { clock, computerTime = time => time } = computer.phone
+    return accountUsage(computer, { harness: provider, refresh, now: computerTime(clock.now()) })
+  },
 
   // ---- Requests about the agent. Each has two names, of which screens use the second.
   'visual.get': getInlineVisual,
