@@ -23,7 +23,10 @@ import { ProjectAndChatListsLoader } from './projectAndChatListsLoader'
 import type { ComputerConnectionOperations, ConnectionStore, ConnectionValue } from './useConnection'
 
 export interface ComputerConnectionDependencies
-  extends Omit<PairingDependencies, 'whenInForeground' | 'onEvent' | 'releaseAdapter' | 'refresh'> {
+  extends Omit<
+    PairingDependencies,
+    'whenInForeground' | 'isPhoneRemoved' | 'onEvent' | 'releaseAdapter' | 'refresh'
+  > {
   readonly computerAdapters: Pick<ComputerAdapterRegistry, 'adapterFor' | 'releaseAdapter' | 'disposeAdapter'>
   readonly app: AppLifecycle
   /** Calls the listener when the phone goes online or switches to another network. */
@@ -53,6 +56,7 @@ export class ComputerConnection implements ConnectionStore {
       ...dependencies,
       whenInForeground: () =>
         waitUntil(dependencies.app.onChange, () => dependencies.app.state() === 'active'),
+      isPhoneRemoved: () => this.state.removed,
       onEvent: event => this.onPairingEvent(event),
       releaseAdapter: pairing => dependencies.computerAdapters.releaseAdapter(pairing),
       refresh: () => this.catalogLoader.refresh(),

@@ -10,12 +10,14 @@ export type PairingOutcome = 'paired' | 'failed' | 'declined'
 
 interface IncomingPairingServices {
   /**
-   * `isSameComputer` means that the phone is already paired with this computer. It then stays paired even if this
+   * `isStillPaired` returns whether the phone is already paired with this computer. It then stays paired even if this
    * attempt fails.
    */
-  pair(text: string, isSameComputer: boolean): Promise<PairingOutcome>
+  pair(text: string, isStillPaired: () => boolean): Promise<PairingOutcome>
   /** The computer that the phone is paired with, or null. */
   currentDesktop(): Promise<Desktop | null>
+  /** Whether that computer has removed this phone. */
+  isPhoneRemoved(): boolean
   /**
    * True on Android, where the system may pass a link to the app again at later starts, even if it has been processed.
    */
@@ -81,16 +83,18 @@ export class IncomingPairingLinks {
   ): Promise<PairingOutcome> {
     const desktop = await this.services.currentDesktop()
     const isSameComputer = desktop?.fingerprint === origin
-    if (isSameComputer && this.services.pairingStore.usedPairingLinkHashes().includes(linkHash))
+    // After a start, the phone learns only during the attempt that it was removed.
+    const isStillPaired = () => isSameComputer && !this.services.isPhoneRemoved()
+    if (isStillPaired() && this.services.pairingStore.usedPairingLinkHashes().includes(linkHash))
       return 'paired'
     const isTrusted = isSameComputer || (!desktop && origin === this.services.appOrigin)
     const isConfirmed = isTrusted || (await this.services.confirmPairing(new URL(origin).host, desktop))
-    const outcome = isConfirmed ? await this.services.pair(linkText, isSameComputer) : 'declined'
+    const outcome = isConfirmed ? await this.services.pair(linkText, isStillPaired) : 'declined'
     // If the phone is already paired with this computer and the user cancels, the link may still be needed. So don't
     // mark it as used.
     if (outcome === 'paired' || (outcome === 'declined' && !isSameComputer))
       this.services.pairingStore.addUsedPairingLinkHash(linkHash)
     // An older link to the same computer can't be used again, but the phone is still paired.
-    return isSameComputer && outcome === 'failed' ? 'paired' : outcome
+    return isStillPaired() && outcome === 'failed' ? 'paired' : outcome
   }
 }

@@ -25,6 +25,7 @@ let requests: { url: string; headers: Record<string, string>; body: unknown }[]
 let calls: string[]
 let events: PairingEvent[]
 let confirmsPairing: boolean
+let isPhoneRemoved: boolean
 let foregroundReached: Promise<void>
 /** Responses to sign-in codes wait for this. */
 let responsesReleased: Promise<void>
@@ -40,6 +41,7 @@ beforeEach(() => {
   calls = []
   events = []
   confirmsPairing = true
+  isPhoneRemoved = false
   foregroundReached = Promise.resolve()
   responsesReleased = Promise.resolve()
 })
@@ -116,6 +118,7 @@ async function startApp(
       calls.push(`asks about ${host}`)
       return confirmsPairing
     },
+    isPhoneRemoved: () => isPhoneRemoved,
     appOrigin: STUDIO,
     repeatsLaunchLink: true,
     onEvent: event => events.push(event),
@@ -545,4 +548,16 @@ test("a used link to the phone's own computer isn't tried again at later starts"
   }
   expect(requests).toHaveLength(before + 2)
   expect(events.some(event => event.kind === 'not paired')).toBe(false)
+})
+
+test('a phone that its computer has removed reports why a link to that computer failed', async () => {
+  const phone = await startApp()
+  await phone.redeemIncomingPairing(code(STUDIO))
+  isPhoneRemoved = true
+  responses.set('/api/auth/bootstrap/bearer', { status: 401 })
+  for (const token of ['CODE', 'OTHER']) {
+    events = []
+    expect(await phone.redeemIncomingPairing(code(STUDIO, token), true)).toBe('failed')
+    expect(lastError()).toMatchObject({ error: expect.stringMatching(/already used or has expired/) })
+  }
 })

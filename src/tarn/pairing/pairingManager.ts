@@ -55,6 +55,8 @@ export interface PairingDependencies {
   whenInForeground(): Promise<void>
   /** Asks the user before a link from outside pairs the phone, or moves it away from another computer. */
   confirmPairing(host: string, currentDesktop: Desktop | null): Promise<boolean>
+  /** Whether the paired computer has removed this phone. */
+  isPhoneRemoved(): boolean
   /** The origin that the app was loaded from; null for an installed one. */
   readonly appOrigin: string | null
   /** Whether the system may pass the link of an earlier start to the app again. */
@@ -98,7 +100,7 @@ export class PairingManager {
     this.dependencies = dependencies
     this.incomingPairings = new IncomingPairingLinks({
       ...dependencies,
-      pair: (linkText, isSameComputer) => this.startPairing(linkText, !isSameComputer),
+      pair: (linkText, isStillPaired) => this.startPairing(linkText, () => !isStillPaired()),
       currentDesktop: async () => (await this.whenRestored())?.desktop ?? this.unrestoredDesktop,
     })
   }
@@ -127,7 +129,7 @@ export class PairingManager {
 
   /** True if the phone is now paired with the computer that showed this code. Never rejects. */
   async pair(linkText: string): Promise<boolean> {
-    return (await this.startPairing(linkText, true)) === 'paired'
+    return (await this.startPairing(linkText, () => true)) === 'paired'
   }
 
   /** For links that other apps and web pages open. Throws if the text isn't a pairing link. */
@@ -219,7 +221,7 @@ export class PairingManager {
     }
   }
 
-  private startPairing(linkText: string, shouldReportFailure: boolean): Promise<PairingOutcome> {
+  private startPairing(linkText: string, shouldReportFailure: () => boolean): Promise<PairingOutcome> {
     if (this.cancelAttempt || this.currentSignOut) return Promise.resolve('failed')
     return new Promise(resolve => {
       const cancel = () => resolve('declined')
@@ -231,7 +233,7 @@ export class PairingManager {
 
   private async redeem(
     linkText: string,
-    shouldReportFailure: boolean,
+    shouldReportFailure: () => boolean,
     isWanted: () => boolean,
   ): Promise<PairingOutcome> {
     const { dependencies } = this
@@ -253,7 +255,7 @@ export class PairingManager {
       // the token.
       const detail = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
       dependencies.log(`[mobile] pairing failed${detail}`)
-      if (shouldReportFailure) dependencies.onEvent({ kind: 'not paired', error: plainFailure(failure) })
+      if (shouldReportFailure()) dependencies.onEvent({ kind: 'not paired', error: plainFailure(failure) })
       // Report a code that was already used as "paired". Otherwise, the link would be tried again at every start.
       else if (isPairingCodeAlreadyUsedError(failure)) return 'paired'
       return 'failed'
