@@ -152,6 +152,22 @@ describe('pinning', () => {
     expect(link.requestCount(DISPATCH)).toBe(3)
   })
 
+  test('succeeds for several threads at once, although each one changes the order for the others', async () => {
+    const ids = ['a', 'b', 'c', 'd', 'e']
+    const pinnedIds: string[] = []
+    const shell = () =>
+      shellOf({ threads: ids.map(id => sampleThread({ id })), ...order(pinnedIds, pinnedIds.length) })
+    link.push(SHELL, { kind: 'snapshot', snapshot: shell() })
+    link.respond(READ_SHELL, shell)
+    link.respond(DISPATCH, payload => {
+      const { threadId, expectedSidebarOrderRevision } = payload as Record<string, unknown>
+      if (expectedSidebarOrderRevision !== pinnedIds.length) throw new Error('The order has changed.')
+      pinnedIds.push(String(threadId))
+    })
+    await Promise.all(ids.map(id => live.pinThread(id, true, id)))
+    expect([...live.pinnedThreadIds].sort()).toEqual(ids)
+  })
+
   test('only updates the pins of known threads if the computer has no sidebar order', async () => {
     link.push(SHELL, snapshot())
     const threadBefore = live.threads.get('a')

@@ -36,7 +36,11 @@ import { createLiveTodoStore, type LiveTodoStore } from './todos'
 
 const SHELL_STREAM = 'orchestration.subscribeShell'
 const PROJECTS_AND_THREADS_TIMEOUT_MS = 10_000
-const MAX_PIN_ATTEMPTS = 3
+/**
+ * If the user pins several threads while the phone reconnects, all commands are sent at once. The computer then accepts
+ * only one of them in each round.
+ */
+const MAX_PIN_ATTEMPTS = 10
 
 export class TarnLive {
   /** The desktop's shell: all projects, a summary of every thread, and the order of the sidebar. */
