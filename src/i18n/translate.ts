@@ -63,7 +63,7 @@ const LANGUAGE_RULES: PerLanguage<LanguageRules> = {
 
 const currentRules = () => LANGUAGE_RULES[getLanguage()]
 
-// This must be the first subscriber, so that the texts are available when the screens render in the new language.
+// Start loading the texts of the new language at once. In browsers, the app stays in English until they have arrived.
 subscribeToLanguage(() => {
   currentRules()
     .preload()

@@ -31,7 +31,10 @@ export class SyncStatusTracker {
   private connection: Connection = { since: 0 }
   /** When the current connection came into use, or was used again. */
   activeSince = 0
-  /** Data that arrives now left the computer at this time or later. */
+  /**
+   * For measuring how long data takes to arrive: it wasn't on its way before this time. Time in which the current
+   * connection was silent doesn't count.
+   */
   deliveringSince = 0
   private interruptions = 0
   private readonly clock: Pick<Clock, 'now'>

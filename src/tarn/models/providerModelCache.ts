@@ -113,8 +113,8 @@ export class ProviderModelCache {
   }
 
   /**
-   * Publishes new statuses of the agents. The signature must be updated first, because a changed signature would clear
-   * the models that came with these statuses.
+   * Publishes new statuses of the agents. The signature must be updated first. Otherwise, the new statuses would cause
+   * another request for the models, which have just arrived.
    */
   private publishProviderStatuses(statuses: ProviderStatus[]): void {
     this.readinessSignature = providerReadinessSignature(statuses)
