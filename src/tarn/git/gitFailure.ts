@@ -4,8 +4,9 @@ import { ComputerReportedError, TarnRpcError, UNSUPPORTED } from '../link/reques
 import { type GitOperation, gitFailureMessage } from '../words/gitFailureMessages'
 
 export function gitFailure(gitError: unknown, operation: GitOperation): TarnRpcError {
-  // This isn't a git error: the desktop application on the computer is too old for the request.
-  if (gitError instanceof TarnRpcError && gitError.code === UNSUPPORTED) return gitError
+  // These aren't git errors: the computer didn't respond, or its version of Tarn is too old for the request.
+  if (gitError instanceof TarnRpcError && (gitError.delivery !== 'refused' || gitError.code === UNSUPPORTED))
+    return gitError
   const raw = gitError instanceof Error ? gitError.message : String(gitError ?? '')
   const { known: explanation, detail } = gitFailureMessage(raw, operation)
   const Failure = detail ? ComputerReportedError : TarnRpcError

@@ -88,6 +88,7 @@ test("before the text table is loaded, shows the app's own error messages but no
     [new TarnRpcError(copy.uploadRefused('a.png', 413)), 'a.png is too large for Tarn on your computer.'],
     [gitFailure('spawn git ENOENT', 'push'), GIT_MISSING],
     [gitFailure(unsupportedRequestError(), 'changes'), UPDATE_TARN],
+    [gitFailure(timeoutError(), 'changes'), computerUnreachableText()],
     [new TarnMediaError(IMAGE_EDIT_FAILED_TEXT, 'start_timeout'), IMAGE_EDIT_FAILED_TEXT],
     [new AttachmentLostError('1'), ATTACHMENT_LOST_TEXT],
     [new MessageRefusedError(new TarnbotGoneError(), ''), 'This Tarnbot is no longer on your computer.'],
