@@ -5,7 +5,10 @@ import type { PendingRequests, ResponseCallbacks, SerializedRequest } from './pe
 
 export const STREAM_RETRY_BASE_MS = 1000
 export const STREAM_RETRY_MAX_MS = 10_000
-/** After this many restarts without a value, a stream pauses until the link opens again. */
+/**
+ * After this many restarts without a value, a stream pauses until the link opens again or `retryPausedStreams` is
+ * called.
+ */
 export const STREAM_MAX_RETRIES = 5
 
 /** Streams whose first message grows for years: the messages of a chat, and the runs of all scheduled tasks. */
