@@ -114,13 +114,15 @@ export class StreamSubscriptions {
   }
 
   /**
-   * Requests paused streams again, without waiting for the link to open again. If the computer ends such a stream once
-   * more, it stays paused.
+   * Requests paused streams again, without waiting for the link to open again. They may then restart
+   * `STREAM_MAX_RETRIES` times again, with the same growing delays. So frequent calls don't cause frequent requests.
    */
   retryPausedStreams(tag: string): void {
     for (const subscription of this.subscriptions) {
       const isPaused = !subscription.requestId && subscription.restarts >= STREAM_MAX_RETRIES
-      if (isPaused && subscription.request.tag === tag) this.subscribe(subscription)
+      if (!isPaused || subscription.request.tag !== tag) continue
+      subscription.restarts = 0
+      this.subscribe(subscription)
     }
   }
 

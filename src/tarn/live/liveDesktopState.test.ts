@@ -58,10 +58,13 @@ describe('the shell', () => {
       await desktop.advanceWithPongs(10_000)
     }
     const ready = busyLive.whenShellReady()
+    // The computer is free again a moment later, while the caller is still waiting.
+    desktop.socket.fail(SHELL, { message: 'Busy' })
+    await desktop.advanceWithPongs(1000)
+    expect(desktop.socket.sentFrames(SHELL)).toHaveLength(8)
     desktop.socket.deliverValues(SHELL, [snapshot()])
     await ready
     expect(busyLive.threads.size).toBe(2)
-    expect(desktop.socket.sentFrames(SHELL)).toHaveLength(7)
   })
 
   test('restarts the stream of a thread that the phone opened before the thread existed', () => {
