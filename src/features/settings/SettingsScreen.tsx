@@ -3,7 +3,7 @@ import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
-import { defaultModelsOf } from '@/features/sessions/choice/defaultModels'
+import { deleteDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { FLOATING_SEARCH_FIELD_HEIGHT, FloatingSearchField } from '@/features/shell/frame/FloatingSearchField'
 import { AppUpdateBanner } from '@/features/update/AppUpdateBanner'
@@ -78,7 +78,7 @@ function SignOutCard() {
     const ifStillHere = guardNavigation()
     if (computer) {
       outgoingMessageManager.deleteMessagesAndDrafts(computer.id)
-      defaultModelsOf(computer.id, deviceKey).reset()
+      deleteDefaultModels(computer.id, deviceKey)
     }
     try {
       await signOut()

@@ -4,7 +4,7 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 import { FINGERPRINT, OutgoingPhone } from '@/tarn/testing/outgoingPhone'
 import { outgoingMessageManager } from '../outgoingMessages'
 import { accessMode, accessSafetyPrompt, DEFAULT_ACCESS, permissionStep } from './agentAccessModes'
-import { defaultModelsOf, updateDefaultModels } from './defaultModels'
+import { defaultModelsOf, deleteDefaultModels, updateDefaultModels } from './defaultModels'
 import { NextChatSettingsStore, nextChatSettings } from './nextChatSettingsStore'
 
 const named = { pick: { harness: 'codex', model: 'b', modelSettings: {} }, name: 'B' }
@@ -113,10 +113,14 @@ test('the default model records when the user last changed it', () => {
 })
 
 test('the defaults belong to the computer, also those that an earlier version stored for the pairing', () => {
-  appKeyValueStore.set('defaultModel:first', '{"harness":"codex","models":{},"runtimeMode":"auto"}')
+  const stored = '{"harness":"codex","models":{},"runtimeMode":"auto"}'
+  appKeyValueStore.set('defaultModel:first', stored)
   for (const pairing of ['first', 'second'])
     expect(defaultModelsOf('studio', pairing).get()).toMatchObject({ harness: 'codex', runtimeMode: 'auto' })
-  defaultModelsOf('studio', 'second').reset()
+  // A browser window that still runs the earlier version keeps its defaults.
+  expect(appKeyValueStore.get('defaultModel:first')).toBe(stored)
+  deleteDefaultModels('studio', 'first')
+  expect(defaultModelsOf('studio', 'first').get()).toMatchObject({ harness: null, runtimeMode: null })
   expect(appKeyValueStore.keys().filter(key => /first|second|studio/.test(key))).toEqual([])
 })
 

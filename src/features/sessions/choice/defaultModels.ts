@@ -60,21 +60,28 @@ const defaultsByComputer = storedPreferenceByOwner(KEY_PREFIX, createValueReader
 
 /** Returns the defaults for a computer. `deviceKey` identifies the current pairing with it. */
 export function defaultModelsOf(computerId: string, deviceKey: string) {
-  moveDefaultsFromPairing(deviceKey, computerId)
+  copyDefaultsOfPairing(deviceKey, computerId)
   return defaultsByComputer(computerId)
 }
 
-/** Earlier versions stored the defaults for each pairing. */
-function moveDefaultsFromPairing(deviceKey: string, computerId: string): void {
+/**
+ * Earlier versions stored the defaults for each pairing. Don't delete those, because another browser window may still
+ * run such a version.
+ */
+function copyDefaultsOfPairing(deviceKey: string, computerId: string): void {
   try {
+    if (!computerId || appKeyValueStore.get(KEY_PREFIX + computerId) !== null) return
     const stored = appKeyValueStore.get(KEY_PREFIX + deviceKey)
-    if (stored === null || !computerId) return
-    if (appKeyValueStore.get(KEY_PREFIX + computerId) === null)
-      appKeyValueStore.set(KEY_PREFIX + computerId, stored)
-    appKeyValueStore.remove(KEY_PREFIX + deviceKey)
+    if (stored !== null) appKeyValueStore.set(KEY_PREFIX + computerId, stored)
   } catch {
     // If the storage is full, the next start tries again.
   }
+}
+
+export function deleteDefaultModels(computerId: string, deviceKey: string): void {
+  // First delete what an earlier version has stored. Otherwise, it would be copied again.
+  defaultsByComputer(deviceKey).reset()
+  defaultsByComputer(computerId).reset()
 }
 
 export function updateDefaultModels(
