@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import { createSunsetPng } from '../packages/demo-desktop/src/samples/sunsetPng.ts'
+import { navigateWithoutReload } from './appPaths'
 import { everywhere, onPhones } from './everywhere'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
@@ -524,6 +525,40 @@ test('an open chat shows new messages of its Tarnbot, and after a reload only un
   await desktop.addLongChat(10, { tarnbotId: 'tarnbot-moth' })
   await expect(page.getByRole('button', { name: /^Moth, Night 10 brought/ })).toBeVisible()
   await expect(unread).not.toHaveCount(0)
+})
+
+test('without a connection, opening a chat marks only the messages as read that it shows', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.wasPaired()
+  await phone.open('/tarnbot-room/room-watch')
+  await phone.sees(/^Then the shutter needs a new seal/)
+  await phone.open('/tarnbot/tarnbot-moth')
+  await phone.sees(/^On 41 days/)
+  await phone.open('/tarnbots')
+  const rows = [
+    page.getByRole('button', { name: /^Moth, / }),
+    page.getByRole('button', { name: /^The night watch, / }),
+  ]
+  const dots = rows.map(row => row.getByTestId('tarnbot-status-dot-unread'))
+  for (const row of rows) await expect(row).toBeVisible()
+  for (const dot of dots) await expect(dot).toHaveCount(0)
+  await desktop.addLongChat(10, { tarnbotId: 'tarnbot-moth' })
+  const message = { requestId: randomUUID(), roomId: 'room-watch', text: '@Ada hello', picked: [] }
+  await desktop.request('tarnbotRoom.send', message)
+  for (const dot of dots) await expect(dot).toBeVisible({ timeout: 20_000 * timeoutFactor })
+  await desktop.goOffline()
+  await expect(page.getByText("Can't reach your computer").first()).toBeVisible({
+    timeout: 30_000 * timeoutFactor,
+  })
+  for (const address of ['/tarnbot/tarnbot-moth', '/tarnbot-room/room-watch']) {
+    await navigateWithoutReload(page, address)
+    await expect(page.getByRole('textbox').filter({ visible: true })).toBeVisible()
+  }
+  await navigateWithoutReload(page, '/tarnbots')
+  for (const dot of dots) await expect(dot).toBeVisible()
 })
 
 onPhones(

@@ -16,7 +16,7 @@ import { useOpenAppsScreen } from '@/features/chat/screen/useOpenAppsScreen'
 import { ComposerSeamsProvider } from '@/features/composer/api/ComposerSeamsProvider'
 import { Composer } from '@/features/composer/Composer'
 import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
-import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
+import { useConnection, useIsComputerConnected, useTarnbotTools } from '@/features/connection/useConnection'
 import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { markTarnbotReadUntil, markTarnbotSeen } from '@/features/roster/unreadTarnbots'
@@ -71,7 +71,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const hasTools = useTarnbotTools()
   const runAction = useTarnbotActions(tarnbotId)
   useHandleImageEditRequests(conversationId, status)
-  useMarkAsRead(tarnbot, useAppActive() && focused)
+  useMarkAsRead(tarnbot, useAppActive() && focused, useIsComputerConnected() && status.known)
   useMarkTaskRunsRead(conversationId, tarnbot.chatId, focused)
 
   const agent = useMemo(() => ({ name, mascot, color }), [name, mascot, color])
@@ -145,12 +145,15 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
 
 const NO_CHATS: readonly SessionSummary[] = []
 
-/** Marks everything that the Tarnbot writes as read while its chat is on the screen. */
-function useMarkAsRead(tarnbot: Tarnbot, isVisible: boolean): void {
+/**
+ * Marks everything that the Tarnbot writes as read while its chat is on the screen. `isUpToDate` is false while the chat
+ * may lack messages that the list of Tarnbots already contains.
+ */
+function useMarkAsRead(tarnbot: Tarnbot, isVisible: boolean, isUpToDate: boolean): void {
   const computerId = useConnection().computer?.id
   useEffect(() => {
-    if (isVisible) markTarnbotSeen(computerId, tarnbot)
-  }, [isVisible, computerId, tarnbot])
+    if (isVisible && isUpToDate) markTarnbotSeen(computerId, tarnbot)
+  }, [isVisible, isUpToDate, computerId, tarnbot])
   // The chat receives a new reply a moment before the list of Tarnbots. Also mark the newest turn as read, so that the
   // reply isn't unread if the user leaves right away.
   const workspace = useWorkspaceStore()

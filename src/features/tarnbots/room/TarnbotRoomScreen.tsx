@@ -154,9 +154,8 @@ function RoomScreen({ roomId }: { roomId: string }) {
 
 function useMarkRoomAsRead(roomId: string, view: RoomView | null, isVisible: boolean): void {
   const computerId = useConnection().computer?.id
-  const { rooms } = useTarnbotRooms()
-  const listedAt = rooms.find(({ id }) => id === roomId)?.lastActiveAt ?? 0
-  const seenAt = view ? Math.max(view.entries.at(-1)?.at ?? 0, view.lastActiveAt, listedAt) : 0
+  // Don't use the time in the list of rooms: without a connection, the list may be newer than the stored view.
+  const seenAt = view ? Math.max(view.entries.at(-1)?.at ?? 0, view.lastActiveAt) : 0
   useEffect(() => {
     if (isVisible && seenAt > 0) changeTarnbotPrefs(computerId, prefs => withRoomSeen(prefs, roomId, seenAt))
   }, [computerId, roomId, isVisible, seenAt])
