@@ -45,7 +45,7 @@ test('a hub is created only once, even if its creation was interrupted, and appe
 
 test('a hub can be pinned, renamed, archived, found and deleted from its row', async ({ phone }) => {
   const { page } = phone
-  const rows = page.getByRole('button', { name: /^(Ready for the season|Open to visitors|Open days)$/ })
+  const rows = page.getByRole('button', { name: /^(Ready for the season|Open to visitors|Ann's shop)$/ })
   const tapProjectAction = async (name: string, action: string) => {
     const rowIndex = await rows.evaluateAll(
       (all, label) => all.findIndex(row => row.getAttribute('aria-label') === label),
@@ -61,25 +61,26 @@ test('a hub can be pinned, renamed, archived, found and deleted from its row', a
   await expect(rows.first()).toHaveAccessibleName('Open to visitors')
 
   await tapProjectAction('Open to visitors', 'Rename')
-  await page.getByRole('textbox', { name: 'Rename project' }).fill('Open days')
+  await page.getByRole('textbox', { name: 'Rename project' }).fill("Ann's shop")
   await page.getByRole('button', { name: 'Save', exact: true }).click()
-  await expect(rows.first()).toHaveAccessibleName('Open days')
+  await expect(rows.first()).toHaveAccessibleName("Ann's shop")
 
-  await tapProjectAction('Open days', 'Archive project')
+  await tapProjectAction("Ann's shop", 'Archive project')
   await expect(rows).toHaveCount(1)
   await page.getByRole('tab', { name: 'Archived' }).click()
-  await expect(rows.first()).toHaveAccessibleName('Open days')
+  await expect(rows.first()).toHaveAccessibleName("Ann's shop")
 
   await page.getByRole('button', { name: 'Search projects' }).click()
-  await phone.fill('Search projects', 'days')
+  await phone.fill('Search projects', 'shop')
   await expect(page.getByRole('button', { name: 'Project options' })).toHaveCount(1)
   for (const [typed, outcome] of [
-    ['open days', 'Name mismatch'],
-    ['Open days', 'No projects match.'],
+    ['ann’s shop', 'Name mismatch'],
+    // iPhones insert a curly apostrophe.
+    ['Ann’s shop', 'No projects match.'],
   ] as const) {
-    await tapProjectAction('Open days', 'Delete project')
+    await tapProjectAction("Ann's shop", 'Delete project')
     await page.getByRole('button', { name: 'Continue', exact: true }).click()
-    await page.getByRole('textbox', { name: 'Type “Open days” to confirm' }).fill(typed)
+    await page.getByRole('textbox', { name: "Type “Ann's shop” to confirm" }).fill(typed)
     await page.getByRole('button', { name: 'Delete', exact: true }).click()
     await expect(page.getByText(outcome)).toBeVisible()
     const okay = page.getByRole('button', { name: 'OK', exact: true })

@@ -32,7 +32,7 @@ test('deleting a hub deletes the draft for its coordinator, but no other draft',
   for (const id of chats) drafts.writeDraft(draftKey(null, id), 'Half a thought')
   // The second hub never got a chat.
   for (const coordinatorThreadId of ['coordinator', ''])
-    await deleteHub({ id: 'hub', coordinatorThreadId }, 'Hub', async () => {})
+    await deleteHub({ id: 'hub', name: 'Hub', coordinatorThreadId }, async () => {})
   expect(chats.map(id => drafts.readDraft(draftKey(null, id)))).toEqual([
     '',
     'Half a thought',

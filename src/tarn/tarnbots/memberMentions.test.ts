@@ -6,7 +6,7 @@ import {
   mentionedMemberIds,
 } from './memberMentions'
 
-const NAMES = ['Ann', 'Ann Lee', 'C++ (old)']
+const NAMES = ['Ann', 'Ann Lee', 'C++ (old)', "Ann's clerk"]
 
 test.each([
   ['@ann, look', 'Ann', true],
@@ -23,6 +23,8 @@ test.each([
   ['@Ann Lee and @Ann', 'Ann', true],
   ['@C++ (old) and so on', 'C++ (old)', true],
   ['@C (old)', 'C++ (old)', false],
+  ['@Ann’s clerk, look', "Ann's clerk", true],
+  ['@Ann’s clerk, look', 'Ann', false],
 ])('%j mentions %j: %j', (text, name, expected) => {
   expect(hasWholeMention(text, name, NAMES)).toBe(expected)
 })

@@ -1,7 +1,7 @@
 // Handles mentions in messages to a room, which are names of members with "@" before them.
 
 import type { RoomMember } from '../adapter/workspaceCatalog'
-import { escapeRegExp } from '../escapeRegExp'
+import { patternWithAnyQuotes } from '../escapeRegExp'
 
 // What may precede a mention. Chinese has no spaces between words, so a mention may follow a Chinese character
 // directly.
@@ -16,7 +16,7 @@ export function hasWholeMention(
   memberNames: readonly string[],
 ): boolean {
   const mention = new RegExp(
-    `${BEFORE_MENTION}@${escapeRegExp(mentionedName)}${END_OF_MENTION_PATTERN}`,
+    `${BEFORE_MENTION}@${patternWithAnyQuotes(mentionedName)}${END_OF_MENTION_PATTERN}`,
     'iu',
   )
   if (!mention.test(text)) return false
@@ -26,7 +26,7 @@ export function hasWholeMention(
   )
   if (longerNames.length === 0) return true
   const longerMentions = new RegExp(
-    `@(?:${longerNames.map(escapeRegExp).join('|')})${END_OF_MENTION_PATTERN}`,
+    `@(?:${longerNames.map(patternWithAnyQuotes).join('|')})${END_OF_MENTION_PATTERN}`,
     'giu',
   )
   return mention.test(text.replace(longerMentions, ''))

@@ -7,7 +7,7 @@ import { ask, reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/textPromptState'
 import { haptics } from '@/ui/haptics'
 import type { ChoiceSection } from '@/ui/menus/menuSections'
-import { useDeleteHub } from '../useDeleteHub'
+import { isHubNameTyped, useDeleteHub } from '../useDeleteHub'
 import { useHubMenuItems } from '../useHubMenuItems'
 
 export function useHubRowMenu(hub: Hub, onChanged: () => Promise<void>): ChoiceSection[] {
@@ -38,15 +38,15 @@ export function useHubRowMenu(hub: Hub, onChanged: () => Promise<void>): ChoiceS
       destructive: true,
     })
     if (!isConfirmed) return
-    const confirmName = await promptText({
+    const typedName = await promptText({
       title: t('Type “{name}” to confirm', { name }),
       placeholder: name,
       confirm: t('Delete'),
     })
-    if (confirmName === null) return
-    if (confirmName !== name.trim())
+    if (typedName === null) return
+    if (!isHubNameTyped(typedName, name))
       return tell(t('Name mismatch'), t('Type the exact project name to delete it.'))
-    await run(t('Couldn’t delete project'), () => deleteHub(hub, confirmName, onChanged))
+    await run(t('Couldn’t delete project'), () => deleteHub(hub, onChanged))
   }
 
   return [

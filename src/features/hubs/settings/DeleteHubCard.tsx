@@ -8,7 +8,7 @@ import { haptics } from '@/ui/haptics'
 import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
-import { useDeleteHub } from '../useDeleteHub'
+import { isHubNameTyped, useDeleteHub } from '../useDeleteHub'
 import type { HubAdvancedSettingsTabProps } from './HubAdvancedSettingsTab'
 
 export function DeleteHubCard({
@@ -22,12 +22,12 @@ export function DeleteHubCard({
   const styles = useStyles()
   const deleteHub = useDeleteHub()
   const [typedName, setTypedName] = useState('')
-  const confirmName = typedName.trim()
+  const isConfirmed = isHubNameTyped(typedName, name)
   const isRunning = running.has('delete')
   const remove = () => {
     const ifStillHere = guardNavigation()
     return run('delete', t('Couldn’t delete project'), async () => {
-      await deleteHub({ id, coordinatorThreadId, saidAt }, confirmName, onUpdated)
+      await deleteHub({ id, name, coordinatorThreadId, saidAt }, onUpdated)
       haptics.success()
       ifStillHere(() => {
         onClose()
@@ -57,9 +57,9 @@ export function DeleteHubCard({
         variant="destructive"
         label={t(isRunning ? 'Deleting…' : 'Delete permanently')}
         busy={isRunning}
-        disabled={confirmName !== name}
+        disabled={!isConfirmed}
         onPress={() => void remove()}
-        style={confirmName !== name && { opacity: 0.45 }}
+        style={!isConfirmed && { opacity: 0.45 }}
       />
     </View>
   )

@@ -3,7 +3,7 @@ import { Fragment, use } from 'react'
 import { CodeShowingInvisibleCharacters } from '@/features/code/CodeShowingInvisibleCharacters'
 import { ColoredCodeLines } from '@/features/code/ColoredCodeLines'
 import type { ColoredTextRun } from '@/features/code/codeFence'
-import { escapeRegExp } from '@/tarn/escapeRegExp'
+import { patternWithAnyQuotes } from '@/tarn/escapeRegExp'
 import { HighlightedSearchMatch, SearchHighlightContext } from './searchHighlight'
 
 type ColoredRunLines = readonly (readonly ColoredTextRun[])[]
@@ -40,10 +40,7 @@ export function HighlightedCode({ text, lines }: HighlightedCodeProps) {
  * " c"]`. A space in the query also matches line breaks.
  */
 function splitAtMatches(text: string, query: string): string[] {
-  const pattern = escapeRegExp(query)
-    .replace(/\s+/g, '\\s+')
-    .replace(/['‘’]/g, "['‘’]")
-    .replace(/["“”]/g, '["“”]')
+  const pattern = patternWithAnyQuotes(query).replace(/\s+/g, '\\s+')
   return text.split(new RegExp(`(${pattern})`, 'i'))
 }
 
