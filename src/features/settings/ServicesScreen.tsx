@@ -30,8 +30,8 @@ const DOT_COLORS: Readonly<Record<ServiceState, keyof Palette>> = {
 export function ServicesScreen() {
   const { data, error, loading, refresh, setData } = usePolledQuery('account.providers', {})
   /**
-   * Order of the rows when the user last pressed a switch. Keeps the rows in place, so that a second press hits the
-   * same switch.
+   * The agents in the order that they had when the user last pressed a switch. Keeps the rows in place, so that a second
+   * press hits the same switch. A row's `id` can change meanwhile, because it belongs to one of the agent's accounts.
    */
   const [frozenOrder, setFrozenOrder] = useState<readonly string[]>([])
   const pull = usePullToRefresh(() => {
@@ -39,21 +39,21 @@ export function ServicesScreen() {
     return refresh({ refresh: true })
   })
   const { command } = useConnection()
-  const [changingIds, setChangingIds] = useState<ReadonlySet<string>>(new Set())
+  const [changingProviders, setChangingProviders] = useState<ReadonlySet<string>>(new Set())
 
   const rows = serviceRows(data?.providers ?? []).sort(
-    (one, other) => frozenOrder.indexOf(one.id) - frozenOrder.indexOf(other.id),
+    (one, other) => frozenOrder.indexOf(one.provider) - frozenOrder.indexOf(other.provider),
   )
-  const setEnabled = async ({ id, provider }: ServiceRow, enabled: boolean) => {
-    if (changingIds.has(id)) return
-    setFrozenOrder(rows.map(row => row.id))
-    setChangingIds(now => new Set(now).add(id))
+  const setEnabled = async ({ provider }: ServiceRow, enabled: boolean) => {
+    if (changingProviders.has(provider)) return
+    setFrozenOrder(rows.map(row => row.provider))
+    setChangingProviders(now => new Set(now).add(provider))
     try {
       setData(await command('account.setProviderEnabled', { provider, enabled }))
     } catch (failure) {
       tell(t('Could not change the provider'), failure)
     }
-    setChangingIds(now => new Set([...now].filter(each => each !== id)))
+    setChangingProviders(now => new Set([...now].filter(each => each !== provider)))
   }
   return (
     <SettingsPage {...pull}>
@@ -69,7 +69,7 @@ export function ServicesScreen() {
         <SettingsCard>
           {rows.map(row => (
             <SettingsDetailRow
-              key={row.id}
+              key={row.provider}
               icon={<ProviderLogo harness={harnessOf(row.provider)} size={20} />}
               title={row.name}
               dotColor={DOT_COLORS[row.state]}
@@ -78,7 +78,7 @@ export function ServicesScreen() {
               <TarnSwitch
                 accessibilityLabel={t('{name}, on', { name: row.name })}
                 value={row.enabled}
-                disabled={changingIds.has(row.id)}
+                disabled={changingProviders.has(row.provider)}
                 onValueChange={on => void setEnabled(row, on)}
               />
             </SettingsDetailRow>
