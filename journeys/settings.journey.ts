@@ -173,6 +173,35 @@ test("a problem report can be closed while the computer doesn't respond", async 
   await expect(sheet.getByLabel('Describe the problem')).toHaveValue('')
 })
 
+test('a problem report contains all that the user has typed, and its late response leaves the next report alone', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.wasPaired()
+  await phone.open('/settings')
+  const reportButton = page.getByRole('button', { name: 'Report a problem' })
+  await reportButton.click()
+  const description = page.getByLabel('Describe the problem')
+  await description.fill('The lamp')
+  await desktop.injectFault('server.prepareDevsReport', { kind: 'late', ms: 600_000 })
+  await page.getByRole('button', { name: 'Review before sending' }).click()
+  await expect(description).not.toBeEditable()
+  await expect(page.getByRole('radio', { name: 'Interface' })).toBeDisabled()
+  await desktop.clearFaults()
+
+  await desktop.injectFault('server.submitDevsReport', { kind: 'late', ms: 600_000 })
+  await page.getByRole('button', { name: 'Submit feedback' }).click()
+  await page.getByRole('button', { name: 'Confirm and submit' }).click()
+  await page.getByTestId('report-problem-sheet').getByRole('button', { name: 'Close', exact: true }).click()
+  await page.getByTestId('confirm-action-1').click()
+  await reportButton.click()
+  await description.fill('The door')
+  await desktop.clearFaults()
+  await page.waitForTimeout(1000)
+  await expect(description).toHaveValue('The door')
+})
+
 test('the HTML page has the language and the color scheme of the app', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/settings/appearance')

@@ -8,6 +8,7 @@ import { formatLocale, useT } from '@/i18n'
 import { appBuildInfo } from '@/platform/appBuildInfo'
 import type { ProblemReport, ProblemReportPreview } from '@/tarn/methods/problemReportMethods'
 import { oneOf, or, record, type ShapeValue, text } from '@/tarn/shapes/shapes'
+import { structuralEqual } from '@/tarn/structuralEqual'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { useUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
@@ -74,11 +75,13 @@ function ReportForm({ open, onClose, threadId }: ReportProblemSheetProps) {
     })
     if (!confirmed) return
     setError(null)
+    const sentDraft = draftStore.read()
     void run(
       () => setError(t("Couldn't submit the report.")),
       async () => {
         setStep({ at: 'submitted', ...(await command('server.submitDevsReport', report)) })
-        draftStore.write(null)
+        // The user may have closed this report and started another one, which has the same draft.
+        if (structuralEqual(draftStore.read(), sentDraft)) draftStore.write(null)
       },
     )
   }
