@@ -8,7 +8,7 @@ import { isBusy } from '../adapter/listedProjectsAndChats'
 import { fileTextShape } from '../files/fileShapes'
 import { resolvePath } from '../files/paths'
 import { TarnRpcError } from '../link/requestErrors'
-import { tarnbotAutomations } from '../live/automationTasks'
+import { listedTasks } from '../live/automationTasks'
 import { ifAbsent, number, optional, or, record, text } from '../shapes/shapes'
 import {
   documentListingShape,
@@ -114,7 +114,7 @@ export const tarnbotFilesModule = {
         color: config.coordinatorColor || null,
         paused,
         state: paused ? 'paused' : busy ? 'working' : overview.coordinatorStatus,
-        tasks: isUnavailable(tasks) ? tasks : summarizeTasks(tarnbotAutomations(tasks, summary)),
+        tasks: isUnavailable(tasks) ? tasks : summarizeTasks(listedTasks({ tasks }, summary)),
         library,
         computer: {
           host: computer.hostName,

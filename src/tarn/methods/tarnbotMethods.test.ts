@@ -162,8 +162,12 @@ test("a hub is created in the same way, but isn't listed as a Tarnbot", async ()
 })
 
 test("reads a Tarnbot's profile, library and documents", async () => {
+  await desktop.request('automation.update', { id: 'task-tides', projectId: 'tarnbot-ada' })
+  await desktop.request('automation.resolveProposal', { automationId: 'task-tides', resolution: 'dismissed' })
   const profile = await callMethod('tarnbot.profile', { tarnbotId: 'tarnbot-ada' })
   expect(profile).toMatchObject({ name: 'Ada', paused: false, state: 'idle', library: { files: 3 } })
+  // Without the declined suggestion.
+  expect(profile).toMatchObject({ tasks: { total: 1, enabled: 1 } })
   const { files, notes: notesOrUnavailable } = await callMethod('tarnbot.library', {
     tarnbotId: 'tarnbot-ada',
   })
