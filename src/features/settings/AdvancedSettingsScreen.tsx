@@ -3,6 +3,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { accessMode } from '@/features/sessions/choice/agentAccessModes'
 import { useDefaultModel, useDefaultRuntimeMode } from '@/features/sessions/choice/defaultModels'
 import { useLanguage, useT } from '@/i18n'
+import { countHidden } from '@/tarn/pairing/hiddenWorkspaceItems'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { useSettingsPageOpener } from './useSettingsPageOpener'
@@ -11,9 +12,9 @@ export function AdvancedSettingsScreen() {
   const t = useT()
   const language = useLanguage()
   const openPage = useSettingsPageOpener()
-  const { selection, refresh } = useConnection()
+  const { catalog, selection, refresh } = useConnection()
   const mode = useDefaultRuntimeMode()
-  const hiddenCount = (selection?.hiddenProjectIds.length ?? 0) + (selection?.hiddenTarnbotIds.length ?? 0)
+  const hiddenCount = selection ? countHidden(catalog, selection) : 0
   return (
     <SettingsPage>
       <SettingsHeading first>{t('New chats start with')}</SettingsHeading>

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { Catalog, Project, SessionSummary, Tarnbot } from '../adapter/workspaceCatalog'
 import { readValue } from '../shapes/shapes'
 import {
+  countHidden,
   hiddenWorkspaceItemsShape,
   NOTHING_HIDDEN,
   selectedWorkspace,
@@ -39,6 +40,15 @@ describe('a hidden project', () => {
     expect([names(shown.projects), names(shown.tarnbots)]).toEqual([['q'], ['t']])
     expect(names(shown.sessions)).toEqual(['shown bot', 'other'])
     expect(selectedWorkspace(catalog, null)).toBe(catalog)
+  })
+
+  test('is counted only while it exists', () => {
+    const hidden = {
+      ...NOTHING_HIDDEN,
+      hiddenProjectIds: ['p', 'deleted'],
+      hiddenTarnbotIds: ['u', 'deleted'],
+    }
+    expect(countHidden(catalog, hidden)).toBe(2)
   })
 
   test('is listed only once', () => {

@@ -41,6 +41,16 @@ export function selectedWorkspace(unfilteredCatalog: Catalog, hiddenItems: Selec
   }
 }
 
+/** Counts the hidden projects and Tarnbots, without those that no longer exist. */
+export function countHidden(
+  { projects, tarnbots }: Pick<Catalog, 'projects' | 'tarnbots'>,
+  { hiddenProjectIds, hiddenTarnbotIds }: Selection,
+): number {
+  const hiddenProjects = projects.filter(({ id }) => hiddenProjectIds.includes(id))
+  const hiddenTarnbots = tarnbots.filter(({ id }) => hiddenTarnbotIds.includes(id))
+  return hiddenProjects.length + hiddenTarnbots.length
+}
+
 export function withProjectShown(hiddenItems: Selection, projectId: string, isShown: boolean): Selection {
   return {
     ...hiddenItems,
