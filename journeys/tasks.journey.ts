@@ -1,5 +1,6 @@
 // Scheduled tasks, which run without the user, and the to-do list that users share with agents.
 import type { DemoDesktop } from '@tarn/demo-desktop'
+import { navigateWithoutReload } from './appPaths'
 import { everywhere } from './everywhere'
 import { expect, Phone, test } from './phone'
 
@@ -76,6 +77,28 @@ everywhere(
       .toMatchObject({ status: 'succeeded', result: { unread: false } })
   },
 )
+
+test("the page of a Tarnbot's tasks opens on them, even if they all belong to other projects", async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await desktop.request('automation.update', { id: 'task-errands', projectId: 'project-lighthouse' })
+  await phone.wasPaired()
+  await phone.open('/automations')
+  await expect(page.getByText('This week’s errands')).toBeVisible()
+  await desktop.injectFault('projectAgent.listSummaries', { kind: 'late', ms: 600_000 }, 100)
+  // The templates don't wait for the Tarnbot's tasks.
+  await navigateWithoutReload(page, '/automations?tarnbotId=tarnbot-moth')
+  await page.getByRole('tab', { name: 'Templates' }).filter({ visible: true }).click()
+  await expect(page.getByText('Email triage').filter({ visible: true })).toBeVisible()
+
+  await navigateWithoutReload(page, '/tarnbots')
+  await navigateWithoutReload(page, '/automations?tarnbotId=tarnbot-ada')
+  await expect(page.getByRole('tab', { name: 'Yours', exact: true, selected: true })).toBeVisible()
+  await desktop.clearFaults()
+  await expect(page.getByText('This week’s errands').filter({ visible: true })).toBeVisible()
+})
 
 test.describe('with an agent at normal speed', () => {
   test.use({ speed: 1 })

@@ -45,14 +45,16 @@ export function ScheduledTasksScreen() {
   const { tarnbotId } = useRouteParams<{ tarnbotId?: string }>()
   const { snapshot, loaded, error, refresh } = useTasks()
   const targets = usePolledTaskTargets()
-  const scope = useTarnbotScope(tarnbotId)
+  const { scope, isScopeLoading } = useTarnbotScope(tarnbotId)
   const now = useComputerTime()
   const { tasks, runs } = snapshot
   const listed = useMemo(() => listedTasks({ tasks }, scope), [tasks, scope])
 
   const [selectedTab, setSelectedTab] = useState<ListTab | null>(null)
+  const mayFindTasks = listed.length === 0 && isScopeLoading
   // Select the initial tab when the tasks have been loaded. After that, only the user changes the tab.
-  if (!selectedTab && loaded && !error) setSelectedTab(listed.length > 0 ? 'yours' : 'templates')
+  if (!selectedTab && loaded && !error && !mayFindTasks)
+    setSelectedTab(listed.length > 0 ? 'yours' : 'templates')
   const tab = selectedTab ?? 'yours'
 
   const [form, setForm] = useState<{ open: boolean; template: TaskTemplate | null }>(CLOSED_FORM)
@@ -74,7 +76,7 @@ export function ScheduledTasksScreen() {
   )
   const setTaskEnabled = useSetTaskEnabled()
 
-  const isLoading = !loaded && !error
+  const isLoading = !error && (!loaded || (mayFindTasks && tab === 'yours'))
   const showsTasks = !isLoading && tab === 'yours' && listed.length > 0
   const targetOf = (id: string) => targets.find(target => target.id === id)
   const tarnbotName = tarnbotId && targetOf(tarnbotId)?.name
@@ -138,7 +140,7 @@ export function ScheduledTasksScreen() {
               />
             )}
             {!loaded && error && tab === 'yours' && <MissingContentNotice reason={error} onRetry={refresh} />}
-            {loaded && tab === 'yours' && !showsTasks && (
+            {loaded && !isLoading && tab === 'yours' && !showsTasks && (
               <EmptyTaskList
                 onBrowse={() => setSelectedTab('templates')}
                 onSetUpInChat={() => openSetupChat()}
