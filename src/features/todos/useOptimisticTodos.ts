@@ -9,6 +9,11 @@ const REORDER_DELAY_MS = 1500
 
 interface OptimisticTick {
   completedAt: string | null
+  /**
+   * True if `todos` may still change to an earlier tick of the same to-do. The tick then lasts until its own request has
+   * finished, even if `todos` seems to contain it already.
+   */
+  isRepeated: boolean
 }
 
 const NO_TICKS: ReadonlyMap<string, OptimisticTick> = new Map()
@@ -28,9 +33,9 @@ export function useOptimisticTodos(todos: readonly Todo[], sendToggle: (todo: To
   const reorderTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(reorderTimer.current), [])
 
-  const unconfirmedTicks = [...optimisticTicks].filter(([id, { completedAt }]) => {
+  const unconfirmedTicks = [...optimisticTicks].filter(([id, { completedAt, isRepeated }]) => {
     const todo = todos.find(each => each.id === id)
-    return todo && Boolean(todo.completedAt) !== Boolean(completedAt)
+    return todo && (isRepeated || Boolean(todo.completedAt) !== Boolean(completedAt))
   })
   if (unconfirmedTicks.length < optimisticTicks.size) setOptimisticTicks(new Map(unconfirmedTicks))
 
@@ -38,7 +43,7 @@ export function useOptimisticTodos(todos: readonly Todo[], sendToggle: (todo: To
     const todosById = new Map(
       todos.map(todo => {
         const optimisticTick = optimisticTicks.get(todo.id)
-        return [todo.id, optimisticTick ? { ...todo, ...optimisticTick } : todo]
+        return [todo.id, optimisticTick ? { ...todo, completedAt: optimisticTick.completedAt } : todo]
       }),
     )
     if (!frozenGroups) return groupTodos([...todosById.values()])
@@ -53,7 +58,10 @@ export function useOptimisticTodos(todos: readonly Todo[], sendToggle: (todo: To
     setFrozenGroups(groups)
     clearTimeout(reorderTimer.current)
     reorderTimer.current = setTimeout(() => setFrozenGroups(null), REORDER_DELAY_MS)
-    const optimisticTick: OptimisticTick = { completedAt: completedAt ? null : new Date().toISOString() }
+    const optimisticTick: OptimisticTick = {
+      completedAt: completedAt ? null : new Date().toISOString(),
+      isRepeated: optimisticTicks.has(id),
+    }
     setOptimisticTicks(now => new Map(now).set(id, optimisticTick))
     // When the request has finished, show what `todos` contains, even if it isn't what the user has ticked. If the user
     // has ticked the to-do again since, keep the newer tick until its own request has finished.
