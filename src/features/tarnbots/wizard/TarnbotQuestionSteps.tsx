@@ -114,7 +114,10 @@ export function TarnbotModelStep({ draft, onChange, catalog }: TarnbotModelStepP
   const { content } = useColors()
   const [open, setOpen] = useState(false)
   // Until the user chooses a model, show the computer's default. It isn't stored in `draft`.
-  const shownModel = draft.model ?? catalog?.models.find(({ id }) => id === catalog.current.model)
+  const defaultModel = catalog?.models.find(
+    ({ id, harness }) => id === catalog.current.model && harness === catalog.current.harness,
+  )
+  const shownModel = draft.model ?? defaultModel
   return (
     <>
       <WizardStepHeading
