@@ -117,8 +117,8 @@ function useCachedCatalog(
     chatId ? allTarnbots.find(({ id }) => tarnbotConversationId(id) === chatId) : undefined
   // The workspace lists contain only the name of a Tarnbot's model, so look up its id in the catalog.
   const modelOfTarnbot = (workspace: PairedWorkspace) => {
-    const { model } = tarnbotIn(workspace) ?? {}
-    return last?.models.find(({ name }) => name === model)?.id ?? model
+    const { model, harness: agent } = tarnbotIn(workspace) ?? {}
+    return last?.models.find(({ name, harness }) => name === model && harness === agent)?.id ?? model
   }
   const harness = useWorkspaceSelector(
     workspace =>
