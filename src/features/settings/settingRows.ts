@@ -1,4 +1,5 @@
-// All rows on the first page of the settings, with the English and Chinese keywords by which the search finds them.
+// The rows on the first page of the settings, and those that only its search shows. The search also finds their English
+// and Chinese keywords.
 import type { TextKey } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 

@@ -36,7 +36,7 @@ export function usePendingStopRequestStatuses(): ReadonlyMap<string, StopRequest
   return useSyncExternalStore(stops?.subscribe ?? subscribeToNothing, getSnapshot, getSnapshot)
 }
 
-/** `key` comes from `stopKey`. Returns null if no stop was requested, or if the computer has confirmed it. */
+/** `key` comes from `stopRequestKey`. Returns null if no stop was requested, or if the computer has confirmed it. */
 export function usePendingStopRequestState(key: string | undefined): StopRequestStatus['state'] | null {
   const stops = usePendingStopsStore()
   const getSnapshot = () => (key === undefined ? null : (stops?.snapshot().get(key)?.state ?? null))

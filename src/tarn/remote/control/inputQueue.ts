@@ -98,7 +98,8 @@ export class RemoteInputQueue {
         return
       }
     }
-    // Stop here if `reset` or `enqueue` has discarded this batch in the meantime. Another batch may already be running.
+    // Stop here if `reset` has discarded this batch, or `enqueue` has moved its events back to the queue. Another batch
+    // may already be running.
     if (this.batch !== batch) return
     this.batch = null
     if (this.isFlushPending) this.flush()
