@@ -537,7 +537,7 @@ test('without a connection, opening a chat marks only the messages as read that 
   await phone.sees(/^Then the shutter needs a new seal/)
   await phone.open('/tarnbot/tarnbot-moth')
   await phone.sees(/^On 41 days/)
-  await phone.open('/tarnbots')
+  await navigateWithoutReload(page, '/tarnbots')
   const rows = [
     page.getByRole('button', { name: /^Moth, / }),
     page.getByRole('button', { name: /^The night watch, / }),
@@ -559,6 +559,22 @@ test('without a connection, opening a chat marks only the messages as read that 
   }
   await navigateWithoutReload(page, '/tarnbots')
   for (const dot of dots) await expect(dot).toBeVisible()
+
+  // After the phone has reconnected, a slow network delivers the list before the chat.
+  await desktop.injectFault('orchestration.subscribeThread', { kind: 'late', ms: 600_000 }, 100)
+  await desktop.goOnline()
+  await expect(page.getByText("Can't reach your computer")).toHaveCount(0, {
+    timeout: 30_000 * timeoutFactor,
+  })
+  await navigateWithoutReload(page, '/tarnbot/tarnbot-moth')
+  await phone.sees(/^On 41 days/)
+  await navigateWithoutReload(page, '/tarnbots')
+  await expect(dots[0]!).toBeVisible()
+  await desktop.clearFaults()
+  await navigateWithoutReload(page, '/tarnbot/tarnbot-moth')
+  await phone.sees(/^Night 10 brought/)
+  await navigateWithoutReload(page, '/tarnbots')
+  await expect(dots[0]!).toHaveCount(0)
 })
 
 onPhones(

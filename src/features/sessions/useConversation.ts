@@ -22,3 +22,10 @@ export function useConversationTurns(conversationId: string | null): PaginatedTu
   const read = () => workspace.turns(conversationId)
   return useSyncExternalStore(workspace.subscribe, read, read)
 }
+
+/** Whether the conversation on the screen is up to date. If not, it may lack messages that the lists already contain. */
+export function useIsConversationSynced(conversationId: string): boolean {
+  const workspace = useWorkspaceStore()
+  const read = () => workspace.isSynced(conversationId)
+  return useSyncExternalStore(workspace.subscribe, read, read)
+}

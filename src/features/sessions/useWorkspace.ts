@@ -150,6 +150,8 @@ export interface ObservableWorkspace {
   value(): PairedWorkspace
   status(conversationId: string | null): ConversationStatus
   turns(conversationId: string | null): PaginatedTurns
+  /** True if the conversation on the screen is up to date. After a lost connection, it has to be synced again first. */
+  isSynced(conversationId: string): boolean
 }
 
 export const WorkspaceContext = createContext<ObservableWorkspace | null>(null)

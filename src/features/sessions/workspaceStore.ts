@@ -101,6 +101,10 @@ export class WorkspaceStore implements ObservableWorkspace {
     return conversationId === null ? NO_TURNS : this.services.conversations.turns(conversationId)
   }
 
+  isSynced(conversationId: string): boolean {
+    return this.services.watches.get(conversationId)?.isSynced() === true
+  }
+
   private watch(conversationId: string | null): Stop {
     const watcher = { id: conversationId }
     const update = () => this.watchSelectedConversation()

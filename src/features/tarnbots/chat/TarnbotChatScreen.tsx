@@ -16,13 +16,13 @@ import { useOpenAppsScreen } from '@/features/chat/screen/useOpenAppsScreen'
 import { ComposerSeamsProvider } from '@/features/composer/api/ComposerSeamsProvider'
 import { Composer } from '@/features/composer/Composer'
 import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
-import { useConnection, useIsComputerConnected, useTarnbotTools } from '@/features/connection/useConnection'
+import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
 import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { markTarnbotReadUntil, markTarnbotSeen } from '@/features/roster/unreadTarnbots'
 import { useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { sendMessageToChat, useChatSendActions } from '@/features/sessions/useChatSendActions'
-import { useConversation } from '@/features/sessions/useConversation'
+import { useConversation, useIsConversationSynced } from '@/features/sessions/useConversation'
 import {
   type ConversationStatus,
   tarnbotConversationId,
@@ -71,7 +71,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const hasTools = useTarnbotTools()
   const runAction = useTarnbotActions(tarnbotId)
   useHandleImageEditRequests(conversationId, status)
-  useMarkAsRead(tarnbot, useAppActive() && focused, useIsComputerConnected() && status.known)
+  useMarkAsRead(tarnbot, useAppActive() && focused)
   useMarkTaskRunsRead(conversationId, tarnbot.chatId, focused)
 
   const agent = useMemo(() => ({ name, mascot, color }), [name, mascot, color])
@@ -145,15 +145,14 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
 
 const NO_CHATS: readonly SessionSummary[] = []
 
-/**
- * Marks everything that the Tarnbot writes as read while its chat is on the screen. `isUpToDate` is false while the chat
- * may lack messages that the list of Tarnbots already contains.
- */
-function useMarkAsRead(tarnbot: Tarnbot, isVisible: boolean, isUpToDate: boolean): void {
+/** Marks everything that the Tarnbot writes as read while its chat is on the screen. */
+function useMarkAsRead(tarnbot: Tarnbot, isVisible: boolean): void {
   const computerId = useConnection().computer?.id
+  // Until the chat is synced, it may lack messages that the list of Tarnbots already contains.
+  const isSynced = useIsConversationSynced(tarnbotConversationId(tarnbot.id))
   useEffect(() => {
-    if (isVisible && isUpToDate) markTarnbotSeen(computerId, tarnbot)
-  }, [isVisible, isUpToDate, computerId, tarnbot])
+    if (isVisible && isSynced) markTarnbotSeen(computerId, tarnbot)
+  }, [isVisible, isSynced, computerId, tarnbot])
   // The chat receives a new reply a moment before the list of Tarnbots. Also mark the newest turn as read, so that the
   // reply isn't unread if the user leaves right away.
   const workspace = useWorkspaceStore()
