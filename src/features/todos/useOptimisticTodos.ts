@@ -10,8 +10,8 @@ const REORDER_DELAY_MS = 1500
 interface OptimisticTick {
   completedAt: string | null
   /**
-   * True if `todos` may still change to an earlier tick of the same to-do. The tick then lasts until its own request has
-   * finished, even if `todos` seems to contain it already.
+   * True if `todos` may still change to an earlier tick of the same to-do. The tick then lasts until its own request
+   * has finished, even if `todos` seems to contain it already.
    */
   isRepeated: boolean
 }

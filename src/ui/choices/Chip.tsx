@@ -11,19 +11,17 @@ interface ChipProps {
   /** For screen readers, if the label alone isn't clear enough. */
   accessibilityLabel?: string
   selected: boolean
-  disabled?: boolean
   onPress: () => void
   /** Use "radio" inside a radio group. Default "button". */
   role?: 'button' | 'radio'
 }
 
-export function Chip({ label, accessibilityLabel, selected, disabled, onPress, role = 'button' }: ChipProps) {
+export function Chip({ label, accessibilityLabel, selected, onPress, role = 'button' }: ChipProps) {
   const styles = useStyles()
   return (
     <Pressable
       role={role}
       aria-label={accessibilityLabel}
-      disabled={disabled}
       {...(role === 'radio' ? { 'aria-checked': selected } : toggleProps(selected))}
       onPress={() => {
         haptics.selection()

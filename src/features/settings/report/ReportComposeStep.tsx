@@ -27,7 +27,6 @@ interface ReportComposeStepProps {
   description: string
   onChangeDescription: (description: string) => void
   error: string | null
-  /** The review is being prepared. The report can't be changed meanwhile, because the review wouldn't contain the change. */
   busy: boolean
   onReview: () => void
 }
@@ -54,7 +53,6 @@ export function ReportComposeStep(props: ReportComposeStepProps) {
               role="radio"
               label={t(label)}
               selected={id === category}
-              disabled={busy}
               onPress={() => onChangeCategory(id)}
             />
           ))}
@@ -68,7 +66,6 @@ export function ReportComposeStep(props: ReportComposeStepProps) {
           multiline
           value={description}
           onChangeText={onChangeDescription}
-          editable={!busy}
           maxLength={MAX_DESCRIPTION_LENGTH}
           placeholder={t('What were you doing, and what happened instead?')}
           accessibilityLabel={t('Describe the problem')}

@@ -61,10 +61,14 @@ function ReportForm({ open, onClose, threadId }: ReportProblemSheetProps) {
   const prepare = () => {
     setError(null)
     const report = createReport(trimmedDescription, category, threadId)
+    const preparedDraft = draftStore.read()
     void run(
       () => setError(t("Couldn't prepare the report.")),
-      async () =>
-        setStep({ at: 'review', report, preview: await command('server.prepareDevsReport', report) }),
+      async () => {
+        const preview = await command('server.prepareDevsReport', report)
+        // If the user has changed the report in the meantime, the review wouldn't contain the change.
+        if (structuralEqual(draftStore.read(), preparedDraft)) setStep({ at: 'review', report, preview })
+      },
     )
   }
   const submit = async (report: ProblemReport) => {
