@@ -1,5 +1,5 @@
 // Tests the gallery of generated images and videos: browsing, playing, saving and sharing.
-import { everywhere } from './everywhere'
+import { everywhere, onPhones } from './everywhere'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
@@ -61,6 +61,15 @@ everywhere('an image can be found with the filters and opened with its versions'
   await phone.sees('2 / 3')
   await phone.tap('Close')
   await phone.sees('Poster for the night tour')
+})
+
+onPhones('"Save" opens the share sheet, and doesn\'t claim that the image was saved', async ({ phone }) => {
+  await phone.wasPaired()
+  await phone.open('/images')
+  await phone.tap('Paint the tower blue')
+  await phone.tap('Save')
+  await expect.poll(() => phone.device.sharedContent).toHaveLength(1)
+  await expect(phone.app.waitUntilVisible('Saved', 1000)).rejects.toThrow()
 })
 
 test('the gallery shows why it is empty, and loads by itself when the computer is back', async ({

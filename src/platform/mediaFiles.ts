@@ -53,8 +53,11 @@ export const mediaFileDownloader = {
 
   canShare: () => Sharing.isAvailableAsync(),
 
-  /** Resolves when the share sheet closes. */
-  async share(source: MediaUriWithHeaders, { name, mimeType, title }: ShareFileOptions): Promise<void> {
+  /**
+   * Resolves when the share sheet closes. Returns true if the user has certainly saved or shared the file. Phones don't
+   * report what the user did in the share sheet, so they always return false.
+   */
+  async share(source: MediaUriWithHeaders, { name, mimeType, title }: ShareFileOptions): Promise<boolean> {
     const folder = new Directory(Paths.cache, 'share-tmp')
     folder.create({ idempotent: true, intermediates: true })
     const before = folder.list()
@@ -68,5 +71,6 @@ export const mediaFileDownloader = {
       await file.write(uri.slice(uri.indexOf(',') + 1), { encoding: 'base64' })
     } else await File.downloadFileAsync(uri, file, { headers })
     await Sharing.shareAsync(file.uri, { mimeType, dialogTitle: title })
+    return false
   },
 }

@@ -33,7 +33,8 @@ export const mediaFileDownloader: typeof phone = {
     const shared = { files: [new File([blob], name, { type: mimeType })], title }
     if (!(prefersSaving && hasMouse()) && navigator.canShare?.(shared)) {
       try {
-        return await navigator.share(shared)
+        await navigator.share(shared)
+        return true
       } catch (error) {
         // Browsers allow sharing only for a short time after a tap. If fetching a large file has taken longer, download
         // the file instead.
@@ -47,5 +48,6 @@ export const mediaFileDownloader: typeof phone = {
     link.click()
     // The browser starts to read the file later, so keep the URL valid for a while.
     setTimeout(() => URL.revokeObjectURL(objectUrl), 60_000)
+    return true
   },
 }

@@ -10,7 +10,10 @@ import type { RunCommand } from '@/tarn/methods/command'
 
 export type SharedFile = Pick<MediaFile, 'ref' | 'name' | 'mimeType'>
 
-/** Returns false if the user closed the share sheet without choosing an app. Not all phones report this. */
+/**
+ * Returns true if the user has certainly saved or shared the file. Returns false if the user closed the share sheet
+ * without choosing an app, and always on phones, because they don't report this.
+ */
 export async function openInSystem(
   command: RunCommand,
   file: SharedFile,
@@ -28,13 +31,12 @@ export async function shareSource(
     throw new UserFacingError(t("This phone can't open files from other apps."))
   const name = toSafeFileName(title, mimeType)
   try {
-    await mediaFileDownloader.share(source, {
+    return await mediaFileDownloader.share(source, {
       name,
       title,
       mimeType: mimeType || mimeTypeFor(name),
       prefersSaving,
     })
-    return true
   } catch (failure) {
     if (isShareCancelledError(failure)) return false
     throw failure
