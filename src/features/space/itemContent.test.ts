@@ -135,23 +135,32 @@ test('an output that is missing in the computer’s list is shown with the data 
 })
 
 test.each([
-  ['notes.MD', '# Hi'],
-  ['lamp.py', '````\n# Hi\n```\n````'],
-])('loads the library file %s as Markdown', async (path, text) => {
-  const contents = path === 'lamp.py' ? '# Hi\n```' : '# Hi'
+  ['notes.MD', '# Hi', '# Hi'],
+  ['lamp.py', '# Hi\n```', '````\n# Hi\n```\n````'],
+  ['tsconfig.json', '["src/*.ts", "test/*.ts"]', '```\n["src/*.ts", "test/*.ts"]\n```'],
+  ['tides.csv', 'a*b,c*d', '```\na*b,c*d\n```'],
+])('loads the library file %s as Markdown', async (path, contents, text) => {
   const reference = { source: 'library', file: { root: '/l', path } } as const
-  expect(
-    await fetchWith(reference, { 'space.libraryText': { contents, truncated: true } }).content,
-  ).toMatchObject({
+  const response = { kind: fileKind(path), text: contents, truncated: true }
+  expect(await fetchWith(reference, { 'space.libraryText': response }).content).toMatchObject({
     text,
     isTruncated: true,
   })
 })
 
-test('an image in the library is shown as a file, without loading any text', async () => {
-  const file = { root: '/l', path: 'dusk.png' }
-  const { requests, content } = fetchWith({ kind: 'image', source: 'library', file }, {})
-  expect([await content, requests]).toEqual([{ drafts: [] }, []])
+test.each(['dusk.png', 'charts.zip'])(
+  'the library file %s is shown as a file, without loading any text',
+  async path => {
+    const file = { root: '/l', path }
+    const { requests, content } = fetchWith({ source: 'library', file }, {})
+    expect([await content, requests]).toEqual([{ drafts: [] }, []])
+  },
+)
+
+test('a library file that turns out to be binary is shown as a file', async () => {
+  const reference = { source: 'library', file: { root: '/l', path: 'harbour.db7' } } as const
+  const response = { kind: 'file', text: '', truncated: false }
+  expect(await fetchWith(reference, { 'space.libraryText': response }).content).toEqual({ drafts: [] })
 })
 
 test.each([

@@ -1,5 +1,5 @@
 // Loads the content of an item in Space. The computer has a different request for each kind of item.
-import { fileKind, fileViewer } from '@/tarn/files/fileKind'
+import { type FileKind, fileKind, fileViewer } from '@/tarn/files/fileKind'
 import { ComputerReportedError } from '@/tarn/link/requestErrors'
 import type { RunCommand } from '@/tarn/methods/command'
 import { possibleSheetOrSlideTexts } from '@/tarn/space/pageText'
@@ -35,9 +35,7 @@ export interface SpaceItemContent {
   drafts: OrUnavailable<readonly SuggestedPageEdit[]>
 }
 
-const FILE_SHOWN_AS_MARKDOWN = /\.(?:md|markdown|txt|json|csv)$/i
-
-const isReadAsText = (path: string) => ['code', 'external'].includes(fileViewer(fileKind(path)))
+const FILE_SHOWN_AS_MARKDOWN = /\.(?:md|markdown|txt)$/i
 
 /** Loads the content of an item. Rejects if there is nothing to show. */
 export async function fetchSpaceItemContent(
@@ -46,11 +44,13 @@ export async function fetchSpaceItemContent(
 ): Promise<SpaceItemContent> {
   const { id, source, file } = item
   if (source === 'library' && file) {
-    // The computer sends images, videos and PDFs as files, never as text.
-    if (!isReadAsText(file.path)) return { drafts: [] }
-    const { contents, truncated } = await command('space.libraryText', file)
-    const text = FILE_SHOWN_AS_MARKDOWN.test(file.path) ? contents : toCodeBlock(contents)
-    return { text, isTruncated: truncated, drafts: [] }
+    const isTextFile = (kind: FileKind) => fileViewer(kind) === 'code'
+    if (!isTextFile(fileKind(file.path))) return { drafts: [] }
+    const { kind, text, truncated } = await command('space.libraryText', file)
+    // Only the computer knows whether a file with an unusual name is a text file.
+    if (!isTextFile(kind)) return { drafts: [] }
+    const markdown = FILE_SHOWN_AS_MARKDOWN.test(file.path) ? text : toCodeBlock(text)
+    return { text: markdown, isTruncated: truncated, drafts: [] }
   }
   if (source === 'output') {
     const { outputs } = await command('pages.outputs', {})

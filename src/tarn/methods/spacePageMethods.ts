@@ -5,11 +5,10 @@ import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { expectUnchanged, expectUnchangedOrDeleted, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import { withTimeout } from '../clock'
-import { fileTextShape } from '../files/fileShapes'
 import { TarnRpcError } from '../link/requestErrors'
 import { done, doneIf, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { computerWebOrigin, createAuthorizationHeaders } from '../media/computerUrls'
-import { flag, list, or, readValue, record, type ShapeValidator, type ShapeValue } from '../shapes/shapes'
+import { list, or, readValue, record, type ShapeValidator, type ShapeValue } from '../shapes/shapes'
 import { createAnnotationJson } from '../space/pageAnnotations'
 import {
   chatOutputFileShape,
@@ -28,6 +27,7 @@ import {
 } from '../space/spaceResponseShapes'
 import { matchesRequestedValues } from '../structuralEqual'
 import { parseIsoTime } from '../tools/payloadValues'
+import { readText } from './textFileMethods'
 
 /** Page apps are requested over HTTP. Unlike the link, `fetch` has no time limit of its own. */
 const APP_TIMEOUT_MS = 30_000
@@ -201,11 +201,7 @@ export const spaceModule = {
 
     /** Reads a file from a library other than the user's own, for example a hub's library. */
     'space.libraryText': (computer: ComputerClient, { root, path }: { root: string; path: string }) =>
-      computer.query(
-        'projects.readFile',
-        { cwd: root, relativePath: path },
-        record({ contents: or(fileTextShape, ''), truncated: or(flag, false) }),
-      ),
+      readText(computer, { cwd: root, relativePath: path }, path),
 
     'pageApps.list': async (
       computer: ComputerClient,

@@ -78,6 +78,8 @@ test("doesn't read binary files as text", async () => {
     throw new Error('This is a Binary file.')
   })
   expect(await readFile({ path: 'a.ts', projectId: 'p' })).toMatchObject({ kind: 'file', text: '' })
+  const inLibrary = { root: '/home', path: 'a.ts' }
+  expect(await computer.adapter.request('space.libraryText', inLibrary)).toMatchObject({ kind: 'file' })
   await expect(readFile({ path: 'a.ts' })).rejects.toThrow("can't be loaded")
   computer.link.respond('projects.readFile', () => {
     throw new Error('There is no file /work/p/src/binary_search.py.')
@@ -89,7 +91,5 @@ test('removes the byte order mark from the text', async () => {
   computer.link.respond('projects.readFile', () => ({ relativePath: 'a.cs', contents: '\ufeffusing A;\n' }))
   expect(await readFile({ path: 'a.cs', projectId: 'p' })).toMatchObject({ text: 'using A;\n' })
   const inLibrary = { root: '/home', path: 'a.cs' }
-  expect(await computer.adapter.request('space.libraryText', inLibrary)).toMatchObject({
-    contents: 'using A;\n',
-  })
+  expect(await computer.adapter.request('space.libraryText', inLibrary)).toMatchObject({ text: 'using A;\n' })
 })

@@ -92,7 +92,8 @@ async function readWithGrant(
   return { ...content, path: name }
 }
 
-async function readText(
+/** Reads a file in the folder `cwd`. The text is empty if the file isn't a text file; `kind` says what it is. */
+export async function readText(
   computer: ComputerClient,
   payload: { cwd: string; relativePath: string; previewGrant?: string },
   path: string,
