@@ -49,7 +49,7 @@ export function collectHubArtifacts({ hub, pages, outputs, files }: ArtifactSour
 const artifactFromPage = (page: SpacePage, threadId: string): HubArtifact => ({
   id: `page:${page.id}`,
   source: 'space',
-  sourceType: page.kind === 'app' ? 'app' : 'page',
+  sourceType: 'page',
   pageId: page.id,
   title: page.title,
   kind: normalizeSpaceItemKind(page.kind),

@@ -72,6 +72,8 @@ test('lists everything that a hub has created, newest first, wherever it is stor
     relativePath: 'plan.md',
     updatedAt: at(3),
   })
+  // A page of the kind "app" is opened like any other page. Only page apps have `sourceType: 'app'`.
+  expect(artifacts[2]).toMatchObject({ sourceType: 'page' })
   expect([...groupArtifactsByThread(artifacts).keys()]).toEqual(['worker', 'own'])
 })
 
