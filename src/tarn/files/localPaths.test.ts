@@ -9,6 +9,11 @@ import { stripPathPosition } from './localPaths'
 
 test.each([
   ['src/app.py:12:5', 'src/app.py', 12],
+  ['src/app.py:12-20', 'src/app.py', 12],
+  ['src/app.py:12:5-20:1', 'src/app.py', 12],
+  ['2026-2027/plan-3-4.md', '2026-2027/plan-3-4.md', undefined],
+  ['C#/main.cs:12-20#L7', 'C#/main.cs', 7],
+  ['C#/main.cs:12-20#run', 'C#/main.cs', 12],
   [' notes.md#L4-L9 ', 'notes.md', 4],
   ['a.py:12#L40', 'a.py', 40],
   ['a.py#L0', 'a.py', undefined],

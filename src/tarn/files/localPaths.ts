@@ -69,11 +69,11 @@ export function decodeUriComponentIfValid(text: string): string {
   }
 }
 
-/** True for "mailto:a" and web addresses, false for "notes.md:12" and "C:\x". */
+/** True for "mailto:a" and web addresses, false for "notes.md:12", "notes.md:12-20" and "C:\x". */
 export function hasExternalUriScheme(text: string): boolean {
   const textAfterScheme = /^[A-Za-z][A-Za-z0-9+.-]*:(.*)$/.exec(text)?.[1]
   if (textAfterScheme === undefined || DRIVE_PREFIX.test(text)) return false
-  return !/^\d+(?::\d+)?(?:#.*)?$/.test(textAfterScheme)
+  return !/^\d+(?::\d+)?(?:-\d+(?::\d+)?)?(?:#.*)?$/.test(textAfterScheme)
 }
 
 const parseLineNumber = (digits: string | undefined) => {
@@ -82,12 +82,12 @@ const parseLineNumber = (digits: string | undefined) => {
 }
 
 const LINE_ANCHOR = /#L(\d+)(?:C\d+)?(?:-L\d+(?:C\d+)?)?$/i
-const EXTENSION_BEFORE_ANCHOR = /[^/\\#]\.\w+(?=((?::\d+){0,2})(?:#|$))/g
-const LINE_SUFFIX = /:(\d+)(?::\d+)?$/
+const EXTENSION_BEFORE_ANCHOR = /[^/\\#]\.\w+(?=((?::\d+(?::\d+)?(?:-\d+(?::\d+)?)?)?)(?:#|$))/g
+const LINE_SUFFIX = /:(\d+)(?::\d+)?(?:-\d+(?::\d+)?)?$/
 
 /**
- * Splits texts such as "src/app.py:12:5" and "notes.md#L4-L9" into path and line. If a text has both forms, the line
- * after "#" is used.
+ * Splits texts such as "src/app.py:12:5", "src/app.py:12-20" and "notes.md#L4-L9" into path and first line. If a text
+ * has both forms, the line after "#" is used.
  */
 export function stripPathPosition(pathWithPosition: string): PathAndLine {
   let path = pathWithPosition.trim()

@@ -25,6 +25,7 @@ test.each<[string, MarkdownLinkTarget]>([
   ['file:///C:/x/y.py#L3', file('C:/x/y.py', 3)],
   ['file://localhost/tmp/a%20b.txt:7', file('/tmp/a b.txt', 7)],
   ['app.py:12', file('app.py', 12)],
+  ['app.py:12-20', file('app.py', 12)],
   ['README.md:12:3', file('README.md', 12)],
   ['src/a.py?raw', file('src/a.py')],
   ['a.py#L0', file('a.py')],
