@@ -108,7 +108,8 @@ export function parseBoardSummary(whiteboardJson: string | undefined): BoardSumm
   }
 }
 
-const MARKDOWN_LINK = /^(!?)\[([^\]]*)\]\(([^)\s]+)\)/
+/** The address may contain pairs of parentheses, as in "plan%20(2).pdf". */
+const MARKDOWN_LINK = /^(!?)\[([^\]]*)\]\((?!\))([^\s()]*(?:\([^\s()]*\)[^\s()]*)*|[^)\s]+)\)/
 const LOADABLE_URL = /^(?:https?:|data:|\/api\/)/i
 const BARE_URL = /^(?:https?:\/\/|\/api\/|data:)/i
 const FILE_PATH = /^(?:\/|[a-z]:[/\\])/i
