@@ -23,8 +23,8 @@ interface CommitSheetProps extends GitCommitFormOptions {
 
 export function CommitSheet(props: CommitSheetProps) {
   const { open, onClose, git, staged, changed } = props
-  const status = git.data
   const form = useGitCommitForm(props)
+  const { status } = form
   const canCommit = staged.length > 0 && form.busy === null
   return (
     <ScrollableSheet

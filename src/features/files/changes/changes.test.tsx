@@ -11,6 +11,7 @@ import type { GitStatusSummary, WorkingTreeFile } from '@/tarn/methods/gitMethod
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { BranchSheet } from './BranchSheet'
+import { CommitSheet } from './CommitSheet'
 import { canCreatePullRequest, gitSyncLabel } from './GitRemoteActions'
 import { remoteStatusText } from './gitBranchTexts'
 import { nextGitStep } from './nextGitStep'
@@ -21,7 +22,7 @@ import { isFullyStaged, type UseGitStagingResult, useStaging } from './useStagin
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 vi.mock('@/ui/sheets/ScrollableSheet', () => ({
-  ScrollableSheet: ({ children }: PropsWithChildren) => children,
+  ScrollableSheet: ({ title, children }: PropsWithChildren<{ title: string }>) => [title, children],
 }))
 let areBranchesLoading = false
 vi.mock('@/features/connection/useRemote', () => ({
@@ -259,6 +260,37 @@ test('pushes as many commits as the button shows now, but only from the branch t
   await act(async () => void commit.sync())
   expect(gitRuns.at(-1)!.action).toMatchObject({ action: 'sync', seen: { branch: 'lamps', ahead: 2 } })
   await act(async () => gitRuns.at(-1)!.fail(new Error('changed')))
+})
+
+test('names the branch to which its buttons apply, even if an agent has checked out another one', async () => {
+  const host = document.createElement('div')
+  const sheet = createRoot(host)
+  const show = (branch: string) =>
+    act(async () =>
+      sheet.render(
+        <CommitSheet
+          open
+          onClose={() => {}}
+          draftScope="there"
+          git={{ data: { ...cleanStatus, branch }, error: null, refresh: reload, run }}
+          staged={[file('lamp.ts', true)]}
+          changed={[file('lamp.ts', true)]}
+          viewedFiles={new Map()}
+          onChanged={reload}
+        />,
+      ),
+    )
+  await show('lamps')
+  await show('storm')
+  expect(host.textContent).toMatch(/^lamps/)
+  await act(async () =>
+    [...host.querySelectorAll('button')].find(each => each.textContent === 'Commit')?.click(),
+  )
+  expect(gitRuns.at(-1)!.action).toMatchObject({ action: 'commit', seen: { branch: 'lamps' } })
+  // After the refusal, the sheet shows the new branch, and its buttons apply to that.
+  await act(async () => gitRuns.at(-1)!.fail(new Error('changed')))
+  expect(host.textContent).toMatch(/^storm/)
+  await act(async () => sheet.unmount())
 })
 
 test.each([

@@ -60,7 +60,7 @@ export function useGitCommitForm({
   const branch = useFrozenValue(status?.branch ?? null, freezeKey)
   // The actions are meant for the branch that was checked out when the sheet opened, and fail if another one is checked
   // out by now. The numbers of commits to push and pull are the current ones.
-  const seenStatus = status && branch !== null && { ...status, branch }
+  const seenStatus = status && branch !== null ? { ...status, branch } : null
   const seenFiles = useFrozenValue(staged, freezeKey) ?? staged
   const [busy, setBusy] = useState<GitCommitFormAction | null>(null)
   // Each branch of a folder has its own message.
@@ -97,6 +97,8 @@ export function useGitCommitForm({
   }
 
   return {
+    /** The git status with the branch to which the actions apply. Null until it has loaded. */
+    status: seenStatus,
     message,
     write,
     busy,
