@@ -189,6 +189,18 @@ test.describe('with image generation at normal speed', () => {
     await page.getByRole('button', { name: 'Version 2' }).click()
     await phone.sees('2 of 4')
     await phone.seesNoMore('The picture couldn’t be created.')
+
+    // "Retry" repeats the edit of this version, so the error is hidden while another one is shown.
+    await phone.fill('Describe what to change…', 'This shall fail')
+    await page.getByRole('button', { name: 'Send', exact: true }).click()
+    await phone.sees('The picture couldn’t be created.')
+    const { width } = page.viewportSize()!
+    await page.mouse.move(width / 2, 300)
+    await page.mouse.wheel(width, 0)
+    await phone.sees('3 of 4')
+    await phone.seesNoMore('The picture couldn’t be created.')
+    await page.mouse.wheel(-width, 0)
+    await phone.sees('The picture couldn’t be created.')
   })
 })
 

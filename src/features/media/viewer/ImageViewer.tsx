@@ -38,7 +38,13 @@ import { ImageViewerToast, useImageViewerToast } from './ImageViewerToast'
 import { fitInside, moveIntoVisibleArea, type Size, VIEWER_SIDE_PANEL_WIDTH } from './imagePlacement'
 import { MaskCanvas } from './MaskCanvas'
 import { PaintedMask } from './PaintedMask'
-import { addResults, findProvidedVersions, originalPictureId, type PictureInViewer } from './pictureVersions'
+import {
+  addResults,
+  findProvidedVersions,
+  originalPictureId,
+  type PictureInViewer,
+  uniquePictureId,
+} from './pictureVersions'
 import { useCreateImageEdit, useImageEdits } from './useImageEdits'
 import { usePreviewSource } from './usePreviewSource'
 import { useVisibleArea } from './useVisibleArea'
@@ -264,7 +270,10 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
             <ImageEditSheet
               maskStrokeCount={mask.history.strokes.length}
               busy={edits.isRunning || leaves}
-              problem={edits.problem}
+              // "Retry" repeats the failed edit, so offer it only at the version that was edited.
+              problem={
+                edits.problem?.versionId === uniquePictureId(shownPicture.file) ? edits.problem.text : null
+              }
               onEdit={edit}
               onRetry={edits.retry}
               onPaint={() => {

@@ -57,16 +57,13 @@ export function useCreateImageEdit(): (
     const { picture } = requestedEdit
     const { conversationId, threadId } = picture.meta
     const chatHandler = getChatEditHandler(conversationId ?? threadId)
-    const { file } = picture
-    const serializedEdit = JSON.stringify([
-      uniquePictureId(file),
-      requestedEdit.action,
-      requestedEdit.strokes,
-    ])
+    const versionId = uniquePictureId(picture.file)
+    const serializedEdit = JSON.stringify([versionId, requestedEdit.action, requestedEdit.strokes])
     const usesService = client && computer && (canMediaServiceEdit(picture) || !chatHandler)
     if (usesService) {
       const loadModels = () => models.getOrLoad('', async () => (await getMediaCatalog(client)).models)
       return createImageEditTask({
+        versionId,
         serializedEdit,
         client,
         keys: new IdempotencyKeyStore(computerStores.of(computer.id), client.phone),
@@ -81,6 +78,6 @@ export function useCreateImageEdit(): (
       onSentToChat()
       return null
     }
-    return { serializedEdit, run, hasStarted: () => false }
+    return { versionId, serializedEdit, run, hasStarted: () => false }
   }
 }

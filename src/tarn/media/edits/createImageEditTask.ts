@@ -11,8 +11,7 @@ import { ImageEditFailedError, type ImageEditTask } from './imageEditRunner'
 
 export const EDIT_POLL_MS = 1500
 
-interface ServiceEditOptions {
-  serializedEdit: string
+interface ServiceEditOptions extends Pick<ImageEditTask, 'versionId' | 'serializedEdit'> {
   client: MediaClient
   keys: IdempotencyKeyStore
   /** Creates the request, without its idempotency key. */
@@ -22,6 +21,7 @@ interface ServiceEditOptions {
 }
 
 export function createImageEditTask({
+  versionId,
   serializedEdit,
   client,
   keys,
@@ -55,5 +55,5 @@ export function createImageEditTask({
       throw failure
     }
   }
-  return { serializedEdit, run, hasStarted: () => job !== null }
+  return { versionId, serializedEdit, run, hasStarted: () => job !== null }
 }

@@ -45,7 +45,10 @@ function startEdit(onStarted = () => {}, serializedEdit = 'red'): void {
   const client: MediaClient = { origin: 'http://computer', bearer: 'key', phone }
   const prepare = async () => ({ prompt: 'A red lighthouse', modelId: 'brush' })
   const keys = new IdempotencyKeyStore(new ComputerStores(createMapStore(stored)).of('home'), phone)
-  edits.startEdit('harbour', createImageEditTask({ serializedEdit, client, keys, prepare, onStarted }))
+  edits.startEdit(
+    'harbour',
+    createImageEditTask({ versionId: 'at dusk', serializedEdit, client, keys, prepare, onStarted }),
+  )
 }
 
 test('finishes an edit while no screen shows the picture, and adds the result once', async () => {
@@ -80,7 +83,7 @@ test.each([
     await clock.advance(120_000)
     expect(edits.editStateOf('harbour')).toMatchObject({
       isRunning: false,
-      problem: 'Connect to your computer to edit images.',
+      problem: { text: 'Connect to your computer to edit images.', versionId: 'at dusk' },
     })
     service.connection = 'open'
     service.outcome = COMPLETED
@@ -134,7 +137,7 @@ test.each([
   await clock.advance(5000)
   expect(edits.editStateOf('harbour')).toMatchObject({
     isRunning: false,
-    problem: expectedProblem,
+    problem: { text: expectedProblem },
     results: [],
   })
   edits.resumeEditWithUnknownOutcome('harbour')

@@ -7,6 +7,8 @@ import type { MediaJob } from '../mediaGenerationShapes'
 
 /** An edit that the user requested, and the function that runs it. */
 export interface ImageEditTask {
+  /** ID of the version that is edited. */
+  versionId: string
   /**
    * Identifies the edit: equal edits have equal texts. If the user repeats an edit whose outcome is unknown, the first
    * attempt is continued, so that it isn't paid for twice.
@@ -26,8 +28,8 @@ export interface ImageEditTask {
 
 interface ImageEditState {
   readonly isRunning: boolean
-  /** The text that users see about the last failure. */
-  readonly problem: string | null
+  /** The text that users see about the last failure, and the version whose edit failed. */
+  readonly problem: { readonly text: string; readonly versionId: string } | null
   /** Oldest first. */
   readonly results: readonly MediaJob[]
   /** ID of a result that the user hasn't seen yet. */
@@ -103,7 +105,8 @@ export class ImageEditRunner {
       if (job) this.resultListeners.notify()
     } catch (failure) {
       if (isMediaRequestOutcomeUnknown(failure)) this.uncertainPictures.add(pictureKey)
-      this.updateEditState(pictureKey, { isRunning: false, problem: errorTextFor(failure) })
+      const problem = { text: errorTextFor(failure), versionId: edit.versionId }
+      this.updateEditState(pictureKey, { isRunning: false, problem })
     }
   }
 
