@@ -4,7 +4,12 @@ import { openFile } from '@/features/media/openFile'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import type { SpaceItemSummary } from '@/tarn/space/spaceItems'
 
-export function libraryMediaFileOf(libraryItem: SpaceItemSummary): MediaFile {
+export type LibraryFile = Pick<
+  SpaceItemSummary,
+  'id' | 'title' | 'libraryMimeType' | 'librarySize' | 'libraryMediaPath'
+>
+
+export function libraryMediaFileOf(libraryItem: LibraryFile): MediaFile {
   const { id, title, libraryMimeType, librarySize, libraryMediaPath } = libraryItem
   return {
     id,

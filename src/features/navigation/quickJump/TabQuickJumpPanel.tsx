@@ -7,7 +7,6 @@ import { useHubs } from '@/features/hubs/list/useHubs'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { useUnreadTarnbots } from '@/features/roster/unreadTarnbots'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
-import type { RouteOrPath } from '@/features/shell/chatNavigation'
 import type { TabId } from '@/features/shell/places/navigationDestinations'
 import { useAutoRefreshSpace, useSpaceState, useSpaceStore } from '@/features/space/hub/useSpaceStore'
 import { useT } from '@/i18n'
@@ -39,6 +38,7 @@ import {
   type QuickJumpData,
   type QuickJumpInput,
   type QuickJumpItem,
+  type QuickJumpTarget,
 } from './quickJumpPanelContent'
 import {
   QUICK_JUMP_DIVIDER_HEIGHT,
@@ -64,7 +64,7 @@ interface TabQuickJumpPanelProps {
   onHeightChange: (height: number) => void
   onClose: () => void
   /** Called when a row is tapped. */
-  onSelectHref: (to: RouteOrPath) => void
+  onSelectHref: (to: QuickJumpTarget) => void
 }
 
 /** Lists that aren't part of the workspace and have to be loaded separately. */
@@ -139,7 +139,7 @@ function Panel({
   const { items, createAction } = data
   useLayoutEffect(() => onModelChange(data), [data, onModelChange])
   const entranceStyle = useEntranceStyle()
-  const choose = ({ href }: { href: RouteOrPath }) => {
+  const choose = ({ href }: { href: QuickJumpTarget }) => {
     haptics.selection()
     onClose()
     onSelectHref(href)

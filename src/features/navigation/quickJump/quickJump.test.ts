@@ -160,4 +160,10 @@ test('rows navigate by the same rules as the rest of the app', () => {
   expect(navigate('/space', bot)).toEqual([['replace', bot]])
   expect(navigate('/computer', '/space')).toEqual([['replace', '/space']])
   expect(navigate('/computer', '/hubs/new')).toEqual([['push', '/hubs/new']])
+  const openLibraryFile = (title: string) => {
+    const spaceItems = [{ id: title, title, kind: 'file', sourceType: 'library' }]
+    return navigate('/space', buildQuickJumpData('space', { ...INPUT, spaceItems }).items[0]!.href)
+  }
+  expect(openLibraryFile('tides.csv')).toMatchObject([['push', { pathname: '/file' }]])
+  expect(openLibraryFile('dusk.png')).toEqual([['push', '/viewer']])
 })

@@ -2,6 +2,7 @@
 import { chatHref, type RouteOrPath } from '@/features/shell/chatNavigation'
 import { type AppShellTextKey, shellT } from '@/features/shell/places/appShellTexts'
 import { routeForTab, type TabId, tabIcon, tabLabel } from '@/features/shell/places/navigationDestinations'
+import { type LibraryFile, libraryMediaFileOf } from '@/features/space/openSpaceItem'
 import {
   type ActivityStatus,
   chatActivity,
@@ -10,6 +11,7 @@ import {
   tarnbotActivityStatus,
 } from '@/tarn/adapter/activityStatus'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
+import type { MediaFile } from '@/tarn/files/mediaRef'
 import type { Hub } from '@/tarn/hubs/hubProjects'
 import type { IconName } from '@/ui/icons/Icon'
 import { resolveProjectColor, resolveProjectIconName } from '@/ui/projects/projectAppearance'
@@ -17,6 +19,9 @@ import type { Scheme } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeLabels'
 
 export const MAX_QUICK_JUMP_ITEMS = 4
+
+/** A page, or a file of the library. */
+export type QuickJumpTarget = RouteOrPath | MediaFile
 
 export interface QuickJumpItem {
   /** Unique within a panel. */
@@ -28,7 +33,7 @@ export interface QuickJumpItem {
   timeLabel?: string
   icon: IconName
   accentColor?: string
-  href: RouteOrPath
+  href: QuickJumpTarget
 }
 
 export interface QuickJumpData {
@@ -43,9 +48,7 @@ export interface QuickJumpData {
 type QuickJumpHub = Omit<Hub, 'coordinatorThreadId' | 'coordinatorStatus' | 'pausedAt' | 'linkedProjectIds'>
 
 /** Item of the computer's Space: a page, an output of a chat, or a file of the library. */
-interface QuickJumpSpaceItem {
-  id: string
-  title: string
+interface QuickJumpSpaceItem extends LibraryFile {
   kind: string
   pinned?: boolean
   /** ISO date from the computer. */
@@ -264,7 +267,7 @@ function spaceRows({ spaceItems = [] }: QuickJumpInput): QuickJumpRow[] {
       status: 'idle',
       at: item.at,
       icon: SPACE_ICONS.get(item.kind) ?? 'note',
-      href: item.sourceType === 'library' ? '/space' : spaceHref(item),
+      href: item.sourceType === 'library' ? libraryMediaFileOf(item) : spaceHref(item),
     }))
 }
 

@@ -1,11 +1,10 @@
 // State of the quick-jump panel: the tab for which it is open, and the row under the finger.
 import { useRef, useState } from 'react'
-import type { RouteOrPath } from '@/features/shell/chatNavigation'
 import type { TabId } from '@/features/shell/places/navigationDestinations'
 import { haptics } from '@/ui/haptics'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { navigateQuickJumpHref } from '../quickJump/navigateQuickJumpHref'
-import type { QuickJumpData } from '../quickJump/quickJumpPanelContent'
+import type { QuickJumpData, QuickJumpTarget } from '../quickJump/quickJumpPanelContent'
 import {
   computeQuickJumpHorizontalPosition,
   estimateQuickJumpHeight,
@@ -34,7 +33,7 @@ export function useQuickJumpMenu(
     setItems(null)
     setMeasuredHeight(0)
   })
-  const navigate = useStableCallback((to: RouteOrPath) => navigateQuickJumpHref(getCurrentPath(), to))
+  const navigate = useStableCallback((to: QuickJumpTarget) => navigateQuickJumpHref(getCurrentPath(), to))
   const onModelChange = useStableCallback((newData: QuickJumpData) => {
     displayedData.current = newData
     setItems(newData.items.length)
