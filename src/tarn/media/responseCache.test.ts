@@ -57,6 +57,28 @@ test('a new mention requests the value again, and the old value stays until the 
   expect(responseCache.getCachedResult('a')).toEqual({ value: 'a3' })
 })
 
+test.each([
+  ['in order', [0, 1]],
+  ['in reverse order', [1, 0]],
+])(
+  'after two reloads at the same time, whose responses arrive %s, the newer value stays',
+  async (_, order) => {
+    const { responseCache, releasedValues, get } = createCache(2)
+    await get('a')
+    const responses = ['older', 'newer'].map(reloadKey => {
+      const response = Promise.withResolvers<string>()
+      responseCache.loadAndRetain('a', () => response.promise, reloadKey)
+      return () => response.resolve(reloadKey)
+    })
+    for (const index of order) {
+      responses[index]!()
+      await Promise.resolve()
+    }
+    expect(responseCache.getCachedResult('a')).toEqual({ value: 'newer' })
+    expect(releasedValues.toSorted()).toEqual(['a1', 'older'])
+  },
+)
+
 test('reports a failure to everyone who waits for it, and loads the value again for the next request', async () => {
   const { responseCache, get } = createCache(2)
   const failure = new Error('lost')

@@ -9,14 +9,20 @@ export type CachedResult<Value> = { value: Value } | { failure: unknown }
 interface CacheEntry<Value> {
   readonly promise: Promise<Value>
   result: CachedResult<Value> | null
-  /** The reload keys for which this value was already requested. See `loadAndRetain`. */
+  /**
+   * The reload keys for which this value was already requested. See `loadAndRetain`. An entry that replaces another one
+   * after a reload has the same set.
+   */
   readonly reloadKeys: Set<string>
+  /** Number of the reload that loaded the value. 0 for the first value. */
+  readonly reloadNumber: number
 }
 
 export class ResponseCache<Value> {
   private readonly entries = new Map<string, CacheEntry<Value>>()
   private readonly retainCounts = new Map<string, number>()
   private readonly listeners = new ListenerSet()
+  private reloadCount = 0
   private readonly limit: number
   private readonly release: (value: Value) => void
 
@@ -36,7 +42,12 @@ export class ResponseCache<Value> {
   getOrLoad(key: string, load: () => Promise<Value>): Promise<Value> {
     const cached = this.entries.get(key)
     if (cached && !(cached.result && 'failure' in cached.result)) return cached.promise
-    const entry: CacheEntry<Value> = { promise: load(), result: null, reloadKeys: new Set() }
+    const entry: CacheEntry<Value> = {
+      promise: load(),
+      result: null,
+      reloadKeys: new Set(),
+      reloadNumber: 0,
+    }
     this.addEntry(key, entry)
     entry.promise.then(
       value => this.storeResult(key, entry, { value }),
@@ -70,22 +81,32 @@ export class ResponseCache<Value> {
     load: () => Promise<Value>,
     reloadKey: string,
   ): void {
+    const { reloadKeys } = cached
+    const reloadNumber = ++this.reloadCount
     const promise = load()
     promise.then(
       value => {
-        if (this.entries.get(key) !== cached) return this.release(value)
-        if (cached.result && 'value' in cached.result) this.release(cached.result.value)
-        this.addEntry(key, { promise, result: { value }, reloadKeys: cached.reloadKeys })
+        const current = this.entries.get(key)
+        // Ignore the response if the entry was deleted, or if a later reload has already replaced the value.
+        if (current?.reloadKeys !== reloadKeys || current.reloadNumber > reloadNumber)
+          return this.release(value)
+        if (current.result && 'value' in current.result) this.release(current.result.value)
+        this.addEntry(key, { promise, result: { value }, reloadKeys, reloadNumber })
       },
       // The request failed, so try again for the next view with this key.
-      () => cached.reloadKeys.delete(reloadKey),
+      () => reloadKeys.delete(reloadKey),
     )
   }
 
   /** Stores a value that is already known, without a request. */
   set(key: string, value: Value): void {
     this.delete(key)
-    this.addEntry(key, { promise: Promise.resolve(value), result: { value }, reloadKeys: new Set() })
+    this.addEntry(key, {
+      promise: Promise.resolve(value),
+      result: { value },
+      reloadKeys: new Set(),
+      reloadNumber: 0,
+    })
   }
 
   /** The next request loads the value again. */
