@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { everywhere } from './everywhere'
 import { expect, type Phone, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
 /** Returns the content of a web page that the app shows. The page is in a frame of its own inside the app's frame. */
 const embeddedPage = (page: Page) => page.frameLocator('iframe').frameLocator('iframe')
@@ -169,6 +170,26 @@ test("a loading indicator is shown until a slow server responds, and the page's 
   await embeddedPage(page).getByRole('button', { name: 'Log in' }).click()
   await expect(embeddedPage(page).getByText('The lamp is lit.')).toBeVisible()
   await expect(page.getByRole('progressbar')).toHaveCount(0)
+  site.close()
+})
+
+test('a page that is reloaded while the computer is offline says so, and loads when the computer is back', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const site = await serveAndOpen(phone, (_, response) =>
+    response.writeHead(200, { 'content-type': 'text/html' }).end('The lamp is lit.'),
+  )
+  await expect(embeddedPage(page).getByText('The lamp is lit.')).toBeVisible()
+  await desktop.goOffline()
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await expect(page.getByText(/^This isn’t available offline yet/)).toBeVisible({
+    timeout: 20_000 * timeoutFactor,
+  })
+  await expect(page.getByRole('alert')).toHaveCount(0)
+  await desktop.goOnline()
+  await expect(embeddedPage(page).getByText('The lamp is lit.')).toBeVisible()
   site.close()
 })
 

@@ -3,6 +3,10 @@ import { router, Stack } from 'expo-router'
 import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
+import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { allowLocalPreview, isLocalPreviewAllowed } from '@/features/media/allowedLocalPreviews'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
@@ -54,6 +58,7 @@ export function LocalPreviewRoute() {
   const [loadedReloadCount, setLoadedReloadCount] = useState(-1)
   const [hasPageFailed, setHasPageFailed] = useState(false)
   const failed = !isLocal || error !== null || hasPageFailed
+  const isOffline = !useIsComputerConnected()
   const origin = session?.originLabel || fallbackOriginLabel(url)
 
   /**
@@ -64,6 +69,8 @@ export function LocalPreviewRoute() {
     setReloadCount(reloadCount + 1)
     retry()
   }
+  // A failed request for the session is repeated by `useMediaCommand`.
+  useRetryOnReconnect(hasPageFailed, tryAgain)
   const isActive = useAppActive()
   const expiresAt = useRef(Number.POSITIVE_INFINITY)
   useEffect(() => {
@@ -92,7 +99,9 @@ export function LocalPreviewRoute() {
           />
         }
       >
-        {failed ? (
+        {failed && isLocal && isOffline ? (
+          <OfflineNotice />
+        ) : failed ? (
           <UnreachableNotice origin={origin} onRetry={tryAgain} onOpenComputerScreen={openComputerScreen} />
         ) : (
           <>
@@ -196,6 +205,18 @@ function OpeningNotice() {
     <View style={[styles.middle, styles.over]}>
       <ActivityIndicator color={useColors().muted} />
       <AppText tone="muted">{t('Opening local preview…')}</AppText>
+    </View>
+  )
+}
+
+/** The message appears only if the outage lasts for a while. */
+function OfflineNotice() {
+  const styles = useStyles()
+  const message = useNotAvailableOfflineMessage()
+  if (message === null) return <OpeningNotice />
+  return (
+    <View style={styles.middle}>
+      <MissingContentNotice reason={message} />
     </View>
   )
 }
