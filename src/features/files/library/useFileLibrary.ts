@@ -4,6 +4,7 @@ import { reportRefusal } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
 import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useCachedQuery } from '@/features/connection/useRemote'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { type TextKey, t } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { RunCommand } from '@/tarn/methods/command'
@@ -30,10 +31,12 @@ export function useFileLibrary() {
     await refresh()
   }
   /** `library.sync` makes the computer look for new files before it returns the list. */
-  const { refreshing, onRefresh: sync } = usePullToRefresh(() => {
+  const syncLibrary = () => {
     setSyncError(null)
     return command('library.sync', {}).then(setData, reason => setSyncError(detailedFailure(reason)))
-  })
+  }
+  useRetryOnReconnect(syncError !== null, syncLibrary)
+  const { refreshing, onRefresh: sync } = usePullToRefresh(syncLibrary)
   return { library: data, error: syncError ?? error, refreshing, sync, change }
 }
 
