@@ -81,3 +81,13 @@ test('when a file is opened from an artifact, the sheet of the artifact closes',
   await expect(page.getByText('Lighting the lamp')).toBeVisible()
   await expect(page.getByRole('dialog', { name: 'The keeper’s handbook' })).toHaveCount(0)
 })
+
+test('a request to edit a file that a chat has created names the file by its path', async ({ phone }) => {
+  await phone.wasPaired()
+  await phone.open('/hubs/hub-season')
+  await phone.tap('The keeper’s handbook')
+  await phone.fill('Ask Tarn to edit', 'Shorten it')
+  await phone.tap('Send edit request')
+  await phone.sees(/\(.*papers\/handbook\.docx\)/)
+  await expect(phone.field).toHaveValue('Shorten it')
+})

@@ -108,7 +108,7 @@ export function SpaceItemView({ item, embedded }: { item: SpaceViewerItem; embed
     id: item.id,
     title,
     kind,
-    path: item.file && unresolvedMedia.path,
+    path: page ? undefined : unresolvedMedia.path,
     content,
     newest,
     updateContent: adopt,

@@ -20,7 +20,7 @@ interface SpaceItemViewerActionsOptions {
   id: string
   title: string
   kind: SpaceItemKind
-  /** Path of a file in a hub's library. */
+  /** Path of a file that isn't a page, such as one in a hub's library. */
   path?: string
   content: SpaceItemContent | null
   /** The latest content that the phone has. It can be newer than what the user sees. */
