@@ -76,6 +76,26 @@ test('a pinned page is in the tab bar from the first frame, also after a reload'
   expect(await page.evaluate(() => document.documentElement.dataset.firstBar)).toBe(`${tabs}`)
 })
 
+test('holding the tab of the scheduled tasks lists them, even while the computer is offline', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  await phone.wasPaired()
+  await phone.open('/settings')
+  await phone.tap('Navigation bar')
+  await page.getByRole('checkbox', { name: 'Space' }).click()
+  await page.getByRole('checkbox', { name: 'Scheduled' }).click()
+  await page.getByRole('button', { name: 'Close' }).last().click()
+  await phone.open('/automations')
+  await phone.sees('Tides for the ferry')
+  await desktop.goOffline()
+  await page.goBack()
+  await phone.touch('Scheduled')
+  await phone.sees('Tides for the ferry')
+  await phone.lift()
+})
+
 test('the tab bar works with the keyboard, and Escape closes its menu', async ({ phone, page }) => {
   await phone.pair()
   const more = page.getByRole('tab', { name: /^More/ })

@@ -1,8 +1,8 @@
 // Panel that opens above a tab when the user holds it. Lists the newest items of that tab, and an action that creates a
 // new one.
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { ActivityIndicator, Platform, StyleSheet, View } from 'react-native'
-import { useRemote } from '@/features/connection/useRemote'
+import { useTasks } from '@/features/automations/useTasks'
 import { useHubs } from '@/features/hubs/list/useHubs'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { useUnreadTarnbots } from '@/features/roster/unreadTarnbots'
@@ -12,6 +12,7 @@ import { useAutoRefreshSpace, useSpaceState, useSpaceStore } from '@/features/sp
 import { useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
+import { listedTasks } from '@/tarn/live/automationTasks'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -91,7 +92,8 @@ function HubsPanel(props: TabQuickJumpPanelProps) {
 }
 
 function TasksPanel(props: TabQuickJumpPanelProps) {
-  const automations = useRemote('automations.list').data?.tasks
+  const { snapshot } = useTasks()
+  const automations = useMemo(() => listedTasks(snapshot), [snapshot])
   return <PanelWithData {...props} lists={{ automations }} />
 }
 
