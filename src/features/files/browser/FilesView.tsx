@@ -176,7 +176,7 @@ function withHeading(title: string, rows: readonly { key: string; row: React.Rea
       {title}
     </AppText>
   )
-  // Paths never start with a space, so this key is unique.
+  // The space keeps this key apart from the paths of the results.
   return [{ key: ` ${title}`, row: heading, isTitle: true }, ...rows.map(row => ({ ...row, isTitle: false }))]
 }
 
