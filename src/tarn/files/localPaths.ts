@@ -73,6 +73,8 @@ export function decodeUriComponentIfValid(text: string): string {
 export function hasExternalUriScheme(text: string): boolean {
   const textAfterScheme = /^[A-Za-z][A-Za-z0-9+.-]*:(.*)$/.exec(text)?.[1]
   if (textAfterScheme === undefined || DRIVE_PREFIX.test(text)) return false
+  // The number in "sms:555-1234" looks like a range of lines.
+  if (/^(?:sms|tel):/i.test(text)) return true
   return !/^\d+(?::\d+)?(?:-\d+(?::\d+)?)?(?:#.*)?$/.test(textAfterScheme)
 }
 
