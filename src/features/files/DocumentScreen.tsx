@@ -1,10 +1,11 @@
-// Shows a note or file from a Tarnbot's documents as formatted Markdown.
+// Shows a note or file from a Tarnbot's documents. Texts are shown as formatted Markdown.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { View } from 'react-native'
 import { ShowNewerVersionButton } from '@/features/connection/ShowNewerVersionButton'
 import { Markdown } from '@/features/markdown/Markdown'
+import { ReloadMediaOnMount } from '@/features/media/ReloadMediaOnMount'
 import { useFileText } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { ScrollView } from '@/ui/lists/ScrollView'
@@ -14,6 +15,7 @@ import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { centeredColumnStyle, maxContentWidths, useColors } from '@/ui/theme/theme'
 import { MarkdownFileLinksProvider } from './MarkdownFileLinksProvider'
+import { FilePreview } from './previews/FilePreview'
 import { FilePreviewNotice } from './previews/FilePreviewNotice'
 import { PreviewLoader } from './previews/PreviewLoader'
 
@@ -47,7 +49,11 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
           ...(!stacked && { headerLeft: () => <BackOrCloseButton onPress={leaveScreen} /> }),
         }}
       />
-      {data ? (
+      {data?.file ? (
+        <ReloadMediaOnMount>
+          <FilePreview file={data.file} kind="file" />
+        </ReloadMediaOnMount>
+      ) : data ? (
         <ScrollView
           contentContainerStyle={{
             ...centeredColumnStyle(maxContentWidths.chat),

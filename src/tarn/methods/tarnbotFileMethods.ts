@@ -5,8 +5,9 @@ import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { isBusy } from '../adapter/listedProjectsAndChats'
-import { fileTextShape } from '../files/fileShapes'
-import { resolvePath } from '../files/paths'
+import { fileViewer } from '../files/fileKind'
+import type { MediaFile } from '../files/mediaRef'
+import { joinPath, resolvePath } from '../files/paths'
 import { TarnRpcError } from '../link/requestErrors'
 import { listedTasks } from '../live/automationTasks'
 import { ifAbsent, number, optional, or, record, text } from '../shapes/shapes'
@@ -24,6 +25,7 @@ import { asText, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableResponseParts'
 import { toCodeBlock } from '../words/toCodeBlock'
 import { configOf, overviewOf, summaryOf } from './tarnbotMethods'
+import { readText } from './textFileMethods'
 
 export interface TarnbotProfile {
   name: string
@@ -59,8 +61,10 @@ export interface TarnbotDocument {
   title: string
   kind: 'markdown'
   body: string
-  /** For a file, the folder to which its relative links refer. */
+  /** For a text file, the folder to which its relative links refer. */
   folder?: string
+  /** Set if the document isn't a text file. `body` is then empty. */
+  file?: MediaFile
 }
 
 /** The files of a Tarnbot that the user can edit. */
@@ -82,7 +86,6 @@ const writeResponse = or(
   {},
 )
 const noteResponse = record({ document: record({ content: or(text, '') }) })
-const fileResponse = record({ contents: or(fileTextShape, '') })
 
 interface TarnbotParams {
   tarnbotId: string
@@ -202,11 +205,14 @@ export const tarnbotFilesModule = {
       }
       const { root } = await listLibrary(computer, projectId)
       if (!root) throwCannotOpen()
-      const payload = { cwd: root, relativePath: path }
-      const { contents } = await computer.query('projects.readFile', payload, fileResponse)
+      const content = await readText(computer, { cwd: root, relativePath: path }, path)
+      if (fileViewer(content.kind) !== 'code') {
+        const file = { id: documentId, name: title, ref: { path: joinPath(root, path) } }
+        return { title, kind: 'markdown', body: '', file }
+      }
       const isReadable = /\.(?:md|markdown|txt)$/i.test(title)
       const folder = resolvePath(root, `${path}/..`)
-      return { title, kind: 'markdown', body: isReadable ? contents : toCodeBlock(contents), folder }
+      return { title, kind: 'markdown', body: isReadable ? content.text : toCodeBlock(content.text), folder }
     },
   },
 } satisfies FeatureModule

@@ -3,13 +3,14 @@ import type { MediaRef } from '../files/mediaRef'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { recordOrEmpty } from '../tools/payloadValues'
 import { spaceModule } from './spacePageMethods'
+import { tarnbotFilesModule } from './tarnbotFileMethods'
 import { textFileModule } from './textFileMethods'
 
 let computer: ScriptedComputer
 const readFile = (ref: MediaRef) => computer.adapter.request('project.file', { ref })
 
 beforeEach(() => {
-  computer = new ScriptedComputer([textFileModule, spaceModule])
+  computer = new ScriptedComputer([textFileModule, spaceModule, tarnbotFilesModule])
   computer.setLists([{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }], [])
   computer.link.respond('git.listBranches', () => ({
     branches: [{ name: 'copy', worktreePath: '/copies/p' }],
@@ -80,6 +81,12 @@ test("doesn't read binary files as text", async () => {
   expect(await readFile({ path: 'a.ts', projectId: 'p' })).toMatchObject({ kind: 'file', text: '' })
   const inLibrary = { root: '/home', path: 'a.ts' }
   expect(await computer.adapter.request('space.libraryText', inLibrary)).toMatchObject({ kind: 'file' })
+  computer.link.respond('projectAgent.library.list', () => ({ root: '/home' }))
+  const documentId = 'lib:ada:data/harbour.db7'
+  expect(await computer.adapter.request('tarnbot.document', { documentId })).toMatchObject({
+    body: '',
+    file: { name: 'harbour.db7', ref: { path: '/home/data/harbour.db7' } },
+  })
   await expect(readFile({ path: 'a.ts' })).rejects.toThrow("can't be loaded")
   computer.link.respond('projects.readFile', () => {
     throw new Error('There is no file /work/p/src/binary_search.py.')
