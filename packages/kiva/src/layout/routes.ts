@@ -87,6 +87,9 @@ export function createWallsAround([left, top, right, bottom]: Rect): Rect[] {
   ]
 }
 
+/** The kinds of markers at both ends of a line. 0 means none, 1 an arrowhead. Other kinds have other numbers. */
+export type LineMarkers = readonly [atStart: number, atEnd: number]
+
 /**
  * The boxes that a line connects, identified by any numbers. Lines with the same start, or with the same end, may share
  * a part of their route.

@@ -19,6 +19,11 @@ export function markerLength(markerType: string | undefined): number {
   return MARKER_LENGTHS.get(markerType ?? '') ?? 0
 }
 
+const MARKER_KINDS = [...MARKER_LENGTHS.keys()]
+
+/** Returns the number of a marker in `LineMarkers`. */
+export const markerKind = (markerType: string) => MARKER_KINDS.indexOf(markerType) + 1
+
 /** Length of the straight line between a marker and the first bend. */
 export const MARKER_TO_BEND_DISTANCE = 6
 

@@ -284,7 +284,10 @@ function endsOf(line: TracedLine): End[] {
 const partlyCovers = (a: Marker, b: Marker) =>
   areasOverlap(a, b, -TOUCH_TOLERANCE) && Math.hypot(a.left - b.left, a.top - b.top) > TOUCH_TOLERANCE
 
-/** Finds lines that run into the marker of another line, so that both lines seem to have this marker. */
+/**
+ * Finds lines that run into the marker of another line, so that both lines seem to have this marker. Also finds markers
+ * that partly cover each other.
+ */
 function findSharedEnds(lines: readonly TracedLine[]): Fault[] {
   const ends = lines.flatMap(endsOf)
   const runsIntoMarker = (a: End, b: End) =>
@@ -296,15 +299,13 @@ function findSharedEnds(lines: readonly TracedLine[]): Fault[] {
     )
   return ends.flatMap((a, index) =>
     ends.slice(index + 1).flatMap(b => {
-      const isCovered = () => a.markers.some(mark => b.markers.some(other => partlyCovers(mark, other)))
-      const isShared =
-        a.line !== b.line &&
-        haveCommonItem(a.at, b.at) &&
-        (runsIntoMarker(a, b) || runsIntoMarker(b, a) || isCovered())
+      if (a.line === b.line || !haveCommonItem(a.at, b.at)) return []
+      const seemsToHaveMarker = runsIntoMarker(a, b) || runsIntoMarker(b, a)
+      const isCovered = a.markers.some(mark => b.markers.some(other => partlyCovers(mark, other)))
+      if (!seemsToHaveMarker && !isCovered) return []
       const [{ left = 0, top = 0 } = {}] = [...a.markers, ...b.markers]
-      return isShared
-        ? [`shared end: ${a.line.id}, ${b.line.id} at ${Math.round(left)},${Math.round(top)}`]
-        : []
+      const kind = seemsToHaveMarker ? 'shared end' : 'shared end with overlapping markers'
+      return [`${kind}: ${a.line.id}, ${b.line.id} at ${Math.round(left)},${Math.round(top)}`]
     }),
   )
 }

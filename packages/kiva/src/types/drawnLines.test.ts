@@ -5,6 +5,7 @@ import { fallbackMeasurer } from '../drawing/widths.ts'
 import { render } from '../index.ts'
 import { agentDiagram, TYPES_WITH_LINES } from '../testing/agentDiagrams.ts'
 import { c4Text } from '../testing/c4Text.ts'
+import { HUB_TYPES, hubDiagram } from '../testing/hubDiagram.ts'
 import { lineFaults } from '../testing/lineFaults.ts'
 import { seeds } from '../testing/random.ts'
 
@@ -97,6 +98,11 @@ it.each(['cloud', 'bang', 'tri', 'flip-tri', 'hourglass', 'bolt', 'fork'])(
     }
   },
 )
+
+it.each(HUB_TYPES)('where many lines of %s diagrams meet, each has its own marker', type => {
+  const result = checkDiagrams(seeds(150).map(seed => ({ seed, size: 0, text: hubDiagram(type, seed) })))
+  expect(JSON.stringify(result.faultyDiagrams)).not.toContain('shared end: ')
+})
 
 it('labels in Cynefin diagrams clearly belong to their arrows', () => {
   const result = checkRandomDiagrams('cynefin', 100, () => 0)

@@ -1,4 +1,6 @@
 // The nodes and links that diagrams pass to `layoutClusters`. Lengths are in pixels; x and y are centers.
+import type { LineMarkers } from '../routes.ts'
+
 export type LayoutDirection = 'TB' | 'BT' | 'LR' | 'RL'
 
 /** 0 top, 1 right, 2 bottom, 3 left. */
@@ -51,8 +53,8 @@ export interface LayoutLink {
   dst: number
   /** Minimum distance between the two nodes, counted in ranks (rows of the layout). 1 if absent. */
   minlen?: number
-  /** The link has an arrowhead or another marker at its source, too. */
-  hasSourceMarker?: boolean
+  /** Links with different markers never share an end. Default: only an arrowhead at the target. */
+  markers?: LineMarkers
   /** Size of the label. `labelW` is 0 if there is none. */
   labelW: number
   labelH: number

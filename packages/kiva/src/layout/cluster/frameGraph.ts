@@ -57,8 +57,14 @@ export function buildFrameGraph(graph: ClusterGraph, frame: GroupFrame): FrameGr
     edge.labelW = sideways ? labelH : labelW
     edge.labelH = sideways ? labelW : labelH
   }
+  const connect = (e: number, tail: number, head: number, minlen?: number) => {
+    const edge = makeLayoutEdge(tail, head, minlen)
+    const { markers } = links[e]!
+    if (markers) [edge.tailMarker, edge.headMarker] = markers
+    return edge
+  }
   const edges = frame.edges.map(({ e, a, b }) => {
-    const edge = makeLayoutEdge(vertexOf.get(a)!, vertexOf.get(b)!, links[e]!.minlen)
+    const edge = connect(e, vertexOf.get(a)!, vertexOf.get(b)!, links[e]!.minlen)
     makeRoomForLabel(edge, links[e]!)
     fixEnd(edge, e, a, true)
     fixEnd(edge, e, b, false)
@@ -80,7 +86,7 @@ export function buildFrameGraph(graph: ClusterGraph, frame: GroupFrame): FrameGr
       if (Number.isNaN(hint)) vertex.hint = flatExitHint(flatOrder, links, frame, port)
     }
     const end = vertices.push(vertex) - 1
-    const edge = out ? makeLayoutEdge(at, end) : makeLayoutEdge(end, at)
+    const edge = out ? connect(e, at, end) : connect(e, end, at)
     fixEnd(edge, e, inner, out)
     if (doesLinkEndAtGroupBorder(graph, frame, port)) makeRoomForLabel(edge, links[e]!)
     return edges.push(edge) - 1

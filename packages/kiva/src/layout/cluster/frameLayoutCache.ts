@@ -31,7 +31,7 @@ export function layoutFrameCached(
 }
 
 function flattenInput(vertices: readonly LayoutVertex[], edges: readonly LayoutEdge[]): Float64Array {
-  const input = new Float64Array(1 + 7 * vertices.length + 9 * edges.length)
+  const input = new Float64Array(1 + 7 * vertices.length + 11 * edges.length)
   input[0] = vertices.length
   let at = 1
   for (const { w, h, kind, pin, hint, key, span } of vertices) {
@@ -39,9 +39,10 @@ function flattenInput(vertices: readonly LayoutVertex[], edges: readonly LayoutE
     at += 7
   }
   for (const edge of edges) {
-    const { tail, head, minlen, labelW, labelH, tailDx, headDx } = edge
-    input.set([tail, head, minlen, labelW, labelH, tailDx, headDx, +edge.tailFixed, +edge.headFixed], at)
-    at += 9
+    const { tail, head, minlen, labelW, labelH, tailDx, headDx, tailMarker, headMarker } = edge
+    input.set([tail, head, minlen, labelW, labelH, tailDx, headDx, tailMarker, headMarker], at)
+    input.set([+edge.tailFixed, +edge.headFixed], at + 9)
+    at += 11
   }
   return input
 }

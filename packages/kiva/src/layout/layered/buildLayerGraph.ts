@@ -28,10 +28,7 @@ export interface SegmentsByEdge {
   labelDirections: Uint8Array
   /** The height of each rank's tallest vertex. */
   rankHeight: Float64Array
-  /**
-   * For each segment, which movable end of an edge it contains: 1 for the tail, 2 for the head, 0 for none. Undefined
-   * if no ends can be moved.
-   */
+  /** The kinds of the ends that can be moved (see `SlidableEdgeEnds`). Undefined if there are none. */
   ports: { upperEnds: Uint8Array; lowerEnds: Uint8Array } | undefined
 }
 
@@ -131,8 +128,9 @@ export function buildLayerGraph(
       const [upperFixed, lowerFixed] = edge.reversed
         ? [edge.headFixed, edge.tailFixed]
         : [edge.tailFixed, edge.headFixed]
-      if (!upperFixed) upperEnds[chains.firstSegment[e]!] = edge.reversed ? 2 : 1
-      if (!lowerFixed) lowerEnds[segment] = edge.reversed ? 1 : 2
+      const [tailKind, headKind] = [1 + 2 * edge.tailMarker, 2 + 2 * edge.headMarker]
+      if (!upperFixed) upperEnds[chains.firstSegment[e]!] = edge.reversed ? headKind : tailKind
+      if (!lowerFixed) lowerEnds[segment] = edge.reversed ? tailKind : headKind
     }
     segment++
   }

@@ -51,6 +51,9 @@ export interface LayoutEdge {
   headDx: number
   tailFixed: boolean
   headFixed: boolean
+  /** Kinds of markers at both ends, 0 for none. Edges with different markers never share an end. */
+  tailMarker: number
+  headMarker: number
   /** Set by the layout: true if the edge runs upward. */
   reversed: boolean
   /** Set by the layout: x and y of each point in turn, from tail to head. */
@@ -70,6 +73,8 @@ export function makeLayoutEdge(tail: number, head: number, minlen = 1): LayoutEd
     headDx: 0,
     tailFixed: false,
     headFixed: false,
+    tailMarker: 0,
+    headMarker: 1,
     reversed: false,
     points: [],
     labelX: 0,

@@ -9,6 +9,7 @@ import {
   type MeasuredGraphEdge,
 } from '../../scene/graphLayout.ts'
 import { connectableSideLength } from '../../shapes/shapes.ts'
+import { markerKind } from '../../svg/edgeMarkersAndLabels.ts'
 import { createElementStyleResolver, fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { FlowGraph, FlowGraphEdge } from './flowGraph.ts'
@@ -86,7 +87,7 @@ export function measureFlowDiagram(
     )
     const measuredEdge = createMeasuredEdge({ nodes, direction }, src, dst, label)
     measuredEdge.link.minlen = edge.minlen ?? 1
-    measuredEdge.link.hasSourceMarker = edge.arrowTypeStart !== 'none'
+    measuredEdge.link.markers = [markerKind(edge.arrowTypeStart), markerKind(edge.arrowTypeEnd)]
     return { ...measuredEdge, edge, style }
   })
   return { nodes, boxes, edges, direction, edgeFontSize }

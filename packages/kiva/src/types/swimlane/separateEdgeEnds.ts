@@ -18,7 +18,7 @@ export function separateEdgeEnds({ nodes, links }: SwimlaneGraph): void {
     const middle = side & 1 ? box.y : box.x
     const isInMiddle = (end: LinkEndAtNode) =>
       Math.abs(linkEndPositionAlongSide(end) - middle) < POSITION_TOLERANCE
-    const hasMarker = ({ at, link }: LinkEndAtNode) => at !== 0 || link.hasSourceMarker === true
+    const hasMarker = ({ at, link }: LinkEndAtNode) => at !== 0 || (link.markers?.[0] ?? 0) > 0
     const leaving = ends.filter(end => !hasMarker(end) && isInMiddle(end))
     const entering = ends.filter(end => hasMarker(end) && isInMiddle(end))
     if (leaving.length === 0 || entering.length === 0) continue

@@ -4,8 +4,15 @@ import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 
 const MAX_PORT_GAP = 16
 const COMFORTABLE_GAP = 8
+/** Minimum distance between two different markers, and between a marker and a line without one. */
+const MIN_MARKER_GAP = 7
+const MIN_LINE_GAP = 4
 
-/** For each segment, which movable end of an edge it contains: 1 for the tail, 2 for the head, 0 for none. */
+/**
+ * For each segment, the kind of its upper and lower end: 0 if it can't be moved, 1 for the tail of an edge without a
+ * marker there. Tails, heads and each type of marker have different kinds. Only ends of the same kind may share a
+ * point.
+ */
 export interface SlidableEdgeEnds {
   upperEnds: Uint8Array
   lowerEnds: Uint8Array
@@ -18,8 +25,8 @@ export interface EdgeSegmentsOnVertexSide {
   start: Int32Array
   segments: Int32Array
   /**
-   * For each segment, which movable end is on this side (as in `SlidableEdgeEnds`), and its distance from the center of
-   * the vertex.
+   * For each segment, the kind of its end on this side (as in `SlidableEdgeEnds`), and the distance of that end from
+   * the center of the vertex.
    */
   ends: Uint8Array
   offsets: Float64Array
@@ -73,6 +80,8 @@ export function segmentsOnSide(
 }
 
 interface GapsBetweenPorts {
+  /** All segments on the side, from left to right. */
+  segments: Int32Array
   /** The segments whose ends can be moved, from left to right, and the gap before each of these ends. */
   free: Int32Array
   gaps: Float64Array
@@ -81,15 +90,16 @@ interface GapsBetweenPorts {
 }
 
 /**
- * Returns the gaps between the movable ends on one side of a vertex. If room is short, tails move closer together
- * first, because heads need room for their arrowheads. If that isn't enough, adjacent tails share a point, and so do
- * adjacent heads.
+ * Returns the gaps between the movable ends on one side of a vertex. If room is short, tails without markers move
+ * closer together first. If that isn't enough, adjacent ends of the same kind share a point. As a last resort, all ends
+ * of the same kind become adjacent, although their edges then cross others.
  */
 export function portGaps(side: EdgeSegmentsOnVertexSide, vertex: number, maxWidth: number): GapsBetweenPorts {
   const { ends } = side
-  const free = segmentsOnSide(side, vertex).filter(segment => ends[segment] !== 0)
+  let segments = segmentsOnSide(side, vertex)
+  let free = segments.filter(segment => ends[segment] !== 0)
   const gaps = new Float64Array(free.length)
-  if (free.length < 2) return { free, gaps, total: 0 }
+  if (free.length < 2) return { segments, free, gaps, total: 0 }
   const weigh = (weight: (end: number, before: number) => number) => {
     let units = 0
     for (let at = 1; at < free.length; at++) {
@@ -98,14 +108,39 @@ export function portGaps(side: EdgeSegmentsOnVertexSide, vertex: number, maxWidt
     }
     return units
   }
+  const weighChangesOfKind = () => weigh((end, before) => (end === before ? 0 : 1))
   let units = weigh(() => 1)
   if (maxWidth / units < COMFORTABLE_GAP)
     units = weigh((end, before) => (end === 1 && before === 1 ? 0.5 : 1))
-  if (maxWidth / units < COMFORTABLE_GAP) units = weigh((end, before) => (end === before ? 0 : 1))
-  if (units === 0) return { free, gaps, total: 0 }
+  if (maxWidth / units < COMFORTABLE_GAP) units = weighChangesOfKind()
+  const hasAdjacentMarkers = free.some(
+    (segment, at) => at > 0 && areDifferentMarkers(ends[segment]!, ends[free[at - 1]!]!),
+  )
+  const minGap = hasAdjacentMarkers ? MIN_MARKER_GAP : MIN_LINE_GAP
+  // Ends next to a fixed one keep their order.
+  if (maxWidth / units < minGap && free.length === segments.length) {
+    segments = free = groupByKind(free, ends)
+    units = weighChangesOfKind()
+  }
+  if (units === 0) return { segments, free, gaps, total: 0 }
   const unit = Math.min(MAX_PORT_GAP, maxWidth / units)
   for (let at = 1; at < gaps.length; at++) gaps[at]! *= unit
-  return { free, gaps, total: units * unit }
+  return { segments, free, gaps, total: units * unit }
+}
+
+/** Kinds up to 2 have no marker. */
+const areDifferentMarkers = (end: number, other: number) => end !== other && end > 2 && other > 2
+
+/** Makes ends of the same kind adjacent. The kinds are sorted by the average position of their ends. */
+function groupByKind(segments: Int32Array, ends: Uint8Array): Int32Array<ArrayBuffer> {
+  const positions = new Map<number, number[]>()
+  segments.forEach((segment, at) => {
+    const kind = ends[segment]!
+    positions.set(kind, [...(positions.get(kind) ?? []), at])
+  })
+  const mean = (list: readonly number[]) => list.reduce((sum, at) => sum + at, 0) / list.length
+  const groups = [...positions.values()].sort((a, b) => mean(a) - mean(b) || a[0]! - b[0]!)
+  return Int32Array.from(groups.flat(), at => segments[at]!)
 }
 
 /** Spreads the movable ends around the middle of each side. Runs before the vertices have an x. */

@@ -7,7 +7,9 @@ import { refinePortOffsets } from './refinePorts.ts'
 import { removeSmallJogs } from './smallJogs.ts'
 
 const TAIL = 1
-const HEAD = 2
+const HEAD = 4
+const HEAD_WITHOUT_MARKER = 2
+const HEAD_WITH_CROSS = 8
 
 /** Creates a graph with vertex 0 above one vertex for each of its ends. An end of 0 is fixed. */
 function fan(ends: readonly number[], width: number, span = width) {
@@ -31,6 +33,10 @@ it.each<[ends: number[], span: number, offsets: number[]]>([
   [[HEAD, HEAD, HEAD], 12, [0, 0, 0]],
   [[TAIL, TAIL, TAIL], 12, [-6, 0, 6]],
   [[TAIL, TAIL, HEAD, HEAD], 20, [-10, -6, 2, 10]],
+  [[HEAD, HEAD_WITHOUT_MARKER, HEAD], 12, [-6, 0, 6]],
+  // Ends with the same marker only become adjacent if there isn't enough room otherwise.
+  [[HEAD, HEAD_WITH_CROSS, HEAD, HEAD_WITH_CROSS], 24, [-12, -4, 4, 12]],
+  [[HEAD, HEAD_WITH_CROSS, HEAD, HEAD_WITH_CROSS], 12, [-6, 6, -6, 6]],
   [[TAIL], 100, [0]],
 ])('spreads the ends %j over a width of %i', (ends, span, offsets) => {
   const { graph, vertices, ends: free } = fan(ends, 100, span)

@@ -8,7 +8,6 @@ import {
   type EdgeSegmentsOnVertexSide,
   portGaps,
   type SlidableEdgeEnds,
-  segmentsOnSide,
   upperAndLowerSidePorts,
   usablePortSpan,
 } from './portGaps.ts'
@@ -50,8 +49,8 @@ export function refinePortOffsets(
       const first = side.start[vertex]!
       const isSettled = side.start[vertex + 1]! - first === 1 && side.offsets[side.segments[first]!] === 0
       if (isSettled) continue
-      const { free, gaps } = portGaps(side, vertex, span)
-      if (free.length > 0) spread.push({ vertex, side, span, segments: segmentsOnSide(side, vertex), gaps })
+      const { segments, free, gaps } = portGaps(side, vertex, span)
+      if (free.length > 0) spread.push({ vertex, side, span, segments, gaps })
     }
   }
 
