@@ -72,6 +72,7 @@ export function findRoutes(
     lines.push({
       from: ends.from,
       to: ends.to,
+      markers: ends.markers,
       route: points,
       endRanges: [portRangeAt(points, 0, 2, ports[0]), portRangeAt(points, last, last - 2, ports[1])],
     })
@@ -114,8 +115,8 @@ function searchRoutes(
   let aStarFinder: AStarRouteFinder | undefined
   const find = (ends: LineEndBoxes, from: readonly BoxPort[], to: readonly BoxPort[]) => {
     grid.prepareCostsForLine(ends, from[0]!, to[0]!)
-    const starts = grid.findCheapestPorts(from)
-    const targets = grid.findCheapestPorts(to)
+    const starts = grid.findCheapestPorts(from, 0)
+    const targets = grid.findCheapestPorts(to, 1)
     if (starts.length === 0 || targets.length === 0) return undefined
     const route = fewBendsFinder.find(starts, targets, LAST_RESORT_ROUTE_COST)
     if (route) return route

@@ -7,7 +7,10 @@ import {
   BOX_TO_BEND_DISTANCE,
   type BoxPort,
   canShareRoute,
+  isAtOtherMarker,
+  type LineEnd,
   type LineEndBoxes,
+  lineEndsOf,
   MAX_AXIS_ALIGNED_SLOPE,
   MIN_LINE_DISTANCE,
   PARALLEL_LINE_SPACING,
@@ -248,6 +251,8 @@ export class RouteGrid {
    */
   private readonly occupancy: readonly [Int32Array, Int32Array]
   private readonly lineEnds: LineEndBoxes[] = []
+  /** The ends of diagonal lines. */
+  private readonly diagonalEnds: LineEnd[] = []
   private readonly exits = new Map<readonly BoxPort[], (PortExitPoint | null)[]>()
   /** The line that a route is searched for, and a port at each of its ends. */
   private currentLine: LineEndBoxes = { from: -1, to: -1 }
@@ -332,7 +337,7 @@ export class RouteGrid {
 
   /**
    * Adds a line, so that later lines keep away from it. Returns whether it runs on top of another line, or false if
-   * lines are spread later. Diagonal parts are ignored.
+   * lines are spread later. Of diagonal parts, only the ends of the line count.
    */
   addLineAndCheckOverlap(points: readonly number[], ends: LineEndBoxes): boolean {
     this.lineEnds.push(ends)
@@ -341,7 +346,10 @@ export class RouteGrid {
     for (let at = 0; at + 3 < points.length; at += 2) {
       const w = Math.abs(points[at]! - points[at + 2]!)
       const h = Math.abs(points[at + 1]! - points[at + 3]!)
-      if (Math.min(w, h) > MAX_AXIS_ALIGNED_SLOPE * Math.max(w, h)) continue
+      if (Math.min(w, h) > MAX_AXIS_ALIGNED_SLOPE * Math.max(w, h)) {
+        this.diagonalEnds.push(...lineEndsOf(points, ends))
+        continue
+      }
       const isHorizontal = h < w
       const axis = isHorizontal ? 0 : 1
       const side = points[at + 1 - axis]!
@@ -400,8 +408,8 @@ export class RouteGrid {
     return isOwn
   }
 
-  /** Returns the cheapest port on each side of a box. */
-  findCheapestPorts(ports: readonly BoxPort[]): PortCandidate[] {
+  /** Returns the cheapest port on each side of a box. `end` is 0 for the start of the current line, 1 for its end. */
+  findCheapestPorts(ports: readonly BoxPort[], end: 0 | 1): PortCandidate[] {
     const candidates: PortCandidate[] = []
     let exits = this.exits.get(ports)
     if (!exits) {
@@ -421,7 +429,7 @@ export class RouteGrid {
         exits[at] = exit
       }
       if (!exit) continue
-      let cost = exit.baseCost
+      let cost = exit.baseCost + (this.isAtMarkerOfDiagonalLine(port, end) ? LAST_RESORT_ROUTE_COST : 0)
       for (const stretch of exit.stretches)
         cost += this.lineSharingCost(
           this.occupancy[exit.axis][stretch]!,
@@ -431,6 +439,12 @@ export class RouteGrid {
       if (!cheapest || cost < cheapest.cost) candidates[side] = { exit, cost }
     }
     return candidates
+  }
+
+  private isAtMarkerOfDiagonalLine({ x, y }: BoxPort, end: 0 | 1): boolean {
+    if (this.diagonalEnds.length === 0) return false
+    const ownEnd = lineEndsOf([x, y], this.currentLine)[end]
+    return this.diagonalEnds.some(other => isAtOtherMarker(ownEnd, other))
   }
 
   private findPortExit(port: BoxPort): PortExitPoint | null {

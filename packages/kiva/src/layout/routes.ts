@@ -97,6 +97,8 @@ export type LineMarkers = readonly [atStart: number, atEnd: number]
 export interface LineEndBoxes {
   from: number
   to: number
+  /** Lines with different markers never share an end. Default: only an arrowhead at the end. */
+  markers?: LineMarkers | undefined
 }
 
 /** Distance between two lines, and distance between a box and the first bend behind an arrow. */
@@ -107,12 +109,43 @@ export const MIN_LINE_DISTANCE = 6
 /** A line with at most this slope counts as horizontal or vertical. */
 export const MAX_AXIS_ALIGNED_SLOPE = 0.1
 
+const DEFAULT_MARKERS: LineMarkers = [0, 1]
+
 /**
- * Whether two lines may share a part of their route, because they have the same start or the same end, but not both.
- * Loops may not, because the other line couldn't be told apart from them.
+ * Whether two lines may share a part of their route, because they have the same start or the same end, but not both,
+ * and the same marker there. Loops may not, because the other line couldn't be told apart from them.
  */
-export const canShareRoute = (a: LineEndBoxes, b: LineEndBoxes) =>
-  (a.from === b.from) !== (a.to === b.to) && a.from !== a.to && b.from !== b.to
+export function canShareRoute(a: LineEndBoxes, b: LineEndBoxes): boolean {
+  const haveSameStart = a.from === b.from
+  if (haveSameStart === (a.to === b.to) || a.from === a.to || b.from === b.to) return false
+  const end = haveSameStart ? 0 : 1
+  return (a.markers ?? DEFAULT_MARKERS)[end] === (b.markers ?? DEFAULT_MARKERS)[end]
+}
+
+/** The point where a line starts or ends, its box there, and the kind of its marker. */
+export interface LineEnd {
+  x: number
+  y: number
+  box: number
+  marker: number
+}
+
+export function lineEndsOf(
+  route: readonly number[],
+  { from, to, markers = DEFAULT_MARKERS }: LineEndBoxes,
+): [LineEnd, LineEnd] {
+  return [
+    { x: route[0]!, y: route[1]!, box: from, marker: markers[0] },
+    { x: route.at(-2)!, y: route.at(-1)!, box: to, marker: markers[1] },
+  ]
+}
+
+/** Whether two lines end at the same point of a box, but with different markers. Only one marker would be visible. */
+export const isAtOtherMarker = (a: LineEnd, b: LineEnd) =>
+  a.box === b.box &&
+  a.marker !== b.marker &&
+  Math.abs(a.x - b.x) < MIN_LINE_DISTANCE &&
+  Math.abs(a.y - b.y) < MIN_LINE_DISTANCE
 
 interface Stretch {
   ends: LineEndBoxes
@@ -130,8 +163,10 @@ const SINGLE_STRETCH = 2
 export class LineOverlapIndex {
   /** The stretches of each kind, grouped by their coordinate in steps of `MIN_LINE_DISTANCE`. */
   private readonly stretches = [HORIZONTAL, VERTICAL, SINGLE_STRETCH].map(() => new Map<number, Stretch[]>())
+  private readonly lineEnds: LineEnd[] = []
 
   add(route: readonly number[], ends: LineEndBoxes): void {
+    this.lineEnds.push(...lineEndsOf(route, ends))
     for (let at = 0; at + 3 < route.length; at += 2)
       for (let kind = HORIZONTAL; kind <= SINGLE_STRETCH; kind++) {
         const bucket = bucketOf(route, at, kind)
@@ -142,8 +177,10 @@ export class LineOverlapIndex {
       }
   }
 
-  /** Whether this line overlaps a stored one, so that both look like one line. */
+  /** Whether this line and a stored one look like one line, or seem to have the same marker. */
   hasOverlapWith(route: readonly number[], ends: LineEndBoxes): boolean {
+    const ownEnds = lineEndsOf(route, ends)
+    if (this.lineEnds.some(other => ownEnds.some(end => isAtOtherMarker(end, other)))) return true
     const looksMerged = (other: Stretch, at: number, kind: number) =>
       overlaps(route, at, other, kind) && !canShareRoute(other.ends, ends)
     for (let at = 0; at + 3 < route.length; at += 2)

@@ -10,6 +10,7 @@ import {
 } from '../../layout/routes.ts'
 import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import { type LineRoutingResult, routeAround } from '../../scene/routeAround.ts'
+import { markerKind } from '../../svg/edgeMarkersAndLabels.ts'
 import { type BlockItem, type BlockLayout, blockOutlineRect } from './blockDiagramLayout.ts'
 import { loopArc, outlineXAt, outlineYAt } from './outlineIntersections.ts'
 import { type BlockConnection, type FlatXyRoute, routeBlockEdge } from './routeBlockEdge.ts'
@@ -66,6 +67,7 @@ export function routeAllEdges(
       return {
         from: idOf(start),
         to: idOf(end),
+        markers: [markerKind(edge.edge.arrowTypeStart), markerKind(edge.edge.arrowTypeEnd)],
         route,
         mustReroute: isUnusable,
         routeFromSketch,

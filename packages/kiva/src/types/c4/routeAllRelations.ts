@@ -128,12 +128,13 @@ function rerouteBlockedRelations(
   )
   const portsAt = memoizePerBox((box: C4Box) => createPorts(box, reroutesBentLines))
   const rerouted = routeAround(
-    relations.map(({ route }, index) => {
+    relations.map(({ route, startArrow, endArrow }, index) => {
       const [from, to] = ends[index]!
       const isNested = boxContains(from, to) || boxContains(to, from)
       return {
         from: ids.get(from)!,
         to: ids.get(to)!,
+        markers: [Number(startArrow), Number(endArrow)],
         route: isNested ? [] : route.points,
         mustReroute: reroutesBentLines && isNearlyAxisAligned(route.points),
         ports: () => [portsAt(from), portsAt(to)] as const,
