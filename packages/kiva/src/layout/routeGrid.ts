@@ -251,7 +251,7 @@ export class RouteGrid {
    */
   private readonly occupancy: readonly [Int32Array, Int32Array]
   private readonly lineEnds: LineEndBoxes[] = []
-  /** The ends of diagonal lines. */
+  /** The ends of lines that are diagonal from start to end. */
   private readonly diagonalEnds: LineEnd[] = []
   private readonly exits = new Map<readonly BoxPort[], (PortExitPoint | null)[]>()
   /** The line that a route is searched for, and a port at each of its ends. */
@@ -337,7 +337,8 @@ export class RouteGrid {
 
   /**
    * Adds a line, so that later lines keep away from it. Returns whether it runs on top of another line, or false if
-   * lines are spread later. Of diagonal parts, only the ends of the line count.
+   * lines are spread later. Diagonal parts are ignored, except for the ends of a line that is diagonal
+   * from start to end.
    */
   addLineAndCheckOverlap(points: readonly number[], ends: LineEndBoxes): boolean {
     this.lineEnds.push(ends)
@@ -347,7 +348,7 @@ export class RouteGrid {
       const w = Math.abs(points[at]! - points[at + 2]!)
       const h = Math.abs(points[at + 1]! - points[at + 3]!)
       if (Math.min(w, h) > MAX_AXIS_ALIGNED_SLOPE * Math.max(w, h)) {
-        this.diagonalEnds.push(...lineEndsOf(points, ends))
+        if (points.length === 4) this.diagonalEnds.push(...lineEndsOf(points, ends))
         continue
       }
       const isHorizontal = h < w

@@ -1,5 +1,5 @@
-// Separates edges that leave a node from edges that enter it on the same side. If they shared a point, the outgoing
-// edges would seem to have an arrowhead at both ends.
+// Separates edges that have different markers at the same side of a node. If they shared a point, all of them would
+// seem to have the same marker there.
 import { type LinkEndAtNode, linkEndPositionAlongSide, linkEndsBySide } from '../../scene/linkEnds.ts'
 import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
@@ -18,32 +18,47 @@ export function separateEdgeEnds({ nodes, links }: SwimlaneGraph): void {
     const middle = side & 1 ? box.y : box.x
     const isInMiddle = (end: LinkEndAtNode) =>
       Math.abs(linkEndPositionAlongSide(end) - middle) < POSITION_TOLERANCE
-    const hasMarker = ({ at, link }: LinkEndAtNode) => at !== 0 || (link.markers?.[0] ?? 0) > 0
-    const leaving = ends.filter(end => !hasMarker(end) && isInMiddle(end))
-    const entering = ends.filter(end => hasMarker(end) && isInMiddle(end))
-    if (leaving.length === 0 || entering.length === 0) continue
-    // A straight edge can't be moved at only one end.
-    const canMove = (endsToMove: readonly LinkEndAtNode[]) =>
-      endsToMove.every(end => positionAfterTurn(end) !== undefined)
-    const movedEnds = [leaving, entering].find(canMove)
-    if (!movedEnds) continue
-    const otherEnds = movedEnds === leaving ? entering : leaving
-    const direction = meanTurnPosition(movedEnds, middle) < meanTurnPosition(otherEnds, middle) ? -1 : 1
-    const offset = direction * Math.min(END_DISTANCE, (side & 1 ? box.h : box.w) / 2 - SIDE_MARGIN)
+    const groups = groupByMarker(ends.filter(isInMiddle))
+    if (groups.length < 2) continue
+    const maxDistance = (side & 1 ? box.h : box.w) / 2 - SIDE_MARGIN
+    const distance = Math.min(END_DISTANCE, (2 * maxDistance) / groups.length)
     const isFree = (position: number) =>
+      Math.abs(position - middle) <= maxDistance + POSITION_TOLERANCE &&
       !ends.some(end => Math.abs(linkEndPositionAlongSide(end) - position) < MIN_END_DISTANCE)
-    const halfOffset = offset / 2
-    // If possible, move both groups of ends by the same distance in opposite directions. On a slanted outline, all ends
-    // then stay at the same height, so the edges don't cross.
-    if (canMove(otherEnds) && isFree(middle + halfOffset) && isFree(middle - halfOffset)) {
-      for (const end of movedEnds) moveFirstSegment(end, middle + halfOffset)
-      for (const end of otherEnds) moveFirstSegment(end, middle - halfOffset)
-    } else {
-      const position = [middle + offset, middle - offset].find(isFree)
-      if (position !== undefined) for (const end of movedEnds) moveFirstSegment(end, position)
+    // If possible, arrange all groups around the middle. On a slanted outline, two groups then end at the same height,
+    // so their edges don't cross.
+    const positions = groups.map((_, index) => middle + (index - (groups.length - 1) / 2) * distance)
+    if (groups.every(canMove) && positions.every(position => position === middle || isFree(position))) {
+      const sorted = groups.sort((a, b) => meanTurnPosition(a, middle) - meanTurnPosition(b, middle))
+      sorted.forEach((group, index) => {
+        for (const end of group) moveFirstSegment(end, positions[index]!)
+      })
+      continue
+    }
+    const groupInMiddle = groups.find(group => !canMove(group)) ?? groups[0]!
+    for (const group of groups) {
+      if (group === groupInMiddle || !canMove(group)) continue
+      const isBefore = meanTurnPosition(group, middle) < meanTurnPosition(groupInMiddle, middle)
+      const step = isBefore ? -distance : distance
+      const position = [step, -step, 2 * step, -2 * step].map(offset => middle + offset).find(isFree)
+      if (position !== undefined) for (const end of group) moveFirstSegment(end, position)
     }
   }
 }
+
+/** Returns the ends without a marker last. */
+function groupByMarker(ends: readonly LinkEndAtNode[]): LinkEndAtNode[][] {
+  const groups: LinkEndAtNode[][] = []
+  for (const end of ends) {
+    const { markers = [0, 1] } = end.link
+    const marker = markers[end.at === 0 ? 0 : 1]
+    groups[marker] = [...(groups[marker] ?? []), end]
+  }
+  return groups.filter(Boolean).reverse()
+}
+
+/** A straight edge can't be moved at only one end. */
+const canMove = (ends: readonly LinkEndAtNode[]) => ends.every(end => positionAfterTurn(end) !== undefined)
 
 const meanTurnPosition = (ends: readonly LinkEndAtNode[], middle: number) =>
   ends.reduce((sum, end) => sum + (positionAfterTurn(end) ?? middle), 0) / ends.length
