@@ -91,20 +91,10 @@ class EdgeRerouter {
       nodes.flatMap((node, id) => (this.isLane(id) ? [] : [{ id, area: rectAroundCenter(node) }])),
     )
     this.edges = links.flatMap((link): RoutedEdge[] => {
-      const { src: from, dst: to, markers, route } = link
+      const { src: from, dst: to, route } = link
       if (route.length < 6) return []
       return [
-        {
-          link,
-          from,
-          to,
-          markers,
-          drawnRoute: [],
-          startInset: 0,
-          points: [],
-          hasChanged: true,
-          newRoute: undefined,
-        },
+        { link, from, to, drawnRoute: [], startInset: 0, points: [], hasChanged: true, newRoute: undefined },
       ]
     })
     this.portsOf = memoizePerBox((id: number) => {

@@ -1,5 +1,6 @@
 // Separates edges that have different markers at the same side of a node. If they shared a point, all of them would
 // seem to have the same marker there.
+import { clampToRange } from '../../reading/config.ts'
 import { type LinkEndAtNode, linkEndPositionAlongSide, linkEndsBySide } from '../../scene/linkEnds.ts'
 import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
@@ -16,49 +17,74 @@ export function separateEdgeEnds({ nodes, links }: SwimlaneGraph): void {
     const box = nodes[node]!
     if (ends.length < 2 || box.isGroup) continue
     const middle = side & 1 ? box.y : box.x
-    const isInMiddle = (end: LinkEndAtNode) =>
-      Math.abs(linkEndPositionAlongSide(end) - middle) < POSITION_TOLERANCE
-    const groups = groupByMarker(ends.filter(isInMiddle))
-    if (groups.length < 2) continue
     const maxDistance = (side & 1 ? box.h : box.w) / 2 - SIDE_MARGIN
-    const distance = Math.min(END_DISTANCE, (2 * maxDistance) / groups.length)
-    const isFree = (position: number) =>
-      Math.abs(position - middle) <= maxDistance + POSITION_TOLERANCE &&
-      !ends.some(end => Math.abs(linkEndPositionAlongSide(end) - position) < MIN_END_DISTANCE)
-    // If possible, arrange all groups around the middle. On a slanted outline, two groups then end at the same height,
-    // so their edges don't cross.
-    const positions = groups.map((_, index) => middle + (index - (groups.length - 1) / 2) * distance)
-    if (groups.every(canMove) && positions.every(position => position === middle || isFree(position))) {
-      const sorted = groups.sort((a, b) => meanTurnPosition(a, middle) - meanTurnPosition(b, middle))
-      sorted.forEach((group, index) => {
-        for (const end of group) moveFirstSegment(end, positions[index]!)
-      })
-      continue
-    }
-    const groupInMiddle = groups.find(group => !canMove(group)) ?? groups[0]!
-    for (const group of groups) {
-      if (group === groupInMiddle || !canMove(group)) continue
-      const isBefore = meanTurnPosition(group, middle) < meanTurnPosition(groupInMiddle, middle)
-      const step = isBefore ? -distance : distance
-      const position = [step, -step, 2 * step, -2 * step].map(offset => middle + offset).find(isFree)
-      if (position !== undefined) for (const end of group) moveFirstSegment(end, position)
-    }
+    const endsInMiddle = ends.filter(
+      end => Math.abs(linkEndPositionAlongSide(end) - middle) < POSITION_TOLERANCE,
+    )
+    // Edges that leave the node without a marker also stay apart from those that arrive without one.
+    const groups = groupBy(endsInMiddle, end => markerAt(end) + (end.at !== 0 || markerAt(end) > 0 ? 1 : 0))
+    if (groups.length < 2) continue
+    if (groups.length > 2 || !separateTwoGroups(groups, ends, middle, Math.min(END_DISTANCE, maxDistance)))
+      spreadByMarker(ends, middle, maxDistance)
   }
 }
 
-/** Returns the ends without a marker last. */
-function groupByMarker(ends: readonly LinkEndAtNode[]): LinkEndAtNode[][] {
+function markerAt({ link: { markers = [0, 1] }, at }: LinkEndAtNode): number {
+  return markers[at === 0 ? 0 : 1]
+}
+
+function groupBy(ends: readonly LinkEndAtNode[], keyOf: (end: LinkEndAtNode) => number): LinkEndAtNode[][] {
   const groups: LinkEndAtNode[][] = []
-  for (const end of ends) {
-    const { markers = [0, 1] } = end.link
-    const marker = markers[end.at === 0 ? 0 : 1]
-    groups[marker] = [...(groups[marker] ?? []), end]
-  }
-  return groups.filter(Boolean).reverse()
+  for (const end of ends) groups[keyOf(end)] = [...(groups[keyOf(end)] ?? []), end]
+  return groups.filter(Boolean)
 }
 
 /** A straight edge can't be moved at only one end. */
-const canMove = (ends: readonly LinkEndAtNode[]) => ends.every(end => positionAfterTurn(end) !== undefined)
+const canMove = (end: LinkEndAtNode) => positionAfterTurn(end) !== undefined
+
+/** Returns false if there isn't enough room. */
+function separateTwoGroups(
+  groups: readonly LinkEndAtNode[][],
+  allEnds: readonly LinkEndAtNode[],
+  middle: number,
+  distance: number,
+): boolean {
+  const movedEnds = groups.find(group => group.every(canMove))
+  if (!movedEnds) return false
+  const otherEnds = groups.find(group => group !== movedEnds)!
+  const direction = meanTurnPosition(movedEnds, middle) < meanTurnPosition(otherEnds, middle) ? -1 : 1
+  const offset = direction * distance
+  const isFree = (position: number) =>
+    !allEnds.some(end => Math.abs(linkEndPositionAlongSide(end) - position) < MIN_END_DISTANCE)
+  const halfOffset = offset / 2
+  // If possible, move both groups of ends by the same distance in opposite directions. On a slanted outline, all ends
+  // then stay at the same height, so the edges don't cross.
+  if (otherEnds.every(canMove) && isFree(middle + halfOffset) && isFree(middle - halfOffset)) {
+    for (const end of movedEnds) moveFirstSegment(end, middle + halfOffset)
+    for (const end of otherEnds) moveFirstSegment(end, middle - halfOffset)
+    return true
+  }
+  const position = [middle + offset, middle - offset].find(isFree)
+  if (position === undefined) return false
+  for (const end of movedEnds) moveFirstSegment(end, position)
+  return true
+}
+
+/** Moves all ends on a side that have the same marker to the same point, and the others away from it. */
+function spreadByMarker(ends: readonly LinkEndAtNode[], middle: number, maxDistance: number): void {
+  const groups = groupBy(ends, markerAt).sort(
+    (a, b) => meanTurnPosition(a, middle) - meanTurnPosition(b, middle),
+  )
+  const straight = groups.findIndex(group => !group.every(canMove))
+  const center = (groups.length - 1) / 2
+  // A straight edge stays in the middle, so the other groups are placed around it.
+  const origin = straight < 0 ? center : clampToRange(straight, Math.floor(center), Math.ceil(center))
+  if (straight >= 0) groups.splice(origin, 0, ...groups.splice(straight, 1))
+  const distance = Math.min(END_DISTANCE, maxDistance / Math.max(origin, groups.length - 1 - origin))
+  groups.forEach((group, index) => {
+    for (const end of group) if (canMove(end)) moveFirstSegment(end, middle + (index - origin) * distance)
+  })
+}
 
 const meanTurnPosition = (ends: readonly LinkEndAtNode[], middle: number) =>
   ends.reduce((sum, end) => sum + (positionAfterTurn(end) ?? middle), 0) / ends.length

@@ -9,9 +9,9 @@ const MIN_MARKER_GAP = 7
 const MIN_LINE_GAP = 4
 
 /**
- * For each segment, the kind of its upper and lower end: 0 if it can't be moved, 1 for the tail of an edge without a
- * marker there. Tails, heads and each type of marker have different kinds. Only ends of the same kind may share a
- * point.
+ * For each segment, the kind of its upper and lower end. 0 means that the end can't be moved. Tails of edges have odd
+ * numbers, and heads even ones. 1 and 2 have no marker, and each marker has the next two numbers. Only ends of the same
+ * kind may share a point.
  */
 export interface SlidableEdgeEnds {
   upperEnds: Uint8Array
@@ -90,9 +90,9 @@ interface GapsBetweenPorts {
 }
 
 /**
- * Returns the gaps between the movable ends on one side of a vertex. If room is short, tails without markers move
- * closer together first. If that isn't enough, adjacent ends of the same kind share a point. As a last resort, all ends
- * of the same kind become adjacent, although their edges then cross others.
+ * Returns the gaps between the movable ends on one side of a vertex. If room is short, tails move closer together
+ * first, unless both have a marker. If that isn't enough, adjacent ends of the same kind share a point. As a last
+ * resort, all ends of the same kind become adjacent, although their edges then cross others.
  */
 export function portGaps(side: EdgeSegmentsOnVertexSide, vertex: number, maxWidth: number): GapsBetweenPorts {
   const { ends } = side
@@ -111,10 +111,11 @@ export function portGaps(side: EdgeSegmentsOnVertexSide, vertex: number, maxWidt
   const weighChangesOfKind = () => weigh((end, before) => (end === before ? 0 : 1))
   let units = weigh(() => 1)
   if (maxWidth / units < COMFORTABLE_GAP)
-    units = weigh((end, before) => (end === 1 && before === 1 ? 0.5 : 1))
+    units = weigh((end, before) => (isTail(end) && isTail(before) && !areMarkers(end, before) ? 0.5 : 1))
   if (maxWidth / units < COMFORTABLE_GAP) units = weighChangesOfKind()
   const hasAdjacentMarkers = free.some(
-    (segment, at) => at > 0 && areDifferentMarkers(ends[segment]!, ends[free[at - 1]!]!),
+    (segment, at) =>
+      at > 0 && ends[segment] !== ends[free[at - 1]!] && areMarkers(ends[segment]!, ends[free[at - 1]!]!),
   )
   const minGap = hasAdjacentMarkers ? MIN_MARKER_GAP : MIN_LINE_GAP
   // Ends next to a fixed one keep their order.
@@ -128,8 +129,9 @@ export function portGaps(side: EdgeSegmentsOnVertexSide, vertex: number, maxWidt
   return { segments, free, gaps, total: units * unit }
 }
 
-/** Kinds up to 2 have no marker. */
-const areDifferentMarkers = (end: number, other: number) => end !== other && end > 2 && other > 2
+const isTail = (end: number) => end % 2 === 1
+/** Whether both ends have a marker. */
+const areMarkers = (end: number, other: number) => end > 2 && other > 2
 
 /** Makes ends of the same kind adjacent. The kinds are sorted by the average position of their ends. */
 function groupByKind(segments: Int32Array, ends: Uint8Array): Int32Array<ArrayBuffer> {
