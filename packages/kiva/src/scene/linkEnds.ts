@@ -10,9 +10,20 @@ import type {
 import { isHorizontalDirection, nodeSideOfPoint } from '../layout/cluster/layoutGeometry.ts'
 import { makeLayoutEdge } from '../layout/layered/layeredLayoutTypes.ts'
 import { hasMergedEdges } from '../layout/layered/routes/mergedEdges.ts'
+import type { Rect } from '../layout/routes.ts'
 import { isLeftOrRightSide } from '../shapes/shapeGeometry.ts'
 import { insetPortOnShape } from '../shapes/shapes.ts'
+import { edgePathPoints } from '../svg/edgePath.ts'
+import { polylineCrossesBox } from '../svg/polyline.ts'
 import type { MeasuredGraphNode } from './graphLayout.ts'
+
+/** The direction away from the node on each side, as x and y. */
+const OUTWARD_DIRECTIONS: Record<ClockwiseSideIndex, readonly [x: number, y: number]> = {
+  0: [0, -1],
+  1: [1, 0],
+  2: [0, 1],
+  3: [-1, 0],
+}
 
 /** One end of a link between two different nodes. */
 export interface LinkEndAtNode {
@@ -65,6 +76,112 @@ export function linkEndsBySide(
   return [...sides.values()]
 }
 
+/** Returns the kind of the marker at this end, as in `LineMarkers`. */
+export function markerAt({ link: { markers = [0, 1] }, at }: Pick<LinkEndAtNode, 'link' | 'at'>): number {
+  return markers[at === 0 ? 0 : 1]
+}
+
+/** Groups ends with the same key. The groups are sorted by their keys, which have to be small integers. */
+export function groupEnds(
+  ends: readonly LinkEndAtNode[],
+  keyOf: (end: LinkEndAtNode) => number,
+): LinkEndAtNode[][] {
+  const groups: LinkEndAtNode[][] = []
+  for (const end of ends) {
+    const group = groups[keyOf(end)]
+    if (group) group.push(end)
+    else groups[keyOf(end)] = [end]
+  }
+  return groups.filter(Boolean)
+}
+
+/** The part of a marker that other lines may not touch. */
+export interface MarkerSize {
+  width: number
+  length: number
+  /** By how much the marker shortens its line. */
+  inset: number
+}
+
+export const LINE_WITHOUT_MARKER: MarkerSize = { width: 0, length: 0, inset: 0 }
+
+/**
+ * Distributes the ends on one side of a node, in the given order. Returns the offset of each end from the middle of the
+ * side. If `length` is too short for different markers next to each other, ends with the same marker share a point.
+ * `markerSizes` contains the size of each kind of marker. Without it, all ends have their own points.
+ */
+export function distributeEnds(
+  ends: readonly LinkEndAtNode[],
+  length: number,
+  maxGap: number,
+  markerSizes?: readonly MarkerSize[],
+): { end: LinkEndAtNode; offset: number }[] {
+  const gapBetween = (count: number) => Math.min(maxGap, Math.max(0, length / Math.max(1, count - 1)))
+  const gap = gapBetween(ends.length)
+  const isCovered = (end: LinkEndAtNode, index: number) => {
+    const [marker, before] = [markerAt(end), markerAt(ends[index - 1] ?? end)]
+    return marker !== before && gap < (markerSizes![marker]!.width + markerSizes![before]!.width) / 2
+  }
+  if (!markerSizes || !ends.some(isCovered))
+    return ends.map((end, index) => ({ end, offset: (index - (ends.length - 1) / 2) * gap }))
+  const positions = new Map(ends.map((end, index) => [end, index]))
+  const meanPosition = (group: readonly LinkEndAtNode[]) =>
+    group.reduce((sum, end) => sum + positions.get(end)!, 0) / group.length
+  const groups = groupEnds(ends, markerAt).sort((a, b) => meanPosition(a) - meanPosition(b))
+  return groups.flatMap((group, index) => {
+    const offset = (index - (groups.length - 1) / 2) * gapBetween(groups.length)
+    return group.map(end => ({ end, offset }))
+  })
+}
+
+/** Distance between a marker and the first bend of a line that runs past it. */
+const BEND_MARGIN = 4
+/** A line may cut off the corners of another line's marker by this much. */
+const CORNER_TOLERANCE = 0.5
+
+/**
+ * If a line would run through the marker of another line on the same side of a node, makes it run straight until it has
+ * passed that marker.
+ */
+export function bendBehindMarkers(
+  endsBySide: readonly (readonly LinkEndAtNode[])[],
+  markerSizes: readonly MarkerSize[],
+): void {
+  // The index of a link's last point changes when a bend is added.
+  const pointOf = ({ link, at }: Pick<LinkEndAtNode, 'link' | 'at'>) => (at === 0 ? 0 : link.route.length - 3)
+  for (const ends of endsBySide) {
+    if (ends.every(end => markerAt(end) === markerAt(ends[0]!))) continue
+    /** Ends can share a marker, so there are only as many markers as fit on the side. */
+    const markers = new Map<string, { kind: number; length: number; area: Rect }>()
+    for (const end of ends) {
+      const kind = markerAt(end)
+      const { width, length } = markerSizes[kind]!
+      if (length === 0) continue
+      const [outX, outY] = OUTWARD_DIRECTIONS[end.side]
+      const point = pointOf(end)
+      const x = end.link.route[point]! + (outX * length) / 2
+      const y = end.link.route[point + 1]! + (outY * length) / 2
+      const [alongSide, across] = [width / 2 - CORNER_TOLERANCE, length / 2 - CORNER_TOLERANCE]
+      const [w, h] = end.side & 1 ? [across, alongSide] : [alongSide, across]
+      markers.set(`${kind} ${x} ${y}`, { kind, length, area: [x - w, y - h, x + w, y + h] })
+    }
+    for (const end of ends) {
+      const { link, at, side } = end
+      const insetAt = (at: number) => markerSizes[markerAt({ link, at })]!.inset
+      const line = edgePathPoints(link.route, insetAt(0), insetAt(link.route.length - 3))
+      const crossed = [...markers.values()].filter(
+        ({ kind, area }) => kind !== markerAt(end) && polylineCrossesBox(line, ...area),
+      )
+      if (crossed.length === 0) continue
+      const [outX, outY] = OUTWARD_DIRECTIONS[side]
+      const distance = Math.max(...crossed.map(({ length }) => length)) + BEND_MARGIN
+      const point = pointOf(end)
+      const [x, y, axis] = link.route.slice(point, point + 3) as [number, number, number]
+      link.route.splice(at === 0 ? 3 : point, 0, x + outX * distance, y + outY * distance, axis)
+    }
+  }
+}
+
 /** Returns where the line runs after its first turn, as a coordinate along the side of the node. */
 export function firstBendCoordinateAlongSide({ link: { route }, at: end, side }: LinkEndAtNode): number {
   const along = side & 1
@@ -80,12 +197,13 @@ export const TOTAL_MARGIN_AROUND_LINK_ENDS = 28
 
 /**
  * Moves the ends on each side of a node apart: by `maxGap`, or by less if the side is short. If a line runs straight to
- * its first bend, the bend moves as well.
+ * its first bend, the bend moves as well. See `distributeEnds` for `markerSizes`.
  */
 export function spreadLinkEnds(
   nodes: readonly MeasuredGraphNode[],
   links: readonly LayoutLink[],
   maxGap: number,
+  markerSizes?: readonly MarkerSize[],
 ): void {
   for (const ends of linkEndsBySide(nodes, links)) {
     const { node, side } = ends[0]!
@@ -94,19 +212,21 @@ export function spreadLinkEnds(
     if (ends.length < 2 || box.span > 0) continue
     const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
     const length = isLeftOrRightSide(side) ? height : width
-    const gap = Math.min(maxGap, Math.max(0, (length - TOTAL_MARGIN_AROUND_LINK_ENDS) / (ends.length - 1)))
     const middle = isLeftOrRightSide(side) ? box.y : box.x
     // The layout lets all of these lines start at the same point, so sort them by where they turn.
     const bendPositions = new Map(ends.map(end => [end, firstBendCoordinateAlongSide(end)]))
     ends.sort((a, b) => bendPositions.get(a)! - bendPositions.get(b)!)
-    ends.forEach(({ link: { route }, at }, index) => {
+    const distributed = distributeEnds(ends, length - TOTAL_MARGIN_AROUND_LINK_ENDS, maxGap, markerSizes)
+    for (const { end: linkEnd, offset } of distributed) {
+      const { link, at } = linkEnd
+      const { route } = link
       const end = at + (side & 1)
       const step = at === 0 ? 3 : -3
-      const position = middle + (index - (ends.length - 1) / 2) * gap
+      const position = middle + offset
       const isOffset = (point: number) => Math.abs((route[point] ?? route[end]!) - route[end]!) >= 0.5
       if (!isOffset(end + step) && isOffset(end + 2 * step)) moveBend(route, end + step, step, side, position)
       route[end] = position
-    })
+    }
   }
 }
 

@@ -13,7 +13,13 @@ import {
   SELF_LOOP_REACH,
 } from '../../scene/graphLayout.ts'
 import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { routeBetweenOutlines, spreadLinkEnds } from '../../scene/linkEnds.ts'
+import {
+  bendBehindMarkers,
+  LINE_WITHOUT_MARKER,
+  linkEndsBySide,
+  routeBetweenOutlines,
+  spreadLinkEnds,
+} from '../../scene/linkEnds.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
@@ -37,6 +43,12 @@ interface RequirementLayout {
 const SPACING = { nodeSep: 40, edgeSep: 16, rankSep: 56, portSep: 20, levels: true }
 const MAX_END_GAP = 28
 const RING_RADIUS = 6
+/** The second one is an arrow, the third one the ring of a "contains" relationship. */
+const MARKER_SIZES = [
+  LINE_WITHOUT_MARKER,
+  { width: 9, length: 9, inset: 0 },
+  { width: 2 * RING_RADIUS, length: 2 * RING_RADIUS, inset: 2 * RING_RADIUS },
+]
 
 export function renderRequirement(
   model: RequirementModel,
@@ -62,7 +74,8 @@ function drawRequirement(
   const links = edges.map(({ link }) => link)
   const size = layoutClusters(boxes, links, direction, SPACING)
   const title = placeUnderTitle(layout, size, model.title, options)
-  spreadLinkEnds(nodes, links, MAX_END_GAP)
+  spreadLinkEnds(nodes, links, MAX_END_GAP, MARKER_SIZES)
+  bendBehindMarkers(linkEndsBySide(nodes, links), MARKER_SIZES)
 
   const styleOf = (relationship: MeasuredRelationship) => edgeStyleOf(relationship, layout)
   const { edges: edgesSvg, labels } = writeEdges(
@@ -114,7 +127,9 @@ export function measureRequirementDiagram(
     const [start, end] = [indexByName.get(edge.start), indexByName.get(edge.end)]
     if (start === undefined || end === undefined) return []
     const label = layoutMemoizedLabel(`«${edge.type}»`, settings.smallSize)
-    return [Object.assign(createMeasuredEdge({ nodes, direction }, start, end, label), { edge })]
+    const measuredEdge = createMeasuredEdge({ nodes, direction }, start, end, label)
+    measuredEdge.link.markers = edge.contains ? [2, 0] : [0, 1]
+    return [{ ...measuredEdge, edge }]
   })
   return { nodes, edges, direction }
 }

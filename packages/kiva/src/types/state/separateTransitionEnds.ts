@@ -2,7 +2,9 @@
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import {
+  distributeEnds,
   firstBendCoordinateAlongSide,
+  LINE_WITHOUT_MARKER,
   type LinkEndAtNode,
   linkEndPositionAlongSide,
   linkEndsBySide,
@@ -11,6 +13,7 @@ import {
 import { isForkOrJoin, type StateBox, type StateBoxKind } from './measureStates.ts'
 
 const MAX_END_GAP = 16
+const MARKER_SIZES = [LINE_WITHOUT_MARKER, { width: 6.75, length: 8, inset: 7 }]
 const SIDE_MARGIN = 14
 const BAR_END_MARGIN = 6
 /** Minimum distance between arrowheads. With less, they would overlap. */
@@ -40,13 +43,12 @@ export function separateTransitionEnds(
     if (!SEPARATED_KINDS.has(kind) || !areTooClose(ends)) continue
     // A choice is a diamond. Transitions may share one of its corners if they all start there, or all end there.
     if (kind === 'choice' && ends.every(({ at }) => (at === 0) === (ends[0]!.at === 0))) continue
-    const gap = Math.min(MAX_END_GAP, (sideLength - SIDE_MARGIN) / (ends.length - 1))
     const sorted = ends
       .map(end => ({ end, from: firstBendCoordinateAlongSide(end) }))
       .sort((a, b) => a.from - b.from)
-    sorted.forEach(({ end }, index) => {
-      moveLinkEnd(end, middle + (index - (ends.length - 1) / 2) * gap, items)
-    })
+      .map(({ end }) => end)
+    for (const { end, offset } of distributeEnds(sorted, sideLength - SIDE_MARGIN, MAX_END_GAP, MARKER_SIZES))
+      moveLinkEnd(end, middle + offset, items)
   }
 }
 

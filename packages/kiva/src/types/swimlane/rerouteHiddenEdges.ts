@@ -168,9 +168,10 @@ class EdgeRerouter {
   private findNewRoutes(edges: readonly RoutedEdge[], unchanged: readonly RoutedEdge[]): void {
     const { portsOf } = this
     const { nodes } = this.graph
+    const endsOf = ({ from, to, link }: RoutedEdge) => ({ from, to, markers: link.markers })
     const routes = findRoutes(
       edges.map(edge => ({
-        ends: edge,
+        ends: endsOf(edge),
         ports: [portsOf(edge.from), portsOf(edge.to)],
         known: edge.newRoute,
       })),
@@ -185,7 +186,7 @@ class EdgeRerouter {
         titles: unchanged.flatMap(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) =>
           w > 0 ? [rectAroundCenter({ x, y, w, h })] : [],
         ),
-        lines: unchanged.map(edge => ({ points: edge.points, ends: edge })),
+        lines: unchanged.map(edge => ({ points: edge.points, ends: endsOf(edge) })),
       },
       this.shouldSpread,
     )

@@ -1,7 +1,13 @@
 // Separates edges that have different markers at the same side of a node. If they shared a point, all of them would
 // seem to have the same marker there.
 import { clampToRange } from '../../reading/config.ts'
-import { type LinkEndAtNode, linkEndPositionAlongSide, linkEndsBySide } from '../../scene/linkEnds.ts'
+import {
+  groupEnds,
+  type LinkEndAtNode,
+  linkEndPositionAlongSide,
+  linkEndsBySide,
+  markerAt,
+} from '../../scene/linkEnds.ts'
 import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
 const END_DISTANCE = 10
@@ -22,21 +28,11 @@ export function separateEdgeEnds({ nodes, links }: SwimlaneGraph): void {
       end => Math.abs(linkEndPositionAlongSide(end) - middle) < POSITION_TOLERANCE,
     )
     // Edges that leave the node without a marker also stay apart from those that arrive without one.
-    const groups = groupBy(endsInMiddle, end => markerAt(end) + (end.at !== 0 || markerAt(end) > 0 ? 1 : 0))
+    const groups = groupEnds(endsInMiddle, end => markerAt(end) + (end.at !== 0 || markerAt(end) > 0 ? 1 : 0))
     if (groups.length < 2) continue
     if (groups.length > 2 || !separateTwoGroups(groups, ends, middle, Math.min(END_DISTANCE, maxDistance)))
       spreadByMarker(ends, middle, maxDistance)
   }
-}
-
-function markerAt({ link: { markers = [0, 1] }, at }: LinkEndAtNode): number {
-  return markers[at === 0 ? 0 : 1]
-}
-
-function groupBy(ends: readonly LinkEndAtNode[], keyOf: (end: LinkEndAtNode) => number): LinkEndAtNode[][] {
-  const groups: LinkEndAtNode[][] = []
-  for (const end of ends) groups[keyOf(end)] = [...(groups[keyOf(end)] ?? []), end]
-  return groups.filter(Boolean)
 }
 
 /** A straight edge can't be moved at only one end. */
@@ -72,7 +68,7 @@ function separateTwoGroups(
 
 /** Moves all ends on a side that have the same marker to the same point, and the others away from it. */
 function spreadByMarker(ends: readonly LinkEndAtNode[], middle: number, maxDistance: number): void {
-  const groups = groupBy(ends, markerAt).sort(
+  const groups = groupEnds(ends, markerAt).sort(
     (a, b) => meanTurnPosition(a, middle) - meanTurnPosition(b, middle),
   )
   const straight = groups.findIndex(group => !group.every(canMove))

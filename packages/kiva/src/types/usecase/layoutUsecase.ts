@@ -8,6 +8,7 @@ import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
 import { hasCrossingsAtShallowAngles } from './hasCrossingsAtShallowAngles.ts'
 import { layoutUsecaseLabel, measureUsecaseNode, type UsecaseBox } from './measureUsecase.ts'
+import { usecaseMarkerKind } from './spreadUsecasePorts.ts'
 import { type UsecaseDrawingEdge, usecaseToDrawing } from './usecaseDrawing.ts'
 import type { UsecaseModel } from './usecaseModel.ts'
 
@@ -52,6 +53,7 @@ export function layoutUsecase(
     const label = layoutUsecaseLabel(text, edge.labelType === 'markdown', measurer, smallSize, 200)
     const measuredEdge = createMeasuredEdge({ nodes, direction }, src, dst, label)
     measuredEdge.link.minlen = edge.minlen
+    measuredEdge.link.markers = [usecaseMarkerKind(edge.arrowTypeStart), usecaseMarkerKind(edge.arrowTypeEnd)]
     return [{ ...measuredEdge, edge }]
   })
   const section = readConfigSection(config, 'usecase')

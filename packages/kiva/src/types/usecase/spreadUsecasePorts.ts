@@ -2,7 +2,13 @@
 
 import type { ClockwiseSideIndex } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { MIN_LINKS_FOR_CROWDED_LAYOUT } from '../../layout/cluster/layoutClusters.ts'
-import { type LinkEndAtNode, linkEndsBySide } from '../../scene/linkEnds.ts'
+import {
+  bendBehindMarkers,
+  distributeEnds,
+  LINE_WITHOUT_MARKER,
+  type LinkEndAtNode,
+  linkEndsBySide,
+} from '../../scene/linkEnds.ts'
 import { isLeftOrRightSide } from '../../shapes/shapeGeometry.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
@@ -12,6 +18,18 @@ import { ACTOR_FIGURE_HEIGHT, type UsecaseBox } from './measureUsecase.ts'
 const MAX_PORT_DISTANCE = 14
 /** Horizontal distance between the center of an actor's figure and the ends of lines next to it. */
 const FIGURE_PORT_DISTANCE = 23
+
+/** The markers of relationships. Their indices are the numbers in `LineMarkers`. */
+const MARKERS = ['none', 'arrow_point', 'arrow_circle', 'arrow_cross', 'extension']
+const MARKER_SIZES = [
+  LINE_WITHOUT_MARKER,
+  { width: 6.75, length: 8, inset: 7 },
+  { width: 7, length: 8, inset: 8 },
+  { width: 7, length: 8, inset: 4 },
+  { width: 12, length: 12, inset: 12 },
+]
+
+export const usecaseMarkerKind = (mark: string) => MARKERS.indexOf(mark)
 
 /** Returns the length of the part of a side where lines can end. */
 export function usecasePortSpan({ kind, w, h }: UsecaseBox, side: ClockwiseSideIndex): number {
@@ -52,19 +70,19 @@ export function spreadUsecasePorts({ nodes, edges, usesTrackLevels }: Positioned
     const { node, side } = ends[0]!
     const measured = nodes[node]!
     if (measured.box.isGroup) continue
-    const gap =
-      ends.length > 1 ? Math.min(MAX_PORT_DISTANCE, usecasePortSpan(measured, side) / (ends.length - 1)) : 0
     if (usesTrackLevels) sortByBend(ends)
-    ends.forEach((end, index) => {
+    const length = usecasePortSpan(measured, side)
+    for (const { end, offset } of distributeEnds(ends, length, MAX_PORT_DISTANCE, MARKER_SIZES)) {
       const { link, at } = end
-      const { x, y } = usecasePortPoint(measured, side, (index - (ends.length - 1) / 2) * gap)
+      const { x, y } = usecasePortPoint(measured, side, offset)
       const along = side & 1
       if (usesTrackLevels && signedBendDistance(end) !== 0)
         link.route[at + (at === 0 ? 3 : -3) + along] = along === 0 ? x : y
       link.route[at] = x
       link.route[at + 1] = y
-    })
+    }
   }
+  bendBehindMarkers(sides, MARKER_SIZES)
   routePastActorNames(nodes, sides, edges.length >= MIN_LINKS_FOR_CROWDED_LAYOUT)
 }
 

@@ -135,13 +135,15 @@ const areMarkers = (end: number, other: number) => end > 2 && other > 2
 
 /** Makes ends of the same kind adjacent. The kinds are sorted by the average position of their ends. */
 function groupByKind(segments: Int32Array, ends: Uint8Array): Int32Array<ArrayBuffer> {
-  const positions = new Map<number, number[]>()
+  /** For each kind, the positions of its ends. */
+  const positions: number[][] = []
   segments.forEach((segment, at) => {
     const kind = ends[segment]!
-    positions.set(kind, [...(positions.get(kind) ?? []), at])
+    if (positions[kind]) positions[kind].push(at)
+    else positions[kind] = [at]
   })
   const mean = (list: readonly number[]) => list.reduce((sum, at) => sum + at, 0) / list.length
-  const groups = [...positions.values()].sort((a, b) => mean(a) - mean(b) || a[0]! - b[0]!)
+  const groups = positions.filter(Boolean).sort((a, b) => mean(a) - mean(b))
   return Int32Array.from(groups.flat(), at => segments[at]!)
 }
 
