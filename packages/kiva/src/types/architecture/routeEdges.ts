@@ -54,7 +54,8 @@ export function routeEdges(
     const pb = edgePort(layout, grid, to, sideIndex(rhsDir), rhsGroup)
     return { edge, from, to, pa, pb }
   })
-  separateArrows(ends, nodes.length >= MIN_BOXES_FOR_SHARED_CORRIDORS)
+  const hasManyNodes = nodes.length >= MIN_BOXES_FOR_SHARED_CORRIDORS
+  separateArrows(ends, hasManyNodes)
   const planned = ends.map(({ edge, from, to, pa, pb }) => {
     if (pa.x === pb.x && pa.y === pb.y && pa.dx === pb.dx) moveApart(pa, pb)
     const merged = mergeCollinearPoints([
@@ -65,8 +66,10 @@ export function routeEdges(
     return { edge, from, to, pa, pb, route: moveRouteOffGroupBorders(merged, borders) }
   })
   const routingResults = routeAround(
-    planned.map(({ from, to, pa, pb, route }) => {
-      return { from, to, route, ports: () => [boxPortsOf(pa), boxPortsOf(pb)] as const }
+    planned.map(({ edge, from, to, pa, pb, route }) => {
+      // In smaller diagrams, `separateArrows` has already moved the ends apart.
+      const markers = hasManyNodes ? ([Number(edge.lhsInto), Number(edge.rhsInto)] as const) : undefined
+      return { from, to, markers, route, ports: () => [boxPortsOf(pa), boxPortsOf(pb)] as const }
     }),
     nodes.flatMap((node, id) => nodeRects(node, iconSize).map(area => ({ id, area }))),
     borders.map((box, index) => ({ id: nodes.length + index, area: toRect(box) })),
