@@ -5,7 +5,7 @@ import { FewBendsRouteFinder } from './fewBendsRouteFinder.ts'
 import { LAST_RESORT_ROUTE_COST, RouteGrid } from './routeGrid.ts'
 import { type BoxPort, type LineEndBoxes, memoizePerBox, type PlacedBox, type Rect } from './routes.ts'
 import type { SpatialBoxIndex } from './spatialBoxIndex.ts'
-import { type LineToSpread, spreadLines } from './spreadLines.ts'
+import { type FixedLine, type LineToSpread, spreadLines } from './spreadLines.ts'
 
 /**
  * From this many boxes on, several lines may run through the same gap between two boxes. At the end, they are spread
@@ -29,7 +29,7 @@ export interface RouteObstacles {
   groups: SpatialBoxIndex<PlacedBox>
   titles: readonly Rect[]
   /** Lines whose routes are final. New routes keep away from them. */
-  lines: readonly { points: readonly number[]; ends: LineEndBoxes }[]
+  lines: readonly FixedLine[]
 }
 
 interface RouteRequest {
@@ -77,12 +77,7 @@ export function findRoutes(
       endRanges: [portRangeAt(points, 0, 2, ports[0]), portRangeAt(points, last, last - 2, ports[1])],
     })
   })
-  const spread = spreadLines(
-    lines,
-    obstacles.lines.map(({ points }) => points),
-    obstacles.boxes,
-    obstacles.groups,
-  )
+  const spread = spreadLines(lines, obstacles.lines, obstacles.boxes, obstacles.groups)
   let next = 0
   return routes.map(route => route && spread[next++])
 }

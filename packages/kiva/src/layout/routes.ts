@@ -104,6 +104,9 @@ export interface LineEndBoxes {
 /** Distance between two lines, and distance between a box and the first bend behind an arrow. */
 export const PARALLEL_LINE_SPACING = 8
 export const BOX_TO_BEND_DISTANCE = 14
+/** Minimum distance between two different markers, and between a marker and a line without one. */
+export const MARKER_DISTANCE = 7
+export const MARKER_TO_LINE_DISTANCE = 4
 /** Lines closer than this look like one. */
 export const MIN_LINE_DISTANCE = 6
 /** A line with at most this slope counts as horizontal or vertical. */

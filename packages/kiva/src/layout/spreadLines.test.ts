@@ -11,7 +11,8 @@ function spread(routes: readonly (readonly number[])[], fixed: readonly (readonl
   const lines = routes.map((route, index) => {
     return { route, from: 2 * index, to: 2 * index + 1, endRanges: [anywhere, anywhere] as const }
   })
-  return spreadLines(lines, fixed, createSpatialBoxIndex(walls), createSpatialBoxIndex([]))
+  const fixedLines = fixed.map(points => ({ points, ends: { from: -1, to: -1 } }))
+  return spreadLines(lines, fixedLines, createSpatialBoxIndex(walls), createSpatialBoxIndex([]))
 }
 
 it.each([

@@ -4,7 +4,11 @@
 import {
   BOX_TO_BEND_DISTANCE,
   canShareRoute,
+  type LineEnd,
   type LineEndBoxes,
+  lineEndsOf,
+  MARKER_DISTANCE,
+  MARKER_TO_LINE_DISTANCE,
   MAX_AXIS_ALIGNED_SLOPE,
   PARALLEL_LINE_SPACING,
   type PlacedBox,
@@ -19,6 +23,12 @@ export interface LineToSpread extends LineEndBoxes {
   route: readonly number[]
   /** The ranges along the sides of the boxes in which the line may start and end. */
   endRanges: readonly [start: Range, end: Range]
+}
+
+/** A line that keeps its route. */
+export interface FixedLine {
+  points: readonly number[]
+  ends: LineEndBoxes
 }
 
 /** Minimum distance between a line and a box or border that it passes. */
@@ -51,6 +61,8 @@ interface Stretch {
   /** Start and end of the stretch along its own direction. */
   low: number
   high: number
+  /** The ends of the line that belong to this stretch. */
+  lineEnds: readonly LineEnd[]
 }
 
 /**
@@ -58,7 +70,7 @@ interface Stretch {
  */
 export function spreadLines(
   lines: readonly LineToSpread[],
-  fixed: readonly (readonly number[])[],
+  fixed: readonly FixedLine[],
   boxes: SpatialBoxIndex<PlacedBox>,
   groups: SpatialBoxIndex<PlacedBox>,
 ): { points: readonly number[]; isShared: boolean }[] {
@@ -69,17 +81,17 @@ export function spreadLines(
     routes.forEach((route, line) => {
       for (let at = 0; at + 3 < route.length; at += 2) {
         if (route[at + axis] !== route[at + 2 + axis]) continue
-        const stretch = stretchAt(route, at, axis, line)
+        const stretch = stretchAt(route, at, axis, line, lines[line]!)
         limitRange(stretch, axis, lines[line]!, boxes, groups)
         stretches.push(stretch)
       }
     })
-    for (const route of fixed)
+    for (const { points: route, ends } of fixed)
       for (let at = 0; at + 3 < route.length; at += 2) {
         const lean = route[at + 2 + axis]! - route[at + axis]!
         if (Math.abs(lean) > MAX_AXIS_ALIGNED_SLOPE * Math.abs(route[at + 3 - axis]! - route[at + 1 - axis]!))
           continue
-        const stretch = stretchAt(route, at, axis, -1)
+        const stretch = stretchAt(route, at, axis, -1, ends)
         stretch.original += lean / 2
         stretch.min = stretch.original
         stretch.max = stretch.original
@@ -98,8 +110,15 @@ export function spreadLines(
   return routes.map((points, line) => ({ points, isShared: shared.has(line) }))
 }
 
-function stretchAt(route: readonly number[], at: number, axis: Axis, line: number): Stretch {
+function stretchAt(
+  route: readonly number[],
+  at: number,
+  axis: Axis,
+  line: number,
+  ends: LineEndBoxes,
+): Stretch {
   const position = route[at + axis]!
+  const [isFirst, isLast] = [at === 0, at === route.length - 4]
   const from = route[at + 1 - axis]!
   const to = route[at + 3 - axis]!
   return {
@@ -110,6 +129,7 @@ function stretchAt(route: readonly number[], at: number, axis: Axis, line: numbe
     max: position,
     low: Math.min(from, to),
     high: Math.max(from, to),
+    lineEnds: isFirst || isLast ? lineEndsOf(route, ends).slice(isFirst ? 0 : 1, isLast ? 2 : 1) : [],
   }
 }
 
@@ -289,6 +309,22 @@ function choosePositions(
   return { positions, distances }
 }
 
+/**
+ * Minimum distance between two stretches, so that they don't look like one line, and neither seems to have the marker
+ * of the other.
+ */
+function minDistance(a: Stretch, b: Stretch): number {
+  let distance = MERGED_DISTANCE
+  for (const end of a.lineEnds)
+    for (const other of b.lineEnds)
+      if (end.box === other.box && end.marker !== other.marker)
+        distance = Math.max(
+          distance,
+          end.marker > 0 && other.marker > 0 ? MARKER_DISTANCE : MARKER_TO_LINE_DISTANCE,
+        )
+  return distance
+}
+
 /** Moves lines that have too little room to a free place nearby, even if they then cross another line. */
 function separateMerged(
   ordered: readonly Stretch[],
@@ -300,9 +336,11 @@ function separateMerged(
   const occupiedPositions: number[] = []
   for (let index = 0; index < ordered.length; index++) {
     const stretch = ordered[index]!
-    if (stretch.line < 0 || distances[index]! >= JOIN_DISTANCE) continue
+    const comfortableDistance = stretch.lineEnds.length > 0 ? MARKER_DISTANCE : JOIN_DISTANCE
+    if (stretch.line < 0 || distances[index]! >= comfortableDistance) continue
     const position = positions[index]!
     let nearest = PARALLEL_LINE_SPACING
+    let isTooClose = false
     occupiedPositions.length = 0
     /** Returns false if neither this stretch nor those beyond it can be near the current one. */
     const checkNeighbor = (at: number) => {
@@ -312,13 +350,16 @@ function separateMerged(
       const away = Math.abs(positions[at]! - position)
       const isJoined =
         away === 0 && other.line >= 0 && canShareRoute(lines[stretch.line]!, lines[other.line]!)
-      if (!isJoined) nearest = Math.min(nearest, away)
+      if (!isJoined) {
+        nearest = Math.min(nearest, away)
+        isTooClose ||= away < minDistance(stretch, other)
+      }
       occupiedPositions.push(positions[at]!)
       return true
     }
     for (let at = index - 1; at >= 0 && checkNeighbor(at); at--);
     for (let at = index + 1; at < ordered.length && checkNeighbor(at); at++);
-    if (nearest >= MERGED_DISTANCE) continue
+    if (!isTooClose) continue
     const { min, max } = stretch
     occupiedPositions.push(min - PARALLEL_LINE_SPACING, max + PARALLEL_LINE_SPACING)
     occupiedPositions.sort((a, b) => a - b)

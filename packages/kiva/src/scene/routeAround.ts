@@ -113,12 +113,13 @@ export function routeAround(
     lineIndex.hasOverlapWith(line.route, line)
   lines.forEach((line, index) => {
     if (line.route.length === 0) return
-    if (hasSketchedRoutes ? line.routeFromSketch || isCrossing(line) : needsRerouting(line)) {
+    const isMisleading = () => isCrossing(line) || lineIndex.hasOverlapWith(line.route, line)
+    if (hasSketchedRoutes ? line.routeFromSketch || isMisleading() : needsRerouting(line)) {
       reroutedIndexes.push(index)
       return
     }
     directLines.push(line)
-    if (!hasSketchedRoutes) lineIndex.add(line.route, line)
+    lineIndex.add(line.route, line)
   })
   // For small drawings, a sketch only has to say which lines are rerouted.
   const isSmallSketch = isSketch && !hasManyBoxes

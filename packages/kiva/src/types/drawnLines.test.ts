@@ -104,6 +104,11 @@ it.each(HUB_TYPES)('where many lines of %s diagrams meet, each has its own marke
   expect(JSON.stringify(result.faultyDiagrams)).not.toContain('shared end: ')
 })
 
+it.each(['architecture', 'c4'])('lines of large %s diagrams have their own markers', type => {
+  const { faultyDiagrams } = checkRandomDiagrams(type, 50, () => 25)
+  expect(JSON.stringify(faultyDiagrams)).not.toContain('shared end: ')
+})
+
 it('labels in Cynefin diagrams clearly belong to their arrows', () => {
   const result = checkRandomDiagrams('cynefin', 100, () => 0)
   expect(faultyPercentage(result), JSON.stringify(result.faultyDiagrams)).toBeLessThanOrEqual(

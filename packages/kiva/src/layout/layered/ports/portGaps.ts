@@ -1,12 +1,10 @@
 // Spreads the ends of edges over the sides of their vertices, so that they don't all meet at one point.
+import { MARKER_DISTANCE, MARKER_TO_LINE_DISTANCE } from '../../routes.ts'
 import { sortByKey } from '../compactLists.ts'
 import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 
 const MAX_PORT_GAP = 16
 const COMFORTABLE_GAP = 8
-/** Minimum distance between two different markers, and between a marker and a line without one. */
-const MIN_MARKER_GAP = 7
-const MIN_LINE_GAP = 4
 
 /**
  * For each segment, the kind of its upper and lower end. 0 means that the end can't be moved. Tails of edges have odd
@@ -117,7 +115,7 @@ export function portGaps(side: EdgeSegmentsOnVertexSide, vertex: number, maxWidt
     (segment, at) =>
       at > 0 && ends[segment] !== ends[free[at - 1]!] && areMarkers(ends[segment]!, ends[free[at - 1]!]!),
   )
-  const minGap = hasAdjacentMarkers ? MIN_MARKER_GAP : MIN_LINE_GAP
+  const minGap = hasAdjacentMarkers ? MARKER_DISTANCE : MARKER_TO_LINE_DISTANCE
   // Ends next to a fixed one keep their order.
   if (maxWidth / units < minGap && free.length === segments.length) {
     segments = free = groupByKind(free, ends)
