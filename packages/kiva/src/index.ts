@@ -1,4 +1,5 @@
-// The public API of kiva, which converts the text of diagrams to SVG. All of it is synchronous.
+// The public API of kiva, which converts the text of diagrams to SVG. Rendering is synchronous. `mount` also renders
+// again when fonts have loaded or the size changes.
 import { register } from './registry/diagramRegistry.ts'
 import { diagramDefinitions } from './types/diagramDefinitions.ts'
 

@@ -1,7 +1,10 @@
 // Escapes text and attribute values for SVG. All text from a diagram must pass through these functions.
 import { decodeEntities } from '../reading/entityReferences.ts'
 
-/** Characters that XML can't contain. Because of the `u` flag, surrogates match only if they are unpaired. */
+/**
+ * Control characters, and others that XML can't contain. Because of the `u` flag, surrogates match only if they are
+ * unpaired.
+ */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the characters to remove
 export const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/gu
 

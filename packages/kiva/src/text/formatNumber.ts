@@ -1,4 +1,4 @@
-// Formats all numbers in a drawing: with at most two decimals, and as short as possible.
+// Formats all numbers in a drawing: with at most two decimals, and without zeros at the end.
 
 /** One billion. `formatHundredths` uses 32-bit integers, so it can't format much larger numbers. */
 const MAX_TABLE_HUNDREDTHS = 100_000_000_000

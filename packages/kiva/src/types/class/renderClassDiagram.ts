@@ -108,8 +108,8 @@ function drawClassDiagram(
 }
 
 /**
- * Moves everything to its final position. If the diagram is too wide, arranges its connected parts in rows. Returns the
- * size of the drawing, including cardinalities that extend beyond the layout.
+ * Moves everything to its position in a drawing without a title. If the diagram is too wide, arranges its connected
+ * parts in rows. Returns the size of that drawing, including cardinalities that extend beyond the layout.
  */
 function placeOnPage(
   { nodes, edges, width, height, nodeSep }: ClassDiagramLayout,

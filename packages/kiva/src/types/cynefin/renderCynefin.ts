@@ -25,7 +25,10 @@ import type { CynefinModel } from './parseCynefin.ts'
 import { placeTransitions, writeTransitions } from './transitions.ts'
 
 const TITLE_GAP = 12
-/** If labels need more space, the domains are moved apart in several steps. This is how far they move in each step. */
+/**
+ * If labels need more space, the domains are moved apart in several steps. In each step, the upper and the lower half
+ * become this much higher, and the framework a little wider.
+ */
 const SPREAD_DISTANCE = 24
 const MAX_SPREAD_STEPS = 4
 /** If more labels than this overlap something, moving the domains apart wouldn't help. */

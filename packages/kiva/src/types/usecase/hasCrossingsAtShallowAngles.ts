@@ -1,5 +1,5 @@
-// Detects long lines that cross at a shallow angle, because they are hard to follow. If there are any, the diagram is
-// laid out again, with a separate level for each line that runs far sideways.
+// Detects lines that run mostly sideways and cross each other, because they are hard to follow. A diagram with many
+// links is then laid out again, with a separate level for each line that runs far sideways.
 
 import type { LayoutDirection, LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
