@@ -91,8 +91,8 @@ export function createWallsAround([left, top, right, bottom]: Rect): Rect[] {
 export type LineMarkers = readonly [atStart: number, atEnd: number]
 
 /**
- * The boxes that a line connects, identified by any numbers. `canShareRoute` decides which of
- * them may share a part of their route.
+ * The boxes that a line connects, identified by any numbers. `canShareRoute` decides which lines may
+ * share a part of their route.
  */
 export interface LineEndBoxes {
   from: number
