@@ -184,6 +184,12 @@ describe('drawings', () => {
     for (const text of ['1: x', '2:', '3: y']) expect(svg).toContain(`>${text}</text>`)
   })
 
+  it.each(['Rel_Back', 'BiRel'])('a %s and a Rel between the same elements run side by side', kind => {
+    const { svg } = draw(['System(a, "A")', 'System(b, "B")', `${kind}(a, b, "x")`, 'Rel(a, b, "y")'])
+    const [first, second] = readDrawing(svg, fallbackMeasurer).lines
+    expect(Math.abs(first!.points[1]! - second!.points[1]!)).toBeGreaterThan(6)
+  })
+
   it.each([
     ['next to', 2],
     ['below', 1],
