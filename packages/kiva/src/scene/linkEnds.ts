@@ -17,12 +17,10 @@ import { edgePathPoints } from '../svg/edgePath.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
 import type { MeasuredGraphNode } from './graphLayout.ts'
 
-/** The direction away from the node on each side, as x and y. */
-const OUTWARD_DIRECTIONS: Record<ClockwiseSideIndex, readonly [x: number, y: number]> = {
-  0: [0, -1],
-  1: [1, 0],
-  2: [0, 1],
-  3: [-1, 0],
+/** Returns the direction away from the node on this side, as x and y. */
+function outwardDirection(side: ClockwiseSideIndex): readonly [x: number, y: number] {
+  const sign = side === 1 || side === 2 ? 1 : -1
+  return isLeftOrRightSide(side) ? [sign, 0] : [0, sign]
 }
 
 /** One end of a link between two different nodes. */
@@ -157,7 +155,7 @@ export function bendBehindMarkers(
       const kind = markerAt(end)
       const { width, length } = markerSizes[kind]!
       if (length === 0) continue
-      const [outX, outY] = OUTWARD_DIRECTIONS[end.side]
+      const [outX, outY] = outwardDirection(end.side)
       const point = pointOf(end)
       const x = end.link.route[point]! + (outX * length) / 2
       const y = end.link.route[point + 1]! + (outY * length) / 2
@@ -173,7 +171,7 @@ export function bendBehindMarkers(
         ({ kind, area }) => kind !== markerAt(end) && polylineCrossesBox(line, ...area),
       )
       if (crossed.length === 0) continue
-      const [outX, outY] = OUTWARD_DIRECTIONS[side]
+      const [outX, outY] = outwardDirection(side)
       const distance = Math.max(...crossed.map(({ length }) => length)) + BEND_MARGIN
       const point = pointOf(end)
       const [x, y, axis] = link.route.slice(point, point + 3) as [number, number, number]
