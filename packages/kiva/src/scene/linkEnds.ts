@@ -172,9 +172,14 @@ export function bendBehindMarkers(
       )
       if (crossed.length === 0) continue
       const [outX, outY] = outwardDirection(side)
-      const distance = Math.max(...crossed.map(({ length }) => length)) + BEND_MARGIN
       const point = pointOf(end)
       const [x, y, axis] = link.route.slice(point, point + 3) as [number, number, number]
+      const next = point + (at === 0 ? 3 : -3)
+      const distanceToNext = (link.route[next]! - x) * outX + (link.route[next + 1]! - y) * outY
+      // The line must neither run past its next point and back, nor along the side of the other node.
+      const room = link.route.length > 6 ? distanceToNext : distanceToNext / 2
+      const distance = Math.min(room, Math.max(...crossed.map(({ length }) => length)) + BEND_MARGIN)
+      if (distance <= 0) continue
       link.route.splice(at === 0 ? 3 : point, 0, x + outX * distance, y + outY * distance, axis)
     }
   }

@@ -8,6 +8,8 @@ import { writeEdges } from './graphEdges.ts'
 import { createMeasuredEdge, type MeasuredGraphNode } from './graphLayout.ts'
 import { createGroupWriter } from './groups.ts'
 import {
+  bendBehindMarkers,
+  LINE_WITHOUT_MARKER,
   type LinkEndAtNode,
   linkEndsBySide,
   moveLinkEnd,
@@ -42,6 +44,18 @@ describe('ends on the same side of a node', () => {
     const loop = { ...newLayoutLink(0, 0), route: [100, 80, 0, 100, 120, 0] }
     const inTheAir = { ...newLayoutLink(0, 0), dst: 1, route: [0, 0, 0, 1, 1, 0] }
     expect(linkEndsBySide([boxOf(40, 40), boxOf(40, 40)], [loop, inTheAir])).toEqual([])
+  })
+
+  it.each([
+    ['bends behind the marker next to it', 14, 12],
+    ['never runs past its next point', 6, 6],
+  ])('a line %s', (_, depth, straightLength) => {
+    const arriving = { ...newLayoutLink(1, 0), route: [90, 200, 0, 90, 120, 0] }
+    const leaving = { ...newLayoutLink(0, 1), route: [110, 120, 0, -100, 120 + depth, 0, -100, 200, 0] }
+    const sides = linkEndsBySide([boxOf(120, 40), boxOf(10, 10)], [arriving, leaving])
+    bendBehindMarkers(sides, [LINE_WITHOUT_MARKER, { width: 7, length: 8, inset: 7 }])
+    expect(leaving.route.slice(3, 6)).toEqual([110, 120 + straightLength, 0])
+    expect(arriving.route).toHaveLength(6)
   })
 })
 
