@@ -163,14 +163,32 @@ export function bendBehindMarkers(
       const [w, h] = end.side & 1 ? [across, alongSide] : [alongSide, across]
       markers.set(`${kind} ${x} ${y}`, { kind, length, area: [x - w, y - h, x + w, y + h] })
     }
-    for (const end of ends) {
-      const { link, at, side } = end
-      const insetAt = (at: number) => markerSizes[markerAt({ link, at })]!.inset
-      const line = edgePathPoints(link.route, insetAt(0), insetAt(link.route.length - 3))
+    const lengthsToPass = ends.map(end => {
+      const { route } = end.link
+      const insetAt = (at: number) => markerSizes[markerAt({ link: end.link, at })]!.inset
+      const line = edgePathPoints(route, insetAt(0), insetAt(route.length - 3))
       const crossed = [...markers.values()].filter(
         ({ kind, area }) => kind !== markerAt(end) && polylineCrossesBox(line, ...area),
       )
-      if (crossed.length === 0) continue
+      return Math.max(0, ...crossed.map(({ length }) => length + BEND_MARGIN))
+    })
+    if (lengthsToPass.every(length => length === 0)) continue
+    const turns = ends.map(end => {
+      const position = linkEndPositionAlongSide(end)
+      return { position, direction: Math.sign(firstBendCoordinateAlongSide(end) - position) }
+    })
+    // Lines that start behind such a line and turn in the same direction would cross it if they turned earlier.
+    const straightLengths = turns.map(({ position, direction }) =>
+      Math.max(
+        ...turns.map((other, index) =>
+          other.direction === direction && (other.position - position) * direction >= 0
+            ? lengthsToPass[index]!
+            : 0,
+        ),
+      ),
+    )
+    ends.forEach((end, index) => {
+      const { link, at, side } = end
       const [outX, outY] = outwardDirection(side)
       const point = pointOf(end)
       const [x, y, axis] = link.route.slice(point, point + 3) as [number, number, number]
@@ -178,10 +196,10 @@ export function bendBehindMarkers(
       const distanceToNext = (link.route[next]! - x) * outX + (link.route[next + 1]! - y) * outY
       // The line must neither run past its next point and back, nor along the side of the other node.
       const room = link.route.length > 6 ? distanceToNext : distanceToNext / 2
-      const distance = Math.min(room, Math.max(...crossed.map(({ length }) => length)) + BEND_MARGIN)
-      if (distance <= 0) continue
-      link.route.splice(at === 0 ? 3 : point, 0, x + outX * distance, y + outY * distance, axis)
-    }
+      const distance = Math.min(room, straightLengths[index]!)
+      if (distance > 0)
+        link.route.splice(at === 0 ? 3 : point, 0, x + outX * distance, y + outY * distance, axis)
+    })
   }
 }
 

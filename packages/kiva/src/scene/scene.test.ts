@@ -57,6 +57,22 @@ describe('ends on the same side of a node', () => {
     expect(leaving.route.slice(3, 6)).toEqual([110, 120 + straightLength, 0])
     expect(arriving.route).toHaveLength(6)
   })
+
+  it('a line that bends behind a marker is not crossed by the line next to it', () => {
+    const arriving = { ...newLayoutLink(1, 0), route: [90, 200, 0, 90, 120, 0] }
+    const leaving = [
+      [102, 0],
+      [130, 0],
+      [150, 300],
+    ].map(([x, end]) => ({ ...newLayoutLink(0, 1), route: [x!, 120, 0, end!, 150, 0, end!, 300, 0] }))
+    const sides = linkEndsBySide([boxOf(120, 40), boxOf(10, 10)], [arriving, ...leaving])
+    bendBehindMarkers(sides, [LINE_WITHOUT_MARKER, { width: 7, length: 8, inset: 7 }])
+    expect(leaving.map(({ route }) => route.slice(3, 5))).toEqual([
+      [102, 132],
+      [130, 132],
+      [300, 150],
+    ])
+  })
 })
 
 describe('a line whose end is moved', () => {
