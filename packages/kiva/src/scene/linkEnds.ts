@@ -145,9 +145,9 @@ export function bendBehindMarkers(
   endsBySide: readonly (readonly LinkEndAtNode[])[],
   markerSizes: readonly MarkerSize[],
 ): void {
-  // The index of a link's last point changes when a bend is added.
-  const pointOf = ({ link, at }: Pick<LinkEndAtNode, 'link' | 'at'>) => (at === 0 ? 0 : link.route.length - 3)
-  for (const ends of endsBySide) {
+  for (const side of endsBySide) {
+    // The index of a link's last point changes when a bend is added at the other end.
+    const ends = side.map(end => ({ ...end, at: end.at === 0 ? 0 : end.link.route.length - 3 }))
     if (ends.every(end => markerAt(end) === markerAt(ends[0]!))) continue
     /** Ends can share a marker, so there are only as many markers as fit on the side. */
     const markers = new Map<string, { kind: number; length: number; area: Rect }>()
@@ -156,9 +156,8 @@ export function bendBehindMarkers(
       const { width, length } = markerSizes[kind]!
       if (length === 0) continue
       const [outX, outY] = outwardDirection(end.side)
-      const point = pointOf(end)
-      const x = end.link.route[point]! + (outX * length) / 2
-      const y = end.link.route[point + 1]! + (outY * length) / 2
+      const x = end.link.route[end.at]! + (outX * length) / 2
+      const y = end.link.route[end.at + 1]! + (outY * length) / 2
       const [alongSide, across] = [width / 2 - CORNER_TOLERANCE, length / 2 - CORNER_TOLERANCE]
       const [w, h] = end.side & 1 ? [across, alongSide] : [alongSide, across]
       markers.set(`${kind} ${x} ${y}`, { kind, length, area: [x - w, y - h, x + w, y + h] })
@@ -190,15 +189,14 @@ export function bendBehindMarkers(
     ends.forEach((end, index) => {
       const { link, at, side } = end
       const [outX, outY] = outwardDirection(side)
-      const point = pointOf(end)
-      const [x, y, axis] = link.route.slice(point, point + 3) as [number, number, number]
-      const next = point + (at === 0 ? 3 : -3)
+      const [x, y, axis] = link.route.slice(at, at + 3) as [number, number, number]
+      const next = at + (at === 0 ? 3 : -3)
       const distanceToNext = (link.route[next]! - x) * outX + (link.route[next + 1]! - y) * outY
       // The line must neither run past its next point and back, nor along the side of the other node.
       const room = link.route.length > 6 ? distanceToNext : distanceToNext / 2
       const distance = Math.min(room, straightLengths[index]!)
       if (distance > 0)
-        link.route.splice(at === 0 ? 3 : point, 0, x + outX * distance, y + outY * distance, axis)
+        link.route.splice(at === 0 ? 3 : at, 0, x + outX * distance, y + outY * distance, axis)
     })
   }
 }

@@ -73,6 +73,30 @@ describe('ends on the same side of a node', () => {
       [300, 150],
     ])
   })
+
+  it('lines bend behind the markers at both of their ends', () => {
+    const markers = [LINE_WITHOUT_MARKER, { width: 7, length: 8, inset: 7 }]
+    const other = { ...newLayoutLink(0, 1), markers: [1, 1] as const, route: [90, 120, 0, 90, 180, 0] }
+    const lines = [
+      [102, 0],
+      [130, 10],
+    ].map(([x, middle]) => {
+      const route = [x!, 120, 0, middle!, 150, 0, x!, 180, 0]
+      return { ...newLayoutLink(0, 1), markers: [0, 0] as const, route }
+    })
+    const below = { w: 120, h: 40, box: { ...newLayoutNode(120, 40), x: 100, y: 200 } }
+    bendBehindMarkers(linkEndsBySide([boxOf(120, 40), below], [other, ...lines]), markers)
+    expect(lines.map(({ route }) => [route.slice(3, 5), route.slice(-6, -4)])).toEqual([
+      [
+        [102, 132],
+        [102, 168],
+      ],
+      [
+        [130, 132],
+        [130, 168],
+      ],
+    ])
+  })
 })
 
 describe('a line whose end is moved', () => {
