@@ -246,6 +246,11 @@ it('a class is large enough to keep the markers of its relations apart', () => {
     expect(lineFaults(drawing, fallbackMeasurer).join()).not.toContain('shared end')
 })
 
+it('a relation never runs through the diamond next to it', () => {
+  const svg = svgOf('Order <--> Payment', 'Order --* Shipment', 'Shipment --* Order')
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
+
 it('the marker of a self-relation never touches other self-relations of the class', () => {
   for (const direction of ['TB', 'LR']) {
     const svg = svgOf(`direction ${direction}`, 'Node o-- Node : children', 'Node --> Node : parent')

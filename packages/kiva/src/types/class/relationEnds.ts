@@ -5,6 +5,7 @@ import { SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
 import { clampToRange } from '../../reading/config.ts'
 import { loopLabelPosition } from '../../scene/graphLayout.ts'
 import {
+  bendBehindMarkers,
   type LinkEndAtNode,
   linkEndsBySide,
   MAX_LINK_END_SHIFT,
@@ -17,6 +18,7 @@ import { isLeftOrRightSide } from '../../shapes/shapeGeometry.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import { type ClassDiagramLayout, EDGE_SEPARATION, type MeasuredClassRelation } from './layoutClassDiagram.ts'
 import type { MeasuredSingleLineText } from './measureClasses.ts'
+import { RELATION_MARKER_SIZES, relationMarkerKind } from './relationMarkers.ts'
 
 const SIDE_MARGIN = 24
 /** Minimum distance between a line and a box that it passes. */
@@ -59,6 +61,13 @@ export function placeRelationEndsAndCardinalities(layout: ClassDiagramLayout): C
     if (loopIndex < 0 && link.route.length >= 6) link.route = routeBetweenOutlines(link, nodes)
   const moved = sides.flatMap(slots => (slots.length > 1 ? spreadSideEnds(slots, layout) : []))
   revertConflictingMoves(moved, links)
+  // The layout doesn't need the markers, because `spreadSideEnds` gives each relation its own end.
+  for (const { link, edge } of edges)
+    link.markers = [relationMarkerKind(edge.arrowTypeStart), relationMarkerKind(edge.arrowTypeEnd)]
+  bendBehindMarkers(
+    sides.map(slots => slots.map(({ end }) => end)),
+    RELATION_MARKER_SIZES,
+  )
   for (const slots of [starts, ends])
     for (const slot of slots.values()) insertCardinalityStub(slot, fonts.cardinalityLineHeight)
   const rowLengths = new Map<number, number>()

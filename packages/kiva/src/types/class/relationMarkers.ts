@@ -1,18 +1,26 @@
 // Draws the markers at the ends of relations.
+import { LINE_WITHOUT_MARKER, type MarkerSize } from '../../scene/linkEnds.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 
-const INSET_BY_MARKER = new Map([
-  ['extension', 12],
-  ['composition', 16],
-  ['aggregation', 16],
-  ['lollipop', 10],
-  ['dependency', 7],
+const MARKER_SIZES = new Map<string, MarkerSize>([
+  ['none', LINE_WITHOUT_MARKER],
+  ['extension', { width: 12, length: 12, inset: 12 }],
+  ['composition', { width: 10, length: 16, inset: 16 }],
+  ['aggregation', { width: 10, length: 16, inset: 16 }],
+  ['lollipop', { width: 10, length: 10, inset: 10 }],
+  ['dependency', { width: 6.75, length: 8, inset: 7 }],
 ])
+const MARKERS = [...MARKER_SIZES.keys()]
+
+/** The sizes of all markers. Their indices are the numbers in `LineMarkers`. */
+export const RELATION_MARKER_SIZES = [...MARKER_SIZES.values()]
+
+export const relationMarkerKind = (marker: string) => Math.max(0, MARKERS.indexOf(marker))
 
 /** Returns how far before the end of the relation its line stops, because the marker takes up the rest. */
 export function relationMarkerInset(marker: string): number {
-  return INSET_BY_MARKER.get(marker) ?? 0
+  return MARKER_SIZES.get(marker)?.inset ?? 0
 }
 
 /** Draws a marker with its tip at (x, y), pointing in the unit direction (dx, dy). Hollow markers ignore `fill`. */
