@@ -2,7 +2,12 @@
 // The text then already looks as it will when it is complete.
 import { CHARACTER_CODES, isWhitespace, isWordCharacter } from '@/tarn/characters'
 import { CODE_FENCE_START, isDigit, splitTableRow, unclosedFenceAfter } from '../text/markdownLines'
-import { isPriceOrShellVariable, isWithinWord, TEX_START_PATTERN } from '../text/parseInline'
+import {
+  findArgumentsEnd,
+  isPriceOrShellVariable,
+  isWithinWord,
+  TEX_START_PATTERN,
+} from '../text/parseInline'
 
 const FENCES = new RegExp(CODE_FENCE_START, 'gm')
 /** Matches code and escaped markers, inside which markers have no effect. */
@@ -248,6 +253,13 @@ function closingEmphasis(text: string): string {
     EMPHASIS.lastIndex = next
     const marker = text.slice(at, next)
     const opened = open.indexOf(marker)
+    const argumentsEnd = findArgumentsEnd(text, at, next)
+    // In "f(*args) or", the asterisk is text. In "(**recommended)", the marker that ends the emphasis may still follow.
+    const textFollows = argumentsEnd < text.length && text[argumentsEnd] !== '*'
+    if (argumentsEnd >= 0 && (isWordBefore(text, at - 1) || (opened < 0 && textFollows))) {
+      EMPHASIS.lastIndex = argumentsEnd
+      continue
+    }
     const isUnderscore = code === CHARACTER_CODES.underscore
     if (opened >= 0) {
       const isInsideWord = isUnderscore && isWordCharacter(text.charCodeAt(next))

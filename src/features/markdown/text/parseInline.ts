@@ -38,6 +38,18 @@ const SENTENCE_ENDINGS = '.,;:!?\'"]’'
 const MAX_FENCE_LENGTH = 32
 
 /**
+ * Matches text between two backticks that isn't code, such as "`** opens, **`" in "**Ctrl+`** opens, **`code`** does
+ * not".
+ */
+const TEXT_BETWEEN_BACKTICKS = /^`+([*_~]+)(?:[,.;:!?)]*\s|[^\0-\x7f]).*\1|\s[*_~]*`+$/s
+
+/**
+ * Matches the rest of "(*args, **kwargs)", "COUNT(*)" and "items[*]" after the first asterisks. Arguments don't contain
+ * code, which `closeOpenMarkers` has replaced with "·".
+ */
+const ARGUMENTS = /(?:[^\s,()[\]{}`·*\\]|,\s?\**)*[)\]}]/y
+
+/**
  * Parses the inline Markdown of a text. `inLink` is true for the text of a link, in which addresses don't become links
  * themselves.
  */
@@ -68,6 +80,8 @@ class InlineReader {
   private priceEnd = -1
   /** Longer runs of backticks have no closing fence in the rest of the text. */
   private maxCodeFence = MAX_FENCE_LENGTH
+  /** The next backtick after `from`. */
+  private nextBacktick = { from: 0, at: -1 }
 
   constructor(text: string, depth: number, inLink: boolean) {
     this.text = text
@@ -205,16 +219,20 @@ class InlineReader {
   private readCode(at: number): boolean {
     const { text } = this
     const start = endOfRepeatedCharacter(text, at)
-    let ticks = Math.min(start - at, this.maxCodeFence)
-    let close = -1
-    while (ticks > 0) {
-      close = text.indexOf('`'.repeat(ticks), start)
-      if (close >= 0) break
-      ticks--
-      this.maxCodeFence = ticks
-    }
+    const maxTicks = Math.min(start - at, this.maxCodeFence)
+    const { ticks, close } = this.closingFence(start, maxTicks)
+    if (ticks < maxTicks) this.maxCodeFence = ticks
     this.addAsText(start - at - ticks)
     return ticks === 0 || this.addNode({ type: 'code', text: text.slice(start, close).trim() }, close + ticks)
+  }
+
+  /** Finds the end of code. `ticks` is 0 if no fence closes it. */
+  private closingFence(start: number, maxTicks: number): { ticks: number; close: number } {
+    for (let ticks = maxTicks; ticks > 0; ticks--) {
+      const close = this.text.indexOf('`'.repeat(ticks), start)
+      if (close >= 0) return { ticks, close }
+    }
+    return { ticks: 0, close: start }
   }
 
   private readImage(at: number): boolean {
@@ -267,6 +285,11 @@ class InlineReader {
     )
       return false
     let close = this.emphasisEnd(text.slice(at, from), from)
+    const argumentsEnd = findArgumentsEnd(text, at, from)
+    if (argumentsEnd >= 0 && (close < 0 || argumentsEnd < close)) {
+      this.addAsText(argumentsEnd - at)
+      return true
+    }
     if (close < 0) return false
     // In "***both***" and "**all and *some***", the first of the three closing markers closes the inner emphasis.
     if (
@@ -279,15 +302,43 @@ class InlineReader {
     return this.addNode({ type, children: this.parseChildren(text.slice(from, close)) }, close + length)
   }
 
+  /** Returns the position of the marker that ends the emphasis, or -1. Markers in code have no effect. */
   private emphasisEnd(marker: string, from: number): number {
+    const { text } = this
     const cachedEnd = this.closingMarkerPositions.get(marker)
     if (cachedEnd !== undefined && (cachedEnd < 0 || cachedEnd >= from)) return cachedEnd
-    let close = this.text.indexOf(marker, from)
-    while (close >= 0 && !this.closes(marker, close)) {
-      close = this.text.indexOf(marker, close + (this.isEscaped(close) ? 1 : marker.length))
+    let close = text.indexOf(marker, from)
+    let code = this.findBacktick(from)
+    while (close >= 0) {
+      if (code < close) {
+        const codeEnd = this.codeEnd(code)
+        if (codeEnd > close) {
+          if (this.closes(marker, close) && TEXT_BETWEEN_BACKTICKS.test(text.slice(code, codeEnd))) break
+          close = text.indexOf(marker, codeEnd)
+        }
+        code = this.findBacktick(codeEnd)
+      } else if (this.closes(marker, close)) break
+      else close = text.indexOf(marker, close + (this.isEscaped(close) ? 1 : marker.length))
     }
     this.closingMarkerPositions.set(marker, close)
     return close
+  }
+
+  /** Returns the position of the next backtick, or the end of the text. */
+  private findBacktick(from: number): number {
+    if (from < this.nextBacktick.from || from > this.nextBacktick.at) {
+      const at = this.text.indexOf('`', from)
+      this.nextBacktick = { from, at: at < 0 ? this.text.length : at }
+    }
+    return this.nextBacktick.at
+  }
+
+  /** Returns the end of the code that begins at `at`, or of its backticks if they are plain text. */
+  private codeEnd(at: number): number {
+    if (this.isEscaped(at)) return at + 1
+    const start = endOfRepeatedCharacter(this.text, at)
+    const { ticks, close } = this.closingFence(start, Math.min(start - at, MAX_FENCE_LENGTH))
+    return close + ticks
   }
 
   private closes(marker: string, at: number): boolean {
@@ -296,6 +347,9 @@ class InlineReader {
     const before = text.charCodeAt(at - 1)
     const after = text.charCodeAt(at + marker.length)
     if (isWhitespace(before) || this.isEscaped(at)) return false
+    // In "**call f(**kwargs)**", the second marker belongs to the code. In "**Ports (**80)", it ends the emphasis.
+    if (isWordCharacter(text.charCodeAt(at - 2)) && findArgumentsEnd(text, at, at + marker.length) >= 0)
+      return false
     if (code === CHARACTER_CODES.underscore && isWordCharacter(after)) return false
     return marker.length === 2 || (before !== code && after !== code)
   }
@@ -312,6 +366,17 @@ export const isWithinWord = (text: string, index: number): boolean =>
   /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u.test(text.slice(index - 1, index + 2))
 
 /**
+ * If the asterisks from `at` to `end` belong to arguments, as in "f(*args)", "f(a, *args)" or "COUNT(*)", returns the
+ * index after the closing bracket, otherwise -1.
+ */
+export function findArgumentsEnd(text: string, at: number, end: number): number {
+  if (text.charCodeAt(at) !== CHARACTER_CODES.star) return -1
+  if (!'([{'.includes(text[at - 1] ?? ' ') && !text.startsWith(', ', at - 2)) return -1
+  ARGUMENTS.lastIndex = end
+  return ARGUMENTS.test(text) ? ARGUMENTS.lastIndex : -1
+}
+
+/**
  * Whether the text between two dollar signs is part of a price or variable, as in "$5 to $10" and "$HOME or $PATH".
  * Text that ends with a space, but doesn't begin with one, is never a formula.
  */
@@ -326,5 +391,12 @@ export function isPriceOrShellVariable(tex: string, before = '', after = ''): bo
 export const TEX_START_PATTERN = /^[\\^_]/
 
 function hasUnclosedMark(text: string, mark = ''): boolean {
-  return text.replaceAll(mark + mark, '').split(mark).length % 2 === 0
+  return (
+    text
+      .replace(/`[^`]*`/g, '')
+      .replaceAll(mark + mark, '')
+      .split(mark).length %
+      2 ===
+    0
+  )
 }
