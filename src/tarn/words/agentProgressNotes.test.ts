@@ -5,6 +5,7 @@ test.each([
   ['**Checking the tests**\n\nI will run them first.', 'Checking the tests'],
   ['## First\n\ntext\n\n__Second__\nmore', 'Second'],
   ['Reads `a.ts`\nand   **b.ts**\n\nThen more.', 'Reads a.ts and b.ts'],
+  ['**Reading `__init__.py` and `src/**/*.ts`**', 'Reading __init__.py and src/**/*.ts'],
   ['- one\n- two\n3) three', 'one two three'],
   ['Reasoning update: checking the tests', 'checking the tests'],
   ['Reasonings differ', 'Reasonings differ'],

@@ -22,7 +22,7 @@ function headingOf(text: string): string | null {
 function toPlainLine(markdown: string): string {
   return markdown
     .replace(/^\s*(?:[-*+]|\d+[.)])\s+/gm, '')
-    .replace(/\*\*|__|`/g, '')
+    .replace(/`([^`]*)`|\*\*|__|`/g, '$1')
     .replace(/\s+/g, ' ')
     .trim()
 }

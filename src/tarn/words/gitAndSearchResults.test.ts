@@ -27,6 +27,7 @@ test.each([
     '## Summary\n- Fix the `login` **form**.\n- Add [tests](a.md)\n\n## Testing\n- npm test',
     'Fix the login form\n\n- Add tests',
   ],
+  ['Ignore `a/**/b` and **`c/**/d`**', 'Ignore a/**/b and c/**/d'],
   ['Loose line\n# Other\nignored', 'Loose line'],
   ['## Summary of changes\n- a', ''],
   ['# One\n# Two', ''],

@@ -129,8 +129,8 @@ function summaryLines(summary: string): string[] {
 function stripMarkdown(line: string): string {
   return line
     .replace(/^(?:[-*+]|\d+\.)\s+/, '')
+    .replace(/(`[^`]*`)|\*\*((?:`[^`]*`|[^*`])*)\*\*/g, '$1$2')
     .replace(/`([^`]*)`/g, '$1')
-    .replace(/\*\*([^*]*)\*\*/g, '$1')
     .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
     .trim()
 }

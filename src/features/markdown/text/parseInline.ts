@@ -391,12 +391,6 @@ export function isPriceOrShellVariable(tex: string, before = '', after = ''): bo
 export const TEX_START_PATTERN = /^[\\^_]/
 
 function hasUnclosedMark(text: string, mark = ''): boolean {
-  return (
-    text
-      .replace(/`[^`]*`/g, '')
-      .replaceAll(mark + mark, '')
-      .split(mark).length %
-      2 ===
-    0
-  )
+  const singleMarks = text.replace(/`[^`]*`/g, '').replaceAll(mark + mark, '')
+  return singleMarks.split(mark).length % 2 === 0
 }
