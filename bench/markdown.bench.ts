@@ -60,6 +60,7 @@ const MARKERS = {
   'links and pictures': [
     '[',
     '![',
+    '[a[b]',
     '[a](',
     '[a](b(',
     '[a](/b c ',

@@ -26,7 +26,8 @@ const PATH_WITH_SPACES = /^((?:\.{0,2}\/|~\/|[A-Za-z]:[\\/]|file:)[^\n()"]*(?:\(
 
 export class MarkdownLinkReader {
   private readonly text: string
-  private readonly findLabelEnd: (from: number) => number
+  private readonly findClosingBracket: (from: number) => number
+  private matchingBrackets: ReadonlyMap<number, number> | null = null
   private readonly findAngleBracketEnd: (from: number) => number
   private readonly findTargetEnd: (from: number) => number
   private readonly findSourceEnd: (from: number) => number
@@ -36,7 +37,7 @@ export class MarkdownLinkReader {
 
   constructor(text: string) {
     this.text = text
-    this.findLabelEnd = createForwardSearch(text, /]/g)
+    this.findClosingBracket = createForwardSearch(text, /]/g)
     this.findAngleBracketEnd = createForwardSearch(text, />/g)
     this.findTargetEnd = createForwardSearch(text, /[)\s]/g)
     this.findSourceEnd = createForwardSearch(text, /[)>\s]/g)
@@ -44,12 +45,23 @@ export class MarkdownLinkReader {
 
   /** Returns the link whose "[" is at `openBracketIndex`. */
   linkAt(openBracketIndex: number): MarkdownLinkMatch | null {
-    return this.readLink(openBracketIndex, this.findLabelEnd(openBracketIndex + 1), this.linkTargetAt)
+    return this.readLink(openBracketIndex, this.findLabelEnd(openBracketIndex), this.linkTargetAt)
   }
 
   /** Returns the image whose "[" is at `openBracketIndex`, right after its "!". */
   imageAt(openBracketIndex: number): MarkdownLinkMatch | null {
-    return this.readLink(openBracketIndex, this.findLabelEnd(openBracketIndex + 1), this.imageSourceAt)
+    return this.readLink(openBracketIndex, this.findLabelEnd(openBracketIndex), this.imageSourceAt)
+  }
+
+  /** Returns the index of the "]" after the label. The label may contain pairs of brackets, but no other link. */
+  private findLabelEnd(openBracketIndex: number): number {
+    const { text } = this
+    const end = this.findClosingBracket(openBracketIndex + 1)
+    if (end === Number.POSITIVE_INFINITY || text[end + 1] === '(') return end
+    const innerBracket = text.indexOf('[', openBracketIndex + 1)
+    if (innerBracket < 0 || innerBracket > end) return end
+    this.matchingBrackets ??= findMatchingBrackets(text)
+    return this.matchingBrackets.get(openBracketIndex) ?? end
   }
 
   private readLink(
@@ -138,6 +150,21 @@ export class MarkdownLinkReader {
     this.linkEnds.set(targetEnd, end)
     return end
   }
+}
+
+/** Returns the index of the "]" for the index of each "[", except for brackets around a link. */
+function findMatchingBrackets(text: string): Map<number, number> {
+  const matches = new Map<number, number>()
+  let open: number[] = []
+  for (const { 0: bracket, index } of text.matchAll(/[[\]]/g)) {
+    if (bracket === '[') open.push(index)
+    else {
+      const start = open.pop()
+      if (start !== undefined) matches.set(start, index)
+      if (text[index + 1] === '(') open = []
+    }
+  }
+  return matches
 }
 
 /**

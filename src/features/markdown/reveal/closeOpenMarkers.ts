@@ -214,17 +214,18 @@ const APP_SCHEMES = ['tarn:', 'thread:']
 const targetPattern = (character: string) =>
   String.raw`${character}*(?:\(${character}*\)${character}*)*(?:\(${character}*)?`
 const UNFINISHED_TARGET = String.raw`<[^<>]*>?|(?:\.{0,2}\/|~\/)${targetPattern('[^()]')}|${targetPattern(String.raw`[^\s()]`)}`
-const UNFINISHED_LINK = new RegExp(String.raw`^\[([^\]]*)(\](?:\((${UNFINISHED_TARGET}))?)?$`)
+/** A label may contain pairs of brackets, as in "app/[id]/page.tsx". After a space, a bracket begins another link. */
+const UNFINISHED_LABEL = String.raw`(?:[^[\]]|(?<=\S)\[[^[\]]*\])*(?:(?<=\S)\[[^[\]]*)?`
+const UNFINISHED_LINK = new RegExp(String.raw`\[(${UNFINISHED_LABEL})(\](?:\((${UNFINISHED_TARGET}))?)?$`)
 
 /** Finds a "[label", "[label]" or "[label](target" at the end of a line. The label may still be empty. */
 function findUnfinishedLink(
   line: string,
   spaceFollows: boolean,
 ): { at: number; labelEnd: number; target: string } | null {
-  const at = line.lastIndexOf('[')
-  const match = UNFINISHED_LINK.exec(line.slice(at))
-  if (at < 0 || !match || isWordBefore(line, at)) return null
-  const [, label = '', closed = '', target = ''] = match
+  const match = UNFINISHED_LINK.exec(line)
+  if (!match || isWordBefore(line, match.index)) return null
+  const { index: at, 1: label = '', 2: closed = '', 3: target = '' } = match
   // A label in brackets is a link only if "(" follows it directly.
   if (closed === ']' && (spaceFollows || label.trim() === '')) return null
   // The checkbox of a task appears only once it is complete.

@@ -124,6 +124,15 @@ const cases: [text: string, ...written: NodeOrText[]][] = [
     web('https://j.k'),
   ],
   ['[![img](a)](b)', link('a', '![img'), '](b)'],
+  [
+    '[a/[id]/b.ts](a/[id]/b.ts) [[1]](c) ![a [b]](d.png)',
+    link('a/[id]/b.ts', 'a/[id]/b.ts'),
+    ' ',
+    link('c', '[1]'),
+    ' ',
+    image('d.png', 'a [b]'),
+  ],
+  ['[see [a](b)] [x[0] [c[1]](d)', link('b', 'see [a'), '] [x[0] ', link('d', 'c[1]')],
 
   ['<https://a.io>. <b> <https://a.io', web('https://a.io'), '. <b> ', web('https://a.io')],
   ['see https://a.io/b?c=1.', 'see ', web('https://a.io/b?c=1'), '.'],
