@@ -80,8 +80,9 @@ class InlineReader {
   private priceEnd = -1
   /** Longer runs of backticks have no closing fence in the rest of the text. */
   private maxCodeFence = MAX_FENCE_LENGTH
-  /** The next backtick after `from`. */
-  private nextBacktick = { from: 0, at: -1 }
+  /** The first backtick at or after `backtickSearchStart`. */
+  private nextBacktick = -1
+  private backtickSearchStart = 0
 
   constructor(text: string, depth: number, inLink: boolean) {
     this.text = text
@@ -219,20 +220,16 @@ class InlineReader {
   private readCode(at: number): boolean {
     const { text } = this
     const start = endOfRepeatedCharacter(text, at)
-    const maxTicks = Math.min(start - at, this.maxCodeFence)
-    const { ticks, close } = this.closingFence(start, maxTicks)
-    if (ticks < maxTicks) this.maxCodeFence = ticks
+    let ticks = Math.min(start - at, this.maxCodeFence)
+    let close = -1
+    while (ticks > 0) {
+      close = text.indexOf('`'.repeat(ticks), start)
+      if (close >= 0) break
+      ticks--
+      this.maxCodeFence = ticks
+    }
     this.addAsText(start - at - ticks)
     return ticks === 0 || this.addNode({ type: 'code', text: text.slice(start, close).trim() }, close + ticks)
-  }
-
-  /** Finds the end of code. `ticks` is 0 if no fence closes it. */
-  private closingFence(start: number, maxTicks: number): { ticks: number; close: number } {
-    for (let ticks = maxTicks; ticks > 0; ticks--) {
-      const close = this.text.indexOf('`'.repeat(ticks), start)
-      if (close >= 0) return { ticks, close }
-    }
-    return { ticks: 0, close: start }
   }
 
   private readImage(at: number): boolean {
@@ -326,19 +323,20 @@ class InlineReader {
 
   /** Returns the position of the next backtick, or the end of the text. */
   private findBacktick(from: number): number {
-    if (from < this.nextBacktick.from || from > this.nextBacktick.at) {
+    if (from < this.backtickSearchStart || from > this.nextBacktick) {
       const at = this.text.indexOf('`', from)
-      this.nextBacktick = { from, at: at < 0 ? this.text.length : at }
+      this.nextBacktick = at < 0 ? this.text.length : at
+      this.backtickSearchStart = from
     }
-    return this.nextBacktick.at
+    return this.nextBacktick
   }
 
   /** Returns the end of the code that begins at `at`, or of its backticks if they are plain text. */
   private codeEnd(at: number): number {
     if (this.isEscaped(at)) return at + 1
     const start = endOfRepeatedCharacter(this.text, at)
-    const { ticks, close } = this.closingFence(start, Math.min(start - at, MAX_FENCE_LENGTH))
-    return close + ticks
+    const close = this.text.indexOf(this.text.slice(at, start), start)
+    return close < 0 ? start : close + start - at
   }
 
   private closes(marker: string, at: number): boolean {
@@ -348,7 +346,7 @@ class InlineReader {
     const after = text.charCodeAt(at + marker.length)
     if (isWhitespace(before) || this.isEscaped(at)) return false
     // In "**call f(**kwargs)**", the second marker belongs to the code. In "**Ports (**80)", it ends the emphasis.
-    if (isWordCharacter(text.charCodeAt(at - 2)) && findArgumentsEnd(text, at, at + marker.length) >= 0)
+    if (findArgumentsEnd(text, at, at + marker.length) >= 0 && isWordCharacter(text.charCodeAt(at - 2)))
       return false
     if (code === CHARACTER_CODES.underscore && isWordCharacter(after)) return false
     return marker.length === 2 || (before !== code && after !== code)
@@ -370,8 +368,10 @@ export const isWithinWord = (text: string, index: number): boolean =>
  * index after the closing bracket, otherwise -1.
  */
 export function findArgumentsEnd(text: string, at: number, end: number): number {
+  const before = text[at - 1]
+  const afterComma = before === ' ' && text[at - 2] === ','
+  if (before !== '(' && before !== '[' && before !== '{' && !afterComma) return -1
   if (text.charCodeAt(at) !== CHARACTER_CODES.star) return -1
-  if (!'([{'.includes(text[at - 1] ?? ' ') && !text.startsWith(', ', at - 2)) return -1
   ARGUMENTS.lastIndex = end
   return ARGUMENTS.test(text) ? ARGUMENTS.lastIndex : -1
 }
