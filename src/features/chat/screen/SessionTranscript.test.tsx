@@ -5,6 +5,8 @@ import { type ObservableWorkspace, WorkspaceContext } from '@/features/sessions/
 import { NoMessagesNotice } from '@/features/transcript/list/TranscriptLoading'
 import { deleteLocalMessage } from '@/features/transcript/menus/messagesDeletedOnThisPhone'
 import { pressButton, renderRows, unmount } from '@/features/transcript/testing/renderRows'
+import { type TranscriptActions, TranscriptActionsContext } from '@/features/transcript/transcriptActions'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { createPagedChat, userTurn } from '../testing/createPagedChat'
 import { SessionTranscript } from './SessionTranscript'
 
@@ -16,21 +18,25 @@ vi.mock('expo-router', () => ({
 }))
 afterEach(unmount)
 
-async function openTranscript(hidden: string[], searchOpen = false) {
+const CHAT = ['first', 'second', 'third'].map(userTurn)
+
+async function openTranscript(hidden: string[], searchOpen = false, chat = CHAT) {
   const value = { sessions: [], allTarnbots: [], routeProjects: [], projects: [] }
-  const workspace = { ...createPagedChat(['first', 'second', 'third'].map(userTurn)), value: () => value }
+  const workspace = { ...createPagedChat(chat), value: () => value }
   const id = hidden.join()
   for (const turn of hidden) deleteLocalMessage(id, `${turn}:m`)
   await renderRows(
     <WorkspaceContext value={workspace as unknown as ObservableWorkspace}>
-      <SessionTranscript
-        sessionId={id}
-        projectId="p"
-        busy={false}
-        failed={false}
-        searchOpen={searchOpen}
-        greeting={<NoMessagesNotice />}
-      />
+      <TranscriptActionsContext value={{ retry: async () => {} } as unknown as TranscriptActions}>
+        <SessionTranscript
+          sessionId={id}
+          projectId="p"
+          busy={false}
+          failed={false}
+          searchOpen={searchOpen}
+          greeting={<NoMessagesNotice />}
+        />
+      </TranscriptActionsContext>
     </WorkspaceContext>,
   )
 }
@@ -38,6 +44,18 @@ async function openTranscript(hidden: string[], searchOpen = false) {
 test('loads older messages if the user has hidden all loaded ones', async () => {
   await openTranscript(['third', 'second'])
   expect(document.body.textContent).toBe('first')
+})
+
+test("a failed turn can't be retried if the user has hidden the turn after it", async () => {
+  const failed: Turn = {
+    ...userTurn('failed'),
+    items: [{ type: 'notice', id: 'n', text: 'No luck', error: true }],
+  }
+  await openTranscript([], false, [failed])
+  expect(document.body.textContent).toContain('Retry')
+  await openTranscript(['next'], false, [failed, userTurn('next')])
+  expect(document.body.textContent).toContain('Details')
+  expect(document.body.textContent).not.toContain('Retry')
 })
 
 const searchFor = (text: string) =>

@@ -56,12 +56,12 @@ export const SessionTranscript = memo(function SessionTranscript(props: SessionT
 
 function TranscriptContent(props: SessionTranscriptProps) {
   const { sessionId, busy, failed, agent, greeting } = props
-  const turns = useVisibleTurns(sessionId, agent !== undefined)
+  const { turns, isLastTurnVisible } = useVisibleTurns(sessionId, agent !== undefined)
   const isLoadingOlder = useLoadOlderIfAllHidden(sessionId, turns.length === 0)
   useReportSessionError(sessionId, useLiveSessionError(sessionId, turns, busy))
   return (
     <>
-      <SearchableTranscript {...props} turns={turns} />
+      <SearchableTranscript {...props} turns={turns} isLastTurnVisible={isLastTurnVisible} />
       {turns.length === 0 &&
         !failed &&
         ((!isLoadingOlder && greeting) || <TranscriptLoading key={sessionId} />)}
@@ -96,13 +96,22 @@ function useVisibleTurns(sessionId: string, isTarnbotChat: boolean) {
   const [collapsed] = useCollapsedToolCalls()
   return useMemo(() => {
     const pending = outboxTurns(outgoingMessages, turns)
-    const visible = removeDeletedMessages(pending.length > 0 ? [...turns, ...pending] : turns, deleted)
-    return splitLongTurns(visible, collapsed, isTarnbotChat)
+    const allTurns = pending.length > 0 ? [...turns, ...pending] : turns
+    const visibleTurns = removeDeletedMessages(allTurns, deleted)
+    return {
+      turns: splitLongTurns(visibleTurns, collapsed, isTarnbotChat),
+      isLastTurnVisible: visibleTurns.at(-1)?.id === allTurns.at(-1)?.id,
+    }
   }, [turns, outgoingMessages, deleted, isTarnbotChat, collapsed])
 }
 
-function SearchableTranscript(props: SessionTranscriptProps & { turns: readonly Turn[] }) {
-  const { sessionId, turns, busy, agent, searchOpen = false, onCloseSearch = noop } = props
+interface SearchableTranscriptProps extends SessionTranscriptProps {
+  turns: readonly Turn[]
+  isLastTurnVisible: boolean
+}
+
+function SearchableTranscript(props: SearchableTranscriptProps) {
+  const { sessionId, turns, isLastTurnVisible, busy, agent, searchOpen = false, onCloseSearch = noop } = props
   const { turns: loadedTurns, hasOlder, loadOlder } = useConversationTurns(sessionId)
   const actions = useTranscriptActions()
   const { pageTop } = useSessionLayout()
@@ -125,6 +134,7 @@ function SearchableTranscript(props: SessionTranscriptProps & { turns: readonly 
         ref={list}
         sessionId={sessionId}
         turns={turns}
+        isLastTurnVisible={isLastTurnVisible}
         agent={agent}
         busy={busy}
         hasOlder={hasOlder}

@@ -32,7 +32,6 @@ import {
 import { OlderMessagesIndicator } from './OlderMessagesIndicator'
 import { PressBlocker } from './PressBlocker'
 import { prepareTurnsForDisplay } from './prepareTurns'
-import { removeDeletedMessages } from './removeDeletedMessages'
 import { findCompleteTurn } from './splitLongTurns'
 import { useAutoLoadOlderMessages } from './useAutoLoadOlderMessages'
 import { useScrollController } from './useScrollController'
@@ -53,8 +52,13 @@ interface TranscriptProps {
   ref?: Ref<TranscriptHandle>
   /** Without an id, the scroll position isn't remembered. */
   sessionId?: string
-  /** Oldest first. */
+  /** The visible turns, oldest first. */
   turns: readonly Turn[]
+  /**
+   * False if the user has hidden the last turn on this phone. The turn before it can't be retried, because for the
+   * computer, it isn't the last one. Default true.
+   */
+  isLastTurnVisible?: boolean
   /** The Tarnbot that the user is chatting with. Absent in ordinary chats. */
   agent?: TranscriptTarnbot
   hasOlder?: boolean
@@ -66,33 +70,23 @@ interface TranscriptProps {
   onRetry?: RetryTurn
 }
 
-export function Transcript({ turns, ...props }: TranscriptProps) {
+export function Transcript(props: TranscriptProps) {
   const deletedIds = useDeletedMessageIds(props.sessionId ?? '')
-  const visibleTurns = removeDeletedMessages(turns, deletedIds)
-  if (visibleTurns.length === 0) return null
+  const [firstTurn] = props.turns
+  if (!firstTurn) return null
   // The first turn of a chat always has a time stamp. If the first turn here has none, there are older turns that
   // haven't been loaded.
-  const isStartMissing = deletedIds.size === 0 && visibleTurns[0]?.stampAt === undefined
-  // If the user has hidden the last turn, the turn before it can't be retried. For the computer, it isn't the last one.
-  const isLastTurnVisible = visibleTurns.at(-1)?.id === turns.at(-1)?.id
+  const isStartMissing = deletedIds.size === 0 && firstTurn.stampAt === undefined
   // The key resets all state when the list shows another conversation.
-  return (
-    <OpenTranscript
-      key={props.sessionId}
-      {...props}
-      turns={visibleTurns}
-      isStartMissing={isStartMissing}
-      isLastTurnVisible={isLastTurnVisible}
-    />
-  )
+  return <OpenTranscript key={props.sessionId} {...props} isStartMissing={isStartMissing} />
 }
 
 /** Space between the header and the first turn, in points. It is part of `paddingTop`. */
 const FIRST_TURN_GAP = 36
 
-function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLastTurnVisible: boolean }) {
+function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean }) {
   const { ref, sessionId, turns, agent, busy = false, extraTopPadding, onRetry } = props
-  const { hasOlder = false, isStartMissing, loadOlder } = props
+  const { hasOlder = false, isStartMissing, loadOlder, isLastTurnVisible = true } = props
   const olderMessages = useAutoLoadOlderMessages(hasOlder, loadOlder)
   const options = { busy, agent: agent !== undefined }
   const [openMode] = useState(() => resolveOpenMode(getRememberedScrollPosition(sessionId), turns, options))
@@ -116,7 +110,7 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLa
       if (sessionId) rememberSessionScroll(sessionId, { ...scrollPosition, tailSig: tailSignature(turns) })
     },
   })
-  const includesLastTurn = props.isLastTurnVisible && range.end === turns.length
+  const includesLastTurn = isLastTurnVisible && range.end === turns.length
   // Only prepare the turns that are rendered. Preparing a turn reads its content, which is only built at that time.
   const { turns: renderedTurns, overlays } = prepareTurnsForDisplay(
     turns.slice(range.start, range.end),
