@@ -168,6 +168,8 @@ function mergeTaskReport(activity: ThreadActivity, id: string, previous: ToolCal
   const isStopped = status === 'killed' || status === 'stopped'
   const ended = activity.kind === 'task.completed' || (activity.kind === 'task.updated' && isStopped)
   const done = ended || (previous?.done ?? false)
+  // The call that started the task may be done, although the task continues in the background.
+  const hadEnded = previous?.taskId !== undefined && !previous.running
   return omitUndefined<ToolCall>({
     id,
     kind: previous?.kind ?? 'agent',
@@ -184,7 +186,7 @@ function mergeTaskReport(activity: ThreadActivity, id: string, previous: ToolCal
       toTruncatedLine(payload.workflowName) ??
       detail,
     detail: detail ?? previous?.detail,
-    running: !done,
+    running: !ended && !hadEnded,
     taskId: `${payload.taskId}`,
   })
 }

@@ -64,6 +64,21 @@ test('a background task replaces the call that started it', () => {
   expect(callsOf(task, killed)).toMatchObject([{ id: 'task:t', action: 'task', running: false, done: true }])
 })
 
+test('a background task is running until it ends, even if the call that started it is done', () => {
+  const reports = [
+    activity(1, 'tool.started', { data: { toolCallId: 'c', toolName: 'Task' } }),
+    activity(2, 'task.started', { taskId: 't', toolUseId: 'c' }),
+    activity(3, 'tool.completed', { data: { toolCallId: 'c', toolName: 'Task' } }),
+    activity(4, 'task.progress', { taskId: 't', detail: 'Reading' }),
+    activity(5, 'task.completed', { taskId: 't' }),
+    activity(6, 'task.progress', { taskId: 't', detail: 'Reading' }),
+  ]
+  const isRunningAfter = (count: number) => callsOf(...reports.slice(0, count))[0]?.running
+  expect([2, 3, 4, 5, 6].map(isRunningAfter)).toEqual([true, true, true, false, false])
+  const lateTask = callsOf(...[0, 2, 1].flatMap(at => reports[at] ?? []))
+  expect(lateTask).toMatchObject([{ running: true, done: true }])
+})
+
 test('calls that were running when their turn was stopped count as stopped', () => {
   const start = (seconds: number, toolName: string, input: object) =>
     activity(seconds, 'tool.started', { data: { toolCallId: toolName, toolName, input } })
