@@ -34,3 +34,16 @@ test('the first message of a new chat stays rendered when its id changes and ano
     expect(list.range).toEqual({ start: 0, end: ids.length })
   }
 })
+
+test('when the first rendered turn is hidden, the list starts with the next one', async () => {
+  await renderRows(<List />)
+  for (const first of [0, 12]) {
+    await act(async () => list.renderAround({ turnId: `turn-${first}`, offset: 0 }))
+    const { start } = list.range
+    await renderRows(<List turns={manyTurns.toSpliced(start, 1)} />)
+    expect(list.range.start).toBe(start)
+    await renderRows(<List turns={manyTurns.toSpliced(start, 2)} />)
+    expect(list.range.start).toBe(start)
+    await renderRows(<List />)
+  }
+})

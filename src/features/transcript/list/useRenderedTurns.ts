@@ -10,6 +10,11 @@ interface IndexRange {
   end: number
 }
 
+interface RenderedRange extends TurnIdRange {
+  /** The turn after `from`. Becomes the first one if the user hides `from`. */
+  second?: string
+}
+
 /** A turn, or a row of another list that uses this hook, such as a group chat. */
 export type TranscriptListEntry = { readonly id: string }
 
@@ -19,13 +24,15 @@ export function useRenderedTurns(
   to: TranscriptScrollTarget,
   getInitialRange: (to: TranscriptScrollTarget) => TurnIdRange | null,
 ) {
-  const [idRange, setIdRange] = useState(() => getInitialRange(to))
+  const [idRange, setIdRange] = useState(() => withSecondTurn(turns, getInitialRange(to)))
   const range = toIndexRange(turns, idRange)
-  const first = turns[0]?.id
-  // The first turn of a new chat gets another id once its message has been sent. Store the new id, because the turn
-  // can't be found by the old one.
-  if (idRange && first !== undefined && range.start === 0 && idRange.from !== first)
-    setIdRange({ ...idRange, from: first })
+  const from = turns[range.start]?.id
+  const second = turns[range.start + 1]?.id
+  // Store the new id of the first turn if the user has hidden the previous one, or if its message has been sent. The
+  // message of a new chat then gets another id.
+  const isStartFound = range.start === 0 || from === idRange?.from || from === idRange?.second
+  if (idRange && from !== undefined && isStartFound && (idRange.from !== from || idRange.second !== second))
+    setIdRange({ ...idRange, from, second })
 
   const latest = useRef({ turns, getInitialRange })
   useLayoutEffect(() => {
@@ -53,30 +60,37 @@ export function useRenderedTurns(
       // Cancel the delayed update, which was for rows around the previous position.
       clearTimeout(timer.current)
       timer.current = undefined
-      setIdRange(latest.current.getInitialRange(to))
+      setIdRange(withSecondTurn(latest.current.turns, latest.current.getInitialRange(to)))
     },
   }
 }
 
-function toIndexRange(turns: readonly TranscriptListEntry[], idRange: TurnIdRange | null): IndexRange {
+function withSecondTurn(
+  turns: readonly TranscriptListEntry[],
+  idRange: TurnIdRange | null,
+): RenderedRange | null {
+  return idRange && { ...idRange, second: turns[turns.findIndex(({ id }) => id === idRange.from) + 1]?.id }
+}
+
+function toIndexRange(turns: readonly TranscriptListEntry[], idRange: RenderedRange | null): IndexRange {
   if (!idRange) return { start: 0, end: turns.length }
-  const { from, to } = idRange
+  const { from, to, second } = idRange
   const last = to === undefined ? -1 : turns.findIndex(({ id }) => id === to)
   const end = last < 0 ? turns.length : last + 1
-  const first = turns.findIndex(({ id }) => id === from)
-  // The first turn of the range may have been deleted or replaced. If it can't be found, start again with the last turn
-  // of the range.
+  let first = turns.findIndex(({ id }) => id === from)
+  if (first < 0 && second !== undefined) first = turns.findIndex(({ id }) => id === second)
+  // Both turns may have been deleted or replaced. If they can't be found, start again with the last turn of the range.
   return { start: first < 0 ? Math.max(0, end - 1) : Math.min(first, end), end }
 }
 
 /** Adds rows on one side, and removes rows that aren't near the reader. */
 function moveRange(
   turns: readonly TranscriptListEntry[],
-  idRange: TurnIdRange,
+  idRange: RenderedRange,
   direction?: HistoryDirection,
   near?: TurnIdRange,
   count = 1,
-): TurnIdRange {
+): RenderedRange {
   const currentRange = toIndexRange(turns, idRange)
   const allowedRange = near ? toIndexRange(turns, near) : currentRange
   const start = Math.max(
@@ -90,5 +104,6 @@ function moveRange(
   const from = turns[start]
   const to = turns[end - 1]
   if (!from || !to || start >= end) return idRange
-  return end === turns.length ? { from: from.id } : { from: from.id, to: to.id }
+  const second = turns[start + 1]?.id
+  return end === turns.length ? { from: from.id, second } : { from: from.id, second, to: to.id }
 }
