@@ -82,6 +82,14 @@ test('a file that no longer exists on the computer has no card, unless it is a t
   expect(host.textContent).toBe('gone.mdMarkdown')
 })
 
+test('a file that a reply names in two ways has one card', async () => {
+  const found = { paths: ['/shop/docs/plan.md'] } as never
+  command.mockResolvedValueOnce(found).mockResolvedValueOnce(found)
+  const named = (path: string): FileEntry => ({ id: path, name: 'plan.md', ref: { path, named: path } })
+  await renderCards([named('plan.md'), named('docs/plan.md')])
+  expect(host.textContent).toBe('plan.mdMarkdown')
+})
+
 test('requests the details of files again when the computer connects after the chat was shown', async () => {
   command.mockRejectedValueOnce(new Error('Not paired'))
   currentConnection = { ...connection, connected: false }

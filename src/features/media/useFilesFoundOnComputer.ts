@@ -4,7 +4,7 @@ import { computerStores } from '@/features/connection/connectionDependencies'
 import { cachePerPairing, usePerPairingCache } from '@/features/connection/pairingCache'
 import type { FileEntry, FilePathRef } from '@/tarn/conversation/conversationTypes'
 import { fileKind, fileViewer } from '@/tarn/files/fileKind'
-import { isAbsoluteLocalPath } from '@/tarn/files/localPaths'
+import { isAbsoluteLocalPath, pathComparisonKey } from '@/tarn/files/localPaths'
 import { ResponseCache } from '@/tarn/media/responseCache'
 import { id, list, record } from '@/tarn/shapes/shapes'
 import { afterPaint } from '@/ui/activity/afterPaint'
@@ -55,13 +55,26 @@ export function useFilesFoundOnComputer(files: readonly FileEntry[]): readonly F
       }),
     )
   const results: { path?: string | null }[] = JSON.parse(useSyncExternalStore(answers.subscribe, read, read))
-  return files.flatMap(file => {
+  const foundFiles = files.flatMap(file => {
     const ref = refToResolve(file)
     if (!ref) return file
     const { path } = results[refs.indexOf(ref)] ?? {}
     if (path === undefined) return ref.named ? [] : file
     const { named: _, ...plain } = ref
     return path ? { ...file, ref: { ...plain, path } } : []
+  })
+  return withoutDuplicates(foundFiles)
+}
+
+/** Agents may name a file in several ways, such as "plan.md" and "docs/plan.md". */
+function withoutDuplicates(files: readonly FileEntry[]): readonly FileEntry[] {
+  const seenPaths = new Set<string>()
+  return files.filter(({ ref }) => {
+    if (!('path' in ref) || !isAbsoluteLocalPath(ref.path)) return true
+    const key = pathComparisonKey(ref.path)
+    if (seenPaths.has(key)) return false
+    seenPaths.add(key)
+    return true
   })
 }
 
