@@ -215,11 +215,14 @@ function ItemRow({ item, previousItem, ...sharedProps }: ItemRowProps) {
   const { turn, agent, onError, live } = sharedProps
   switch (item.type) {
     case 'user': {
-      if (item.origin === 'automation') return <AutomationInstructions text={item.text} />
       const files = previousItem && isShownWithMessage(previousItem, item) ? filesOf(previousItem) : undefined
       return (
         <SearchableItem turnId={turn.id} itemId={item.id}>
-          <UserMessage item={item} files={files} isTurnRunning={live} />
+          {item.origin === 'automation' ? (
+            <AutomationInstructions text={item.text} />
+          ) : (
+            <UserMessage item={item} files={files} isTurnRunning={live} />
+          )}
         </SearchableItem>
       )
     }

@@ -6,7 +6,7 @@ import { NoMessagesNotice } from '@/features/transcript/list/TranscriptLoading'
 import { deleteLocalMessage } from '@/features/transcript/menus/messagesDeletedOnThisPhone'
 import { pressButton, renderRows, unmount } from '@/features/transcript/testing/renderRows'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/transcript/transcriptActions'
-import type { Turn } from '@/tarn/conversation/conversationTypes'
+import type { Turn, UserMessageItem } from '@/tarn/conversation/conversationTypes'
 import { createPagedChat, userTurn } from '../testing/createPagedChat'
 import { SessionTranscript } from './SessionTranscript'
 
@@ -70,4 +70,21 @@ test('a search in older messages continues past hidden ones', async () => {
   await searchFor('first')
   await pressButton('Search older messages too')
   expect(document.body.textContent).toContain('1 / 1')
+})
+
+const STARTER_PROMPT =
+  'Show me what you can do with what I’ve connected. List what you can reach, offer three ways to start, and ask me which one I want.'
+
+test.each<[string, Partial<UserMessageItem>]>([
+  ['instructions of a scheduled task', { text: 'Water the plants', origin: 'automation' }],
+  ['starter prompts', { text: STARTER_PROMPT }],
+])('the search opens %s if the current match is in them', async (_, fields) => {
+  const item: UserMessageItem = { type: 'user', id: 'm', at: 0, text: '', ...fields }
+  await openTranscript([], true, [{ id: 'q', items: [item], copyText: '' }])
+  const word = item.text.split(' ').at(-1) ?? ''
+  expect(document.body.textContent).not.toContain(word)
+  await searchFor(word)
+  expect(document.querySelector('[data-testid=in-chat-match-active]')?.textContent).toBe(word)
+  await searchFor('')
+  expect(document.body.textContent).not.toContain(word)
 })

@@ -1,5 +1,6 @@
 // A message with a predefined starter prompt. The long text is collapsed to its short name.
 import { memo, useState } from 'react'
+import { HighlightedText, useIsCurrentSearchResult } from '@/features/markdown/search/searchHighlight'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
@@ -17,14 +18,15 @@ export const StarterPromptBubble = memo(function StarterPromptBubble({
   onLongPress,
 }: StarterPromptBubbleProps) {
   const t = useT()
-  const [isExpanded, setExpanded] = useState(false)
+  const [isExpandedByUser, setExpandedByUser] = useState(false)
+  const isExpanded = useIsCurrentSearchResult() || isExpandedByUser
   const toggle = () => {
     haptics.selection()
-    setExpanded(!isExpanded)
+    setExpandedByUser(!isExpanded)
   }
   return (
     <UserMessageBubble onLongPress={onLongPress}>
-      <AppText variant="reply">{isExpanded ? fullPrompt : shortLabel}</AppText>
+      <AppText variant="reply">{isExpanded ? <HighlightedText text={fullPrompt} /> : shortLabel}</AppText>
       <MessageBubbleLink
         label={isExpanded ? t('Hide full prompt') : t('Show full prompt')}
         onPress={toggle}

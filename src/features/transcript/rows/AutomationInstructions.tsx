@@ -1,6 +1,7 @@
 // Replaces a message that an automation sent. Its text is collapsed, because few users need to read it.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
+import { HighlightedText, useIsCurrentSearchResult } from '@/features/markdown/search/searchHighlight'
 import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
@@ -10,13 +11,14 @@ export function AutomationInstructions({ text }: { text: string }) {
   const t = useT()
   const styles = useStyles()
   const { inkSecondary, inkHint } = useColors()
-  const [expanded, setExpanded] = useState(false)
+  const [isExpandedByUser, setExpandedByUser] = useState(false)
+  const expanded = useIsCurrentSearchResult() || isExpandedByUser
   return (
     <View style={styles.row}>
       <Pressable
         role="button"
         aria-expanded={expanded}
-        onPress={() => setExpanded(!expanded)}
+        onPress={() => setExpandedByUser(!expanded)}
         style={({ pressed }) => [styles.line, pressed && styles.pressed]}
       >
         <Icon name="automation" size={sizes.iconSm} color={inkSecondary} />
@@ -27,7 +29,7 @@ export function AutomationInstructions({ text }: { text: string }) {
       </Pressable>
       {expanded && (
         <AppText variant="secondary" selectable style={styles.text}>
-          {text}
+          <HighlightedText text={text} />
         </AppText>
       )}
     </View>
