@@ -60,6 +60,16 @@ test.each<[string, ReturnType<typeof outcomeOf>, object | null]>([
     },
   ],
   [
+    'rate-limited for hours',
+    outcomeOf({}, error('Rate limit exceeded. Retry after 2 hours')),
+    {
+      state: 'rate-limited',
+      retry: 'continue',
+      detail: 'Rate limit exceeded. Retry after 2 hours',
+      retryAt: CHAT_START + 60_000 + 2 * 3_600_000,
+    },
+  ],
+  [
     'rejected by an overloaded service',
     outcomeOf({}, error('Servers are over capacity')),
     { state: 'busy-service', retry: 'continue', detail: 'Servers are over capacity' },

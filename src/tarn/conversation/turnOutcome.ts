@@ -80,15 +80,18 @@ function findUsageLimit(activities: readonly ThreadActivity[]): { resetsAt: numb
   return undefined
 }
 
+const WAITING_TIME = String.raw`\s*(\d+(?:\.\d+)?)\s*(s|secs?|seconds?|m|mins?|minutes?|h|hrs?|hours?)`
+const RETRY_AFTER = new RegExp(String.raw`retry[-\s]?after:?${WAITING_TIME}?\b`, 'i')
+const TRY_AGAIN_IN = new RegExp(String.raw`try again in${WAITING_TIME}\b`, 'i')
+
 /**
  * Returns the time of the next attempt from texts such as "Retry-After: 30" and "try again in 2 minutes". Returns null
  * for other texts.
  */
 export function retryAtFrom(errorText: string, errorReportedAt: number): number | null {
-  const wait =
-    /retry[-\s]?after:?\s*(\d+(?:\.\d+)?)\s*(s|secs?|seconds?|m|mins?|minutes?)?\b/i.exec(errorText) ??
-    /try again in\s*(\d+(?:\.\d+)?)\s*(s|secs?|seconds?|m|mins?|minutes?)\b/i.exec(errorText)
+  const wait = RETRY_AFTER.exec(errorText) ?? TRY_AGAIN_IN.exec(errorText)
   const count = Number(wait?.[1])
   if (!Number.isFinite(count) || count <= 0) return null
-  return errorReportedAt + count * (/^m/i.test(wait?.[2] ?? '') ? 60_000 : 1000)
+  const unit = wait?.[2]?.charAt(0).toLowerCase()
+  return errorReportedAt + count * ({ m: 60_000, h: 3_600_000 }[unit ?? ''] ?? 1000)
 }
