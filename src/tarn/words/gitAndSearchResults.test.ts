@@ -102,6 +102,7 @@ test('finds the worktrees and the default branch in a list of branches', () => {
     { path: '/w/ant', name: 'ant' },
     { path: '/w/zoo', name: 'zoo' },
   ])
+  expect(worktreesOf([branch('main', { worktreePath: 'C:/shop' })], 'c:\\shop')).toEqual([])
   const remote = branch('origin/main', { isRemote: true, isDefault: true })
   expect(defaultBranchOf([remote])).toBe('main')
   expect(defaultBranchOf([remote, branch('trunk', { isDefault: true })])).toBe('trunk')

@@ -1,6 +1,7 @@
 // Prepares the desktop's git and search responses for the screens: branches, changed files, search hits and commit
 // messages.
 import { columnsOf } from '@tarn/shared/columns'
+import { pathComparisonKey } from '../files/localPaths'
 
 export interface GitBranch {
   name: string
@@ -42,13 +43,14 @@ const CHARS_BEFORE_HIT = 20
 const trimEndSeparators = (path: string) => (path.length > 1 ? path.replace(/[\\/]+$/, '') : path)
 
 export function worktreesOf(branches: readonly GitBranch[], projectFolder: string): WorktreeRow[] {
-  const seenPaths = new Set([trimEndSeparators(projectFolder)])
+  const seenPaths = new Set([pathComparisonKey(trimEndSeparators(projectFolder))])
   const rows: WorktreeRow[] = []
   for (const { name, isRemote, worktreePath } of branches) {
     if (isRemote || !worktreePath) continue
     const path = trimEndSeparators(worktreePath)
-    if (seenPaths.has(path)) continue
-    seenPaths.add(path)
+    const key = pathComparisonKey(path)
+    if (seenPaths.has(key)) continue
+    seenPaths.add(key)
     rows.push({ path, name })
   }
   return rows.sort((a, b) => a.name.localeCompare(b.name))
