@@ -13,6 +13,8 @@ test.each([
   ['/attachments/a%20b.png', { from: 'computer', ref: { attachmentId: 'a b.png' } }],
   ['dir/my%20pic.png', file('dir/my pic.png')],
   ['file:///tmp/a.png#L3', file('/tmp/a.png')],
+  ['docs/a.png?raw=true', file('docs/a.png')],
+  ['Why?.png', file('Why?.png')],
   ['/apiary/a.png', file('/apiary/a.png')],
 ])('%s is the address of a picture', (src, source) => {
   expect(pictureSource(src, scope)).toEqual(source)

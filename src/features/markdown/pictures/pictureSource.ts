@@ -15,6 +15,8 @@ export type PictureSource =
   | { from: 'nowhere' }
 
 const ATTACHMENT_PATH = /^\/attachments\/([^/?#]+)$/
+/** Matches the query of "chart.png?raw=true", which agents copy from web pages. */
+const QUERY_AFTER_EXTENSION = /(?<=\.\w{2,5})\?.*$/
 const RESERVED_PATH = /^\/(?:api|attachments)(?:[/?#]|$)/
 
 export function pictureSource(src: string, pathBase: RelativePathBase | null): PictureSource {
@@ -24,7 +26,8 @@ export function pictureSource(src: string, pathBase: RelativePathBase | null): P
   if (isMediaAssetOrLocalFile(uri)) return { from: 'computer', ref: { mediaAssetPath: uri } }
   const attachmentId = decodeUriComponentIfValid(ATTACHMENT_PATH.exec(uri)?.[1] ?? '')
   if (attachmentUrlPath(attachmentId)) return { from: 'computer', ref: { attachmentId } }
-  const { path } = stripPathPosition(decodeUriComponentIfValid(pathFromFileUrl(uri) ?? uri))
+  const encodedPath = (pathFromFileUrl(uri) ?? uri).replace(QUERY_AFTER_EXTENSION, '')
+  const { path } = stripPathPosition(decodeUriComponentIfValid(encodedPath))
   if (path === '' || RESERVED_PATH.test(path)) return { from: 'nowhere' }
   const { folder = '', ...scope } = pathBase ?? {}
   return { from: 'computer', ref: { path: resolvePath(folder, path), ...scope }, path }
@@ -32,7 +35,7 @@ export function pictureSource(src: string, pathBase: RelativePathBase | null): P
 
 /** The alternative text, or else the last part of the address. */
 export function pictureDisplayName(src: string, alt: string): string {
-  return alt || src.trim().split(/[\\/]/).at(-1) || ''
+  return alt || src.trim().replace(QUERY_AFTER_EXTENSION, '').split(/[\\/]/).at(-1) || ''
 }
 
 /** Returns the file for the image viewer, or null if there is nothing to open. */
