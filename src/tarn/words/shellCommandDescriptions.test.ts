@@ -28,6 +28,7 @@ test.each([
   ['fd notes', 'Found notes', '已找到 notes'],
   ['rg -n "save button" src', 'Searched for save button in src', '已搜索 save button（src）'],
   ['grep -A 3 设置 .', 'Searched for 设置 in this folder', '已搜索 设置（当前文件夹）'],
+  ['grep -r --include "*.ts" TODO src', 'Searched for TODO in src', '已搜索 TODO（src）'],
   ['grep -rn -e TODO -e FIXME src', 'Searched for TODO in src', '已搜索 TODO（src）'],
   [`rg ${LONG}`, `Searched for ${'x'.repeat(27)}...`, `已搜索 ${'x'.repeat(27)}...`],
   ['rg "=>" src', 'Searched for => in src', '已搜索 =>（src）'],

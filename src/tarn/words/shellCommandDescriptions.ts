@@ -14,6 +14,7 @@ import {
   removePowerShellCallOperator,
   resolveCommandVisualKind,
   SEARCH_COMMAND_TOOLS,
+  SEARCH_OPTIONS_WITH_VALUE,
   splitToolAndArgs,
   stripCommandDisplayWrappers,
   tokenizeCommandArgs,
@@ -179,10 +180,6 @@ function findTarget(program: string, args: readonly string[], language: Language
   if (program !== 'find') return path
   return { en: `${files} in ${path}`, zh: `${path}${/\w$/.test(path) ? ' ' : ''}中的${files}` }[language]
 }
-
-const SEARCH_OPTIONS_WITH_VALUE: ReadonlySet<string> = new Set(
-  '-t -g --type --glob -m --max-count -A -B -C'.split(' '),
-)
 
 function withoutOptions(args: readonly string[], withValue: ReadonlySet<string>): string[] {
   return args.filter((arg, at) => !arg.startsWith('-') && !withValue.has(args[at - 1] ?? ''))

@@ -62,7 +62,9 @@ const SEARCH_ACTION_OPTIONS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
   ['fd', FD_ACTION_OPTIONS],
   ['fdfind', FD_ACTION_OPTIONS],
 ])
-const SEARCH_OPTIONS_WITH_VALUE = wordSet('-g --glob -t --type -A -B -C -m --max-count')
+export const SEARCH_OPTIONS_WITH_VALUE = wordSet(
+  '-g --glob --iglob --include --exclude --exclude-dir -t --type --type-not -A -B -C --after-context --before-context --context -m --max-count --max-depth',
+)
 const CONTENT_OPTIONS_WITH_VALUE = wordSet('-tail -head -totalcount -encoding -delimiter -readcount')
 
 export function analyzeShellCommand(rawCommand: string): ShellAnalysis {

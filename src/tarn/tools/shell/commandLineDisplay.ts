@@ -16,6 +16,7 @@ export {
   POSIX_READ_FILE_COMMAND_TOOLS,
   POWERSHELL_READ_FILE_COMMAND_TOOLS,
   SEARCH_COMMAND_TOOLS,
+  SEARCH_OPTIONS_WITH_VALUE,
 } from './analyzeShellCommand'
 export {
   firstExecutableName as firstCommandExecutable,

@@ -21,6 +21,7 @@ test.each([
   // Searches and listings of folders
   ['cd /repo && rg -n TODO src', 'search', 'TODO', undefined],
   ["& 'C:\\tools\\rg.exe' TODO", 'search', 'TODO', undefined],
+  ['grep -r --include "*.ts" TODO src', 'search', 'TODO', undefined],
   ['grep -rn -e "two words" .', 'search', 'two words', undefined],
   ['find . -name notes.md', 'search', 'notes.md', undefined],
   ['cd /repo; export CI=1; ls -la src/components', 'list', 'src/components', undefined],
