@@ -97,7 +97,10 @@ export class MessageGrouper {
    * something.
    */
   private hiddenWakeUps = new Set<number>()
-  /** Indexes of groups whose message won't be answered, because it was still waiting when a turn was stopped. */
+  /**
+   * Indexes of groups whose message won't be answered. It was waiting when a turn was stopped, or for more than
+   * `MAX_TURN_START_MS`, and the agent then turned out to be idle.
+   */
   private skippedIndexes: number[] = []
   /** `currentTurnId` is the turn that reported last. While it equals `endedTurnId`, the agent is idle. */
   private currentTurnId: string | null = null
