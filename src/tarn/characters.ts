@@ -2,12 +2,15 @@
 // code.
 
 export const CHARACTER_CODES = {
+  space: 0x20,
   bang: 0x21,
   hash: 0x23,
   dollar: 0x24,
+  openParen: 0x28,
   closeParen: 0x29,
   star: 0x2a,
   plus: 0x2b,
+  comma: 0x2c,
   dash: 0x2d,
   dot: 0x2e,
   zero: 0x30,
@@ -19,6 +22,7 @@ export const CHARACTER_CODES = {
   underscore: 0x5f,
   backtick: 0x60,
   h: 0x68,
+  brace: 0x7b,
   tilde: 0x7e,
 } as const
 

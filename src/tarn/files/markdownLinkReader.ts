@@ -57,7 +57,7 @@ export class MarkdownLinkReader {
   private findLabelEnd(openBracketIndex: number): number {
     const { text } = this
     const end = this.findClosingBracket(openBracketIndex + 1)
-    if (end === Number.POSITIVE_INFINITY || text[end + 1] === '(') return end
+    if (text.charCodeAt(end + 1) === CHARACTER_CODES.openParen || end === Number.POSITIVE_INFINITY) return end
     const innerBracket = text.indexOf('[', openBracketIndex + 1)
     if (innerBracket < 0 || innerBracket > end) return end
     this.matchingBrackets ??= findMatchingBrackets(text)
@@ -69,7 +69,7 @@ export class MarkdownLinkReader {
     closeBracketIndex: number,
     readTarget: (at: number) => LinkTargetMatch | null,
   ): MarkdownLinkMatch | null {
-    if (this.text[closeBracketIndex + 1] !== '(') return null
+    if (this.text.charCodeAt(closeBracketIndex + 1) !== CHARACTER_CODES.openParen) return null
     const match = readTarget(closeBracketIndex + 2)
     return (
       match && {

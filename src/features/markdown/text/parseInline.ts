@@ -74,8 +74,9 @@ class InlineReader {
   private pendingText = ''
   private readonly nodes: MarkdownInline[] = []
   private linkReader: MarkdownLinkReader | null = null
-  private readonly closingMarkerPositions = new Map<string, number>()
-  private readonly unclosedMathFences = new Set<string>()
+  // Created when first needed, because most texts have neither emphasis nor formulas.
+  private closingMarkerPositions: Map<string, number> | null = null
+  private unclosedMathFences: Set<string> | null = null
   /** Position of a dollar sign at the end of a price, as in "5$". */
   private priceEnd = -1
   /** Longer runs of backticks have no closing fence in the rest of the text. */
@@ -199,7 +200,7 @@ class InlineReader {
 
   private mathEnd(fence: string, from: number): number {
     const { text } = this
-    if (fence.length > MAX_FENCE_LENGTH || this.unclosedMathFences.has(fence)) return -1
+    if (fence.length > MAX_FENCE_LENGTH || this.unclosedMathFences?.has(fence)) return -1
     if (fence.length < 2 && !MARKDOWN_MATH.singleDollarText) return -1
     let close = text.indexOf(fence, from)
     for (;;) {
@@ -209,7 +210,10 @@ class InlineReader {
         close = text.indexOf(fence, close + fence.length + 1)
       else break
     }
-    if (close < 0) this.unclosedMathFences.add(fence)
+    if (close < 0) {
+      this.unclosedMathFences ??= new Set()
+      this.unclosedMathFences.add(fence)
+    }
     return close
   }
 
@@ -302,7 +306,7 @@ class InlineReader {
   /** Returns the position of the marker that ends the emphasis, or -1. Markers in code have no effect. */
   private emphasisEnd(marker: string, from: number): number {
     const { text } = this
-    const cachedEnd = this.closingMarkerPositions.get(marker)
+    const cachedEnd = this.closingMarkerPositions?.get(marker)
     if (cachedEnd !== undefined && (cachedEnd < 0 || cachedEnd >= from)) return cachedEnd
     let close = text.indexOf(marker, from)
     let code = this.findBacktick(from)
@@ -317,6 +321,7 @@ class InlineReader {
       } else if (this.closes(marker, close)) break
       else close = text.indexOf(marker, close + (this.isEscaped(close) ? 1 : marker.length))
     }
+    this.closingMarkerPositions ??= new Map()
     this.closingMarkerPositions.set(marker, close)
     return close
   }
@@ -368,10 +373,16 @@ export const isWithinWord = (text: string, index: number): boolean =>
  * index after the closing bracket, otherwise -1.
  */
 export function findArgumentsEnd(text: string, at: number, end: number): number {
-  const before = text[at - 1]
-  const afterComma = before === ' ' && text[at - 2] === ','
-  if (before !== '(' && before !== '[' && before !== '{' && !afterComma) return -1
   if (text.charCodeAt(at) !== CHARACTER_CODES.star) return -1
+  const before = text.charCodeAt(at - 1)
+  const afterComma = before === CHARACTER_CODES.space && text.charCodeAt(at - 2) === CHARACTER_CODES.comma
+  if (
+    !afterComma &&
+    before !== CHARACTER_CODES.openParen &&
+    before !== CHARACTER_CODES.bracket &&
+    before !== CHARACTER_CODES.brace
+  )
+    return -1
   ARGUMENTS.lastIndex = end
   return ARGUMENTS.test(text) ? ARGUMENTS.lastIndex : -1
 }
