@@ -66,6 +66,8 @@ const cases: [text: string, ...written: NodeOrText[]][] = [
     em('c'),
     ')',
   ],
+  ['a) retry, **b) skip**, (**c) stop**)', 'a) retry, ', strong('b) skip'), ', (', strong('c) stop'), ')'],
+  ['(*p) or (*q), (*.md) or *a*', '(*p) or (*q), (*.md) or ', em('a')],
   [
     '**Options (**`--flag`**)** **Ports (**80)',
     strong('Options ('),

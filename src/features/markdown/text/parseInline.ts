@@ -285,9 +285,14 @@ class InlineReader {
       (isWordCharacter(text.charCodeAt(at - 1)) || isWithinWord(text, at))
     )
       return false
-    let close = this.emphasisEnd(text.slice(at, from), from)
+    const marker = text.slice(at, from)
+    let close = this.emphasisEnd(marker, from)
     const argumentsEnd = findArgumentsEnd(text, at, from)
-    if (argumentsEnd >= 0 && (close < 0 || argumentsEnd < close)) {
+    if (
+      argumentsEnd >= 0 &&
+      (close < 0 || argumentsEnd < close) &&
+      !this.isLabel(marker, at, argumentsEnd, close)
+    ) {
       this.addAsText(argumentsEnd - at)
       return true
     }
@@ -301,6 +306,18 @@ class InlineReader {
       close++
     const type = code === CHARACTER_CODES.tilde ? 'strike' : length === 2 ? 'strong' : 'em'
     return this.addNode({ type, children: this.parseChildren(text.slice(from, close)) }, close + length)
+  }
+
+  /**
+   * Whether the text before the bracket is a label, as in "a) retry, **b) skip**". The next marker then ends the
+   * emphasis.
+   */
+  private isLabel(marker: string, at: number, bracketEnd: number, close: number): boolean {
+    const { text } = this
+    if (close < 0 || isWordCharacter(text.charCodeAt(at - 2))) return false
+    return (
+      text.indexOf(marker, bracketEnd) === close && findArgumentsEnd(text, close, close + marker.length) < 0
+    )
   }
 
   /** Returns the position of the marker that ends the emphasis, or -1. Markers in code have no effect. */
