@@ -44,6 +44,7 @@ const cases: [text: string, ...written: NodeOrText[]][] = [
   ['***a*** **b *c*** **d***', strong(em('a')), ' ', strong('b ', em('c')), ' ', strong('d'), '*'],
 
   ['**`src/**/*.ts`** ***`*.md`***', strong(code('src/**/*.ts')), ' ', strong(em(code('*.md')))],
+  ['**``a`b`` *c `d`***', strong(code('a`b'), ' ', em('c ', code('d')))],
   ['**`**kwargs` is** *``a`*b``*', strong(code('**kwargs'), ' is'), ' ', em(code('a`*b'))],
   ['**a \\`b** `c`', strong('a `b'), ' ', code('c')],
   // The first backtick begins no code.

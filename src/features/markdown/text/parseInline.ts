@@ -419,6 +419,6 @@ export function isPriceOrShellVariable(tex: string, before = '', after = ''): bo
 export const TEX_START_PATTERN = /^[\\^_]/
 
 function hasUnclosedMark(text: string, mark = ''): boolean {
-  const singleMarks = text.replace(/`[^`]*`/g, '').replaceAll(mark + mark, '')
+  const singleMarks = text.replace(/(``?).*?\1/gs, '').replaceAll(mark + mark, '')
   return singleMarks.split(mark).length % 2 === 0
 }
