@@ -55,7 +55,7 @@ compareSpeed(
 // as allowed.
 const MARKERS = {
   nesting: ['>', '- ', '1. ', '> - ', '#'],
-  emphasis: ['*', '**a ', '*a ', '_', '__a ', '~~a ', '*_', '**a *b ', '**a *b***'],
+  emphasis: ['*', '**a ', '*a ', '_', '__a ', '~~a ', '*_', '**a *b ', '**a *b***', ', *a'],
   'code and formulas': ['`', '`` ` ', '```` a', '$', '$a$$ ', '$$$ a'],
   'links and pictures': [
     '[',

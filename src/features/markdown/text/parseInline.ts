@@ -47,7 +47,7 @@ const TEXT_BETWEEN_BACKTICKS = /^`+([*_~]+)(?:[,.;:!?)]*\s|[^\0-\x7f]).*\1|\s[*_
  * Matches the rest of "(*args, **kwargs)", "COUNT(*)" and "items[*]" after the first asterisks. Arguments don't contain
  * code, which `closeOpenMarkers` has replaced with "·".
  */
-const ARGUMENTS = /(?:[^\s,()[\]{}`·*\\]|,\s?\**)*[)\]}]/y
+const ARGUMENTS = /(?:[^\s,()[\]{}`·*\\]|,\s?\**){0,99}[)\]}]/y
 
 /**
  * Parses the inline Markdown of a text. `inLink` is true for the text of a link, in which addresses don't become links
