@@ -168,8 +168,10 @@ function mergeTaskReport(activity: ThreadActivity, id: string, previous: ToolCal
   const isStopped = status === 'killed' || status === 'stopped'
   const ended = activity.kind === 'task.completed' || (activity.kind === 'task.updated' && isStopped)
   const done = ended || (previous?.done ?? false)
-  // The call that started the task may be done, although the task continues in the background.
+  // The call that started the task may be done, although the task continues in the background. An agent may report
+  // the task's end only as its status.
   const hadEnded = previous?.taskId !== undefined && !previous.running
+  const isOver = ended || hadEnded || status === 'completed' || status === 'failed'
   return omitUndefined<ToolCall>({
     id,
     kind: previous?.kind ?? 'agent',
@@ -186,7 +188,7 @@ function mergeTaskReport(activity: ThreadActivity, id: string, previous: ToolCal
       toTruncatedLine(payload.workflowName) ??
       detail,
     detail: detail ?? previous?.detail,
-    running: !ended && !hadEnded,
+    running: !isOver,
     taskId: `${payload.taskId}`,
   })
 }

@@ -75,6 +75,10 @@ test('a background task is running until it ends, even if the call that started 
   ]
   const isRunningAfter = (count: number) => callsOf(...reports.slice(0, count))[0]?.running
   expect([2, 3, 4, 5, 6].map(isRunningAfter)).toEqual([true, true, true, false, false])
+  for (const status of ['completed', 'failed'])
+    expect(
+      callsOf(...reports.slice(0, 4), activity(5, 'task.updated', { taskId: 't', status })),
+    ).toMatchObject([{ running: false }])
   const lateTask = callsOf(...[0, 2, 1].flatMap(at => reports[at] ?? []))
   expect(lateTask).toMatchObject([{ running: true, done: true }])
 })
