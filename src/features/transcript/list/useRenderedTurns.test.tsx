@@ -29,7 +29,7 @@ test('a delayed update of the rendered rows is dropped when the reader jumps to 
 })
 
 test('the first message of a new chat stays rendered when its id changes and another message follows', async () => {
-  for (const ids of [['waiting'], ['sent'], ['sent', 'next']]) {
+  for (const ids of [['waiting'], ['sent', 'next'], ['sent', 'next', 'last']]) {
     await renderRows(<List turns={turnsOf(...ids)} />)
     expect(list.range).toEqual({ start: 0, end: ids.length })
   }
@@ -42,7 +42,7 @@ test('when the first rendered turn is hidden, the list starts with the next one'
     const { start } = list.range
     await renderRows(<List turns={manyTurns.toSpliced(start, 1)} />)
     expect(list.range.start).toBe(start)
-    await renderRows(<List turns={manyTurns.toSpliced(start, 2)} />)
+    await renderRows(<List turns={manyTurns.toSpliced(start, 5)} />)
     expect(list.range.start).toBe(start)
     await renderRows(<List />)
   }

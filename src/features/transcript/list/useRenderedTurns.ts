@@ -11,8 +11,8 @@ interface IndexRange {
 }
 
 interface RenderedRange extends TurnIdRange {
-  /** The turn after `from`. Becomes the first one if the user hides `from`. */
-  second?: string
+  /** Index of `from`. If that turn can't be found, the range starts with the turn that is now at this index. */
+  start: number
 }
 
 /** A turn, or a row of another list that uses this hook, such as a group chat. */
@@ -24,15 +24,19 @@ export function useRenderedTurns(
   to: TranscriptScrollTarget,
   getInitialRange: (to: TranscriptScrollTarget) => TurnIdRange | null,
 ) {
-  const [idRange, setIdRange] = useState(() => withSecondTurn(turns, getInitialRange(to)))
+  const [idRange, setIdRange] = useState(() => withStart(turns, getInitialRange(to)))
   const range = toIndexRange(turns, idRange)
   const from = turns[range.start]?.id
-  const second = turns[range.start + 1]?.id
-  // Store the new id of the first turn if the user has hidden the previous one, or if its message has been sent. The
-  // message of a new chat then gets another id.
-  const isStartFound = range.start === 0 || from === idRange?.from || from === idRange?.second
-  if (idRange && from !== undefined && isStartFound && (idRange.from !== from || idRange.second !== second))
-    setIdRange({ ...idRange, from, second })
+  // Store the new first turn if the user has hidden the previous one, or if its message has been sent. The message then
+  // gets another id.
+  const isStartFound = from === idRange?.from || range.start === idRange?.start
+  if (
+    idRange &&
+    from !== undefined &&
+    isStartFound &&
+    (idRange.from !== from || idRange.start !== range.start)
+  )
+    setIdRange({ ...idRange, from, start: range.start })
 
   const latest = useRef({ turns, getInitialRange })
   useLayoutEffect(() => {
@@ -60,27 +64,28 @@ export function useRenderedTurns(
       // Cancel the delayed update, which was for rows around the previous position.
       clearTimeout(timer.current)
       timer.current = undefined
-      setIdRange(withSecondTurn(latest.current.turns, latest.current.getInitialRange(to)))
+      setIdRange(withStart(latest.current.turns, latest.current.getInitialRange(to)))
     },
   }
 }
 
-function withSecondTurn(
+const withStart = (
   turns: readonly TranscriptListEntry[],
   idRange: TurnIdRange | null,
-): RenderedRange | null {
-  return idRange && { ...idRange, second: turns[turns.findIndex(({ id }) => id === idRange.from) + 1]?.id }
-}
+): RenderedRange | null => idRange && { ...idRange, start: toIndexRange(turns, idRange).start }
 
-function toIndexRange(turns: readonly TranscriptListEntry[], idRange: RenderedRange | null): IndexRange {
+function toIndexRange(
+  turns: readonly TranscriptListEntry[],
+  idRange: TurnIdRange | RenderedRange | null,
+): IndexRange {
   if (!idRange) return { start: 0, end: turns.length }
-  const { from, to, second } = idRange
+  const { from, to } = idRange
   const last = to === undefined ? -1 : turns.findIndex(({ id }) => id === to)
   const end = last < 0 ? turns.length : last + 1
-  let first = turns.findIndex(({ id }) => id === from)
-  if (first < 0 && second !== undefined) first = turns.findIndex(({ id }) => id === second)
-  // Both turns may have been deleted or replaced. If they can't be found, start again with the last turn of the range.
-  return { start: first < 0 ? Math.max(0, end - 1) : Math.min(first, end), end }
+  const first = turns.findIndex(({ id }) => id === from)
+  if (first >= 0) return { start: Math.min(first, end), end }
+  const previousStart = 'start' in idRange ? idRange.start : end
+  return { start: Math.max(0, Math.min(previousStart, end - 1)), end }
 }
 
 /** Adds rows on one side, and removes rows that aren't near the reader. */
@@ -104,6 +109,5 @@ function moveRange(
   const from = turns[start]
   const to = turns[end - 1]
   if (!from || !to || start >= end) return idRange
-  const second = turns[start + 1]?.id
-  return end === turns.length ? { from: from.id, second } : { from: from.id, second, to: to.id }
+  return end === turns.length ? { from: from.id, start } : { from: from.id, start, to: to.id }
 }
