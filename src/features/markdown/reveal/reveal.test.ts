@@ -26,6 +26,7 @@ test.each([
   ['f(*args) or (*b) c', 'f(*args) or (*b) c'],
   ['f(*args)', 'f(*args)'],
   ['(**recommended)', '(**recommended)**'],
+  ['a) b, **c) d** e', 'a) b, **c) d** e'],
   ['**f(**args) b', '**f(**args) b**'],
   ['**a (**`b`) c', '**a (**`b`) c'],
   ['值班_一月', '值班_一月'],

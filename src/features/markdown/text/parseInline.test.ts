@@ -67,7 +67,16 @@ const cases: [text: string, ...written: NodeOrText[]][] = [
     em('c'),
     ')',
   ],
-  ['a) retry, **b) skip**, (**c) stop**)', 'a) retry, ', strong('b) skip'), ', (', strong('c) stop'), ')'],
+  [
+    'a) x, **b) y**, *c) z*, (**d) w**)',
+    'a) x, ',
+    strong('b) y'),
+    ', ',
+    em('c) z'),
+    ', (',
+    strong('d) w'),
+    ')',
+  ],
   ['(*p) or (*q), (*.md) or *a*', '(*p) or (*q), (*.md) or ', em('a')],
   [
     '**Options (**`--flag`**)** **Ports (**80)',

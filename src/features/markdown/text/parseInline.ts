@@ -48,6 +48,8 @@ const TEXT_BETWEEN_BACKTICKS = /^`+([*_~]+)(?:[,.;:!?)]*\s|[^\0-\x7f]).*\1|\s[*_
  * code, which `closeOpenMarkers` has replaced with "·".
  */
 const ARGUMENTS = /(?:[^\s,()[\]{}`·*\\]|,\s?\**){0,99}[)\]}]/y
+/** Matches the rest of an emphasized label, as in "a) retry, **b) skip**". */
+const LABEL = /(?:[a-z]|\d+)\)\s/iy
 
 /**
  * Parses the inline Markdown of a text. `inLink` is true for the text of a link, in which addresses don't become links
@@ -285,14 +287,9 @@ class InlineReader {
       (isWordCharacter(text.charCodeAt(at - 1)) || isWithinWord(text, at))
     )
       return false
-    const marker = text.slice(at, from)
-    let close = this.emphasisEnd(marker, from)
+    let close = this.emphasisEnd(text.slice(at, from), from)
     const argumentsEnd = findArgumentsEnd(text, at, from)
-    if (
-      argumentsEnd >= 0 &&
-      (close < 0 || argumentsEnd < close) &&
-      !this.isLabel(marker, at, argumentsEnd, close)
-    ) {
+    if (argumentsEnd >= 0 && (close < 0 || argumentsEnd < close)) {
       this.addAsText(argumentsEnd - at)
       return true
     }
@@ -306,18 +303,6 @@ class InlineReader {
       close++
     const type = code === CHARACTER_CODES.tilde ? 'strike' : length === 2 ? 'strong' : 'em'
     return this.addNode({ type, children: this.parseChildren(text.slice(from, close)) }, close + length)
-  }
-
-  /**
-   * Whether the text before the bracket is a label, as in "a) retry, **b) skip**". The next marker then ends the
-   * emphasis.
-   */
-  private isLabel(marker: string, at: number, bracketEnd: number, close: number): boolean {
-    const { text } = this
-    if (close < 0 || isWordCharacter(text.charCodeAt(at - 2))) return false
-    return (
-      text.indexOf(marker, bracketEnd) === close && findArgumentsEnd(text, close, close + marker.length) < 0
-    )
   }
 
   /** Returns the position of the marker that ends the emphasis, or -1. Markers in code have no effect. */
@@ -400,6 +385,10 @@ export function findArgumentsEnd(text: string, at: number, end: number): number 
     before !== CHARACTER_CODES.brace
   )
     return -1
+  // Unlike "(**c) stop**)", "(*p) or (*q)" contains pointers.
+  const canBeLabel = afterComma || (end - at === 2 && !isWordCharacter(text.charCodeAt(at - 2)))
+  LABEL.lastIndex = end
+  if (canBeLabel && LABEL.test(text)) return -1
   ARGUMENTS.lastIndex = end
   return ARGUMENTS.test(text) ? ARGUMENTS.lastIndex : -1
 }
