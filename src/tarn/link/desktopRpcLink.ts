@@ -103,8 +103,8 @@ export interface DesktopRpcLink {
   ): Stop
 
   /**
-   * Requests the streams with this tag again if they are paused, because the computer has ended them too often. Call
-   * this when their data is needed.
+   * Requests all paused streams again if the one with this tag is among them. Streams pause if the computer has ended
+   * them too often. Call this when the data of that stream is needed.
    */
   retryPausedStreams(tag: string): void
 

@@ -114,16 +114,16 @@ export class StreamSubscriptions {
   }
 
   /**
-   * Requests paused streams again, without waiting for the link to open again. They may then restart
-   * `STREAM_MAX_RETRIES` times again, with the same growing delays. So frequent calls don't cause frequent requests.
+   * If a stream with this tag is paused, requests all streams that aren't running, without waiting for the link to open
+   * again: the others have usually paused for the same reason. They may then restart `STREAM_MAX_RETRIES` times again,
+   * with the same growing delays. So frequent calls don't cause frequent requests.
    */
   retryPausedStreams(tag: string): void {
-    for (const subscription of this.subscriptions) {
-      const isPaused = !subscription.requestId && subscription.restarts >= STREAM_MAX_RETRIES
-      if (!isPaused || subscription.request.tag !== tag) continue
-      subscription.restarts = 0
-      this.subscribe(subscription)
-    }
+    const isPaused = [...this.subscriptions].some(
+      ({ request, requestId, restarts }) =>
+        request.tag === tag && !requestId && restarts >= STREAM_MAX_RETRIES,
+    )
+    if (isPaused) this.resubscribeAll(true)
   }
 
   /** Delays requests for large streams until the promise settles, so that other data doesn't have to wait for them. */

@@ -7,6 +7,7 @@ import { TarnLive } from './liveDesktopState'
 import type { GuestShare, SidebarOrderItem } from './projectAndThreadRecords'
 
 const SHELL = 'orchestration.subscribeShell'
+const STATUSES = 'server.subscribeProviderStatuses'
 const READ_SHELL = 'orchestration.getShellSnapshot'
 const DISPATCH = 'orchestration.dispatchCommand'
 
@@ -53,11 +54,15 @@ describe('the shell', () => {
     const desktop = new ScriptedDesktop()
     const { link: realLink } = await desktop.openLink()
     const busyLive = new TarnLive(realLink, desktop.clock)
+    busyLive.watchProviderStatuses()
     for (let attempt = 0; attempt < 6; attempt++) {
       desktop.socket.fail(SHELL, { message: 'Busy' })
+      desktop.socket.fail(STATUSES, { message: 'Busy' })
       await desktop.advanceWithPongs(10_000)
     }
     const ready = busyLive.whenShellReady()
+    // The other streams were paused for the same reason.
+    expect(desktop.socket.sentFrames(STATUSES)).toHaveLength(7)
     // The computer is free again a moment later, while the caller is still waiting.
     desktop.socket.fail(SHELL, { message: 'Busy' })
     await desktop.advanceWithPongs(1000)
