@@ -73,6 +73,19 @@ test('a chat opens with its latest turns and loads older ones page by page', asy
   expect(workspace().turns('chat').hasOlder).toBe(false)
 })
 
+test('screens learn that a chat is up to date when it is opened again, even if nothing in it has changed', async () => {
+  const leave = await open(chat(3))
+  leave()
+  await settle()
+  let isSynced = workspace().isSynced('chat')
+  expect(isSynced).toBe(false)
+  workspace().subscribe(() => {
+    isSynced = workspace().isSynced('chat')
+  })
+  await open(chat(3))
+  expect(isSynced).toBe(true)
+})
+
 test('older pages are dropped if they no longer connect to the latest turns', async () => {
   await open(chat(10))
   phone.setAppState('background')

@@ -80,6 +80,10 @@ export class ConversationStore {
     return this.listeners.add(listener)
   }
 
+  notifyListeners(): void {
+    this.listeners.notify()
+  }
+
   getState(id: string): ConversationState {
     return this.states.get(id) ?? INITIAL_STATE
   }

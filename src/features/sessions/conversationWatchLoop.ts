@@ -110,12 +110,17 @@ export class WatchLoop {
       this.services.watches.delete(this.conversationId)
       this.services.syncedChats.delete(this.conversationId)
     })
+    let wasSynced = false
     try {
       while (this.watch === watch) {
         const frames = await watch.next(FRAME_TIMEOUT_MS)
         if (!this.isActive || !isStillPaired()) return
         if (frames.length > 0 && !this.tryApplyFrames(frames)) return
         if (frames.some(({ unread }) => !unread)) this.services.syncedChats.add(this.conversationId)
+        if (watch.isSynced() === wasSynced) continue
+        // Screens also have to know this if nothing in the conversation has changed.
+        wasSynced = !wasSynced
+        this.services.conversations.notifyListeners()
       }
     } finally {
       watch.close()
