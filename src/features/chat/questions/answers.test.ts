@@ -59,10 +59,16 @@ test.each<[string, PromptQuestion, Step[], object]>([
     answered([], 'mine'),
   ],
   [
-    'choosing another option deletes the text of "Other"',
+    'the text of "Other" isn\'t sent if another option is chosen',
     createQuestion(['A']),
     [typeText('mine'), pick('A')],
     answered(['A']),
+  ],
+  [
+    'the text of "Other" is still there when "Other" is chosen again',
+    createQuestion(['A']),
+    [typeText('mine'), pick('A'), pick('__custom__')],
+    answered([], 'mine'),
   ],
   [
     'text can belong to an "Other" option of the agent',
@@ -83,10 +89,16 @@ test.each<[string, PromptQuestion, Step[], object]>([
     answered(['A'], 'mine'),
   ],
   [
-    'deselecting "Other" in a multi-select question deletes its text',
+    'the text of a deselected "Other" in a multi-select question isn\'t sent',
     createQuestion(['A', 'B'], several),
     [pick('A'), typeText('mine'), pick('__custom__'), pick('B')],
     answered(['A', 'B']),
+  ],
+  [
+    'the text of a deselected "Other" doesn\'t answer a multi-select question without other choices',
+    createQuestion(['A'], several),
+    [typeText('mine'), pick('__custom__')],
+    skipped,
   ],
   [
     'a question without options takes text only',

@@ -10,7 +10,7 @@ export const CUSTOM_OPTION_ID = '__custom__'
 export interface QuestionAnswers {
   /** Ids of the chosen options, by question id. */
   readonly chosen: ReadonlyMap<string, readonly string[]>
-  /** Typed text, by question id. */
+  /** Typed text, by question id. It is kept while "Other" isn't chosen, but only sent if "Other" is. */
   readonly typed: ReadonlyMap<string, string>
 }
 
@@ -67,8 +67,7 @@ export function chooseOption(
 ): QuestionAnswers {
   const before = chosenIdsFor(answers, question)
   const chosen = question.multiSelect ? toggleOption(question, before, optionId) : [optionId]
-  const next = { ...answers, chosen: new Map(answers.chosen).set(question.id, chosen) }
-  return hasCustomAnswer(next, question) ? next : { ...next, typed: withoutKey(answers.typed, question.id) }
+  return { ...answers, chosen: new Map(answers.chosen).set(question.id, chosen) }
 }
 
 function toggleOption(question: PromptQuestion, chosen: readonly string[], optionId: string): string[] {
@@ -108,10 +107,8 @@ function withoutKey<Value>(map: ReadonlyMap<string, Value>, id: string): Readonl
 /** Returns whether the question has an answer. "Other" counts only if the user has typed something. */
 export function isQuestionAnswered(answers: QuestionAnswers, question: PromptQuestion): boolean {
   const chosen = chosenIdsFor(answers, question)
-  const typed = typedTextFor(answers, question)
-  if (chosen.length === 0) return question.allowCustom && typed !== ''
-  if (chosen.length > 1 && !question.multiSelect) return false
-  return typed !== '' || !hasCustomAnswer(answers, question)
+  if (chosen.length === 0 || (chosen.length > 1 && !question.multiSelect)) return false
+  return !hasCustomAnswer(answers, question) || typedTextFor(answers, question) !== ''
 }
 
 /**
@@ -125,8 +122,7 @@ export function buildReply(questions: readonly PromptQuestion[], answers: Questi
   )
   const typed = answersByName(answeredQuestions, question => {
     const text = typedTextFor(answers, question)
-    const usesText = hasCustomAnswer(answers, question) || chosenIdsFor(answers, question).length === 0
-    return text && usesText ? [text] : []
+    return text && hasCustomAnswer(answers, question) ? [text] : []
   })
   const custom = typed.flatMap(([name, text]) => (text.length > 0 ? [[name, text.join('\n')]] : []))
   return {
