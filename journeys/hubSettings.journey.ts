@@ -69,6 +69,19 @@ test('entered text is kept while workers run, after the sheet closes, and if the
   await page.getByRole('button', { name: 'Save document' }).click()
   await expect.poll(async () => (await readInstructions(desktop)).content).toBe('Ask me first.')
 
+  await instructions.fill('Ask me twice.')
+  // On phones, the field keeps the focus when a button is tapped.
+  await page.getByRole('button', { name: 'Save document' }).dispatchEvent('click')
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible()
+  await expect(instructions).toBeFocused()
+  await sendProjectRequest(desktop, 'writeDocument', {
+    logicalPath,
+    content: 'Never ask.',
+    expectedRevision: (await readInstructions(desktop)).revision,
+  })
+  await desktop.dropConnections()
+  await expect(instructions).toHaveValue('Never ask.')
+
   await page.getByRole('tab', { name: 'General' }).click()
   await expect(page.getByLabel('Project goal', { exact: true })).toHaveValue('The lamp burns')
   await expect(page.getByText('Project goal · not saved yet')).toBeVisible()

@@ -1,6 +1,5 @@
 // For text fields in large forms. A typed letter is shown at once, and the form is updated afterwards. Only the first
-// letter is reported at once, so that the form asks the user before it closes. A form that changes the text itself has
-// to call `setText`.
+// letter is reported at once, so that the form asks the user before it closes.
 import { useEffect, useRef, useState } from 'react'
 import { afterPaint } from '../activity/afterPaint'
 import { useStableCallback } from '../useStableCallback'
@@ -22,9 +21,16 @@ export function useDeferredTextInput(value: string, onChange: (text: string) => 
     if (change) onChange(change.text)
   })
   useEffect(() => flush, [flush])
+  /** Whether the form has the typed text. If its value changes afterwards, the form has changed the text itself. */
+  const isAccepted = useRef(false)
+  useEffect(() => {
+    if (value === typed) isAccepted.current = pending.current === null
+    else if (isAccepted.current) setTyped(null)
+  }, [value, typed])
   return {
     text: typed ?? value,
     setText(text) {
+      isAccepted.current = false
       setTyped(text)
       pending.current?.stop()
       pending.current = { text, stop: afterPaint(flush) }

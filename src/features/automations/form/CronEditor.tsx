@@ -48,7 +48,7 @@ export function CronEditor({ value, timezone, onChange }: CronEditorProps) {
       <CronPresets
         chosen={foldCron(value)}
         onChange={preset => {
-          // The field would otherwise keep showing the typed text instead of the preset.
+          // Report the typed text first, because it would otherwise replace the preset.
           onBlur()
           onChange(preset)
         }}
