@@ -5,6 +5,7 @@ import { chooseOption, cutConnection, permissionsOption, sentLabel } from './cha
 import { everywhere } from './everywhere'
 import { expect, Phone, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
+import { trackDatabases } from './trackDatabases'
 
 const logFile = {
   name: 'fog log.txt',
@@ -64,6 +65,27 @@ test('if the connection is lost during a file upload, the message and its file a
   await expect(phone.field).toHaveValue('And')
   await expect(page.getByText('Read this', { exact: true })).toBeVisible()
   await desktop.goOnline()
+  await expect.poll(() => desktop.countMessages('Read this')).toBe(1)
+  const sentMessage = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this')
+  expect(sentMessage?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
+})
+
+test('a file that is attached after the browser has closed the databases survives a reload', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  const closeDatabases = await trackDatabases(page)
+  const chat = await phone.openChat('lamp flicker')
+  await expect(phone.field).toBeVisible()
+  await closeDatabases()
+  const uploads = '**/api/attachments/upload?*'
+  await page.route(uploads, route => route.abort())
+  await attachLog(phone)
+  await page.reload()
+  await page.unroute(uploads)
+  await phone.say('Read this')
   await expect.poll(() => desktop.countMessages('Read this')).toBe(1)
   const sentMessage = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this')
   expect(sentMessage?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])

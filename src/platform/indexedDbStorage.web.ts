@@ -19,14 +19,24 @@ function openDatabase(): Promise<IDBDatabase> {
   return opening
 }
 
+async function beginTransaction(storeName: StoreName, mode: IDBTransactionMode): Promise<IDBTransaction> {
+  const database = openDatabase()
+  try {
+    return (await database).transaction(storeName, mode)
+  } catch {
+    // Browsers on phones may have closed the database while the page was suspended. Open it again.
+    if (opening === database) opening = null
+    return (await openDatabase()).transaction(storeName, mode)
+  }
+}
+
 async function runTransaction<T>(
   storeName: StoreName,
   mode: IDBTransactionMode,
   createRequest: (store: IDBObjectStore) => IDBRequest<T>,
 ) {
-  const database = await openDatabase()
+  const transaction = await beginTransaction(storeName, mode)
   return new Promise<T>((resolve, reject) => {
-    const transaction = database.transaction(storeName, mode)
     const request = createRequest(transaction.objectStore(storeName))
     // A write is complete only when the whole transaction is on the disk.
     transaction.oncomplete = () => resolve(request.result)
