@@ -4,6 +4,7 @@ import type { Page } from '@playwright/test'
 import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
+import { trackDatabases } from './trackDatabases'
 
 interface Field {
   /** For the title of the test. */
@@ -170,6 +171,50 @@ test('a draft is visible in the first frame after a reload', async ({ phone }) =
     const atFirst = await page.waitForFunction(() => 'atFirst' in window && { words: window.atFirst })
     expect(await atFirst.jsonValue()).toEqual({ words: 'Half a sentence' })
   }).toPass()
+})
+
+test('text is sent and stored after the browser has deleted the database', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.wasPaired()
+  const closeDatabases = await trackDatabases(page)
+  await phone.openChat('lamp flicker')
+  await phone.write('Written before')
+  await page.waitForTimeout(2 * DRAFT_SAVE_MS)
+  await closeDatabases()
+  await page.evaluate(
+    name =>
+      new Promise(resolve => {
+        indexedDB.deleteDatabase(name).onsuccess = resolve
+      }),
+    'tarn-words',
+  )
+  await phone.send()
+  await expect.poll(() => desktop.countMessages('Written before'), { timeout: 4000 }).toBe(1)
+  await phone.write('Written after')
+  await page.waitForTimeout(2 * DRAFT_SAVE_MS)
+  await page.reload()
+  await expect(phone.field).toHaveValue('Written after')
+})
+
+test('a database that was created without its object store is repaired', async ({ phone }) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await page.evaluate(
+    () =>
+      new Promise<void>(resolve => {
+        indexedDB.deleteDatabase('tarn-words')
+        const opening = indexedDB.open('tarn-words', 1)
+        opening.onsuccess = () => {
+          opening.result.close()
+          resolve()
+        }
+      }),
+  )
+  await phone.openChat('lamp flicker')
+  await phone.write('Half a sentence')
+  await page.waitForTimeout(2 * DRAFT_SAVE_MS)
+  await page.reload()
+  await expect(phone.field).toHaveValue('Half a sentence')
 })
 
 test('a message is sent even if the page is hidden before the next frame', async ({ phone, desktop }) => {

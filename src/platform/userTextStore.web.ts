@@ -31,14 +31,18 @@ class IndexedDbStorage implements CrossWindowTextStorage {
   readonly unfinishedWrites = readUnfinishedWrites()
   private readonly channel = new BroadcastChannel(DATABASE_NAME)
   private database: Promise<IDBDatabase>
+  /** The content of the database after the last completed transaction of this window. */
+  private storedTexts: TextChangesByKey = new Map()
   /** Shared by all transactions that are waiting for the next frame. */
   private frameWait: FrameWait | null = null
 
   /** `openedDatabase` also contains the texts. The page starts to read them before the app is loaded. */
   constructor(openedDatabase: Promise<OpenedDatabase>) {
     this.database = openedDatabase.then(({ database }) => database)
+    this.database.catch(() => {})
     this.initialTexts = openedDatabase.then(({ keys, texts }) => {
       this.loadedTexts = toTextMap(keys, texts)
+      this.storedTexts = this.loadedTexts
       setKnownEmpty(keys.length === 0)
       return this.loadedTexts
     })
@@ -58,7 +62,8 @@ class IndexedDbStorage implements CrossWindowTextStorage {
       getTexts = () => toTextMap(keys.result, texts.result)
       commit()
     })
-    return getTexts()
+    this.storedTexts = getTexts()
+    return this.storedTexts
   }
 
   async write(
@@ -67,10 +72,12 @@ class IndexedDbStorage implements CrossWindowTextStorage {
     canWait: boolean,
   ): Promise<void> {
     const keys = [...ownChanges.keys()]
+    let writtenTexts: TextChangesByKey = new Map()
     let countRequest: IDBRequest<number> | undefined
     await this.runTransaction('readwrite', (objectStore, commit) => {
       setKnownEmpty(false)
       const put = (changes: TextChangesByKey) => {
+        writtenTexts = changes
         for (const [key, text] of changes)
           text === null ? objectStore.delete(key) : objectStore.put(text, key)
         countRequest = objectStore.count()
@@ -84,6 +91,7 @@ class IndexedDbStorage implements CrossWindowTextStorage {
       const last = texts.at(-1)
       if (last) last.onsuccess = () => put(mergeWithStored(toTextMap(keys, texts.map(resultOf))))
     })
+    this.storedTexts = new Map([...this.storedTexts, ...writtenTexts])
     setKnownEmpty(countRequest?.result === 0)
     this.channel.postMessage(null)
   }
@@ -152,17 +160,36 @@ class IndexedDbStorage implements CrossWindowTextStorage {
   private async beginTransaction(mode: IDBTransactionMode): Promise<IDBTransaction> {
     await this.afterFrame()
     const startTransaction = (database: IDBDatabase) => database.transaction(OBJECT_STORE, mode)
+    const { database } = this
     try {
-      return startTransaction(await this.database)
+      return startTransaction(await database)
     } catch {
       // Browsers on phones may have closed the database while the page was suspended. Open it again.
-      this.database = new Promise((resolve, reject) => {
-        const opening = indexedDB.open(DATABASE_NAME, 1)
-        opening.onsuccess = () => resolve(opening.result)
-        opening.onerror = () => reject(opening.error)
-      })
+      if (this.database === database) this.database = this.reopenDatabase()
       return startTransaction(await this.database)
     }
+  }
+
+  /**
+   * If the browser has deleted the database, creates it again with the texts that this window knows. Otherwise, they
+   * would count as deleted by another window.
+   */
+  private reopenDatabase(version?: number): Promise<IDBDatabase> {
+    return new Promise((resolve, reject) => {
+      const opening = indexedDB.open(DATABASE_NAME, version)
+      opening.onupgradeneeded = () => {
+        const objectStore = opening.result.createObjectStore(OBJECT_STORE)
+        for (const [key, text] of this.storedTexts) if (text !== null) objectStore.put(text, key)
+      }
+      opening.onsuccess = () => {
+        const database = opening.result
+        if (database.objectStoreNames.contains(OBJECT_STORE)) return resolve(database)
+        // An earlier version of the app has created the database without its object store. Only an upgrade can add it.
+        database.close()
+        resolve(this.reopenDatabase(database.version + 1))
+      }
+      opening.onerror = () => reject(opening.error)
+    })
   }
 }
 
