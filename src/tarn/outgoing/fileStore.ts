@@ -14,6 +14,8 @@ export interface FileStore {
   uriOf(name: string): Promise<string | null>
   remove(name: string): Promise<void>
   names(): Promise<string[]>
+  /** Size of the content at this URI in bytes. Null if it can't be read. */
+  sizeOf(uri: string): Promise<number | null>
 }
 
 export const ATTACHMENT_LOST_TEXT = "The file you chose didn't reach Tarn. Choose it again."
@@ -34,7 +36,9 @@ export async function withReadableUri(fileStore: FileStore, attachment: Attachme
   const { id, outboxFile, data } = attachment
   if (data) return attachment
   const uri = outboxFile ? await fileStore.uriOf(outboxFile) : attachment.uri
-  if (!uri) throw new AttachmentLostError(id)
+  // If the content couldn't be saved, the original file may be gone.
+  const isReadable = uri && (outboxFile || (await fileStore.sizeOf(uri)) !== null)
+  if (!isReadable) throw new AttachmentLostError(id)
   return { ...attachment, uri }
 }
 

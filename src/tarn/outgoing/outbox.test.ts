@@ -257,6 +257,20 @@ test('a message whose file is missing returns to its draft instead of being sent
   expect(back.map(({ id }) => id)).toEqual(['log'])
 })
 
+test('a message whose file could not be saved and is gone returns to its draft, and later ones are sent', async () => {
+  phone.online = false
+  phone.isDiskFull = true
+  const photo = sampleAttachment('photo')
+  await send('look', { attachments: [photo, sampleAttachment('log')] })
+  await send('and then')
+  phone.deletedUris.add(photo.uri)
+  phone.open()
+  await phone.goOnline(true)
+  expect([draft('chat'), phone.sent]).toEqual(['look', ['and then']])
+  const back = phone.outgoing.drafts.readDraftFiles(draftKey(FINGERPRINT, 'chat'))
+  expect(back.map(({ id }) => id)).toEqual(['log'])
+})
+
 test('messages for another computer are neither shown nor sent until the phone is paired with it again', async () => {
   phone.online = false
   await send('for the desk')

@@ -8,6 +8,7 @@ test('a file is deleted when its message has arrived and nothing displays the fi
     uriOf: async name => (savedNames.has(name) ? `file:${name}` : null),
     remove: async name => void savedNames.delete(name),
     names: async () => [...savedNames],
+    sizeOf: async () => 1,
   })
   const closeOne = files.retainFile('photo')
   const closeOther = files.retainFile('photo')

@@ -35,4 +35,5 @@ export class RefCountedFileStore implements FileStore {
 
   uriOf = (fileName: string): Promise<string | null> => this.files.uriOf(fileName)
   names = (): Promise<string[]> => this.files.names()
+  sizeOf = (uri: string): Promise<number | null> => this.files.sizeOf(uri)
 }

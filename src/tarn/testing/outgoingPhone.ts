@@ -17,6 +17,10 @@ export const SCOPE = JSON.stringify([FINGERPRINT, 'phone'])
 export class OutgoingPhone {
   readonly texts = new Map<string, string>()
   readonly savedFiles: Map<string, string>
+  /** Whether the disk is full. Files can then only be read where the user has picked them. */
+  isDiskFull = false
+  /** URIs of picked files that the system has deleted. */
+  readonly deletedUris = new Set<string>()
   readonly clock: ManualClock
   /**
    * The text of each attempt to send a message. It ends with "?" if the phone first checks whether an earlier attempt
@@ -79,10 +83,14 @@ export class OutgoingPhone {
   private readonly store = createMapStore(this.texts)
 
   private readonly files: FileStore = {
-    save: async (name, uri) => void this.savedFiles.set(name, uri),
+    save: async (name, uri) => {
+      if (this.isDiskFull) throw new Error('No space left')
+      this.savedFiles.set(name, uri)
+    },
     uriOf: async name => this.savedFiles.get(name) ?? null,
     remove: async name => void this.savedFiles.delete(name),
     names: async () => [...this.savedFiles.keys()],
+    sizeOf: async uri => (this.deletedUris.has(uri) ? null : 1),
   }
 
   private readonly messageSender: OutgoingMessageSender = {

@@ -9,16 +9,18 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 const nextFrame = () => act(() => new Promise<void>(done => void afterPaint(done)))
 
+let field: ReturnType<typeof useDeferredTextInput>
+let setFormText: (text: string) => void
+
+/** A form that doesn't accept uppercase letters. */
+function Form() {
+  const [text, setText] = useState('')
+  field = useDeferredTextInput(text, typed => setText(typed.toLowerCase()))
+  setFormText = setText
+  return null
+}
+
 test('the field shows typed text until the form itself changes it', async () => {
-  let field!: ReturnType<typeof useDeferredTextInput>
-  let setFormText!: (text: string) => void
-  function Form() {
-    const [text, setText] = useState('')
-    // Like a form that doesn't accept uppercase letters.
-    field = useDeferredTextInput(text, typed => setText(typed.toLowerCase()))
-    setFormText = setText
-    return null
-  }
   const root = createRoot(document.createElement('div'))
   await act(() => root.render(<Form />))
   const type = (text: string) => act(() => field.setText(text))

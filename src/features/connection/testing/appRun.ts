@@ -110,6 +110,7 @@ export class AppRun {
       uriOf: name => ifAlive(() => files.uriOf(name)),
       remove: name => ifAlive(() => files.remove(name)),
       names: () => ifAlive(() => files.names()),
+      sizeOf: uri => ifAlive(() => files.sizeOf(uri)),
     }
   }
 
@@ -203,5 +204,6 @@ export function createMemoryFileStore(): FileStore {
       contents.delete(name)
     },
     names: async () => [...contents.keys()],
+    sizeOf: async uri => (await (await fetch(uri)).arrayBuffer()).byteLength,
   }
 }
