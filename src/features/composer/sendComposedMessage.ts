@@ -6,7 +6,7 @@ import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { formatMention } from '@/i18n/names'
 import { hasMouse } from '@/platform/mouse'
 import type { ChatApp } from '@/tarn/appChatReference'
-import type { Attachment } from '@/tarn/outgoing/attachments'
+import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
 import { deleteSavedContent } from '@/tarn/outgoing/fileStore'
 import { MessageRefusedError } from '@/tarn/outgoing/outbox'
 import {
@@ -78,6 +78,7 @@ function sendConditionsOf(composition: MessageComposition): MessageSendCondition
   return {
     content: removeInvisibleCharacters(composition.text).trim() !== '' || attachments.length > 0,
     errorShown: composerOptions.blocked,
+    tooManyFiles: attachments.length > MAX_ATTACHMENTS,
     online: composerOptions.connected,
     sendsOffline: composerOptions.sendsOffline ?? false,
     waitingForUploads: composition.getState().waitingForFiles,

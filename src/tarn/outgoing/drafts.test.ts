@@ -28,7 +28,7 @@ test("a draft of only blanks stays in its field, but isn't stored", () => {
   expect([drafts().hasComposerText(key), phone.texts.size]).toEqual([true, 0])
 })
 
-test('returned content is inserted before the current text, with at most eight files in total', () => {
+test('returned content is inserted before the current text, and all files stay', () => {
   const files = (from: number) => Array.from({ length: 5 }, (_, i) => sampleAttachment(`${from + i}`))
   drafts().writeDraft(key, 'since then ')
   drafts().writeDraftFiles(key, files(5))
@@ -39,7 +39,7 @@ test('returned content is inserted before the current text, with at most eight f
     drafts()
       .readDraftFiles(key)
       .map(({ id }) => Number(id)),
-  ).toEqual([0, 1, 2, 3, 4, 5, 6, 7])
+  ).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9])
 })
 
 test("files that are still being prepared aren't stored, and invalid records are ignored", () => {

@@ -7,7 +7,7 @@ import { ListenerSet } from '../listeners'
 import { mergeNewChatSettings } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
 import type { RecordChangedByOtherWindow } from '../storageInterfaces'
-import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
+import { type Attachment, parseAttachment } from './attachments'
 import { mergeFieldTexts, mergeRecords, mergeTexts, removeAlreadySentText } from './mergeTexts'
 import type { StoredMessage } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
@@ -241,7 +241,7 @@ export class ChatAndFieldDraftStore {
 
   /**
    * Inserts the content of an unsent message, or content from another screen, before the text that the user has written
-   * since.
+   * since. The draft may then have more files than a message can carry.
    */
   restoreToDraft(key: string, { text, attachments, meanings, appMention }: DraftContent): void {
     const hasContent = this.hasDraftContent(key)
@@ -259,7 +259,7 @@ export class ChatAndFieldDraftStore {
     ]
     this.replaceDraft(key, {
       text: joinParagraphs(returned, writtenSince),
-      attachments: files.slice(0, MAX_ATTACHMENTS),
+      attachments: files,
     })
     const mentionedApps = appMention && [
       createAppChip({ label: appMention.label ?? appMention.name, mention: appMention }),

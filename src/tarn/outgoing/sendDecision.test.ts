@@ -4,6 +4,7 @@ import { decideSend, type MessageSendConditions } from './sendDecision'
 const READY: MessageSendConditions = {
   content: true,
   errorShown: false,
+  tooManyFiles: false,
   online: true,
   sendsOffline: false,
   waitingForUploads: false,
@@ -16,6 +17,7 @@ test.each<[string, Partial<MessageSendConditions>]>([
   ['send', {}],
   ['none', { content: false, errorShown: true, online: false }],
   ['error', { errorShown: true, uploads: 'failed', online: false }],
+  ['too-many-files', { tooManyFiles: true, online: false, sendsOffline: true, uploads: 'uploading' }],
   ['offline', { online: false }],
   ['send', { online: false, sendsOffline: true, uploads: 'failed' }],
   ['queue', { online: false, sendsOffline: true, uploads: 'uploading', queues: true }],

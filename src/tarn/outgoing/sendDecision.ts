@@ -1,11 +1,14 @@
 // Decides what happens to a message when the user presses "Send".
 import { t } from '@/i18n'
+import { MAX_ATTACHMENTS } from './attachments'
 
 export interface MessageSendConditions {
   /** True if there is text or an attachment. */
   content: boolean
   /** True if an error message covers the text field. */
   errorShown: boolean
+  /** True if the message has more than `MAX_ATTACHMENTS` files. */
+  tooManyFiles: boolean
   online: boolean
   /** True if the message can wait on the phone until the computer is online. */
   sendsOffline: boolean
@@ -18,7 +21,7 @@ export interface MessageSendConditions {
   canQueue: boolean
 }
 
-type HoldReasonCode = 'error' | 'offline' | 'uploading' | 'upload-failed'
+type HoldReasonCode = 'error' | 'too-many-files' | 'offline' | 'uploading' | 'upload-failed'
 
 export type SendDecision =
   | { readonly do: 'none' | 'upload-then-send' | 'queue' | 'send' }
@@ -31,6 +34,7 @@ const RULES: readonly (readonly [when: (facts: MessageSendConditions) => boolean
   [
     [({ content }) => !content, { do: 'none' }],
     [({ errorShown }) => errorShown, hold('error')],
+    [({ tooManyFiles }) => tooManyFiles, hold('too-many-files')],
     [({ online, sendsOffline }) => !online && !sendsOffline, hold('offline')],
     [({ waitingForUploads }) => waitingForUploads, hold('uploading')],
     // If messages can wait on the phone (`sendsOffline`), their files wait with them. The user then doesn't have to
@@ -49,6 +53,7 @@ export function decideSend(conditions: MessageSendConditions): SendDecision {
 
 const HOLD_REASON_TEXTS: Record<HoldReasonCode, () => string> = {
   error: () => t('Close the error above first, then send.'),
+  'too-many-files': () => t('A message can carry up to {n} files.', { n: MAX_ATTACHMENTS }),
   offline: () => t('Available once your computer reconnects'),
   uploading: () => t('It is sent as soon as its attachments finish uploading.'),
   'upload-failed': () => t("An attachment didn't upload. Tap it to try again, or remove it."),

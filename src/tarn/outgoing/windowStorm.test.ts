@@ -8,7 +8,6 @@ import { expect, test } from 'vitest'
 import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/requestErrors'
 import { ManualClock } from '../testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, SimulatedBrowser, sampleAttachment } from '../testing/outgoingPhone'
-import { MAX_ATTACHMENTS } from './attachments'
 import { DRAFT_SAVE_MS, draftKey } from './drafts'
 import type { OutgoingMessage } from './outgoingMessage'
 
@@ -233,14 +232,12 @@ async function simulate(seed: number): Promise<string[]> {
     ...drafts.chatAndFieldIdsWithDrafts(FINGERPRINT).map(filesOf),
   ]
   const names = files.flat().map(({ id }) => id)
-  /** A draft can only hold a limited number of files, so some returned files may be missing. */
-  const isFull = files.some(({ length }) => length === MAX_ATTACHMENTS)
   const places = [...arrivedMessages.map(({ text }) => text), ...one].join('\n')
   for (const word of words) {
     const isFile = word.startsWith('file')
     const times = isFile ? names.filter(name => name === word).length : places.split(word).length - 1
     if (times > 1) faults.push(`${word} is there ${times} times`)
-    if (times === 0 && !atRisk.has(word) && !(isFile && isFull)) faults.push(`${word} is lost`)
+    if (times === 0 && !atRisk.has(word)) faults.push(`${word} is lost`)
   }
   return faults
 }

@@ -12,7 +12,12 @@ import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import type { MessageComposition } from '../messageComposition'
 import { withOriginal } from './attachmentFromPhoto'
 import { type AttachmentPicker, recoverPick } from './attachmentPickers'
-import { AttachRefused, removeTooLargeFiles, showAttachmentLimitDialog } from './attachmentSizeLimits'
+import {
+  AttachRefused,
+  removeTooLargeFiles,
+  showAttachmentLimitDialog,
+  truncateToAttachmentLimit,
+} from './attachmentSizeLimits'
 
 export function attachFailure(errorToDescribe: unknown): string {
   return errorToDescribe instanceof AttachRefused ? errorToDescribe.message : t(ATTACHMENT_LOST_TEXT)
@@ -46,8 +51,11 @@ async function pickAndAdd(
   shouldFocus: boolean,
 ): Promise<boolean> {
   const placeholderIds = new Set<string>()
-  const add = (attachments: readonly Attachment[]) => {
-    composition.updateAttachments(current => [...current, ...attachments].slice(0, MAX_ATTACHMENTS))
+  const add = (picked: readonly Attachment[]) => {
+    // The draft may have received files of an unsent message in the meantime.
+    const maxItems = Math.max(0, MAX_ATTACHMENTS - composition.attachments.length)
+    const attachments = truncateToAttachmentLimit(picked, maxItems)
+    composition.updateAttachments(current => [...current, ...attachments])
     if (shouldFocus && attachments.length > 0) composition.setState({ keyboardRequest: { visible: true } })
   }
   try {
