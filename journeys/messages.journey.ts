@@ -1,6 +1,7 @@
 // Every sent message arrives exactly once, whatever happens to the phone, its network or the computer. A rejected
 // message returns to the composer.
 import type { Route } from '@playwright/test'
+import { createSunsetPng } from '@tarn/demo-desktop'
 import { chooseOption, cutConnection, permissionsOption, sentLabel } from './chatOptions'
 import { everywhere } from './everywhere'
 import { expect, Phone, test } from './phone'
@@ -89,6 +90,40 @@ test('a file that is attached after the browser has closed the databases survive
   await expect.poll(() => desktop.countMessages('Read this')).toBe(1)
   const sentMessage = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this')
   expect(sentMessage?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
+})
+
+test('a waiting message that is cancelled after a reload returns with its photo', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await expect(phone.field).toBeVisible()
+  await cutConnection(phone, desktop)
+  await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Photos', exact: true }).click()
+  await (await choosing).setFiles({
+    name: 'harbour.png',
+    mimeType: 'image/png',
+    buffer: createSunsetPng(),
+  })
+  const photo = page.getByRole('button', { name: 'harbour.png', exact: true }).locator('img')
+  await expect(photo).toBeVisible()
+  await phone.say('Look at this')
+  await expect(phone.field).toHaveValue('')
+  await page.reload()
+  await expect(phone.field).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel this message' }).click()
+  await expect(phone.field).toHaveValue('Look at this')
+  // Don't look at the picture itself, because the browser may still have it in memory.
+  const isReadable = (image: HTMLImageElement) =>
+    fetch(image.src).then(
+      () => true,
+      () => false,
+    )
+  await expect.poll(() => photo.evaluate(isReadable)).toBe(true)
 })
 
 test("tapping Send doesn't also press the button that replaces it", async ({ phone, desktop }) => {

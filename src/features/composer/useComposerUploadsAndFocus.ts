@@ -38,10 +38,9 @@ export function useComposerUploadsAndFocus(options: ComposerUploadsAndFocusOptio
   useEffect(() => startAttachmentUploads(composition), [composition, attachments])
   // biome-ignore lint/correctness/useExhaustiveDependencies: uploads that failed when the connection was lost are retried after reconnecting
   useEffect(() => startAttachmentUploads(composition, true), [composition, connected])
-  useEffect(() => {
-    refreshAttachmentUris(composition)
-    return () => composition.outgoing.drafts.flushDrafts()
-  }, [composition])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: files of a returned message can have outdated URIs
+  useEffect(() => void refreshAttachmentUris(composition), [composition, attachments])
+  useEffect(() => () => composition.outgoing.drafts.flushDrafts(), [composition])
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the first composer that opens recovers an interrupted pick
   useEffect(() => {
     if (!compact) recoverInterruptedAttachments(composition)

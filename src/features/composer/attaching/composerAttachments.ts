@@ -4,6 +4,7 @@ import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
 import {
   ATTACHMENT_LOST_TEXT,
+  AttachmentLostError,
   deleteSavedContent,
   saveContent,
   withReadableUri,
@@ -143,18 +144,22 @@ export async function sendOriginal(composition: MessageComposition, resizedPhoto
 }
 
 /**
- * Updates the URIs of a restored draft's files, which can change when the app restarts. Removes files that no longer
- * exist, unless they have been uploaded.
+ * Updates the URIs of files that were attached before the app was restarted. Removes files that no longer exist, unless
+ * they have been uploaded.
  */
 export async function refreshAttachmentUris(composition: MessageComposition): Promise<void> {
   const { files } = composition.outgoing
   for (const attachment of composition.attachments) {
-    const { id, uploaded } = attachment
-    const readable = await withReadableUri(files, attachment).catch(() => null)
-    if (readable && readable.uri !== attachment.uri)
-      replaceAttachment(composition, id, current => ({ ...current, uri: readable.uri }))
-    if (!readable && !uploaded)
-      composition.updateAttachments(current => current.filter(each => each.id !== id))
+    const { id, uri, uploaded, pending } = attachment
+    if (pending) continue
+    try {
+      const readable = await withReadableUri(files, attachment)
+      if (readable.uri !== uri)
+        replaceAttachment(composition, id, current => ({ ...current, uri: readable.uri }))
+    } catch (failure) {
+      if (failure instanceof AttachmentLostError && !uploaded)
+        composition.updateAttachments(current => current.filter(each => each.id !== id))
+    }
   }
 }
 
