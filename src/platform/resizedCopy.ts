@@ -7,6 +7,9 @@ export interface ResizedPictureCopy {
   mimeType: 'image/jpeg' | 'image/png'
 }
 
+/** Whether HEIC photos can always be read. This is the format of iPhone photos. */
+export const canReadHeic: boolean = true
+
 /**
  * Creates a JPEG copy with the given width or height. Pictures that may be transparent become PNGs, because a JPEG
  * would show the transparent parts in black.

@@ -2,6 +2,9 @@ import type { ResizedPictureCopy } from './resizedCopy'
 
 export type { ResizedPictureCopy }
 
+/** Only Safari can read them. */
+export const canReadHeic: boolean = false
+
 export async function createResizedCopy(
   uri: string,
   { width, height, quality }: { width?: number; height?: number; quality: number },

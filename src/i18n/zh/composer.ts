@@ -59,6 +59,8 @@ export const zh_composer: Readonly<Record<string, string>> = {
   'Could not attach': '无法添加附件',
   'You can attach files, but not folders.': '不能添加文件夹，只能添加文件。',
   "Couldn't upload an attachment": '附件上传失败',
+  '{name} could not be read by this browser. Save the photo as a JPEG and choose that.':
+    '此浏览器无法读取 {name}。请将照片另存为 JPEG，再选择该文件。',
   '{name} could not be read. Choose it again.': '无法读取 {name}，请重新选择。',
   "The file you chose didn't reach Tarn. Choose it again.": 'Tarn 没有收到你选择的文件，请重新选择。',
   "There's no image on the clipboard to paste.": '剪贴板里没有可以粘贴的图片。',

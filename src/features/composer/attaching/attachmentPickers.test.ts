@@ -7,6 +7,7 @@ import { pickPhotos } from './attachmentPickers'
 vi.mock('@/platform/photoPicker', () => ({ photoPicker: { choose: vi.fn() } }))
 vi.mock('@/platform/attachmentStorage', () => ({ attachmentStorage: { sizeOf: async () => 5 } }))
 vi.mock('@/platform/resizedCopy', () => ({
+  canReadHeic: false,
   createResizedCopy: async (uri: string) => {
     if (uri === 'torn') throw new Error('Unreadable')
     return { uri, mimeType: 'image/jpeg' }
@@ -14,10 +15,14 @@ vi.mock('@/platform/resizedCopy', () => ({
 }))
 
 test('a photo that can’t be read is named in a dialog, and the other chosen photos are still attached', async () => {
-  const photo = (uri: string) => ({ uri, fileName: `${uri}.heic`, width: 10, height: 10 })
-  vi.mocked(photoPicker.choose).mockResolvedValue(['lamp', 'torn', 'tower'].map(photo))
+  const photo = (fileName: string) => ({ uri: fileName.split('.')[0]!, fileName, width: 10, height: 10 })
+  const chosen = ['lamp.heic', 'torn.heic', 'torn.tiff', 'tower.heic'].map(photo)
+  vi.mocked(photoPicker.choose).mockResolvedValue(chosen)
   const attachments = await pickPhotos(8, () => {})
   expect(attachments.map(({ name }) => name)).toEqual(['lamp.jpg', 'tower.jpg'])
-  expect(getActiveDialog()?.message).toBe('torn.heic could not be read. Choose it again.')
+  expect(getActiveDialog()?.message).toBe(
+    'torn.heic could not be read by this browser. Save the photo as a JPEG and choose that.\n' +
+      'torn.tiff could not be read. Choose it again.',
+  )
   clearDialogs()
 })

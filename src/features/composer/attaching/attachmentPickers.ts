@@ -9,6 +9,7 @@ import { linkingApi } from '@/platform/linkingApi'
 import type { InsertedFile } from '@/platform/pasteAndDrop'
 import { type PickedPhoto, photoPicker } from '@/platform/photoPicker'
 import { randomUuid } from '@/platform/random'
+import { canReadHeic } from '@/platform/resizedCopy'
 import { appKeyValueStore } from '@/platform/store'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { ATTACHMENT_LOST_TEXT } from '@/tarn/outgoing/fileStore'
@@ -234,15 +235,19 @@ async function prepareAttachments(
   const failures: string[] = []
   const results = await mapSequentially(chosen, ({ name, read }) =>
     read().catch((failure: unknown) => {
-      const unreadableMessage = name
-        ? t('{name} could not be read. Choose it again.', { name })
-        : t(ATTACHMENT_LOST_TEXT)
-      failures.push(failure instanceof AttachRefused ? failure.message : unreadableMessage)
+      failures.push(failure instanceof AttachRefused ? failure.message : unreadableMessage(name))
       return null
     }),
   )
   if (failures.length > 0) tell(t('Could not attach'), failures.join('\n'))
   return results.filter(each => each !== null)
+}
+
+function unreadableMessage(name?: string | null): string {
+  if (!name) return t(ATTACHMENT_LOST_TEXT)
+  return isHeic(mimeFor(name)) && !canReadHeic
+    ? t('{name} could not be read by this browser. Save the photo as a JPEG and choose that.', { name })
+    : t('{name} could not be read. Choose it again.', { name })
 }
 
 async function mapSequentially<From, To>(
