@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
-import { act, useEffect, useImperativeHandle } from 'react'
+import { act, type ReactNode, useEffect, useImperativeHandle } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ComposerSeamsProvider } from '@/features/composer/api/ComposerSeamsProvider'
+import { readInbox } from '@/features/composer/api/composerInbox'
 import { createDraftStore, currentComputerFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import {
@@ -352,6 +354,25 @@ test('the user can step through all waiting prompts, and answered ones leave the
   await renderAndWait({ ...one, queue: [one, three] })
   expect(host.textContent).toContain('1 of 2 waiting')
   expect(host.textContent).toContain('Run one?')
+})
+
+test('the hint for a reply in the chat is removed when the question is gone', async () => {
+  const renderWith = (card: ReactNode) =>
+    act(async () =>
+      root.render(
+        <WorkspaceContext value={workspace}>
+          <ComposerSeamsProvider inboxKey="chat" focusHint="Do this instead">
+            {card}
+          </ComposerSeamsProvider>
+        </WorkspaceContext>,
+      ),
+    )
+  const prompt = { requestId: 'ask', questions: [question('when')], displayId: 1 }
+  await renderWith(<QuestionCard conversationId="chat" prompt={prompt} />)
+  await press('Reply in chat')
+  expect(readInbox('chat').hint).toBe('Do this instead')
+  await renderWith(null)
+  expect(readInbox('chat').hint).toBeNull()
 })
 
 test('touching a question that would time out keeps it open', async () => {

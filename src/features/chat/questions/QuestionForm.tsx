@@ -1,5 +1,5 @@
 // Form for an agent's questions. The user answers them one by one, and all answers are sent together.
-import { type ReactNode, type RefObject, use, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, use, useEffect, useRef, useState } from 'react'
 import { useWindowDimensions, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/api/ComposerSeamsProvider'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
@@ -59,6 +59,9 @@ export function QuestionForm(props: QuestionFormProps) {
   const window = useWindowDimensions()
   const isWindowResizedByKeyboard = useIsWindowResizedByKeyboard()
   const focusComposer = use(ComposerFocus)
+  /** Removes the hint that "Reply in chat" shows in the composer. */
+  const removeHint = useRef(() => {})
+  useEffect(() => () => removeHint.current(), [])
   const keepOpen = useKeepQuestionOpen(conversationId, prompt)
   const promptKey = createPromptKey(prompt)
   const { isSent, isLocked, answer } = useSubmitAnswer(conversationId, prompt, promptKey)
@@ -167,7 +170,7 @@ export function QuestionForm(props: QuestionFormProps) {
             disabled={isSent}
             onPress={() => {
               haptics.selection()
-              focusComposer()
+              removeHint.current = focusComposer()
             }}
           />
         )}

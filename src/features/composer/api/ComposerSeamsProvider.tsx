@@ -5,8 +5,11 @@ import { focusComposer, quoteInto } from './composerInbox'
 
 /** Adds a quote to the composer of the surrounding chat. Null outside of a chat. */
 export const ComposerQuote = createContext<((textToQuote: string) => void) | null>(null)
-/** Focuses the composer of the surrounding chat. Null outside of a chat. */
-export const ComposerFocus = createContext<(() => void) | null>(null)
+/**
+ * Focuses the composer of the surrounding chat, and returns a function that removes the hint shown there. Null outside
+ * of a chat.
+ */
+export const ComposerFocus = createContext<(() => () => void) | null>(null)
 
 interface ComposerSeamsProviderProps {
   /** Conversation id. */
@@ -27,7 +30,7 @@ export function ComposerSeamsProvider({
   const quote = useStableCallback((text: string) => quoteInto(inboxKey, text))
   const focus = useStableCallback(() => {
     onFocus?.()
-    focusComposer(inboxKey, focusHint)
+    return focusComposer(inboxKey, focusHint)
   })
   return (
     <ComposerQuote value={quote}>

@@ -72,8 +72,13 @@ export function addMessageWithQuote(
   else focusComposer(inboxKey)
 }
 
-export function focusComposer(conversationId: string, placeholder: string | null = null): void {
+/** Focuses the composer and shows `placeholder` in it. Returns a function that removes this placeholder. */
+export function focusComposer(conversationId: string, placeholder: string | null = null): () => void {
   updateInbox(conversationId, { focus: readInbox(conversationId).focus + 1, hint: placeholder })
+  return () => {
+    if (placeholder !== null && readInbox(conversationId).hint === placeholder)
+      updateInbox(conversationId, { hint: null })
+  }
 }
 
 export function clearQuote(conversationId: string): void {
