@@ -127,6 +127,17 @@ onPhones('a list that opens above the keyboard responds to the first tap', async
   await expect.poll(async () => (await desktop.thread(id))?.session?.status).not.toBe('running')
 })
 
+onPhones('the permissions replace the keyboard while the user is writing', async ({ phone }) => {
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await phone.write('Half a sentence')
+  await phone.tap('Add photos, files or apps')
+  await phone.tap(/^Permissions/)
+  // The keyboard opens with a delay.
+  await setTimeout(1000)
+  expect(phone.app.bottomEdgeOf('Full access')).toBeGreaterThan(KEYBOARD_TOP)
+})
+
 onPhones('a page in a sheet stays visible while the user writes a prompt for it', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/hubs/hub-season')

@@ -45,6 +45,10 @@ export function ComposerPlusMenu({ composition, open, options, onClose, onDismis
     hasChosen.current = true
     act()
   }
+  const { permission } = options ?? {}
+  // Open the permissions after `onDismiss` has focused the text field. They close its keyboard, and focus the field
+  // again when they are closed.
+  const openPermissions = permission?.onPress && (() => queueMicrotask(() => permission.onPress?.()))
   const add = (picker: AttachmentPicker) => () => void attach(composition, picker)
   const openCamera = async () => {
     if (await cameraAllowed()) await attach(composition, takePhoto)
@@ -53,7 +57,11 @@ export function ComposerPlusMenu({ composition, open, options, onClose, onDismis
     <PlusSheet
       open={open}
       onClose={close}
-      options={{ ...options, onApps: choose(options?.onApps ?? (() => router.push('/apps'))) }}
+      options={{
+        ...options,
+        ...(permission && { permission: { ...permission, onPress: openPermissions } }),
+        onApps: choose(options?.onApps ?? (() => router.push('/apps'))),
+      }}
       onCamera={choose(openCamera)}
       onPhotos={choose(add(pickPhotos))}
       onFiles={choose(add(pickFiles))}
