@@ -45,7 +45,8 @@ async function readSnapshot(link: StreamingLink, clock: Clock): Promise<GuestSha
 /** Returns the same map for events that don't apply, such as the removal of an unknown share. */
 export function applyGuestShareEvent(shares: SharesByThread, event: GuestShareEvent): SharesByThread {
   const { type, share, threadId, shareId } = event
-  if (type === 'snapshot' && event.shares) return new Map(event.shares.map(each => [each.threadId, each]))
+  if (type === 'snapshot' && event.shares)
+    return new Map(event.shares.map(each => [each.threadId, withInviteUrl(each, shares)]))
   if (type === 'upsert' && share) return new Map(shares).set(share.threadId, withInviteUrl(share, shares))
   if (type !== 'remove' || threadId === undefined || !shares.has(threadId)) return shares
   // The removed share may be an older one of the same thread. In that case, keep the current share.

@@ -69,6 +69,10 @@ test('a new share appears at once, and stays if closing it fails', async () => {
   const open = { ...share, inviteUrl: 'https://share.example.com/s' }
   expect(shownShare()).toEqual(open)
 
+  // A snapshot, as after a reconnect, doesn't contain the link.
+  computer.link.push(SHARES, { type: 'snapshot', shares: [share] })
+  expect(shownShare()).toEqual(open)
+
   computer.link.respond('guestShare.close', () => Promise.reject(new Error('lost')))
   await expect(callMethod('guestShare.close', { threadId: 'plain' })).rejects.toThrow('lost')
   expect(shownShare()).toEqual(open)
