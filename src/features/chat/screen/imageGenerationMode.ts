@@ -1,5 +1,6 @@
 // Image mode: the next message asks the agent to create an image.
 import { getLanguage, t } from '@/i18n'
+import { quoted, separateQuoteFromMessage } from '@/tarn/words/prependQuote'
 
 export const IMAGE_RATIOS = ['auto', '1:1', '3:4', '4:3', '16:9', '9:16'] as const
 type ImageRatio = (typeof IMAGE_RATIOS)[number]
@@ -45,5 +46,8 @@ export async function clearImageModeOnSend(
 export function formatImageGenerationPrompt(prompt: string, mode: ImageGenerationMode | null): string {
   if (!mode) return prompt
   const ratio = mode.ratio === 'auto' ? '' : t(' (aspect ratio {ratio})', { ratio: mode.ratio })
-  return t('Create an image{ratio}: {prompt}', { ratio, prompt })
+  // A quote stays at the beginning, because chats only recognize it there.
+  const { quote, message } = separateQuoteFromMessage(prompt) ?? { message: prompt }
+  const request = t('Create an image{ratio}: {prompt}', { ratio, prompt: message })
+  return quote === undefined ? request : quoted(quote, request)
 }
