@@ -1,4 +1,5 @@
-// State that is reset when the screen switches to another chat. Late changes for the previous chat are ignored.
+// State that is reset when a key changes, for example when the screen switches to another chat. Late changes for the
+// previous key are ignored.
 import { useCallback, useState } from 'react'
 
 /** Whenever `scope` changes, the state is reset to `initial`. */

@@ -9,6 +9,7 @@ import { haptics } from '@/ui/haptics'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { useOneAtATime } from '@/ui/useOneAtATime'
+import { useStateWithResetKey } from '../screen/useStateWithResetKey'
 import { type GuestShare, subscribeToGuestShare } from './chatSharedWithGuest'
 import { ShareWithGuestView } from './ShareWithGuestView'
 
@@ -23,7 +24,7 @@ export function GuestShareSheet({ open, onClose, sessionId }: GuestShareSheetPro
   const t = useT()
   const { command } = useConnection()
   const share = useGuestShare(sessionId, open)
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useStateWithResetKey<string | null>(open ? 'open' : 'closed', null)
   const linkRequest = useOneAtATime()
   const decisionRequest = useOneAtATime()
   const showError = (failure: unknown) => setError(plainFailure(failure))
