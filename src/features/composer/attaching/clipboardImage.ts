@@ -3,7 +3,10 @@ import { useEffect, useState } from 'react'
 import { onAppStateChange } from '@/platform/appState'
 import { clipboard } from '@/platform/clipboard'
 
-/** Calls `onChange` immediately, and again whenever the clipboard may have changed. */
+/**
+ * Calls `onChange` as soon as the clipboard has been read, and again whenever it may have changed. In browsers, that is
+ * when the user returns to the app.
+ */
 export function watchClipboardImage(onChange: (hasImage: boolean) => void): () => void {
   let isStopped = false
   const check = async () => {
