@@ -83,7 +83,10 @@ test('a file that is attached after the browser has closed the databases survive
   await closeDatabases()
   const uploads = '**/api/attachments/upload?*'
   await page.route(uploads, route => route.abort())
+  // The upload starts when the file has been saved.
+  const upload = page.waitForRequest(uploads)
   await attachLog(phone)
+  await upload
   await page.reload()
   await page.unroute(uploads)
   await phone.say('Read this')
@@ -117,6 +120,8 @@ test('a waiting message that is cancelled after a reload returns with its photo'
   await expect(phone.field).toBeVisible()
   await page.getByRole('button', { name: 'Cancel this message' }).click()
   await expect(phone.field).toHaveValue('Look at this')
+  // The cancelled message may still be visible for a moment.
+  await expect(photo).toHaveCount(1)
   // Don't look at the picture itself, because the browser may still have it in memory.
   const isReadable = (image: HTMLImageElement) =>
     fetch(image.src).then(
