@@ -95,6 +95,33 @@ test('a file that is attached after the browser has closed the databases survive
   expect(sentMessage?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
 })
 
+test("after a reload, a message isn't sent without a file that could neither be saved nor uploaded", async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await page.addInitScript(() => {
+    const { put } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.put = function (value, key) {
+      if (value instanceof Blob) throw new DOMException('The disk is full.', 'QuotaExceededError')
+      return put.call(this, value, key)
+    }
+  })
+  await phone.openChat('lamp flicker')
+  await expect(phone.field).toBeVisible()
+  const uploads = '**/api/attachments/upload?*'
+  await page.route(uploads, route => route.abort())
+  const upload = page.waitForRequest(uploads)
+  await attachLog(phone)
+  await upload
+  await page.reload()
+  await phone.write('Read this')
+  await phone.send()
+  await expect(page.getByText('Not sent yet', { exact: true })).toBeVisible()
+  expect(await desktop.countMessages('Read this')).toBe(0)
+})
+
 test('a waiting message that is cancelled after a reload returns with its photo', async ({
   phone,
   desktop,

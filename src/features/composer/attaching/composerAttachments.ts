@@ -145,13 +145,13 @@ export async function sendOriginal(composition: MessageComposition, resizedPhoto
 
 /**
  * Updates the URIs of files that were attached before the app was restarted. Removes files that no longer exist, unless
- * they have been uploaded.
+ * they have been uploaded. Files that couldn't be saved stay, so that their failed upload is shown.
  */
 export async function refreshAttachmentUris(composition: MessageComposition): Promise<void> {
   const { files } = composition.outgoing
   for (const attachment of composition.attachments) {
-    const { id, uri, uploaded, pending } = attachment
-    if (pending) continue
+    const { id, uri, uploaded, outboxFile } = attachment
+    if (!outboxFile) continue
     try {
       const readable = await withReadableUri(files, attachment)
       if (readable.uri !== uri)
