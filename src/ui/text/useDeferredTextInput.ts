@@ -14,15 +14,18 @@ export interface DeferredTextInput {
 export function useDeferredTextInput(value: string, onChange: (text: string) => void): DeferredTextInput {
   const [typed, setTyped] = useState<string | null>(null)
   const pending = useRef<{ text: string; stop: () => void } | null>(null)
+  /** Whether the form has the typed text. If its value changes afterwards, the form has changed the text itself. */
+  const isAccepted = useRef(false)
   const flush = useStableCallback(() => {
     const change = pending.current
     pending.current = null
     change?.stop()
-    if (change) onChange(change.text)
+    if (!change) return
+    // The form already has this text if the user has quickly deleted a letter again.
+    isAccepted.current = change.text === value
+    onChange(change.text)
   })
   useEffect(() => flush, [flush])
-  /** Whether the form has the typed text. If its value changes afterwards, the form has changed the text itself. */
-  const isAccepted = useRef(false)
   useEffect(() => {
     if (value === typed) isAccepted.current = pending.current === null
     else if (isAccepted.current) setTyped(null)
