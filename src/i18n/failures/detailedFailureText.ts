@@ -1,6 +1,7 @@
 // Describes a failure in a plain sentence. If there is no such sentence, returns the computer's own message.
 
 import { computerErrorText } from './commonFailureTexts'
+import { isNetworkFailure } from './knownFailureMessages'
 import { failureMessage, plainFailure } from './plainFailureText'
 
 /** `fallbackText` is shown for failures without a message. */
@@ -8,5 +9,6 @@ export function detailedFailure(errorOrMessage: unknown, fallbackText = computer
   const raw = failureMessage(errorOrMessage)
   if (raw === '') return fallbackText
   const plain = plainFailure(errorOrMessage)
-  return plain === computerErrorText() ? raw : plain
+  // Messages such as "fetch failed" don't tell users more than the plain sentence.
+  return plain === computerErrorText() && !isNetworkFailure(raw) ? raw : plain
 }

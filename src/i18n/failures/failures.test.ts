@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { preloadChineseCatalog, setLanguageSetting, t } from '..'
+import { detailedFailure } from './detailedFailureText'
 import { plainFailure } from './plainFailureText'
 import { sessionErrorContent } from './sessionErrorContent'
 import { UserFacingError } from './userFacingError'
@@ -67,6 +68,8 @@ test('a network error of the computer itself does not mean that the computer is 
       WRONG,
       UNREACHABLE,
     ])
+  expect(detailedFailure(new ComputerError('fetch failed'))).toBe(WRONG)
+  expect(detailedFailure(new ComputerError('The disk is full.'))).toBe('The disk is full.')
 })
 
 test.each([
