@@ -109,6 +109,22 @@ test("loaded data stays visible, and data that can't be loaded shows the reason 
   await phone.sees('Saturday, 12 June')
 })
 
+test('the list of Tarnbots says why they are missing, even if it contains a group chat', async ({
+  phone,
+  desktop,
+}) => {
+  await phone.wasPaired()
+  await desktop.refuse('projectAgent.listSummaries', 'The disk is full.')
+  await phone.open('/tarnbots')
+  await phone.sees('The night watch')
+  await phone.sees('The disk is full.')
+  await desktop.clearFaults()
+  // The list also loads by itself, perhaps before the button is tapped.
+  await Promise.race([phone.tap('Try again'), phone.sees('Ada')])
+  await phone.sees('Ada')
+  await phone.seesNoMore('The disk is full.')
+})
+
 test("a chat that can't be loaded shows the reason, and appears as soon as it can be loaded", async ({
   phone,
   desktop,

@@ -204,6 +204,12 @@ export function TarnbotsScreen() {
               </WhenListsSynced>
             )
           }
+          // Group chats are loaded separately, so the list can contain them although the Tarnbots are missing.
+          ListFooterComponent={
+            !isLoading && hasList && tarnbots.length === 0 && catalog.tarnbotsUnread !== undefined ? (
+              <MissingContentNotice reason={catalog.tarnbotsUnread} onRetry={refresh} />
+            ) : undefined
+          }
           renderItem={({ item, index }) =>
             'section' in item ? (
               renderHeader(item.section)
