@@ -30,10 +30,11 @@ test('black lines on a transparent background are visible in the image viewer, w
 })
 
 /** Checks the decoded image, because the element exists even if the image fails to load. */
-const expectImageLoaded = (page: Page, name: string) =>
-  expect
-    .poll(() => page.getByRole('img', { name }).evaluate(img => (img as HTMLImageElement).naturalWidth))
-    .toBe(720)
+const expectImageLoaded = (page: Page, name: string) => {
+  // Right after "Send", the composer still shows the image for a moment, too.
+  const image = page.getByTestId('transcript').getByRole('img', { name })
+  return expect.poll(() => image.evaluate(img => (img as HTMLImageElement).naturalWidth)).toBe(720)
+}
 
 test('photos from the user and images from the agent are shown in the chat and can be opened', async ({
   phone,
