@@ -72,7 +72,7 @@ test('photos from the user and images from the agent are shown in the chat and c
 
   // After a reload, the photos come from the computer.
   await page.getByRole('button', { name: 'Close' }).click()
-  await expect(page.getByRole('button', { name: 'Save' })).toHaveCount(0)
+  await expect(page).not.toHaveURL(/viewer/)
   await page.reload()
   await expectImageLoaded(page, 'lamp.png')
   expect(fetched.some(path => path.startsWith('/attachments/'))).toBe(true)
