@@ -215,6 +215,8 @@ test('rotating the phone keeps the columns of a table that was scrolled sideways
   // The table isn't rendered while another page covers it, and then starts at its first column.
   await phone.tap('Settings')
   await phone.seesNoMore('Day 8')
+  // The table is removed a moment after the page was hidden.
+  await page.waitForTimeout(500)
   await page.goBack()
   await expect(column('Day 1')).toBeInViewport({ ratio: 1 })
 })
