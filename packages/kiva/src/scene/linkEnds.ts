@@ -103,6 +103,14 @@ export interface MarkerSize {
 
 export const LINE_WITHOUT_MARKER: MarkerSize = { width: 0, length: 0, inset: 0 }
 
+/** The sizes of the markers of `writeMarker`. The indices are the numbers that `markerKind` returns. */
+export const MARKER_SIZES: readonly MarkerSize[] = [
+  LINE_WITHOUT_MARKER,
+  { width: 6.75, length: 8, inset: 7 },
+  { width: 7, length: 8, inset: 8 },
+  { width: 7, length: 8, inset: 4 },
+]
+
 /**
  * Distributes the ends on one side of a node, in the given order. Returns the offset of each end from the middle of the
  * side. If `length` is too short for different markers next to each other, ends with the same marker share a point.
@@ -187,17 +195,54 @@ export function bendBehindMarkers(
       ),
     )
     ends.forEach((end, index) => {
-      const { link, at, side } = end
-      const [outX, outY] = outwardDirection(side)
-      const [x, y, axis] = link.route.slice(at, at + 3) as [number, number, number]
-      const next = at + (at === 0 ? 3 : -3)
-      const distanceToNext = (link.route[next]! - x) * outX + (link.route[next + 1]! - y) * outY
-      // The line must neither run past its next point and back, nor along the side of the other node.
-      const room = link.route.length > 6 ? distanceToNext : distanceToNext / 2
-      const distance = Math.min(room, straightLengths[index]!)
-      if (distance > 0)
-        link.route.splice(at === 0 ? 3 : at, 0, x + outX * distance, y + outY * distance, axis)
+      bendAfter(end, straightLengths[index]!)
     })
+  }
+}
+
+/** Makes a line run straight away from its node for this distance before it bends. */
+function bendAfter({ link: { route }, at: end, side }: LinkEndAtNode, straightLength: number): void {
+  const at = end === 0 ? 0 : route.length - 3
+  const [outX, outY] = outwardDirection(side)
+  const [x, y, axis] = route.slice(at, at + 3) as [number, number, number]
+  const next = at + (at === 0 ? 3 : -3)
+  const distanceToNext = (route[next]! - x) * outX + (route[next + 1]! - y) * outY
+  // The line must neither run past its next point and back, nor along the side of the other node.
+  const room = route.length > 6 ? distanceToNext : distanceToNext / 2
+  const distance = Math.min(room, straightLength)
+  if (distance > 0) route.splice(at === 0 ? 3 : at, 0, x + outX * distance, y + outY * distance, axis)
+}
+
+/**
+ * Like `bendBehindMarkers`, for lines without curves. These leave a node at any angle, and so do their markers. If one
+ * of them would run through the marker of another, all lines on that side leave the node at a right angle.
+ */
+export function bendStraightLinesBehindMarkers(
+  nodes: readonly MeasuredGraphNode[],
+  links: readonly LayoutLink[],
+): void {
+  for (const ends of linkEndsBySide(nodes, links)) {
+    if (ends.every(end => markerAt(end) === markerAt(ends[0]!))) continue
+    const lines = ends.map(end => {
+      const route = routeBetweenOutlines(end.link, nodes)
+      const [at, next] = end.at === 0 ? [0, 3] : [route.length - 3, route.length - 6]
+      const [x, y, nextX, nextY] = [route[at]!, route[at + 1]!, route[next]!, route[next + 1]!]
+      const distance = Math.hypot(nextX - x, nextY - y) || 1
+      const [dx, dy] = [(nextX - x) / distance, (nextY - y) / distance]
+      const kind = markerAt(end)
+      const { width, length } = MARKER_SIZES[kind]!
+      const w = (Math.abs(dx) * length + Math.abs(dy) * width) / 2 - CORNER_TOLERANCE
+      const h = (Math.abs(dy) * length + Math.abs(dx) * width) / 2 - CORNER_TOLERANCE
+      const [middleX, middleY] = [x + (dx * length) / 2, y + (dy * length) / 2]
+      const area: Rect = [middleX - w, middleY - h, middleX + w, middleY + h]
+      return { kind, length, area, points: [x, y, nextX, nextY] }
+    })
+    const isMarkerCrossed = lines.some(
+      ({ kind, length, area }) =>
+        length > 0 && lines.some(other => other.kind !== kind && polylineCrossesBox(other.points, ...area)),
+    )
+    const maxLength = Math.max(...lines.map(({ length }) => length))
+    if (isMarkerCrossed) for (const end of ends) bendAfter(end, maxLength + BEND_MARGIN)
   }
 }
 

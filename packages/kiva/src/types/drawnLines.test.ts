@@ -104,6 +104,18 @@ it.each(HUB_TYPES)('where many lines of %s diagrams meet, each has its own marke
   expect(JSON.stringify(result.faultyDiagrams)).not.toContain('shared end: ')
 })
 
+const STRAIGHT_EDGES = '---\nconfig:\n  flowchart:\n    curve: linear\n---\n'
+
+it.each(['flowchart', 'swimlane'])(
+  'where many straight lines of %s diagrams meet, each has its own marker',
+  type => {
+    const result = checkDiagrams(
+      seeds(100).map(seed => ({ seed, size: 0, text: STRAIGHT_EDGES + hubDiagram(type, seed) })),
+    )
+    expect(JSON.stringify(result.faultyDiagrams)).not.toContain('shared end: ')
+  },
+)
+
 it.each(['architecture', 'c4'])('lines of large %s diagrams have their own markers', type => {
   const { faultyDiagrams } = checkRandomDiagrams(type, 50, () => 25)
   expect(JSON.stringify(faultyDiagrams)).not.toContain('shared end: ')
@@ -127,9 +139,8 @@ it.each([
   ['large', 60, seeds(12)],
   ['small', 0, [95, 113, 144]],
 ])("straight lines of %s flowcharts don't merge", (_, size, chosen) => {
-  const straight = '---\nconfig:\n  flowchart:\n    curve: linear\n---\n'
   const result = checkDiagrams(
-    chosen.map(seed => ({ seed, size, text: straight + agentDiagram('flowchart', seed, size) })),
+    chosen.map(seed => ({ seed, size, text: STRAIGHT_EDGES + agentDiagram('flowchart', seed, size) })),
   )
   expect(faultyPercentage(result), JSON.stringify(result.faultyDiagrams)).toBeLessThanOrEqual(
     MAX_FAULTY_PERCENT,

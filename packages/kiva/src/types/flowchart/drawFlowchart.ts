@@ -14,6 +14,7 @@ import {
 import { placeUnderTitle } from '../../scene/graphLayout.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg } from '../../scene/layers.ts'
+import { bendStraightLinesBehindMarkers } from '../../scene/linkEnds.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
@@ -21,7 +22,12 @@ import type { FlowchartModel } from './flowchartModel.ts'
 import { createFlowEdgePathGetter, writeFlowEdges } from './flowEdges.ts'
 import { flowchartToGraph } from './flowGraph.ts'
 import type { LayoutStrategy } from './layoutStrategy.ts'
-import { type FlowDiagramLayout, hasMostlySteppedEdges, measureFlowDiagram } from './measureFlowDiagram.ts'
+import {
+  type FlowDiagramLayout,
+  hasMostlySteppedEdges,
+  type MeasuredFlowEdge,
+  measureFlowDiagram,
+} from './measureFlowDiagram.ts'
 import type { FlowNodeMeasureOptions } from './measureNodes.ts'
 import { labelNodesWithMissingPicture, nodeCssClasses, writeNodes } from './writeNode.ts'
 
@@ -66,6 +72,12 @@ export function drawFlowchart(
   const size = strategy
     ? strategy.layout(boxes, links, direction, layoutOptions, compact)
     : layoutClusters(boxes, links, direction, layoutOptions)
+  const isVisibleStraightLine = ({ edge }: MeasuredFlowEdge) =>
+    edge.curve === 'linear' && edge.thickness !== 'invisible'
+  bendStraightLinesBehindMarkers(
+    layout.nodes,
+    edges.filter(isVisibleStraightLine).map(({ link }) => link),
+  )
   const titleWidth = compact ? contentWidthBudget(options) : 4000
   const title = placeUnderTitle(layout, size, model.title, options, titleWidth)
 

@@ -5,9 +5,9 @@ import { MIN_LINKS_FOR_CROWDED_LAYOUT } from '../../layout/cluster/layoutCluster
 import {
   bendBehindMarkers,
   distributeEnds,
-  LINE_WITHOUT_MARKER,
   type LinkEndAtNode,
   linkEndsBySide,
+  MARKER_SIZES,
 } from '../../scene/linkEnds.ts'
 import { isLeftOrRightSide } from '../../shapes/shapeGeometry.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
@@ -21,13 +21,7 @@ const FIGURE_PORT_DISTANCE = 23
 
 /** The markers of relationships. Their indices are the numbers in `LineMarkers`. */
 const MARKERS = ['none', 'arrow_point', 'arrow_circle', 'arrow_cross', 'extension']
-const MARKER_SIZES = [
-  LINE_WITHOUT_MARKER,
-  { width: 6.75, length: 8, inset: 7 },
-  { width: 7, length: 8, inset: 8 },
-  { width: 7, length: 8, inset: 4 },
-  { width: 12, length: 12, inset: 12 },
-]
+const USECASE_MARKER_SIZES = [...MARKER_SIZES, { width: 12, length: 12, inset: 12 }]
 
 export const usecaseMarkerKind = (mark: string) => MARKERS.indexOf(mark)
 
@@ -72,7 +66,7 @@ export function spreadUsecasePorts({ nodes, edges, usesTrackLevels }: Positioned
     if (measured.box.isGroup) continue
     if (usesTrackLevels) sortByBend(ends)
     const length = usecasePortSpan(measured, side)
-    for (const { end, offset } of distributeEnds(ends, length, MAX_PORT_DISTANCE, MARKER_SIZES)) {
+    for (const { end, offset } of distributeEnds(ends, length, MAX_PORT_DISTANCE, USECASE_MARKER_SIZES)) {
       const { link, at } = end
       const { x, y } = usecasePortPoint(measured, side, offset)
       const along = side & 1
@@ -82,7 +76,7 @@ export function spreadUsecasePorts({ nodes, edges, usesTrackLevels }: Positioned
       link.route[at + 1] = y
     }
   }
-  bendBehindMarkers(sides, MARKER_SIZES)
+  bendBehindMarkers(sides, USECASE_MARKER_SIZES)
   routePastActorNames(nodes, sides, edges.length >= MIN_LINKS_FOR_CROWDED_LAYOUT)
 }
 
