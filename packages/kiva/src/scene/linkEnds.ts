@@ -213,6 +213,9 @@ function bendAfter({ link: { route }, at: end, side }: LinkEndAtNode, straightLe
   if (distance > 0) route.splice(at === 0 ? 3 : at, 0, x + outX * distance, y + outY * distance, axis)
 }
 
+/** With more lines on one side of a node, comparing them would take too long, and their markers don't fit anyway. */
+const MAX_LINES_TO_COMPARE = 100
+
 /**
  * Like `bendBehindMarkers`, for lines without curves. These leave a node at any angle, and so do their markers. If one
  * of them would run through the marker of another, all lines on that side leave the node at a right angle.
@@ -222,26 +225,29 @@ export function bendStraightLinesBehindMarkers(
   links: readonly LayoutLink[],
 ): void {
   for (const ends of linkEndsBySide(nodes, links)) {
-    if (ends.every(end => markerAt(end) === markerAt(ends[0]!))) continue
+    if (ends.length > MAX_LINES_TO_COMPARE || ends.every(end => markerAt(end) === markerAt(ends[0]!)))
+      continue
     const lines = ends.map(end => {
       const route = routeBetweenOutlines(end.link, nodes)
       const [at, next] = end.at === 0 ? [0, 3] : [route.length - 3, route.length - 6]
       const [x, y, nextX, nextY] = [route[at]!, route[at + 1]!, route[next]!, route[next + 1]!]
       const distance = Math.hypot(nextX - x, nextY - y) || 1
       const [dx, dy] = [(nextX - x) / distance, (nextY - y) / distance]
-      const kind = markerAt(end)
-      const { width, length } = MARKER_SIZES[kind]!
-      const w = (Math.abs(dx) * length + Math.abs(dy) * width) / 2 - CORNER_TOLERANCE
-      const h = (Math.abs(dy) * length + Math.abs(dx) * width) / 2 - CORNER_TOLERANCE
-      const [middleX, middleY] = [x + (dx * length) / 2, y + (dy * length) / 2]
-      const area: Rect = [middleX - w, middleY - h, middleX + w, middleY + h]
-      return { kind, length, area, points: [x, y, nextX, nextY] }
+      return { x, y, nextX, nextY, dx, dy, kind: markerAt(end), marker: MARKER_SIZES[markerAt(end)]! }
     })
-    const isMarkerCrossed = lines.some(
-      ({ kind, length, area }) =>
-        length > 0 && lines.some(other => other.kind !== kind && polylineCrossesBox(other.points, ...area)),
-    )
-    const maxLength = Math.max(...lines.map(({ length }) => length))
+    const isMarkerCrossed = lines.some(({ x, y, dx, dy, kind, marker: { width, length } }) => {
+      /** Returns how far a point is from the end of the line, first along the line and then across it. */
+      const fromEnd = (toX: number, toY: number) => [
+        (toX - x) * dx + (toY - y) * dy,
+        (toY - y) * dx - (toX - x) * dy,
+      ]
+      const crossesMarker = (other: (typeof lines)[number]) => {
+        const segment = [...fromEnd(other.x, other.y), ...fromEnd(other.nextX, other.nextY)]
+        return polylineCrossesBox(segment, 0, -width / 2, length, width / 2)
+      }
+      return length > 0 && lines.some(other => other.kind !== kind && crossesMarker(other))
+    })
+    const maxLength = Math.max(...lines.map(({ marker }) => marker.length))
     if (isMarkerCrossed) for (const end of ends) bendAfter(end, maxLength + BEND_MARGIN)
   }
 }

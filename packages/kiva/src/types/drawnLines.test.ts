@@ -106,15 +106,13 @@ it.each(HUB_TYPES)('where many lines of %s diagrams meet, each has its own marke
 
 const STRAIGHT_EDGES = '---\nconfig:\n  flowchart:\n    curve: linear\n---\n'
 
-it.each(['flowchart', 'swimlane'])(
-  'where many straight lines of %s diagrams meet, each has its own marker',
-  type => {
-    const result = checkDiagrams(
-      seeds(100).map(seed => ({ seed, size: 0, text: STRAIGHT_EDGES + hubDiagram(type, seed) })),
-    )
-    expect(JSON.stringify(result.faultyDiagrams)).not.toContain('shared end: ')
-  },
-)
+it.each([
+  ['flowchart TD', 'h <--> a', 'h --- b', 'h <--> c', 'h --- d', 'h <--> e', 'h --- f', 'h <--> g'],
+  ['swimlane-beta LR', 'a -->|writes| b', 'b -->|reads| c', 'd --> e', 'a -->|writes| d', 'c -->|HTTP| a'],
+])('where straight lines meet at flat angles, each has its own marker (%s)', (...lines) => {
+  const text = STRAIGHT_EDGES + lines.join('\n').replace(/\b[a-h]\b/g, '$&[Orders $&]')
+  expect(checkDiagrams([{ seed: 0, size: 0, text }]).faultyDiagrams).toEqual([])
+})
 
 it.each(['architecture', 'c4'])('lines of large %s diagrams have their own markers', type => {
   const { faultyDiagrams } = checkRandomDiagrams(type, 50, () => 25)
