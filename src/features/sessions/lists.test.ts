@@ -76,6 +76,7 @@ test('a title set at the computer stays, even if the response to an earlier rena
 test.each([
   ['renaming', () => now().renameSession(row('one')!, 'Lamp')],
   ['pinning', () => now().pinSession('one', true)],
+  ['archiving', () => now().archiveSession('one')],
 ])('%s a chat again is a new command, because the value may have been changed since', async (_, change) => {
   const ids: unknown[] = []
   phone.computer.link.respond('orchestration.dispatchCommand', payload => {

@@ -16,7 +16,11 @@ import { type ListScrollMonitor, TurnCacheWriter } from './turnCacheWriter'
  * Commands that set a value of a chat. A repetition has a new id, because the value may have been changed since. The
  * computer would ignore an id that it has already seen.
  */
-const SETTING_COMMANDS: ReadonlySet<ComputerCommandName> = new Set(['session.rename', 'session.pin'])
+const SETTING_COMMANDS: ReadonlySet<ComputerCommandName> = new Set([
+  'session.rename',
+  'session.pin',
+  'session.archive',
+])
 
 export interface WorkspaceDependencies {
   readonly clock: Clock
