@@ -9,6 +9,12 @@ export function detailedFailure(errorOrMessage: unknown, fallbackText = computer
   const raw = failureMessage(errorOrMessage)
   if (raw === '') return fallbackText
   const plain = plainFailure(errorOrMessage)
-  // Messages such as "fetch failed" don't tell users more than the plain sentence.
-  return plain === computerErrorText() && !isNetworkFailure(raw) ? raw : plain
+  return plain === computerErrorText() ? computerMessageText(raw) : plain
 }
+
+/**
+ * Returns a message from the computer in full, unless it is one like "fetch failed", which doesn't tell users more than
+ * the plain sentence. Several lines always do, because they are the output of a program.
+ */
+export const computerMessageText = (raw: string): string =>
+  isNetworkFailure(raw) && !raw.includes('\n') ? computerErrorText() : raw

@@ -89,6 +89,15 @@ class Quoted extends UserFacingError {
   override readonly isMessageWrittenByApp = false
 }
 
+test.each([
+  ['fetch failed', 'Something went wrong on your computer.'],
+  ['The disk is full.', 'The disk is full.'],
+  ['Unexpected token }\n3 files were checked', 'Unexpected token }\n3 files were checked'],
+])("the computer's message %j is shown as %j", (message, shownText) => {
+  tell('Could not change the provider', new Quoted(message))
+  expect(getActiveDialog()?.message).toBe(shownText)
+})
+
 test("a failure is shown in the app's language", async () => {
   await preloadChineseCatalog()
   setLanguageSetting('zh')

@@ -3,7 +3,7 @@
 
 import { useSyncExternalStore } from 'react'
 import { t, tMaybe } from '@/i18n'
-import { detailedFailure } from '@/i18n/failures/detailedFailureText'
+import { computerMessageText, detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { isNetworkFailure } from '@/i18n/failures/knownFailureMessages'
 import { failureMessage, plainFailure } from '@/i18n/failures/plainFailureText'
 import { hasQuotedMessage, UserFacingError } from '@/i18n/failures/userFacingError'
@@ -152,7 +152,7 @@ export const failureDialogTitle = (failure: unknown, defaultTitle: string): stri
  * is shown in full.
  */
 const dialogMessageOf = (failure: Error): string =>
-  hasQuotedMessage(failure) ? failure.message : detailedFailure(failure)
+  hasQuotedMessage(failure) ? computerMessageText(failureMessage(failure)) : detailedFailure(failure)
 
 /** Adds the subject of a dialog to its title, such as the name of a chat. */
 export type FormatTitle = (title: string) => string
