@@ -190,7 +190,6 @@ test('a problem report contains all that the user has typed, and its late respon
   await expect(reviewButton).toBeDisabled()
   await description.fill('The lamp is broken')
   await desktop.clearFaults()
-  await reviewButton.click()
   await expect(page.getByText('The lamp is broken', { exact: true }).filter({ visible: true })).toBeVisible()
 
   await desktop.injectFault('server.submitDevsReport', { kind: 'late', ms: 600_000 })

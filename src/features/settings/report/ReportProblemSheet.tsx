@@ -58,16 +58,26 @@ function ReportForm({ open, onClose, threadId }: ReportProblemSheetProps) {
   const hasUnsentText = open && trimmedDescription !== '' && step.at !== 'submitted'
   useUnsavedInput(hasUnsentText)
 
+  /** The report as the user has written it so far. Spaces around the description don't matter. */
+  const readTrimmedDraft = () => {
+    const draft = draftStore.read() ?? EMPTY_REPORT_DRAFT
+    return { ...draft, description: draft.description.trim() }
+  }
   const prepare = () => {
     setError(null)
-    const report = createReport(trimmedDescription, category, threadId)
-    const preparedDraft = draftStore.read()
     void run(
       () => setError(t("Couldn't prepare the report.")),
       async () => {
-        const preview = await command('server.prepareDevsReport', report)
-        // If the user has changed the report in the meantime, the review wouldn't contain the change.
-        if (structuralEqual(draftStore.read(), preparedDraft)) setStep({ at: 'review', report, preview })
+        // If the user changes the report in the meantime, prepare it again, because the review has to show everything
+        // that will be sent.
+        let draft = readTrimmedDraft()
+        while (draft.description) {
+          const report = createReport(draft.description, draft.category, threadId)
+          const preview = await command('server.prepareDevsReport', report)
+          const currentDraft = readTrimmedDraft()
+          if (structuralEqual(currentDraft, draft)) return setStep({ at: 'review', report, preview })
+          draft = currentDraft
+        }
       },
     )
   }
