@@ -44,7 +44,7 @@ function Row({ message, onSendNow, onRemove, waitsForUser }: RowProps) {
   const { inkSecondary } = useColors()
   const { id, attachments } = message
   // Leave out the quote: several messages about one page begin with the same quote and would look alike.
-  const messageText = separateQuoteFromMessage(message.text)?.message ?? message.text
+  const messageText = separateQuoteFromMessage(message.text)?.message || message.text
   const text = messageText.replace(/\s+/g, ' ').trim() || t('{n} attachments', { n: attachments.length })
   return (
     <View style={styles.row}>

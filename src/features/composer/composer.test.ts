@@ -258,8 +258,9 @@ test.each([
   ['The lamp\n\nturns', 'Why?\n\n> really?'],
   ['The lamp', ''],
   ['', 'Why?'],
-])('splits a message into the quote %j and the text %j, unless one of them is empty', (quote, message) => {
-  const both = quote && message ? { quote, message } : null
+  ['', '> a\nWhy?'],
+])('splits a message into the quote %j and the text %j, unless the quote is empty', (quote, message) => {
+  const both = quote ? { quote, message } : null
   expect(separateQuoteFromMessage(quote ? quoted(quote, message) : message)).toEqual(both)
 })
 

@@ -6,8 +6,8 @@ export function quoted(quote: string, message: string): string {
   return lines.join('\n') + (message && `\n\n${message}`)
 }
 
-/** Splits a text that `quoted` has created into the quote and the message. Null if one of them is missing. */
+/** Splits a text that `quoted` has created into the quote and the message, which may be empty. Null without a quote. */
 export function separateQuoteFromMessage(text: string): { quote: string; message: string } | null {
-  const [, quote, message] = /^((?:> .*\n)+)\n([\s\S]+)$/.exec(text) ?? []
-  return quote && message ? { quote: quote.replace(/^> /gm, '').trim(), message } : null
+  const [, quote, message = ''] = /^((?:> .*(?:\n|$))+)(?:\n([\s\S]+))?$/.exec(text) ?? []
+  return quote ? { quote: quote.replace(/^> /gm, '').trim(), message } : null
 }

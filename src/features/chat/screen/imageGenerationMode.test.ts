@@ -8,6 +8,7 @@ test.each([
     quoted('a lamp\n\nand a tower', 'Red'),
     '> a lamp\n> \n> and a tower\n\nCreate an image (aspect ratio 1:1): Red',
   ],
+  [quoted('a lamp', ''), '> a lamp\n\nCreate an image (aspect ratio 1:1): '],
 ])('in image mode, %j becomes %j', (text, sentText) => {
   expect(formatImageGenerationPrompt(text, { ratio: '1:1', choosing: false })).toBe(sentText)
 })

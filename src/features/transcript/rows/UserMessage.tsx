@@ -77,21 +77,23 @@ function TextBubble({ text, onLongPress }: { text: string; onLongPress: () => vo
   const styles = useStyles()
   const parts = separateQuoteFromMessage(text)
   const quote = plainText(parts?.quote)
-  const message = parts?.message ?? text
+  const message = parts?.message || (quote ? '' : text)
   const visibleQuote = useTruncatedText(quote, COLLAPSED_QUOTE_LINES, expanded)
   const visibleMessage = useTruncatedText(message, COLLAPSED_LINES, expanded)
   return (
     <UserMessageBubble onLongPress={onLongPress}>
       {quote !== '' && (
-        <View style={styles.quote}>
+        <View style={[styles.quote, message !== '' && { marginBottom: space.sm }]}>
           <AppText variant="secondary" tone="inkSecondary" {...visibleQuote.textProps}>
             <HighlightedText text={visibleQuote.renderedText} />
           </AppText>
         </View>
       )}
-      <AppText variant="reply" {...visibleMessage.textProps}>
-        <HighlightedText text={visibleMessage.renderedText} />
-      </AppText>
+      {message !== '' && (
+        <AppText variant="reply" {...visibleMessage.textProps}>
+          <HighlightedText text={visibleMessage.renderedText} />
+        </AppText>
+      )}
       {(visibleMessage.isTruncated || visibleQuote.isTruncated) && (
         <MessageBubbleLink
           label={expanded ? t('Show less') : t('Show more')}
@@ -104,7 +106,6 @@ function TextBubble({ text, onLongPress }: { text: string; onLongPress: () => vo
 
 const useStyles = themedStyles(colors => ({
   quote: {
-    marginBottom: space.sm,
     paddingLeft: space.md,
     borderLeftWidth: 2,
     borderColor: colors.stroke,

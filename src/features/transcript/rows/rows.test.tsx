@@ -94,6 +94,15 @@ test.each([
   },
 )
 
+test.each([
+  ['> The lamp\n\nWhy?', 'The lampWhy?'],
+  ['> The lamp', 'The lamp'],
+  ['> ![](a.png)', '> ![](a.png)'],
+])('the message %j is shown as %j, with its quote as a quote', async (text, shownText) => {
+  await renderRows(<UserMessage isTurnRunning={false} item={userMessage('m', { text })} />)
+  expect(document.body.textContent).toBe(shownText)
+})
+
 test('outside of a chat, a message can only be copied, and a reply can also be selected and shared', async () => {
   await renderRows(<UserMessage isTurnRunning={false} item={userMessage('m')} />)
   await openContextMenu('Mend the list')
