@@ -48,3 +48,14 @@ test('a message mentions every picked member, in the order of the room', () => {
   expect(membersWithAmbiguousMention('@Ann Lee, ask @bo', members).map(({ id }) => id)).toEqual(['2', '3'])
   expect(membersWithAmbiguousMention('@Ann Lee, ask Bo', members)).toEqual([])
 })
+
+test('a name that was typed with other quotation marks is sent as the member has it', () => {
+  const members = ['Ann', "Ann's clerk", 'The ‘$&’'].map((name, i) => ({
+    id: `${i}`,
+    name,
+    icon: '',
+    color: '',
+  }))
+  const text = "@Ann’s clerk, it’s @Ann’s turn. @The '$&'"
+  expect(addressedText(text, members, ['1'])).toBe("@Ann's clerk, it’s @Ann’s turn. @The ‘$&’")
+})

@@ -41,7 +41,20 @@ export function addressedText(
   const names = members.map(({ name }) => name.trim()).filter(Boolean)
   const pickedNames = members.filter(({ id }) => pickedIds.includes(id)).map(({ name }) => name.trim())
   const missingNames = [...new Set(pickedNames)].filter(name => name && !hasWholeMention(text, name, names))
-  return [...missingNames.map(formatMention), text.trim()].filter(Boolean).join(' ')
+  return [...missingNames.map(formatMention), withExactQuotes(text.trim(), names)].filter(Boolean).join(' ')
+}
+
+/**
+ * Writes each mentioned name with the member's own quotation marks. Phones insert curly ones, and the computer would read
+ * "@Ann’s clerk" as a mention of Ann.
+ */
+function withExactQuotes(text: string, memberNames: readonly string[]): string {
+  let result = text
+  for (const name of memberNames.filter(each => /['‘’"“”]/.test(each))) {
+    const mention = new RegExp(`@${patternWithAnyQuotes(name)}${END_OF_MENTION_PATTERN}`, 'giu')
+    result = result.replace(mention, () => `@${name}`)
+  }
+  return result
 }
 
 /**
