@@ -129,7 +129,8 @@ test('the Chat tab returns to the last open chat, unless that chat was deleted',
     commandId: crypto.randomUUID(),
   })
   await expect.poll(async () => (await desktop.threads()).some(thread => thread.id === id)).toBe(false)
-  await page.waitForTimeout(500)
+  // A plain desktop reports the deletion one second late.
+  await page.waitForTimeout(1500)
   await phone.tap('Chat')
   await expect(page.getByText('What should we build?')).toBeVisible()
 })
