@@ -49,6 +49,40 @@ export async function findEarlierAttempt(
   messageId?: string,
   sentAt = 0,
 ) {
+  const attempt = await findAttemptInThread(computer, threadId, messageId, sentAt)
+  if (!attempt || attempt.hasMessage || !messageId || !sentAt) return attempt
+  const hasMessage = await hasArrivedInEarlierThread(computer, threadId, messageId, sentAt)
+  return { ...attempt, hasMessage }
+}
+
+/**
+ * A Tarnbot that was restarted may continue in another thread. A message that was sent before is then in one of the
+ * Tarnbot's other threads.
+ */
+async function hasArrivedInEarlierThread(
+  computer: ComputerClient,
+  threadId: string,
+  messageId: string,
+  sentAt: number,
+): Promise<boolean> {
+  const { projects, threads } = computer.live
+  const projectId = threads.get(threadId)?.projectId ?? ''
+  if (projects.get(projectId)?.kind !== 'group') return false
+  for (const thread of threads.values()) {
+    if (thread.projectId !== projectId || thread.id === threadId) continue
+    if (lastUserMessageAt(thread) < sentAt - CLOCK_TOLERANCE_MS) continue
+    const chat = await fetchChatThread(computer, thread.id)
+    if (chat?.messages.some(({ id }) => id === messageId)) return true
+  }
+  return false
+}
+
+async function findAttemptInThread(
+  computer: ComputerClient,
+  threadId: string,
+  messageId: string | undefined,
+  sentAt: number,
+) {
   const { live, phone } = computer
   const { sync } = live
   const containsMessage = (chat: { messages?: readonly { id: string }[] }) =>

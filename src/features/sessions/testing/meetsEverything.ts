@@ -166,6 +166,7 @@ const EVENTS: Record<string, Interruption> = {
   'gone on elsewhere': {
     run: thenStayAway(({ desktop }) => desktop.addLongChat(2, { tarnbotId: TARNBOT })),
     appliesTo: ({ targetChat }) => targetChat === 'the Tarnbot',
+    includesPlainDesktop: true,
     expected: 'said',
   },
   'paired again': {
