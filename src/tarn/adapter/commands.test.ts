@@ -61,6 +61,17 @@ test('each method that changes a chat sends one desktop command', async () => {
   ])
 })
 
+test('archiving fails if the computer refuses it, unless the chat is already archived', async () => {
+  computer.link.respond('orchestration.dispatchCommand', () => {
+    throw new TarnRpcError('Not possible.')
+  })
+  let archivedAt: string | null = null
+  computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({ thread: { ...chat, archivedAt } }))
+  await expect(request('session.archive')).rejects.toThrow('Not possible.')
+  archivedAt = chat.createdAt
+  expect(await request('session.archive')).toEqual({})
+})
+
 test("a message doesn't join a turn that waits for approval, because it would end the turn", async () => {
   computer.setLists([shop], [{ ...chat, hasPendingApprovals: true }])
   await request('conversation.send', { text: 'Wait', messageId: 'm', dispatchMode: 'steer' })

@@ -31,7 +31,7 @@ import {
   type SendMessageParams,
   sendMessage,
 } from './sendMessage'
-import { configureSession, forkSession, pinSession } from './sessionChanges'
+import { archiveSession, configureSession, forkSession, pinSession } from './sessionChanges'
 import { searchSessions, sessionPage } from './sessionLists'
 import { compactThread, getInlineVisual, listProviderCommands } from './slashCommandsAndVisuals'
 import { startSession } from './startSession'
@@ -131,11 +131,7 @@ const CORE_METHOD_HANDLERS = {
     { conversationId: threadId, title }: ConversationIdParams & { title: string },
     commandId: string,
   ) => computer.dispatch({ type: 'thread.meta.update', threadId, title }, commandId),
-  'session.archive': (
-    computer: ComputerClient,
-    { conversationId: threadId }: ConversationIdParams,
-    commandId: string,
-  ) => computer.dispatch({ type: 'thread.archive', threadId }, commandId),
+  'session.archive': archiveSession,
   'session.delete': (
     computer: ComputerClient,
     { conversationId: threadId, seen }: ConversationIdParams & { seen: WithLastMessageTime },

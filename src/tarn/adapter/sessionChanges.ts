@@ -1,4 +1,4 @@
-// Forks a chat, pins it, and changes its settings.
+// Forks, archives and pins a chat, and changes its settings.
 import { providerOf, tarnRuntimeMode } from '../agentProviders'
 import { deliveryStatus } from '../link/requestErrors'
 import { doneIf, type EmptyResponse } from '../link/validatedRequests'
@@ -66,6 +66,23 @@ export async function forkSession(
       },
     ),
   )
+}
+
+export async function archiveSession(
+  computer: ComputerClient,
+  { conversationId: threadId }: ConversationIdParams,
+  commandId: string,
+): Promise<EmptyResponse> {
+  try {
+    return await computer.dispatch({ type: 'thread.archive', threadId }, commandId)
+  } catch (failure) {
+    if (deliveryStatus(failure) !== 'refused') throw failure
+    // The computer may refuse because the chat is already archived, for example by an earlier attempt. This counts as
+    // success, and so does a chat that was deleted.
+    const chat = await fetchChatThread(computer, threadId).catch(() => undefined)
+    if (chat === null || chat?.archivedAt) return {}
+    throw failure
+  }
 }
 
 export function pinSession(
