@@ -121,7 +121,10 @@ export async function startDesktopInThisProcess(options: DemoDesktopOptions): Pr
       // Create the chat twice: first to find out how long it lasts, and then so that it ends now.
       const durationMs = Date.parse(createLongChat(turns, { ...start, at: 0 }, askedOnce).updatedAt)
       const thread = createLongChat(turns, { ...start, at: clock.now() - durationMs }, askedOnce)
-      desktop.workspace.addThread(thread)
+      // A Tarnbot continues in a thread that is created now, even if the thread starts with older messages.
+      desktop.workspace.addThread(
+        tarnbotId ? { ...thread, createdAt: desktop.workspace.currentIsoTime() } : thread,
+      )
       if (tarnbotId) desktop.projectAgents.update(tarnbotId, { coordinatorThreadId: thread.id })
       return thread.id
     },

@@ -91,3 +91,21 @@ test('the delivery stays unsure if the computer refuses to return a chat that is
   await clock.advance(2000)
   await refused
 })
+
+test.each([
+  ['new, so the message may be in an earlier thread', 0, true, 1],
+  ['older than the message, so no other thread is read', -3_600_000, false, 0],
+])("a Tarnbot's current thread is %s", async (_, createdAfterMs, hasMessage, requestCount) => {
+  const computer = new ScriptedComputer()
+  const { adapter, clock, link } = computer
+  const sentAt = clock.now()
+  const latestUserMessageAt = timeText(sentAt)
+  const current = { ...before, id: 'current', createdAt: timeText(sentAt + createdAfterMs) }
+  const threads = [current, { id: 'other', latestUserMessageAt }].map(fields => sampleThread(fields))
+  computer.setLists([sampleProject({ kind: 'group' })], threads)
+  link.respond(DETAIL, () => ({ thread: sampleThread({ messages: [sampleMessage({ id: 'm' })] }) }))
+  const attempt = findEarlierAttempt(adapter, 'current', 'm', sentAt)
+  await clock.advance(5000)
+  expect(await attempt).toMatchObject({ hasMessage })
+  expect(link.requestCount(DETAIL)).toBe(requestCount)
+})

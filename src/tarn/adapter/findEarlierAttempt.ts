@@ -17,6 +17,7 @@ import {
   type ShapeValue,
   text,
 } from '../shapes/shapes'
+import { parseIsoTime } from '../tools/payloadValues'
 import type { ComputerClient } from './computerClient'
 import { RESPONSE_TIMEOUT_MS, WAIT_FOR_CONNECTION_OPTIONS } from './lostResponses'
 import { CLOCK_TOLERANCE_MS } from './pendingStops'
@@ -56,8 +57,9 @@ export async function findEarlierAttempt(
 }
 
 /**
- * A Tarnbot that was restarted may continue in another thread. A message that was sent before is then in one of the
- * Tarnbot's other threads.
+ * A Tarnbot that was restarted may continue in a new thread. A message that was sent before is then in one of the
+ * Tarnbot's other threads. Returns false at once if the thread is older than the message, because reading all threads
+ * of a project with many workers would delay the message.
  */
 async function hasArrivedInEarlierThread(
   computer: ComputerClient,
@@ -66,8 +68,9 @@ async function hasArrivedInEarlierThread(
   sentAt: number,
 ): Promise<boolean> {
   const { projects, threads } = computer.live
-  const projectId = threads.get(threadId)?.projectId ?? ''
+  const { projectId = '', createdAt } = threads.get(threadId) ?? {}
   if (projects.get(projectId)?.kind !== 'group') return false
+  if (parseIsoTime(createdAt) < sentAt - CLOCK_TOLERANCE_MS) return false
   for (const thread of threads.values()) {
     if (thread.projectId !== projectId || thread.id === threadId) continue
     if (lastUserMessageAt(thread) < sentAt - CLOCK_TOLERANCE_MS) continue
