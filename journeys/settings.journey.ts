@@ -188,9 +188,12 @@ test('a problem report contains all that the user has typed, and its late respon
   const reviewButton = page.getByRole('button', { name: 'Review before sending' })
   await reviewButton.click()
   await expect(reviewButton).toBeDisabled()
-  await description.fill('The lamp is broken')
+  await description.fill('The lamp is')
   await desktop.clearFaults()
+  await description.pressSequentially(' broken', { delay: 200 })
+  await expect(page.getByText('What will be sent')).toBeVisible()
   await expect(page.getByText('The lamp is broken', { exact: true }).filter({ visible: true })).toBeVisible()
+  expect(await desktop.receivedRequests('server.prepareDevsReport')).toHaveLength(2)
 
   await desktop.injectFault('server.submitDevsReport', { kind: 'late', ms: 600_000 })
   await page.getByRole('button', { name: 'Submit feedback' }).click()

@@ -1,11 +1,12 @@
 // Sheet for reporting a problem. The user writes the report, reviews all data that would be sent, and then submits it.
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Platform } from 'react-native'
 import { makeCommandId } from '@/features/connection/connectionDependencies'
 import { useConnection } from '@/features/connection/useConnection'
 import { useDraftWhileOpen } from '@/features/sessions/formDrafts'
 import { formatLocale, useT } from '@/i18n'
 import { appBuildInfo } from '@/platform/appBuildInfo'
+import { delay, systemClock } from '@/tarn/clock'
 import type { ProblemReport, ProblemReportPreview } from '@/tarn/methods/problemReportMethods'
 import { oneOf, or, record, type ShapeValue, text } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
@@ -41,6 +42,9 @@ const reportDraftShape = record({
 })
 const EMPTY_REPORT_DRAFT: ShapeValue<typeof reportDraftShape> = { category: 'bug', description: '' }
 
+/** If the user types while the report is being prepared, it is prepared again after a pause of this length. */
+const TYPING_PAUSE_MS = 1000
+
 type Step =
   | { at: 'compose' }
   | { at: 'review'; report: ProblemReport; preview: ProblemReportPreview }
@@ -58,10 +62,25 @@ function ReportForm({ open, onClose, threadId }: ReportProblemSheetProps) {
   const hasUnsentText = open && trimmedDescription !== '' && step.at !== 'submitted'
   useUnsavedInput(hasUnsentText)
 
+  const isMounted = useRef(false)
+  useEffect(() => {
+    isMounted.current = true
+    return () => {
+      isMounted.current = false
+    }
+  }, [])
+
   /** The report as the user has written it so far. Spaces around the description don't matter. */
   const readTrimmedDraft = () => {
     const draft = draftStore.read() ?? EMPTY_REPORT_DRAFT
     return { ...draft, description: draft.description.trim() }
+  }
+  const waitForTypingPause = async () => {
+    for (;;) {
+      const draft = readTrimmedDraft()
+      await delay(systemClock, TYPING_PAUSE_MS)
+      if (structuralEqual(readTrimmedDraft(), draft)) return draft
+    }
   }
   const prepare = () => {
     setError(null)
@@ -69,14 +88,12 @@ function ReportForm({ open, onClose, threadId }: ReportProblemSheetProps) {
       () => setError(t("Couldn't prepare the report.")),
       async () => {
         // If the user changes the report in the meantime, prepare it again, because the review has to show everything
-        // that will be sent.
-        let draft = readTrimmedDraft()
-        while (draft.description) {
+        // that will be sent. Another report that the user has started since has the same draft.
+        for (let draft = readTrimmedDraft(); draft.description && isMounted.current; ) {
           const report = createReport(draft.description, draft.category, threadId)
           const preview = await command('server.prepareDevsReport', report)
-          const currentDraft = readTrimmedDraft()
-          if (structuralEqual(currentDraft, draft)) return setStep({ at: 'review', report, preview })
-          draft = currentDraft
+          if (structuralEqual(readTrimmedDraft(), draft)) return setStep({ at: 'review', report, preview })
+          draft = await waitForTypingPause()
         }
       },
     )
