@@ -45,8 +45,8 @@ export function addressedText(
 }
 
 /**
- * Writes each mentioned name with the member's own quotation marks. Phones insert curly ones, and the computer would read
- * "@Ann’s clerk" as a mention of Ann.
+ * Writes each mentioned name with the member's own quotation marks. Phones insert curly ones, and the computer would
+ * read "@Ann’s clerk" as a mention of Ann.
  */
 function withExactQuotes(text: string, memberNames: readonly string[]): string {
   let result = text
