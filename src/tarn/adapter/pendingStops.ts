@@ -220,7 +220,7 @@ export function pendingStopRequestsOf(computer: ComputerClient): PendingStopRequ
   return stops
 }
 
-interface StopCheck {
+export interface StopCheck {
   /** When the user requested the action. Default now. */
   requestedAt?: number
   /** True if the action sends a message, and its text goes back to the draft if this check fails. Default false. */
@@ -230,16 +230,24 @@ interface StopCheck {
 /**
  * Call this before anything that starts an agent. It waits until earlier stops have been sent, because they would also
  * stop the new work. It throws if the user has pressed "Emergency stop" since requesting the work.
+ *
+ * Pass the returned function as `isWanted` to the request that starts the agent. The request may still have to wait, and
+ * the function throws the same error if the user has pressed "Emergency stop" by then.
  */
 export async function waitForStops(
   computer: ComputerClient,
   { requestedAt = computer.phone.clock.now(), isDraftRestored = false }: StopCheck = {},
-): Promise<void> {
+): Promise<() => true> {
   const stops = stopsByComputer.get(computer)
   await stops?.whenStopsSent()
-  const now = computer.phone.clock.now()
-  if (wasEmergencyStoppedSince(requestedAt, now)) throw blockedByEmergencyStopError(isDraftRestored)
-  if (stops) stops.lastStartAt = now
+  const { clock } = computer.phone
+  const throwIfStopped = () => {
+    if (wasEmergencyStoppedSince(requestedAt, clock.now())) throw blockedByEmergencyStopError(isDraftRestored)
+    return true as const
+  }
+  throwIfStopped()
+  if (stops) stops.lastStartAt = clock.now()
+  return throwIfStopped
 }
 
 /** For an action that an emergency stop prevented. */

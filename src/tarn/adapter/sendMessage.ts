@@ -19,7 +19,7 @@ import type { AgentRunSettings, DesktopCommand, UserMessage } from './desktopCom
 import { ChangedOnComputerError } from './expectUnchanged'
 import { fetchChatThread, findEarlierAttempt } from './findEarlierAttempt'
 import { retryUntilConfirmed, sendOnceAndCheck, WAIT_FOR_CONNECTION_OPTIONS } from './lostResponses'
-import { waitForStops } from './pendingStops'
+import { type StopCheck, waitForStops } from './pendingStops'
 import { unavailableOnPhoneError } from './unavailableOnPhoneError'
 
 export interface SendMessageParams {
@@ -48,6 +48,7 @@ export async function sendMessage(
   commandId: string,
 ): Promise<EmptyResponse> {
   const { messageId = commandId, saidAt: sentAt, retry } = message
+  const requestedAt = computer.phone.clock.now()
   const checkOutcome = async () => {
     const earlier = await findEarlierAttempt(computer, threadId, messageId, sentAt)
     if (!earlier) throw new ChatGoneError()
@@ -55,7 +56,7 @@ export async function sendMessage(
   }
   if (retry && (await checkOutcome())) return {}
   const isFromOutbox = message.messageId !== undefined
-  const messageToSend = { ...message, messageId, isDraftRestored: isFromOutbox }
+  const messageToSend = { ...message, messageId, requestedAt, isDraftRestored: isFromOutbox }
   const send = () => sendToThread(computer, threadId, messageToSend, commandId)
   try {
     // Don't repeat messages from the outbox here, because the outbox does this itself.
@@ -78,12 +79,13 @@ async function sendToThread(
     appMention,
     saidAt: sentAt,
     isWanted = () => true,
+    requestedAt,
     isDraftRestored,
-  }: SendMessageParams & { isDraftRestored: boolean },
+  }: SendMessageParams & Required<StopCheck>,
   commandId: string,
 ): Promise<EmptyResponse> {
   const files = await uploadAll(computer, threadId, attachments)
-  await waitForStops(computer, { isDraftRestored })
+  const isNotStopped = await waitForStops(computer, { requestedAt, isDraftRestored })
   const message = createUserMessage(messageId, text, files, appMention)
   return withSyncedThread(computer, threadId, WAIT_FOR_CONNECTION_OPTIONS.sendWithinMs, (chat, options) => {
     if (!chat) throw unavailableOnPhoneError()
@@ -95,7 +97,7 @@ async function sendToThread(
     return computer.dispatch(
       { type: 'thread.turn.start', threadId, message, ...settings, ...(isSteering && { dispatchMode }) },
       commandId,
-      { ...options, isWanted: () => options.isWanted() && isWanted(), once: true },
+      { ...options, isWanted: () => isNotStopped() && options.isWanted() && isWanted(), once: true },
     )
   })
 }
@@ -117,6 +119,7 @@ async function dispatchIfUnchanged(
   computer: ComputerClient,
   threadId: string,
   commandId: string,
+  isNotStopped: () => boolean,
   isUnchanged: (now: Conversation, chat: Thread) => boolean,
   createCommand: (settings: AgentRunSettings, chat: Thread) => DesktopCommand,
 ): Promise<EmptyResponse> {
@@ -137,7 +140,8 @@ async function dispatchIfUnchanged(
       runSettings.effectiveSettings(live.threadSummaryIfSynced(threadId) ?? fullThread),
       fullThread,
     )
-    return computer.dispatch(command, commandId, { ...options, once: true })
+    const isWanted = () => isNotStopped() && options.isWanted()
+    return computer.dispatch(command, commandId, { ...options, isWanted, once: true })
   })
 }
 
@@ -203,12 +207,12 @@ async function sendFollowUp(
   isUnchanged: (now: Conversation, chat: Thread) => boolean,
   createText: (chat: Thread) => string,
 ): Promise<EmptyResponse> {
-  await waitForStops(computer)
+  const isNotStopped = await waitForStops(computer)
   // The message has the id of the command. If several windows send the same command, only one message is created.
   const messageId = commandId
   return retryUntilConfirmed(
     () =>
-      dispatchIfUnchanged(computer, threadId, commandId, isUnchanged, (settings, chat) => ({
+      dispatchIfUnchanged(computer, threadId, commandId, isNotStopped, isUnchanged, (settings, chat) => ({
         type: 'thread.turn.start',
         threadId,
         message: createUserMessage(messageId, createText(chat), [], undefined),
@@ -231,7 +235,7 @@ export async function editAndResend(
   commandId: string,
 ): Promise<EmptyResponse> {
   if (!text.trim()) throw unavailableOnPhoneError()
-  await waitForStops(computer)
+  const isNotStopped = await waitForStops(computer)
   /** Whether the user has written nothing after this message. */
   const isLastUserMessage = ({ turns }: Conversation) => {
     const items = turns.flatMap(turn => turn.items)
@@ -240,7 +244,7 @@ export async function editAndResend(
   let threadBeforeEdit: Thread | undefined
   let newText = ''
   const edit = () =>
-    dispatchIfUnchanged(computer, threadId, commandId, isLastUserMessage, (settings, chat) => {
+    dispatchIfUnchanged(computer, threadId, commandId, isNotStopped, isLastUserMessage, (settings, chat) => {
       threadBeforeEdit = chat
       const message = chat.messages?.find(({ id }) => id === messageId)
       newText = replacePersonText(message?.text ?? '', text.trim()).trim()

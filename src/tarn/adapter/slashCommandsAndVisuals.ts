@@ -43,6 +43,6 @@ export async function compactThread(
   computer: ComputerClient,
   { conversationId = '', threadId = conversationId }: ThreadParams,
 ) {
-  await waitForStops(computer)
-  return computer.sendOnce('provider.compactThread', { threadId }, done, cannotCheckOutcome)
+  const isWanted = await waitForStops(computer)
+  return computer.sendOnce('provider.compactThread', { threadId }, done, cannotCheckOutcome, { isWanted })
 }

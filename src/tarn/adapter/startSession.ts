@@ -96,13 +96,14 @@ export async function startSession(
   if (!earlier?.hasMessage) {
     const files = await uploadAll(computer, threadId, request.attachments)
     const message = createUserMessage(messageId, text, files, request.appMention)
-    await waitForStops(computer, { requestedAt, isDraftRestored: true })
+    const isNotStopped = await waitForStops(computer, { requestedAt, isDraftRestored: true })
     // The user may have changed the chat's settings on the computer since it was created.
     const settingsOfTurn = () => runSettings.settingsForFirstMessage(threadId, settingsNow())
     const settings = settingsOfTurn()
     // If the user changes a setting while the message waits for the link, don't send the message. The next attempt uses
     // the new settings.
-    const isWanted = () => structuralEqual(settingsOfTurn(), settings) && request.isWanted?.() !== false
+    const isWanted = () =>
+      isNotStopped() && structuralEqual(settingsOfTurn(), settings) && request.isWanted?.() !== false
     const turn = { type: 'thread.turn.start', threadId, message, ...settings } as const
     sentSettings = settingsNow()
     await computer.dispatch(turn, commandId, { once: true, isWanted })

@@ -32,7 +32,7 @@ export interface RpcRequestOptions {
   sendWithinMs?: number
   /**
    * Called just before the request is sent. Return false to drop the request, for example if the user has cancelled the
-   * action in the meantime.
+   * action in the meantime. If the function throws, the request fails with that error.
    */
   isWanted?(): boolean
 }

@@ -406,7 +406,7 @@ export const automationsModule = {
       computer: ComputerClient,
       { id: automationId, seen }: { id: string; seen?: AutomationTask },
     ): Promise<AutomationRun> {
-      await waitForStops(computer)
+      const isWanted = await waitForStops(computer)
       await expectTaskUnchanged(computer, seen)
       const { tasks } = computer.live
       const { runs: runsBefore } = tasks.snapshot().isLoaded
@@ -423,7 +423,7 @@ export const automationsModule = {
         return run ? { run } : null
       }
       return sendRunChange(computer, () =>
-        computer.sendOnce('automation.runNow', { automationId }, runResponse, checkOutcome),
+        computer.sendOnce('automation.runNow', { automationId }, runResponse, checkOutcome, { isWanted }),
       )
     },
 

@@ -101,11 +101,11 @@ export const chatToolsModule = {
       const payload = { threadId, guestMessageId, decision: shouldSend ? 'send' : 'dismiss' }
       const fetchMessage = async () =>
         (await fetchShare(computer, threadId))?.messages?.find(({ id }) => id === guestMessageId)
-      if (shouldSend) await waitForStops(computer)
+      const options = shouldSend ? { isWanted: await waitForStops(computer) } : {}
       if (shouldSend && seenText !== undefined) expectUnchanged(seenText, (await fetchMessage())?.text)
-      await computer.sendOnce('guestShare.resolveMessage', payload, done, async () =>
-        doneIf((await fetchMessage())?.status === messageStatusAfter(shouldSend)),
-      )
+      const checkOutcome = async () =>
+        doneIf((await fetchMessage())?.status === messageStatusAfter(shouldSend))
+      await computer.sendOnce('guestShare.resolveMessage', payload, done, checkOutcome, options)
       // Start from the current share, because the guest may have written more since the request was sent.
       const { guestShares } = computer.live
       const share = guestShares.snapshot().state.get(threadId)

@@ -369,7 +369,7 @@ export async function sendAgentAction(
   actionParams: { linkedProjectId?: string } = {},
 ): Promise<EmptyResponse> {
   const isDone = ACTION_CHECKS[tag]
-  if (tag === 'projectAgent.resume') await waitForStops(computer)
+  const options = tag === 'projectAgent.resume' ? { isWanted: await waitForStops(computer) } : {}
   const checkOutcome = async (options: RequestOptionsWithTimeout) =>
     doneIf(
       isDone?.(await fetchAgentSummary(computer, projectId, options), actionParams.linkedProjectId ?? '') ??
@@ -380,6 +380,7 @@ export async function sendAgentAction(
     { requestId, projectId, ...actionParams },
     done,
     isDone ? checkOutcome : cannotCheckOutcome,
+    options,
   )
   stateOf(computer).agents.invalidateCache(projectId)
   return {}

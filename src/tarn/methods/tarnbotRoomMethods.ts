@@ -141,6 +141,7 @@ export const tarnbotRoomsModule = {
       { roomId, text = '', picked = [], attachments = [] }: NewRoomMessage,
       requestId: string,
     ): Promise<EmptyResponse> {
+      const requestedAt = computer.phone.clock.now()
       const files =
         attachments.length > 0 ? await uploadFilesOnce(computer, roomId, attachments, requestId) : []
       const message = {
@@ -150,8 +151,11 @@ export const tarnbotRoomsModule = {
         ...(picked.length > 0 && { picked }),
         ...(files.length > 0 && { attachments: files }),
       }
-      await waitForStops(computer, { isDraftRestored: true })
-      return computer.sendWithRetry('tarnbotRoom.send', message, done)
+      const isNotStopped = await waitForStops(computer, { requestedAt, isDraftRestored: true })
+      let attempts = 0
+      // Check only the first attempt. Later, the message may have arrived, so don't say that it wasn't sent.
+      const isWanted = () => attempts++ > 0 || isNotStopped()
+      return computer.sendWithRetry('tarnbotRoom.send', message, done, { isWanted })
     },
 
     /** Allows a member to answer if the computer has held back that member's answer. */
@@ -159,11 +163,13 @@ export const tarnbotRoomsModule = {
       computer: ComputerClient,
       { roomId, memberProjectId }: RoomParams & { memberProjectId: string },
     ) {
-      await waitForStops(computer)
-      return computer.sendOnce('tarnbotRoom.resumeMember', { roomId, memberProjectId }, done, async () => {
+      const isWanted = await waitForStops(computer)
+      const checkOutcome = async () => {
         const { held } = phoneRoomView(await fetchRoom(computer, roomId))
         return doneIf(!held.some(({ id }) => id === memberProjectId))
-      })
+      }
+      const payload = { roomId, memberProjectId }
+      return computer.sendOnce('tarnbotRoom.resumeMember', payload, done, checkOutcome, { isWanted })
     },
     /** Resolves once the computer has confirmed the stop, however long that takes. */
     'tarnbot.room.cancel': (

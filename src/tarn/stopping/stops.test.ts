@@ -10,7 +10,7 @@ import { ComputerReportedError, connectionLostError } from '../link/requestError
 import type { Thread } from '../live/projectAndThreadRecords'
 import { FEATURE_MODULES } from '../methods/featureModules'
 import { settle } from '../testing/manualClock'
-import { sampleProject, sampleThread } from '../testing/sampleThreads'
+import { sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { setLastEmergencyStopAt } from './lastEmergencyStopAt'
 import { stopEverything } from './stopEverything'
@@ -510,6 +510,36 @@ test.each<[string, string, object, string]>([
     expect(await refused).toBe(text)
   },
 )
+
+test.each<[string, string, object]>([
+  ['a message', 'conversation.send', { conversationId: 'lamp', text: 'Hello', messageId: 'm' }],
+  [
+    'a message that is sent again',
+    'conversation.send',
+    { conversationId: 'lamp', text: 'Hello', messageId: 'm', retry: true },
+  ],
+  ['a retry', 'session.retry', { conversationId: 'lamp', how: 'resend', messageId: 'old' }],
+  ['an edit', 'session.editAndResend', { conversationId: 'lamp', text: 'New', messageId: 'old' }],
+])('an emergency stop also applies to %s while the chat is being synced', async (_, method, params) => {
+  const messages = [sampleMessage({ id: 'old', role: 'user' })]
+  const thread = sampleThread({ id: 'lamp', projectId: 'shop', messages, activities: [] })
+  computer.link.respond('server.getEnvironment', () => ({}))
+  computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({ thread }))
+  computer.link.switchConnection()
+  const failureText = computer.adapter.request(method, params).then(
+    () => 'sent',
+    ({ message }) => message,
+  )
+  await computer.clock.advance(1000)
+  setLastEmergencyStopAt(computer.clock.now())
+  await computer.clock.advance(5000)
+  setRunningTurns({})
+  computer.setThread(thread)
+  await computer.clock.advance(2000)
+  setLastEmergencyStopAt(0)
+  expect(await failureText).toContain('because you tapped “Emergency stop”')
+  expect(computer.commands).toEqual([])
+})
 
 test('work that is requested on the computer seconds after an emergency stop continues, even if another agent never becomes idle', async () => {
   setRunningTurns({ lamp: 'one', ada: 'one' })
