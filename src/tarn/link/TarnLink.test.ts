@@ -369,6 +369,22 @@ describe('requests', () => {
     expect(committed).toHaveBeenCalledExactlyOnceWith(null)
   })
 
+  test('a request sent after the phone wakes up waits for a working connection, even if the first attempt to connect fails at once', async () => {
+    const { link } = await desktop.openLink()
+    const negotiate = desktop.httpResponses.get('/ws/negotiate')!
+    desktop.httpResponses.set('/ws/negotiate', { status: 503 })
+    desktop.clock.adjust(600_000)
+    link.wake('long')
+    await desktop.clock.advance(500)
+    const pressed = link.request('automation.runNow', {}, undefined, { sendWithinMs: 8000 })
+    await desktop.clock.advance(500)
+    desktop.httpResponses.set('/ws/negotiate', negotiate)
+    await desktop.clock.advance(5000)
+    expect(desktop.sockets.map(socket => socket.sentFrames('automation.runNow').length)).toEqual([0, 1])
+    desktop.socket.succeed('automation.runNow', 'it runs')
+    expect(await pressed).toBe('it runs')
+  })
+
   test('a request for immediate sending skips the queue, or fails without ever being sent', async () => {
     const { link } = await desktop.openLink()
     const click = () => link.request('computer.input.click', {}, undefined, { sendNowOrFail: true })

@@ -55,6 +55,11 @@ export class ReconnectingSocket {
   negotiateReply: NegotiateReply | null = null
   /** Whether the computer's last response said that its version of Tarn is too old for this app. */
   isDesktopAppOutdated = false
+  /**
+   * True if the phone has tried to replace the current socket because it may be dead. False again when a message arrives
+   * or another socket is in use.
+   */
+  isPossiblyDead = false
   private socket: PlatformSocket | null = null
   /**
    * A socket that fell silent while a large response was due. It may only be slow, so it stays open while a new socket
@@ -86,14 +91,6 @@ export class ReconnectingSocket {
       timedOut: () => this.reset('silent'),
     })
     this.connect()
-  }
-
-  /**
-   * True while a new socket is being prepared because the current one may be dead. False again when either of them
-   * responds.
-   */
-  get isPossiblyDead(): boolean {
-    return this.cancelReplacement !== null
   }
 
   get msSinceLastMessage(): number {
@@ -168,6 +165,7 @@ export class ReconnectingSocket {
       received: text => {
         if (isSilentSocket()) this.switchBackToPreviousSocket()
         this.heartbeat.recordActivity()
+        this.isPossiblyDead = false
         this.cancelReplacement?.()
         this.events.received(text)
         // Close the silent socket once the new one has delivered everything that was due.
@@ -191,6 +189,7 @@ export class ReconnectingSocket {
 
   private setCurrentSocket(socket: PlatformSocket): void {
     this.socket = socket
+    this.isPossiblyDead = false
     this.failureCount = 0
     this.heartbeat.start()
   }
@@ -274,6 +273,7 @@ export class ReconnectingSocket {
       this.reset()
       return
     }
+    this.isPossiblyDead = true
     let candidate: ConnectionAttempt | null = null
     const prepareCandidate = () => {
       candidate = this.createAttempt({
