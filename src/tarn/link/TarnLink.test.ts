@@ -167,6 +167,21 @@ describe('connecting', () => {
     expect(link.currentState).toBe('connecting')
   })
 
+  test.each([
+    ['fails as soon as the link is offline', '', false],
+    ['can still arrive if it is long and the network is only slow', 'a'.repeat(50_000), true],
+  ])('a change sent over a connection that falls silent %s', async (_, text, isPending) => {
+    const { link } = await desktop.openLink()
+    const outcome = vi.fn()
+    link.request('todo.update', { text }, 300_000).then(outcome, outcome)
+    desktop.httpResponses.set('/ws/negotiate', 'silence')
+    await desktop.clock.advance(29_000)
+    expect(outcome).not.toHaveBeenCalled()
+    await desktop.clock.advance(6000)
+    expect(link.currentState).toBe('connecting')
+    expect(outcome.mock.calls).toEqual(isPending ? [] : [[connectionLostError()]])
+  })
+
   test('returns to the silent connection when its long message arrives over a slow network', async () => {
     const { link, states } = await desktop.openLink()
     const receivedValues: unknown[] = []

@@ -49,6 +49,8 @@ interface PendingRequest {
   tag: string
   /** Tag and payload of a read request. Empty for streams and for requests that change something. */
   requestKey: string
+  /** False for a short request that changes something, because its response is short, too. */
+  mayBeLarge: boolean
   pongCountWhenSent: number
   hasReceivedValues: boolean
   callbacks: ResponseCallbacks
@@ -82,10 +84,12 @@ export class PendingRequests {
   sendAndGetRequestId({ tag, payload }: SerializedRequest, callbacks: ResponseCallbacks): string | null {
     const id = String(++this.lastId)
     if (!this.send(createRequestFrame(id, tag, payload))) return null
-    const requestKey = !callbacks.onValues && READ_TAG_SET.has(tag) ? tag + payload : ''
+    const isRead = READ_TAG_SET.has(tag)
+    const requestKey = !callbacks.onValues && isRead ? tag + payload : ''
     this.running.set(id, {
       tag,
       requestKey,
+      mayBeLarge: isRead || payload.length > SMALL_EXCHANGE_CHARS,
       pongCountWhenSent: this.pongCount,
       hasReceivedValues: false,
       callbacks,
@@ -93,16 +97,18 @@ export class PendingRequests {
     return id
   }
 
-  /** Whether the phone is waiting for a response that may be large. */
+  /** Whether the phone is waiting for a response that may be large, or that follows a large request. */
   get isLargeResponsePending(): boolean {
     for (const {
       tag,
       requestKey,
+      mayBeLarge,
       hasReceivedValues,
       pongCountWhenSent,
       callbacks,
     } of this.running.values()) {
       const isDue =
+        mayBeLarge &&
         !hasReceivedValues &&
         (!callbacks.onValues || this.pongCount - pongCountWhenSent < MAX_PONGS_BEFORE_FIRST_VALUE)
       if (isDue && !this.smallReads.has(requestKey) && classifyWsRequest(tag) !== 'control') return true
