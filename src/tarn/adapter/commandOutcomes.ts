@@ -1,5 +1,6 @@
 // Checks whether the computer has executed a command whose response was lost. Every command needs an entry here, or
 // this file doesn't compile.
+import { deliveryStatus } from '../link/requestErrors'
 import type { CheckOutcome } from '../link/validatedRequests'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { projectsAndThreadsSnapshotShape, threadDetailResponseShape } from '../live/projectAndThreadShapes'
@@ -8,6 +9,7 @@ import { structuralEqual } from '../structuralEqual'
 import { recordOrEmpty } from '../tools/payloadValues'
 import type { ComputerClient } from './computerClient'
 import type { DeleteThreadCommand, DesktopCommand } from './desktopCommands'
+import { fetchChatThread } from './findEarlierAttempt'
 
 type AnyCommand = DesktopCommand | DeleteThreadCommand
 type Command<Type extends AnyCommand['type']> = Extract<AnyCommand, { type: Type }>
@@ -87,12 +89,14 @@ export function createCommandOutcomeCheck(
   const isDone = check as (thread: Thread | null, command: AnyCommand) => boolean
   return async options => {
     const payload = { threadId: 'threadId' in command ? command.threadId : '' }
-    const { thread } = await computer.query(
-      'orchestration.getThreadDetailSnapshot',
-      payload,
-      threadDetailResponseShape,
-      options,
-    )
-    return isDone(thread ?? null, command) ? {} : null
+    const { thread = null } = await computer
+      .query('orchestration.getThreadDetailSnapshot', payload, threadDetailResponseShape, options)
+      .catch(async failure => {
+        // The chat may be gone. Find out from the lists, once they are up to date.
+        if (deliveryStatus(failure) !== 'refused' || (await fetchChatThread(computer, payload.threadId)))
+          throw failure
+        return { thread: undefined }
+      })
+    return isDone(thread, command) ? {} : null
   }
 }

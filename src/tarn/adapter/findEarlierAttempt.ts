@@ -133,11 +133,8 @@ export async function fetchChatThread(computer: ComputerClient, threadId: string
  * unknown whether the message has arrived.
  */
 const nullIfGone = (computer: ComputerClient, threadId: string) => (failure: unknown) => {
-  if (deliveryStatus(failure) !== 'refused') throw failure
-  // Some computers refuse to read a chat that they don't have. If the lists still contain the chat, there was another
-  // reason.
-  if (computer.live.hasSyncedLists && !computer.live.threads.has(threadId)) return null
-  throw new RequestOutcomeUnknownError()
+  if (computer.live.isRefusedBecauseGone(threadId, failure)) return null
+  throw deliveryStatus(failure) === 'refused' ? new RequestOutcomeUnknownError() : failure
 }
 
 /**

@@ -112,3 +112,11 @@ test('sending a message again fails without a long wait if its chat was just del
   })
   await expect(phone.request('conversation.send', { ...message, retry: true })).rejects.toThrow()
 }, 10_000)
+
+test('deleting a chat succeeds, even if the response is lost', async () => {
+  const threadId = await desktop.addLongChat(2)
+  await vi.waitFor(() => expect(phone.live.threads.has(threadId)).toBe(true), PATIENCE)
+  await desktop.injectFault('thread.delete', { kind: 'unanswered' }, 1)
+  await phone.request('session.delete', { conversationId: threadId, seen: {} })
+  expect(await desktop.thread(threadId)).toBeNull()
+}, 20_000)

@@ -217,6 +217,20 @@ test('the response to the latest request for agent statuses counts, in whatever 
   expect(live.providerStatuses).toBe(older)
 })
 
+test.each([
+  ['is gone if the lists no longer contain it', 'deleted', null],
+  ['may still exist if the lists contain it', 'a', 'There is no such thread.'],
+])('a thread that the computer refuses to read %s', async (_, id, result) => {
+  link.respond('server.getEnvironment', () => ({}))
+  link.respond('orchestration.getThreadDetailSnapshot', () => {
+    throw new Error('There is no such thread.')
+  })
+  link.push(SHELL, snapshot())
+  const thread = live.thread(id).catch(({ message }) => message)
+  await clock.advance(10_000)
+  expect(await thread).toBe(result)
+})
+
 test('guest shares follow the computer, and removing an old share does not remove its successor', () => {
   const SHARES = 'guestShare.subscribe'
   const share = (id: string, threadId = 't'): GuestShare => ({ id, threadId })

@@ -315,7 +315,18 @@ export class TarnLive {
 
   /** Resolves with the complete thread, or with null if the computer has no such thread. */
   thread(threadId: string): Promise<Thread | null> {
-    return this.openThreads.thread(threadId)
+    return this.openThreads.thread(threadId).catch(failure => {
+      if (this.isRefusedBecauseGone(threadId, failure)) return null
+      throw failure
+    })
+  }
+
+  /**
+   * Some computers refuse to read a thread that they don't have. If the lists still contain the thread, or aren't up to
+   * date, there may be another reason.
+   */
+  isRefusedBecauseGone(threadId: string, failure: unknown): boolean {
+    return deliveryStatus(failure) === 'refused' && this.hasSyncedLists && !this.threads.has(threadId)
   }
 
   /**
