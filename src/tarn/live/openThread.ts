@@ -54,6 +54,7 @@ const LISTED_FIELDS = [
  */
 const METADATA_FIELDS = [
   ...LISTED_FIELDS,
+  'archivedAt',
   'session',
   'pendingInteractions',
   'hasPendingApprovals',

@@ -144,13 +144,15 @@ describe('a full read', () => {
   test('that is older than the latest message updates only what events do not contain', async () => {
     push(textChunk('lo', 12), rename)
     const messages = threads.cached('thread')?.messages
+    const archivedAt = '2026-05-03T07:00:00Z'
     link.respond(READ, () =>
-      snapshotOf(detail({ title: 'New', hasPendingApprovals: true, isPinned: true }), 11),
+      snapshotOf(detail({ title: 'New', hasPendingApprovals: true, archivedAt, isPinned: true }), 11),
     )
     await clock.advance(250)
     expect(threads.cached('thread')).toMatchObject({
       title: 'New',
       hasPendingApprovals: true,
+      archivedAt,
       isPinned: false,
     })
     expect(threads.cached('thread')?.messages).toBe(messages)
