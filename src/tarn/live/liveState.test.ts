@@ -1,5 +1,6 @@
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
+import { unsupportedRequestError } from '../link/requestErrors'
 import { ManualClock, settle } from '../testing/manualClock'
 import { ScriptedLink } from '../testing/scriptedLink'
 import {
@@ -88,6 +89,23 @@ test('requests the full state if the stream does not begin with a snapshot, and 
   link.respond('automation.list', () => ({ definitions: [task('d')], runs: [] }))
   await clock.advance(4000)
   expect([tasks.snapshot().error, names()]).toEqual([null, ['d']])
+})
+
+test('is not requested again from a computer that does not support it, until the lists arrive again', async () => {
+  const { link, clock, tasks, names } = startLiveTasks()
+  link.respond('server.getEnvironment', () => ({}))
+  link.respond('automation.list', () => {
+    throw unsupportedRequestError()
+  })
+  await clock.advance(60_000)
+  expect(link.requestCount('automation.list')).toBe(1)
+  // The real link has closed the unsupported stream. The computer was updated since.
+  const [closedStream] = link.openStreams(TAG)
+  tasks.scheduleRefreshIfOutdated()
+  expect(link.openStreams(TAG)).toHaveLength(1)
+  expect(link.openStreams(TAG)).not.toContain(closedStream)
+  link.push(TAG, { type: 'snapshot', definitions: [task('a')], runs: [] })
+  expect([tasks.snapshot().error, names()]).toEqual([null, ['a']])
 })
 
 test('does not request a long list that is already on its way over a slow network, even for a caller that needs the current state', async () => {

@@ -1,7 +1,7 @@
 // State that the computer keeps up to date: it sends a snapshot first, then each change. The stream opens with the
 // first subscriber. If the link fails, the last known state stays.
 import { type Clock, type Stop, withTimeout } from '../clock'
-import { unreachableError } from '../link/requestErrors'
+import { isUnsupportedRequestError, unreachableError } from '../link/requestErrors'
 import type { ReadTag } from '../link/requestTagKinds'
 import { openStream, type RequestOptionsWithTimeout, receivePendingEvents } from '../link/validatedRequests'
 import { ListenerSet } from '../listeners'
@@ -40,6 +40,8 @@ export class LiveState<State, StreamEvent> {
   private readonly listeners = new ListenerSet()
   private stopStream: Stop | null = null
   private stopReadTimer: Stop | null = null
+  /** Whether the computer's version of Tarn didn't know the last request. The link has then closed the stream, too. */
+  private isUnsupported = false
   /**
    * For each read in progress, the events that have arrived since it was requested. They are applied after the
    * response, which may be older. `pendingChanges` contains the same for changes.
@@ -97,11 +99,19 @@ export class LiveState<State, StreamEvent> {
     this.stopReadTimer?.()
   }
 
-  /**
-   * Makes sure that missed changes arrive. If the restarted stream sends no new snapshot, the complete state is
-   * requested.
-   */
+  /** Called when the lists arrive over a new connection. Makes sure that missed changes arrive. */
   scheduleRefreshIfOutdated(): void {
+    if (this.isUnsupported && this.stopStream) {
+      // Tarn may have been updated on the computer, so open the stream again.
+      this.isUnsupported = false
+      this.stopStream()
+      this.stopStream = null
+      this.startStream()
+    } else this.scheduleReadIfOutdated()
+  }
+
+  /** Requests the complete state if the stream doesn't begin with a snapshot. */
+  private scheduleReadIfOutdated(): void {
     if (this.stopStream && !this.sync.isSynced(this.source.stream))
       this.scheduleFullStateRequest(SNAPSHOT_TIMEOUT_MS)
   }
@@ -119,7 +129,8 @@ export class LiveState<State, StreamEvent> {
         ...this.latest,
         error: failure instanceof Error ? failure.message : String(failure),
       })
-      if (this.stopStream) this.scheduleFullStateRequest(RETRY_MS)
+      this.isUnsupported = isUnsupportedRequestError(failure)
+      if (this.stopStream && !this.isUnsupported) this.scheduleFullStateRequest(RETRY_MS)
       throw failure
     } finally {
       this.pendingReads.delete(newerEvents)
@@ -177,10 +188,10 @@ export class LiveState<State, StreamEvent> {
       events => this.receiveEvents(events),
       () => {
         this.sync.markStreamEnded(stream)
-        this.scheduleRefreshIfOutdated()
+        this.scheduleReadIfOutdated()
       },
     )
-    this.scheduleRefreshIfOutdated()
+    this.scheduleReadIfOutdated()
   }
 
   private scheduleFullStateRequest(delayMs: number): void {
