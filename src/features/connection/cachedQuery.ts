@@ -2,6 +2,7 @@
 // request share one `CachedQuery`.
 import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
+import { isConnectionError } from '@/tarn/link/requestErrors'
 import { ListenerSet } from '@/tarn/listeners'
 import type { CommandParams, CommandResult, ComputerCommandName, RunCommand } from '@/tarn/methods/command'
 import { structuralEqual } from '@/tarn/structuralEqual'
@@ -120,6 +121,9 @@ export class CachedQuery<Reply> {
     this.extraParams = {}
     this.isQuietReload = false
     if (!isQuietReload) this.updateState({ isFetching: true })
+    // The connection works again, so the data can still arrive. Other errors stay until the next response, because the
+    // message would disappear for a moment whenever the page polls.
+    if (this.state.data === null && isConnectionError(this.state.failure)) this.updateState({ failure: null })
     const startedAt = Date.now()
     const result = await this.send(extraParams).then(
       data => ({ data: replaceUnavailableParts(data, this.state.data), failure: null }),

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { TarnRpcError } from '@/tarn/link/requestErrors'
+import { TarnRpcError, unreachableError } from '@/tarn/link/requestErrors'
 import { settle } from '@/tarn/testing/manualClock'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import type { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
@@ -143,6 +143,16 @@ describe('link states', () => {
     await computer.clock.advance(20_000)
     expect(connection.value()).toMatchObject({ connected: false, lostAt, hasEverOpened: true })
   })
+})
+
+test('an error of an earlier connection is cleared as soon as the link is open, before the lists have arrived', async () => {
+  computer.link.setState('offline')
+  computer.adapter.request = () => Promise.reject(unreachableError())
+  await connection.value().refresh()
+  expect(connection.value().error).toBeTruthy()
+  computer.adapter.request = () => new Promise(() => {})
+  computer.link.setState('open')
+  expect(connection.value().error).toBeNull()
 })
 
 test('a computer that is too old is reported, and the lists stay', async () => {

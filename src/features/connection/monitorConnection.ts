@@ -26,7 +26,7 @@ export function monitorConnection(connection: ComputerConnection, pairing: Pairi
       queueMicrotask(() => stopped || connection.clearRemovedPairingData(pairing))
     }
     if (state !== 'open') return
-    connection.updateState({ removed: false })
+    connection.updateState({ removed: false, error: null })
     catalogLoader.refresh()
   }
 

@@ -3,6 +3,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { unreachableError } from '@/tarn/link/requestErrors'
 import { ConnectionContext, type ConnectionValue } from './useConnection'
 import { type PolledQueryResult, usePolledQuery } from './usePolledQuery'
 import { type RemoteQueryResult, useRemote } from './useRemote'
@@ -145,6 +146,20 @@ test('a failed request is repeated when the phone is online again, and a refresh
   expect(isShown).toBe(true)
   await act(async () => void window.dispatchEvent(new Event('online')))
   expect(requests).toHaveLength(3)
+})
+
+test('after a reconnect, a page without data is loading again, but an error of the computer stays until the next response', async () => {
+  await updateConnection({ pairing, connected: true })
+  await render(<Devices key="one" />)
+  await updateConnection({ connected: false })
+  await act(async () => requests[0]?.fail(unreachableError()))
+  await updateConnection({ connected: true })
+  expect(requests).toHaveLength(2)
+  expect(remote).toMatchObject({ data: null, loading: true, error: null })
+  await act(async () => requests[1]?.fail(new Error('broken')))
+  await act(async () => void window.dispatchEvent(new Event('online')))
+  expect(requests).toHaveLength(3)
+  expect(remote).toMatchObject({ data: null, error: 'broken' })
 })
 
 test('returning to a page reloads it without a loading indicator, and only after a pause if the last response was slow', async () => {
