@@ -13,8 +13,10 @@ vi.mock('expo-router', () => ({ useFocusEffect: () => {}, useIsFocused: () => pa
 
 let text = 'first'
 let reads = 0
+let responseDelayMs = 0
 const query = new CachedQuery(async () => {
   reads++
+  if (responseDelayMs > 0) await new Promise(resolve => setTimeout(resolve, responseDelayMs))
   return { text }
 })
 const connection = { connected: true, pairing: {}, lostAt: null } as unknown as ConnectionValue
@@ -86,6 +88,19 @@ test('the text stays the same until the reader asks for the newer version or ret
   vi.advanceTimersByTime(10_000)
   await setConnected(true)
   expect(shown()).toEqual(['newer still', true])
+  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+  for (const [delayMs, expected] of [
+    [9000, ['slow', false]],
+    [20_000, ['slow', true]],
+  ] as const) {
+    await comeBackWithoutLink()
+    responseDelayMs = delayMs
+    text = delayMs === 9000 ? 'slow' : 'too slow'
+    await setConnected(true)
+    for (let second = 0; second < delayMs / 1000; second++) await pass(1000)
+    expect(shown()).toEqual(expected)
+  }
+  responseDelayMs = 0
   vi.useRealTimers()
 
   text = 'fourth'

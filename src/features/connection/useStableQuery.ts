@@ -2,6 +2,8 @@
 // returns from another page.
 import { useIsFocused } from 'expo-router'
 import { useEffect, useRef } from 'react'
+import { systemClock, withTimeout } from '@/tarn/clock'
+import { timeoutError } from '@/tarn/link/requestErrors'
 import { useFreezeKey, useFrozenValue } from '@/ui/consent/useFrozenValue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { CachedQuery } from './cachedQuery'
@@ -25,10 +27,12 @@ export function useStableQuery<Data>(query: CachedQuery<Data>): QueryResultWithP
   const { data: newest, refresh, ...result } = useQueryResult(query)
   const isFocused = useIsFocused()
   const connected = useIsComputerConnected()
-  const { freezeKey, refreshFrozenValues } = useFreezeKey(isFocused, query.load)
+  const { freezeKey, refreshFrozenValues, unfreezeDuring } = useFreezeKey(isFocused, query.load)
   const data = useFrozenValue(newest, freezeKey)
   // Saved data may be old, so replace it with the first response after the page was opened or the phone has connected.
-  const showFirstResponse = useStableCallback(() => void refreshFrozenValues())
+  const waitForFirstResponse = () =>
+    withTimeout(systemClock, MAX_AUTO_UPDATE_MS, query.load(), timeoutError).catch(() => {})
+  const showFirstResponse = useStableCallback(() => void unfreezeDuring(waitForFirstResponse))
   const isFrozen = useRef(false)
   useEffect(() => {
     if (!isFocused) return

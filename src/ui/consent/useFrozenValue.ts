@@ -15,17 +15,25 @@ export function useFrozenValue<Value>(latestValue: Value | null, freezeKey: stri
 
 /**
  * Returns the key for `useFrozenValue`, and a function that updates the frozen values after an action. During the
- * update, nothing is frozen, so the user sees new values at once.
+ * update, nothing is frozen, so the user sees new values at once. `unfreezeDuring` does the same for any other update.
  */
 export function useFreezeKey(
   open: boolean,
   refresh: () => Promise<unknown>,
-): { freezeKey: string | null; refreshFrozenValues: () => Promise<void> } {
+): {
+  freezeKey: string | null
+  refreshFrozenValues: () => Promise<void>
+  unfreezeDuring: (update: () => Promise<unknown>) => Promise<void>
+} {
   const [refreshes, setRefreshes] = useState({ running: 0, finished: 0 })
-  const refreshFrozenValues = async () => {
+  const unfreezeDuring = async (update: () => Promise<unknown>) => {
     setRefreshes(({ running, finished }) => ({ running: running + 1, finished }))
-    await refresh()
+    await update()
     setRefreshes(({ running, finished }) => ({ running: running - 1, finished: finished + 1 }))
   }
-  return { freezeKey: refreshes.running > 0 ? null : `${open} ${refreshes.finished}`, refreshFrozenValues }
+  return {
+    freezeKey: refreshes.running > 0 ? null : `${open} ${refreshes.finished}`,
+    refreshFrozenValues: () => unfreezeDuring(refresh),
+    unfreezeDuring,
+  }
 }
