@@ -15,7 +15,7 @@ export interface AttachmentToUpload {
   data: string
   /** Set if the file is already on the computer. */
   uploaded?: UploadedRef
-  /** The file to send directly from disk, if `data` is empty. */
+  /** The file to send directly from disk. `data` is then ignored. */
   file?: { uri: string; size: number }
 }
 

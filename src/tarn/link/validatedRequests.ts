@@ -62,6 +62,7 @@ export interface ValidatingRpcLink {
   /**
    * Changes a setting or starts an action. The request is sent promptly or fails, and is never repeated. If the
    * response is lost, `checkOutcome` finds out whether the change was made. Pass null if the caller checks this itself.
+   * With null, the request may wait for the link as long as `timeoutMs`, unless `options` contains `sendWithinMs`.
    */
   sendOnce<ResponseData>(
     tag: SetTag,
