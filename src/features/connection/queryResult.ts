@@ -3,7 +3,10 @@
 export interface QueryResult<Data> {
   /** Null before the first response. Stays the same when a later request fails or the computer is offline. */
   data: Data | null
-  /** Message for the user that says why the data is missing or out of date. Null while a response can still arrive. */
+  /**
+   * Message for the user that says why the data is missing or out of date. Null while the first response can still
+   * arrive. After an error of the computer, the message stays until the next response.
+   */
   error: string | null
   /** There is no data yet, but it can still arrive. */
   loading: boolean
