@@ -196,6 +196,21 @@ test('messages written offline before an emergency stop return to the draft, unl
   expect(getActiveDialog()?.message).toContain('wasn’t sent because you tapped “Emergency stop”')
 })
 
+test('a message written offline returns to the draft if agents are stopped while the phone checks whether its Tarnbot is paused', async () => {
+  chat = 'tarnbot:tarnbot-ada'
+  await desktop.injectFault('projectAgent.listSummaries', { kind: 'late', ms: 6000 }, 3)
+  await whileOffline(
+    () => say('hello').then(() => clock.advance(3000)),
+    async () => {
+      while (!phone.now.connected) await clock.advance(100)
+      await clock.advance(1500)
+      setLastEmergencyStopAt(clock.now())
+    },
+  )
+  setLastEmergencyStopAt(0)
+  expect([await countOf('hello'), draft(chat)]).toEqual([0, 'hello'])
+})
+
 test('the dialog names the new chat that did not start because of an emergency stop', async () => {
   await whileOffline(async () => {
     await say('Read the log\nand the almanac', {

@@ -75,8 +75,14 @@ export function createOutgoingMessageSender(
       if (roomId !== null) return sendToRoom(connection.value().command, roomId, message, beforeSend)
       const options = {
         messageId: id,
-        isWanted: () =>
-          outgoing.outbox.messages.find(id) !== undefined && !outgoing.chatsBeingDeleted.has(conversationId),
+        isWanted() {
+          // The message may have waited for a slow connection since `beforeSend`.
+          if (wasEmergencyStoppedSince(lastWrittenAt(services, message), services.clock.now()))
+            throw blockedByEmergencyStopError(true)
+          return (
+            outgoing.outbox.messages.find(id) !== undefined && !outgoing.chatsBeingDeleted.has(conversationId)
+          )
+        },
         ...(appMention && { appMention }),
         saidAt: estimateComputerTime(createdAt),
         ...(again && { retry: true }),
@@ -152,11 +158,19 @@ async function isTarnbotArchived(
   return tarnbots.some(({ id }) => tarnbotConversationId(id) === conversationId)
 }
 
+/** When the user last wrote in the chat of this message. */
+function lastWrittenAt(
+  { outgoing }: SharedWorkspaceServices,
+  { conversationId, createdAt }: OutgoingMessage,
+): number {
+  const creationTimes = outgoing.outbox.messages.ofChat(conversationId).map(each => each.createdAt)
+  return Math.max(createdAt, ...creationTimes)
+}
+
 /** Throws if the agent was stopped, paused or archived after the user last wrote in the chat. */
 async function expectNotStopped(services: SharedWorkspaceServices, message: OutgoingMessage) {
   const { id, again, conversationId, createdAt } = message
-  const creationTimes = services.outgoing.outbox.messages.ofChat(conversationId).map(each => each.createdAt)
-  const failure = await stopReason(services, message, Math.max(createdAt, ...creationTimes))
+  const failure = await stopReason(services, message, lastWrittenAt(services, message))
   if (!failure) return
   const params = { conversationId, messageId: id, saidAt: estimateComputerTime(createdAt) }
   // On a retry, don't throw if an earlier attempt has arrived. For group chats, the computer can't tell whether it has,
