@@ -384,7 +384,7 @@ describe('requests', () => {
     expect(committed).toHaveBeenCalledExactlyOnceWith(null)
   })
 
-  test('a request sent after the phone wakes up waits for a working connection, even if the first attempt to connect fails at once', async () => {
+  test('a request sent after the phone wakes up waits for a working connection, even if the network is back only seconds later', async () => {
     const { link } = await desktop.openLink()
     const negotiate = desktop.httpResponses.get('/ws/negotiate')!
     desktop.httpResponses.set('/ws/negotiate', { status: 503 })
@@ -392,9 +392,9 @@ describe('requests', () => {
     link.wake('long')
     await desktop.clock.advance(500)
     const pressed = link.request('automation.runNow', {}, undefined, { sendWithinMs: 8000 })
-    await desktop.clock.advance(500)
-    desktop.httpResponses.set('/ws/negotiate', negotiate)
     await desktop.clock.advance(5000)
+    desktop.httpResponses.set('/ws/negotiate', negotiate)
+    await desktop.clock.advance(2000)
     expect(desktop.sockets.map(socket => socket.sentFrames('automation.runNow').length)).toEqual([0, 1])
     desktop.socket.succeed('automation.runNow', 'it runs')
     expect(await pressed).toBe('it runs')

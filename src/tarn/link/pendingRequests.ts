@@ -49,7 +49,7 @@ interface PendingRequest {
   tag: string
   /** Tag and payload of a read request. Empty for streams and for requests that change something. */
   requestKey: string
-  /** False for a short request that changes something, because its response is short, too. */
+  /** False for a short request that changes something, because its response is usually short, too. */
   mayBeLarge: boolean
   pongCountWhenSent: number
   hasReceivedValues: boolean

@@ -288,6 +288,8 @@ export class ReconnectingSocket {
         failed: failure => {
           this.cancelReplacement = null
           if (failure instanceof TarnUnauthorizedError) this.disconnectAsUnauthorized()
+          // The phone may have woken up before its network. The user may be waiting, so try again soon.
+          else if (reason === 'woken') this.scheduleConnectionCheck()
         },
       })
     }
