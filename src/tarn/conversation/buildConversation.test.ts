@@ -43,6 +43,22 @@ test("a turn that was interrupted by the user's next message shows a notice", ()
   expect(second?.items.some(({ type }) => type === 'notice')).toBe(false)
 })
 
+test('a message during a turn ends the part before it, whatever happens to the turn later', () => {
+  const happened = [
+    userMessage(0, 'A'),
+    activity(1, 'turn.started'),
+    toolCall(10, 'Bash', { command: 'npm test' }),
+    userMessage(11, 'B', { startsNewTurn: false }),
+    toolCall(20, 'Bash', { command: 'npm test' }),
+    activity(600, 'turn.aborted'),
+  ]
+  const [first, second] = build(sampleChat(happened, endedTurn('interrupted', 600))).turns
+  expect(first).toMatchObject({ durationMs: 9000, completedAt: CHAT_START + 10_000 })
+  expect(first?.items.filter(({ type }) => type === 'notice')).toHaveLength(1)
+  expect(second).toMatchObject({ durationMs: 589_000 })
+  expect(second?.items.at(-1)).toMatchObject({ type: 'outcome', state: 'stopped' })
+})
+
 test('a message that a stop left unanswered shows a notice, unless the agent answers it later', () => {
   const other = { turnId: 'next' }
   const waits = [

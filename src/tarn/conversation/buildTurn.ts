@@ -46,6 +46,8 @@ interface TurnStatus {
   isOver: boolean
   /** Only set for the last turn of a thread. */
   outcome: TurnOutcome | null
+  /** True if the turn continues in the group of a later message. */
+  steeredAway: boolean
   /** Set while the agent waits for an answer from the user. */
   waitingFor?: unknown
 }
@@ -53,7 +55,7 @@ interface TurnStatus {
 export function buildTurn(
   thread: Thread,
   group: TurnGroup,
-  { live, isOver, outcome, waitingFor }: TurnStatus,
+  { live, isOver, outcome, steeredAway, waitingFor }: TurnStatus,
 ): Turn {
   const { id, activities } = group
   const replies = repliesOf(group, outcome)
@@ -65,7 +67,9 @@ export function buildTurn(
   const repliesBelow = replies.slice(firstBelow)
   const log = foldEntries(group, new Set(repliesBelow.map(({ id }) => id)), live, isOver)
   const startedAt = startTimeOf(group)
-  const summary = live ? null : summarizeFinishedTurn(thread, group, startedAt, replies)
+  // The end of the desktop's turn belongs to the last group of that turn.
+  const endedTurn = thread.latestTurn?.turnId === group.turnId && !steeredAway ? thread.latestTurn : null
+  const summary = live ? null : summarizeFinishedTurn(group, startedAt, replies, endedTurn)
   const header = summary
     ? doneHeader(thread, group, startedAt, log, summary)
     : liveHeader(thread, group, startedAt, log)
@@ -98,7 +102,7 @@ export function buildTurn(
     ...(files.length > 0 ? [{ type: 'files' as const, id: `${visibleReply?.id}:files`, files }] : []),
     ...(media.length > 0 ? [{ type: 'media' as const, id: `${id}:media`, media }] : []),
     ...nonMediaCards(activities).filter(isCurrent),
-    ...(outcome ? outcomeItems(group, outcome) : noticeItems(thread, group, live)),
+    ...(outcome ? outcomeItems(group, outcome) : noticeItems(endedTurn, group, live)),
   ]
   return omitUndefined<Turn>({
     id,
@@ -145,12 +149,12 @@ function insertReplies(
 }
 
 function summarizeFinishedTurn(
-  thread: Thread,
   group: TurnGroup,
   startedAt: number,
   replies: readonly ThreadMessage[],
+  endedTurn: Thread['latestTurn'],
 ): FinishedTurnSummary {
-  const completedAt = endTimeOf(thread, group, startedAt)
+  const completedAt = parseIsoTime(endedTurn?.completedAt) || lastReportAt(group, startedAt)
   return {
     completedAt,
     durationMs: Math.max(0, completedAt - startedAt - waitedMs(group.activities, completedAt)),
@@ -208,13 +212,7 @@ function startTimeOf({ activities, user, startedAt }: TurnGroup): number {
   return parseIsoTime((started ?? user)?.createdAt) || startedAt
 }
 
-function endTimeOf(
-  { latestTurn }: Thread,
-  { turnId, assistant, activities }: TurnGroup,
-  startedAt: number,
-): number {
-  const completedAt = latestTurn?.turnId === turnId && parseIsoTime(latestTurn?.completedAt)
-  if (completedAt) return completedAt
+function lastReportAt({ assistant, activities }: TurnGroup, startedAt: number): number {
   const times = [
     ...assistant.map(({ updatedAt }) => updatedAt),
     // Ignore background tasks, because they may end hours after the turn.
@@ -261,14 +259,18 @@ function outcomeItems({ id, turnId }: TurnGroup, outcome: TurnOutcome): TurnOutc
   return [{ type: 'outcome', id: `${id}:outcome`, turnId, ...outcome }]
 }
 
-function noticeItems(thread: Thread, group: TurnGroup, live: boolean): ConversationNoticeItem[] {
-  const { id, turnId, activities } = group
+function noticeItems(
+  endedTurn: Thread['latestTurn'],
+  group: TurnGroup,
+  live: boolean,
+): ConversationNoticeItem[] {
+  const { id, activities } = group
   const notices: ConversationNoticeItem[] = []
   const error = findLastError(activities)
   const text = errorTextOf(error) ?? error?.summary
   if (error && text !== undefined && !(isProviderRetryNotice(text) && isRetryOver(group, live)))
     notices.push({ type: 'notice', id: error.id, text, error: true })
-  const isInterrupted = thread.latestTurn?.turnId === turnId && thread.latestTurn?.state === 'interrupted'
+  const isInterrupted = endedTurn?.state === 'interrupted'
   if (!live && isInterrupted) notices.push({ type: 'notice', id: `${id}:stopped`, text: copy.stopped })
   return notices
 }
