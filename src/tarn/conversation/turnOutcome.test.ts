@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
-import { activity, CHAT_START, endedTurn, RUNNING_TURN, sampleChat } from '../testing/sampleChat'
+import { activity, CHAT_START, endedTurn, RUNNING_TURN, sampleChat, userMessage } from '../testing/sampleChat'
 import { extractRetryLabelFromPayload, resolveLatestProviderRetryLabel } from './providerRetry'
 import { turnOutcome } from './turnOutcome'
 
@@ -94,6 +94,19 @@ test.each([
 ])('reads the time of the next attempt from "%s"', (message, retryAt) => {
   const detail = message
   expect(outcomeOf({}, error(message))).toEqual({ state: 'rate-limited', retry: 'continue', detail, retryAt })
+})
+
+test("a new message doesn't end with the error of the previous turn", () => {
+  const session = { status: 'error', lastError: 'No network' }
+  const thread = sampleChat([userMessage(0, 'A'), userMessage(60, 'B')], {
+    ...endedTurn('error', 5),
+    session,
+  })
+  const outcomeAt = (turnId: string | null, seconds: number) =>
+    turnOutcome(thread, turnId, [], CHAT_START + seconds * 1000)?.state
+  expect([outcomeAt('T', 61), outcomeAt(null, 61)]).toEqual(['failed', undefined])
+  // The agent hasn't started, so the error now applies to this message, too.
+  expect(outcomeAt(null, 600)).toBe('failed')
 })
 
 test("the time of the next attempt doesn't move if only the end of the turn is known", () => {

@@ -3,6 +3,7 @@ import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { firstNonBlankText, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { ERROR_ACTIVITY_KINDS } from './activityKinds'
 import type { TurnOutcome } from './conversationTypes'
+import { DISPATCH_GRACE_MS, lastUserMessageAt } from './threadBusyState'
 
 const PREVIOUS_RUNTIME_NOT_STOPPED_DETAIL =
   'The previous agent process had not stopped yet, so this message was not sent.'
@@ -26,7 +27,7 @@ export function turnOutcome(
   const isFailed =
     turn?.state === 'error' ||
     startFailure !== undefined ||
-    (thread.session?.status === 'error' && !isCompleted) ||
+    (thread.session?.status === 'error' && !isCompleted && !isErrorOfEarlierTurn(thread, turnId, now)) ||
     (lastError !== undefined && !isCompleted && !isInterrupted)
   if (!isFailed && !isInterrupted) return null
 
@@ -65,6 +66,19 @@ export function turnOutcome(
   }
   const isBusy = text && /high demand|overloaded|over capacity|try again later/i.test(text)
   return { state: isBusy ? 'busy-service' : 'failed', retry: 'continue', ...detail }
+}
+
+/**
+ * Whether the session still reports the error of the previous turn. After the user has sent another message, the
+ * computer takes a moment to start the session again.
+ */
+function isErrorOfEarlierTurn(thread: Thread, turnId: string | null, now: number): boolean {
+  const { latestTurn } = thread
+  return (
+    latestTurn?.state === 'error' &&
+    latestTurn.turnId !== turnId &&
+    now < lastUserMessageAt(thread) + DISPATCH_GRACE_MS
+  )
 }
 
 function findUsageLimit(activities: readonly ThreadActivity[]): { resetsAt: number } | undefined {
