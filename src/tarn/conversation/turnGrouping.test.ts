@@ -190,6 +190,27 @@ test("a woken agent doesn't answer a message that was skipped by a stop", () => 
   expect(groupsOf(...happened).slice(1)).toEqual(['B | ', '- | The build is done'])
 })
 
+test.each([
+  [5, 'failed'],
+  [5, 'completed'],
+  [60, 'killed'],
+])(
+  'a task that ends because of a stop, after %d s as "%s", leaves the queued message waiting',
+  (at, status) => {
+    const tasks = [{ task_id: 'shell' }]
+    const happened = [
+      userMessage(0, 'A'),
+      activity(1, 'runtime.warning', { nativeEventType: 'background_tasks_changed', data: { tasks } }),
+      userMessage(3, 'B', { dispatchMode: 'queue', startsNewTurn: true }),
+      activity(4, 'turn.aborted'),
+      activity(at, 'task.completed', { taskId: 'shell', status }),
+      agentMessage(62, 'b', other),
+    ]
+    expect(groupsOf(...happened).slice(1)).toEqual(['B | b'])
+    expect(groupByTurn(sampleChat(happened.slice(0, -1)))[1]?.skipped).toBe('perhaps')
+  },
+)
+
 test('an error without a turn id belongs to the unanswered message', () => {
   expect(
     groupsOf(

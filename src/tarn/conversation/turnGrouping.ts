@@ -72,6 +72,12 @@ const MAX_TURN_START_MS = 600_000
  */
 const MAX_CLOCK_DIFFERENCE_MS = 5000
 
+/**
+ * A background task that ends within this time after a stop was stopped, too. Some agents then report that it failed or
+ * is complete.
+ */
+const MAX_TASK_STOP_MS = 5000
+
 const NO_MESSAGES: readonly ThreadMessage[] = Object.freeze([])
 
 /**
@@ -105,6 +111,8 @@ export class MessageGrouper {
   /** `currentTurnId` is the turn that reported last. While it equals `endedTurnId`, the agent is idle. */
   private currentTurnId: string | null = null
   private endedTurnId: string | null = null
+  /** Time of the last `turn.aborted`. */
+  private lastStopAt = 0
   /** Index of the group in which each tool call and background task started. */
   private indexByWork = new Map<string, number>()
   private tasks = new BackgroundTaskTracker()
@@ -172,6 +180,7 @@ export class MessageGrouper {
     this.pendingSteering = new Map()
     this.currentTurnId = null
     this.endedTurnId = null
+    this.lastStopAt = 0
     this.indexByWork = new Map()
     this.tasks = new BackgroundTaskTracker()
     this.lastEntry = null
@@ -206,9 +215,11 @@ export class MessageGrouper {
     const msSinceLastEntry = entry.at - (this.lastEntry?.at ?? entry.at)
     this.lastEntry = entry
     if ('wokenBy' in entry) {
-      // The end of a background task wakes the agent, unless the task was stopped. This happens only if the agent is
-      // idle, so it won't answer the messages that were possibly skipped.
-      if (recordOrEmpty(entry.wokenBy.payload).status !== 'stopped') this.markMessagesAgentSkipped()
+      // The end of a background task wakes an idle agent, which won't answer the messages that were possibly skipped.
+      // If the task was stopped, perhaps together with the turn, the agent may still answer them.
+      const { status } = recordOrEmpty(entry.wokenBy.payload)
+      const wasStopped = status === 'stopped' || status === 'killed'
+      if (!wasStopped && entry.at - this.lastStopAt > MAX_TASK_STOP_MS) this.markMessagesAgentSkipped()
       const index = this.addGroup(`${entry.wokenBy.id}:woken`, entry.at)
       this.waitingIndexes.push(index)
       this.hiddenWakeUps.add(index)
@@ -283,7 +294,10 @@ export class MessageGrouper {
     if (index < 0) return
     this.getMutableList(index, 'activities').push(activity)
     if (kind === 'turn.aborted' || kind === 'turn.completed') this.endedTurnId = turnId ?? null
-    if (kind === 'turn.aborted') this.markMessagesAgentMaySkip()
+    if (kind === 'turn.aborted') {
+      this.lastStopAt = parseIsoTime(activity.createdAt)
+      this.markMessagesAgentMaySkip()
+    }
     const newestIndex = this.newestIndexByTurn.get(turnId ?? '') ?? index
     if (newestIndex !== index)
       this.getMutableGroup(newestIndex).earlierWorkReportedAt = parseIsoTime(activity.createdAt)
