@@ -25,6 +25,8 @@ import { needsTimeStamp } from './timeStamp'
 import { MessageGrouper, type TurnGroup } from './turnGrouping'
 import { cacheTurnMetadata, clearCachedTurnMetadata } from './turnMetadata'
 import { turnOutcome } from './turnOutcome'
+import { endsUnfinishedCalls } from './turnToolCalls'
+import type { TurnEnd } from './workLog'
 
 const MAX_BUILDERS = 4
 const builders = new Map<string, ConversationBuilder>()
@@ -48,10 +50,10 @@ export function clearConversationCache(): void {
 interface TurnContext {
   live: boolean
   /**
-   * True if the desktop's turn has ended. One turn can have several groups, because a message that the user sends
-   * during the turn starts a new group.
+   * How the desktop's turn ended. One turn can have several groups, because a message that the user sends during the
+   * turn starts a new group.
    */
-  isOver: boolean
+  turnEnd: TurnEnd
   outcome: TurnOutcome | null
   /** State and end time of the desktop's latest turn. Undefined for all other turns. */
   latestTurnStatus: string | undefined
@@ -118,12 +120,17 @@ export class ConversationBuilder {
       const ownProvider = providerOf(group.activities)
       const isOtherProvider =
         ownProvider !== undefined && previous?.provider !== undefined && ownProvider !== previous.provider
+      const isOver = !live && (group.turnId === null || group.turnId !== activeGroup?.turnId)
+      const lastSteeringIndex = steeringIndexes.get(group.turnId ?? '') ?? -1
+      const steeredAway = lastSteeringIndex > index
+      const wasStopped =
+        isOver && steeredAway && hasUnfinishedCallsEnded(groups[lastSteeringIndex]!.activities)
       const context: TurnContext = {
         live,
-        isOver: !live && (group.turnId === null || group.turnId !== activeGroup?.turnId),
+        turnEnd: !isOver ? null : wasStopped ? 'stopped' : 'finished',
         outcome: isLast && lastOutcome?.state !== 'limit' ? lastOutcome : null,
         latestTurnStatus: latestTurnStatusOf(thread, group),
-        steeredAway: group.turnId !== null && (steeringIndexes.get(group.turnId) ?? -1) > index,
+        steeredAway,
         isSkipped: !live && isMessageSkipped(group, busy),
         stampAt: needsTimeStamp(previous?.group.startedAt ?? null, group.startedAt)
           ? group.startedAt
@@ -200,7 +207,7 @@ function cacheKeyOf({ id, projectId, worktreePath, modelSelection }: Thread, now
 function isSameContext(a: TurnContext, b: TurnContext): boolean {
   return (
     a.live === b.live &&
-    a.isOver === b.isOver &&
+    a.turnEnd === b.turnEnd &&
     a.latestTurnStatus === b.latestTurnStatus &&
     a.steeredAway === b.steeredAway &&
     a.isSkipped === b.isSkipped &&
@@ -258,6 +265,10 @@ function lastSteeringIndexes(groups: readonly TurnGroup[], start: number): Reado
 function promptKind(prompt: QuestionPrompt): LiveTurnHeaderItem['waitingFor'] {
   return isApprovalPrompt(prompt) ? 'approval' : 'question'
 }
+
+const hasUnfinishedCallsEnded = memoizePerObject((activities: readonly ThreadActivity[]) =>
+  activities.some(endsUnfinishedCalls),
+)
 
 const providerOf = memoizePerObject((activities: readonly ThreadActivity[]): string | undefined => {
   const started = activities.findLast(({ kind }) => kind === 'turn.started')

@@ -213,6 +213,38 @@ test('unfinished media and secret requests end together with their turn', () => 
   }
 })
 
+test("an edit that hasn't finished doesn't count as a change", () => {
+  const edit = (kind: string, seconds: number) =>
+    activity(seconds, kind, {
+      data: {
+        toolCallId: 'e',
+        toolName: 'Edit',
+        input: { file_path: 'a.ts', old_string: 'a', new_string: 'b' },
+      },
+    })
+  const started = [userMessage(0, 'Hi'), edit('tool.started', 1)]
+  const steered = [...started, userMessage(3, 'And b.ts', { startsNewTurn: false }), agentMessage(4, 'Yes')]
+  const shown = (...args: Parameters<typeof turnOf>) => {
+    const { editedFiles = [] } = turnOf(...args)
+    const header = headerOf(...args)
+    const [phase] = header?.entries ?? []
+    const step = phase?.type === 'phase' ? phase.steps[0] : undefined
+    const state = step?.running ? 'running' : step?.stopped ? 'stopped' : 'done'
+    return `${state}, ${editedFiles.length} edited, +${(header && 'additions' in header && header.additions) || 0}`
+  }
+  const failure = activity(5, 'runtime.error', { message: 'No network' })
+  const failed = activity(6, 'turn.completed', { errorMessage: 'No network' })
+  expect(shown([...started, failure, failed], endedTurn('error', 6))).toBe('stopped, 0 edited, +0')
+  expect(shown(steered, RUNNING_TURN)).toBe('running, 0 edited, +0')
+  expect(shown([...steered, activity(5, 'turn.aborted')], endedTurn('interrupted', 5))).toBe(
+    'stopped, 0 edited, +0',
+  )
+  expect(shown([...steered, failure, failed], endedTurn('error', 6))).toBe('stopped, 0 edited, +0')
+  // The end of the edit is reported later, or never.
+  expect(shown([...steered, edit('tool.completed', 5)], RUNNING_TURN)).toBe('done, 1 edited, +1')
+  expect(shown([...steered, activity(5, 'turn.completed')])).toBe('done, 1 edited, +1')
+})
+
 test('a running turn shows what the agent is doing', () => {
   const label = (...happened: Happened) => {
     const header = headerOf([userMessage(0, 'Hi'), ...happened], RUNNING_TURN)

@@ -36,14 +36,11 @@ import { doneHeader, type FinishedTurnSummary, liveHeader } from './turnHeader'
 import { PROGRESS_ACTIVITY_KINDS, waitedMs } from './turnTiming'
 import { toolCalls } from './turnToolCalls'
 import { messageOrigin, personText } from './userMessageDisplay'
-import { foldEntries } from './workLog'
+import { callsAfterWork, foldEntries, type TurnEnd } from './workLog'
 
 interface TurnStatus {
   live: boolean
-  /**
-   * False while the desktop's turn is running. It may continue in a later group, because the user sent another message.
-   */
-  isOver: boolean
+  turnEnd: TurnEnd
   /** Only set for the last turn of a thread. */
   outcome: TurnOutcome | null
   /** True if the turn continues in the group of a later message. */
@@ -55,7 +52,7 @@ interface TurnStatus {
 export function buildTurn(
   thread: Thread,
   group: TurnGroup,
-  { live, isOver, outcome, steeredAway, waitingFor }: TurnStatus,
+  { live, turnEnd, outcome, steeredAway, waitingFor }: TurnStatus,
 ): Turn {
   const { id, activities } = group
   const replies = repliesOf(group, outcome)
@@ -65,11 +62,11 @@ export function buildTurn(
   // Index of the first reply that is shown below the work log. It follows the last reply that is folded into the log.
   const firstBelow = 1 + replies.findLastIndex(({ id }) => !visibleReplyIds.has(id))
   const repliesBelow = replies.slice(firstBelow)
-  const log = foldEntries(group, new Set(repliesBelow.map(({ id }) => id)), live, isOver)
+  const log = foldEntries(group, new Set(repliesBelow.map(({ id }) => id)), live, turnEnd)
   const startedAt = startTimeOf(group)
   // The end of the desktop's turn belongs to the last group of that turn.
   const endedTurn = thread.latestTurn?.turnId === group.turnId && !steeredAway ? thread.latestTurn : null
-  const summary = live ? null : summarizeFinishedTurn(group, startedAt, replies, endedTurn)
+  const summary = live ? null : summarizeFinishedTurn(group, startedAt, replies, endedTurn, turnEnd)
   const header = summary
     ? doneHeader(thread, group, startedAt, log, summary)
     : liveHeader(thread, group, startedAt, log)
@@ -80,7 +77,7 @@ export function buildTurn(
     threadId: thread.id || undefined,
   })
   const knownAbsolutePaths = collectTurnKnownAbsolutePaths(activities)
-  const isCurrent = (card: MediaEntry | TurnItem) => !(isOver && isPendingCard(card))
+  const isCurrent = (card: MediaEntry | TurnItem) => !(turnEnd && isPendingCard(card))
   const generated = generatedMedia(activities, id, scope).filter(isCurrent)
   const namedVideos = extractTurnOutputVideos(activities, live ? [] : replies, generated, id, scope)
   const allMedia = [...generated, ...namedVideos]
@@ -153,13 +150,14 @@ function summarizeFinishedTurn(
   startedAt: number,
   replies: readonly ThreadMessage[],
   endedTurn: Thread['latestTurn'],
+  turnEnd: TurnEnd,
 ): FinishedTurnSummary {
   const completedAt = parseIsoTime(endedTurn?.completedAt) || lastReportAt(group, startedAt)
   return {
     completedAt,
     durationMs: Math.max(0, completedAt - startedAt - waitedMs(group.activities, completedAt)),
     footer: replies.length > 0,
-    editedFiles: computeTurnEditedFiles(toolCalls(group.activities).values()),
+    editedFiles: computeTurnEditedFiles(callsAfterWork(group.activities, turnEnd)),
   }
 }
 

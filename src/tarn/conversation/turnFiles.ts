@@ -42,7 +42,7 @@ export function computeTurnEditedFiles(calls: Iterable<ToolCall>): EditedFile[] 
     } else files.set(pathComparisonKey(path), { path, name: baseName(path), additions, deletions })
   }
   for (const call of calls) {
-    if (call.failed || call.declined || call.stopped) continue
+    if (!call.done || call.failed || call.declined || call.stopped) continue
     const { action, changedFiles = [], filePath, additions, deletions } = call
     for (const change of changedFiles)
       if (hasStepChangedFile(action, change)) add(change.path, change.additions, change.deletions)

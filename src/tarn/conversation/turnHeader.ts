@@ -64,7 +64,7 @@ export function doneHeader(
   { durationMs, editedFiles }: FinishedTurnSummary,
 ): DoneTurnHeaderItem | null {
   if (log.entries.length === 0) return null
-  const changed = editedFiles.length > 0 ? editedFiles : log.steps
+  const changed = editedFiles.length > 0 ? editedFiles : log.steps.filter(step => !step.running)
   const additions = changed.reduce((sum, part) => sum + (part.additions ?? 0), 0)
   const deletions = changed.reduce((sum, part) => sum + (part.deletions ?? 0), 0)
   return omitUndefined<DoneTurnHeaderItem>({

@@ -28,7 +28,7 @@ export const toolCalls = memoizePerObject(
         applyReport(calls, toolCallIdOf(payload) ?? id, activity, mergeToolReport)
       else if (kind === 'context-compaction' || kind === 'model.rerouted')
         calls.set(id, eventAsCall(activity))
-      else if (kind === 'turn.aborted' || kind === 'turn.failed') stopUnfinishedCalls(calls)
+      else if (endsUnfinishedCalls(activity)) stopUnfinishedCalls(calls)
       else if (TASK_ACTIVITY_KINDS.has(kind) && typeof payload.taskId === 'string') {
         const { taskId, toolUseId } = payload
         const startingCallId = typeof toolUseId === 'string' && calls.has(toolUseId) ? toolUseId : undefined
@@ -48,6 +48,24 @@ const TASK_ID_PREFIX = 'task:'
 /** Some agents report their reasoning as a task. The work log shows it as a note. */
 export function isReasoningNote({ kind, summary }: ThreadActivity): boolean {
   return kind === 'task.progress' && isWorkRunNarrationEntry({ label: summary, tone: 'tool' })
+}
+
+/** Like `toolCalls`, but for a part of a turn that was stopped or failed after the user had sent another message. */
+export const toolCallsOfStoppedTurn = memoizePerObject(
+  (activities: readonly ThreadActivity[]): ReadonlyMap<string, ToolCall> => {
+    const calls = new Map(toolCalls(activities))
+    stopUnfinishedCalls(calls)
+    return calls
+  },
+  getLanguage,
+)
+
+/** True if the turn was stopped or failed. */
+export function endsUnfinishedCalls({ kind, payload: value }: ThreadActivity): boolean {
+  if (kind === 'turn.aborted' || kind === 'turn.failed') return true
+  if (kind !== 'turn.completed') return false
+  const { errorMessage, errorInfo } = recordOrEmpty(value)
+  return firstNonBlankText(errorMessage, errorInfo) !== undefined
 }
 
 /** A turn that is aborted or fails also ends its tool calls, but not its background tasks. */

@@ -18,7 +18,7 @@ import {
 import { copy } from '../words/userFacingCopy'
 import type { ToolCall, ToolCallGroup, ToolFileChangeSummary, WorkEntry, WorkStep } from './conversationTypes'
 import type { TurnGroup } from './turnGrouping'
-import { groupEntryOf, isReasoningNote, toolCalls } from './turnToolCalls'
+import { groupEntryOf, isReasoningNote, toolCalls, toolCallsOfStoppedTurn } from './turnToolCalls'
 
 export interface AgentWorkLog {
   entries: WorkEntry[]
@@ -30,15 +30,15 @@ type Narration = Extract<WorkEntry, { type: 'narration' }>
 type Todo = Extract<WorkEntry, { type: 'todo' }>
 type TimelineEntry = { at: number } & ({ call: ToolCall } | { entry: Exclude<WorkEntry, ToolCallGroup> })
 
-/**
- * Builds the work log of a group, without the replies that are shown below the log. Calls are only shown as running
- * while the turn is live.
- */
+/** How the desktop's turn ended. Null while it is running, perhaps in the group of a later message. */
+export type TurnEnd = 'finished' | 'stopped' | null
+
+/** Builds the work log of a group, without the replies that are shown below the log. */
 export function foldEntries(
   group: TurnGroup,
   idsBelowLog: ReadonlySet<string>,
   live: boolean,
-  isOver = !live,
+  turnEnd: TurnEnd = live ? null : 'finished',
 ): AgentWorkLog {
   const replies = group.assistant.filter(message => message.text.trim() && !idsBelowLog.has(message.id))
   const cached = cachedLogs.get(group.activities)
@@ -46,35 +46,35 @@ export function foldEntries(
   const isSame =
     cached?.language === language &&
     cached.live === live &&
-    cached.isOver === isOver &&
+    cached.turnEnd === turnEnd &&
     cached.replies.length === replies.length &&
     cached.replies.every((message, at) => message === replies[at])
   if (isSame) return cached.log
-  const log = createWorkLog(replies, group.activities, live, isOver)
-  cachedLogs.set(group.activities, { replies, language, live, isOver, log })
+  const log = createWorkLog(replies, group.activities, live, turnEnd)
+  cachedLogs.set(group.activities, { replies, language, live, turnEnd, log })
   return log
 }
 
 /** Cached, because the log doesn't change while the visible reply is streamed. */
 const cachedLogs = new WeakMap<
   readonly ThreadActivity[],
-  { replies: readonly ThreadMessage[]; language: string; live: boolean; isOver: boolean; log: AgentWorkLog }
+  { replies: readonly ThreadMessage[]; language: string; live: boolean; turnEnd: TurnEnd; log: AgentWorkLog }
 >()
 
 function createWorkLog(
   replies: readonly ThreadMessage[],
   activities: readonly ThreadActivity[],
   live: boolean,
-  isOver: boolean,
+  turnEnd: TurnEnd,
 ): AgentWorkLog {
   const timeline: TimelineEntry[] = [
     ...replies.map(({ id, text, createdAt }) => ({
       at: parseIsoTime(createdAt),
       entry: { type: 'prose' as const, id, text },
     })),
-    ...[...toolCalls(activities).values()].map(call => ({
+    ...(live ? [...toolCalls(activities).values()] : callsAfterWork(activities, turnEnd)).map(call => ({
       at: call.at,
-      call: live || call.done || call.taskId ? call : isOver ? endWithTurn(call) : markDone(call),
+      call,
     })),
     ...turnWorkEntries(activities),
   ]
@@ -85,7 +85,7 @@ function createWorkLog(
   for (const item of timeline) {
     if ('call' in item) {
       open ??= startPhase(log.entries, item.call)
-      const runs = live && !item.call.done
+      const runs = !item.call.done && (live || !item.call.taskId)
       const step = runs ? { ...stepOf(item.call), running: true as const } : stepOf(item.call)
       log.steps.push(step)
       open.phase.steps.push(step)
@@ -159,6 +159,17 @@ function startsAgent({ action, tarnTool, toolName = '' }: ToolCall): boolean {
 
 function narrationStep({ id, line }: Narration): WorkStep {
   return { id, label: line, action: 'think', tarnLabel: line }
+}
+
+/** The tool calls of a group in which the agent no longer works. */
+export function callsAfterWork(activities: readonly ThreadActivity[], turnEnd: TurnEnd): ToolCall[] {
+  const calls = turnEnd === 'stopped' ? toolCallsOfStoppedTurn(activities) : toolCalls(activities)
+  return [...calls.values()].map(call => {
+    if (call.done || call.taskId) return call
+    // The edit may still be waiting for an approval, although the user has sent another message.
+    if (turnEnd === null && (call.action === 'edit' || call.action === 'write')) return call
+    return turnEnd === null ? markDone(call) : endWithTurn(call)
+  })
 }
 
 /** Some agents don't report the end of their calls, so calls are marked as done when the turn is no longer live. */
