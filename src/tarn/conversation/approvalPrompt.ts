@@ -1,7 +1,7 @@
 // Builds the texts of an approval request: what its card shows, and the full text with everything that the user would
 // allow.
 import { trimAsciiWhitespace } from '@/i18n/invisibleCharacters'
-import { truncate, type UnknownRecord } from '../tools/payloadValues'
+import { asText, truncate, type UnknownRecord } from '../tools/payloadValues'
 import { quoteShellArgument } from '../tools/shell/unwrapShellCommand'
 import { parseJsonRecord } from '../tools/toolInput'
 import type { ItemToApprove, PromptQuestion } from './conversationTypes'
@@ -11,6 +11,8 @@ const COMMAND_PREFIX = '$ '
 
 type ApprovalPrompt = Pick<PromptQuestion, 'prompt' | 'wholePrompt' | 'isCut'> & {
   asked: readonly ItemToApprove[]
+  /** The files and folders that a request to read names. */
+  readPaths: readonly string[]
 }
 
 export function approvalPrompt(
@@ -32,6 +34,10 @@ export function approvalPrompt(
     ...(fullText && fullText !== prompt && { wholePrompt: fullText }),
     ...(isCut && { isCut }),
     asked: items,
+    readPaths:
+      call && paths.length === 0
+        ? PATH_ARGUMENTS.flatMap(key => asText(call.input[key]) ?? [])
+        : items.map(({ text }) => text),
   }
 }
 

@@ -101,11 +101,13 @@ test('the full prompt contains everything that would be allowed', () => {
   })
 })
 
-test('a request to read a file names only that file', () => {
-  const prompt = pendingQuestion(
-    sampleChat([approval('r', { requestKind: 'file-read', detail: 'Read: {"file_path":"/etc/app/keys"}' })]),
-  )
-  expect(prompt?.title).toBe('Allow Tarn to view the contents of “keys”?')
+test.each([
+  ['Read: {"file_path":"/etc/app/keys"}', '“keys”'],
+  ['/etc/app/keys', '“keys”'],
+  ['Grep: {"pattern":"TODO","path":"/home/me/shop/src","output_mode":"content"}', '“src”'],
+])('the request %s names only the file or folder to read', (detail, name) => {
+  const prompt = pendingQuestion(sampleChat([approval('r', { requestKind: 'file-read', detail })]))
+  expect(prompt?.title).toBe(`Allow Tarn to view the contents of ${name}?`)
 })
 
 test('an option never sends more text than the user can see', () => {

@@ -75,7 +75,7 @@ const promptOf = memoizePerObject((activity: ThreadActivity): QuestionPrompt => 
   }
 }, getLanguage)
 
-/** Agents may send labels and ids as numbers. */
+/** Agents may send labels and questions as numbers. */
 function scalarText(value: unknown): string | undefined {
   return typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean'
     ? String(value)
@@ -139,14 +139,14 @@ function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const tool = asText(payload.toolName)
   const server = asText(payload.toolServerName)
   const reason = asText(payload.reason)
-  const contentToApprove = approvalPrompt(kind, detail, filePaths)
+  const { readPaths, ...contentToApprove } = approvalPrompt(kind, detail, filePaths)
 
   const language = getLanguage()
   const cardTexts = resolveApprovalCardWords(
     {
       requestKind: kind,
       editedFileCount: filePaths.length,
-      ...(kind === 'file-read' && { readPaths: contentToApprove.asked.map(({ text }) => text) }),
+      ...(kind === 'file-read' && { readPaths }),
       ...(kind === 'tool' && { mcp: { connectorName: server ?? tool, server, tool } }),
     },
     (key, values) => approvalMessage(language, key, values),
