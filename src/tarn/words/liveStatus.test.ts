@@ -76,6 +76,15 @@ test.each<[string, LiveTurnHeaderItem, string]>([
     working({ label: 'Retrying' }, phase({ label: 'rm', running: true, declined: true })),
     'Retrying',
   ],
+  [
+    'a command in the background',
+    working(
+      {},
+      phase({ action: 'agent', taskId: 'a', label: 'Check the fog horn', running: true }),
+      phase({ taskId: 'b', label: 'npm run dev', running: true }),
+    ),
+    'Check the fog horn',
+  ],
 ])('shows the latest meaningful text and skips %s', (_, item, title) => {
   expect(after(item, 0)).toBe(`Working… · ${title}`)
 })

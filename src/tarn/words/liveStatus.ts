@@ -51,9 +51,14 @@ function titleOfEntry(entry: WorkEntry, canNameRunningStep: boolean): string | u
   )
   if (thought || !canNameRunningStep) return thought
   return lastTitle(entry.steps, step =>
-    step.running && !step.declined ? firstMeaningfulTitle(step.tarnLabel, stepDescription(step)) : undefined,
+    step.running && !step.declined && !isBackgroundCommand(step)
+      ? firstMeaningfulTitle(step.tarnLabel, stepDescription(step))
+      : undefined,
   )
 }
+
+/** A development server, for example, keeps running while the agent does something else. */
+const isBackgroundCommand = ({ taskId, action }: WorkStep) => taskId !== undefined && action === 'run'
 
 /**
  * Returns the label of a step. If the label is only a file, a command or a search pattern, adds the verb: "Reading
