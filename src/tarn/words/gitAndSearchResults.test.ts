@@ -68,11 +68,12 @@ test.each<[string, GitOperation, string | undefined, string]>([
   ['not logged in', 'pr', GIT_GITHUB_SIGNED_OUT, ''],
   ['not logged in', 'push', undefined, 'not logged in'],
   [
-    'GitHub CLI command failed: gh pr create failed (code=1). draft not allowed',
+    'GitHub CLI failed in createPullRequest: GitHub CLI command failed: gh pr create --base main failed (code=1). No commits between main and lamp',
     'pr',
-    GIT_NO_GITHUB,
-    'draft not allowed',
+    undefined,
+    'No commits between main and lamp',
   ],
+  ['GitHub CLI command failed: gh pr create failed (code=4).', 'pr', GIT_NO_GITHUB, ''],
   [
     'Git command failed in GitCore.push: git push (/repo) - \x1b[31mhook declined\x1b[0m',
     'push',

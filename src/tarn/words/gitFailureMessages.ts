@@ -60,8 +60,12 @@ export function gitFailureMessage(gitErrorText: string, failedOperation: GitOper
   const rows = [...COMMON_FAILURES, ...(FAILURES_BY_OPERATION[failedOperation] ?? [])]
   const row = rows.find(([pattern]) => pattern.test(detail))
   if (row) return { known: row[1], detail: '' }
-  if (failedOperation === 'pr' && /github cli/i.test(detail))
-    return { known: GIT_NO_GITHUB, detail: removeCommandPrefix(detail) }
+  if (failedOperation === 'pr' && /github cli/i.test(detail)) {
+    const reason = removeCommandPrefix(detail)
+    // A reason after the exit code comes from GitHub or its CLI, which therefore works: "No commits between …".
+    const isFromGitHub = /\bgh\b[\s\S]*? failed \(code=[^)]*\)\.\s*\S/.test(detail)
+    return isFromGitHub ? { detail: reason } : { known: GIT_NO_GITHUB, detail: reason }
+  }
   // Remove git's hints: they recommend commands that can't be entered on a phone.
   const withoutHints = detail.replace(/^hint:.*(?:\n|$)/gm, '').trim()
   return failedOperation === 'changes' || !withoutHints
