@@ -10,6 +10,7 @@ import {
   recordOrEmpty,
   type UnknownRecord,
 } from '../tools/payloadValues'
+import { endsWithSearch } from '../tools/shell/commandLineDisplay'
 import { isWorkRunNarrationEntry, type ToolGroupEntry } from '../words/classifyToolLogEntries'
 import { TASK_ACTIVITY_KINDS, TOOL_ACTIVITY_KINDS } from './activityKinds'
 import type { AgentActionKind, ToolCall, ToolWorkKind } from './conversationTypes'
@@ -152,7 +153,7 @@ function mergeToolReport(activity: ThreadActivity, id: string, previous: ToolCal
       activityKind === 'tool.completed' ||
       ['completed', 'failed', 'declined'].includes(status) ||
       (previous?.done ?? false),
-    failed: status === 'failed' || (previous?.failed ?? false),
+    failed: (status === 'failed' || (previous?.failed ?? false)) && !isSearchWithoutMatches(facts),
     declined: status === 'declined' || previous?.declined ? true : undefined,
     stopped: status === 'completed' ? undefined : previous?.stopped,
     ...facts,
@@ -163,6 +164,11 @@ function mergeToolReport(activity: ThreadActivity, id: string, previous: ToolCal
     message: extractInterSessionMessage(reportedCall, at) ?? previous?.message,
     rawDetail: rawDetail || previous?.rawDetail,
   })
+}
+
+/** Agents report a search that found nothing as failed, because of its exit code. */
+function isSearchWithoutMatches({ command, exitCode, output }: Partial<ToolCall>): boolean {
+  return exitCode === 1 && !output && command !== undefined && endsWithSearch(command)
 }
 
 function eventAsCall(activity: ThreadActivity): ToolCall {

@@ -108,6 +108,21 @@ test('a failed edit has no changed lines', () => {
   expect(log?.[0]).not.toHaveProperty('steps.0.additions')
 })
 
+test.each([
+  ['rg TODO src', 'Exit code 1', false],
+  ["/bin/zsh -lc 'cat package.json | grep foo 2>/dev/null'", 'Exit code 1', false],
+  ['rg TODO sources', 'rg: sources: No such file or directory\nExit code 2', true],
+  ['cat package.json', 'Exit code 1', true],
+  ['grep foo a.txt; npm run lint --silent', 'Exit code 1', true],
+])('the command %s with the result %j has failed: %s', (command, output, failed) => {
+  const data = { toolCallId: 'c', toolName: 'Bash', input: { command } }
+  const calls = callsOf(
+    activity(1, 'tool.updated', { status: 'failed', data }),
+    activity(2, 'tool.completed', { status: 'failed', data: { ...data, output } }),
+  )
+  expect(calls).toMatchObject([{ failed, done: true }])
+})
+
 test('reasoning is shown as a note, even if the agent reports it as a task', () => {
   const thought = { taskId: 'turn-1', detail: '**Reading the tests**' }
   expect(logOf(activity(1, 'task.progress', thought, { summary: 'Reasoning update' }))).toMatchObject([

@@ -128,6 +128,17 @@ export function deriveCommandScript(maybeShellWrappedCommand: string): string {
   return script.trim()
 }
 
+/**
+ * Whether the exit code of a command line is that of a search. Programs such as "grep" exit with 1 if they find nothing.
+ */
+export function endsWithSearch(commandLine: string): boolean {
+  const { command, dialect } = unwrapShellCommand(commandLine)
+  // The end of a truncated line is unknown.
+  if (command.endsWith('…')) return false
+  const lastPart = splitAtOperators(command, dialect, true).parts.at(-1) ?? ''
+  return SEARCH_COMMAND_TOOLS.has(firstExecutableName(lastPart).replace(/\.exe$/, ''))
+}
+
 /** Returns "cat a" for "cat a | head && rm b". */
 export function firstShellCommandSegment(commandLine: string): string {
   const { parts } = splitAtOperators(commandLine, 'posix', true)
