@@ -206,6 +206,9 @@ test('unfinished media and secret requests end together with their turn', () => 
 
   expect(cards(unsteered, RUNNING_TURN)).toEqual(['media', 'secret'])
   expect(cards(steered, RUNNING_TURN)).toEqual(['media', 'secret'])
+  expect(cards([...steered, activity(4, 'secret.resolved', { requestId: 's' })], RUNNING_TURN)).toEqual([
+    'media',
+  ])
   const stopped = activity(4, 'turn.aborted')
   for (const happened of [unsteered, steered, [...unsteered, stopped], [...steered, stopped]]) {
     expect(cards(happened, endedTurn('interrupted', 5))).toEqual([])

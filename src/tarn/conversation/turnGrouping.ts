@@ -301,7 +301,7 @@ export class MessageGrouper {
     const newestIndex = this.newestIndexByTurn.get(turnId ?? '') ?? index
     if (newestIndex !== index)
       this.getMutableGroup(newestIndex).earlierWorkReportedAt = parseIsoTime(activity.createdAt)
-    const isStart = kind === 'task.started' || (TOOL_ACTIVITY_KINDS.has(kind) && startIndex === undefined)
+    const isStart = kind === 'task.started' || (!TASK_ACTIVITY_KINDS.has(kind) && startIndex === undefined)
     if (work && isStart) this.indexByWork.set(work, index)
   }
 
@@ -414,12 +414,13 @@ export class MessageGrouper {
 }
 
 /**
- * Identifies work that can outlast its group: a command that is still running when the user steers, or a task that ends
- * several turns later. Empty for all other activities.
+ * Identifies work that can outlast its group: a command that is still running when the user steers, a request for a
+ * secret, or a task that ends several turns later. Empty for all other activities.
  */
 function workKey({ kind, turnId, payload: value }: ThreadActivity): string {
   const payload = recordOrEmpty(value)
   if (TASK_ACTIVITY_KINDS.has(kind)) return typeof payload.taskId === 'string' ? `task ${payload.taskId}` : ''
+  if (kind === 'secret.requested' || kind === 'secret.resolved') return `secret ${payload.requestId}`
   const call = TOOL_ACTIVITY_KINDS.has(kind) && toolCallIdOf(payload)
   // Add the turn's id, because some agents use the same call ids again in every turn.
   return call ? `${turnId} ${call}` : ''
