@@ -2,7 +2,7 @@
 // allow.
 import { trimAsciiWhitespace } from '@/i18n/invisibleCharacters'
 import { asText, truncate, type UnknownRecord } from '../tools/payloadValues'
-import { quoteShellArgument } from '../tools/shell/unwrapShellCommand'
+import { joinCommandWords } from '../tools/shell/unwrapShellCommand'
 import { parseJsonRecord } from '../tools/toolInput'
 import type { ItemToApprove, PromptQuestion } from './conversationTypes'
 
@@ -153,13 +153,6 @@ function itemsToApproveOfCall(
       ? [{ is: isCommand ? 'command' : 'path', text: singleItemText } as const]
       : shownKeys.map((key): ItemToApprove => ({ is, text: `${key}: ${plainText(input[key])}` }))),
   ]
-}
-
-/** Returns a command as one text. Some agents send it as a list of words. */
-function joinCommandWords(value: unknown): string | null {
-  if (typeof value === 'string') return value
-  if (!Array.isArray(value) || !value.every(word => typeof word === 'string')) return null
-  return value.map(quoteShellArgument).join(' ')
 }
 
 function shortPrompt(detail: string, call: ParsedToolCall | null, items: readonly ItemToApprove[]): string {

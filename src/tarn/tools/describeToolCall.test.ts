@@ -132,6 +132,13 @@ test('the output of a command never replaces the command', () => {
   })
 })
 
+test('a command can be a list of words', () => {
+  const command = ['bash', '-lc', 'npm test -- "a b"']
+  const reports = [{ input: { command } }, { item: { type: 'commandExecution', command } }]
+  for (const data of reports)
+    expect(describe([activity({ toolName: 'shell', data })])).toMatchObject({ command: 'npm test -- "a b"' })
+})
+
 test('the result of a call changes neither its tool nor its command', () => {
   const get = activity({ toolName: 'Bash', data: { input: { command: 'curl shop.example' } } })
   const printed = activity({ detail: '{"command":"rm -r shop","description":"Clean up"}' })

@@ -6,6 +6,7 @@ import { extractFileDiffDetails, type FileDiffDetails } from './fileChanges'
 import { asText, isRecord, listOrEmpty, omitUndefined, recordOrEmpty, truncate } from './payloadValues'
 import { toolRowBrandIcon, toolRowIcon } from './selectToolRowIcon'
 import { analyzeShellCommand, type ShellAnalysis } from './shell/analyzeShellCommand'
+import { joinCommandWords } from './shell/unwrapShellCommand'
 import { agentActionForToolKind, normalizeRawAction } from './stepAction'
 import { stepTarget, toolCallFallbackLabel } from './stepTarget'
 import { extractStructuredInput } from './toolInput'
@@ -126,10 +127,16 @@ function commandOf(
   previous: ToolCall | undefined,
 ): string | undefined {
   if (action === 'read' || action === 'edit' || action === 'write') return undefined
-  const command = report.firstArgument('command', 'cmd', 'script')
+  const command = report.firstArgument('command', 'cmd', 'script') ?? listedCommandOf(report)
   const hasEarlierInput = previous?.command || previous?.input
   if (command || action !== 'run' || hasEarlierInput || report.detail.input) return command
   return report.detail.rest || undefined
+}
+
+/** Some agents send the command as a list of words: `["bash", "-lc", "npm test"]`. */
+function listedCommandOf({ input, data, item }: ToolCallReport): string | undefined {
+  const words = [input.command, input.cmd, data.command, item.command].find(Array.isArray)
+  return joinCommandWords(words) || undefined
 }
 
 /** All known forms of the command. If one of them is repeated in a report, it isn't mistaken for output. */

@@ -122,3 +122,10 @@ export function removePowerShellCallOperator(command: string): string {
   const name = target.replace(/^.*[\\/]/s, '').replace(/\.(?:exe|cmd|bat|ps1)$/i, '')
   return name ? name + command.slice(call[0].length) : command
 }
+
+/** Returns a command as one text. Some agents send it as a list of words. */
+export function joinCommandWords(value: unknown): string | null {
+  if (typeof value === 'string') return value
+  if (!Array.isArray(value) || !value.every(word => typeof word === 'string')) return null
+  return value.map(quoteShellArgument).join(' ')
+}
