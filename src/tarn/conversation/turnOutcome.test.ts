@@ -90,6 +90,9 @@ test.each<[string, ReturnType<typeof outcomeOf>, object | null]>([
 test.each([
   ['Too many requests, try again in 2 minutes', CHAT_START + 180_000],
   ['429: retry after 1.5s', CHAT_START + 61_500],
+  ['Rate limit reached. Please try again in 6m0s.', CHAT_START + 420_000],
+  ['Rate limit reached. Try again in 1h 30m', CHAT_START + 60_000 + 5_400_000],
+  ['429: retry after 2 seconds, 3 more attempts', CHAT_START + 62_000],
   ['Rate limited, retry after 0', undefined],
 ])('reads the time of the next attempt from "%s"', (message, retryAt) => {
   const detail = message

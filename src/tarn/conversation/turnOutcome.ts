@@ -94,18 +94,20 @@ function findUsageLimit(activities: readonly ThreadActivity[]): { resetsAt: numb
   return undefined
 }
 
-const WAITING_TIME = String.raw`\s*(\d+(?:\.\d+)?)\s*(s|secs?|seconds?|m|mins?|minutes?|h|hrs?|hours?)`
-const RETRY_AFTER = new RegExp(String.raw`retry[-\s]?after:?${WAITING_TIME}?\b`, 'i')
-const TRY_AGAIN_IN = new RegExp(String.raw`try again in${WAITING_TIME}\b`, 'i')
+const NUMBER = String.raw`\d+(?:\.\d+)?`
+const NUMBER_WITH_UNIT = String.raw`${NUMBER}\s*(?:s|secs?|seconds?|m|mins?|minutes?|h|hrs?|hours?)`
+const WAITING_TIME = String.raw`${NUMBER_WITH_UNIT}(?:\s*${NUMBER_WITH_UNIT})*`
+const RETRY_AFTER = new RegExp(String.raw`retry[-\s]?after:?\s*(${WAITING_TIME}|${NUMBER})\b`, 'i')
+const TRY_AGAIN_IN = new RegExp(String.raw`try again in\s*(${WAITING_TIME})\b`, 'i')
 
 /**
- * Returns the time of the next attempt from texts such as "Retry-After: 30" and "try again in 2 minutes". Returns null
- * for other texts.
+ * Returns the time of the next attempt from texts such as "Retry-After: 30" and "try again in 1h30m". Returns null for
+ * other texts.
  */
 export function retryAtFrom(errorText: string, errorReportedAt: number): number | null {
-  const wait = RETRY_AFTER.exec(errorText) ?? TRY_AGAIN_IN.exec(errorText)
-  const count = Number(wait?.[1])
-  if (!Number.isFinite(count) || count <= 0) return null
-  const unit = wait?.[2]?.charAt(0).toLowerCase()
-  return errorReportedAt + count * ({ m: 60_000, h: 3_600_000 }[unit ?? ''] ?? 1000)
+  const [, waitingTime = ''] = RETRY_AFTER.exec(errorText) ?? TRY_AGAIN_IN.exec(errorText) ?? []
+  let waitingMs = 0
+  for (const [, count, unit = ''] of waitingTime.matchAll(/([\d.]+)\s*([a-z]?)/gi))
+    waitingMs += Number(count) * ({ m: 60_000, h: 3_600_000 }[unit.toLowerCase()] ?? 1000)
+  return Number.isFinite(waitingMs) && waitingMs > 0 ? errorReportedAt + waitingMs : null
 }
