@@ -130,6 +130,26 @@ test('a file that was only read or found in a search is not a change', () => {
   expect(changes({ path: 'README', kind: 'delete' }).files).toEqual([])
 })
 
+test.each([
+  [{ command: 'str_replace', old_str: 'a', new_str: 'b\nc' }, 'edit', 'update', 2, 1],
+  [{ command: 'insert', insert_line: 3, new_str: 'a' }, 'edit', 'update', 1, 0],
+  [{ command: 'create', file_text: 'a\nb' }, 'write', 'add', 2, 0],
+] as const)(
+  'counts the lines that an editor tool changes: %j',
+  (edit, action, kind, additions, deletions) => {
+    const input = { path: 'a.ts', ...edit }
+    expect(changes({ input }, input, action).files).toMatchObject([
+      { path: 'a.ts', kind, additions, deletions },
+    ])
+  },
+)
+
+test('the start of the next page of results is not a change', () => {
+  const input = { path: 'src/app.go', after: 'cursor-2' }
+  expect(changes({ input }, input, 'app').files).toEqual([])
+  expect(changes({ input }, input, 'edit').files).toHaveLength(1)
+})
+
 test('two edits of the same size count as two changes', () => {
   const edits = [
     { path: 'a.ts', old_string: 'let a', new_string: 'let b' },

@@ -62,8 +62,8 @@ export function extractFileDiffDetails(
 ): FileDiffDetails {
   const data = recordOrEmpty(payload.data)
   const foundChanges: FoundChange[] = []
-  collectDiffEntries(data, foundChanges)
-  collectDiffEntries(input, foundChanges)
+  collectDiffEntries(data, foundChanges, action)
+  collectDiffEntries(input, foundChanges, action)
   let files = mergeByPath(foundChanges).filter(change => hasStepChangedFile(action, change))
   if (files.length === 0) files = changesFromPatch(data, recordOrEmpty(input))
   if (files.every(isNewWithoutContent) && (action === 'write' || action === 'edit')) {
@@ -100,17 +100,18 @@ export function hasStepChangedFile(stepAction: string | undefined, reportedFile:
 function collectDiffEntries(
   value: unknown,
   foundChanges: FoundChange[],
+  action: AgentActionKind | undefined,
   depth = 0,
   enclosingPath?: string,
 ): void {
   if (depth > MAX_DEPTH || typeof value !== 'object' || value === null) return
   if (Array.isArray(value)) {
-    for (const element of value) collectDiffEntries(element, foundChanges, depth + 1, enclosingPath)
+    for (const element of value) collectDiffEntries(element, foundChanges, action, depth + 1, enclosingPath)
     return
   }
   if (!isRecord(value)) return
   const path = pathOf(value)
-  const change = changeFromRecord(value, path ?? enclosingPath)
+  const change = changeFromRecord(value, path ?? enclosingPath, action)
   if (change) addChange(change, foundChanges)
   for (const key of Object.keys(value)) {
     const inner = value[key]
@@ -119,7 +120,7 @@ function collectDiffEntries(
   }
   for (const field of NESTED_CHANGE_FIELDS)
     if (typeof value[field] === 'object')
-      collectDiffEntries(value[field], foundChanges, depth + 1, field === 'edits' ? path : undefined)
+      collectDiffEntries(value[field], foundChanges, action, depth + 1, field === 'edits' ? path : undefined)
 }
 
 function pathOf(record: UnknownRecord): string | undefined {
@@ -136,15 +137,27 @@ function pathOf(record: UnknownRecord): string | undefined {
   )
 }
 
-function changeFromRecord(record: UnknownRecord, path: string | undefined): FoundChange | null {
+const OLD_TEXT_FIELDS = ['old_string', 'old_str', 'oldText', 'oldString']
+const NEW_TEXT_FIELDS = ['new_string', 'new_str', 'insert_text', 'newText', 'newString']
+const ALL_OLD_TEXT_FIELDS = [...OLD_TEXT_FIELDS, 'before', 'original']
+const ALL_NEW_TEXT_FIELDS = [...NEW_TEXT_FIELDS, 'after', 'replacement']
+/** For these actions, "after" may be the start of the next page of results, for example. */
+const ACTIONS_WITHOUT_EDITS: ReadonlySet<string | undefined> = new Set(['app', 'search', 'read'])
+
+function changeFromRecord(
+  record: UnknownRecord,
+  path: string | undefined,
+  action: AgentActionKind | undefined,
+): FoundChange | null {
   if (!path) return null
   if (diffOf(record)) return reportedChange(path, record)
-  const before = firstStringField(record, ['old_string', 'oldText', 'oldString', 'before', 'original'])
-  const after = firstStringField(record, ['new_string', 'newText', 'newString', 'after', 'replacement'])
+  const canEdit = !ACTIONS_WITHOUT_EDITS.has(action)
+  const before = firstStringField(record, canEdit ? ALL_OLD_TEXT_FIELDS : OLD_TEXT_FIELDS)
+  const after = firstStringField(record, canEdit ? ALL_NEW_TEXT_FIELDS : NEW_TEXT_FIELDS)
   if (before !== undefined || after !== undefined)
     return {
       path,
-      kind: before ? 'update' : 'add',
+      kind: before || record.insert_line !== undefined ? 'update' : 'add',
       ...buildLineUnifiedDiff(path, before ?? '', after ?? ''),
       isDiffFromTexts: true,
     }
@@ -290,6 +303,7 @@ function changesFromNewContent(data: UnknownRecord, input: UnknownRecord): ToolF
     rawInput.content,
     itemInput.content,
     input.content,
+    input.file_text,
   )
   const path = firstNonBlankText(
     data.filePath,
