@@ -63,7 +63,7 @@ const SEARCH_ACTION_OPTIONS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
   ['fdfind', FD_ACTION_OPTIONS],
 ])
 export const SEARCH_OPTIONS_WITH_VALUE = wordSet(
-  '-g --glob --iglob --include --exclude --exclude-dir -t --type --type-not -A -B -C --after-context --before-context --context -m --max-count --max-depth',
+  '-g --glob --iglob --include --exclude --exclude-dir -t --type -T --type-not -A -B -C --after-context --before-context --context -m --max-count --max-depth -M --max-columns --sort --sortr -j --threads',
 )
 const CONTENT_OPTIONS_WITH_VALUE = wordSet('-tail -head -totalcount -encoding -delimiter -readcount')
 

@@ -22,6 +22,7 @@ test.each([
   ['cd /repo && rg -n TODO src', 'search', 'TODO', undefined],
   ["& 'C:\\tools\\rg.exe' TODO", 'search', 'TODO', undefined],
   ['grep -r --include "*.ts" TODO src', 'search', 'TODO', undefined],
+  ['rg --sort path -M 200 -j 2 TODO src', 'search', 'TODO', undefined],
   ['grep -rn -e "two words" .', 'search', 'two words', undefined],
   ['find . -name notes.md', 'search', 'notes.md', undefined],
   ['cd /repo; export CI=1; ls -la src/components', 'list', 'src/components', undefined],
