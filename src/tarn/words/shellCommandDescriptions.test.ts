@@ -56,6 +56,8 @@ test('a row names the files that were read or the text that was searched for, an
     mono: true,
   })
   expect(row('rg TODO src')).toMatchObject({ heading: 'Searching', object: 'for TODO in src', mono: false })
+  expect(row('cd app && rg TODO src | head')).toMatchObject({ object: 'for TODO in src' })
+  expect(row('ls -la && rg TODO src')).toMatchObject({ object: 'ls -la && rg TODO src', literal: true })
   expect(row("& 'C:\\tools\\build.ps1' -Fast   now")).toMatchObject({
     heading: 'Running',
     object: 'build -Fast now',

@@ -9,10 +9,10 @@ import {
   FIND_COMMAND_TOOLS,
   firstCommandExecutable,
   firstShellCommandSegment,
+  isSingleSearch,
   POSIX_READ_FILE_COMMAND_TOOLS,
   POWERSHELL_READ_FILE_COMMAND_TOOLS,
   removePowerShellCallOperator,
-  resolveCommandVisualKind,
   SEARCH_COMMAND_TOOLS,
   SEARCH_OPTIONS_WITH_VALUE,
   splitToolAndArgs,
@@ -262,7 +262,7 @@ export function commandRowParts(
       literal: false,
       mono: true,
     }
-  if (resolveCommandVisualKind(line) === 'search') {
+  if (isSingleSearch(line)) {
     const [verb, target] = describeCommand(line, language)
     if (verb !== TOOL_ACTION_VERBS.run)
       return { heading: heading(verb), object: target, literal: false, mono: false }

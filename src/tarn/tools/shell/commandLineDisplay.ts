@@ -33,6 +33,8 @@ interface LineSummary {
   kind: CommandIconKind | undefined
   /** The files, if the line does nothing but read them. */
   files: string[] | null
+  /** True if the line only searches or lists files, with a single command apart from filters. */
+  isSingleSearch?: boolean
 }
 
 const wordSet = (text: string): ReadonlySet<string> => new Set(text.split(' '))
@@ -54,6 +56,10 @@ export function resolveCommandVisualKind(commandLine: string): CommandIconKind |
   return lineSummaryCache(commandLine, () => summarizeLine(commandLine)).kind
 }
 
+export function isSingleSearch(commandLine: string): boolean {
+  return lineSummaryCache(commandLine, () => summarizeLine(commandLine)).isSingleSearch ?? false
+}
+
 /** Returns the files that the line reads; null if the line does anything else. */
 export function deriveCommandReadTargets(maybeFileReadingCommand: string): string[] | null {
   return lineSummaryCache(maybeFileReadingCommand, () => summarizeLine(maybeFileReadingCommand)).files
@@ -66,7 +72,7 @@ function summarizeLine(line: string): LineSummary {
   if (command.endsWith('…')) return { kind: kindOfProgram(command), files: null }
   const { parts, operators } = splitAtOperators(command, dialect, true)
   const files: string[] = []
-  let hasSearch = false
+  let searches = 0
   for (const [index, part] of parts.entries()) {
     const operator = operators[index - 1]
     const args = tokenizeSimpleArgs(part)
@@ -82,10 +88,11 @@ function summarizeLine(line: string): LineSummary {
     if (NEUTRAL_PROGRAMS.has(program) || args.length === 0) continue
     const readOnlyCommand = parseReadOnlyCommand(args, dialect)
     if (readOnlyCommand?.intent === 'read') files.push(...readOnlyCommand.files)
-    else if (readOnlyCommand?.intent === 'search' || readOnlyCommand?.intent === 'list') hasSearch = true
+    else if (readOnlyCommand?.intent === 'search' || readOnlyCommand?.intent === 'list') searches++
     else return { kind: kindOfProgram(command), files: null }
   }
-  if (hasSearch) return { kind: 'search', files: null }
+  if (searches > 0)
+    return { kind: 'search', files: null, isSingleSearch: searches === 1 && files.length === 0 }
   return files.length > 0 ? { kind: 'read', files: [...new Set(files)] } : { kind: 'terminal', files: null }
 }
 
