@@ -6,6 +6,10 @@ test.each([
   ['## First\n\ntext\n\n__Second__\nmore', 'Second'],
   ['Reads `a.ts`\nand   **b.ts**\n\nThen more.', 'Reads a.ts and b.ts'],
   ['**Reading `__init__.py` and `src/**/*.ts`**', 'Reading __init__.py and src/**/*.ts'],
+  [
+    'Checking __init__.py, **my__var** and (__bold `a` text__).',
+    'Checking __init__.py, my__var and (bold a text).',
+  ],
   ['- one\n- two\n3) three', 'one two three'],
   ['Reasoning update: checking the tests', 'checking the tests'],
   ['Reasonings differ', 'Reasonings differ'],

@@ -19,10 +19,14 @@ function headingOf(text: string): string | null {
   return (heading?.[1] ?? heading?.[2])?.trim() || null
 }
 
+/** Matches "__" around bold text, but not in names such as `__init__.py`. */
+const BOLD_UNDERSCORES = String.raw`(?<![^\s(*])__(?!\w+__\.?\w)|(?<=\S)__(?=[.,:;!?)*]*(?:\s|$))`
+const INLINE_MARKS = new RegExp(String.raw`\`([^\`]*)\`|\*\*|${BOLD_UNDERSCORES}|\``, 'g')
+
 function toPlainLine(markdown: string): string {
   return markdown
     .replace(/^\s*(?:[-*+]|\d+[.)])\s+/gm, '')
-    .replace(/`([^`]*)`|\*\*|__|`/g, '$1')
+    .replace(INLINE_MARKS, '$1')
     .replace(/\s+/g, ' ')
     .trim()
 }
