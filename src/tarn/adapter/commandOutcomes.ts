@@ -28,8 +28,8 @@ const THREAD_OUTCOME_CHECKS: {
   'thread.create': 'makes',
   'thread.turn.start': 'makes',
   'thread.fork.create': 'makes',
-  // These need no check, because they can't stop later work. A task is stopped by its own id, and the interrupt is only
-  // sent once.
+  // These need no check. The link sends an interrupt only once: `pendingStops.ts` repeats it until the computer
+  // confirms the stop. A task is stopped by its own id, so this can't stop later work.
   'thread.turn.interrupt': 'makes',
   'thread.task.stop': 'makes',
   'thread.meta.update': (thread, change) =>

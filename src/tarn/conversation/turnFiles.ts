@@ -56,8 +56,8 @@ const isVideo = (path: string) => /\.(?:mp4|webm|mov|m4v|mkv)$/i.test(path)
 const VIDEO_NAME = /(?:^|[\s`(])([\p{L}\p{M}\p{N}._/-]+?\.(?:mp4|webm|mov|m4v|mkv))\b(?![./]\w)/giu
 
 /**
- * Returns the videos that the turn wrote as files, except those in `media`. If a reply names a video by a relative
- * path, its card asks the computer for the location.
+ * Returns the videos that finished tool calls read, wrote or printed, and those that replies name, except those in
+ * `media`. If a reply names a video by a relative path, its card asks the computer for the location.
  */
 export function extractTurnOutputVideos(
   activities: readonly ThreadActivity[],

@@ -52,8 +52,8 @@ export const WEEKDAYS_FROM_SUNDAY: readonly TextKey[] = [
 ]
 
 /**
- * Replaces full-width characters and long or double dashes by ordinary ones. Chinese keyboards and pasted text contain
- * such characters.
+ * Replaces full-width characters by ordinary ones, and one or more long dashes by a hyphen. Chinese keyboards and
+ * pasted text contain such characters.
  */
 const normalizePunctuation = (text: string) =>
   text
@@ -127,8 +127,8 @@ function spans(numbers: readonly number[], format: (value: number) => string = S
 }
 
 /**
- * Returns 15 for the minutes 0, 15, 30 and 45. Null if the values don't start at 0, or aren't spread evenly over the
- * complete field.
+ * Returns the step of a field, such as 15 for the minutes 0, 15, 30 and 45. Null if the values don't start at 0 or
+ * don't continue to the end of the field.
  */
 function regularStep(values: readonly number[], field: CronFieldName): number | null {
   const step = values[1]

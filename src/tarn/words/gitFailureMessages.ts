@@ -18,8 +18,8 @@ export const GIT_FAILED = 'Git could not do that.'
 export type GitOperation = 'pr' | 'commit' | 'push' | 'pull' | 'checkout' | 'changes'
 
 /**
- * `known` is an explanation of the failure, which has to be translated with `t`. `detail` is the original message, which
- * is shown after the explanation unless it is empty.
+ * `known` is an explanation of the failure, which has to be translated with `t`. `detail` is the original message,
+ * which is shown after the explanation unless it is empty.
  */
 export interface GitFailure {
   known?: TextKey

@@ -136,7 +136,8 @@ export function deriveCommandScript(maybeShellWrappedCommand: string): string {
 }
 
 /**
- * Whether the exit code of a command line is that of a search. Programs such as "grep" exit with 1 if they find nothing.
+ * Whether the exit code of a command line is that of a search. Programs such as "grep" exit with 1 if they find
+ * nothing.
  */
 export function endsWithSearch(commandLine: string): boolean {
   const { command, dialect } = unwrapShellCommand(commandLine)
