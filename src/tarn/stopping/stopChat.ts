@@ -19,19 +19,11 @@ export function stopChat(
   const { link, phone } = computer
   const isSentNow = link.currentState === 'open' && pressedAt === undefined
   const at = pressedAt ?? phone.clock.now()
-  let turnToStop: Promise<string | undefined> | null = null
   return pendingStopRequestsOf(computer).requestStop(
     stopRequestKey('chat', conversationId),
     at,
     async attempt => {
       if ((attempt.isLate || !isSentNow) && (await isWorkOver(computer, conversationId, at, attempt))) return
-      if (turnToStop) {
-        // Perhaps only the response to the last attempt was lost. Don't stop a turn that has begun since.
-        await attempt.whenListsSynced()
-        const [stoppedTurnId, turnId] = [await turnToStop, await runningTurnId(computer, conversationId)]
-        if (stoppedTurnId && turnId && turnId !== stoppedTurnId) return
-      }
-      turnToStop ??= runningTurnId(computer, conversationId)
       try {
         await computer.core('session.cancel', { conversationId }, phone.newId())
       } catch (failure) {
@@ -55,12 +47,6 @@ async function isWorkOver(
   if (!live.hasSyncedLists) return false
   const thread = live.threads.get(await computer.threadIdFor(id))
   return !thread || !isBusy(thread, phone.clock.now()) || hasWorkBegunAfterStop(at, thread, phone)
-}
-
-async function runningTurnId(computer: ComputerClient, id: string): Promise<string | undefined> {
-  const threadId = await computer.threadIdFor(id).catch(() => id)
-  const latestTurn = computer.live.threads.get(threadId)?.latestTurn
-  return latestTurn?.completedAt ? undefined : latestTurn?.turnId
 }
 
 async function isWorking(computer: ComputerClient, id: string): Promise<boolean> {

@@ -103,24 +103,6 @@ test("a late stop doesn't end work that began since, also if the link broke as i
     }
 })
 
-test("a stop whose response was lost isn't sent again if another turn is running by then", async () => {
-  computer.link.respond('orchestration.dispatchCommand', () => new Promise(() => {}))
-  for (const [turn, sent] of [
-    ['one', 2],
-    ['two', 1],
-  ] as const) {
-    const before = interruptedThreads().length
-    setRunningTurns({ lamp: 'one' })
-    const stopped = stopLamp()
-    await settle()
-    setRunningTurns({ lamp: turn }, at())
-    computer.switchConnection()
-    await settle()
-    expect(interruptedThreads().length - before).toBe(sent)
-    if (turn === 'two') await stopped
-  }
-})
-
 test("a stop of a group chat that arrives minutes late doesn't end what was requested since", async () => {
   const ended: unknown[] = []
   computer.link.respond('tarnbotRoom.cancel', payload => ended.push(payload))
@@ -166,14 +148,11 @@ test("a lost response and a refusal don't confirm a stop", async () => {
   await settle()
   expect(stopState()).toBe('stopping')
   failure = new Error('Not now')
-  computer.switchConnection()
-  // First the lists arrive, then the refusal.
-  await settle()
+  computer.link.switchConnection()
   await settle()
   expect(stopState()).toBe('unconfirmed')
   failure = null
   await computer.clock.advance(5000)
-  await settle()
   expect(stopState()).toBeUndefined()
 })
 
