@@ -102,12 +102,16 @@ test('the full prompt contains everything that would be allowed', () => {
 })
 
 test.each([
-  ['Read: {"file_path":"/etc/app/keys"}', '“keys”'],
-  ['/etc/app/keys', '“keys”'],
-  ['Grep: {"pattern":"TODO","path":"/home/me/shop/src","output_mode":"content"}', '“src”'],
-])('the request %s names only the file or folder to read', (detail, name) => {
+  ['Read: {"file_path":"/etc/app/keys"}', 'Allow Tarn to view the contents of “keys”?'],
+  ['/etc/app/keys', 'Allow Tarn to view the contents of “keys”?'],
+  [
+    'Grep: {"pattern":"TODO","path":"/home/me/shop/src","output_mode":"content"}',
+    'Allow Tarn to view the contents of “src”?',
+  ],
+  ['Grep: {"pattern":"TODO"}', 'Allow this tool to run?'],
+])('the request %s names only the file or folder to read', (detail, title) => {
   const prompt = pendingQuestion(sampleChat([approval('r', { requestKind: 'file-read', detail })]))
-  expect(prompt?.title).toBe(`Allow Tarn to view the contents of ${name}?`)
+  expect(prompt?.title).toBe(title)
 })
 
 test('an option never sends more text than the user can see', () => {

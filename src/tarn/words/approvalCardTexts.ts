@@ -158,12 +158,14 @@ function titleOf(variant: ApprovalCardVariant, request: ApprovalCardRequest, tra
       return translate(`patchApprovalRequest.prompt.${(request.editedFileCount ?? 0) > 1 ? 'many' : 'one'}`)
     case 'mcp':
       return toolTitleOf(request.mcp ?? {}, translate)
+    case 'file-read':
+      // A search of the current folder names no path.
+      if (!request.readPaths?.length) return toolTitleOf({}, translate)
+      return translate('permissionRequest.view', {
+        paths: request.readPaths.map(path => quotedShortName(baseName(path))).join(', '),
+      })
     default:
-      return request.requestKind === 'file-read' && request.readPaths?.length
-        ? translate('permissionRequest.view', {
-            paths: request.readPaths.map(path => quotedShortName(baseName(path))).join(', '),
-          })
-        : translate('execApprovalRequest.prompt')
+      return translate('execApprovalRequest.prompt')
   }
 }
 
