@@ -114,6 +114,8 @@ test.each([
   ['rg TODO sources', 'rg: sources: No such file or directory\nExit code 2', true],
   ['cat package.json', 'Exit code 1', true],
   ['grep foo a.txt; npm run lint --silent', 'Exit code 1', true],
+  ['npm test > log.txt 2>&1 && grep warning log.txt', 'Exit code 1', true],
+  ['cd app && rg TODO src', 'Exit code 1', false],
 ])('the command %s with the result %j has failed: %s', (command, output, failed) => {
   const data = { toolCallId: 'c', toolName: 'Bash', input: { command } }
   const calls = callsOf(

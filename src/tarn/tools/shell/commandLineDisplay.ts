@@ -143,8 +143,16 @@ export function endsWithSearch(commandLine: string): boolean {
   const { command, dialect } = unwrapShellCommand(commandLine)
   // The end of a truncated line is unknown.
   if (command.endsWith('…')) return false
-  const lastPart = splitAtOperators(command, dialect, true).parts.at(-1) ?? ''
-  return SEARCH_COMMAND_TOOLS.has(firstExecutableName(lastPart).replace(/\.exe$/, ''))
+  const { parts, operators } = splitAtOperators(command, dialect, true)
+  const programs = parts.map(part => firstExecutableName(part).replace(/\.exe$/, ''))
+  // If a command before "&&" fails, its exit code counts, because the search doesn't run.
+  const mayHaveFailed = programs.some(
+    (program, at) =>
+      operators.indexOf('&&', at) >= 0 &&
+      !NEUTRAL_PROGRAMS.has(program) &&
+      !SEARCH_COMMAND_TOOLS.has(program),
+  )
+  return !mayHaveFailed && SEARCH_COMMAND_TOOLS.has(programs.at(-1) ?? '')
 }
 
 /** Returns "cat a" for "cat a | head && rm b". */
