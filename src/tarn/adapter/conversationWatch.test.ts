@@ -137,6 +137,24 @@ test('a message without a reply stops counting as work, even without an event fr
   expect(await next).toMatchObject([{ busy: false }])
 })
 
+test('an error that remains after another message is shown under it, even without an event', async () => {
+  const at = (ms: number) => new Date(computer.clock.now() + ms).toISOString()
+  const question = (id: string, ms: number) =>
+    sampleMessage({ id, role: 'user', text: 'Go', createdAt: at(ms) })
+  const [watch, first] = await watching(
+    sampleThread({
+      messages: [{ ...question('q0', -60_000), turnId: 't0' }, question('q1', 0)],
+      activities: [],
+      latestTurn: { turnId: 't0', state: 'error', requestedAt: at(-60_000), completedAt: at(-30_000) },
+      session: { status: 'error', lastError: 'No network' },
+    }),
+  )
+  const lastItem = (frame: WatchFrame | undefined) => frame?.turns?.at(-1)?.items.at(-1)
+  expect(lastItem(first)).toMatchObject({ type: 'user' })
+  await computer.clock.advance(20_020)
+  expect(lastItem(watch.drainPendingFrames()[0])).toMatchObject({ type: 'outcome', detail: 'No network' })
+})
+
 test('a reader waits for frames until its time limit, or until the watch is closed', async () => {
   const [watch] = await watching(chat(2))
   const patient = watch.next(10_000)

@@ -6,6 +6,7 @@ import type { Clock, Stop } from '../clock'
 import type { Conversation, Turn } from '../conversation/conversationTypes'
 import { type TurnRange, windowStart } from '../conversation/paging'
 import { dispatchGraceExpiryAt } from '../conversation/threadBusyState'
+import { oldErrorExpiryAt } from '../conversation/turnOutcome'
 import { isConnectionError, TarnRpcError } from '../link/requestErrors'
 import { ListenerSet } from '../listeners'
 import type { TarnLive } from '../live/liveDesktopState'
@@ -209,11 +210,14 @@ export class Watch {
     this.wakeReader?.()
   }
 
-  /** Builds a new frame when a message without a reply stops counting as work. No event reports this. */
+  /**
+   * Builds a new frame when a message without a reply stops counting as work, or when an old error applies to it, too.
+   * No event reports this.
+   */
   private syncGraceTimer(thread: Thread): void {
     this.stopGraceTimer?.()
     const now = this.clock.now()
-    const end = dispatchGraceExpiryAt(thread, now)
+    const end = dispatchGraceExpiryAt(thread, now) ?? oldErrorExpiryAt(thread, now)
     this.stopGraceTimer =
       end === null ? null : this.clock.after(end - now + GRACE_MARGIN_MS, () => this.push())
   }

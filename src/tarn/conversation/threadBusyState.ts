@@ -12,7 +12,7 @@ import { parseIsoTime } from '../tools/payloadValues'
 import { NO_ACTIVITIES } from './activityKinds'
 
 /** How long a thread counts as busy after the user sent a message, if no turn answers it. */
-export const DISPATCH_GRACE_MS = 120_000
+const DISPATCH_GRACE_MS = 120_000
 
 const TERMINAL_TURN_STATES: ReadonlySet<string> = new Set([
   'completed',

@@ -3,10 +3,13 @@ import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { firstNonBlankText, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { ERROR_ACTIVITY_KINDS } from './activityKinds'
 import type { TurnOutcome } from './conversationTypes'
-import { DISPATCH_GRACE_MS, lastUserMessageAt } from './threadBusyState'
+import { lastUserMessageAt } from './threadBusyState'
 
 const PREVIOUS_RUNTIME_NOT_STOPPED_DETAIL =
   'The previous agent process had not stopped yet, so this message was not sent.'
+
+/** If the session hasn't started again after this time, its error applies to the new message. */
+const MAX_SESSION_START_MS = 20_000
 
 /** Matches the summary of a turn that ended because Tarn was closed on the computer. */
 const APP_EXIT = /\b(?:closed|quit|exited|restarted|crashed|shut ?down)\b/i
@@ -27,7 +30,7 @@ export function turnOutcome(
   const isFailed =
     turn?.state === 'error' ||
     startFailure !== undefined ||
-    (thread.session?.status === 'error' && !isCompleted && !isErrorOfEarlierTurn(thread, turnId, now)) ||
+    (thread.session?.status === 'error' && !isCompleted && oldErrorExpiryAt(thread, now) === null) ||
     (lastError !== undefined && !isCompleted && !isInterrupted)
   if (!isFailed && !isInterrupted) return null
 
@@ -69,16 +72,19 @@ export function turnOutcome(
 }
 
 /**
- * Whether the session still reports the error of the previous turn. After the user has sent another message, the
- * computer takes a moment to start the session again.
+ * After the user has sent another message, the session reports the error of the previous turn until the computer starts
+ * it again. Returns when the error counts for the new message, too. Null if it does already.
  */
-function isErrorOfEarlierTurn(thread: Thread, turnId: string | null, now: number): boolean {
-  const { latestTurn } = thread
-  return (
+export function oldErrorExpiryAt(thread: Thread, now: number): number | null {
+  const { latestTurn, session } = thread
+  const sentAt = lastUserMessageAt(thread)
+  const isOldError =
+    session?.status === 'error' &&
     latestTurn?.state === 'error' &&
-    latestTurn.turnId !== turnId &&
-    now < lastUserMessageAt(thread) + DISPATCH_GRACE_MS
-  )
+    parseIsoTime(latestTurn.completedAt) < sentAt &&
+    // The clock of the phone that sent the message may be wrong.
+    Math.abs(now - sentAt) < MAX_SESSION_START_MS
+  return isOldError ? sentAt + MAX_SESSION_START_MS : null
 }
 
 function findUsageLimit(activities: readonly ThreadActivity[]): { resetsAt: number } | undefined {
