@@ -10,6 +10,8 @@ test.each([
     'Checking __init__.py, **my__var** and (__bold `a` text__).',
     'Checking __init__.py, my__var and (bold a text).',
   ],
+  ['Checking __tests__/cart.ts and “__bold__”', 'Checking __tests__/cart.ts and “bold”'],
+  ['修复__购物车__测试', '修复购物车测试'],
   ['- one\n- two\n3) three', 'one two three'],
   ['Reasoning update: checking the tests', 'checking the tests'],
   ['Reasonings differ', 'Reasonings differ'],

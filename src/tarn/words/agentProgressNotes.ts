@@ -19,8 +19,8 @@ function headingOf(text: string): string | null {
   return (heading?.[1] ?? heading?.[2])?.trim() || null
 }
 
-/** Matches "__" around bold text, but not in names such as `__init__.py`. */
-const BOLD_UNDERSCORES = String.raw`(?<![^\s(*])__(?!\w+__\.?\w)|(?<=\S)__(?=[.,:;!?)*]*(?:\s|$))`
+/** Matches "__" around bold text, but not in names such as `__init__.py` and `__tests__/cart.ts`. */
+const BOLD_UNDERSCORES = String.raw`(?<!\w)__(?=\S)(?!\w+__[./]?\w)|(?<=\S)__(?![./]?\w)`
 const INLINE_MARKS = new RegExp(String.raw`\`([^\`]*)\`|\*\*|${BOLD_UNDERSCORES}|\``, 'g')
 
 function toPlainLine(markdown: string): string {
