@@ -2,7 +2,8 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { closeOverlaysRequestedListeners } from '@/features/shell/closeOverlaysRequestedListeners'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { createTestManifest } from '../../../scripts/testUpdateManifest'
 import { AppUpdateSheet } from './AppUpdateSheet'
@@ -12,14 +13,17 @@ import { AppUpdateContext, FALLBACK_APP_UPDATE_CONTEXT } from './useAppUpdate'
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 setReduceMotionPreference('on')
 
-test('the buttons can be scrolled into view if the sheet is shorter than its content', async () => {
+const root = createRoot(document.body.appendChild(document.createElement('div')))
+const closeSheet = vi.fn()
+
+beforeEach(async () => {
   const update = {
     ...FALLBACK_APP_UPDATE_CONTEXT,
     status: 'needs_permission' as const,
     availableManifest: parseTarnMobileUpdateManifest(createTestManifest()),
     sheetOpen: true,
+    closeSheet,
   }
-  const root = createRoot(document.body.appendChild(document.createElement('div')))
   await act(async () =>
     root.render(
       <SafeAreaInsetsContext value={{ top: 0, right: 0, bottom: 0, left: 0 }}>
@@ -29,9 +33,18 @@ test('the buttons can be scrolled into view if the sheet is shorter than its con
       </SafeAreaInsetsContext>,
     ),
   )
+})
+afterEach(() => act(async () => root.render(null)))
+
+test('the buttons can be scrolled into view if the sheet is shorter than its content', () => {
   let part = document.querySelector('[aria-label="Open system settings"]')
   expect(part).not.toBeNull()
   while (part && getComputedStyle(part).overflowY !== 'auto') part = part.parentElement
   expect(part?.textContent).toContain('Allow app installs')
-  act(() => root.unmount())
+})
+
+test('a tap on a notification about a chat closes the sheet, which would cover the chat', () => {
+  expect(closeSheet).not.toHaveBeenCalled()
+  act(() => closeOverlaysRequestedListeners.notify())
+  expect(closeSheet).toHaveBeenCalledOnce()
 })

@@ -1,5 +1,7 @@
 // The sheet in which users check for an app update, read its release notes, download it and install it.
+import { useEffect } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import { closeOverlaysRequestedListeners } from '@/features/shell/closeOverlaysRequestedListeners'
 import { useLanguage, useT } from '@/i18n'
 import { linkingApi } from '@/platform/linkingApi'
 import { PrimaryButton, type PrimaryButtonProps } from '@/ui/forms/PrimaryButton'
@@ -30,11 +32,12 @@ export function AppUpdateSheet() {
   const update = useAppUpdate()
   const styles = useStyles()
   const { success } = useColors()
-  const { status, availableManifest, error } = update
+  const { status, availableManifest, error, closeSheet } = update
+  useEffect(() => closeOverlaysRequestedListeners.subscribe(closeSheet), [closeSheet])
   return (
     <ScrollableSheet
       open={update.sheetOpen}
-      onClose={update.closeSheet}
+      onClose={closeSheet}
       title={t('App updates')}
       testID="app-update-sheet"
     >
