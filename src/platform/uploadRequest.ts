@@ -20,6 +20,8 @@ export function postWithProgress(
     const request = new XMLHttpRequest()
     const abort = () => request.abort()
     const fail = () => reject(new Error('The upload ended without a response'))
+    // The user may have removed the file while the browser was still reading it.
+    if (signal?.aborted) return fail()
     request.open('POST', url)
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
