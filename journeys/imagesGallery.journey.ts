@@ -1,4 +1,7 @@
 // Tests the gallery of generated images and videos: browsing, playing, saving and sharing.
+import { existsSync, mkdirSync, utimesSync } from 'node:fs'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { everywhere, onPhones } from './everywhere'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
@@ -70,6 +73,22 @@ onPhones('"Save" opens the share sheet, and doesn\'t claim that the image was sa
   await phone.tap('Save')
   await expect.poll(() => phone.device.sharedContent).toHaveLength(1)
   await expect(phone.app.waitUntilVisible('Saved', 1000)).rejects.toThrow()
+})
+
+onPhones('sharing a file deletes only the oldest of 12 shared files', async ({ phone }) => {
+  const folder = path.join(fileURLToPath(phone.device.folderUrl('cache')), 'share-tmp')
+  const names = Array.from({ length: 12 }, (_, index) => `shared-${index}`)
+  for (const [index, name] of names.entries()) {
+    mkdirSync(path.join(folder, name), { recursive: true })
+    // The file in the middle of the list is the oldest.
+    utimesSync(path.join(folder, name), 1e9, 1e9 + Math.abs(index - 6))
+  }
+  await phone.wasPaired()
+  await phone.open('/images')
+  await phone.tap('Paint the tower blue')
+  await phone.tap('Save')
+  await expect.poll(() => phone.device.sharedContent).toHaveLength(1)
+  expect(names.filter(name => !existsSync(path.join(folder, name)))).toEqual(['shared-6'])
 })
 
 test('the gallery shows why it is empty, and loads by itself when the computer is back', async ({

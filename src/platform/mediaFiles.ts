@@ -60,8 +60,11 @@ export const mediaFileDownloader = {
   async share(source: MediaUriWithHeaders, { name, mimeType, title }: ShareFileOptions): Promise<boolean> {
     const folder = new Directory(Paths.cache, 'share-tmp')
     folder.create({ idempotent: true, intermediates: true })
-    const before = folder.list()
-    for (const entry of before.slice(0, Math.max(0, before.length - MAX_SHARED_FILES + 1))) entry.delete()
+    const earlierFiles = folder
+      .list()
+      .map(entry => ({ entry, time: entry.info().modificationTime ?? 0 }))
+      .sort((a, b) => b.time - a.time)
+    for (const { entry } of earlierFiles.slice(MAX_SHARED_FILES - 1)) entry.delete()
     const subfolder = new Directory(folder, randomUuid())
     subfolder.create()
     const file = new File(subfolder, name)

@@ -145,6 +145,9 @@ export function createFileSystemModule(
           throw errorWithCode('ERR_UNABLE_TO_CREATE', 'directory already exists')
         mkdirSync(pathOf(this), { recursive: options?.intermediates || options?.idempotent })
       },
+      info(this: { uri: string }) {
+        return { exists: true, uri: this.uri, modificationTime: statSync(pathOf(this)).mtimeMs }
+      },
       listAsRecords(this: { uri: string }) {
         return readdirSync(pathOf(this), { withFileTypes: true }).map(entry => ({
           isDirectory: entry.isDirectory(),
