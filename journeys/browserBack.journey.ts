@@ -123,7 +123,11 @@ test('Back leads to the previous step when creating a Tarnbot, and asks before i
   await page.goBack()
   await phone.tap('Cancel')
   await expect(page.getByLabel('API key', { exact: true })).toHaveValue('lamp-key-1')
-  await page.getByLabel('API key', { exact: true }).blur()
+  // The Escape key does the same as Back, even in a text field, unless it ends the input of a Chinese word.
+  await page.getByLabel('API key', { exact: true }).focus()
+  await simulateSafariCompositionEnd(page.getByLabel('API key', { exact: true }))
+  await page.waitForTimeout(500)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   await page.keyboard.press('Escape')
   await phone.tap('Cancel')
   await phone.tap('Connect')
