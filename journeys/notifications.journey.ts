@@ -38,7 +38,7 @@ async function openApprovalNotification(phone: HostedPhone, desktop: DemoDesktop
 }
 
 onPhones(
-  'opening a notification asks before it discards a form, and closes a dialog that would cover the chat',
+  'opening a notification asks before it discards a form, and closes a dialog or page that would cover the chat',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await phone.openChat('lamp flicker')
@@ -63,6 +63,12 @@ onPhones(
     await phone.fill('Describe the problem', 'The lamp is out')
     phone.app.tapNewestNotification()
     await phone.tap('Discard')
+    await phone.sees('Allow once')
+
+    await phone.open('/settings')
+    await phone.tap('Change computer')
+    await phone.sees('Scan the code')
+    phone.app.tapNewestNotification()
     await phone.sees('Allow once')
   },
 )

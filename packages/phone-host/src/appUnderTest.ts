@@ -232,12 +232,14 @@ export class AppUnderTest {
   tapNewestNotification(): void {
     const request = { identifier: 'newest', trigger: null, content: this.host.device.notifications.at(-1) }
     const actionIdentifier = 'expo.modules.notifications.actions.DEFAULT'
-    const { app } = this.host
+    const { app, device } = this.host
+    const response = { actionIdentifier, notification: { date: Date.now(), request } }
+    device.lastNotificationResponse = response
     this.setAppState('active')
     this.host.runSafely('The tap on a notification', () =>
       app.global.expo.modules.ExpoNotificationsEmitter.emit(
         'onDidReceiveNotificationResponse',
-        app.copyIntoEngine({ actionIdentifier, notification: { date: Date.now(), request } }),
+        app.copyIntoEngine(response),
       ),
     )
   }

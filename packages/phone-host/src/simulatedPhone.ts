@@ -52,6 +52,8 @@ export class SimulatedPhone {
   readonly openedUrls: string[] = []
   readonly sharedContent: unknown[] = []
   readonly notifications: unknown[] = []
+  /** The user's last tap on a notification. Null after the app has handled it. */
+  lastNotificationResponse: object | null = null
   /** Photos or files that the user picks whenever the app opens a picker. If empty, the user cancels the picker. */
   filesToPick: SimulatedPhoneFile[] = []
   /**

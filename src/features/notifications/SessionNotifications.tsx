@@ -1,5 +1,5 @@
 // While the app is in the background, notifies the user when a chat is waiting for them or has finished.
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import {
   getProjectNotificationMode,
@@ -23,6 +23,7 @@ import {
 } from './preferences'
 import { type NotifiableSessionEvent, SessionStatusChangeDetector } from './sessionStatusChangeDetector'
 import { NOTIFICATION_CHANNEL_ID, showNotification } from './showNotification'
+import { useTappedNotification } from './useTappedNotification'
 
 export function SessionNotifications() {
   return notifications.available ? <SessionAlerts /> : null
@@ -125,11 +126,7 @@ function notify(
 }
 
 function useOpenTappedNotification(): void {
-  const response = notifications.useLastNotificationResponse()
-  const openTarget = useEffectEvent(async (data: Record<string, unknown>) => {
-    const { projectId, sessionId, hubId, threadId, tarnbotId, roomId, kind } = data
-    // A notification with a `kind` is about a new app version. It opens its own sheet, so ignore it here.
-    if (kind !== undefined) return
+  useTappedNotification(async ({ projectId, sessionId, hubId, threadId, tarnbotId, roomId }) => {
     notifications.clearLastNotificationResponseAsync().catch(() => {})
     dismissQuestions()
     dismissTextPrompt()
@@ -146,8 +143,4 @@ function useOpenTappedNotification(): void {
       returnToHomeAndOpen({ pathname: '/tarnbot-room/[roomId]', params: { roomId } })
     }
   })
-  useEffect(() => {
-    if (!response || response.actionIdentifier !== notifications.defaultActionIdentifier) return
-    void openTarget(response.notification.request.content.data ?? {})
-  }, [response])
 }

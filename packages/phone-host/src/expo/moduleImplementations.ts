@@ -144,8 +144,10 @@ export function createModuleImplementations(
       },
     },
     ExpoNotificationsEmitter: {
-      getLastNotificationResponse: () => null,
-      clearLastNotificationResponse: () => {},
+      getLastNotificationResponse: () => device.lastNotificationResponse,
+      clearLastNotificationResponse: () => {
+        device.lastNotificationResponse = null
+      },
     },
     ExpoNotificationChannelManager: {
       setNotificationChannelAsync: async (id: string, channel: object) => ({ id, ...channel }),

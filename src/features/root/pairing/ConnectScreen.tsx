@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
+import { useTappedNotification } from '@/features/notifications/useTappedNotification'
 import { useBackButtonHandler } from '@/features/shell/useBackButtonHandler'
 import { tMaybe, useT } from '@/i18n'
 import { hiddenWhen } from '@/ui/hiddenViewProps'
@@ -32,6 +33,9 @@ export function ConnectScreen({ onCancel }: { onCancel?: () => void }) {
     else if (onCancel) onCancel()
     else closePairing()
   })
+
+  // The workspace opens the notification's chat as soon as it is shown again.
+  useTappedNotification(() => onCancel?.())
 
   const start = (method: SignInMethod) => {
     if (working) return
