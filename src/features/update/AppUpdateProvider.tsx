@@ -1,5 +1,7 @@
-// Checks for app updates while the app runs.
+// Checks for app updates while the app runs. Not in browsers, because the computer serves the browser app and updates it
+// together with Tarn.
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { Platform } from 'react-native'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import { t } from '@/i18n'
 import { appBuildInfo } from '@/platform/appBuildInfo'
@@ -53,12 +55,13 @@ function createAppUpdateManager(): AppUpdateManager {
 
 export function AppUpdateProvider({ children }: { children: ReactNode }) {
   const [updateManager] = useState(createAppUpdateManager)
-  useEffect(() => updateManager.start(), [updateManager])
+  const isInBrowser = Platform.OS === 'web'
+  useEffect(() => (isInBrowser ? undefined : updateManager.start()), [isInBrowser, updateManager])
   const painted = usePostFirstPaint()
   return (
     <AppUpdateContext value={updateManager}>
       {children}
-      {painted && (
+      {painted && !isInBrowser && (
         <ErrorBoundary>
           <AppUpdateSheet />
           {notifications.available && <NotificationTapHandler />}
