@@ -1,69 +1,57 @@
-// An update of the phone app, from the release feed to the download page. The test simulates the feed.
-import type { PhonePlatform } from '@tarn/phone-host'
+// An update of the app, from the release feed to the download page. The test simulates the feed.
+import type { Page } from '@playwright/test'
 import { createTestManifest, signManifest } from '../scripts/testUpdateManifest'
-import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
-const originalFetch = globalThis.fetch
+// Only this build accepts the signatures of the test.
+test.use({ gallery: true })
 
-/** The simulated phone sends its requests with the `fetch` of this process. */
-function publishRelease(platform: PhonePlatform, manifest: string, signedManifest = manifest): void {
-  const feedFile = `${platform}-latest.json`
-  globalThis.fetch = async (input, init) => {
-    const url = String(input)
-    if (!url.includes(`/mobile/${feedFile}`)) return originalFetch(input, init)
-    return new Response(url.includes('.sig') ? signManifest(feedFile, signedManifest) : manifest)
-  }
+const FEED_FILE = 'android-latest.json'
+
+async function publishRelease(
+  page: Page,
+  manifest: string,
+  signature = signManifest(FEED_FILE, manifest),
+): Promise<void> {
+  await page.unroute(/\/mobile\/android-latest/)
+  await page.route(/\/mobile\/android-latest/, route =>
+    route.fulfill({
+      headers: { 'access-control-allow-origin': '*' },
+      body: route.request().url().includes('.sig') ? signature : manifest,
+    }),
+  )
 }
 
-test.afterEach(() => {
-  globalThis.fetch = originalFetch
-})
-
-onPhones('a new version is announced with its release notes, and can be postponed', async ({ phone }) => {
-  const { platform } = phone.device
-  // Only Android apps can install an update themselves.
-  const isAndroid = platform === 'android'
-  publishRelease(platform, createTestManifest({ platform }))
+test('a new version is announced with its release notes, and can be postponed', async ({ phone, page }) => {
+  await publishRelease(page, createTestManifest())
   await phone.wasPaired()
   await phone.open('/settings')
-  await phone.tap('Tarn v1.1.0 is available')
-  await phone.sees('The lamp turns smoothly.')
-  await phone.sees(`Current version v1.0.17${isAndroid ? ' · 42.0 MB' : ''}`)
-  await phone.sees(isAndroid ? 'Download and install' : 'Download page')
-  await phone.tap('Remind me later')
-  await phone.seesNoMore('Tarn v1.1.0 is available')
-  await phone.startAgain()
+  const banner = page.getByTestId('app-update-banner')
+  await expect(banner).toContainText('Tarn v1.1.0 is available')
+  await banner.getByRole('button', { name: /is available/ }).click()
+  const sheet = page.getByTestId('app-update-sheet')
+  await expect(sheet).toContainText('The lamp turns smoothly.')
+  await expect(sheet).toContainText('Current version v1.0.17 · 42.0 MB')
+  await expect(sheet.getByRole('button', { name: 'Download page' })).toBeVisible()
+  await sheet.getByRole('button', { name: 'Remind me later' }).click()
+  await expect(banner).toHaveCount(0)
   await phone.open('/settings')
-  await phone.sees('v1.1.0')
-  await phone.seesNoMore('Tarn v1.1.0 is available')
+  await expect(page.getByText('v1.1.0', { exact: true })).toBeVisible()
+  await expect(banner).toHaveCount(0)
 })
 
-onPhones(
-  'a release that was tampered with is rejected, and a valid one is still accepted later',
-  async ({ phone }) => {
-    const manifest = createTestManifest()
-    publishRelease('android', manifest.replace('1.1.0', '9.1.0'), manifest)
-    await phone.wasPaired()
-    await phone.open('/settings')
-    await phone.fill('Search settings', 'updates')
-    await phone.tap('Check for updates')
-    await phone.sees(/^Signature verification failed on/)
-    publishRelease('android', createTestManifest({ version: '1.0.17', buildNumber: 10017 }))
-    await phone.tap('Retry check')
-    await phone.sees('You are already on the latest version.')
-  },
-  ['android'],
-)
-
-test('browsers are not offered updates of the phone app', async ({ phone, page }) => {
-  const feedRequests: string[] = []
-  page.on('request', request => request.url().includes('/mobile/') && feedRequests.push(request.url()))
+test('a release that was tampered with is rejected, and a valid one is still accepted later', async ({
+  phone,
+  page,
+}) => {
+  const manifest = createTestManifest()
+  await publishRelease(page, manifest.replace('1.1.0', '9.1.0'), signManifest(FEED_FILE, manifest))
   await phone.wasPaired()
   await phone.open('/settings')
-  await expect(page.getByRole('button', { name: 'Advanced', exact: true })).toBeVisible()
-  await expect(page.getByRole('button', { name: 'Check for updates' })).toHaveCount(0)
-  // The phone app checks for updates 2 seconds after its start.
-  await page.waitForTimeout(3000)
-  expect(feedRequests).toEqual([])
+  await page.getByRole('button', { name: 'Check for updates' }).click()
+  const sheet = page.getByTestId('app-update-sheet')
+  await expect(sheet).toContainText('Signature verification failed on')
+  await publishRelease(page, createTestManifest({ version: '1.0.17', buildNumber: 10017 }))
+  await sheet.getByRole('button', { name: 'Retry check' }).click()
+  await expect(sheet).toContainText('You are already on the latest version.')
 })

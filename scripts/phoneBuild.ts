@@ -1,10 +1,8 @@
-// Bundles the phone apps, for journeys on phones and for the bytecode compiler. The bundles accept updates that tests have
-// signed, and must never be published.
+// Bundles the phone apps, for journeys on phones and for the bytecode compiler.
 import { readdirSync, renameSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { type PhonePlatform, writeModuleDefinitions } from '@tarn/phone-host'
 import { type CommandResult, root, run } from './run.ts'
-import { encodePublicKey, testSigningKey } from './testUpdateManifest.ts'
 import { buildIfChanged } from './webBuild.ts'
 
 const PLATFORMS: PhonePlatform[] = ['android', 'ios']
@@ -19,9 +17,7 @@ export async function buildPhones(): Promise<void> {
     const exportFolder = path.join(outputFolder, 'made')
     const platforms = PLATFORMS.flatMap(platform => ['--platform', platform])
     const options = ['--no-bytecode', '--no-minify', '--source-maps']
-    const built = await run('expo', ['export', ...platforms, ...options, '--output-dir', exportFolder], {
-      EXPO_PUBLIC_TARN_UPDATE_KEY: encodePublicKey(testSigningKey),
-    })
+    const built = await run('expo', ['export', ...platforms, ...options, '--output-dir', exportFolder])
     if (!built.ok) throw new Error(`The phone apps failed to bundle.\n${built.output.slice(-4000)}`)
     for (const platform of PLATFORMS) {
       const bundles = path.join(exportFolder, '_expo/static/js', platform)

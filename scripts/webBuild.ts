@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { root, run } from './run.ts'
+import { encodePublicKey, testSigningKey } from './testUpdateManifest.ts'
 
 function hashSources(): string {
   const hash = createHash('sha256')
@@ -32,7 +33,10 @@ function hashSources(): string {
  */
 export function buildWeb({ gallery = false } = {}): Promise<string> {
   if (!gallery) return exportApp('dist/web', {})
-  return exportApp('dist/gallery', { EXPO_PUBLIC_TARN_GALLERY: '1' })
+  return exportApp('dist/gallery', {
+    EXPO_PUBLIC_TARN_GALLERY: '1',
+    EXPO_PUBLIC_TARN_UPDATE_KEY: encodePublicKey(testSigningKey),
+  })
 }
 
 /** Builds an Expo app with one word on a single page, which benchmarks use as their baseline. */

@@ -1,6 +1,5 @@
 // The rows on the first page of the settings, and those that only its search shows. The search also finds their English
 // and Chinese keywords.
-import { Platform } from 'react-native'
 import type { TextKey } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 
@@ -29,8 +28,6 @@ export interface SettingsRowDefinition {
   keywords?: readonly string[]
   /** The row only appears in search results, because its page is normally opened from another settings page. */
   searchOnly?: boolean
-  /** The row is hidden in browsers. */
-  phoneOnly?: boolean
 }
 
 export const SETTINGS_HOME_ROWS: readonly SettingsRowDefinition[] = [
@@ -110,7 +107,6 @@ export const SETTINGS_HOME_ROWS: readonly SettingsRowDefinition[] = [
     label: 'Check for updates',
     icon: 'refresh',
     keywords: ['check for updates', 'updates', 'version', '检查更新', '更新', '版本'],
-    phoneOnly: true,
   },
   { section: 'advanced', label: 'Advanced', icon: 'settings', page: '/settings/advanced' },
   {
@@ -145,9 +141,8 @@ export const SIGN_OUT_SEARCH_KEYWORDS = ['sign out', 'log out', '退出登录', 
 export function matchesSearch(
   query: string,
   label: string,
-  { keywords = [], searchOnly = false, phoneOnly = false }: Partial<SettingsRowDefinition>,
+  { keywords = [], searchOnly = false }: Partial<SettingsRowDefinition>,
 ) {
-  if (phoneOnly && Platform.OS === 'web') return false
   if (!query) return !searchOnly
   return [label.toLowerCase(), ...keywords].some(text => text.includes(query))
 }

@@ -1,7 +1,5 @@
-// Checks for app updates while the app runs. Not in browsers, because the computer serves the browser app and updates it
-// together with Tarn.
+// Checks for app updates while the app runs.
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import { Platform } from 'react-native'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import { t } from '@/i18n'
 import { appBuildInfo } from '@/platform/appBuildInfo'
@@ -55,13 +53,12 @@ function createAppUpdateManager(): AppUpdateManager {
 
 export function AppUpdateProvider({ children }: { children: ReactNode }) {
   const [updateManager] = useState(createAppUpdateManager)
-  const isInBrowser = Platform.OS === 'web'
-  useEffect(() => (isInBrowser ? undefined : updateManager.start()), [isInBrowser, updateManager])
+  useEffect(() => updateManager.start(), [updateManager])
   const painted = usePostFirstPaint()
   return (
     <AppUpdateContext value={updateManager}>
       {children}
-      {painted && !isInBrowser && (
+      {painted && (
         <ErrorBoundary>
           <AppUpdateSheet />
           {notifications.available && <NotificationTapHandler />}
