@@ -10,14 +10,18 @@ import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
 
 export type ConversationUpdateServices = Pick<
   SharedWorkspaceServices,
-  'clock' | 'conversations' | 'syncedChats' | 'startGrace' | 'turnCacheWriter'
+  'clock' | 'conversations' | 'startGrace' | 'turnCacheWriter'
 >
 
-/** Applies the frames to a conversation. Returns false if they don't match the displayed turns. */
+/**
+ * Applies the frames to a conversation. Returns false if they don't match the displayed turns. `areLive` is true if the
+ * computer has just reported the changes as they happened.
+ */
 export function applyFramesToConversation(
   services: ConversationUpdateServices,
   conversationId: string,
   frames: WatchFrame[],
+  areLive = false,
 ): boolean {
   const { conversations, startGrace } = services
   const before = conversations.getState(conversationId)
@@ -25,8 +29,7 @@ export function applyFramesToConversation(
   if (!applied) return false
 
   const { turns, busy, usageLimit, archived, questions, older, error } = applied
-  // Estimate the computer's time only from live updates, because the first updates of a watch may be old.
-  if (services.syncedChats.has(conversationId)) {
+  if (areLive) {
     const at = lastReportAt(turns)
     if (at > lastReportAt(before.turns ?? [])) updateClockOffset(at, services.clock.now())
   }

@@ -111,12 +111,15 @@ export class WatchLoop {
       this.services.syncedChats.delete(this.conversationId)
     })
     let wasSynced = false
+    // The first frames of a watch, and those after an interrupted connection, may contain old events.
+    let areFramesLive = () => false
     try {
       while (this.watch === watch) {
         const frames = await watch.next(FRAME_TIMEOUT_MS)
         if (!this.isActive || !isStillPaired()) return
-        if (frames.length > 0 && !this.tryApplyFrames(frames)) return
+        if (frames.length > 0 && !this.tryApplyFrames(frames, areFramesLive())) return
         if (frames.some(({ unread }) => !unread)) this.services.syncedChats.add(this.conversationId)
+        if (frames.length > 0 && watch.isSynced()) areFramesLive = watch.createConnectionContinuityCheck()
         if (watch.isSynced() === wasSynced) continue
         // Screens also have to know this if nothing in the conversation has changed.
         wasSynced = !wasSynced
@@ -135,9 +138,9 @@ export class WatchLoop {
     await this.waitBeforeRetry(starting ? REOPEN_DELAY_STARTING_MS : REOPEN_DELAY_MS)
   }
 
-  private tryApplyFrames(frames: WatchFrame[]): boolean {
+  private tryApplyFrames(frames: WatchFrame[], areLive: boolean): boolean {
     const started = openProbeNow()
-    const fits = applyFramesToConversation(this.services, this.conversationId, frames)
+    const fits = applyFramesToConversation(this.services, this.conversationId, frames, areLive)
     if (started) noteOpenWork('watch-apply', openProbeNow() - started)
     if (fits && !this.hasAppliedFrames) markOpen('first-frame')
     this.hasAppliedFrames ||= fits

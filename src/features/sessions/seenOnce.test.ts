@@ -4,6 +4,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { outboxTurns } from '@/tarn/outgoing/outboxTurns'
+import { estimateComputerTime, resetClockOffset } from '@/ui/time/computerClock'
 import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
 const MESSAGES = 60
@@ -96,6 +97,33 @@ test('a message that has arrived stays on screen while its chat loads slowly aft
   await desktop.request('orchestration.dispatchCommand', deletion)
   await clock.advance(10_000)
   expect(displayedTurns()).toHaveLength(0)
+  phone.close()
+  await desktop.close()
+})
+
+test('work that began during a lost connection does not make the phone believe that its clock is wrong', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const threadId = phone.workspace.value().sessions.find(({ busy }) => !busy)?.id ?? ''
+  phone.workspace.value().watch(threadId)
+  await clock.advance(1000)
+  const sayAtComputer = (text: string) => {
+    const message = { messageId: randomUUID(), role: 'user', text, attachments: [] }
+    const turn = { type: 'thread.turn.start', commandId: randomUUID(), threadId, message }
+    return desktop.request('orchestration.dispatchCommand', turn)
+  }
+  for (const offlineMs of [300_000, 8000]) {
+    resetClockOffset()
+    phone.network.goOffline()
+    await sayAtComputer('stall')
+    await clock.advance(offlineMs)
+    phone.network.goOnline()
+    await clock.advance(60_000)
+    expect(phone.workspace.status(threadId).busy).toBe(true)
+    expect(estimateComputerTime(clock.now())).toBe(clock.now())
+    void phone.workspace.value().stop(threadId)
+    await clock.advance(60_000)
+  }
   phone.close()
   await desktop.close()
 })

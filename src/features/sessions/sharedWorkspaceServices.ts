@@ -41,7 +41,7 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
   readonly turnCacheWriter: TurnCacheWriter
   /** The open watches of the chats on screen, by conversation id. */
   readonly watches = new Map<string, Watch>()
-  /** Chats whose watch has reported their current state. */
+  /** Chats whose watch has reported their state. After a lost connection, this state may be outdated for a moment. */
   readonly syncedChats = new Set<string>()
   /**
    * New chats that the computer may not know yet, each with a time in ms. Until that time, it isn't an error if the

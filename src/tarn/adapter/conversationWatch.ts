@@ -162,6 +162,9 @@ export class Watch {
 
   readonly isSynced = () => this.isDeleted || this.live.sync.isSynced(this.threadId)
 
+  /** Returns a function that tells whether the connection has worked without an interruption since this call. */
+  readonly createConnectionContinuityCheck = () => this.live.sync.createConnectionContinuityCheck()
+
   onClose(listener: () => void): void {
     this.closeListeners.add(listener)
   }
