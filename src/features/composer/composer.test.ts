@@ -1,8 +1,10 @@
 // Tests the composer's logic without rendering it.
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { chooseApp, selectionFor } from '@/features/apps/appChatSelection'
 import { currentComputerFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
+import { attachmentStorage } from '@/platform/attachmentStorage'
+import { type ClipboardPicture, clipboard } from '@/platform/clipboard'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { quoteDraftFieldName } from '@/tarn/outgoing/quotesAndAnswers'
@@ -13,7 +15,7 @@ import { quoted, separateQuoteFromMessage } from '@/tarn/words/prependQuote'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/repeatedPressGuard'
 import { addMessageWithQuote, clearQuote, QUOTE_MAX_CHARS, quoteInto, readInbox } from './api/composerInbox'
-import type { AttachmentPicker } from './attaching/attachmentPickers'
+import { type AttachmentPicker, pasteImage } from './attaching/attachmentPickers'
 import { attach, removeAttachment } from './attaching/composerAttachments'
 import type { MentionCandidate } from './mentions/mentions'
 import { type ComposerOptions, MessageComposition } from './messageComposition'
@@ -415,6 +417,28 @@ test("a message isn't sent if its picture can't be read", async () => {
     [],
     'Could not attach',
   ])
+})
+
+test.each([
+  ['is sent with the image', { dataUrl: 'data:image/png;base64,AAAA', width: 10, height: 10 }, null],
+  ["isn't sent if there is no image", null, 'Could not attach'],
+])('a message that is sent while an image is being pasted %s', async (_, picture, dialogTitle) => {
+  const reading = Promise.withResolvers<ClipboardPicture | null>()
+  vi.spyOn(clipboard, 'readPicture').mockReturnValue(reading.promise)
+  vi.spyOn(attachmentStorage, 'save').mockResolvedValue()
+  vi.spyOn(attachmentStorage, 'uriOf').mockResolvedValue('file:pasted')
+  vi.spyOn(attachmentStorage, 'sizeOf').mockResolvedValue(3)
+  attach(composition, pasteImage)
+  composition.setTypedText('What is this?')
+  const sending = sendComposedMessage(composition)
+  await settle()
+  expect(sentMessages).toEqual([])
+  reading.resolve(picture)
+  await sending
+  expect(takeDialogTitle() ?? null).toBe(dialogTitle)
+  expect(sentMessages).toMatchObject(picture ? [['What is this?', [{ name: 'Pasted image.png' }]]] : [])
+  expect([composition.text, composition.attachments]).toEqual([picture ? '' : 'What is this?', []])
+  vi.restoreAllMocks()
 })
 
 describe('a message that waits for a file upload', () => {

@@ -13,7 +13,7 @@ export interface Attachment {
   mimeType: string
   /** Size in bytes. 0 if it isn't known yet. */
   size: number
-  /** Where the content can be read. Only valid until the app is restarted. */
+  /** Where the content can be read. Only valid until the app is restarted. Empty while an image is being pasted. */
   uri: string
   /**
    * The content in Base64, which may start with a data URL prefix. Empty for files, whose content is never loaded into

@@ -130,7 +130,7 @@ async function prepareFiles(
       data: '',
     }),
   )
-  // HEIC images are exempt from the size limit, because they are sent as smaller JPEG copies.
+  // Don't check HEIC images yet: they are converted to JPEG, and the size of the copy is checked.
   const filesWithinLimit = new Set(removeTooLargeFiles(measured.filter(({ mimeType }) => !isHeic(mimeType))))
   const chosen = measured.filter(file => isHeic(file.mimeType) || filesWithinLimit.has(file))
   if (chosen.length > 0) {
@@ -148,7 +148,12 @@ async function convertIfHeic(file: Attachment): Promise<Attachment> {
 
 const PASTED_IMAGE_NAME = 'Pasted image.png'
 
-export const pasteImage: AttachmentPicker = async () => {
+export const pasteImage: AttachmentPicker = async (_, onPicked) => {
+  const id = randomUuid()
+  // The system may need a moment to provide the image. A message that the user sends now has to wait for it.
+  onPicked([
+    { id, name: PASTED_IMAGE_NAME, mimeType: 'image/png', size: 0, uri: '', data: '', pending: true },
+  ])
   const picture = await clipboard.readPicture()
   if (!picture) throw new AttachRefused(t("There's no image on the clipboard to paste."))
   const outboxFile = `pasted-${randomUuid()}.png`
@@ -163,7 +168,7 @@ export const pasteImage: AttachmentPicker = async () => {
     fileSize: (await attachmentStorage.sizeOf(uri)) ?? undefined,
   }
   try {
-    const attachment = await fromPhoto(photo, { keepOriginal: false })
+    const attachment = await fromPhoto(photo, { id, keepOriginal: false })
     if (attachment.uri === uri) return [{ ...attachment, outboxFile }]
     await attachmentStorage.remove(outboxFile)
     return [attachment]

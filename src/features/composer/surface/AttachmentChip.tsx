@@ -90,7 +90,7 @@ function Thumbnail({ attachment, state }: StatusIconProps) {
     <>
       <Image
         accessibilityLabel={attachment.name}
-        source={{ uri: attachment.uri }}
+        source={attachment.uri ? { uri: attachment.uri } : null}
         contentFit="cover"
         style={styles.picture}
       />
