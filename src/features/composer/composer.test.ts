@@ -295,29 +295,36 @@ test("a mention or a quote without any text isn't sent", async () => {
   clearQuote('chat')
 })
 
-test('if sending fails, the text, mentions and quote are restored before anything written since', async () => {
-  let refuse = (_: Error) => {}
-  composition.setComposerOptions({
-    ...composerOptions,
-    onSend: () =>
-      new Promise((_, reject) => {
-        refuse = reject
-      }),
-  })
-  quoteInto('chat', 'The lamp')
-  composition.setTypedText('Light it')
-  composition.selectMention(mail)
-  const sending = sendComposedMessage(composition)
-  await settle()
-  composition.setTypedText('and the other one')
-  composition.selectMention(care)
-  refuse(new Error('No.'))
-  await sending
-  expect(composition.text).toBe('Light it\n\nand the other one')
-  expect(composition.getState().chips).toMatchObject([{ label: 'Mail' }, { label: 'Lens care' }])
-  expect([readInbox('chat').quote, takeDialogTitle()]).toEqual(['The lamp', 'Message not sent'])
-  clearQuote('chat')
-})
+test.each([
+  [null, 'Light it'],
+  ['The door', '> The lamp\n\n@Mail Light it'],
+])(
+  'if sending fails, the text, mentions and quote are restored before anything written since (new quote: %s)',
+  async (newQuote, text) => {
+    let refuse = (_: Error) => {}
+    composition.setComposerOptions({
+      ...composerOptions,
+      onSend: () =>
+        new Promise((_, reject) => {
+          refuse = reject
+        }),
+    })
+    quoteInto('chat', 'The lamp')
+    composition.setTypedText('Light it')
+    composition.selectMention(mail)
+    const sending = sendComposedMessage(composition)
+    await settle()
+    if (newQuote) quoteInto('chat', newQuote)
+    composition.setTypedText('and the other one')
+    composition.selectMention(care)
+    refuse(new Error('No.'))
+    await sending
+    expect(composition.text).toBe(`${text}\n\nand the other one`)
+    expect(composition.getState().chips).toMatchObject([{ label: 'Mail' }, { label: 'Lens care' }])
+    expect([readInbox('chat').quote, takeDialogTitle()]).toEqual([newQuote ?? 'The lamp', 'Message not sent'])
+    clearQuote('chat')
+  },
+)
 
 test('a command of the phone runs and keeps the attachments; any other text that starts with "/" is sent as a message', async () => {
   const ran: string[] = []

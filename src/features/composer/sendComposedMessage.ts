@@ -253,10 +253,13 @@ function restoreMessage(
     const { text } = composition
     if (!text.startsWith(message)) return
     const typedSince = text.slice(message.length).trim()
-    composition.setText([typedText, typedSince].filter(Boolean).join('\n\n'))
+    const currentQuote = readInbox(composerOptions.inboxKey).quote
+    // If the user has quoted something else since, the earlier quote stays in the text.
+    const hasOtherQuote = quote !== null && currentQuote !== null && currentQuote !== quote
+    composition.setText([hasOtherQuote ? message : typedText, typedSince].filter(Boolean).join('\n\n'))
     composition.setState({ chips: [...chips, ...composition.getState().chips] })
     if (app && !composition.mentionedApp) composition.setChosenApp(app)
-    if (quote !== null && composerOptions.inboxKey && readInbox(composerOptions.inboxKey).quote === null)
+    if (quote !== null && composerOptions.inboxKey && currentQuote === null)
       quoteInto(composerOptions.inboxKey, quote)
     outgoing.drafts.flushDrafts()
   })
