@@ -1,4 +1,5 @@
 // What happens to drafts and unsent messages when their chat is archived or deleted, or its agent is stopped.
+import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
@@ -371,6 +372,30 @@ test('deleting a chat deletes its draft and its unsent messages, even if the cha
   })
   expect(workspace().sessions.some(({ title }) => title === 'begin')).toBe(false)
   expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([0, '', null])
+})
+
+test('a new chat whose first message may have arrived is deleted completely, or not at all while offline', async () => {
+  for (const [request, isDelivered] of [
+    ['thread.turn.start', true],
+    ['thread.turn.start', false],
+    ['thread.create', false],
+  ] as const) {
+    chat = randomUUID()
+    phone.network.goOfflineAtRequest(request, isDelivered)
+    void say('begin', { start: { projectId: null, choice: {} } })
+    await clock.advance(5000)
+    const failing = expect(workspace().deleteSession(rowOf(chat))).rejects.toThrow()
+    await clock.advance(60_000)
+    await failing
+    expect(phone.outgoing.outbox.messages.ofChat(chat)).toMatchObject([{ text: 'begin', state: 'unsure' }])
+    phone.network.goOnline()
+    await clock.advance(isDelivered ? 60_000 : 0)
+    const deleting = workspace().deleteSession(rowOf(chat))
+    await clock.advance(60_000)
+    await deleting
+    expect(phone.outgoing.outbox.messages.ofChat(chat)).toEqual([])
+    expect([await countOf('begin'), rowOf(chat)]).toEqual([0, undefined])
+  }
 })
 
 test('archiving a chat that has not started yet cancels it and returns its messages to the new-chat draft', async () => {

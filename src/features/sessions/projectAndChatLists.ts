@@ -10,6 +10,7 @@ import type {
   WaitingHubChat,
 } from '@/tarn/adapter/workspaceCatalog'
 import type { Stop } from '@/tarn/clock'
+import { deliveryStatus } from '@/tarn/link/requestErrors'
 import { ListenerSet } from '@/tarn/listeners'
 import type { CommandParams } from '@/tarn/methods/command'
 import type { NewChatSettings } from '@/tarn/models/newChatSettings'
@@ -253,16 +254,23 @@ export class ProjectAndChatListStore {
     const { id } = row
     const { outgoing, connection } = this.services
     const { firstMessage, isUnsent } = this.findUnconfirmedFirstMessage(id)
-    // Also delete the chat's first message, because sending it would create the chat again.
-    if (firstMessage) outgoing.outbox.deleteUnsentContent(id)
-    if (isUnsent) return
+    // If the computer can't have this chat yet, only its unsent content has to be deleted.
+    if (firstMessage && isUnsent) return outgoing.outbox.deleteUnsentContent(id)
     const { saidAt } = row
     // `saidAt` is 0 if nobody had written in the chat yet.
     const seen = saidAt === undefined ? {} : { saidAt: Math.max(saidAt, this.seenMessageTimes.get(id) ?? 0) }
+    const deleteOnComputer = async () => {
+      try {
+        await this.sendChange('session.delete', { conversationId: id, seen })
+      } catch (failure) {
+        // If the connection was lost while the chat was being created, the computer may not have the chat.
+        const mayBeMissing = firstMessage && deliveryStatus(failure) === 'refused'
+        if (!mayBeMissing || (await this.services.command('conversation.isThere', { conversationId: id })))
+          throw failure
+      }
+    }
     try {
-      await outgoing.whileDeleting([id], () =>
-        this.hideChatDuringRemoval(id, this.sendChange('session.delete', { conversationId: id, seen })),
-      )
+      await outgoing.whileDeleting([id], () => this.hideChatDuringRemoval(id, deleteOnComputer()))
     } catch (failure) {
       if (failure instanceof ChangedOnComputerError) {
         await connection.value().refresh()
