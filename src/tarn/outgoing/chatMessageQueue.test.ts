@@ -67,6 +67,13 @@ test('after an emergency stop, the queue waits until the user writes in the chat
   expect(phone.sent).toEqual(['one', 'two'])
 })
 
+test("an emergency stop doesn't block the queue if the phone's clock was set back since", async () => {
+  setLastEmergencyStopAt(phone.clock.now() + 3_600_000)
+  await setStatus('free')
+  setLastEmergencyStopAt(0)
+  expect(phone.sent).toEqual(['one'])
+})
+
 test('the queue survives a restart, and waits until the state of its chat is known', async () => {
   status = 'free'
   phone.open()

@@ -4,7 +4,7 @@ import type { AppMention } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { deliveryStatus } from '../link/requestErrors'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
-import { lastEmergencyStopAt } from '../stopping/lastEmergencyStopAt'
+import { wasEmergencyStoppedSince } from '../stopping/lastEmergencyStopAt'
 import type { Attachment } from './attachments'
 import { type ChatAndFieldDraftStore, draftKey } from './drafts'
 import { deleteSavedContent, type FileStore } from './fileStore'
@@ -200,7 +200,7 @@ export class ChatMessageQueue {
     const [message] = this.messages.ofChat(conversationId)
     if (!chat || !message || !chat.online || this.retryScheduler.isRetryScheduled(conversationId)) return
     const createdAt = this.lastMessageWrittenAt(conversationId)
-    if (createdAt < lastEmergencyStopAt()) return
+    if (wasEmergencyStoppedSince(createdAt, this.dependencies.clock.now())) return
     if (
       chat.readiness !== 'free' &&
       !(chat.readiness === 'stuck' && this.chatsWaitingForUser.get(conversationId))
