@@ -32,8 +32,9 @@ export function moveDeletedChatContentToDraft(
     const chats = messageSender.chats()
     // Any chat may be deleted while the phone is offline, so check all of them again.
     if (chats === null) unlistedChats.clear()
-    if (chats === null || chats === checkedChats) return
+    const haveChanged = chats !== checkedChats
     checkedChats = chats
+    if (chats === null || !haveChanged) return
     const listedIds = new Set(chats.map(({ id }) => id))
     for (const chatId of chatIdsWithContent(outgoingParts)) {
       // The chat is listed again. Check it once more if it disappears from the list later.

@@ -235,11 +235,12 @@ test('if a chat is deleted at the computer, its queue and draft return, whatever
   expect([draft('archived'), draft('field:todo')]).toEqual(['stays', 'stays too'])
   expect(phone.refusals).toHaveLength(1)
   expect(phone.refusals[0]).toContain('no longer on your computer')
-  // Group chats are in no list, so they are checked after each new connection.
+  // Group chats are in no list, so they are checked after each new connection, even if the lists haven't changed.
   phone.deletedIds.add('room:1')
+  const { chats } = phone
   phone.chats = null
   await phone.goOnline(true)
-  phone.chats = []
+  phone.chats = chats
   await phone.goOnline(true)
   expect(draft(null)).toBe('queued\n\nhalf a word\n\nto all, queued\n\nto all')
   expect([draft('room:1'), queue.messages.all()]).toEqual(['', []])
