@@ -87,7 +87,7 @@ export function useChatSendActions(
 const unchanged = (text: string) => text
 
 function sendQueued(id: string, busy: boolean, formatTitle: FormatTitle): void {
-  // If the message can't leave the phone, it returns to its position in the queue.
+  // If the message can't leave the phone, it returns to the front of the queue.
   const send: SendQueuedMessage = message => {
     // A Tarnbot handles new messages after its current work, so don't send the message into its running turn.
     const steer = busy && !isTarnbotConversation(message.conversationId)

@@ -162,6 +162,7 @@ test("a queued message that can't be sent into the running turn returns to the q
   phone.onSend = () => Promise.reject(unreachableError())
   await steer(queue().messages.ofChat('chat')[1]?.id)
   expect(queued()).toEqual(['two', 'one', 'three'])
+  expect(queue().messages.ofChat('chat')[0]).not.toHaveProperty('steer')
   expect([draft(), phone.outgoing.outbox.messages.all()]).toEqual(['', []])
   expect(phone.refusals).toHaveLength(1)
 })

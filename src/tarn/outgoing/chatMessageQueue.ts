@@ -190,8 +190,11 @@ export class ChatMessageQueue {
     this.sendNextMessage(message.conversationId)
   }
 
-  /** Returns a message to the front of the queue, unless it is already there. */
-  readonly putBack = (message: QueuedMessage): void => {
+  /**
+   * Returns a message to the front of the queue, unless it is already there. It then waits for its own turn again, even
+   * if it was supposed to join the running one.
+   */
+  readonly putBack = ({ steer: _, ...message }: QueuedMessage & { steer?: true }): void => {
     if (!this.messages.find(message.id, message.owner)) this.messages.prepend(message)
   }
 
