@@ -272,6 +272,17 @@ test("a quote that was moved out of a deleted chat isn't sent from that chat aga
   expect(readInbox('gone').quote).toBeNull()
 })
 
+test('a quote that was sent is deleted from the phone immediately, in case the app is closed', async () => {
+  const key = currentComputerFieldDraftKey(quoteDraftFieldName('chat'))
+  const { drafts, store } = outgoingMessageManager
+  quoteInto('chat', 'The lamp')
+  drafts.flushDrafts()
+  expect(store.get(key)).toBe('The lamp')
+  composition.setTypedText('Light it')
+  await sendComposedMessage(composition)
+  expect(store.get(key)).toBeNull()
+})
+
 test('mentions are restored with their draft, also in another window, and are cleared when the message is sent', async () => {
   composition.setTypedText('Ask')
   composition.selectMention(mail)

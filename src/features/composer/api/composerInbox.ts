@@ -43,7 +43,9 @@ export function readInbox(conversationId?: string | null): ComposerInbox {
 
 function updateInbox(inboxKey: string, fields: Partial<ComposerInbox>): void {
   inboxes.set(inboxKey, { ...readInbox(inboxKey), ...fields })
-  if (fields.quote !== undefined) drafts.writeDraft(quoteDraftKey(inboxKey), fields.quote ?? '')
+  if (fields.quote) drafts.writeDraft(quoteDraftKey(inboxKey), fields.quote)
+  // Delete the stored quote immediately. Otherwise, a sent quote could return if the app is closed now.
+  else if (fields.quote === null) drafts.clearDraft(quoteDraftKey(inboxKey))
   listeners.notify()
 }
 
