@@ -4,6 +4,7 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 import { roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
 import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { startStorm } from './testing/storm'
+import { tarnbotConversationId } from './useWorkspace'
 
 test('a queue continues wherever the user is, also after a stop, and waits for the user after a failure', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()
@@ -76,22 +77,25 @@ test('a queue behind a failed turn causes no polling, and continues when someone
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   const { queue, outbox } = phone.outgoing
-  const threadId = await desktop.addLongChat(10)
-  await clock.advance(2000)
-  await outbox.submitMessage({ conversationId: threadId, text: 'Please fail' })
-  queue.enqueue(threadId, 'next')
-  await clock.advance(600_000)
-  expect(queue.messages.ofChat(threadId)).toHaveLength(1)
-  expect((await desktop.receivedRequests('orchestration.subscribeThread')).length).toBeLessThan(3)
-  const message = { messageId: 'at the computer', role: 'user', text: 'Go on', attachments: [] }
-  void desktop.request('orchestration.dispatchCommand', {
-    type: 'thread.turn.start',
-    commandId: 'go on',
-    threadId,
-    message,
-  })
-  await clock.advance(60_000)
-  expect(queue.messages.ofChat(threadId)).toEqual([])
+  const tarnbotId = 'tarnbot-ada'
+  for (const [threadId, conversationId] of [
+    await desktop.addLongChat(10).then(id => [id, id] as const),
+    [await desktop.addLongChat(10, { tarnbotId }), tarnbotConversationId(tarnbotId)],
+  ]) {
+    await clock.advance(2000)
+    const requestCount = async () => (await desktop.receivedRequests('orchestration.subscribeThread')).length
+    const countBefore = await requestCount()
+    await outbox.submitMessage({ conversationId, text: 'Please fail' })
+    queue.enqueue(conversationId, 'next')
+    await clock.advance(600_000)
+    expect(queue.messages.ofChat(conversationId)).toHaveLength(1)
+    expect((await requestCount()) - countBefore).toBeLessThan(3)
+    const message = { messageId: `at the computer ${threadId}`, role: 'user', text: 'Go on', attachments: [] }
+    const turn = { type: 'thread.turn.start', commandId: `go on ${threadId}`, threadId, message }
+    void desktop.request('orchestration.dispatchCommand', turn)
+    await clock.advance(60_000)
+    expect(queue.messages.ofChat(conversationId)).toEqual([])
+  }
   phone.close()
   await desktop.close()
 }, 60_000)

@@ -33,6 +33,13 @@ interface ChatCheck {
 
 type CheckResult = Omit<ChatCheck, 'basis'>
 
+interface ListedChatState {
+  readonly isBusy: boolean
+  /** When the chat last changed. The chats of hubs are listed without this time. */
+  readonly at?: number
+  readonly isFinished?: boolean
+}
+
 /**
  * Starts sending the queued messages. `isChatRemoved` returns true for a chat that the user has archived or deleted.
  */
@@ -141,10 +148,10 @@ class QueueRunner {
    * The state of a chat according to the lists. Undefined if the chat is in none of them, like archived chats and
    * rooms.
    */
-  private listedState(id: string) {
+  private listedState(id: string): ListedChatState | undefined {
     const { sessions, tarnbots, hubChats = [] } = this.services.connection.value().catalog
     const session = sessions.find(each => each.id === id)
-    if (session) return { isBusy: session.busy, at: session.updatedAt }
+    if (session) return { isBusy: session.busy, at: session.updatedAt, isFinished: session.finished }
     const hubChat = hubChats.find(each => each.id === id)
     if (hubChat) return { isBusy: hubChat.busy }
     const tarnbot = tarnbots.find(each => tarnbotConversationId(each.id) === id)
@@ -186,13 +193,13 @@ class QueueRunner {
     }
     const conversation = await this.services.command('conversation.read', { conversationId })
     const readiness = chatSendReadiness(conversation)
-    const session = this.services.connection.value().catalog.sessions.find(({ id }) => id === conversationId)
-    if (!session || conversation.archived)
-      return { readiness, hasListUpdates: !session && conversation.archived }
+    const { at, isFinished } = this.listedState(conversationId) ?? {}
+    if (at === undefined || conversation.archived)
+      return { readiness, hasListUpdates: at === undefined && conversation.archived }
     // Don't check a stuck chat again once the phone certainly has all data of its last turn, because each check loads
     // the complete chat. The lists report when the chat continues.
-    const isSettled = estimateComputerTime(this.services.clock.now()) - session.updatedAt > SETTLED_MS
-    return { readiness, hasListUpdates: readiness === 'stuck' && !session.finished && isSettled }
+    const isSettled = estimateComputerTime(this.services.clock.now()) - at > SETTLED_MS
+    return { readiness, hasListUpdates: readiness === 'stuck' && !isFinished && isSettled }
   }
 
   private async checkRoom(roomId: string): Promise<CheckResult> {
