@@ -1,4 +1,5 @@
 // The rooms of the paired computer, requested every few seconds while a component needs them.
+import { groupChatNames } from '@/features/sessions/chatDialogTitles'
 import type { TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
@@ -68,7 +69,9 @@ export class TarnbotRoomsStore {
 
   constructor(options: RoomsStoreOptions) {
     this.options = options
-    this.state = { rooms: options.computerStore.read(STORE_NAME, storedRoomsShape) ?? [], loaded: false }
+    const rooms = options.computerStore.read(STORE_NAME, storedRoomsShape) ?? []
+    this.state = { rooms, loaded: false }
+    for (const { id, name } of rooms) groupChatNames.set(id, name)
   }
 
   readonly snapshot = (): TarnbotRoomListState => this.state
@@ -97,6 +100,7 @@ export class TarnbotRoomsStore {
       const { rooms } = await this.options.command('tarnbot.rooms', {})
       if (this.state.loaded && structuralEqual(rooms, this.state.rooms)) return
       this.state = { rooms, loaded: true }
+      for (const { id, name } of rooms) groupChatNames.set(id, name)
       // Store all rooms as idle: after the next start, the app can't know yet whether a member is working or waiting.
       const idleRooms = rooms.map(room => ({ ...room, working: false, waiting: false }))
       this.options.computerStore.write(STORE_NAME, idleRooms)

@@ -6,6 +6,9 @@ import type { FormatTitle } from '@/ui/dialogs/dialogQueue'
 import { trackStillHere } from '@/ui/navigation/navigateIfStillOnPage'
 import { type ObservableWorkspace, tarnbotConversationId, WorkspaceContext } from './useWorkspace'
 
+/** Names of group chats by room id. Includes deleted ones, because a dialog may have to name them. */
+export const groupChatNames = new Map<string, string>()
+
 /**
  * Returns a function that always adds the chat's name to a dialog title. For chats in a list, where the page doesn't
  * show which chat is meant.

@@ -6,6 +6,7 @@ import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/
 import { setLastEmergencyStopAt } from '@/tarn/stopping/lastEmergencyStopAt'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
+import { TarnbotRoomsStore } from '../roster/roomsStore'
 import { startStorm } from './testing/storm'
 
 type Storm = Awaited<ReturnType<typeof startStorm>>
@@ -311,6 +312,25 @@ test('a message written offline moves to the new-chat draft if its chat was arch
     clearDialogs()
     phone.outgoing.drafts.clearDraft(draftKey(computerFingerprintOfScope(currentPairingScope())))
   }
+})
+
+test('the dialog names a group chat that was deleted at the computer while the phone was offline', async () => {
+  const { command } = phone.now
+  const computerStore = { read: () => null, write: () => {} }
+  const refreshing = new TarnbotRoomsStore({
+    clock,
+    command,
+    isAppActive: () => true,
+    computerStore,
+  }).refresh()
+  await clock.advance(1000)
+  await refreshing
+  chat = 'room:room-watch'
+  await whileOffline(
+    () => say('to all').then(() => clock.advance(1000)),
+    async () => void desktop.request('tarnbotRoom.delete', { roomId: 'room-watch' }),
+  )
+  expect([draft(), getActiveDialog()?.title]).toEqual(['to all', '“The night watch” was deleted'])
 })
 
 test('a message written offline to a coordinator moves to the new-chat draft if its hub was archived', async () => {

@@ -14,13 +14,13 @@ import { MessageRefusedError } from '@/tarn/outgoing/outbox'
 import { messageIdsIn } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import type { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
-import { roomIdFromConversationId } from '@/tarn/outgoing/roomMessages'
+import { roomIdFromConversationId, roomIdFromQueueId } from '@/tarn/outgoing/roomMessages'
 import type { AttachmentUploader } from '@/tarn/outgoing/uploads'
 import { wasEmergencyStoppedSince } from '@/tarn/stopping/lastEmergencyStopAt'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { estimateComputerTime } from '@/ui/time/computerClock'
 import { cacheSentImages } from './cacheSentImages'
-import { createDialogTitleFormatter } from './chatDialogTitles'
+import { createDialogTitleFormatter, groupChatNames } from './chatDialogTitles'
 import { chatTitleFromMessage } from './createNewChatSummary'
 import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
 import { type ConversationOperations, tarnbotConversationId } from './useWorkspace'
@@ -144,7 +144,9 @@ export function createOutgoingMessageSender(
       }
     },
     onRefused(failure, conversationId = '') {
-      tell(refusalTitle(failure, chatNames.get(conversationId)), plainFailure(failure))
+      const roomId = roomIdFromConversationId(conversationId) ?? roomIdFromQueueId(conversationId)
+      const chatName = roomId === null ? chatNames.get(conversationId) : groupChatNames.get(roomId)
+      tell(refusalTitle(failure, chatName), plainFailure(failure))
     },
   }
 }
