@@ -418,6 +418,26 @@ test('a new chat whose first message may have arrived is deleted completely, or 
   }
 })
 
+test('a new chat can be pinned while the files of its first message are being uploaded', async () => {
+  const { uploads, outbox } = phone.outgoing
+  for (const isCancelled of [false, true]) {
+    const upload = Promise.withResolvers<void>()
+    vi.spyOn(uploads, 'ensureUploaded').mockImplementation(() => upload.promise.then(() => []))
+    chat = randomUUID()
+    const file = { id: chat, name: 'plan', mimeType: 'text/plain', size: 1, uri: '', data: 'YQ==' }
+    void say('begin', { start: { projectId: null, choice: {} }, attachments: [file] })
+    await clock.advance(1000)
+    const pinning = workspace().pinSession(chat, true)
+    await clock.advance(1000)
+    expect(rowOf(chat).pinned).toBe(true)
+    if (isCancelled) outbox.cancelOutgoing(outbox.messages.ofChat(chat)[0]!.id)
+    upload.resolve()
+    await clock.advance(30_000)
+    await pinning
+    expect(rowOf(chat)?.pinned).toBe(isCancelled ? undefined : true)
+  }
+})
+
 test('archiving a chat that has not started yet cancels it and returns its messages to the new-chat draft', async () => {
   chat = 'new'
   await whileOffline(async () => {

@@ -11,7 +11,7 @@ import type {
 } from '@/tarn/adapter/workspaceCatalog'
 import type { Stop } from '@/tarn/clock'
 import { deliveryStatus } from '@/tarn/link/requestErrors'
-import { ListenerSet } from '@/tarn/listeners'
+import { ListenerSet, waitUntil } from '@/tarn/listeners'
 import type { CommandParams } from '@/tarn/methods/command'
 import type { NewChatSettings } from '@/tarn/models/newChatSettings'
 import { OptimisticUpdates } from '@/tarn/optimisticUpdates'
@@ -196,6 +196,12 @@ export class ProjectAndChatListStore {
     params: CommandParams<Name> & { conversationId: string },
   ): Promise<void> {
     const { conversationId: id } = params
+    const { messages } = this.services.outgoing.outbox
+    if (this.findUnconfirmedFirstMessage(id).firstMessage?.state === 'uploading') {
+      await waitUntil(messages.subscribe, () => !messages.ofChat(id).some(({ start }) => start))
+      // The user may have cancelled the message.
+      if (!(await this.services.command('conversation.isThere', { conversationId: id }))) return
+    }
     if (this.findListedSession(id)?.busy || (await this.services.startingChats.get(id)) !== false)
       await this.services.sendCommand(name, params)
   }
