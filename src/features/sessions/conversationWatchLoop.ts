@@ -119,7 +119,8 @@ export class WatchLoop {
         if (!this.isActive || !isStillPaired()) return
         if (frames.length > 0 && !this.tryApplyFrames(frames, areFramesLive())) return
         if (frames.some(({ unread }) => !unread)) this.services.syncedChats.add(this.conversationId)
-        if (frames.length > 0 && watch.isSynced()) areFramesLive = watch.createConnectionContinuityCheck()
+        if (frames.length > 0 && watch.receivesChanges())
+          areFramesLive = watch.createConnectionContinuityCheck()
         if (watch.isSynced() === wasSynced) continue
         // Screens also have to know this if nothing in the conversation has changed.
         wasSynced = !wasSynced

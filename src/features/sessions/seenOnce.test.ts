@@ -4,7 +4,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { outboxTurns } from '@/tarn/outgoing/outboxTurns'
-import { estimateComputerTime, resetClockOffset } from '@/ui/time/computerClock'
+import { estimateComputerTime, resetClockOffset, updateClockOffset } from '@/ui/time/computerClock'
 import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
 const MESSAGES = 60
@@ -123,6 +123,30 @@ test('work that began during a lost connection does not make the phone believe t
     expect(estimateComputerTime(clock.now())).toBe(clock.now())
     void phone.workspace.value().stop(threadId)
     await clock.advance(60_000)
+  }
+  phone.close()
+  await desktop.close()
+})
+
+test('the phone estimates the time from live work, also in a new chat and after a lost connection', async () => {
+  // A plain desktop doesn't report the first events of a new chat as they happen.
+  const { clock, desktop, pairedPhone } = await startStorm({ plain: false })
+  const phone = await pairedPhone()
+  const threadId = phone.workspace.value().sessions.find(({ busy }) => !busy)?.id ?? ''
+  for (const newChat of [{}, { start: { projectId: null, choice: {} } }]) {
+    const conversationId = 'start' in newChat ? randomUUID() : threadId
+    phone.workspace.value().watch(conversationId)
+    await clock.advance(1000)
+    phone.network.goOffline()
+    await clock.advance(20_000)
+    phone.network.goOnline()
+    await clock.advance(10_000)
+    resetClockOffset()
+    // A wrong estimate, which the first live event has to correct.
+    updateClockOffset(clock.now() - 300_000, clock.now())
+    await phone.outgoing.outbox.submitMessage({ conversationId, text: 'run the tests', ...newChat })
+    await clock.advance(30_000)
+    expect(estimateComputerTime(clock.now())).toBe(clock.now())
   }
   phone.close()
   await desktop.close()
