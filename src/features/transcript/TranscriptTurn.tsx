@@ -15,6 +15,7 @@ import type {
   Turn,
   TurnItem,
 } from '@/tarn/conversation/conversationTypes'
+import { isTurnRunning } from '@/tarn/conversation/isTurnRunning'
 import { isFromUser } from '@/tarn/conversation/userMessageDisplay'
 import { userMessageIdOf } from '@/tarn/outgoing/outboxTurns'
 import { afterPaint } from '@/ui/activity/afterPaint'
@@ -78,7 +79,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
   const footer = turn.footer && (
     <NewestTurnFooter turn={findCompleteTurn(turn)} canRetry={!agent && !hasOtherRetry} />
   )
-  const sharedProps = { ...props, turn, live: items.some(isLive) }
+  const sharedProps = { ...props, turn, live: isTurnRunning(turn) }
   return (
     <TurnFileCheckProvider id={findCompleteTurn(turn).id}>
       <View>
@@ -184,10 +185,6 @@ function NewestTurnFooter(props: TurnFooterProps) {
       </View>
     )
   )
-}
-
-function isLive(item: TurnItem): boolean {
-  return (item.type === 'header' && item.live) || (item.type === 'text' && !!item.streaming)
 }
 
 /**

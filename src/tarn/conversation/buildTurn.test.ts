@@ -276,6 +276,17 @@ test('a retry notice disappears when the retry ends', () => {
   ])
 })
 
+test('an error disappears if the agent recovers from it and finishes normally', () => {
+  const errorsOf = (...happened: Happened) =>
+    turnOf([userMessage(0, 'Hi'), ...happened]).items.filter(item => item.type === 'notice' && item.error)
+  const error = activity(2, 'runtime.error', { message: 'A tool server couldn’t start' })
+  const completed = activity(4, 'turn.completed')
+  expect(errorsOf(error, agentMessage(3, 'Done'), completed)).toEqual([])
+  expect(errorsOf(agentMessage(1, 'I’ll look at it.'), error, completed)).toHaveLength(1)
+  const failed = activity(4, 'turn.completed', { errorMessage: 'Overloaded' })
+  expect(errorsOf(error, agentMessage(3, 'Done'), failed)).toHaveLength(1)
+})
+
 test('an answer lists each file that it names once, but not those shown as media', () => {
   const imageActivity = (id: string, kind: string, payload: object = {}) =>
     activity(2, kind, { itemType: 'image_generation', ...payload }, { id })

@@ -99,7 +99,7 @@ export function buildTurn(
     ...(files.length > 0 ? [{ type: 'files' as const, id: `${visibleReply?.id}:files`, files }] : []),
     ...(media.length > 0 ? [{ type: 'media' as const, id: `${id}:media`, media }] : []),
     ...nonMediaCards(activities).filter(isCurrent),
-    ...(outcome ? outcomeItems(group, outcome) : noticeItems(endedTurn, group, live)),
+    ...(outcome ? outcomeItems(group, outcome) : noticeItems(endedTurn, group, live, replies)),
   ]
   return omitUndefined<Turn>({
     id,
@@ -261,16 +261,30 @@ function noticeItems(
   endedTurn: Thread['latestTurn'],
   group: TurnGroup,
   live: boolean,
+  replies: readonly ThreadMessage[],
 ): ConversationNoticeItem[] {
   const { id, activities } = group
   const notices: ConversationNoticeItem[] = []
   const error = findLastError(activities)
   const text = errorTextOf(error) ?? error?.summary
-  if (error && text !== undefined && !(isProviderRetryNotice(text) && isRetryOver(group, live)))
+  const isRetry = text !== undefined && isProviderRetryNotice(text)
+  const isOver = isRetry ? isRetryOver(group, live) : !live && error && hasRecovered(group, error, replies)
+  if (error && text !== undefined && !isOver)
     notices.push({ type: 'notice', id: error.id, text, error: true })
   const isInterrupted = endedTurn?.state === 'interrupted'
   if (!live && isInterrupted) notices.push({ type: 'notice', id: `${id}:stopped`, text: copy.stopped })
   return notices
+}
+
+/** Whether the agent still replied after the error, and then finished normally. */
+function hasRecovered(
+  { activities }: TurnGroup,
+  error: ThreadActivity,
+  replies: readonly ThreadMessage[],
+): boolean {
+  const completion = activities.findLast(({ kind }) => kind === 'turn.completed')
+  if (!completion || firstNonBlankText(recordOrEmpty(completion.payload).errorMessage)) return false
+  return replies.some(({ updatedAt }) => parseIsoTime(updatedAt) > parseIsoTime(error.createdAt))
 }
 
 /** True if the provider has stopped retrying, because the turn has continued or ended. */

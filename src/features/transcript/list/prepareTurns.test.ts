@@ -115,3 +115,12 @@ test('the reason for a failure is available, and only the last turn of the chat 
     error: { notice: { text: 'Disk full' } },
   })
 })
+
+test('an agent that keeps working after an error is not asked to continue', () => {
+  const work = (live: boolean) => ({ type: 'header', id: 'h', live }) as TurnItem
+  const running = turn(userMessage, work(true), error(OVERLOADED))
+  expect(prepareTurns([running]).overlays.get(running.id)).toMatchObject({ error: { sentence: BUSY } })
+  expect(prepareTurns([running]).overlays.get(running.id)).not.toHaveProperty('error.retry')
+  const stopped = turn(userMessage, work(false), error(OVERLOADED))
+  expect(prepareTurns([stopped]).overlays.get(stopped.id)).toHaveProperty('error.retry', 'continue')
+})

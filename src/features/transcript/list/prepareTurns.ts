@@ -10,6 +10,7 @@ import type {
   TurnItem,
   TurnOutcomeItem,
 } from '@/tarn/conversation/conversationTypes'
+import { isTurnRunning } from '@/tarn/conversation/isTurnRunning'
 import { isFromUser } from '@/tarn/conversation/userMessageDisplay'
 import {
   errorOutcomeSentence,
@@ -50,7 +51,8 @@ export function prepareTurnsForDisplay(
     const sentence = problemSentence(problem, now)
     const isHidden = !problem.outcome && !isNewest && isRedundant(problem, sentence, shownSentences)
     if (sentence !== null && !isHidden) shownSentences.add(sentence)
-    prepared.set(i, prepareTurn(turn, problem, { sentence, isHidden, isNewest }))
+    const canContinue = isNewest && !isTurnRunning(turn)
+    prepared.set(i, prepareTurn(turn, problem, { sentence, isHidden, canContinue }))
   }
   if (prepared.size === 0) return { turns, overlays: NO_OVERLAYS }
   const overlays = new Map<string, TurnOverlay>()
@@ -103,7 +105,8 @@ function isRedundant(
 interface ProblemDisplay {
   sentence: string | null
   isHidden: boolean
-  isNewest: boolean
+  /** Whether the user can ask the agent to continue after an error without an outcome. */
+  canContinue: boolean
 }
 
 /**
@@ -113,12 +116,12 @@ interface ProblemDisplay {
 const preparedTurnCache = new WeakMap<Turn, PreparedTurn & { key: string }>()
 
 function prepareTurn(turn: Turn, problem: TurnProblem, display: ProblemDisplay): PreparedTurn {
-  const { sentence, isHidden, isNewest } = display
-  const key = [getLanguage(), isHidden, isNewest, sentence].join('\n')
+  const { sentence, isHidden, canContinue } = display
+  const key = [getLanguage(), isHidden, canContinue, sentence].join('\n')
   const cached = preparedTurnCache.get(turn)
   if (cached?.key === key) return cached
   const items = turn.items.filter(item => item.type !== 'outcome' && !(item.type === 'notice' && item.error))
-  const overlay = isHidden ? undefined : createOverlay(problem, sentence, isNewest)
+  const overlay = isHidden ? undefined : createOverlay(problem, sentence, canContinue)
   if (overlay && 'stopped' in overlay && problem.outcome) insertStoppedNotice(items, turn, problem.outcome)
   const prepared = { key, turn: { ...turn, items }, overlay }
   preparedTurnCache.set(turn, prepared)
@@ -128,12 +131,17 @@ function prepareTurn(turn: Turn, problem: TurnProblem, display: ProblemDisplay):
 function createOverlay(
   { outcome, notice }: TurnProblem,
   sentence: string | null,
-  isNewest: boolean,
+  canContinue: boolean,
 ): TurnOverlay {
   if (!outcome) {
     const label = t('Retry')
     return {
-      error: { sentence: sentence ?? '', ...(isNewest && { retry: 'continue' }), retryLabel: label, notice },
+      error: {
+        sentence: sentence ?? '',
+        ...(canContinue && { retry: 'continue' }),
+        retryLabel: label,
+        notice,
+      },
     }
   }
   const { turnId, retry, state } = outcome
