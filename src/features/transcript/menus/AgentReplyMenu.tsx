@@ -8,6 +8,7 @@ import { clipboard } from '@/platform/clipboard'
 import { consumeSelectedText } from '@/platform/selectableTextPressProps'
 import { canShareText, shareText } from '@/platform/share'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
+import { isTurnRunning } from '@/tarn/conversation/isTurnRunning'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
@@ -33,7 +34,8 @@ export function AgentReplyMenu({ itemId, text, turn, open, onClose, onSelectText
   const quote = use(ComposerQuote)
   const conversationId = use(TranscriptConversationId)
   const trackTitle = useTrackChatTitle(conversationId)
-  const retryMessage = use(TurnPositionContext) === 'open' ? retryTarget(turn) : null
+  const canRetry = use(TurnPositionContext) === 'open' && !isTurnRunning(turn)
+  const retryMessage = canRetry ? retryTarget(turn) : null
   const forkMessageId = forkBoundaryMessageId(turn)
   const visibleText = removeUnrenderedMarkdown(text)
   const copy = () => void clipboard.writeText(consumeSelectedText() || visibleText).catch(() => {})

@@ -138,6 +138,11 @@ test('forking and retrying apply to the complete turn of a reply, quoting, hidin
   await choose('Hide on this phone')
   expect([...getDeletedMessageIds('chat')]).toEqual(['first'])
 
+  const work = { type: 'header', id: 'h', live: true, entries: [] } as unknown as TurnItem
+  await renderRows(row(createTurn(userMessage('m'), work, reply('first'))), actions)
+  await openContextMenu('Mended')
+  expect(menuEntries()).not.toContain('Retry')
+
   await renderRows(row(createTurn(userMessage('m'), reply('first'))), actions)
   await choose('Retry')
   expect(actions.editAndResend).toHaveBeenCalledWith('m', 'Mend the list')
