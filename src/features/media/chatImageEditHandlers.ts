@@ -6,19 +6,25 @@ import type { ImageEditRequest } from '@/tarn/media/imageEditRequest'
 /** Resolves once the message has been sent or queued. */
 type ImageEditHandler = (request: ImageEditRequest) => Promise<void>
 
-const handlers = new Map<string, ImageEditHandler>()
-let latestConversationId = ''
+interface OpenChat {
+  conversationId: string
+  handler: ImageEditHandler
+}
+
+/** One entry for each open screen, in the order in which they were opened. Two screens can show the same chat. */
+let openChats: readonly OpenChat[] = []
 
 /** The handler is removed when the returned function is called. */
 export function setChatEditHandler(conversationId: string, handler: ImageEditHandler): Stop {
-  handlers.set(conversationId, handler)
-  latestConversationId = conversationId
+  const chat = { conversationId, handler }
+  openChats = [...openChats, chat]
   return () => {
-    if (handlers.get(conversationId) === handler) handlers.delete(conversationId)
+    openChats = openChats.filter(each => each !== chat)
   }
 }
 
-/** Returns the handler of the image's own chat, or else of the chat that was opened last. */
+/** Returns the handler of the image's own chat, or else of the open chat that was opened last. */
 export function getChatEditHandler(conversationId = ''): ImageEditHandler | undefined {
-  return handlers.get(conversationId) ?? handlers.get(latestConversationId)
+  const ownChat = openChats.findLast(chat => chat.conversationId === conversationId)
+  return (ownChat ?? openChats.at(-1))?.handler
 }
