@@ -184,6 +184,23 @@ test.describe('with an agent at normal speed', () => {
   })
 })
 
+test('the list of steps returns to the same position after the user has read a step', async ({ phone }) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await phone.say('A long run, please')
+  await page.getByRole('button', { name: /^Read 10 files/ }).click()
+  const list = page.getByTestId('run-sheet')
+  const step = list.getByText(/probe.js 8/)
+  await list.getByText(/probe.js 3/).hover()
+  await page.mouse.wheel(0, 1000)
+  await expect(step).toBeInViewport()
+  await step.click()
+  await expect(list.getByText('Output')).toBeVisible()
+  await list.getByRole('button', { name: 'Back' }).click()
+  await expect(step).toBeInViewport()
+})
+
 test('a new chat starts in the selected project', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.pair()

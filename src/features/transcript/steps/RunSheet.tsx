@@ -35,11 +35,23 @@ interface RunSheetProps {
   onClose: () => void
 }
 
+interface ScrollPosition {
+  y: number
+  isAtEnd: boolean
+}
+
+interface StepSelection {
+  open: boolean
+  id?: string
+  /** Position of the list when the user selected the step. The list returns there afterwards. */
+  scrollPosition?: ScrollPosition
+}
+
 export function RunSheet({ open, title, steps, hasEdits = false, follows = false, onClose }: RunSheetProps) {
   // Stores only the id of the step, because a running step still changes. When the sheet opens, no step is selected.
-  const [selection, setSelection] = useState<{ open: boolean; id?: string }>({ open })
+  const [selection, setSelection] = useState<StepSelection>({ open })
   if (selection.open !== open) setSelection({ open, id: open ? undefined : selection.id })
-  const selectStep = (id?: string) => setSelection({ open, id })
+  const returnToSteps = () => setSelection({ ...selection, id: undefined })
   const step = steps.find(({ id }) => id === selection.id)
   const message = step?.message
   return (
@@ -55,7 +67,7 @@ export function RunSheet({ open, title, steps, hasEdits = false, follows = false
               title={resolveStepSheetTitle(step, stepText(step))}
               status={stepStatusLabel(step)}
               failed={step.failed}
-              onPressLeft={() => selectStep()}
+              onPressLeft={returnToSteps}
             />
           ) : (
             <StepSheetHeader title={title} onPressLeft={onClose} testID="run-sheet" />
@@ -65,7 +77,11 @@ export function RunSheet({ open, title, steps, hasEdits = false, follows = false
         {step && !message ? (
           <WorkStepContent step={step} onClose={onClose} />
         ) : (
-          <Timeline {...{ steps, hasEdits, follows, onClose }} onChoose={selectStep} />
+          <Timeline
+            {...{ steps, hasEdits, follows, onClose }}
+            initialPosition={selection.scrollPosition}
+            onChoose={(id, scrollPosition) => setSelection({ open, id, scrollPosition })}
+          />
         )}
       </BottomSheet>
       <MountOnFirstOpen open={open && message !== undefined}>
@@ -74,7 +90,7 @@ export function RunSheet({ open, title, steps, hasEdits = false, follows = false
             open={open && message !== undefined}
             sender={message?.sender ?? ''}
             body={message?.body ?? ''}
-            onClose={() => selectStep()}
+            onClose={returnToSteps}
           />
         )}
       </MountOnFirstOpen>
@@ -86,17 +102,26 @@ interface TimelineProps {
   steps: readonly WorkStep[]
   hasEdits: boolean
   follows: boolean
-  onChoose: (id: string) => void
+  /** Default: the start of the list, or its end if it follows new steps. */
+  initialPosition?: ScrollPosition
+  onChoose: (id: string, scrollPosition: ScrollPosition) => void
   onClose: () => void
 }
 
-/** More steps than fit on any screen. With fewer, the sheet wouldn't open at its full height. */
+/** More steps than fit on any screen. With fewer, the last visible steps would appear later than the others. */
 const INITIAL_STEPS = 24
 
-function Timeline({ steps, hasEdits, follows, onChoose, onClose }: TimelineProps) {
+function Timeline({ steps, hasEdits, follows, initialPosition, onChoose, onClose }: TimelineProps) {
   const list = useRef<ListHandle<WorkStep>>(null)
   /** The last known scroll position. The list follows new steps until the user scrolls up. */
-  const scrollPosition = useRef({ y: 0, isAtEnd: true })
+  const scrollPosition = useRef(initialPosition ?? { y: 0, isAtEnd: true })
+  const isPositioned = useRef(false)
+  const onContentSizeChange = () => {
+    const { y, isAtEnd } = scrollPosition.current
+    if (follows && isAtEnd) list.current?.scrollToEnd({ animated: false })
+    else if (!isPositioned.current) list.current?.scrollToOffset({ offset: y, animated: false })
+    isPositioned.current = true
+  }
   const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent
     const { y } = contentOffset
@@ -115,12 +140,11 @@ function Timeline({ steps, hasEdits, follows, onChoose, onClose }: TimelineProps
   return (
     <List
       ref={list}
-      {...(follows && {
-        onScroll,
-        scrollEventThrottle: 16,
-        onContentSizeChange: () =>
-          scrollPosition.current.isAtEnd && list.current?.scrollToEnd({ animated: false }),
-      })}
+      onScroll={onScroll}
+      scrollEventThrottle={16}
+      onContentSizeChange={onContentSizeChange}
+      // All rows have the same height. The list can then scroll to steps that it hasn't rendered yet.
+      getItemLayout={(_, index) => ({ length: sizes.touch, offset: sizes.touch * index, index })}
       style={layout.list}
       contentContainerStyle={layout.steps}
       showsVerticalScrollIndicator={false}
@@ -128,7 +152,11 @@ function Timeline({ steps, hasEdits, follows, onChoose, onClose }: TimelineProps
       data={steps}
       keyExtractor={({ id }) => id}
       renderItem={({ item, index }) => (
-        <StepRow step={item} isLast={index === steps.length - 1} onChoose={onChoose} />
+        <StepRow
+          step={item}
+          isLast={index === steps.length - 1}
+          onChoose={id => onChoose(id, scrollPosition.current)}
+        />
       )}
       ListFooterComponent={hasEdits && viewChanges ? <ViewChangesButton onPress={openChanges} /> : undefined}
     />
