@@ -2,7 +2,7 @@
 // as they seem free.
 import type { Stop } from '@/tarn/clock'
 import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/conversationTypes'
-import { isApprovalPrompt } from '@/tarn/conversation/question'
+import { waitsForApproval } from '@/tarn/conversation/question'
 import type { ChatSendReadiness, SendQueuedMessage } from '@/tarn/outgoing/chatMessageQueue'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import type { OutgoingMessageSender } from '@/tarn/outgoing/messageSender'
@@ -244,7 +244,7 @@ export function chatSendReadiness({
   turns,
   archived,
 }: ReportedChatState): ChatSendReadiness {
-  if (busy || (question && isApprovalPrompt(question))) return 'busy'
+  if (busy || (question && waitsForApproval(question))) return 'busy'
   // An archived chat counts as stuck: its agent would start to work without the user noticing.
   return archived || usageLimit || hasFailed(turns.at(-1)) ? 'stuck' : 'free'
 }

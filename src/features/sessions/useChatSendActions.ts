@@ -3,7 +3,7 @@ import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import type { AppMention } from '@/tarn/appChatReference'
-import { isApprovalPrompt } from '@/tarn/conversation/question'
+import { waitsForApproval } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { QueuedMessage, SendQueuedMessage } from '@/tarn/outgoing/chatMessageQueue'
 import { type FormatTitle, tell } from '@/ui/dialogs/dialogQueue'
@@ -34,7 +34,7 @@ type ChatState = Pick<ConversationStatus, 'known' | 'busy' | 'question'>
 
 /** Decides what happens to a new message: it joins the running turn, waits behind it, or is sent at once. */
 function messageRoute({ busy, question }: ChatState, queuedCount: number) {
-  const waitsForConsent = question !== null && isApprovalPrompt(question)
+  const waitsForConsent = question !== null && waitsForApproval(question)
   // While the agent waits for an answer, a new message joins the running turn. In the queue, it would wait for a turn
   // that is itself waiting for the user.
   const joinsTurn = question !== null && !waitsForConsent

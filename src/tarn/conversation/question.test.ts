@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { activity, sampleChat } from '../testing/sampleChat'
-import { pendingQuestion } from './question'
+import { pendingQuestion, waitsForApproval } from './question'
 
 const approval = (requestId: string, payload: object = {}) =>
   activity(
@@ -21,6 +21,19 @@ test('open requests are asked one after another', () => {
   const chat = sampleChat([...both, activity(2, 'approval.resolved', { requestId: 'a' })])
   expect(pendingQuestion(chat)).toMatchObject({ requestId: 'approval:b' })
   expect(pendingQuestion(chat)).not.toHaveProperty('queue')
+})
+
+test('a chat waits for an approval even if a question was asked before it', () => {
+  const isWaiting = (...requests: Parameters<typeof sampleChat>[0]) => {
+    const prompt = pendingQuestion(sampleChat(requests))
+    return prompt && waitsForApproval(prompt)
+  }
+  const question = activity(0, 'user-input.requested', { requestId: 'q', questions: ['Why?'] })
+  expect([isWaiting(question), isWaiting(approval('a')), isWaiting(question, approval('a'))]).toEqual([
+    false,
+    true,
+    true,
+  ])
 })
 
 test('the desktop decides which requests are open', () => {

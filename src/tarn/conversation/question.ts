@@ -16,6 +16,10 @@ export const APPROVAL_QUESTION_ID = 'decision'
 export const isApprovalPrompt = ({ requestId }: QuestionPrompt): boolean =>
   requestId.startsWith(APPROVAL_PREFIX)
 
+/** Whether any of the open prompts is an approval. The agent would take a message as a refusal. */
+export const waitsForApproval = (prompt: QuestionPrompt): boolean =>
+  (prompt.queue ?? [prompt]).some(isApprovalPrompt)
+
 /** Returns the first open question or approval. If several are open, its `queue` contains all of them. */
 export function pendingQuestion(thread: Thread): QuestionPrompt | null {
   const prompts = pendingPrompts(thread)

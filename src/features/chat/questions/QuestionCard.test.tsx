@@ -356,7 +356,7 @@ test('the user can step through all waiting prompts, and answered ones leave the
   expect(host.textContent).toContain('Run one?')
 })
 
-test('the hint for a reply in the chat is removed when the question is gone', async () => {
+test('a question can be answered in the chat unless an approval is also waiting, and the hint disappears with the question', async () => {
   const renderWith = (card: ReactNode) =>
     act(async () =>
       root.render(
@@ -368,6 +368,10 @@ test('the hint for a reply in the chat is removed when the question is gone', as
       ),
     )
   const prompt = { requestId: 'ask', questions: [question('when')], displayId: 1 }
+  // A message wouldn't reach an agent that also waits for an approval.
+  const queue = [prompt, approval('tests')]
+  await renderWith(<QuestionCard conversationId="chat" prompt={{ ...prompt, queue }} />)
+  expect(findByLabel('Reply in chat')).toBeUndefined()
   await renderWith(<QuestionCard conversationId="chat" prompt={prompt} />)
   await press('Reply in chat')
   expect(readInbox('chat').hint).toBe('Do this instead')

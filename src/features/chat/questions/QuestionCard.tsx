@@ -3,6 +3,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { type DisplayedQuestion, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
+import { waitsForApproval } from '@/tarn/conversation/question'
 import { space } from '@/ui/theme/theme'
 import { AnswerOnComputerCard } from './AnswerOnComputerCard'
 import { ApprovalCard } from './ApprovalCard'
@@ -79,6 +80,7 @@ export function QuestionCard({
         hostConversationId={hostConversationId}
         layout={layout}
         stepper={layout.isSideBySide && stepper}
+        canReplyInChat={!waitsForApproval(prompt)}
       />
     </>
   )

@@ -49,10 +49,12 @@ interface QuestionFormProps {
    * shows them outside the card.
    */
   stepper: ReactNode
+  /** False while an approval is also waiting, because a message wouldn't reach the agent. */
+  canReplyInChat: boolean
 }
 
 export function QuestionForm(props: QuestionFormProps) {
-  const { conversationId, prompt, hostConversationId: hostId, stepper } = props
+  const { conversationId, prompt, hostConversationId: hostId, stepper, canReplyInChat } = props
   const { isSideBySide, shouldScrollCard } = props.layout
   const t = useT()
   const styles = useStyles()
@@ -163,7 +165,7 @@ export function QuestionForm(props: QuestionFormProps) {
             onPress={() => stepTo(questionIndex - 1)}
           />
         )}
-        {focusComposer && (
+        {focusComposer && canReplyInChat && (
           <PillButton
             variant="link"
             label={t('Reply in chat')}
