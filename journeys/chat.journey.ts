@@ -36,6 +36,7 @@ test('after declining a command, the user can type right away what the agent sho
   await page.getByRole('button', { name: 'Tell Tarn what to do instead' }).click()
   await expect(phone.field).toBeFocused()
   await expect(page.getByText('All right, nothing was deployed.')).toBeVisible()
+  await expect(page.getByPlaceholder('Tell Tarn what to do instead…')).toHaveCount(0)
 })
 
 test("questions are answered one after another, with the agent's options or the user's own text", async ({

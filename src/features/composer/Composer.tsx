@@ -174,9 +174,11 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const surface = useRef<ViewHandle>(null)
   const photos = useComposerPhotoStrip(composition, surface)
 
+  // The hint is about the running turn, or about a question of the agent.
+  const hint = busy || props.hasQuestion ? inbox.hint : null
   const placeholder = offline
     ? t('Reconnecting to computer…')
-    : (lockedReason ?? inbox.hint ?? props.placeholder ?? placeholderForTab('home', { busy }))
+    : (lockedReason ?? hint ?? props.placeholder ?? placeholderForTab('home', { busy }))
   const element = (
     <View style={styles.box}>
       <ComposerSuggestions
