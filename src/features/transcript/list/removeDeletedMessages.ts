@@ -3,6 +3,8 @@ import type { Turn, TurnItem } from '@/tarn/conversation/conversationTypes'
 
 interface VisibleTurn {
   hidden: ReadonlySet<string>
+  /** Time stamp of the hidden turns directly before this one, if any. */
+  earlierStamp: number | undefined
   turn: Turn | null
 }
 
@@ -11,15 +13,31 @@ const visibleTurnCache = new WeakMap<Turn, VisibleTurn>()
 
 export function removeDeletedMessages(turns: readonly Turn[], hidden: ReadonlySet<string>): readonly Turn[] {
   if (hidden.size === 0) return turns
+  let earlierStamp: number | undefined
   return turns.flatMap(turn => {
-    const cached = visibleTurnCache.get(turn)
-    if (cached?.hidden === hidden) return cached.turn ?? []
-    const items = turn.items.flatMap(item => removeHidden(item, hidden))
-    const isUnchanged = items.length === turn.items.length && items.every((item, i) => item === turn.items[i])
-    const visibleTurn = isUnchanged ? turn : items.length > 0 ? replaceItems(turn, items) : null
-    visibleTurnCache.set(turn, { hidden, turn: visibleTurn })
+    const visibleTurn = toVisibleTurn(turn, hidden, earlierStamp)
+    earlierStamp = visibleTurn ? undefined : (turn.stampAt ?? earlierStamp)
     return visibleTurn ?? []
   })
+}
+
+/** Returns null if everything in the turn is hidden. The next visible turn then shows its time stamp. */
+function toVisibleTurn(
+  turn: Turn,
+  hidden: ReadonlySet<string>,
+  earlierStamp: number | undefined,
+): Turn | null {
+  const cached = visibleTurnCache.get(turn)
+  if (cached?.hidden === hidden && cached.earlierStamp === earlierStamp) return cached.turn
+  const items = turn.items.flatMap(item => removeHidden(item, hidden))
+  const isUnchanged = items.length === turn.items.length && items.every((item, i) => item === turn.items[i])
+  const remainingTurn = isUnchanged ? turn : items.length > 0 ? replaceItems(turn, items) : null
+  const visibleTurn =
+    remainingTurn && earlierStamp !== undefined && remainingTurn.stampAt === undefined
+      ? { ...remainingTurn, stampAt: earlierStamp }
+      : remainingTurn
+  visibleTurnCache.set(turn, { hidden, earlierStamp, turn: visibleTurn })
+  return visibleTurn
 }
 
 /**

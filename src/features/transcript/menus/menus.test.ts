@@ -64,6 +64,19 @@ test('hiding a message also hides its files, but nothing of the reply', () => {
   expect(visibleIds('r')).toEqual(['m:files', 'm', 'r:files'])
 })
 
+test('if the first turn of a day is hidden, the next one shows the date', () => {
+  const turn = (id: string, stampAt?: number) => ({ id, items: [userMessage(id)], copyText: '', stampAt })
+  const turns = [turn('a', 1), turn('b', 2), turn('c'), turn('d'), turn('e', 3)]
+  const hidden = new Set(['a', 'b'])
+  const visibleTurns = removeDeletedMessages(turns, hidden)
+  expect(visibleTurns.map(({ id, stampAt }) => [id, stampAt])).toEqual([
+    ['c', 2],
+    ['d', undefined],
+    ['e', 3],
+  ])
+  expect(removeDeletedMessages(turns, hidden)[0]).toBe(visibleTurns[0])
+})
+
 test('only the visible part of a reply is copied, and a hidden reply has no footer', () => {
   const turn = {
     id: 't',
