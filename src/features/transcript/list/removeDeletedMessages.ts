@@ -29,7 +29,7 @@ function toVisibleTurn(
 ): Turn | null {
   const cached = visibleTurnCache.get(turn)
   if (cached?.hidden === hidden && cached.earlierStamp === earlierStamp) return cached.turn
-  const items = turn.items.flatMap(item => removeHidden(item, hidden))
+  const items = removeHiddenItems(turn.items, hidden)
   const isUnchanged = items.length === turn.items.length && items.every((item, i) => item === turn.items[i])
   const remainingTurn = isUnchanged ? turn : items.length > 0 ? replaceItems(turn, items) : null
   const visibleTurn =
@@ -40,12 +40,20 @@ function toVisibleTurn(
   return visibleTurn
 }
 
+function removeHiddenItems(items: readonly TurnItem[], hidden: ReadonlySet<string>): TurnItem[] {
+  const visibleItems = items.flatMap(item => removeHidden(item, hidden))
+  // The files below the last reply may belong to earlier replies, too. Keep them while one of these is visible.
+  if (visibleItems.some(({ type }) => type === 'text')) return visibleItems
+  return visibleItems.filter(item => !hidden.has(messageIdOfFiles(item)))
+}
+
 /**
  * Also removes hidden texts from the agent's steps (`entries`). A text may have been a reply when the user hid it, and
  * have become a step later.
  */
 function removeHidden(item: TurnItem, hidden: ReadonlySet<string>): TurnItem | [] {
-  if (hidden.has(item.id) || hidden.has(messageIdOfFiles(item))) return []
+  const isOwnFiles = item.type === 'files' && item.own
+  if (hidden.has(item.id) || (isOwnFiles && hidden.has(messageIdOfFiles(item)))) return []
   if (item.type !== 'header' || !item.entries.some(({ id }) => hidden.has(id))) return item
   const entries = item.entries.filter(({ id }) => !hidden.has(id))
   return entries.length > 0 || item.live ? { ...item, entries } : []
@@ -71,9 +79,5 @@ function replaceItems(turn: Turn, items: TurnItem[]): Turn {
   return { ...turn, items, copyText: agentTexts.join('\n\n'), footer }
 }
 
-/**
- * Returns the id of the message that the user sent these files with, because hiding the message also hides its files.
- * Empty for other items.
- */
-const messageIdOfFiles = (item: TurnItem) =>
-  item.type === 'files' && item.own ? item.id.replace(/:files$/, '') : ''
+/** Returns the id of the message or reply that these files are shown with. Empty for other items. */
+const messageIdOfFiles = (item: TurnItem) => (item.type === 'files' ? item.id.replace(/:files$/, '') : '')

@@ -54,14 +54,15 @@ test('hidden messages stay hidden after a restart, and nothing stays stored when
   expect(next.stored()).toBeNull()
 })
 
-test('hiding a message also hides its files, but nothing of the reply', () => {
+test('hiding a message or the last visible reply also hides its files', () => {
   const files = (id: string, own?: true): TurnItem => ({ type: 'files', id: `${id}:files`, files: [], own })
-  const items = [files('m', true), userMessage('m'), replyItem('r'), files('r')]
+  const items = [files('m', true), userMessage('m'), replyItem('first'), replyItem('r'), files('r')]
   const turn = { id: 't', items, copyText: '' }
   const visibleIds = (...hidden: string[]) =>
     removeDeletedMessages([turn], new Set(hidden)).flatMap(({ items }) => items.map(({ id }) => id))
-  expect(visibleIds('m')).toEqual(['r', 'r:files'])
-  expect(visibleIds('r')).toEqual(['m:files', 'm', 'r:files'])
+  expect(visibleIds('m')).toEqual(['first', 'r', 'r:files'])
+  expect(visibleIds('r')).toEqual(['m:files', 'm', 'first', 'r:files'])
+  expect(visibleIds('first', 'r')).toEqual(['m:files', 'm'])
 })
 
 test('if the first turn of a day is hidden, the next one shows the date', () => {
