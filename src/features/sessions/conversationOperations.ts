@@ -20,7 +20,8 @@ type Operations = Omit<ConversationOperations, 'watch'>
 export function createConversationOperations(services: SharedWorkspaceServices): Operations {
   const { conversations } = services
   const recovering = new Set<string>()
-  const loadingOlder = new Set<string>()
+  /** The running requests for older turns, by conversation id. */
+  const loadingOlder = new Map<string, Promise<void>>()
   return {
     async sendMessage(id, text, attachments, options, beforeSend) {
       const { turns: before, pending: earlierPending } = conversations.getState(id)
@@ -136,23 +137,28 @@ export function createConversationOperations(services: SharedWorkspaceServices):
         return (history?.turns[0] ?? turns?.[0])?.id
       }
       const before = firstShownTurnId()
-      if (before === undefined || loadingOlder.has(id)) return
-      loadingOlder.add(id)
-      try {
-        const page = await services.command('conversation.older', {
-          conversationId: id,
-          before,
-          limit: OLDER_PAGE_SIZE,
-        })
-        // Drop this page if the first displayed turn has changed meanwhile, because the page would leave a gap.
-        if (firstShownTurnId() !== before) return
-        const later = conversations.getState(id).history?.turns ?? []
-        conversations.updateState(id, { history: { turns: [...page.turns, ...later], older: page.older } })
-        const [first] = page.turns
-        if (first) services.watches.get(id)?.includeTurnsFrom(first.id)
-      } finally {
-        loadingOlder.delete(id)
+      if (before === undefined) return
+      const load = async () => {
+        try {
+          const page = await services.command('conversation.older', {
+            conversationId: id,
+            before,
+            limit: OLDER_PAGE_SIZE,
+          })
+          // Drop this page if the first displayed turn has changed meanwhile, because the page would leave a gap.
+          if (firstShownTurnId() !== before) return
+          const later = conversations.getState(id).history?.turns ?? []
+          conversations.updateState(id, { history: { turns: [...page.turns, ...later], older: page.older } })
+          const [first] = page.turns
+          if (first) services.watches.get(id)?.includeTurnsFrom(first.id)
+        } finally {
+          // Delete the entry right here, because screens request the next page as soon as they show this one.
+          loadingOlder.delete(id)
+        }
       }
+      const loading = loadingOlder.get(id) ?? load()
+      loadingOlder.set(id, loading)
+      await loading
     },
   }
 }

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { connectionLostError } from '@/tarn/link/requestErrors'
 import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
@@ -71,6 +71,14 @@ test('a chat opens with its latest turns and loads older ones page by page', asy
   await workspace().turns('chat').loadOlder()
   expect(turnIds()[0]).toBe('q0')
   expect(workspace().turns('chat').hasOlder).toBe(false)
+})
+
+test("if older turns can't be loaded, everyone who has requested them gets the error", async () => {
+  await open(chat(30))
+  vi.spyOn(phone.connection.value(), 'command').mockRejectedValue(new Error('busy'))
+  const { loadOlder } = workspace().turns('chat')
+  const results = await Promise.allSettled([loadOlder(), loadOlder()])
+  expect(results.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
 })
 
 test('screens learn that a chat is up to date when it is opened again, even if nothing in it has changed', async () => {
