@@ -38,8 +38,8 @@ test("cards for agents that can't continue come before cards with new messages, 
 test.each([
   [{ copy: 'new' }, 'New copy', undefined],
   [{}, 'Local', 'main'],
-  [{ copy: '/copies/quiet', copyName: 'quiet' }, 'quiet', 'main'],
-  [{ copy: '/copies/quiet' }, '/copies/quiet', 'main'],
+  [{ copy: '/copies/quiet', copyName: 'quiet' }, 'quiet', undefined],
+  [{ copy: '/copies/quiet' }, '/copies/quiet', undefined],
 ])('the cues of a new chat in %j show the copy %s and the branch %s', (workspace, modeLabel, branchLabel) => {
   const cues = homeWorkspaceCues({ project: project({ branch: ' main ' }), ...workspace }, t)
   expect(cues).toMatchObject({ modeLabel })

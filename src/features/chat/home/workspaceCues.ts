@@ -7,6 +7,7 @@ interface WorkspaceCues {
   projectColor: string
   /** Name of the working copy. */
   modeLabel: string
+  /** Only set for the project's own folder. */
   branchLabel?: string
 }
 
@@ -26,10 +27,11 @@ export function homeWorkspaceCues(
   const projectName = project?.name.trim()
   if (!project || project.container || !projectName) return null
   const cues = { projectName, projectColor: project.color }
-  // The branch of a new copy does not exist yet.
   if (copy === 'new') return { ...cues, modeLabel: t('New copy') }
+  // A copy has a branch of its own, which the phone doesn't know.
+  if (copy) return { ...cues, modeLabel: copyName || copy }
   const branchLabel = project.branch.trim()
-  return { ...cues, modeLabel: copy ? copyName || copy : t('Local'), ...(branchLabel && { branchLabel }) }
+  return { ...cues, modeLabel: t('Local'), ...(branchLabel && { branchLabel }) }
 }
 
 export function homeGreetingHeadline(projectName: string | undefined, t: Translate): string {
