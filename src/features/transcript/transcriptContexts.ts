@@ -15,8 +15,9 @@ export const TranscriptOpened = createContext<BooleanOrRef>(false)
 export const readBooleanOrRef = (value: BooleanOrRef) => (typeof value === 'boolean' ? value : value.current)
 
 /**
- * Position of a turn in its chat: older (`past`), last (`newest`), or last and ready to be edited or retried (`open`).
- * This is a context, so that a new turn doesn't render the whole previous turn again.
+ * Position of a turn in its chat: older (`past`), last in a Tarnbot's chat (`newest`), or last in any other chat
+ * (`open`). An `open` turn may still be running. This is a context, so that a new turn doesn't render the whole previous
+ * turn again.
  */
 export type TurnPosition = 'past' | 'newest' | 'open'
 export const TurnPositionContext = createContext<TurnPosition>('past')

@@ -1,4 +1,5 @@
-// Collects the details that a step's sheet shows. Nothing is shown twice.
+// Collects the details that a step's sheet shows. Leaves out what another section already shows, except for a detail
+// text that contains the command in another form, such as JSON.
 import { fileTypeOf } from '@tarn/shared/fileTypes'
 import { t } from '@/i18n'
 import type { StructuredInputEntry, WorkStep } from '@/tarn/conversation/conversationTypes'
