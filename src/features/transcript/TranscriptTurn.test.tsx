@@ -70,6 +70,20 @@ test('response actions are shown once, below the last text of the newest turn', 
   expect(findButton('Copy response')).toBeUndefined()
 })
 
+test('the text that the user is selecting stays open when the next turn starts', async () => {
+  const waitForFrames = () => act(async () => new Promise(resolve => setTimeout(resolve, 1000)))
+  await renderTurn([userMessage(), reply('1', 'Words')])
+  await pressButton('More')
+  await pressButton('Select text')
+  await waitForFrames()
+  const sheet = () => document.querySelector('[data-testid=step-sheet]')?.textContent
+  expect(sheet()).toContain('Mended')
+  await renderTurn([userMessage(), reply('1', 'Words')], { position: 'past' })
+  await waitForFrames()
+  expect(sheet()).toContain('Mended')
+  expect(findButton('Copy response')).toBeUndefined()
+})
+
 test('the notice about a stopped turn replaces the status line without moving the text below', async () => {
   const live = { type: 'header', id: 'h', live: true } as TurnItem
   const stopped: TurnItem = { type: 'notice', id: 'n', text: 'You stopped after 4s' }

@@ -169,19 +169,26 @@ function UserMessageFooter({ messageId }: { messageId: string | null }) {
 
 /**
  * When a newer turn follows, the footer is hidden immediately. It is unmounted after the next paint, so that this work
- * doesn't delay the new message.
+ * doesn't delay the new message. If the user has opened its menu, the footer stays mounted, because it contains the
+ * sheets that the user may be reading.
  */
 function NewestTurnFooter(props: TurnFooterProps) {
   const isNewest = use(TurnPositionContext) !== 'past'
   const [isMounted, setMounted] = useState(isNewest)
+  const [wasMenuOpened, setMenuOpened] = useState(false)
   if (isNewest && !isMounted) setMounted(true)
   useEffect(() => {
-    if (isMounted && !isNewest) return afterPaint(() => setMounted(false))
-  }, [isMounted, isNewest])
+    if (isMounted && !isNewest && !wasMenuOpened) return afterPaint(() => setMounted(false))
+  }, [isMounted, isNewest, wasMenuOpened])
   return (
     (isNewest || isMounted) && (
-      <View style={!isNewest && HIDDEN}>
-        <TurnFooter {...props} />
+      // Phones would also hide a sheet that is inside a hidden view.
+      <View style={!isNewest && !wasMenuOpened && HIDDEN}>
+        <TurnFooter
+          {...props}
+          hidesButtons={!isNewest && wasMenuOpened}
+          onOpenMenu={() => setMenuOpened(true)}
+        />
       </View>
     )
   )

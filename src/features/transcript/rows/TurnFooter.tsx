@@ -23,9 +23,13 @@ export interface TurnFooterProps {
   turn: Turn
   /** False if another element of the turn already offers to retry. */
   canRetry: boolean
+  /** Called when the user opens the menu with more actions. These are shown in sheets that belong to the footer. */
+  onOpenMenu?: () => void
+  /** Hides the buttons, but not an open sheet. */
+  hidesButtons?: boolean
 }
 
-export function TurnFooter({ turn, canRetry }: TurnFooterProps) {
+export function TurnFooter({ turn, canRetry, onOpenMenu, hidesButtons = false }: TurnFooterProps) {
   const t = useT()
   const resend = useResendMessage(turn)
   const { metrics } = turn
@@ -36,19 +40,33 @@ export function TurnFooter({ turn, canRetry }: TurnFooterProps) {
   }
   return (
     <View style={row}>
-      {copyText !== '' && <CopyButton text={copyText} />}
-      {copyText !== '' && canShareText && <FooterButton icon="share" label={t('Share')} onPress={share} />}
-      {canRetry && resend && (
-        <FooterButton icon="refresh" label={t('Retry')} disabled={resend.busy} onPress={resend.send} />
+      {!hidesButtons && (
+        <>
+          {copyText !== '' && <CopyButton text={copyText} />}
+          {copyText !== '' && canShareText && (
+            <FooterButton icon="share" label={t('Share')} onPress={share} />
+          )}
+          {canRetry && resend && (
+            <FooterButton icon="refresh" label={t('Retry')} disabled={resend.busy} onPress={resend.send} />
+          )}
+        </>
       )}
-      {(copyText !== '' || hasTurnMetrics(metrics)) && <MoreButton turn={turn} />}
+      {(copyText !== '' || hasTurnMetrics(metrics)) && (
+        <MoreButton turn={turn} isHidden={hidesButtons} onOpen={onOpenMenu} />
+      )}
     </View>
   )
 }
 
 type OpenSheet = 'menu' | 'text' | 'metrics'
 
-function MoreButton({ turn }: { turn: Turn }) {
+interface MoreButtonProps {
+  turn: Turn
+  isHidden: boolean
+  onOpen?: () => void
+}
+
+function MoreButton({ turn, isHidden, onOpen }: MoreButtonProps) {
   const t = useT()
   const [openSheet, setOpenSheet] = useState<OpenSheet>()
   const close = () => setOpenSheet(undefined)
@@ -56,6 +74,7 @@ function MoreButton({ turn }: { turn: Turn }) {
   const open = () => {
     haptics.selection()
     setOpenSheet('menu')
+    onOpen?.()
   }
   const entries: ChoiceItem[] = []
   const add = (label: string, icon: IconName, sheet: OpenSheet) =>
@@ -64,7 +83,7 @@ function MoreButton({ turn }: { turn: Turn }) {
   if (hasTurnMetrics(metrics)) add(t('Turn metrics'), 'metrics', 'metrics')
   return (
     <>
-      <FooterButton icon="more" label={t('More')} onPress={open} />
+      {!isHidden && <FooterButton icon="more" label={t('More')} onPress={open} />}
       <MountOnFirstOpen open={openSheet === 'menu'}>
         {() => (
           <ChoiceSheet open={openSheet === 'menu'} onClose={close} title={t('More')} sections={[entries]} />
