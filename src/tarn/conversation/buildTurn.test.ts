@@ -282,6 +282,7 @@ test('an error disappears if the agent recovers from it and finishes normally', 
   const error = activity(2, 'runtime.error', { message: 'A tool server couldn’t start' })
   const completed = activity(4, 'turn.completed')
   expect(errorsOf(error, agentMessage(3, 'Done'), completed)).toEqual([])
+  expect(errorsOf(error, agentMessage(3, 'Done'))).toEqual([])
   expect(errorsOf(agentMessage(1, 'I’ll look at it.'), error, completed)).toHaveLength(1)
   const failed = activity(4, 'turn.completed', { errorMessage: 'Overloaded' })
   expect(errorsOf(error, agentMessage(3, 'Done'), failed)).toHaveLength(1)

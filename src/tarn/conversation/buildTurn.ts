@@ -268,7 +268,9 @@ function noticeItems(
   const error = findLastError(activities)
   const text = errorTextOf(error) ?? error?.summary
   const isRetry = text !== undefined && isProviderRetryNotice(text)
-  const isOver = isRetry ? isRetryOver(group, live) : !live && error && hasRecovered(group, error, replies)
+  const isOver = isRetry
+    ? isRetryOver(group, live)
+    : !live && error && hasRecovered(thread, group, error, replies)
   if (error && text !== undefined && !isOver)
     notices.push({ type: 'notice', id: error.id, text, error: true })
   const isInterrupted = endedTurn?.state === 'interrupted'
@@ -278,12 +280,15 @@ function noticeItems(
 
 /** Whether the agent still replied after the error, and then finished normally. */
 function hasRecovered(
-  { activities }: TurnGroup,
+  { latestTurn }: Thread,
+  { turnId, activities }: TurnGroup,
   error: ThreadActivity,
   replies: readonly ThreadMessage[],
 ): boolean {
   const completion = activities.findLast(({ kind }) => kind === 'turn.completed')
-  if (!completion || firstNonBlankText(recordOrEmpty(completion.payload).errorMessage)) return false
+  // The activity may arrive after the state of the turn.
+  const isCompleted = completion || (latestTurn?.turnId === turnId && latestTurn?.state === 'completed')
+  if (!isCompleted || firstNonBlankText(recordOrEmpty(completion?.payload).errorMessage)) return false
   return replies.some(({ updatedAt }) => parseIsoTime(updatedAt) > parseIsoTime(error.createdAt))
 }
 
