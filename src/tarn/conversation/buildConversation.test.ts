@@ -59,6 +59,23 @@ test('a message during a turn ends the part before it, whatever happens to the t
   expect(second?.items.at(-1)).toMatchObject({ type: 'outcome', state: 'stopped' })
 })
 
+test('an error from which the agent has recovered stays hidden when the next turn starts', () => {
+  const happened = [
+    userMessage(0, 'A'),
+    activity(1, 'turn.started'),
+    activity(2, 'runtime.error', { message: 'A tool server couldn’t start' }),
+    agentMessage(3, 'a'),
+    userMessage(5, 'B', { startsNewTurn: false }),
+    agentMessage(6, 'b'),
+    activity(7, 'turn.completed'),
+  ]
+  const hasError = (thread: Thread) =>
+    build(thread).turns.some(({ items }) => items.some(item => item.type === 'notice' && item.error))
+  expect(hasError(sampleChat(happened, endedTurn('completed', 7)))).toBe(false)
+  const next = [userMessage(10, 'C'), activity(11, 'turn.started', {}, { turnId: 'next' })]
+  expect(hasError(sampleChat([...happened, ...next], endedTurn('completed', 12, 'next')))).toBe(false)
+})
+
 test('a message that a stop left unanswered shows a notice, unless the agent answers it later', () => {
   const other = { turnId: 'next' }
   const waits = [

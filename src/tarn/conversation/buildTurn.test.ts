@@ -284,8 +284,10 @@ test('an error disappears if the agent recovers from it and finishes normally', 
   expect(errorsOf(error, agentMessage(3, 'Done'), completed)).toEqual([])
   expect(errorsOf(error, agentMessage(3, 'Done'))).toEqual([])
   expect(errorsOf(agentMessage(1, 'I’ll look at it.'), error, completed)).toHaveLength(1)
-  const failed = activity(4, 'turn.completed', { errorMessage: 'Overloaded' })
-  expect(errorsOf(error, agentMessage(3, 'Done'), failed)).toHaveLength(1)
+  for (const failure of [{ errorMessage: 'Overloaded' }, { errorInfo: 'serverOverloaded' }])
+    expect(errorsOf(error, agentMessage(3, 'Done'), activity(4, 'turn.completed', failure))).toHaveLength(1)
+  const failed = activity(2, 'turn.failed', { message: 'Overloaded' })
+  expect(errorsOf(failed, agentMessage(3, 'Do'), completed)).toHaveLength(1)
 })
 
 test('an answer lists each file that it names once, but not those shown as media', () => {

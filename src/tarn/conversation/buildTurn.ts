@@ -99,7 +99,9 @@ export function buildTurn(
     ...(files.length > 0 ? [{ type: 'files' as const, id: `${visibleReply?.id}:files`, files }] : []),
     ...(media.length > 0 ? [{ type: 'media' as const, id: `${id}:media`, media }] : []),
     ...nonMediaCards(activities).filter(isCurrent),
-    ...(outcome ? outcomeItems(group, outcome) : noticeItems(endedTurn, group, live, replies)),
+    ...(outcome
+      ? outcomeItems(group, outcome)
+      : noticeItems(thread, group, replies, { live, isStopped: endedTurn?.state === 'interrupted' })),
   ]
   return omitUndefined<Turn>({
     id,
@@ -258,10 +260,10 @@ function outcomeItems({ id, turnId }: TurnGroup, outcome: TurnOutcome): TurnOutc
 }
 
 function noticeItems(
-  endedTurn: Thread['latestTurn'],
+  thread: Thread,
   group: TurnGroup,
-  live: boolean,
   replies: readonly ThreadMessage[],
+  { live, isStopped }: { live: boolean; isStopped: boolean },
 ): ConversationNoticeItem[] {
   const { id, activities } = group
   const notices: ConversationNoticeItem[] = []
@@ -273,23 +275,30 @@ function noticeItems(
     : !live && error && hasRecovered(thread, group, error, replies)
   if (error && text !== undefined && !isOver)
     notices.push({ type: 'notice', id: error.id, text, error: true })
-  const isInterrupted = endedTurn?.state === 'interrupted'
-  if (!live && isInterrupted) notices.push({ type: 'notice', id: `${id}:stopped`, text: copy.stopped })
+  if (!live && isStopped) notices.push({ type: 'notice', id: `${id}:stopped`, text: copy.stopped })
   return notices
 }
 
 /** Whether the agent still replied after the error, and then finished normally. */
 function hasRecovered(
-  { latestTurn }: Thread,
-  { turnId, activities }: TurnGroup,
+  { latestTurn, activities = [] }: Thread,
+  { turnId }: TurnGroup,
   error: ThreadActivity,
   replies: readonly ThreadMessage[],
 ): boolean {
-  const completion = activities.findLast(({ kind }) => kind === 'turn.completed')
+  // The other kinds of errors end the turn.
+  if (error.kind !== 'runtime.error' || turnId === null) return false
+  // Search the complete thread. If the user sent another message during the turn, the turn ended in a later group.
+  const completion = activities.findLast(
+    activity => activity.kind === 'turn.completed' && activity.turnId === turnId,
+  )
+  const { errorMessage, errorInfo } = recordOrEmpty(completion?.payload)
+  if (firstNonBlankText(errorMessage, errorInfo)) return false
   // The activity may arrive after the state of the turn.
-  const isCompleted = completion || (latestTurn?.turnId === turnId && latestTurn?.state === 'completed')
-  if (!isCompleted || firstNonBlankText(recordOrEmpty(completion?.payload).errorMessage)) return false
-  return replies.some(({ updatedAt }) => parseIsoTime(updatedAt) > parseIsoTime(error.createdAt))
+  const isCompleted = latestTurn?.turnId === turnId ? latestTurn.state === 'completed' : completion
+  return (
+    !!isCompleted && replies.some(({ updatedAt }) => parseIsoTime(updatedAt) > parseIsoTime(error.createdAt))
+  )
 }
 
 /** True if the provider has stopped retrying, because the turn has continued or ended. */
