@@ -1,4 +1,5 @@
 // Tests what surrounds the messages of a chat: approvals, questions, guests, the chat's menu, the search and new chats.
+import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
@@ -28,15 +29,25 @@ test('the user can read the complete command before allowing it', async ({ phone
 
 test('after declining a command, the user can type right away what the agent should do instead', async ({
   phone,
+  desktop,
 }) => {
   const { page } = phone
   await phone.wasPaired()
-  await phone.openChat('lamp flicker')
+  const threadId = await phone.openChat('lamp flicker')
   await phone.say('Please deploy it')
   await page.getByRole('button', { name: 'Tell Tarn what to do instead' }).click()
   await expect(phone.field).toBeFocused()
   await expect(page.getByText('All right, nothing was deployed.')).toBeVisible()
-  await expect(page.getByPlaceholder('Tell Tarn what to do instead…')).toHaveCount(0)
+  await expect(phone.field).toHaveAccessibleName('Ask Tarn anything…')
+  // The user continues at the computer.
+  await desktop.request('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: randomUUID(),
+    threadId,
+    message: { messageId: randomUUID(), role: 'user', text: 'Hang on', attachments: [] },
+  })
+  await expect(page.getByText('Working…').first()).toBeVisible()
+  await expect(phone.field).toHaveAccessibleName('Ask for follow-up changes')
 })
 
 test("questions are answered one after another, with the agent's options or the user's own text", async ({

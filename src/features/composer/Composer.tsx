@@ -1,6 +1,6 @@
 // The message input at the bottom of every conversation. Each chat has its own `MessageComposition`, so the composer
 // can switch chats immediately.
-import { memo, type ReactElement, useRef, useState } from 'react'
+import { memo, type ReactElement, useEffect, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
@@ -19,7 +19,7 @@ import { AppText } from '@/ui/text/AppText'
 import { readableTextColor } from '@/ui/text/readableTextColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useIsShortWindow } from '@/ui/windowShape'
-import { clearQuote, useComposerInbox } from './api/composerInbox'
+import { clearHint, clearQuote, useComposerInbox } from './api/composerInbox'
 import { PasteAndDropListener } from './attaching/PasteAndDropListener'
 import type { MentionCandidate } from './mentions/mentions'
 import type { ComposerOptions, MessageComposition } from './messageComposition'
@@ -174,11 +174,14 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const surface = useRef<ViewHandle>(null)
   const photos = useComposerPhotoStrip(composition, surface)
 
-  // The hint is about the running turn, or about a question of the agent.
-  const hint = busy || props.hasQuestion ? inbox.hint : null
+  // The hint is about the running turn, or about a question of the agent. It must not return with the next turn.
+  const isHintOutdated = inbox.hint !== null && !busy && !props.hasQuestion
+  useEffect(() => {
+    if (isHintOutdated && inboxKey) clearHint(inboxKey)
+  }, [isHintOutdated, inboxKey])
   const placeholder = offline
     ? t('Reconnecting to computer…')
-    : (lockedReason ?? hint ?? props.placeholder ?? placeholderForTab('home', { busy }))
+    : (lockedReason ?? inbox.hint ?? props.placeholder ?? placeholderForTab('home', { busy }))
   const element = (
     <View style={styles.box}>
       <ComposerSuggestions

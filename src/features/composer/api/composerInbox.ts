@@ -83,6 +83,10 @@ export function focusComposer(conversationId: string, placeholder: string | null
   }
 }
 
+export function clearHint(conversationId: string): void {
+  if (readInbox(conversationId).hint !== null) updateInbox(conversationId, { hint: null })
+}
+
 export function clearQuote(conversationId: string): void {
   const { quote, hint } = readInbox(conversationId)
   if (quote !== null || hint !== null) updateInbox(conversationId, { quote: null, hint: null })
