@@ -4,6 +4,7 @@ import {
   appendFileSync,
   chmodSync,
   mkdtempSync,
+  renameSync,
   rmSync,
   symlinkSync,
   unlinkSync,
@@ -90,6 +91,22 @@ test('a commit fails if other content was written under the new name of a moved 
   writeFileSync(pathOf('notes.md'), lamp)
   git('add', '.')
   await expect(commit(cameAndWent)).rejects.toThrow('“notes.md” has changed since you viewed it')
+})
+
+test('if only the new name of a moved file is staged, the deletion of the old one can still be staged', async () => {
+  renameSync(pathOf('README.md'), pathOf('GUIDE.md'))
+  await request('project.gitAction', { projectId, action: 'stage', paths: ['GUIDE.md'] })
+  const shownChanges = await changes()
+  expect(shownChanges).toMatchObject([
+    { relative: 'GUIDE.md', status: 'added', staged: true, unstaged: false },
+    { relative: 'README.md', status: 'deleted', staged: false, unstaged: true },
+  ])
+  expect(shownChanges[0]).not.toHaveProperty('movedFrom')
+  await request('project.gitAction', { projectId, action: 'stageAll', paths: ['README.md'] })
+  // The user commits before the list is loaded again.
+  await commit(shownChanges.map(file => ({ ...file, stagedVersion: file })))
+  expect(git('log', '-1', '--format=', '--name-status').trim()).toBe('R100\tREADME.md\tGUIDE.md')
+  expect(await changes()).toEqual([])
 })
 
 test('a staged change is still listed after its file was restored in the folder, until the restored file is staged', async () => {

@@ -72,15 +72,22 @@ export const gitModule = {
       ]).catch(async failure => {
         throw (await missingGitError(computer, cwd, worktreePath, failure)) ?? gitFailure(failure, 'changes')
       })
-      // Include staged files, even if their change has been undone in the folder.
-      const files = withStatusOnly([...changed, ...staged], status.workingTree.files)
       const stagedByPath = new Map(staged.map(file => [file.relative, file]))
-      const unstagedPaths = unstaged.map(({ relative }) => relative)
+      const unstagedPaths = new Set(unstaged.map(({ relative }) => relative))
+      // If only the new name of a moved file is staged, list an added and a deleted file, because the user still has to
+      // stage the deletion.
+      const isHalfStagedMove = ({ relative, movedFrom }: ChangedFile) =>
+        movedFrom !== undefined && unstagedPaths.has(movedFrom) && !unstagedPaths.has(relative)
+      const current = changed.map(file => (isHalfStagedMove(file) && stagedByPath.get(file.relative)) || file)
+      // Include staged files, even if their change has been undone in the folder.
+      const files = withStatusOnly([...current, ...staged, ...unstaged], status.workingTree.files)
       return {
         branch: status.branch ?? '',
-        files: withStaging(files, [...stagedByPath.keys()], unstagedPaths).map((file): WorkingTreeFile => {
-          return { ...file, stagedVersion: stagedByPath.get(file.relative) ?? null }
-        }),
+        files: withStaging(files, [...stagedByPath.keys()], [...unstagedPaths]).map(
+          (file): WorkingTreeFile => {
+            return { ...file, stagedVersion: stagedByPath.get(file.relative) ?? null }
+          },
+        ),
       }
     },
 
