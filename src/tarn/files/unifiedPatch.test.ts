@@ -50,6 +50,15 @@ test('lists untracked files after the files that git knows', () => {
 })
 
 test.each([
+  ['a moved text file', { insertions: 0, deletions: 7 }, false],
+  ['a moved image', { insertions: 0, deletions: 0 }, false],
+  ['a new file that replaces the moved one', { insertions: 3, deletions: 0 }, true],
+])('the old name of %s, reported with %j, is listed: %s', (_, lineCounts, isListed) => {
+  const files = withStatusOnly(parseUnifiedPatch(patch), [{ path: 'old name', ...lineCounts }])
+  expect(files.some(({ relative }) => relative === 'old name')).toBe(isListed)
+})
+
+test.each([
   ['a/docs/a b/c.md b/docs/a b/c.md', 'docs/a b/c.md'],
   [String.raw`"a/\347\201\257\345\241\224.txt" "b/\347\201\257\345\241\224.txt"`, '灯塔.txt'],
   [String.raw`a/tower.txt "b/\347\201\257 \"1\".txt"`, '灯 "1".txt'],

@@ -128,15 +128,19 @@ interface StatusFile {
 }
 
 /**
- * Adds the files that only git's status lists, except the old names of moved files. Also removes duplicates from
- * `patchFiles`, which occur if a file is staged during the comparison.
+ * Adds the files that only git's status lists, except the old names of moved files. Such a name is listed only if it has
+ * new lines, because then it belongs to a new file. Also removes duplicates from `patchFiles`, which occur if a file is
+ * staged during the comparison.
  */
 export function withStatusOnly(
   patchFiles: readonly ChangedFile[],
   status: readonly StatusFile[],
 ): ChangedFile[] {
-  const patchedPaths = new Set(patchFiles.flatMap(({ relative, movedFrom }) => [relative, movedFrom]))
-  const untrackedFiles = status.filter(({ path }) => !patchedPaths.has(path))
+  const patchedPaths = new Set(patchFiles.map(({ relative }) => relative))
+  const oldNames = new Set(patchFiles.map(({ movedFrom }) => movedFrom))
+  const untrackedFiles = status.filter(
+    ({ path, insertions }) => !patchedPaths.has(path) && (!oldNames.has(path) || insertions > 0),
+  )
   const firstByPath = new Map<string, ChangedFile>()
   for (const file of patchFiles) if (!firstByPath.has(file.relative)) firstByPath.set(file.relative, file)
   return [
