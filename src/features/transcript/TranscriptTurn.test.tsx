@@ -9,6 +9,7 @@ import { cacheTurnMetadata } from '@/tarn/conversation/turnMetadata'
 import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { TranscriptTurn, type TranscriptTurnProps } from './TranscriptTurn'
 import {
+  connection,
   createChatActions,
   findButton,
   pageText,
@@ -51,6 +52,24 @@ test('the files of a message are shown once, together with the message', async (
   expect(pageText().match(/plan\.docx/g)).toHaveLength(1)
   await renderTurn([ownFiles])
   expect(pageText()).toContain('plan.docx')
+})
+
+test('files are checked again for the next reply of a turn, but not while nothing changes', async () => {
+  const command = vi.spyOn(connection, 'command').mockResolvedValue({ missing: true })
+  const filesOfReply = (id: string): TurnItem => ({
+    type: 'files',
+    id: `${id}:files`,
+    files: [{ id: 'r', name: 'report.pdf', ref: { path: '/home/me/report.pdf' } }],
+  })
+  const announcement = [userMessage(), reply('1', 'I will write the report'), filesOfReply('1')]
+  for (let render = 0; render < 3; render++) await renderTurn([...announcement])
+  expect(pageText()).not.toContain('report.pdf')
+  expect(command).toHaveBeenCalledOnce()
+  command.mockResolvedValue({ size: 1536 })
+  await renderTurn([userMessage(), reply('2', 'Here it is'), filesOfReply('2')])
+  expect(pageText()).toContain('report.pdf')
+  expect(command).toHaveBeenCalledTimes(2)
+  command.mockRestore()
 })
 
 test('response actions are shown once, below the last text of the newest turn', async () => {

@@ -92,7 +92,8 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
           return (
             <ItemContainer key={item.id} id={item.id} marginTop={marginTop}>
               <RowErrorBoundary style={ROW_PADDING}>
-                <FileReloadKeyContext value={id}>
+                {/* The agent may change a file between two replies of a turn. */}
+                <FileReloadKeyContext value={item.id}>
                   <ItemRow
                     {...sharedProps}
                     item={item}
