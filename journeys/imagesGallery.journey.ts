@@ -40,6 +40,22 @@ test('videos can be filtered and played, and an image can be viewed with its ver
   expect((await desktop.receivedRequests(HISTORY_REQUEST)).length).toBeGreaterThanOrEqual(3)
 })
 
+test('the last image stays open when the phone is rotated', async ({ phone, page }) => {
+  await phone.wasPaired()
+  await phone.open('/images')
+  await page.getByRole('button', { name: 'Now with snow on the rock' }).click()
+  await expect(page.getByText('3 / 3')).toBeVisible()
+  for (const [width, height] of [
+    [844, 390],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    // The wrong page would appear only after the list has scrolled.
+    await page.waitForTimeout(500)
+    await expect(page.getByText('3 / 3')).toBeVisible()
+  }
+})
+
 test('a video that failed to load can be loaded again', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/images')

@@ -230,8 +230,11 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
           windowSize={3}
           getItemLayout={(_, at) => ({ length: viewerSize.width, offset: viewerSize.width * at, index: at })}
           scrollEventThrottle={32}
-          onScroll={({ nativeEvent }) => {
-            const at = Math.round(nativeEvent.contentOffset.x / viewerSize.width)
+          onScroll={({ nativeEvent: { contentOffset, layoutMeasurement } }) => {
+            // While the phone is being rotated, the pages still have their old width, so the scroll position is
+            // meaningless.
+            if (Math.abs(layoutMeasurement.width - viewerSize.width) > 1) return
+            const at = Math.round(contentOffset.x / viewerSize.width)
             if (at === index || !pictures[at]) return
             setIndex(at)
             mask.clear()
