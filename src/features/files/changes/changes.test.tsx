@@ -77,14 +77,18 @@ afterEach(async () => {
   await act(async () => root.render(null))
 })
 
-test('pressing a file stages it immediately, and the last press wins whichever request finishes first', async () => {
+test('pressing a file shows it as staged immediately, and the last press wins even if the first request fails', async () => {
   await renderFiles([file('a', true, true), file('b')])
   expect(stagedPaths()).toEqual([])
   await pressFile('a')
   expect([stagedPaths(), gitRuns[0]?.action]).toEqual([['a'], { action: 'stage', paths: ['a'] }])
   await pressFile('a')
+  expect(stagedPaths()).toEqual([])
+  // Git can't change the staged files twice at the same time.
+  expect(gitRuns).toHaveLength(1)
+  await act(async () => gitRuns[0]?.fail(new Error('locked')))
+  expect(gitRuns[1]?.action).toEqual({ action: 'unstage', paths: ['a'] })
   await act(async () => gitRuns[1]?.done())
-  await act(async () => gitRuns[0]?.fail(new Error('late')))
   expect(stagedPaths()).toEqual([])
   expect(reload).toHaveBeenCalledTimes(2)
 })
@@ -112,6 +116,7 @@ test('shows a file as git reports it if someone undid the change at the computer
   await renderFiles(files)
   await pressFile('a')
   await pressFile('a')
+  await act(async () => gitRuns[1]?.done())
   await act(async () => gitRuns[2]?.done())
   expect(stagedPaths()).toEqual([])
 })

@@ -44,6 +44,8 @@ export function useStaging(
   const [updates, setUpdates] = useState<ReadonlyMap<string, StagingUpdate>>(new Map())
   const [busy, setBusy] = useState(false)
   const lastRequestId = useRef(0)
+  /** Resolves when the previous request has finished. Git can't change the staged files twice at the same time. */
+  const previousRequest = useRef<Promise<unknown>>(Promise.resolve())
   // Drop finished updates when a new list arrives, because the list already contains them.
   const [previousFiles, setPreviousFiles] = useState(gitFiles)
   if (previousFiles !== gitFiles) {
@@ -90,8 +92,11 @@ export function useStaging(
       })
     const update = { staged, requestId: id, done: false }
     setUpdates(current => new Map([...current, ...paths.map(path => [path, update] as const)]))
+    const action = staged ? (all ? 'stageAll' : 'stage') : all ? 'unstageAll' : 'unstage'
+    const request = previousRequest.current.then(() => run({ action, paths }))
+    previousRequest.current = request.catch(() => {})
     try {
-      await run({ action: staged ? (all ? 'stageAll' : 'stage') : all ? 'unstageAll' : 'unstage', paths })
+      await request
       replaceUpdates({ ...update, done: true })
     } catch (failure) {
       replaceUpdates(null)
