@@ -1,5 +1,5 @@
 // Tests how the user reads the files of a project, and reviews and commits what an agent has changed in them.
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { startDemoDesktop } from '@tarn/demo-desktop'
@@ -247,4 +247,33 @@ test('a search result scrolls to its line, even if the lines above are long', as
   await expect(matchingLine).toBeInViewport()
   await desktop.close()
   rmSync(folder, { recursive: true })
+})
+
+test('a video that is opened again keeps playing when it has been downloaded once more', async ({ page }) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-video-'))
+  const desktop = await startDemoDesktop({ web: webBuild, folder })
+  const film = 'packages/demo-desktop/src/samples/media/nightfall.mp4'
+  copyFileSync(film, path.join(folder, 'home/lighthouse/night.mp4'))
+  const phone = new Phone(page, desktop)
+  await phone.wasPaired()
+  await phone.open('/files?projectId=project-lighthouse')
+  const video = page.locator('video')
+  const open = () => page.getByRole('button', { name: 'night.mp4' }).click()
+  await open()
+  await expect(video).toBeVisible()
+  await page.getByRole('button', { name: 'Close' }).click()
+  await expect(video).toHaveCount(0)
+  await page.waitForTimeout(850)
+  await page.route(/local-image/, async route => {
+    await page.waitForTimeout(1000)
+    await route.continue()
+  })
+  const downloaded = page.waitForResponse(/local-image/).then(response => response.finished())
+  await open()
+  const source = await video.getAttribute('src')
+  await downloaded
+  await page.waitForTimeout(500)
+  expect(await video.getAttribute('src')).toBe(source)
+  await desktop.close()
+  rmSync(folder, { recursive: true, force: true })
 })

@@ -34,8 +34,15 @@ function openCacheFolder(): Directory {
 }
 
 export const mediaFileDownloader = {
-  /** Returns the URI of a copy that can be displayed. Null if the file is empty. */
-  async downloadCopy(name: string, { uri, headers }: MediaUriWithHeaders): Promise<string | null> {
+  /**
+   * Returns the URI of a copy that can be displayed. Null if the file is empty. Browsers return the previous copy if the
+   * file is unchanged, because a video would start again with a new one. Phones don't play videos from a copy.
+   */
+  async downloadCopy(
+    name: string,
+    { uri, headers }: MediaUriWithHeaders,
+    _previousUri?: string,
+  ): Promise<string | null> {
     const folder = new Directory(openCacheFolder(), name)
     folder.create({ idempotent: true, intermediates: true })
     const file = await File.downloadFileAsync(uri, folder, { headers, idempotent: true })

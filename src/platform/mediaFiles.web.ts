@@ -14,11 +14,33 @@ async function fetchBlob({ uri, headers }: MediaUriWithHeaders): Promise<Blob> {
   return blob
 }
 
+const COMPARED_BYTES = 4 * 1024 * 1024
+
+/** Also returns false if the object URL was revoked. */
+async function hasSameContent(blob: Blob, objectUrl: string): Promise<boolean> {
+  const other = await fetch(objectUrl)
+    .then(response => response.blob())
+    .catch(() => null)
+  if (other?.size !== blob.size) return false
+  // Compare large videos in steps, because a complete copy of both may not fit into the memory.
+  for (let start = 0; start < blob.size; start += COMPARED_BYTES) {
+    const [bytes, otherBytes] = await Promise.all(
+      [blob, other].map(
+        async each => new Uint8Array(await each.slice(start, start + COMPARED_BYTES).arrayBuffer()),
+      ),
+    )
+    if (!bytes?.every((byte, i) => byte === otherBytes?.[i])) return false
+  }
+  return true
+}
+
 export const mediaFileDownloader: typeof phone = {
-  async downloadCopy(_name, source) {
+  async downloadCopy(_name, source, previousUri) {
     if (Object.keys(source.headers).length === 0) return source.uri
     const blob = await fetchBlob(source)
-    return blob.size === 0 ? null : URL.createObjectURL(blob)
+    if (blob.size === 0) return null
+    if (previousUri?.startsWith('blob:') && (await hasSameContent(blob, previousUri))) return previousUri
+    return URL.createObjectURL(blob)
   },
 
   deleteCopy(uri) {

@@ -53,10 +53,14 @@ export async function resolveDisplayMediaSource(
   key: string,
 ): Promise<DisposableMediaSource> {
   if (!/^https?:\/\//i.test(source.uri)) return source
+  const cached = downloadedMediaCache.getCachedResult(key)
+  const previous = cached && 'value' in cached ? cached.value : null
   const uri = await mediaFileDownloader.downloadCopy(
     hashCacheKey(`${key}\n${source.uri}\n${++copyCount}`),
     source,
+    previous?.uri,
   )
+  if (previous && uri === previous.uri) return previous
   if (!uri) throw new UserFacingError(t("This file can't be loaded from your computer."))
   return { uri, headers: {}, dispose: () => mediaFileDownloader.deleteCopy(uri) }
 }

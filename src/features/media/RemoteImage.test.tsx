@@ -49,7 +49,8 @@ test('several tiles of one image send one request, and no cache key contains the
   await renderImages(<RemoteImage key="1" mediaRef={ref} />, <RemoteImage key="2" mediaRef={{ ...ref }} />)
   expect(imageUrls()).toEqual(['blob:a', 'blob:a'])
   expect(command).toHaveBeenCalledTimes(1)
-  expect(copy).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^[\da-f]{16}$/), { uri, headers })
+  expect(copy).toHaveBeenCalledOnce()
+  expect(copy.mock.calls[0]?.slice(0, 2)).toEqual([expect.stringMatching(/^[\da-f]{16}$/), { uri, headers }])
   expect(JSON.stringify(viewSpy.mock.calls)).not.toContain('secret')
 })
 

@@ -57,6 +57,15 @@ test('a new mention requests the value again, and the old value stays until the 
   expect(responseCache.getCachedResult('a')).toEqual({ value: 'a3' })
 })
 
+test("a value that is unchanged after two reloads isn't released", async () => {
+  const { responseCache, releasedValues, get } = createCache(2)
+  const value = await get('a')
+  for (const reloadKey of ['second reply', 'third reply'])
+    responseCache.loadAndRetain('a', () => Promise.resolve(value), reloadKey)
+  await Promise.resolve()
+  expect([responseCache.getCachedResult('a'), releasedValues]).toEqual([{ value }, []])
+})
+
 test.each([
   ['in order', [0, 1]],
   ['in reverse order', [1, 0]],

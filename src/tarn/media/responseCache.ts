@@ -87,6 +87,8 @@ export class ResponseCache<Value> {
     promise.then(
       value => {
         const current = this.entries.get(key)
+        // Don't release a value that `load` has returned again because it is unchanged.
+        if (current?.result && 'value' in current.result && current.result.value === value) return
         // Ignore the response if the entry was deleted, or if a later reload has already replaced the value.
         if (current?.reloadKeys !== reloadKeys || current.reloadNumber > reloadNumber)
           return this.release(value)
