@@ -110,26 +110,28 @@ export function RemoteMediaPlayer({
   onOpenInSystem,
 }: RemoteMediaPlayerProps) {
   const { inkSecondary } = useColors()
-  const [attempt, setAttempt] = useState(0)
+  const [{ attempt, plays }, setAttempt] = useState({ attempt: 0, plays: autoPlay })
   // Players in browsers can't send the credential, so on the web the complete file is downloaded first.
   const { source, error } = useMediaSource(file.ref, attempt, Platform.OS === 'web')
   const isUnreachable = !useIsComputerConnectedOrUnknown()
   const [wasUnreachable, setWasUnreachable] = useState(false)
   if (isUnreachable && !source && !wasUnreachable) setWasUnreachable(true)
-  if (error !== null) {
-    const retry = () => {
-      setAttempt(attempt + 1)
-      setWasUnreachable(false)
-    }
-    return <PlaybackErrorBanner onRetry={retry} onOpenInSystem={onOpenInSystem} />
+  // Load the source again, because its URL may contain an access token that has expired.
+  const retry = (plays: boolean) => {
+    setAttempt({ attempt: attempt + 1, plays })
+    setWasUnreachable(false)
   }
+  if (error !== null)
+    return <PlaybackErrorBanner onRetry={() => retry(autoPlay)} onOpenInSystem={onOpenInSystem} />
   const spinner = <ActivityIndicator color={inkSecondary} />
   if (!source) return spinner
   return (
     <MediaPlayer
+      key={attempt}
       source={source}
       audio={audio}
-      autoPlay={autoPlay && !wasUnreachable}
+      autoPlay={plays && !wasUnreachable}
+      onRetry={retry}
       onOpenInSystem={onOpenInSystem}
       whileLoading={spinner}
     />

@@ -3,6 +3,8 @@ import type { VideoPlayerStatus } from 'expo-video'
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import { RemoteMediaPlayer } from './InlineVideoCard'
 import { MediaPlayer } from './MediaPlayer'
 
 type Listener = (event: { status: VideoPlayerStatus }) => void
@@ -69,6 +71,30 @@ test('after a failure, the user can open another app or try again, which starts 
   await act(async () => host.querySelector('button')?.click())
   expect(platform.sources.length).toBeGreaterThan(before)
   expect(host.textContent).toBe('')
+  await changeStatus('readyToPlay')
+  expect(player.play).toHaveBeenCalledOnce()
+})
+
+test('"Try again" requests a new URL from the computer, because the old one may have expired', async () => {
+  let grant = 0
+  const connection = {
+    deviceKey: 'phone',
+    connected: true,
+    command: async () => ({ uri: `http://desk/film.mp4?grant=${++grant}`, headers: {} }),
+  } as unknown as ConnectionValue
+  const computer = { subscribe: () => () => {}, value: () => connection }
+  await act(async () =>
+    root.render(
+      <ConnectionContext value={computer}>
+        <RemoteMediaPlayer file={{ ref: { attachmentId: 'film' } }} onOpenInSystem={() => {}} />
+      </ConnectionContext>,
+    ),
+  )
+  await act(() => vi.dynamicImportSettled())
+  expect(platform.sources.at(-1)).toBe('http://desk/film.mp4?grant=1')
+  await changeStatus('error')
+  await act(async () => host.querySelector('button')?.click())
+  expect(platform.sources.at(-1)).toBe('http://desk/film.mp4?grant=2')
   await changeStatus('readyToPlay')
   expect(player.play).toHaveBeenCalledOnce()
 })

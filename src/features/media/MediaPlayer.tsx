@@ -21,13 +21,18 @@ interface MediaPlayerProps {
   autoPlay?: boolean
   /** Called when the media can't be played here and the user wants to open it in another app. */
   onOpenInSystem?: () => void
+  /**
+   * Called instead of trying the same source again, so that the caller can load a new one. `plays` says whether the media
+   * should then start by itself.
+   */
+  onRetry?: (plays: boolean) => void
 }
 
 /** Creates a new player for each attempt, because a player that has failed may not report the next failure. */
 export function MediaPlayer({ autoPlay = false, ...props }: MediaPlayerProps) {
   const [{ tries, plays }, setTry] = useState({ tries: 0, plays: autoPlay })
   const retry = (plays: boolean) => setTry({ tries: tries + 1, plays })
-  return <Player key={tries} {...props} autoPlay={plays} onRetry={retry} />
+  return <Player key={tries} onRetry={retry} {...props} autoPlay={plays} />
 }
 
 interface PlayerProps extends MediaPlayerProps {

@@ -105,8 +105,11 @@ function MediaPreview({ file, kind }: FilePreviewProps) {
   const { top, bottom } = usePreviewInsets()
   const { open } = useOpenInSystem(file)
   const { source, error, retry } = useReloadableSource(file)
-  if (error !== null) return <FileSummary file={file} kind={kind} note={error} onRetry={retry} />
-  if (!source) return <PreviewLoader />
+  // The player stays once it has appeared, because its "Try again" also loads the source again.
+  const [wasFound, setWasFound] = useState(false)
+  if (source && !wasFound) setWasFound(true)
+  if (!wasFound && error !== null) return <FileSummary file={file} kind={kind} note={error} onRetry={retry} />
+  if (!wasFound && !source) return <PreviewLoader />
   return (
     <View style={{ flex: 1, justifyContent: 'center', paddingTop: top, paddingBottom: bottom + 12 }}>
       <RemoteMediaPlayer file={file} audio={kind === 'audio'} onOpenInSystem={open} />
