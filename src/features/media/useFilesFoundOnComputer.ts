@@ -80,7 +80,7 @@ function withoutDuplicates(files: readonly FileEntry[]): readonly FileEntry[] {
 
 /**
  * Returns the reference if the computer has to look for the file: for guessed paths (`ref.named`), and for text files.
- * For all others, "media.info" reports whether they exist.
+ * Other files are checked with "media.info". Images aren't checked.
  */
 function refToResolve({ name, mimeType, size, ref }: FileEntry): FilePathRef | null {
   if (!('path' in ref) || size !== undefined) return null

@@ -53,7 +53,10 @@ export class MarkdownLinkReader {
     return this.readLink(openBracketIndex, this.findLabelEnd(openBracketIndex), this.imageSourceAt)
   }
 
-  /** Returns the index of the "]" after the label. The label may contain pairs of brackets, but no other link. */
+  /**
+   * Returns the index of the first "]" if "(" follows it. Otherwise, returns the index of the "]" that matches the
+   * opening bracket.
+   */
   private findLabelEnd(openBracketIndex: number): number {
     const { text } = this
     const end = this.findClosingBracket(openBracketIndex + 1)
