@@ -43,7 +43,15 @@ export function DataTablePreview(props: DataTablePreviewProps) {
     headers: titles = [],
     totalRows: total = sheetRows.length,
   } = sheets[index] ?? {}
-  const columns = titles.length > 0 ? titles : (sheetRows[0] ?? []).map((_, column) => String(column + 1))
+  // A sheet may start with a title in a single cell, above much longer rows.
+  const columnCount = sheetRows.reduce(
+    (max, row) => Math.max(max, row.findLastIndex(cell => cell !== '') + 1),
+    titles.length || (sheetRows[0]?.length ?? 0),
+  )
+  const columns = Array.from(
+    { length: columnCount },
+    (_, column) => titles[column] ?? (titles.length > 0 ? '' : String(column + 1)),
+  )
   const isEmpty = columns.length === 0 && sheetRows.length === 0
   return (
     <View style={{ flex: 1, paddingTop: top && top + HEADER_FADE_HEIGHT, paddingBottom: bottom }}>
