@@ -106,6 +106,20 @@ test('undoes the change if git fails, and otherwise keeps it until the next list
   expect(stagedPaths()).toEqual([])
 })
 
+test('a commit waits until the files that the user has pressed are staged', async () => {
+  await renderFiles([file('a'), file('b')])
+  await pressFile('a')
+  await pressFile('b')
+  void staging.runAfterStaging({ action: 'generate' })
+  await act(async () => gitRuns[0]?.done())
+  await act(async () => gitRuns[1]?.done())
+  expect(gitRuns.map(({ action }) => action)).toEqual([
+    { action: 'stage', paths: ['a'] },
+    { action: 'stage', paths: ['b'] },
+    { action: 'generate' },
+  ])
+})
+
 test('shows a file as git reports it if someone undid the change at the computer before the list was reloaded', async () => {
   const files = [file('a')]
   await act(async () => root.render(<StagingProbe files={files} isStale />))

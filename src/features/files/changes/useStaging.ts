@@ -29,6 +29,8 @@ export interface UseGitStagingResult {
   busy: boolean
   stage: (file: WorkingTreeFile, staged: boolean) => void
   stageAll: (staged: boolean) => void
+  /** Runs another action, such as a commit, once all requested files have been staged. */
+  runAfterStaging: RunGitAction
 }
 
 /**
@@ -76,6 +78,8 @@ export function useStaging(
     return ordered.map(file => currentFilesByPath.get(file.relative) ?? file)
   }
 
+  const runAfterStaging: RunGitAction = action => previousRequest.current.then(() => run(action))
+
   const isUpToDate = useStableCallback(() => !isStale)
 
   const requestStaging = async (paths: readonly string[], staged: boolean, all: boolean) => {
@@ -93,7 +97,7 @@ export function useStaging(
     const update = { staged, requestId: id, done: false }
     setUpdates(current => new Map([...current, ...paths.map(path => [path, update] as const)]))
     const action = staged ? (all ? 'stageAll' : 'stage') : all ? 'unstageAll' : 'unstage'
-    const request = previousRequest.current.then(() => run({ action, paths }))
+    const request = runAfterStaging({ action, paths })
     previousRequest.current = request.catch(() => {})
     try {
       await request
@@ -111,6 +115,7 @@ export function useStaging(
     files,
     getRows,
     busy,
+    runAfterStaging,
     stage({ relative }, staged) {
       setFrozenFiles([...(frozenFiles ?? files)])
       void requestStaging([relative], staged, false)
