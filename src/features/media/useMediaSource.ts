@@ -17,7 +17,7 @@ import type { CachedResult, ResponseCache } from '@/tarn/media/responseCache'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 /**
- * Identifies the occasion on which a file is shown, such as a reply in a chat. A file is loaded again for each new key,
+ * Identifies the occasion on which a file is shown, such as a turn of a chat. A file is loaded again for each new key,
  * because files on the computer may change.
  */
 export const FileReloadKeyContext = createContext('')

@@ -54,19 +54,22 @@ test('the files of a message are shown once, together with the message', async (
   expect(pageText()).toContain('plan.docx')
 })
 
-test('files are checked again for the next reply of a turn, but not while nothing changes', async () => {
+test('files are checked again when the agent has finished, but not for each of its replies', async () => {
   const command = vi.spyOn(connection, 'command').mockResolvedValue({ missing: true })
-  const filesOfReply = (id: string): TurnItem => ({
-    type: 'files',
-    id: `${id}:files`,
-    files: [{ id: 'r', name: 'report.pdf', ref: { path: '/home/me/report.pdf' } }],
-  })
-  const announcement = [userMessage(), reply('1', 'I will write the report'), filesOfReply('1')]
-  for (let render = 0; render < 3; render++) await renderTurn([...announcement])
+  const itemsOfReply = (id: string, streaming: boolean): TurnItem[] => [
+    userMessage(),
+    { type: 'text', id, text: 'I write the report', fileScope: {}, ...(streaming && { streaming }) },
+    {
+      type: 'files',
+      id: `${id}:files`,
+      files: [{ id: 'r', name: 'report.pdf', ref: { path: '/home/me/report.pdf' } }],
+    },
+  ]
+  for (const id of ['1', '2', '3']) await renderTurn(itemsOfReply(id, true))
   expect(pageText()).not.toContain('report.pdf')
   expect(command).toHaveBeenCalledOnce()
   command.mockResolvedValue({ size: 1536 })
-  await renderTurn([userMessage(), reply('2', 'Here it is'), filesOfReply('2')])
+  for (let render = 0; render < 2; render++) await renderTurn(itemsOfReply('3', false))
   expect(pageText()).toContain('report.pdf')
   expect(command).toHaveBeenCalledTimes(2)
   command.mockRestore()

@@ -92,8 +92,11 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
           return (
             <ItemContainer key={item.id} id={item.id} marginTop={marginTop}>
               <RowErrorBoundary style={ROW_PADDING}>
-                {/* The agent may change a file between two replies of a turn. */}
-                <FileReloadKeyContext value={item.id}>
+                {/*
+                  The agent may change files while it works, so load them again when it has finished. Don't do this for
+                  each reply, because the files of all replies are shown below the newest one.
+                */}
+                <FileReloadKeyContext value={sharedProps.live ? `${id}:live` : id}>
                   <ItemRow
                     {...sharedProps}
                     item={item}

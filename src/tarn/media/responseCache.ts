@@ -58,7 +58,7 @@ export class ResponseCache<Value> {
 
   /**
    * Loads the value, and keeps it until the returned function is called. `reloadKey` is, for example, the id of the
-   * reply that shows the value. If the key is new, the value may have changed, so it is requested again.
+   * turn that shows the value. If the key is new, the value may have changed, so it is requested again.
    */
   loadAndRetain(key: string, load: () => Promise<Value>, reloadKey = ''): Stop {
     this.retainCounts.set(key, (this.retainCounts.get(key) ?? 0) + 1)
