@@ -99,6 +99,15 @@ test('"Try again" requests a new URL from the computer, because the old one may 
   expect(player.play).toHaveBeenCalledOnce()
 })
 
+test("a copy in the browser isn't downloaded again when the connection returns or the user tries again", async () => {
+  const onRetry = vi.fn()
+  await renderPlayer({ source: { uri: 'blob:film', headers: {} }, onRetry })
+  await changeStatus('error')
+  await act(async () => host.querySelector('button')?.click())
+  expect(host.textContent).toBe('')
+  expect(onRetry).not.toHaveBeenCalled()
+})
+
 test('sends the credential only to a source that needs it, and starts playing only once', async () => {
   const headers = { Authorization: 'Bearer secret' }
   await renderPlayer({ autoPlay: true, source: { uri: 'b.mp4', headers } })

@@ -23,16 +23,17 @@ interface MediaPlayerProps {
   onOpenInSystem?: () => void
   /**
    * Called instead of trying the same source again, so that the caller can load a new one. `plays` says whether the media
-   * should then start by itself.
+   * should then start by itself. Not called for a copy in the browser, which would be downloaded again.
    */
   onRetry?: (plays: boolean) => void
 }
 
 /** Creates a new player for each attempt, because a player that has failed may not report the next failure. */
-export function MediaPlayer({ autoPlay = false, ...props }: MediaPlayerProps) {
+export function MediaPlayer({ autoPlay = false, onRetry, ...props }: MediaPlayerProps) {
   const [{ tries, plays }, setTry] = useState({ tries: 0, plays: autoPlay })
   const retry = (plays: boolean) => setTry({ tries: tries + 1, plays })
-  return <Player key={tries} onRetry={retry} {...props} autoPlay={plays} />
+  const isCopy = props.source.uri.startsWith('blob:')
+  return <Player key={tries} {...props} autoPlay={plays} onRetry={(!isCopy && onRetry) || retry} />
 }
 
 interface PlayerProps extends MediaPlayerProps {
