@@ -14,36 +14,39 @@ async function fetchBlob({ uri, headers }: MediaUriWithHeaders): Promise<Blob> {
   return blob
 }
 
+/** The content of the object URLs that are still in use. */
+const copies = new Map<string, Blob>()
+
+/** Number of bytes to compare at once, because two large videos may not fit into the memory. */
 const COMPARED_BYTES = 4 * 1024 * 1024
 
-/** Also returns false if the object URL was revoked. */
-async function hasSameContent(blob: Blob, objectUrl: string): Promise<boolean> {
-  const other = await fetch(objectUrl)
-    .then(response => response.blob())
-    .catch(() => null)
-  if (other?.size !== blob.size) return false
-  // Compare large videos in steps, because a complete copy of both may not fit into the memory.
-  for (let start = 0; start < blob.size; start += COMPARED_BYTES) {
-    const [bytes, otherBytes] = await Promise.all(
-      [blob, other].map(
-        async each => new Uint8Array(await each.slice(start, start + COMPARED_BYTES).arrayBuffer()),
-      ),
-    )
-    if (!bytes?.every((byte, i) => byte === otherBytes?.[i])) return false
+async function hasSameContent(a: Blob, b: Blob): Promise<boolean> {
+  if (a.size !== b.size) return false
+  for (let start = 0; start < a.size; start += COMPARED_BYTES) {
+    const readBytes = async (blob: Blob) =>
+      new Uint8Array(await blob.slice(start, start + COMPARED_BYTES).arrayBuffer())
+    const [bytes, otherBytes] = await Promise.all([readBytes(a), readBytes(b)])
+    // `every` would be much slower, and block a playing video.
+    for (let i = 0; i < bytes.length; i++) if (bytes[i] !== otherBytes[i]) return false
   }
   return true
 }
 
 export const mediaFileDownloader: typeof phone = {
-  async downloadCopy(_name, source, previousUri) {
+  async downloadCopy(_name, source, previousUri = '') {
     if (Object.keys(source.headers).length === 0) return source.uri
     const blob = await fetchBlob(source)
     if (blob.size === 0) return null
-    if (previousUri?.startsWith('blob:') && (await hasSameContent(blob, previousUri))) return previousUri
-    return URL.createObjectURL(blob)
+    const previous = copies.get(previousUri)
+    // The previous copy may be deleted during the comparison.
+    if (previous && (await hasSameContent(blob, previous)) && copies.has(previousUri)) return previousUri
+    const uri = URL.createObjectURL(blob)
+    copies.set(uri, blob)
+    return uri
   },
 
   deleteCopy(uri) {
+    copies.delete(uri)
     if (uri.startsWith('blob:')) URL.revokeObjectURL(uri)
   },
 
