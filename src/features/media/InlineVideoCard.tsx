@@ -1,5 +1,5 @@
 // A video in a message. Neither the video nor its player is loaded before the user starts it.
-import { useState } from 'react'
+import { use, useState } from 'react'
 import { ActivityIndicator, Platform, Pressable, View } from 'react-native'
 import { useIsComputerConnectedOrUnknown } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
@@ -24,7 +24,7 @@ import { FileBadge } from './FileBadge'
 import { MediaPlayer } from './LazyMediaPlayer'
 import { PlaybackErrorBanner } from './PlaybackErrorBanner'
 import { useMediaInfo } from './useMediaInfo'
-import { useMediaSource } from './useMediaSource'
+import { FileReloadKeyContext, useMediaSource } from './useMediaSource'
 
 interface InlineVideoCardProps {
   file: FileEntry
@@ -39,21 +39,25 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const info = useMediaInfo(file)
-  const [started, setStarted] = useState(false)
+  const reloadKey = use(FileReloadKeyContext)
+  /** The reload key when the user started the video. A new URL would restart it, for example when the agent finishes. */
+  const [startedKey, setStartedKey] = useState<string | null>(null)
   const caption = fileCaption(file, info?.size)
   const accessibility = useAccessibilityValue(caption)
   if (info?.missing && 'path' in file.ref) return null
   return (
     <View style={[styles.card, own && styles.own]}>
-      {started ? (
+      {startedKey !== null ? (
         <View style={styles.stage}>
-          <RemoteMediaPlayer autoPlay file={file} onOpenInSystem={onPress} />
+          <FileReloadKeyContext value={startedKey}>
+            <RemoteMediaPlayer autoPlay file={file} onOpenInSystem={onPress} />
+          </FileReloadKeyContext>
         </View>
       ) : (
         <Pressable
           role="button"
           aria-label={t('Play video')}
-          onPress={() => setStarted(true)}
+          onPress={() => setStartedKey(reloadKey)}
           style={({ pressed }) => [styles.stage, pressed && styles.pressed]}
         >
           <View style={styles.play}>

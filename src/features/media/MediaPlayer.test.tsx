@@ -4,8 +4,9 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
-import { RemoteMediaPlayer } from './InlineVideoCard'
+import { InlineVideoCard, RemoteMediaPlayer } from './InlineVideoCard'
 import { MediaPlayer } from './MediaPlayer'
+import { FileReloadKeyContext } from './useMediaSource'
 
 type Listener = (event: { status: VideoPlayerStatus }) => void
 const platform = vi.hoisted(() => ({ sources: [] as unknown[], player: {} as Record<string, unknown> }))
@@ -75,14 +76,20 @@ test('after a failure, the user can open another app or try again, which starts 
   expect(player.play).toHaveBeenCalledOnce()
 })
 
-test('"Try again" requests a new URL from the computer, because the old one may have expired', async () => {
+/** Returns a connection to a computer that returns a new URL for each request. */
+function computerWithNewUrls() {
   let grant = 0
   const connection = {
     deviceKey: 'phone',
     connected: true,
-    command: async () => ({ uri: `http://desk/film.mp4?grant=${++grant}`, headers: {} }),
+    command: async (method: string) =>
+      method === 'media.source' ? { uri: `http://desk/film.mp4?grant=${++grant}`, headers: {} } : { size: 9 },
   } as unknown as ConnectionValue
-  const computer = { subscribe: () => () => {}, value: () => connection }
+  return { subscribe: () => () => {}, value: () => connection }
+}
+
+test('"Try again" requests a new URL from the computer, because the old one may have expired', async () => {
+  const computer = computerWithNewUrls()
   await act(async () =>
     root.render(
       <ConnectionContext value={computer}>
@@ -97,6 +104,27 @@ test('"Try again" requests a new URL from the computer, because the old one may 
   expect(platform.sources.at(-1)).toBe('http://desk/film.mp4?grant=2')
   await changeStatus('readyToPlay')
   expect(player.play).toHaveBeenCalledOnce()
+})
+
+test('a video in a chat keeps playing from the same URL when the agent finishes', async () => {
+  const computer = computerWithNewUrls()
+  const file = { id: 'film', name: 'film.mp4', ref: { path: '/home/me/film.mp4' } }
+  const renderCard = (reloadKey: string) =>
+    act(async () =>
+      root.render(
+        <ConnectionContext value={computer}>
+          <FileReloadKeyContext value={reloadKey}>
+            <InlineVideoCard file={file} own={false} onPress={() => {}} />
+          </FileReloadKeyContext>
+        </ConnectionContext>,
+      ),
+    )
+  await renderCard('working')
+  await act(async () => host.querySelector<HTMLElement>('[aria-label="Play video"]')?.click())
+  await act(() => vi.dynamicImportSettled())
+  expect(platform.sources.at(-1)).toBe('http://desk/film.mp4?grant=1')
+  await renderCard('finished')
+  expect(platform.sources.at(-1)).toBe('http://desk/film.mp4?grant=1')
 })
 
 test("a copy in the browser isn't downloaded again when the connection returns or the user tries again", async () => {
