@@ -206,7 +206,17 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEval
   }
   const readCell = (at: number) => (states[at] === UNSUPPORTED ? markUnsupported() : (values[at] as number))
   const source: FormulaSource = { readCell, statsOfRange, markUnsupported, emptyResult: NO_VALUE }
-  const blanksAsZero: FormulaSource = { ...source, readCell: at => readCell(at) || 0, emptyResult: 0 }
+  const isBlank = (at: number) => String(table[at]?.v ?? '').trim() === ''
+  const blanksAsZero: FormulaSource = {
+    ...source,
+    readCell: at => {
+      const value = readCell(at)
+      if (!Number.isNaN(value)) return value
+      // A text such as "10%" isn't 0. Totals without a formula that calculates with this text would be wrong.
+      return isBlank(at) ? 0 : markUnsupported()
+    },
+    emptyResult: 0,
+  }
 
   function statsOfRange(range: CellRange): NumberStats {
     const { top, left, bottom, right } = range
@@ -334,7 +344,8 @@ class FormulaEvaluator {
     if (!compute || this.depth > MAX_NESTING) return this.source.markUnsupported()
     const stats = new NumberStats()
     for (const arg of args) {
-      const rangeEnds = arg.split(':')
+      // Functions leave out cells with text, so a single cell is read as a range, too.
+      const rangeEnds = parseA1Ref(arg) ? [arg, arg] : arg.split(':')
       if (rangeEnds.length !== 2) {
         if (arg) stats.add(new FormulaEvaluator(arg, this.source, this.depth + 1).evaluate())
         continue

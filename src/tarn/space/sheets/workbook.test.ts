@@ -99,6 +99,18 @@ describe('formulas', () => {
     expect(headers.slice(2)).toEqual([C1, D1, E1, '100', G1, H1])
   })
 
+  test.each([
+    ['10%', '=A1*B1', '=SUM(C1,A1)'],
+    ['$1,200', '=A1+B1', '=SUM(C1,A1)'],
+    [' ', '=A1*B1', '100'],
+    [0, '=B1*E1', '100'],
+    // A function leaves out text, so its result is complete.
+    ['Rope', '=SUM(B1)', '100'],
+  ])('a total over a formula that reads %j with %s shows %s', (B1, C1, expectedText) => {
+    const { headers } = parseSheetFromContent(sheetJson({ A1: 100, B1, C1, D1: '=SUM(C1,A1)' }))
+    expect(headers[3]).toBe(expectedText)
+  })
+
   test('a total includes cells that had no value yet when another total read the same range', () => {
     const { headers, rows } = parseSheetFromContent(
       sheetJson({
