@@ -110,6 +110,19 @@ test('a worker is listed below the user message that started it, and is updated 
   ])
 })
 
+test.each<[string, Partial<Thread>, string, object]>([
+  ['idle', {}, 'tarn.worker.needs-you', {}],
+  ['waiting', { hasPendingUserInput: true }, 'tarn.worker.needs-you', {}],
+  ['completed', { archivedAt: at(50) }, 'tarn.worker.stuck', {}],
+  ['failed', { archivedAt: at(50) }, 'tarn.worker.settled', { outcome: 'failed' }],
+  ['idle', {}, 'tarn.threads.created', { status: 'running' }],
+])('a worker is %s if its chat is now %o, after the event %s', (state, now, kind, fields) => {
+  const reported = { threadId: 'a', title: 'Lamp', ...fields }
+  const activities = [event(kind, { thread: reported, threads: [reported] }, 't1')]
+  const lines = groupWorkersByMessageId({ ...chat, activities, ...knownThreads(thread('a', now)) })
+  expect(summarizeLines(lines)).toEqual([['first', `Lamp: ${state}`]])
+})
+
 test('work items from older computers keep their position, and keep their own state until their worker is known', () => {
   const item = {
     id: 'item',

@@ -180,6 +180,8 @@ function parseReportedWorker(value: unknown, state: string | undefined): Reporte
   return threadId ? [{ threadId, title: asText(fields.title), state }] : []
 }
 
+const FINAL_STATES: ReadonlySet<HubWorkState> = new Set<HubWorkState>(['completed', 'failed', 'cancelled'])
+
 /**
  * Returns a function that describes a worker by its title and state. The current state takes precedence over the one
  * that was reported earlier.
@@ -196,9 +198,11 @@ function createWorkerDescriber({ workers, needsYouThreadIds, threads, isBusy }: 
       return outcome === 'failed' || outcome === 'cancelled' ? outcome : 'completed'
     }
     if (worker?.stuckKind) return 'waiting'
-    return (
-      mapRawWorkState(reportedState) ?? (thread ? (thread.archivedAt ? 'completed' : 'idle') : 'starting')
-    )
+    const reported = mapRawWorkState(reportedState)
+    if (!thread) return reported ?? 'starting'
+    // The thread shows whether it is still working or waiting, but not how its work ended.
+    if (reported && FINAL_STATES.has(reported)) return reported
+    return thread.archivedAt ? 'completed' : 'idle'
   }
   return (threadId: string, title?: string, reportedState?: string) => {
     const thread = threads.get(threadId)
