@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { artifactToViewerItem, editDraftId } from '@/features/space/viewer/spaceViewerItem'
 import type { HubThread } from '@/tarn/hubs/hubProjects'
 import { createPullRequestOpener } from './createPullRequestOpener'
 import { collectHubArtifacts, groupArtifactsByThread } from './hubArtifacts'
@@ -75,6 +76,16 @@ test('lists everything that a hub has created, newest first, wherever it is stor
   // A page of the kind "app" is opened like any other page. Only page apps have `sourceType: 'app'`.
   expect(artifacts[2]).toMatchObject({ sourceType: 'page' })
   expect([...groupArtifactsByThread(artifacts).keys()]).toEqual(['worker', 'own'])
+})
+
+test('files with the same name in the libraries of two hubs have separate drafts of edit requests', () => {
+  const draftIds = ['/lamp/library', '/horn/library'].flatMap(libraryRoot => {
+    const hub = { coordinatorThreadId: 'own', threads: [], library: [file('plan.md')], libraryRoot }
+    return collectHubArtifacts({ hub, pages: [], outputs: [], files: [] }).map(artifact =>
+      editDraftId(artifactToViewerItem(artifact)),
+    )
+  })
+  expect(new Set(draftIds).size).toBe(2)
 })
 
 /** Returns the keys of all rows. Headings also show their number of threads, and collapsed sections have no rows. */

@@ -23,12 +23,18 @@ import {
  * This component reads the text itself instead of receiving it from the page, so that typing doesn't render the item
  * again.
  */
-export function ItemEditPromptBar({ itemId, onSend }: { itemId: string; onSend: (prompt: string) => void }) {
+export function ItemEditPromptBar({
+  draftId,
+  onSend,
+}: {
+  draftId: string
+  onSend: (prompt: string) => void
+}) {
   const t = useT()
   const styles = useStyles()
   const { paper, inkHint } = useColors()
   const { bottom } = useSafeAreaInsets()
-  const [text, setText] = useFieldDraft(`edit:${itemId}`)
+  const [text, setText] = useFieldDraft(`edit:${draftId}`)
   const prompt = text.trim()
   const send = () => {
     if (!prompt) return

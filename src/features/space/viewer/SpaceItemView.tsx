@@ -55,7 +55,7 @@ import {
   type SpaceItemSheetProps,
   useSpaceItemHeaderHeight,
 } from './spaceItemHeaders'
-import type { SpaceViewerItem } from './spaceViewerItem'
+import { editDraftId, type SpaceViewerItem } from './spaceViewerItem'
 import { useSpaceItemContent } from './useSpaceItemContent'
 import { useSpaceItemViewerActions } from './useSpaceItemViewerActions'
 
@@ -259,7 +259,7 @@ export function SpaceItemView({ item, embedded }: { item: SpaceViewerItem; embed
           {/* Hidden during the preview, so that it doesn't cover a page that the user may be operating. */}
           {!isPreviewing && <ShowNewerVersionButton query={contentResult} />}
         </View>
-        <ItemEditPromptBar itemId={item.id} onSend={actions.requestEdit} />
+        <ItemEditPromptBar draftId={editDraftId(item)} onSend={actions.requestEdit} />
       </KeyboardAvoid>
       <ChoiceSheet open={openSheet === 'menu'} onClose={close} title={title} sections={menuSections} />
       {page && (

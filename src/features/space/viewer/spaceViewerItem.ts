@@ -26,6 +26,9 @@ export interface SpaceViewerItem extends SpaceItemReference {
   title?: string
 }
 
+/** Identifies the draft of an edit request. The id of a library file is only unique within its own hub. */
+export const editDraftId = ({ id, file }: SpaceViewerItem): string => (file ? `${id}:${file.root}` : id)
+
 /** `savedPageId` is the id of the page that was created from a library file, if any. */
 export function artifactToViewerItem(artifact: SpaceArtifact, savedPageId?: string): SpaceViewerItem {
   const { pageId, title, libraryRoot, relativePath } = artifact
