@@ -17,6 +17,8 @@ import { ExpandableText } from '@/ui/text/ExpandableText'
 import { panelBoxStyle, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
 
+type DraftAction = 'accept' | 'discard'
+
 interface DraftsReviewSheetProps {
   pageId: string
   /** The revision that the user sees. The computer refuses to change a page that has a newer one. */
@@ -48,10 +50,13 @@ export function DraftsReviewSheet({
 }: DraftsReviewSheetProps) {
   const t = useT()
   const { command } = useConnection()
-  const [resolvingIds, setResolvingIds] = useState<ReadonlySet<string>>(new Set())
-  const resolve = async (draft: SuggestedPageEdit, action: 'accept' | 'discard') => {
+  const [pendingActions, setPendingActions] = useState<ReadonlyMap<string, DraftAction>>(new Map())
+  // An accepted edit changes the page's revision. Until the page has been loaded again, the computer would refuse
+  // every other decision.
+  const isAccepting = [...pendingActions.values()].includes('accept')
+  const resolve = async (draft: SuggestedPageEdit, action: DraftAction) => {
     const { id } = draft
-    setResolvingIds(now => new Set([...now, id]))
+    setPendingActions(now => new Map([...now, [id, action]]))
     try {
       const payload = { pageId, draftIds: [id], action, seen: draft, ...(revision && { revision }) }
       const response = await command('pages.draftsMutate', payload)
@@ -60,7 +65,7 @@ export function DraftsReviewSheet({
     } catch (failure) {
       await onFailure(t("Couldn't update item"), failure)
     } finally {
-      setResolvingIds(now => new Set([...now].filter(each => each !== id)))
+      setPendingActions(now => new Map([...now].filter(([draftId]) => draftId !== id)))
     }
   }
   return (
@@ -76,7 +81,8 @@ export function DraftsReviewSheet({
               key={draft.id}
               draft={draft}
               richContent={richContent}
-              busy={resolvingIds.has(draft.id)}
+              busy={pendingActions.has(draft.id)}
+              disabled={isAccepting || pendingActions.has(draft.id)}
               onResolve={action => void resolve(draft, action)}
             />
           ))}
@@ -90,12 +96,13 @@ interface DraftCardProps {
   draft: SuggestedPageEdit
   richContent: string | undefined
   busy: boolean
-  onResolve: (action: 'accept' | 'discard') => void
+  disabled: boolean
+  onResolve: (action: DraftAction) => void
 }
 
 const COLLAPSED_LINES = 6
 
-function DraftCard({ draft, richContent, busy, onResolve }: DraftCardProps) {
+function DraftCard({ draft, richContent, busy, disabled, onResolve }: DraftCardProps) {
   const { summary, createdAt, ops } = draft
   const t = useT()
   const styles = useStyles()
@@ -121,14 +128,14 @@ function DraftCard({ draft, richContent, busy, onResolve }: DraftCardProps) {
         <PillButton
           tall
           label={t('Discard')}
-          disabled={busy || !canAnswer}
+          disabled={disabled || !canAnswer}
           onPress={() => onResolve('discard')}
         />
         <PillButton
           tall
           variant="strong"
           label={busy ? t('Applying…') : t('Accept edit')}
-          disabled={busy || !canAnswer}
+          disabled={disabled || !canAnswer}
           onPress={() => onResolve('accept')}
         />
       </View>
