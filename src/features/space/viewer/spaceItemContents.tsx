@@ -1,6 +1,8 @@
 // Content of the items that aren't documents: images, files, apps, designs and boards.
 import { useState } from 'react'
 import { Image, Pressable, useWindowDimensions, View } from 'react-native'
+import { MarkdownLink } from '@/features/markdown/inline/MarkdownLink'
+import { isWebLink } from '@/features/markdown/links/markdownLinkTarget'
 import { Markdown } from '@/features/markdown/Markdown'
 import { Picture } from '@/features/markdown/pictures/Picture'
 import { FileBadge } from '@/features/media/FileBadge'
@@ -8,6 +10,7 @@ import { openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
+import { formatUrlForDisplay } from '@/i18n/names'
 import { fileKind, KIND_LABELS } from '@/tarn/files/fileKind'
 import type { AppPreview, BoardSummary, DesignBoard, DesignSummary } from '@/tarn/space/contentSummaries'
 import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
@@ -118,8 +121,9 @@ export function FileItemContent({
 }: FileItemContentProps) {
   const t = useT()
   const styles = useStyles()
-  const { file, path } = media
-  const kind = fileKind(path ?? file?.name ?? title, file?.mimeType)
+  const { file, path, meta } = media
+  const kind = fileKind(path ?? file?.name ?? meta.fileName ?? title, file?.mimeType ?? meta.mimeType)
+  const webAddress = !file && meta.uri && isWebLink(meta.uri) ? meta.uri : null
   return (
     <View style={styles.stack}>
       <ItemContentCard>
@@ -145,6 +149,8 @@ export function FileItemContent({
               <PillButton tall label={t('Open in source chat')} onPress={openActions.onOpenSourceChat} />
             )}
           </ActionButtonRow>
+        ) : webAddress ? (
+          <WebFileLink address={webAddress} name={meta.fileName ?? formatUrlForDisplay(webAddress)} />
         ) : (
           !markdown.trim() && (
             <AppText tone="muted">{t('This file cannot be previewed directly here.')}</AppText>
@@ -153,6 +159,17 @@ export function FileItemContent({
       </ItemContentCard>
       {markdown.trim() !== '' && <Markdown text={markdown} />}
     </View>
+  )
+}
+
+function WebFileLink({ address, name }: { address: string; name: string }) {
+  const nodes = [{ type: 'text' as const, text: name }]
+  return (
+    <AppText>
+      <MarkdownLink href={address} nodes={nodes} paragraph={nodes}>
+        {name}
+      </MarkdownLink>
+    </AppText>
   )
 }
 
