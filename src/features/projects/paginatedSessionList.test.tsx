@@ -11,7 +11,7 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 vi.mock('expo-router', () => ({ useFocusEffect: () => {} }))
 
 const chat = (id: string, fields: Partial<SessionSummary> = {}) =>
-  ({ id, projectId: 'p', title: id, model: '', branch: '', ...fields }) as SessionSummary
+  ({ id, projectId: 'p', title: id, model: '', modelName: '', branch: '', ...fields }) as SessionSummary
 const page = (hasMore: boolean, ...ids: string[]): SessionListPage => {
   return { sessions: ids.map(id => chat(id)), hasMore }
 }
@@ -68,8 +68,8 @@ function openPage(projectId: string) {
     draw,
     ids: () => latestPages?.sessions.map(({ id }) => id),
     more: () => actAndSettle(() => latestPages?.loadMore()),
-    list: (...ids: string[]) => {
-      listed = ids.map(id => chat(id, { projectId }))
+    list: (...chats: SessionSummary[]) => {
+      listed = chats
     },
     leave: () => actAndSettle(() => root.unmount()),
   }
@@ -109,7 +109,7 @@ test('a late older page is dropped if the first page was reloaded meanwhile', as
   await draw()
   await requests[0]?.answer(page(true, 'a', 'b'))
   await more()
-  list('new')
+  list(chat('new', { projectId: 'gap' }))
   await draw()
   await requests[2]?.answer(page(true, 'new', 'a'))
   await requests[1]?.answer(page(false, 'c'))
@@ -125,4 +125,21 @@ test('current data of a chat takes precedence over its data from the page', () =
   const visible = visibleSessions(page(true, 'a', 'deleted', 'b'), live, '', edited)
   expect(visible.map(({ title, pinned }) => `${title} ${pinned}`)).toEqual(['Fresh undefined', 'b true'])
   expect(visibleSessions(null, live, ' FOG', edited)).toEqual([live[1]])
+})
+
+test('a chat that was started offline is listed until the computer lists it, and the list is then reloaded', async () => {
+  const starting = chat('new', { projectId: 'offline', modelName: undefined })
+  const edited = (row: SessionSummary) => row
+  const idsWith = (live: SessionSummary, ...loaded: string[]) =>
+    visibleSessions(page(false, ...loaded), [live, chat('old')], '', edited).map(({ id }) => id)
+  expect(idsWith(starting, 'a')).toEqual(['new', 'a'])
+  expect(idsWith(starting, 'new', 'a')).toEqual(['new', 'a'])
+
+  const { requests, draw, list } = openPage('offline')
+  list(starting)
+  await draw()
+  await requests[0]?.answer(page(false, 'a'))
+  list(chat('new', { projectId: 'offline' }))
+  await draw()
+  expect(requests).toHaveLength(2)
 })

@@ -43,9 +43,9 @@ export function useSessionPages(projectId: string, query = '', enabled = true): 
     )
     return pages
   })
-  // Changes when a chat is added or removed, here or at the computer. The pages are then reloaded.
+  // Changes when the computer adds or removes a chat. The pages are then reloaded.
   const listedChatIds = useWorkspaceSelector(({ sessions }) =>
-    sessions.flatMap(chat => (chat.projectId === projectId ? chat.id : [])).join('\n'),
+    sessions.flatMap(chat => (chat.projectId === projectId && !isStarting(chat) ? chat.id : [])).join('\n'),
   )
   const shouldLoad = enabled && debouncedQuery === query
   const { data: loaded } = useQueryResult(cachedPages, shouldLoad ? listedChatIds : null)
@@ -73,9 +73,12 @@ export function useSessionPages(projectId: string, query = '', enabled = true): 
   return { ...loaded, loadMore, loadingMore }
 }
 
+/** True if the computer doesn't have the chat yet, because its first message is still waiting to be sent. */
+const isStarting = ({ modelName }: SessionSummary) => modelName === undefined
+
 /**
- * Returns the chats in `pages`, with newer data from `live` where there is any. Without `pages`, returns the chats in
- * `live` that match the query.
+ * Returns the chats in `pages`, with newer data from `live` where there is any, below the chats that are still starting.
+ * Without `pages`, returns all chats in `live`. Chats that aren't in `pages` must match the query.
  */
 export function visibleSessions(
   pages: SessionListPage | null,
@@ -83,13 +86,14 @@ export function visibleSessions(
   query: string,
   edited: ProjectAndChatLists['edited'],
 ): SessionSummary[] {
-  if (!pages) {
-    const searchText = normalizeForSearch(query.trim())
-    const searchableTexts = ({ title, model, branch }: SessionSummary) => [title, model, branch]
-    return live.filter(chat =>
-      searchableTexts(chat).some(text => normalizeForSearch(text).includes(searchText)),
-    )
-  }
+  const searchText = normalizeForSearch(query.trim())
+  const searchableTexts = ({ title, model, branch }: SessionSummary) => [title, model, branch]
+  const matching = live.filter(chat =>
+    searchableTexts(chat).some(text => normalizeForSearch(text).includes(searchText)),
+  )
+  if (!pages) return matching
+  const loadedIds = new Set(pages.sessions.map(({ id }) => id))
+  const starting = matching.filter(chat => isStarting(chat) && !loadedIds.has(chat.id))
   const fresh = new Map(live.map(chat => [chat.id, chat]))
-  return pages.sessions.flatMap(chat => fresh.get(chat.id) ?? edited(chat) ?? [])
+  return [...starting, ...pages.sessions.flatMap(chat => fresh.get(chat.id) ?? edited(chat) ?? [])]
 }
