@@ -76,13 +76,16 @@ test('the list is restored at the next start, and stays the same object if nothi
   expect(store.snapshot()).toBe(before)
 })
 
-test('if the list is too long to store, the newest items are stored', async () => {
+test('if the list is too long to store, the newest items are stored, and the restored list is incomplete', async () => {
   const pages = Array.from({ length: 400 }, (_, at) =>
     createPage(`page-${at}`, { updatedAt: new Date(at * 86_400_000).toISOString() }),
   )
   const { storedJson, open } = createFakeComputer({ ...allResponses(), 'pages.list': { pages } })
-  await open().load()
-  const ids = idsOf(open())
+  const loaded = open()
+  await loaded.load()
+  const restored = open()
+  expect([loaded, restored].map(store => store.snapshot().isComplete)).toEqual([true, false])
+  const ids = idsOf(restored)
   expect(storedJson.get('space')?.length).toBeLessThanOrEqual(65_536)
   expect(ids?.length).toBeGreaterThan(100)
   expect(ids).toContain('page-399')

@@ -29,6 +29,8 @@ import { structuralEqual } from '@/tarn/structuralEqual'
 export interface SpaceContents {
   /** Null until the items are known. */
   items: readonly SpaceItemSummary[] | null
+  /** False if some items are unknown, because the phone doesn't store a long list completely. */
+  isComplete: boolean
   /** The folders for pages and apps. */
   spaces: readonly PageSpace[]
   /** The folders for imported files. */
@@ -44,6 +46,8 @@ interface SpaceStorage {
 }
 
 const STORAGE_NAME = 'space'
+/** Name under which `true` is stored if the stored list isn't complete. */
+const INCOMPLETE_STORAGE_NAME = 'space-incomplete'
 /**
  * Names under which the folders are stored. Without stored folders, items would move into their folders after the
  * start, while the user is about to tap one.
@@ -99,8 +103,10 @@ export class SpaceStore {
   constructor(command: RunCommand, storage: SpaceStorage) {
     this.command = command
     this.storage = storage
+    const items = storage.read(STORAGE_NAME, list(storedItem))
     this.state = {
-      items: storage.read(STORAGE_NAME, list(storedItem)),
+      items,
+      isComplete: items !== null && !storage.read(INCOMPLETE_STORAGE_NAME, flag),
       spaces: storage.read(FOLDER_STORAGE_NAMES.spaces, list(pageFolderShape)) ?? [],
       libraryFolders: storage.read(FOLDER_STORAGE_NAMES.libraryFolders, list(libraryFolder)) ?? [],
       error: null,
@@ -146,6 +152,7 @@ export class SpaceStore {
     )
     this.setState({
       items: sortByNewestUpdate([...fresh, ...previousItems]),
+      isComplete: unavailableTypes.size === 0 || this.state.isComplete,
       spaces: valueIfFulfilled(spaces)?.spaces ?? this.state.spaces,
       libraryFolders: valueIfFulfilled(library)?.folders ?? this.state.libraryFolders,
       error,
@@ -166,16 +173,20 @@ export class SpaceStore {
     const items = reuseIfEqual(before.items, next.items)
     const spaces = reuseIfEqual(before.spaces, next.spaces)
     const libraryFolders = reuseIfEqual(before.libraryFolders, next.libraryFolders)
+    const { isComplete, error } = next
     const isSame =
       items === before.items && spaces === before.spaces && libraryFolders === before.libraryFolders
-    if (isSame && next.error === before.error) return
-    this.state = { items, spaces, libraryFolders, error: next.error }
+    if (isSame && isComplete === before.isComplete && error === before.error) return
+    this.state = { items, isComplete, spaces, libraryFolders, error }
     this.listeners.notify()
   }
 
   private saveState(): void {
-    const { items, spaces, libraryFolders } = this.state
-    this.storage.write(STORAGE_NAME, itemsThatFit(items ?? []))
+    const { items, isComplete, spaces, libraryFolders } = this.state
+    const storedItems = itemsThatFit(items ?? [])
+    this.storage.write(STORAGE_NAME, storedItems)
+    const isStoredCompletely = isComplete && storedItems.length === items?.length
+    this.storage.write(INCOMPLETE_STORAGE_NAME, isStoredCompletely ? null : true)
     this.storage.write(FOLDER_STORAGE_NAMES.spaces, itemsThatFit(spaces))
     this.storage.write(FOLDER_STORAGE_NAMES.libraryFolders, itemsThatFit(libraryFolders))
   }

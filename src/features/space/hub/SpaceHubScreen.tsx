@@ -88,7 +88,7 @@ export function SpaceHubScreen() {
     setIsSearching(!isSearching)
     if (isSearching) setFilter(before => ({ ...before, query: '' }))
   })
-  const missingReason = useMissingContentReason(state.items !== null, state.error)
+  const missingReason = useMissingContentReason(state.isComplete, state.error)
   const refreshProps = usePullToRefresh(() => store.load())
 
   const searchLabel = isSearching ? t('Close search') : t('Search Space')
@@ -170,7 +170,7 @@ export function SpaceHubScreen() {
           </View>
         }
         ListEmptyComponent={
-          state.items && !missingReason ? (
+          state.isComplete && !missingReason ? (
             <EmptyList
               isEmpty={isEmpty}
               isSearch={filter.query.trim() !== ''}
@@ -197,7 +197,11 @@ export function SpaceHubScreen() {
               {row.title}
             </AppText>
           ) : row.type === 'folder' ? (
-            <SpaceFolderCard folder={row.folder} isComplete={state.error === null} onPress={openFolder} />
+            <SpaceFolderCard
+              folder={row.folder}
+              isComplete={state.isComplete && state.error === null}
+              onPress={openFolder}
+            />
           ) : (
             <SpacePreviewCard
               item={row.item}
