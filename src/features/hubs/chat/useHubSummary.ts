@@ -41,7 +41,7 @@ export function useHubSummary(hubId: string, { overview, isDeleted }: HubOvervie
         : null,
     [overview],
   )
-  const { hubs, refresh } = useHubs(false)
+  const { hubs, error: listError, refresh } = useHubs(false)
   const goal = (loadedSummary ?? storedSummary)?.goal ?? null
   const listedSummary = useMemo(() => {
     const hub = hubs?.find(({ id }) => id === hubId)
@@ -49,18 +49,19 @@ export function useHubSummary(hubId: string, { overview, isDeleted }: HubOvervie
     const { name, coordinatorThreadId: chatId, coordinatorIcon: icon, coordinatorColor: color } = hub
     return { name, chatId, icon, color, goal }
   }, [hubs, hubId, goal])
-  // Prefer the data from the list of hubs, which is reloaded more often than the hub itself. If the two differ, the
-  // list may be the older one, so reload it.
-  const isListOutdated =
-    connected &&
-    loadedSummary !== null &&
-    listedSummary !== null &&
-    !structuralEqual(loadedSummary, listedSummary)
+  // Prefer the data from the list of hubs, because the hub itself may not have been reloaded since the last visit. If the
+  // two differ, the list may be the older one, so reload it, and again after each change of the hub. If that fails, use
+  // the hub's own data.
+  const summaryMissingInList =
+    connected && listedSummary !== null && !structuralEqual(loadedSummary, listedSummary)
+      ? loadedSummary
+      : null
   useEffect(() => {
-    if (isListOutdated) void refresh()
-  }, [isListOutdated, refresh])
+    if (summaryMissingInList) void refresh()
+  }, [summaryMissingInList, refresh])
   useEffect(() => {
     if (loadedSummary || isDeleted) computerStore.write(storeName, isDeleted ? null : loadedSummary)
   }, [computerStore, storeName, loadedSummary, isDeleted])
-  return isDeleted ? null : (listedSummary ?? loadedSummary ?? storedSummary)
+  if (isDeleted) return null
+  return (listError ? loadedSummary : null) ?? listedSummary ?? loadedSummary ?? storedSummary
 }
