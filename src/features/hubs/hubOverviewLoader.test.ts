@@ -11,6 +11,10 @@ const fullOverview = {
   fault: null,
   config: { goal: 'Light it.' },
   workers: [{ threadId: 'w' }],
+  threads: [
+    { id: 'w', state: 'resolved' },
+    { id: 'x', state: 'working' },
+  ],
   linkedProjects: [{ id: 'p' }],
   contextUsage: { totalTokens: 9 },
   library: [{ id: 'lib:plan.md' }],
@@ -28,14 +32,23 @@ test('parts that are missing in a response keep their last known values, and err
   const missingParts = {
     config: null,
     workers: [],
+    threads: [
+      { id: 'w', state: 'idle' },
+      { id: 'x', state: 'idle' },
+    ],
     linkedProjects: [],
     library: { unreadBecause: 'Busy' },
     libraryRoot: null,
   }
-  answer = () => ({ ...fullOverview, ...missingParts, name: 'Winter' })
+  answer = () => ({ ...fullOverview, ...missingParts, name: 'Winter' }) as unknown as HubOverview
   await loader.refresh()
+  // `x` has stopped working. `w` is still resolved, although this can't be seen without the workers.
+  const threads = [
+    { id: 'w', state: 'resolved' },
+    { id: 'x', state: 'idle' },
+  ]
   expect(loader.snapshot()).toEqual({
-    overview: { ...fullOverview, name: 'Winter' },
+    overview: { ...fullOverview, name: 'Winter', threads },
     error: null,
     isDeleted: false,
   })
@@ -44,7 +57,7 @@ test('parts that are missing in a response keep their last known values, and err
   }
   await loader.refresh()
   expect(loader.snapshot()).toEqual({
-    overview: { ...fullOverview, name: 'Winter' },
+    overview: { ...fullOverview, name: 'Winter', threads },
     error: 'This project is no longer on your computer.',
     isDeleted: true,
   })

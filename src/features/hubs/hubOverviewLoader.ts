@@ -101,7 +101,24 @@ function fillMissingParts(response: HubOverview, previous: HubOverview | null): 
   const { config, workers, linkedProjects, contextUsage, libraryRoot } = previous
   return {
     ...replaceUnavailableParts(response, previous),
-    ...(response.config === null && { config, workers, linkedProjects, contextUsage, fault: previous.fault }),
+    ...(response.config === null && {
+      config,
+      workers,
+      threads: keepResolved(response.threads, previous.threads),
+      linkedProjects,
+      contextUsage,
+      fault: previous.fault,
+    }),
     ...(response.libraryRoot === null && { libraryRoot }),
   }
+}
+
+/** Chats whose work is finished seem idle while the workers are unknown. Returns them as resolved, as before. */
+function keepResolved(threads: HubOverview['threads'], previous: HubOverview['threads']) {
+  const resolvedIds = new Set(previous.flatMap(({ id, state }) => (state === 'resolved' ? id : [])))
+  return threads.map(thread =>
+    thread.state === 'idle' && resolvedIds.has(thread.id)
+      ? { ...thread, state: 'resolved' as const }
+      : thread,
+  )
 }
