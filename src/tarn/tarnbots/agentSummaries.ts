@@ -20,7 +20,7 @@ const agentSummaryShape = record({
   coordinatorThreadId: nullable(text),
   /** Key of the agent's avatar. */
   coordinatorIcon: nullable(text),
-  /** A key of `TARNBOT_TONES`. */
+  /** For Tarnbots a key of `TARNBOT_TONES`, for hubs a hex color such as #2c64f0. */
   coordinatorColor: nullable(text),
   /** "running", "paused", "stopped", "idle" … */
   coordinatorStatus: or(text, ''),

@@ -1,4 +1,5 @@
-// Shows an artifact of a hub in a sheet over the hub's overview. The user can swipe to the other artifacts.
+// Shows an artifact of a hub in a sheet over the hub's overview. Buttons in the sheet's header lead to the other
+// artifacts.
 import { useFocusEffect } from 'expo-router'
 import { useCallback } from 'react'
 import { useWindowDimensions, View } from 'react-native'
