@@ -49,9 +49,9 @@ export function useHubSummary(hubId: string, { overview, isDeleted }: HubOvervie
     const { name, coordinatorThreadId: chatId, coordinatorIcon: icon, coordinatorColor: color } = hub
     return { name, chatId, icon, color, goal }
   }, [hubs, hubId, goal])
-  // Prefer the data from the list of hubs, because the hub itself may not have been reloaded since the last visit. If the
-  // two differ, the list may be the older one, so reload it, and again after each change of the hub. If that fails, use
-  // the hub's own data.
+  // Prefer the data from the list of hubs, because the hub itself may not have been reloaded since the last visit. If
+  // the two differ, the list may be the older one, so reload it, and again after each change of the hub. If that fails,
+  // use the hub's own data.
   const summaryMissingInList =
     connected && listedSummary !== null && !structuralEqual(loadedSummary, listedSummary)
       ? loadedSummary
