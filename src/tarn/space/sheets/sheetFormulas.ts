@@ -162,6 +162,13 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEval
     for (let current = waiting.at(-1); current; current = waiting.at(-1)) {
       if (startNextDependency(current, startFormula)) continue
       waiting.pop()
+      const textCell = repeatedText(current.formula)
+      if (textCell) {
+        // Totals leave out this text, as they leave out the original.
+        table[current.cellIndex] = textCell
+        states[current.cellIndex] = DONE
+        continue
+      }
       isUnsupported = cellReads > MAX_CELL_READS
       const value = isUnsupported ? NO_VALUE : new FormulaEvaluator(current.formula, source).evaluate()
       if (Number.isFinite(value) && !isUnsupported) values[current.cellIndex] = value
@@ -207,6 +214,12 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEval
   const readCell = (at: number) => (states[at] === UNSUPPORTED ? markUnsupported() : (values[at] as number))
   const source: FormulaSource = { readCell, statsOfRange, markUnsupported, emptyResult: NO_VALUE }
   const isBlank = (at: number) => String(table[at]?.v ?? '').trim() === ''
+  /** Returns the cell that the formula repeats, as "=A1" does, if that cell contains a text. */
+  const repeatedText = (formula: string) => {
+    const position = parseA1Ref(formula)
+    const at = position ? position.row * MAX_SHEET_COLUMNS + position.column : -1
+    return states[at] === DONE && Number.isNaN(values[at]) && !isBlank(at) ? table[at] : undefined
+  }
   const blanksAsZero: FormulaSource = {
     ...source,
     readCell: at => {
