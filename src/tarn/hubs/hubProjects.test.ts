@@ -116,6 +116,8 @@ test.each<[string, Partial<Thread>, string, object]>([
   ['completed', { archivedAt: at(50) }, 'tarn.worker.stuck', {}],
   ['failed', { archivedAt: at(50) }, 'tarn.worker.settled', { outcome: 'failed' }],
   ['idle', {}, 'tarn.threads.created', { status: 'running' }],
+  ['queued', {}, 'tarn.threads.created', { status: 'queued' }],
+  ['idle', { latestTurn: { turnId: 't', state: 'completed' } }, 'tarn.threads.created', { status: 'queued' }],
 ])('a worker is %s if its chat is now %o, after the event %s', (state, now, kind, fields) => {
   const reported = { threadId: 'a', title: 'Lamp', ...fields }
   const activities = [event(kind, { thread: reported, threads: [reported] }, 't1')]

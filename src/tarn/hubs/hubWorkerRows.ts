@@ -202,7 +202,9 @@ function createWorkerDescriber({ workers, needsYouThreadIds, threads, isBusy }: 
     if (!thread) return reported ?? 'starting'
     // The thread shows whether it is still working or waiting, but not how its work ended.
     if (reported && FINAL_STATES.has(reported)) return reported
-    return thread.archivedAt ? 'completed' : 'idle'
+    if (thread.archivedAt) return 'completed'
+    // A thread that hasn't had a turn isn't idle, but still has to start.
+    return !thread.latestTurn && (reported === 'queued' || reported === 'starting') ? reported : 'idle'
   }
   return (threadId: string, title?: string, reportedState?: string) => {
     const thread = threads.get(threadId)
