@@ -1,6 +1,7 @@
 // The documents that agents have created: the user finds them, reads them, and asks for changes.
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
 everywhere(
   'documents are found in folders, and slides and tables open in their own viewers',
@@ -127,4 +128,30 @@ test('links and images in a document refer to the folder in which its chat works
   await expect(page.getByRole('img', { name: 'The harbour' })).toBeVisible()
   await page.getByRole('link', { name: 'calm' }).click()
   await expect(page.getByText('22:10 lamp steady')).toBeVisible()
+})
+
+test('a list that is too long to be stored on the phone says offline that it is incomplete', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  for (let night = 1; night <= 120; night++) {
+    const title = `Night ${night} ${'of a long winter '.repeat(16)}`
+    await desktop.request('pages.mutate', {
+      op: 'create',
+      requestId: title,
+      title,
+      kind: 'page',
+      content: '',
+    })
+  }
+  await phone.wasPaired()
+  await phone.open('/space')
+  await expect(page.getByText(/^Night 120 /)).toBeVisible()
+  const note = page.getByText('Only some items are available offline.')
+  await expect(note).toHaveCount(0)
+  await page.route(/\/(api|ws)\//, route => route.abort())
+  await page.routeWebSocket(/\/ws\?/, socket => socket.close())
+  await page.reload()
+  await expect(note).toBeVisible({ timeout: 20_000 * timeoutFactor })
 })

@@ -30,6 +30,7 @@ export const zh_space: Readonly<Record<string, string>> = {
   'Space will hold the documents, slides, sheets, and boards Tarn makes for you.':
     'Tarn 为你制作的文档、幻灯片、表格和画布都会放在资料空间里。',
   'No matching items.': '没有匹配的内容。',
+  'Only some items are available offline.': '离线时只能查看部分内容。',
   'No items of this kind yet.': '还没有这类内容。',
   Folders: '文件夹',
   'Not in a folder': '未归入文件夹',

@@ -53,7 +53,7 @@ export function SpaceHubScreen() {
   const language = useLanguage()
   const styles = useStyles()
   const { muted } = useColors()
-  const { computer } = useConnection()
+  const { computer, connected } = useConnection()
   useDrawerSwipe()
   const { pageTop, bottom, dockBottom } = useSessionInsets()
   const store = useSpaceStore()
@@ -188,7 +188,11 @@ export function SpaceHubScreen() {
         }
         ListFooterComponent={
           rows.length > 0 && missingReason ? (
-            <SettingsNote tone="error">{missingReason}</SettingsNote>
+            connected ? (
+              <SettingsNote tone="error">{missingReason}</SettingsNote>
+            ) : (
+              <SettingsNote>{t('Only some items are available offline.')}</SettingsNote>
+            )
           ) : undefined
         }
         renderItem={({ item: row }) =>
