@@ -213,21 +213,19 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEval
   }
   const readCell = (at: number) => (states[at] === UNSUPPORTED ? markUnsupported() : (values[at] as number))
   const source: FormulaSource = { readCell, statsOfRange, markUnsupported, emptyResult: NO_VALUE }
-  const isBlank = (at: number) => String(table[at]?.v ?? '').trim() === ''
-  /** Returns the cell that the formula repeats, as "=A1" does, if that cell contains a text. */
+  /** True for a text that stands for a number, such as "10%". Texts such as "-" and "n/a" count as empty cells. */
+  const hasUnreadNumber = (at: number) =>
+    states[at] === DONE && Number.isNaN(values[at]) && /\d|^true$/i.test(String(table[at]?.v ?? ''))
+  /** Returns the cell that the formula repeats, as "=A1" does, if that cell contains such a text. */
   const repeatedText = (formula: string) => {
     const position = parseA1Ref(formula)
     const at = position ? position.row * MAX_SHEET_COLUMNS + position.column : -1
-    return states[at] === DONE && Number.isNaN(values[at]) && !isBlank(at) ? table[at] : undefined
+    return hasUnreadNumber(at) ? table[at] : undefined
   }
   const blanksAsZero: FormulaSource = {
     ...source,
-    readCell: at => {
-      const value = readCell(at)
-      if (!Number.isNaN(value)) return value
-      // A text such as "10%" isn't 0. Totals without a formula that calculates with this text would be wrong.
-      return isBlank(at) ? 0 : markUnsupported()
-    },
+    // Totals without a formula that calculates with "10%" would be wrong.
+    readCell: at => (hasUnreadNumber(at) ? markUnsupported() : readCell(at) || 0),
     emptyResult: 0,
   }
 

@@ -102,11 +102,14 @@ describe('formulas', () => {
   test.each([
     ['10%', '=A1*B1', '=SUM(C1,A1)'],
     ['$1,200', '=A1+B1', '=SUM(C1,A1)'],
+    [true, '=A1*B1', '=SUM(C1,A1)'],
     [' ', '=A1*B1', '100'],
+    ['n/a', '=A1*B1', '100'],
+    ['-', '=A1/B1', '100'],
     [0, '=B1*E1', '100'],
     // A function leaves out text, so its result is complete.
-    ['Rope', '=SUM(B1)', '100'],
-    ['Rope', '=$B$1', '100'],
+    ['Week 1', '=SUM(B1)', '100'],
+    ['Week 1', '=$B$1', '100'],
   ])('a total over a formula that reads %j with %s shows %s', (B1, C1, expectedText) => {
     const { headers } = parseSheetFromContent(sheetJson({ A1: 100, B1, C1, D1: '=SUM(C1,A1)' }))
     expect(headers[3]).toBe(expectedText)
