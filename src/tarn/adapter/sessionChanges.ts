@@ -78,9 +78,9 @@ export async function archiveSession(
   } catch (failure) {
     if (deliveryStatus(failure) !== 'refused') throw failure
     // The computer may refuse because the chat is already archived, for example by an earlier attempt. This counts as
-    // success, and so does a chat that was deleted.
-    const chat = await fetchChatThread(computer, threadId).catch(() => undefined)
-    if (chat === null || chat?.archivedAt) return {}
+    // success.
+    const chat = await fetchChatThread(computer, threadId).catch(() => null)
+    if (chat?.archivedAt) return {}
     throw failure
   }
 }
