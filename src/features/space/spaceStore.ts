@@ -46,7 +46,7 @@ interface SpaceStorage {
 }
 
 const STORAGE_NAME = 'space'
-/** Name under which `true` is stored if the stored list isn't complete. */
+/** Name under which the phone stores whether parts of the list are missing in the stored one. */
 const INCOMPLETE_STORAGE_NAME = 'space-incomplete'
 /**
  * Names under which the folders are stored. Without stored folders, items would move into their folders after the
@@ -186,7 +186,7 @@ export class SpaceStore {
     const storedItems = itemsThatFit(items ?? [])
     this.storage.write(STORAGE_NAME, storedItems)
     const isStoredCompletely = isComplete && storedItems.length === items?.length
-    this.storage.write(INCOMPLETE_STORAGE_NAME, isStoredCompletely ? null : true)
+    this.storage.write(INCOMPLETE_STORAGE_NAME, !isStoredCompletely)
     this.storage.write(FOLDER_STORAGE_NAMES.spaces, itemsThatFit(spaces))
     this.storage.write(FOLDER_STORAGE_NAMES.libraryFolders, itemsThatFit(libraryFolders))
   }
