@@ -139,23 +139,24 @@ test('a waiting message that is cancelled after a reload returns with its photo'
     mimeType: 'image/png',
     buffer: createSunsetPng(),
   })
-  const photo = page.getByRole('button', { name: 'harbour.png', exact: true }).locator('img')
-  await expect(photo).toBeVisible()
+  // Look only in the composer, because the cancelled message may still be visible in the chat for a moment.
+  const composer = page.getByTestId('session-composer-slot')
+  const photo = composer.getByRole('button', { name: 'harbour.png', exact: true }).locator('img')
+  await expect(photo.last()).toBeVisible()
   await phone.say('Look at this')
   await expect(phone.field).toHaveValue('')
   await page.reload()
   await expect(phone.field).toBeVisible()
   await page.getByRole('button', { name: 'Cancel this message' }).click()
   await expect(phone.field).toHaveValue('Look at this')
-  // The cancelled message may still be visible for a moment.
-  await expect(photo).toHaveCount(1)
-  // Don't look at the picture itself, because the browser may still have it in memory.
-  const isReadable = (image: HTMLImageElement) =>
-    fetch(image.src).then(
-      () => true,
+  // Don't look at the picture itself, because the browser may still have it in memory. While one address replaces
+  // another, there are two pictures.
+  const areReadable = (images: Element[]) =>
+    Promise.all(images.map(image => fetch((image as HTMLImageElement).src))).then(
+      ({ length }) => length === 1,
       () => false,
     )
-  await expect.poll(() => photo.evaluate(isReadable)).toBe(true)
+  await expect.poll(() => photo.evaluateAll(areReadable)).toBe(true)
 })
 
 test("tapping Send doesn't also press the button that replaces it", async ({ phone, desktop }) => {
