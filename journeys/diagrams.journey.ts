@@ -86,7 +86,8 @@ test('a Gantt chart that stays open past midnight marks the new day', async ({ p
 
 onPhones('the phone apps draw diagrams and open them in full screen', async ({ phone }) => {
   await phone.wasPaired()
-  await phone.openChat('lamp flicker')
+  // Only a new chat has room for the diagram above the message field.
+  await phone.open('/?projectId=project-lighthouse')
   await phone.say('Show me the project plan')
   // Wait until the agent has finished. The reply may then be rendered again, which would interrupt a tap.
   await phone.seesNoMore('Stop')

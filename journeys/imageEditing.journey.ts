@@ -119,9 +119,11 @@ everywhere(
   'an edit that is requested while the agent waits for an answer starts after the answer',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
-    const threadId = await phone.openChat('lamp flicker')
+    // Only a new chat has room for the picture above the message field.
+    await phone.open('/?projectId=project-lighthouse')
     await phone.say('Draw a picture of the harbour')
     await phone.tap(/^sunset-\w+\.png/)
+    const threadId = (await desktop.receivedRequests('thread.create'))[0]?.payload.threadId as string
     await desktop.request('orchestration.dispatchCommand', {
       type: 'thread.turn.start',
       threadId,
