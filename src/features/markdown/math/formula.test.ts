@@ -60,6 +60,14 @@ test('colors, frames and text in any script are rendered', () => {
   ).not.toBeNull()
 })
 
+test('the lines and the frame of a table are drawn as lines', () => {
+  const { xml } = texToSvg('\\begin{array}{|c|c:c|}\\hline a&b&c\\\\\\hline\\end{array}', true)!
+  const shapes = xml.match(/<(?:rect|line)[^>]*>/g)!
+  expect(shapes).toHaveLength(3)
+  for (const shape of shapes) expect(shape).toContain('fill="none" stroke-width="70"')
+  expect(shapes.filter(shape => shape.includes('stroke-dasharray="140"'))).toHaveLength(1)
+})
+
 test("definitions in a formula don't affect the next one", () => {
   const plain = texToSvg('\\vec{x} + \\alpha', false)
   for (const tex of [

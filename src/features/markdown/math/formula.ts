@@ -42,6 +42,9 @@ function formulaKey(tex: string, isDisplayMode: boolean): string {
   return (isDisplayMode ? 'D:' : 'I:') + tex
 }
 
+/** The lines and frames of a table, which the typesetter expects a style sheet to style. */
+const TABLE_LINE = / class="mjx-(solid|dashed|dotted)"/g
+
 const SIZE_ATTRIBUTES = /\s(?:style|width|height|role|focusable|aria-hidden)="[^"]*"/g
 
 /**
@@ -73,7 +76,13 @@ function typesetFormula(tex: string, isDisplayMode: boolean): RenderedFormula | 
     const opening = svg.indexOf('>')
     const xml =
       svg.slice(0, opening).replace(SIZE_ATTRIBUTES, '') +
-      svg.slice(opening).replace(/ data-[\w-]+="[^"]*"/g, '')
+      svg
+        .slice(opening)
+        .replace(/ data-[\w-]+="[^"]*"/g, '')
+        .replace(
+          TABLE_LINE,
+          (_, style) => ` fill="none" stroke-width="70"${style === 'solid' ? '' : ' stroke-dasharray="140"'}`,
+        )
     if (COULD_LOAD.test(xml)) return null
     return { xml, widthEx, heightEx, depthEx: -parseEx(svg, /vertical-align:\s*(-?[\d.]+)ex/) || 0 }
   } catch {
