@@ -68,6 +68,25 @@ test('the lines and the frame of a table are drawn as lines', () => {
   expect(shapes.filter(shape => shape.includes('stroke-dasharray="140"'))).toHaveLength(1)
 })
 
+// Phones draw a nested SVG in the wrong place.
+test.each([
+  ['\\overline{abc}', 'M0 248H1391V285H0Z'],
+  ['\\left|\\begin{matrix}a\\\\b\\\\c\\\\d\\end{matrix}\\right.', 'M146.5 -2350H186.5V2850H146.5Z'],
+])('the straight part of %s is a path of its length', (tex, path) => {
+  const { xml } = texToSvg(tex, true)!
+  expect(xml.match(/<svg/g)).toHaveLength(1)
+  expect(xml).toContain(`<path d="${path}">`)
+})
+
+test.each([
+  ...['(', ']', '\\{', '\\|', '\\Uparrow'].map(
+    bracket => `\\left${bracket}\\begin{matrix}a\\\\b\\\\c\\\\d\\\\e\\end{matrix}\\right.`,
+  ),
+  ...['underbrace', 'xrightarrow', 'overleftrightarrow', 'sqrt'].map(name => `\\${name}{a+b+c+d+e+f}`),
+])('%s contains no nested SVG', tex => {
+  expect(texToSvg(tex, true)!.xml.match(/<svg|NaN|Infinity/g)).toEqual(['<svg'])
+})
+
 test("definitions in a formula don't affect the next one", () => {
   const plain = texToSvg('\\vec{x} + \\alpha', false)
   for (const tex of [

@@ -1,5 +1,6 @@
 // Typesets formulas and caches the results, because a formula is rendered again whenever its reply is.
 import { createMemo } from '@/tarn/memo'
+import { replaceStretchedSymbols } from './stretchedSymbols'
 import { typesetToSvg } from './typesetter'
 
 /** Lengths are in ex, the height of a lower-case letter. */
@@ -76,13 +77,10 @@ function typesetFormula(tex: string, isDisplayMode: boolean): RenderedFormula | 
     const opening = svg.indexOf('>')
     const xml =
       svg.slice(0, opening).replace(SIZE_ATTRIBUTES, '') +
-      svg
-        .slice(opening)
-        .replace(/ data-[\w-]+="[^"]*"/g, '')
-        .replace(
-          TABLE_LINE,
-          (_, style) => ` fill="none" stroke-width="70"${style === 'solid' ? '' : ' stroke-dasharray="140"'}`,
-        )
+      replaceStretchedSymbols(svg.slice(opening).replace(/ data-[\w-]+="[^"]*"/g, '')).replace(
+        TABLE_LINE,
+        (_, style) => ` fill="none" stroke-width="70"${style === 'solid' ? '' : ' stroke-dasharray="140"'}`,
+      )
     if (COULD_LOAD.test(xml)) return null
     return { xml, widthEx, heightEx, depthEx: -parseEx(svg, /vertical-align:\s*(-?[\d.]+)ex/) || 0 }
   } catch {
