@@ -87,6 +87,15 @@ test.each([
   expect(texToSvg(tex, true)!.xml.match(/<svg|NaN|Infinity/g)).toEqual(['<svg'])
 })
 
+test.each([
+  ['50\\%', '50%'],
+  ['total\\_cost', 'total_cost'],
+  ['R\\&D \\#1', 'R&D #1'],
+  ['5\\,km', '5\u2009km'],
+])('\\text{%s} is shown as "%s"', (escaped, plain) => {
+  expect(texToSvg(`\\text{${escaped}}`, false)).toEqual(texToSvg(`\\text{${plain}}`, false))
+})
+
 test("definitions in a formula don't affect the next one", () => {
   const plain = texToSvg('\\vec{x} + \\alpha', false)
   for (const tex of [

@@ -29,6 +29,13 @@ const MAX_MACROS = 300
  */
 const CONTAINS_DEFINITION = /\\(?:[a-z]?def|let|(?:re)?new|provide|Declare|label)/
 
+/**
+ * Matches what the typesetter leaves escaped in `\text{…}`. Its package for commands in text would also handle this,
+ * but it rejects text such as "total_cost", and leaves out everything after "%".
+ */
+const ESCAPED_CHARACTER = /\\([%&#_ ,])/g
+const THIN_SPACE = '\u2009'
+
 type Typeset = (tex: string, display: boolean) => string
 
 let reusableTypesetter: Typeset | null = null
@@ -65,7 +72,10 @@ function createTypesetter(): Typeset {
   input.parseOptions.nodeFactory.set('text', (factory, text) => {
     // The first letter is already counted with the symbol that contains it.
     countSymbols(Math.max(text.length - 1, 0))
-    return NodeFactory.createText(factory, text)
+    return NodeFactory.createText(
+      factory,
+      text.replace(ESCAPED_CHARACTER, (_, character) => (character === ',' ? THIN_SPACE : character)),
+    )
   })
   const output = new SVG({ fontCache: 'none' })
   const document = new HTMLDocument(adaptor.parse('', 'text/html'), adaptor, {
