@@ -53,7 +53,7 @@ test.each([
 
 test('colors, frames and text in any script are rendered', () => {
   const tex =
-    '\\color{red}{x} \\color[RGB]{1,2,3}{y} \\fcolorbox{red}{#eee}{z} \\cancel{a} \\text{中文 (http://a.io)}'
+    '5€ + ₹3 \\color{red}{x} \\color[RGB]{1,2,3}{y} \\fcolorbox{red}{#eee}{z} \\cancel{a} \\text{中文 (http://a.io)}'
   expect(texToSvg(tex, true)).not.toBeNull()
   expect(
     texToSvg('\\begin{array}{c|c}a&b\\\\\\hline c&d\\end{array}\\overbrace{x}\\sqrt{x}', true),

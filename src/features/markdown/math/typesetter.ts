@@ -2,6 +2,7 @@
 import { liteAdaptor } from 'mathjax-full/js/adaptors/liteAdaptor.js'
 import { HTMLDocument } from 'mathjax-full/js/handlers/html/HTMLDocument.js'
 import { NodeFactory } from 'mathjax-full/js/input/tex/NodeFactory.js'
+import { RegExpMap } from 'mathjax-full/js/input/tex/SymbolMap.js'
 import { TeX } from 'mathjax-full/js/input/tex.js'
 import 'mathjax-full/js/input/tex/ams/AmsConfiguration.js'
 import 'mathjax-full/js/input/tex/base/BaseConfiguration.js'
@@ -36,6 +37,13 @@ const CONTAINS_DEFINITION = /\\(?:[a-z]?def|let|(?:re)?new|provide|Declare|label
 const ESCAPED_CHARACTER = /\\([%&#_ ,])/g
 const THIN_SPACE = '\u2009'
 
+/** Handles currency signs, because the typesetter fails for "€" and others that are missing in its own tables. */
+const CURRENCY_SIGNS = new RegExpMap(
+  'currency-signs',
+  (parser, sign) => parser.Push(parser.create('token', 'mi', { mathvariant: 'normal' }, sign)),
+  /[\u20a0-\u20cf]/,
+)
+
 type Typeset = (tex: string, display: boolean) => string
 
 let reusableTypesetter: Typeset | null = null
@@ -60,6 +68,7 @@ function withPlainTags(tex: string): string {
 function createTypesetter(): Typeset {
   const adaptor = liteAdaptor()
   const input = new TeX({ packages: PACKAGES, maxMacros: MAX_MACROS })
+  input.parseOptions.handlers.get('character').add([CURRENCY_SIGNS.name], null!)
   let symbols = 0
   const countSymbols = (more: number) => {
     symbols += more
