@@ -96,6 +96,14 @@ test.each([
   expect(texToSvg(`\\text{${escaped}}`, false)).toEqual(texToSvg(`\\text{${plain}}`, false))
 })
 
+test.each([
+  ['a = 1 \\\\ b = 2', 'gathered'],
+  ['a = 1 \\\\ b = \\begin{pmatrix}1 \\\\ 2\\end{pmatrix} \\\\', 'gathered'],
+  ['a &= 1 \\\\ b &= 2', 'aligned'],
+])('%s has several lines', (tex, environment) => {
+  expect(texToSvg(tex, true)).toEqual(texToSvg(`\\begin{${environment}}${tex}\\end{${environment}}`, true))
+})
+
 test("definitions in a formula don't affect the next one", () => {
   const plain = texToSvg('\\vec{x} + \\alpha', false)
   for (const tex of [

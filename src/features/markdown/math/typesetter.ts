@@ -53,7 +53,8 @@ export function typesetToSvg(tex: string, isDisplayMode: boolean): string {
   const typesetter = reusableTypesetter ?? createTypesetter()
   // Use the typesetter again only if this formula succeeds and defines nothing.
   reusableTypesetter = null
-  const svg = typesetter(withPlainTags(tex), isDisplayMode)
+  const plain = withPlainTags(tex)
+  const svg = typesetter(isDisplayMode ? withLines(plain) : plain, isDisplayMode)
   if (!CONTAINS_DEFINITION.test(tex)) reusableTypesetter = typesetter
   return svg
 }
@@ -63,6 +64,27 @@ function withPlainTags(tex: string): string {
   return tex
     .replace(/\\label\s*\{[^{}]*\}/g, '')
     .replace(/\\tag\s*(\*?)\s*\{([^{}]*)\}/g, (_, star, tag) => `\\qquad\\text{${star ? tag : `(${tag})`}}`)
+}
+
+const LINE_STRUCTURE = /\\(?:(begin|left(?![a-z]))|(end|right(?![a-z]))|(\\)|[a-z]+|.)|([{}&])/gis
+
+/**
+ * Puts the lines of a formula below each other if it separates them by `\\`, but has no environment such as `gathered`
+ * around them. The typesetter would write them all on one line.
+ */
+function withLines(tex: string): string {
+  let depth = 0
+  let hasLines = false
+  let isAligned = false
+  for (const [, opening, closing, newLine, character] of tex.matchAll(LINE_STRUCTURE)) {
+    if (opening || character === '{') depth++
+    else if (closing || character === '}') depth--
+    else if (depth === 0 && newLine) hasLines = true
+    else if (depth === 0 && character === '&') isAligned = true
+  }
+  if (!hasLines) return tex
+  const environment = isAligned ? 'aligned' : 'gathered'
+  return `\\begin{${environment}}${tex}\\end{${environment}}`
 }
 
 function createTypesetter(): Typeset {
