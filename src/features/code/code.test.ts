@@ -11,6 +11,7 @@ test.each([
   ['a/Dockerfile.build', 'dockerfile'],
   ['.env.local', 'ini'],
   ['src/MAKEFILE', 'makefile'],
+  ['C:\\app\\Makefile', 'makefile'],
   ['App.TSX', 'typescript'],
   ['.zshrc', 'bash'],
   ['notes.txt', null],

@@ -1,5 +1,5 @@
 // Selects the grammar for a file by its name.
-import { extensionOf } from '@/tarn/files/fileKind'
+import { extensionOf, fileNameOf } from '@/tarn/files/fileKind'
 
 const FILE_NAMES_BY_LANGUAGE: Readonly<Record<string, string>> = {
   dockerfile: 'dockerfile',
@@ -49,7 +49,7 @@ const LANGUAGE_OF_NAME = invertTable(FILE_NAMES_BY_LANGUAGE)
 const LANGUAGE_OF_EXTENSION = invertTable(EXTENSIONS_BY_LANGUAGE)
 
 export function languageFor(filePath: string): string | null {
-  const name = filePath.slice(filePath.lastIndexOf('/') + 1).toLowerCase()
+  const name = fileNameOf(filePath).toLowerCase()
   const language = LANGUAGE_OF_NAME.get(name)
   if (language) return language
   if (name.startsWith('dockerfile')) return 'dockerfile'
