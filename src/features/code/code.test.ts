@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { contrastRatio } from '@/ui/theme/contrast'
 import { mix } from '@/ui/theme/theme'
 import { codeFenceColours, codeFenceHeader, isCodeFenceGrammarWarm, mergeCodeColorRuns } from './codeFence'
@@ -57,6 +57,20 @@ test('code is highlighted line by line', () => {
   expect(colors('', 'typescript')).toEqual([[]])
   expect(colors('<script>let a</script>', 'xml')[0]).toContain('2:let')
 })
+
+test.each([
+  ['typescript', 'const a = <b id="c">d</b>', '3:"c"'],
+  ['markdown', '<b id="c">d</b>', '3:"c"'],
+  ['dockerfile', 'RUN echo "c"', '3:"c"'],
+])(
+  'code of another language within %s has colors, even if it is the first code',
+  async (language, code, run) => {
+    vi.resetModules()
+    const { highlightBlock } = await import('./coloredCodeRuns')
+    const [line = []] = highlightBlock([code], language).runs
+    expect(line.map(({ color, text }) => `${color}:${text}`)).toContain(run)
+  },
+)
 
 test('a comment that crosses the end of a block is highlighted completely', () => {
   const lines = Array.from({ length: 1000 }, (_, i) => (i === 290 ? '/*' : i === 310 ? '*/' : 'let a'))

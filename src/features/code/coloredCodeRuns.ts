@@ -14,12 +14,19 @@ export interface CodeRun {
 const highlighter = hljs.newInstance()
 
 /**
- * Languages that contain other languages, such as CSS in HTML. The grammars of the inner languages are loaded, too, so
- * that this code also gets colors.
+ * Inner languages of each language, such as CSS in HTML or HTML in JSX. highlight.js leaves their code plain unless
+ * their grammars are loaded, too.
  */
 const EMBEDDED_LANGUAGES: ReadonlyMap<string, readonly string[]> = new Map([
   ['xml', ['css', 'javascript']],
+  ['javascript', ['xml', 'css', 'graphql']],
+  ['typescript', ['xml', 'css', 'graphql']],
   ['php', ['xml']],
+  ['markdown', ['xml']],
+  ['dart', ['markdown']],
+  ['yaml', ['ruby']],
+  ['dockerfile', ['bash']],
+  ['shell', ['bash']],
 ])
 
 function loadGrammar(language: string): boolean {
