@@ -153,7 +153,9 @@ function layoutBars(
   const count = Math.max(1, series.length)
   const barWidth = Math.min((0.7 * slot - CELL * (count - 1)) / count, 36)
   const barCells = Math.max(1, Math.round(barWidth / CELL))
-  const groupCells = barCells * count + count - 1
+  // Leave out the empty cell between bars if the next group would otherwise touch or cover the last bar.
+  const gapCells = (barCells + 1) * count > slot / CELL ? 0 : 1
+  const groupCells = barCells * count + gapCells * (count - 1)
   const rowOf = (value: number) => Math.round((scale.depth(value) * height) / CELL)
   const baseRow = rowOf(Math.min(Math.max(scale.min, 0), scale.max))
 
@@ -166,7 +168,7 @@ function layoutBars(
       if (value === undefined || Number.isNaN(value)) return
       const row = rowOf(value)
       const bar = { top: Math.min(row, baseRow), bottom: Math.max(row, baseRow), color: colors[j] ?? '' }
-      const from = start + j * (barCells + 1)
+      const from = start + j * (barCells + gapCells)
       for (let col = Math.max(from, 0); col < Math.min(from + barCells, columns); col++) byColumn[col] = bar
       if (i === positionCount - 1) lastBar = bar
     })

@@ -77,6 +77,15 @@ test('if there are many values, labels are left out, but never bars', () => {
   expect(columns.size).toBe(60)
 })
 
+test('bars of many series are all visible on a phone', () => {
+  const values = Array.from({ length: 6 }, () => Array(10).fill(5))
+  const { cells } = layoutCartesianChart(chartInput('bar', values, [], 330))!
+  for (let i = 0; i < 6; i++) {
+    const columns = new Set([...filledCells(cells, `c${i}`)].map(cell => cell.split(',')[0]))
+    expect(columns.size, `series ${i}`).toBe(10)
+  }
+})
+
 test.each(['bar', 'line'])('the dates below a %s chart neither overlap nor extend beyond the chart', kind => {
   for (let days = 1; days <= 40; days++) {
     const values = Array.from({ length: days }, (_, i) => i + 0.5)
