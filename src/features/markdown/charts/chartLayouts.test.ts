@@ -166,7 +166,7 @@ test('a donut has gaps only between slices', () => {
   const top = Math.round((DONUT_CENTER - DONUT_INNER_RADIUS) / CELL) - 2
   expect(at(donutPathsByColor([1, 0, -2], ['a', 'b', 'c']), 'a', 30, top)).toBe(true)
   expect(at(donutPathsByColor([1, 1], ['a', 'b']), 'a', 30, top)).toBe(false)
-  expect([...donutPathsByColor([0, 0], ['a', 'b']).keys()]).toEqual(['b'])
+  expect(donutPathsByColor([0, 0], ['a', 'b']).size).toBe(0)
   expect(donutPathsByColor([], []).size).toBe(0)
 })
 

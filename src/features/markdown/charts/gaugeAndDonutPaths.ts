@@ -87,7 +87,7 @@ export function donutPathsByColor(values: readonly number[], colors: readonly st
     const distance = Math.hypot(dx, dy)
     if (distance < DONUT_INNER_RADIUS || distance > DONUT_OUTER_RADIUS) return null
     const angle = (Math.atan2(dx, -dy) + 2 * Math.PI) % (2 * Math.PI)
-    const slice = starts.findLastIndex(start => start <= angle)
+    const slice = starts.findLastIndex((start, i) => start <= angle && shares[i]! > 0)
     const color = colors[slice]
     if (color === undefined) return null
     const fromEdge = edges.reduce((nearest, edge) => Math.min(nearest, cellsToRay(distance, angle - edge)), 9)
