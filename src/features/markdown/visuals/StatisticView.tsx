@@ -76,10 +76,13 @@ export function statFontSize(value: string, width: number): number {
   return Math.min(Math.max(fitting, VALUE_FONT_SIZE.min), VALUE_FONT_SIZE.max)
 }
 
+/** Matches changes such as "+5%", "↓ 3" and "$5", but not "down 3%" and "($5)", which may be a rise or a fall. */
+const HAS_CLEAR_DIRECTION = /^(?:[-−–+↑↗▲△↓↘▼▽]|[$€£¥]?[\d.])/
+
 /** Formats a change with the app's own arrow, and selects its color. A change of 0 is neither good nor bad. */
 export function formatStatChange(change: string, lowerIsBetter: boolean): { text: string; color: string } {
   const text = change.replace(/^[↑↗▲△↓↘▼▽]\s*/, '')
-  if (!/[1-9]/.test(text)) return { text, color: 'muted' }
+  if (!/[1-9]/.test(text) || !HAS_CLEAR_DIRECTION.test(change)) return { text, color: 'muted' }
   const fell = /^[-−–↓↘▼▽]/.test(change)
   return { text: `${fell ? '▼' : '▲'} ${text}`, color: fell === lowerIsBetter ? 'positive' : 'negative' }
 }
