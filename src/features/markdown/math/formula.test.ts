@@ -100,8 +100,13 @@ test.each([
   ['a = 1 \\\\ b = 2', 'gathered'],
   ['a = 1 \\\\ b = \\begin{pmatrix}1 \\\\ 2\\end{pmatrix} \\\\', 'gathered'],
   ['a &= 1 \\\\ b &= 2', 'aligned'],
+  ['[A] = 1 \\\\ [B] = 2', 'gathered'],
+  ['a = 1 \\\\ b = 2 % comment', 'gathered'],
 ])('%s has several lines', (tex, environment) => {
-  expect(texToSvg(tex, true)).toEqual(texToSvg(`\\begin{${environment}}${tex}\\end{${environment}}`, true))
+  const lines = `\\begin{${environment}}{}${tex}\n\\end{${environment}}`
+  expect(texToSvg(tex, true)).toMatchObject({ widthEx: texToSvg(lines, true)!.widthEx })
+  // "$$a \\\\ b$$" on one line of a reply is a formula within text.
+  expect(texToSvg(tex, false)).toMatchObject({ widthEx: texToSvg(lines, false)!.widthEx })
 })
 
 test("definitions in a formula don't affect the next one", () => {

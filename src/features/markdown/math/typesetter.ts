@@ -53,8 +53,7 @@ export function typesetToSvg(tex: string, isDisplayMode: boolean): string {
   const typesetter = reusableTypesetter ?? createTypesetter()
   // Use the typesetter again only if this formula succeeds and defines nothing.
   reusableTypesetter = null
-  const plain = withPlainTags(tex)
-  const svg = typesetter(isDisplayMode ? withLines(plain) : plain, isDisplayMode)
+  const svg = typesetter(withLines(withPlainTags(tex)), isDisplayMode)
   if (!CONTAINS_DEFINITION.test(tex)) reusableTypesetter = typesetter
   return svg
 }
@@ -84,7 +83,9 @@ function withLines(tex: string): string {
   }
   if (!hasLines) return tex
   const environment = isAligned ? 'aligned' : 'gathered'
-  return `\\begin{${environment}}${tex}\\end{${environment}}`
+  // Without its own option "[c]", the environment would read a "[…]" at the start of the formula as its option. The line
+  // break ends a comment on the last line.
+  return `\\begin{${environment}}[c]${tex}\n\\end{${environment}}`
 }
 
 function createTypesetter(): Typeset {
