@@ -211,6 +211,7 @@ test.each([
   ['–5%', '▼ –5%', 'negative'],
   ['0%', '0%', 'muted'],
   ['$5', '▲ $5', 'positive'],
+  ['₹5', '▲ ₹5', 'positive'],
   ['down 3%', 'down 3%', 'muted'],
   ['($5)', '($5)', 'muted'],
 ])('the change "%s" is shown as "%s" in the color "%s"', (change, text, color) => {

@@ -77,7 +77,7 @@ export function statFontSize(value: string, width: number): number {
 }
 
 /** Matches changes such as "+5%", "↓ 3" and "$5", but not "down 3%" and "($5)", which may be a rise or a fall. */
-const HAS_CLEAR_DIRECTION = /^(?:[-−–+↑↗▲△↓↘▼▽]|[$€£¥]?[\d.])/
+const HAS_CLEAR_DIRECTION = /^(?:[-−–+↑↗▲△↓↘▼▽]|\p{Sc}?[\d.])/u
 
 /** Formats a change with the app's own arrow, and selects its color. A change of 0 is neither good nor bad. */
 export function formatStatChange(change: string, lowerIsBetter: boolean): { text: string; color: string } {
