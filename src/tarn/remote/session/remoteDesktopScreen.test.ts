@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { delay, withTimeout } from '../../clock'
+import { timeoutError } from '../../link/requestErrors'
 import type { RunCommand } from '../../methods/command'
 import { ManualClock } from '../../testing/manualClock'
 import { normToRemotePoint } from '../control/remoteScreenGeometry'
@@ -84,3 +86,38 @@ test('if the computer sends no screenshot, the old one becomes stale, and the co
   ])
   surface.disconnectFromScreen()
 })
+
+test.each([
+  [8000, { desktopStale: false }],
+  [20_000, { desktopStale: true }],
+])(
+  'shows a screenshot that takes %i ms to arrive, but doesn’t allow clicks on a very old one',
+  async (duration, expected) => {
+    const clock = new ManualClock()
+    let state = INITIAL_REMOTE_SESSION_STATE
+    const stage = {
+      get state() {
+        return state
+      },
+      update: (change: object) => {
+        state = { ...state, ...change }
+      },
+      showFrame: () => {
+        state = { ...state, hasFrame: true, desktopStale: false }
+      },
+    } as unknown as RemoteScreenDependencies
+    const screenshot = { bytesBase64: 'AA', mimeType: 'image/png', width: 800, height: 600 }
+    const surface = new RemoteDesktopScreen(stage, clock, (async () => status) as RunCommand, () => ({
+      query: (_tag, _payload, _shape, { timeoutMs = 30_000 } = {}) => {
+        const response = delay(clock, duration).then(() => ({ windows: [], screenshot }) as never)
+        return withTimeout(clock, timeoutMs, response, timeoutError)
+      },
+      wake() {},
+      close() {},
+    }))
+    surface.pauseOrResumeStreaming({ connected: true, isAppVisible: true })
+    await clock.advance(duration + 100)
+    expect(state).toMatchObject({ hasFrame: true, ...expected })
+    surface.disconnectFromScreen()
+  },
+)

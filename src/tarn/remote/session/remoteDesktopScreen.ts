@@ -32,7 +32,11 @@ interface ScreenshotLink extends Pick<ValidatingRpcLink, 'query'> {
   close(): void
 }
 
-const SCREENSHOT_TIMEOUT_MS = 10_000
+/**
+ * A screenshot that took longer to arrive can only be watched. The screen may have changed in the meantime, so the user
+ * can't click on it.
+ */
+const MAX_TRANSFER_MS_TO_CLICK = 10_000
 /**
  * A screenshot counts as outdated if the next one doesn't arrive within this time. The user could otherwise click on
  * something that has changed.
@@ -203,17 +207,18 @@ export class RemoteDesktopScreen implements RemoteScreen {
   private async fetchScreenshot(watchSessionId: number): Promise<void> {
     const { selectedWindowId: windowId } = this.dependencies.state
     const options = { includeScreenshot: true, ...(windowId && { windowId }) }
+    const requestedAt = this.clock.now()
     const stopAging = this.clock.after(SCREENSHOT_MAX_AGE_MS, () => {
       if (watchSessionId === this.watchSessionId) this.dependencies.update({ desktopStale: true })
     })
     try {
-      const state = await this.link!.query('computer.getState', options, computerScreenStateShape, {
-        timeoutMs: SCREENSHOT_TIMEOUT_MS,
-      })
+      const state = await this.link!.query('computer.getState', options, computerScreenStateShape)
       if (watchSessionId !== this.watchSessionId) return
       if (state.screenshot?.bytesBase64) {
         this.failureCount = 0
         this.showScreenshot(state, state.screenshot)
+        if (this.clock.now() - requestedAt > MAX_TRANSFER_MS_TO_CLICK)
+          this.dependencies.update({ desktopStale: true })
         this.schedulePoll(() => this.fetchScreenshot(watchSessionId))
         return
       }
