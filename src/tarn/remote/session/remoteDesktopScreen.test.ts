@@ -121,3 +121,36 @@ test.each([
     surface.disconnectFromScreen()
   },
 )
+
+test.each(['after losing the connection', 'while connected'])(
+  'sends no more requests if the user leaves the screen %s',
+  async when => {
+    const viewOnly = { ...status, capabilities: { input: false } }
+    let respond = async () => viewOnly
+    const stage = {
+      state: INITIAL_REMOTE_SESSION_STATE,
+      lease: { snapshot: () => ({ canSendInput: false }) },
+      update() {},
+      markFrameOutdated() {},
+    } as unknown as RemoteScreenDependencies
+    const clock = new ManualClock()
+    const surface = new RemoteDesktopScreen(stage, clock, (() => respond()) as RunCommand, () => ({
+      query: () => Promise.reject(new Error('Busy')),
+      wake() {},
+      close() {},
+    }))
+    surface.pauseOrResumeStreaming({ connected: true, isAppVisible: true })
+    await clock.advance(1)
+    respond = () => delay(clock, 500).then(() => Promise.reject(new Error('Connection lost')))
+    await clock.advance(3000)
+    surface.pauseOrResumeStreaming({ connected: when === 'while connected', isAppVisible: true })
+    surface.disconnectFromScreen()
+    await clock.advance(1000)
+    expect(clock.pendingTimers).toBe(0)
+
+    // The computer rejects a click that was sent before, so the session requests the status.
+    respond = async () => viewOnly
+    await surface.requestComputerStatus()
+    expect(clock.pendingTimers).toBe(0)
+  },
+)

@@ -146,6 +146,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
   releaseControl(): void {}
 
   disconnectFromScreen(): void {
+    this.phoneStatus = { connected: false, isAppVisible: false }
     this.stopWatching()
     this.stopStatusTimer()
     this.link?.close()
@@ -179,6 +180,8 @@ export class RemoteDesktopScreen implements RemoteScreen {
 
   private scheduleStatusCheck(): void {
     this.stopStatusTimer()
+    // A request can still end after the user has left the screen.
+    if (!this.phoneStatus.connected || !this.phoneStatus.isAppVisible) return
     this.stopStatusTimer = this.clock.after(STATUS_CHECK_DELAY_MS, () =>
       this.requestComputerStatus().catch(() => this.scheduleStatusCheck()),
     )
