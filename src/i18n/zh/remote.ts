@@ -35,6 +35,8 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'Take over first to type': '先接管才能输入',
   'The page changed while you were typing. Check it before you continue.':
     '输入时页面已经变了，请先看一眼再继续。',
+  'Your computer was busy, so your last input wasn’t sent. Try again.':
+    '电脑刚才正忙，上一次操作没有发送，请重试。',
   'Take over first to paste': '先接管才能粘贴',
   'Could not send text to your computer.': '无法把文字发送到你的电脑。',
   'Clipboard is empty': '剪贴板是空的',

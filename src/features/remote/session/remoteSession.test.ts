@@ -213,6 +213,32 @@ describe('the computer’s screen', () => {
     expect(session.snapshot().leaseState.canSendInput).toBe(true)
   })
 
+  test('input that had to wait for a long drag is dropped, but the user keeps control', async () => {
+    await session.takeOver()
+    await desktop.injectFault('computer.drag', { kind: 'late', ms: 4000 }, 1)
+    const drag = { from: pointAt(700, 90), to: pointAt(900, 400), durationMs: 4000 }
+    session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: clock.now() })
+    await delay(1000)
+    tap(...LAMP)
+    await delay(2500)
+    // The user goes on typing without noticing that the tap is missing.
+    for (const text of ['a', 'ab', 'abc', 'abcd']) {
+      session.handleLiveTextChange(`\u200b${text}`)
+      await delay(300)
+    }
+    session.pressKey('enter')
+    expect(session.snapshot()).toMatchObject({
+      toast: 'Your computer was busy, so your last input wasn’t sent. Try again.',
+      leaseState: { canSendInput: true },
+    })
+    await waitForReaction()
+    tap(...LOG)
+    await desktop.untilReceived('computer.input.click')
+    expect(await desktop.receivedRequests('computer.input.click')).toMatchObject([{ payload: { x: LOG[0] } }])
+    expect(await desktop.receivedRequests('computer.typeText')).toEqual([])
+    expect(await desktop.receivedRequests('computer.input.key')).toEqual([])
+  })
+
   test('taps are rejected on an outdated frame, and if input is disabled on the computer', async () => {
     await session.takeOver()
     await desktop.refuse('computer.getState', 'Busy')

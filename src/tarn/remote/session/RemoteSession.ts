@@ -79,6 +79,9 @@ const TOAST_DURATION_MS = 2600
  */
 const MIN_REACTION_MS = 800
 
+const PAGE_CHANGED: TextKey = 'The page changed while you were typing. Check it before you continue.'
+const INPUT_TOO_LATE: TextKey = 'Your computer was busy, so your last input wasn’t sent. Try again.'
+
 export class RemoteSession {
   private state: RemoteSessionState
   private view: RemoteScreenViewModel
@@ -113,6 +116,8 @@ export class RemoteSession {
    * noticed the new page.
    */
   private ignoreTypingUntil = Number.NEGATIVE_INFINITY
+  /** Shown if the user types before `ignoreTypingUntil`. */
+  private ignoredTypingReason: TextKey = PAGE_CHANGED
   /**
    * True while the clipboard is being read. An iPhone may ask the user for permission, which makes the app inactive.
    * This must not end control.
@@ -146,9 +151,9 @@ export class RemoteSession {
         const isTargetUnchanged = () => target === undefined || target === this.targetPageOrWindowKey(event)
         if (isTargetUnchanged()) return this.screen?.dispatch(event, () => isWanted() && isTargetUnchanged())
         // The computer has switched to another page or window while the event was queued, so the event is dropped.
-        if (isKeyboardEvent(event)) this.showPageChangedToast()
+        if (isKeyboardEvent(event)) this.showToast(t(PAGE_CHANGED))
       },
-      onStaleDrop: () => this.lease.releaseStaleInput(),
+      onStaleDrop: event => this.discardLateInput(event),
     })
     this.liveText = new LiveTextSentinel({
       clock,
@@ -267,6 +272,21 @@ export class RemoteSession {
     if (!isComputerUnresponsive || !hasControl) return
     this.lease.releaseStaleInput()
     this.screen?.discardUndeliveredInput()
+  }
+
+  /**
+   * Called for an event that had to wait too long, for example because the computer was still carrying out a long drag.
+   * The user keeps control: if the computer didn't respond at all, `responseMonitor` has already ended it.
+   */
+  private discardLateInput({ kind }: RemoteInputEvent): void {
+    // Later events don't depend on a move, because they include their own position.
+    if (kind === 'move') return
+    this.queue.reset()
+    this.resetLiveInput()
+    // Also ignore what the user does next without having noticed that this event is missing.
+    this.contentChangedAt = this.pageChangedAt = this.dependencies.clock.now()
+    this.ignoreTypingUntilPause(INPUT_TOO_LATE)
+    this.showToast(t(INPUT_TOO_LATE))
   }
 
   private handleControlRelease(reason: ReleaseReason): void {
@@ -422,8 +442,9 @@ export class RemoteSession {
     return isKeyboardEvent(event) ? `page ${this.pageNumber}` : visiblePageOrWindowKey(this.state)
   }
 
-  private showPageChangedToast(): void {
-    this.showToast(t('The page changed while you were typing. Check it before you continue.'))
+  private ignoreTypingUntilPause(reason: TextKey): void {
+    this.ignoredTypingReason = reason
+    this.ignoreTypingUntil = this.dependencies.clock.now() + MIN_REACTION_MS
   }
 
   /**
@@ -436,7 +457,7 @@ export class RemoteSession {
     this.ignoreTypingUntil = now + MIN_REACTION_MS
     this.resetLiveInput()
     if (this.isAwaitingFrame) this.showToast(this.view.blockedText)
-    else this.showPageChangedToast()
+    else this.showToast(t(this.ignoredTypingReason))
     return false
   }
 
@@ -455,8 +476,7 @@ export class RemoteSession {
     if (!text) return this.showToast(t('Clipboard is empty'))
     this.resetLiveInput()
     // If another page has appeared while the phone asked the user for permission, don't paste the text into that page.
-    if (pageNumber !== this.pageNumber)
-      this.ignoreTypingUntil = this.dependencies.clock.now() + MIN_REACTION_MS
+    if (pageNumber !== this.pageNumber) this.ignoreTypingUntilPause(PAGE_CHANGED)
     if (this.enqueueTextEdit({ backspaces: 0, text }, true)) this.showToast(t('Pasted to computer'))
   }
 
@@ -598,7 +618,7 @@ export class RemoteSession {
     }
     if (hasTypingTargetChanged(before, this.state)) {
       this.pageNumber++
-      this.ignoreTypingUntil = this.dependencies.clock.now() + MIN_REACTION_MS
+      this.ignoreTypingUntilPause(PAGE_CHANGED)
       // Clear the input field, because its text belongs to the previous page.
       this.state = { ...this.state, liveTextValue: this.liveText.reset() }
     }
