@@ -320,6 +320,22 @@ describe('the computer’s screen', () => {
     expect(session.snapshot().activeModifiers).toEqual([])
   })
 
+  test('Space and Backspace can be combined with modifier keys', async () => {
+    await session.takeOver()
+    tap(...LOG)
+    session.handleLiveTextChange('\u200ba')
+    session.toggleModifier('meta')
+    session.handleLiveTextChange('\u200ba ')
+    session.toggleModifier('alt')
+    // Deletes the invisible character at the start of the empty field.
+    session.handleLiveTextChange('')
+    await desktop.untilReceived('computer.input.key', 2)
+    expect(await desktop.receivedRequests('computer.input.key')).toMatchObject([
+      { payload: { key: 'space', modifiers: ['meta'] } },
+      { payload: { key: 'backspace', modifiers: ['alt'] } },
+    ])
+  })
+
   test('the dialog in which iOS asks for permission to paste doesn’t end control', async () => {
     await session.takeOver()
     clipboardText = '灯塔'
@@ -515,6 +531,16 @@ describe('an agent’s browser', () => {
     await session.pastePhoneClipboardToRemote()
     await desktop.untilReceived('serverBrowser.text', 2)
     expect([await typed(), await outcomes('serverBrowser.key')]).toEqual(['secrw', []])
+  })
+
+  test('Ctrl+Space reaches the page as a key', async () => {
+    await session.takeOver()
+    await waitForReaction()
+    session.toggleModifier('ctrl')
+    session.handleLiveTextChange('\u200b ')
+    await desktop.untilReceived('serverBrowser.key')
+    const [pressed] = await desktop.receivedRequests('serverBrowser.key')
+    expect(pressed!.payload).toMatchObject({ key: ' ', code: 'Space', keyCode: 32, modifiers: 2 })
   })
 
   test('accepts input right after only the fragment of the URL has changed, as on a map that stores its position there', async () => {

@@ -5,7 +5,7 @@ export type ModifierKeyId = 'ctrl' | 'alt' | 'shift' | 'meta'
 
 /** Key names that the computer understands. */
 export type KeyboardKeyName =
-  'escape' | 'tab' | 'enter' | 'backspace' | 'arrowup' | 'arrowdown' | 'arrowleft' | 'arrowright'
+  'escape' | 'tab' | 'enter' | 'backspace' | 'space' | 'arrowup' | 'arrowdown' | 'arrowleft' | 'arrowright'
 
 type InputAction =
   | { kind: 'move'; point: RemotePoint }

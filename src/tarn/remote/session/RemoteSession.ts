@@ -422,10 +422,11 @@ export class RemoteSession {
     }
     const modifiers = this.releaseModifierKeys()
     if (!this.canTypeOrShowToast()) return false
-    // Send a single character with modifiers, such as Ctrl+C, as a key press. Everything else is sent as text.
-    if (!isPasted && modifiers.length > 0 && textEdit.backspaces === 0 && /^[!-~]$/.test(textEdit.text)) {
+    // Send a single key with modifiers, such as Ctrl+C, as a key press. Everything else is sent as text.
+    const key = !isPasted && modifiers.length > 0 && pressedKey(textEdit)
+    if (key) {
       this.resetLiveInput()
-      return this.enqueueKeyboardEvent({ kind: 'key', key: textEdit.text, modifiers, sentAtMs })
+      return this.enqueueKeyboardEvent({ kind: 'key', key, modifiers, sentAtMs })
     }
     return this.enqueueKeyboardEvent({ kind: 'text', ...textEdit, sentAtMs })
   }
@@ -628,6 +629,13 @@ export class RemoteSession {
 }
 
 const IMMEDIATE = { immediate: true }
+/** Returns the key that causes this edit, or null if a single key can't cause it. */
+function pressedKey({ backspaces, text }: RemoteTextEdit): string | null {
+  if (backspaces > 0) return backspaces === 1 && !text ? 'backspace' : null
+  if (text === ' ') return 'space'
+  return /^[!-~]$/.test(text) ? text : null
+}
+
 const isKeyboardEvent = ({ kind }: Pick<RemoteInputEvent, 'kind'>) => kind === 'text' || kind === 'key'
 
 /** Messages for the cases in which the user loses control. The user's own actions show their own messages. */

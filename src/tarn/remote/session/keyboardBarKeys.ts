@@ -27,11 +27,13 @@ export const MODIFIER_KEYS: readonly { id: ModifierKeyId; label: TextKey }[] = [
   { id: 'meta', label: 'Meta' },
 ]
 
-const DOM_KEYS = new Map<string, { key: string; keyCode: number }>([
+/** `code` is the same as `key` unless it is given. */
+const DOM_KEYS = new Map<string, { key: string; code?: string; keyCode: number }>([
   ['escape', { key: 'Escape', keyCode: 27 }],
   ['tab', { key: 'Tab', keyCode: 9 }],
   ['enter', { key: 'Enter', keyCode: 13 }],
   ['backspace', { key: 'Backspace', keyCode: 8 }],
+  ['space', { key: ' ', code: 'Space', keyCode: 32 }],
   ['arrowup', { key: 'ArrowUp', keyCode: 38 }],
   ['arrowdown', { key: 'ArrowDown', keyCode: 40 }],
   ['arrowleft', { key: 'ArrowLeft', keyCode: 37 }],
@@ -44,7 +46,7 @@ const DOM_KEYS = new Map<string, { key: string; keyCode: number }>([
  */
 export function domKeyboardEventFields(keyName: string): { key: string; code: string; keyCode: number } {
   const domKey = DOM_KEYS.get(keyName)
-  if (domKey) return { ...domKey, code: domKey.key }
+  if (domKey) return { code: domKey.key, ...domKey }
   const upper = keyName.toUpperCase()
   const code = /^[A-Z]$/.test(upper) ? `Key${upper}` : /^\d$/.test(keyName) ? `Digit${keyName}` : ''
   return { key: keyName, code, keyCode: code ? upper.charCodeAt(0) : 0 }
