@@ -199,6 +199,29 @@ test('the picture and the cursor don’t jump when one of two fingers is lifted'
   expect(stage.snapshot().cursor.x).toBeLessThan(0.5)
 })
 
+test('the picture doesn’t jump, and nothing scrolls, when a finger is lifted and put back somewhere else', async () => {
+  const { clock, moveTwoFingers, stage, watch, events } = createStage()
+  const [first, second] = [pointAt(100, 350), pointAt(300, 350)]
+  await moveTwoFingers([pointAt(150, 350), pointAt(250, 350)], [first, second])
+  expect(stage.snapshot().zoom).toBeCloseTo(2)
+  watch.onChange([first])
+  await clock.advance(300)
+  watch.onChange([first, pointAt(200, 350)])
+  await clock.advance(50)
+  watch.onChange([first, pointAt(201, 350)])
+  expect(stage.snapshot().zoom).toBeCloseTo(2)
+  watch.onChange([first, second])
+  expect(stage.snapshot().zoom).toBeCloseTo(4)
+  watch.onUp()
+
+  await moveTwoFingers([first, second], [pointAt(100, 400), pointAt(300, 400)])
+  events()
+  watch.onChange([pointAt(100, 400)])
+  await clock.advance(300)
+  watch.onChange([pointAt(100, 400), pointAt(300, 200)])
+  expect(events()).toEqual([])
+})
+
 test('the trackpad mode moves a cursor, clicks at its position, and keeps it visible', async () => {
   const { clock, stage, watch, moveTwoFingers, tap, events } = createStage({ mode: 'trackpad' })
   watch.onDown([pointAt(20, 600)])

@@ -252,7 +252,11 @@ export class RemoteScreenGestures {
         // If another finger continues the drawing, start a new line. Otherwise, a line would connect the two fingers.
         if (isSame) this.addPointToStroke(first)
         else this.startAnnotationStroke(first)
-      } else if (second) this.handleTwoFingerMove(first, second)
+      } else if (second) {
+        // A finger that was lifted can come back in another place, so start again from the current positions.
+        if (!isSame) this.twoFingers = null
+        this.handleTwoFingerMove(first, second)
+      }
       // After a two-finger gesture, the remaining finger can be far from the last position. Only record its position,
       // so that the jump doesn't count as a movement.
       else if (isSame) this.handleOneFingerMove(first)
