@@ -230,8 +230,8 @@ test('the trackpad mode moves a cursor, clicks at its position, and keeps it vis
     watch.onChange([pointAt(x, 600)])
   }
   watch.onUp()
-  const moves = events()
-  expect(moves.length).toBeLessThanOrEqual(7)
+  // The computer's cursor must end where the phone shows it, so the last movement is reported, too.
+  expect(events().at(-1)).toBe(`move ${Math.round(stage.snapshot().cursor.x * 1280)}`)
   await tap(pointAt(10, 10))
   const reached = Math.round((0.5 + (90 * 1.35) / 390) * 1280)
   expect(events()).toEqual([expect.stringMatching(/^click/)])

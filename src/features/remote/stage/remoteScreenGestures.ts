@@ -46,8 +46,6 @@ const TRACKPAD_SPEED = 1.35
 const CURSOR_MARGIN = 40
 /** After a two-finger gesture, the finger that remains must not move the cursor for a moment. */
 const TRACKPAD_COOLDOWN_MS = 200
-/** Minimum time between two reported movements of the pointer. The input queue sends movements at the same interval. */
-const MOVE_INTERVAL_MS = 33
 
 /** "touch": clicks happen where the user taps. "trackpad": the finger moves a cursor that is drawn on the picture. */
 export type RemotePointerMode = 'touch' | 'trackpad'
@@ -158,7 +156,6 @@ export class RemoteScreenGestures {
   private drag: Drag | null = null
   private twoFingers: TwoFingerGesture | null = null
   private lastTwoFingerAt = Number.NEGATIVE_INFINITY
-  private lastMoveSentAt = Number.NEGATIVE_INFINITY
   private lastTap: { at: number; position: Point } | null = null
   private readonly scrollAccumulator = new ScrollAccumulator()
   private lastStrokeId = 0
@@ -369,9 +366,8 @@ export class RemoteScreenGestures {
     if (now - this.lastTwoFingerAt < TRACKPAD_COOLDOWN_MS || !this.tryMoveCursor(movement)) return
     const point = this.remotePointAt(this.lastPoint)
     this.options.onPointerChange(point)
-    if (!this.options.interactive || now - this.lastMoveSentAt < MOVE_INTERVAL_MS) return
-    this.lastMoveSentAt = now
-    this.options.input.onMove({ point, sentAtMs: now })
+    // Report every movement. The input queue merges them, so that only the latest one is sent.
+    if (this.options.interactive) this.options.input.onMove({ point, sentAtMs: now })
   }
 
   /** Moves the cursor of the trackpad mode. Returns false if there is no picture. */
