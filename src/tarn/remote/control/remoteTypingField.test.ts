@@ -42,6 +42,16 @@ test('types Chinese characters only once if the phone composes them in the field
   expect(screen()).toBe('> 你好!')
 })
 
+test.each(['ㄋㄧˇ', 'ㄋㄧ˙', 'にほん', 'ビール', '하', 'viê'])(
+  'a pause doesn’t clear the field while %s may be incomplete',
+  async composed => {
+    const { clock, change, field } = createField()
+    change('', composed)
+    await clock.advance(5000)
+    expect(field()).toBe(START + composed)
+  },
+)
+
 test('a letter that is typed while the field is being cleared doesn’t repeat the earlier text', async () => {
   const { clock, becomes, screen } = createField()
   becomes(`${START}ok.`)

@@ -12,8 +12,8 @@ export const LIVE_TEXT_SENTINEL = '\u200b'
 /** The field is cleared after this time without typing. */
 const RESET_DELAY_MS = 1000
 /**
- * Replaces `RESET_DELAY_MS` if the text ends with Latin letters. They may be the start of a Chinese character, which
- * would be lost if the field were cleared.
+ * Replaces `RESET_DELAY_MS` if the text ends with a letter or a Zhuyin tone mark. They may be the start of a Chinese or
+ * Japanese character, which would be lost if the field were cleared.
  */
 const COMPOSITION_RESET_DELAY_MS = 8000
 
@@ -112,7 +112,11 @@ export class LiveTextSentinel {
   }
 }
 
-const resetDelayFor = (text: string) => (/[a-z]$/i.test(text) ? COMPOSITION_RESET_DELAY_MS : RESET_DELAY_MS)
+/** Chinese characters are complete, unlike the letters from which they are composed. */
+const MAY_BE_INCOMPLETE = /(?!\p{Script=Han})[\p{L}˙]$/u
+
+const resetDelayFor = (text: string) =>
+  MAY_BE_INCOMPLETE.test(text) ? COMPOSITION_RESET_DELAY_MS : RESET_DELAY_MS
 
 export function stripSentinels(textWithInvisibleCharacters: string): string {
   return textWithInvisibleCharacters.replaceAll(LIVE_TEXT_SENTINEL, '')
