@@ -32,7 +32,9 @@ test('restores the last facts from storage and keeps them if a request fails', a
     'computerHistory.listHistory': {
       entries: [{ id: 'e', title: 'Charts', description: '', applications: [] }],
     },
-    'computerHistory.listSuggestions': { suggestions: [] },
+    'computerHistory.listSuggestions': {
+      suggestions: [{ id: 's', title: 'Log', explanation: '', prompt: 'Write the log', kind: 'skill' }],
+    },
   }
   const command = (async (name: string) => {
     const answer = responses[name]
@@ -49,9 +51,15 @@ test('restores the last facts from storage and keeps them if a request fails', a
   responses['computer.getStatus'] = responses['computerHistory.listHistory'] = new Error('Timed out')
   expect(await restarted.tryLoad()).toBe(false)
   expect(restarted.snapshot()).toBe(before)
-  responses['computerHistory.listHistory'] = new Error('Activity history is disabled.')
+  const disabled = new Error('Activity history is disabled.')
+  responses['computerHistory.listHistory'] = responses['computerHistory.listSuggestions'] = disabled
   await restarted.tryLoad()
-  expect(restarted.snapshot()).toMatchObject({ status: READY_STATUS, history: [], historyState: 'disabled' })
+  expect(restarted.snapshot()).toMatchObject({
+    status: READY_STATUS,
+    history: [],
+    historyState: 'disabled',
+    suggestions: [],
+  })
 
   // The status can also be requested alone, because screen capture can be enabled on the computer at any time.
   expect(restarted.canEnableScreenControl).toBe(false)

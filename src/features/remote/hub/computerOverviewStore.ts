@@ -85,7 +85,9 @@ export class ComputerOverviewStore {
     const hasStatus = status.status === 'fulfilled'
     if (loadNumber !== this.loadCount) return hasStatus
     const before = this.state
-    const isHistoryDisabled = history.status === 'rejected' && isHistoryDisabledError(history.reason)
+    const [isHistoryDisabled, areSuggestionsDisabled] = [history, suggestions].map(
+      result => result.status === 'rejected' && isHistoryDisabledError(result.reason),
+    )
     this.setState({
       status: hasStatus ? status.value : before.status,
       history:
@@ -96,7 +98,12 @@ export class ComputerOverviewStore {
           : isHistoryDisabled
             ? 'disabled'
             : historyStateAfterError(before),
-      suggestions: suggestions.status === 'fulfilled' ? suggestions.value.suggestions : before.suggestions,
+      suggestions:
+        suggestions.status === 'fulfilled'
+          ? suggestions.value.suggestions
+          : areSuggestionsDisabled
+            ? []
+            : before.suggestions,
       loaded: before.loaded || hasStatus,
     })
     if (hasStatus) this.saveState()
