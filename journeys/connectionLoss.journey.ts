@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
+import { navigateWithoutReload } from './appPaths'
 import { expect, type Phone, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
@@ -24,8 +25,14 @@ test('if Tarn on the computer is too old, the app asks the user to update it', a
   await phone.openChat('lamp flicker')
   const updateNotice = page.getByText('Update Tarn on your computer to use this phone app.')
   await expect(updateNotice).toBeVisible()
+  await navigateWithoutReload(page, '/computer')
+  await phone.tap('View computer screen')
+  const sheet = page.getByRole('dialog')
+  await expect(sheet.getByText('Update Tarn on your computer to use this phone app.')).toBeVisible()
+  await expect(sheet.getByText('Wake your computer')).toBeHidden()
+  await sheet.getByRole('button', { name: 'Close' }).first().click()
   await desktop.clearFaults()
-  await expect(updateNotice).toBeHidden({ timeout: 30_000 * timeoutFactor })
+  await expect(updateNotice.filter({ visible: true })).toHaveCount(0, { timeout: 30_000 * timeoutFactor })
 })
 
 async function sayAtComputer(desktop: DemoDesktop, threadId: string, text: string): Promise<void> {

@@ -2,6 +2,7 @@
 // to open the live screen.
 import { useEffect, useRef } from 'react'
 import { View } from 'react-native'
+import { useConnectionLine } from '@/features/connection/useConnectionLine'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -19,6 +20,7 @@ import {
   useColors,
   withAlpha,
 } from '@/ui/theme/theme'
+import { describeConnectionStatus } from './computerStatusTexts'
 
 interface OfflineWakeSheetProps {
   open: boolean
@@ -46,6 +48,8 @@ interface SheetAction {
 export function OfflineWakeSheet(props: OfflineWakeSheetProps) {
   const { open, computerName: name, connected, removed, reconnecting, onClose } = props
   const t = useT()
+  const connectionState = useConnectionLine()
+  const isOutdated = connectionState === 'incompatible'
   const wasConnected = useRef(connected)
   useEffect(() => {
     if (open && !wasConnected.current && connected && !removed) haptics.success()
@@ -67,8 +71,10 @@ export function OfflineWakeSheet(props: OfflineWakeSheetProps) {
             { label: t('Live screen'), icon: 'screenShare', run: props.onOpenScreen },
           ]
         : [
-            t('{name} is offline', { name }),
-            t('Wake your computer and keep Tarn open to reconnect automatically.'),
+            isOutdated ? name : t('{name} is offline', { name }),
+            isOutdated
+              ? describeConnectionStatus(connectionState, connected)
+              : t('Wake your computer and keep Tarn open to reconnect automatically.'),
             {
               label: reconnecting ? t('Reconnecting…') : t('Reconnect now'),
               accessibilityLabel: t('Reconnect now'),
@@ -94,7 +100,10 @@ export function OfflineWakeSheet(props: OfflineWakeSheetProps) {
   return (
     <ScrollableSheet open={open} onClose={onClose} title={t('Remote Control')}>
       <View style={{ alignItems: 'center', gap: space.lg }}>
-        <ConnectionIllustration {...{ connected, removed, reconnecting }} />
+        <ConnectionIllustration
+          {...{ connected, reconnecting }}
+          unusable={removed || (isOutdated && !connected)}
+        />
         <AppText variant="heading" tone="ink" style={CENTERED_TEXT}>
           {title}
         </AppText>
@@ -108,13 +117,16 @@ export function OfflineWakeSheet(props: OfflineWakeSheetProps) {
   )
 }
 
-type ConnectionIllustrationProps = Pick<OfflineWakeSheetProps, 'connected' | 'removed' | 'reconnecting'>
+interface ConnectionIllustrationProps extends Pick<OfflineWakeSheetProps, 'connected' | 'reconnecting'> {
+  /** The phone can't connect until the user pairs it again, or updates Tarn on the computer. */
+  unusable: boolean
+}
 
 /** Shows a Tarnbot that sleeps, wakes up or is awake, depending on the connection. */
-function ConnectionIllustration({ connected, removed, reconnecting }: ConnectionIllustrationProps) {
+function ConnectionIllustration({ connected, unusable, reconnecting }: ConnectionIllustrationProps) {
   const styles = useStyles()
   const { danger, onColor } = useColors()
-  if (removed)
+  if (unusable)
     return (
       <View style={[styles.emblem, { backgroundColor: withAlpha(danger, 0.12) }]}>
         <Icon name="computerOff" size={28} color={danger} />
