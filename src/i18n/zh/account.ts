@@ -3,6 +3,7 @@ export const zh_account: Readonly<Record<string, string>> = {
   '5-hour limit': '5 小时限额',
   'Daily limit': '每日限额',
   'Weekly limit': '每周限额',
+  'Monthly limit': '每月限额',
   '5h': '5 小时',
   Daily: '每日',
   Weekly: '每周',

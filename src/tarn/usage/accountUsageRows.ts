@@ -30,7 +30,7 @@ export interface UsageSnapshot {
 /** The usage of one account in one time window, such as the last five hours. */
 export interface UsageRow {
   id: string
-  /** Name of the window: "5h", "Daily", "Weekly" or the provider's own name. */
+  /** Name of the window: "5h", "Daily", "Weekly", "Monthly" or the provider's own name. */
   label: string
   /** Whole percent, like `remainingPercent`. */
   usedPercent: number
@@ -52,7 +52,7 @@ export interface UsageCard {
   stale: boolean
 }
 
-const WINDOW_ORDER = ['5h', 'Daily', 'Weekly']
+const WINDOW_ORDER = ['5h', 'Daily', 'Weekly', 'Monthly']
 
 /** Returns one row for each window. If a window is reported twice, the higher usage counts. */
 export function usageRows({ limits }: UsageSnapshot, now: number): UsageRow[] {

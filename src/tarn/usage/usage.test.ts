@@ -25,7 +25,12 @@ const snapshotOf = (fields: Partial<UsageSnapshot> = {}): UsageSnapshot => ({ pr
 describe('usage windows', () => {
   test.each([
     [windowOf('Five-Hour'), '5h'],
+    [windowOf('primary'), '5h'],
+    [windowOf('primary', 0, { windowDurationMins: 299 }), '5h'],
+    [windowOf('primary', 0, { windowDurationMins: 10_080 }), 'Weekly'],
     [windowOf('secondary'), 'Weekly'],
+    [windowOf('secondary', 0, { windowDurationMins: 31 * 1440 }), 'Monthly'],
+    [windowOf('', 0, { windowDurationMins: 43_200 }), 'Monthly'],
     [windowOf('current', 0, { windowDurationMins: 1440 }), 'Daily'],
     [windowOf('current', 0, { windowDurationMins: 60 }), 'Current'],
     [windowOf('opus_weekly'), 'Opus Weekly'],

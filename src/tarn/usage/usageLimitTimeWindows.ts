@@ -14,31 +14,45 @@ const LABEL_BY_NAME: ReadonlyMap<string, string> = new Map([
   ['5h', '5h'],
   ['five_hour', '5h'],
   ['5_hour', '5h'],
-  ['primary', '5h'],
   ['weekly', 'Weekly'],
   ['seven_day', 'Weekly'],
   ['7d', 'Weekly'],
-  ['secondary', 'Weekly'],
   ['daily', 'Daily'],
   ['one_day', 'Daily'],
 ])
 
-/** For windows that have no name or are only called "current". */
-const LABEL_BY_MINUTES: ReadonlyMap<number | undefined, string> = new Map([
-  [300, '5h'],
-  [10_080, 'Weekly'],
-  [1440, 'Daily'],
+/** Names that don't say how long the window is, with the duration in minutes that they usually have. */
+const USUAL_DURATION_BY_NAME: ReadonlyMap<string, number | undefined> = new Map([
+  ['', undefined],
+  ['current', undefined],
+  ['primary', 300],
+  ['secondary', 10_080],
 ])
 
-/** "5h", "Daily", "Weekly", or the provider's own name in title case. */
+const DURATION_LABELS: readonly [minutes: number, label: string][] = [
+  [300, '5h'],
+  [1440, 'Daily'],
+  [10_080, 'Weekly'],
+  [43_200, 'Monthly'],
+]
+/** Months have different lengths, and some providers report a minute less. */
+const DURATION_TOLERANCE = 0.1
+
+function durationLabel(minutes: number | undefined): string | undefined {
+  if (minutes === undefined) return undefined
+  return DURATION_LABELS.find(([usual]) => Math.abs(minutes - usual) <= usual * DURATION_TOLERANCE)?.[1]
+}
+
+/** "5h", "Daily", "Weekly", "Monthly", or the provider's own name in title case. */
 export function usageWindowLabel({ window, windowDurationMins }: UsageWindow): string {
   const reportedName = window ?? ''
   const name = reportedName
     .trim()
     .toLowerCase()
     .replace(/[_\s-]+/g, '_')
-  const isUnnamed = name === 'current' || name === ''
-  const label = isUnnamed ? LABEL_BY_MINUTES.get(windowDurationMins) : LABEL_BY_NAME.get(name)
+  const label = USUAL_DURATION_BY_NAME.has(name)
+    ? durationLabel(windowDurationMins || USUAL_DURATION_BY_NAME.get(name))
+    : LABEL_BY_NAME.get(name)
   return label ?? capitalizeWords(reportedName.replace(/[_-]+/g, ' ').trim())
 }
 
@@ -50,6 +64,7 @@ function capitalizeWords(name: string): string {
 export function usageWindowWords(shortWindowLabel: string): string {
   if (shortWindowLabel === '5h') return t('5-hour limit')
   if (shortWindowLabel === 'Weekly') return t('Weekly limit')
+  if (shortWindowLabel === 'Monthly') return t('Monthly limit')
   return shortWindowLabel === 'Daily' ? t('Daily limit') : shortWindowLabel
 }
 
