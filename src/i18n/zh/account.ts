@@ -7,6 +7,7 @@ export const zh_account: Readonly<Record<string, string>> = {
   '5h': '5 小时',
   Daily: '每日',
   Weekly: '每周',
+  Monthly: '每月',
   'Resets soon': '即将重置',
   'Resets in {days}d {hours}h': '{days} 天 {hours} 小时后重置',
   'Resets in {hours}h {minutes}m': '{hours} 小时 {minutes} 分钟后重置',
