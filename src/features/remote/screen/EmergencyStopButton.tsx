@@ -1,5 +1,5 @@
-// Stops all agents immediately. Each sheet that covers the remote screen has its own copy of the button, so that it is
-// always visible.
+// Stops all agents immediately. Sheets that cover the remote screen have their own copy of the button, so that it can be
+// reached while they are open.
 import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
