@@ -11,7 +11,7 @@ interface TabOrWindowPickerSheetProps {
   onClose: () => void
   title: string
   options: RemoteSessionControls['pickerOptions']
-  /** Called when the user selects an option that wasn't selected before. */
+  /** Called when the user has switched to an option that wasn't selected before. */
   onSelectionChange: () => void
   /** Only set while there are agents to stop. */
   onStop?: () => void
@@ -43,8 +43,7 @@ export function TabOrWindowPickerSheet({
             detail={option.sub}
             checked={option.selected}
             onPress={() => {
-              if (!option.selected) onSelectionChange()
-              option.select()
+              if (option.select() && !option.selected) onSelectionChange()
               onClose()
             }}
           />

@@ -503,6 +503,7 @@ describe('an agent’s browser', () => {
 
     session.handBack()
     expect(session.navigateBrowser('lights.example')).toBe(false)
+    expect(session.select(session.snapshot().activeTab!.tabId)).toBe(false)
     await desktop.untilReceived('serverBrowser.releaseControl')
     await untilNewFrame()
   })

@@ -539,11 +539,15 @@ export class RemoteSession {
     if (this.screen instanceof RemoteDesktopScreen && this.state.connected) void this.screen.refreshWindows()
   }
 
-  /** Shows a tab or window. `key` comes from the `PickerOption` that the user selected. */
-  readonly select = (key: string): void => {
-    if (this.state.mode === 'browser') this.selectTab(key)
-    else if (this.screen instanceof RemoteDesktopScreen)
-      this.screen.selectWindow(key === ALL_WINDOWS_KEY ? null : key)
+  /**
+   * Shows a tab or window. `key` comes from the `PickerOption` that the user selected. Returns false for a tab if the
+   * user isn't in control.
+   */
+  readonly select = (key: string): boolean => {
+    if (this.state.mode === 'browser') return this.selectTab(key)
+    if (!(this.screen instanceof RemoteDesktopScreen)) return false
+    this.screen.selectWindow(key === ALL_WINDOWS_KEY ? null : key)
+    return true
   }
 
   /** Calls `act` only if a browser is shown and the user has control. */
