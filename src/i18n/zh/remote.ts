@@ -54,6 +54,9 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'This part of the screen can’t be controlled from a phone. Move the window to the main display.':
     '手机无法操作这个位置，请把窗口移到主显示器上。',
   'The screen isn’t up to date. Wait for it to refresh.': '画面不是最新的，请等待更新。',
+  'Slow connection': '连接较慢',
+  'The connection is too slow to control this screen. Try choosing a smaller window.':
+    '连接太慢，无法控制这个画面。可以试试选择较小的窗口。',
   'Stopping…': '正在停止…',
   '{left} This phone will keep trying until your computer confirms the stop.':
     '{left}这部手机会继续尝试，直到电脑确认停止。',

@@ -267,6 +267,24 @@ describe('the computer’s screen', () => {
     expect(await desktop.receivedRequests('computer.input.click')).toEqual([])
   })
 
+  test('if pictures take very long to arrive, the user can watch, and learns why nothing can be clicked', async () => {
+    await desktop.injectFault('computer.getState', { kind: 'late', ms: 12_000 }, 99)
+    session = openSession('desktop')
+    await until(view => view.hasFrame)
+    await session.takeOver()
+    expect(session.snapshot().statusBadge).toEqual({ tone: 'warning', text: 'Slow connection' })
+    for (const act of [() => tap(...LAMP), () => session.handleLiveTextChange('\u200bahoy')]) {
+      session.showToast('')
+      act()
+      expect(session.snapshot().toast).toContain('The connection is too slow to control this screen.')
+    }
+    await desktop.clearFaults()
+    await until(view => view.canInteract)
+    expect(session.snapshot().statusBadge.text).toBeNull()
+    expect(await desktop.receivedRequests('computer.input.click')).toEqual([])
+    expect(await desktop.receivedRequests('computer.typeText')).toEqual([])
+  })
+
   test('after the app was in the background, taps and typing are rejected until a new frame has arrived', async () => {
     await desktop.injectFault('computer.getState', { kind: 'held', ms: 60_000 }, 9)
     phone.setAppState('background')

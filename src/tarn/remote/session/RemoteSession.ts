@@ -598,12 +598,12 @@ export class RemoteSession {
         this.isAwaitingFrame = true
         this.updateState({ desktopStale: this.state.hasFrame })
       },
-      showFrame: uri => {
+      showFrame: (uri, isTooSlow = false) => {
         if (uri) this.lease.acknowledgeHeartbeat()
         const isNew = uri !== this.frame
         this.frame = uri
-        this.isAwaitingFrame = uri === null
-        this.updateState({ hasFrame: uri !== null, desktopStale: false })
+        this.isAwaitingFrame = uri === null || (isTooSlow && this.isAwaitingFrame)
+        this.updateState({ hasFrame: uri !== null, desktopStale: isTooSlow, isScreenTooSlow: isTooSlow })
         if (isNew) this.frameListeners.notify()
       },
     }

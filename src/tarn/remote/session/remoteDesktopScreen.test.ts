@@ -102,8 +102,8 @@ test.each([
       update: (change: object) => {
         state = { ...state, ...change }
       },
-      showFrame: () => {
-        state = { ...state, hasFrame: true, desktopStale: false }
+      showFrame: (_uri: string, isTooSlow: boolean) => {
+        state = { ...state, hasFrame: true, desktopStale: isTooSlow }
       },
     } as unknown as RemoteScreenDependencies
     const screenshot = { bytesBase64: 'AA', mimeType: 'image/png', width: 800, height: 600 }

@@ -219,9 +219,8 @@ export class RemoteDesktopScreen implements RemoteScreen {
       if (watchSessionId !== this.watchSessionId) return
       if (state.screenshot?.bytesBase64) {
         this.failureCount = 0
-        this.showScreenshot(state, state.screenshot)
-        if (this.clock.now() - requestedAt > MAX_TRANSFER_MS_TO_CLICK)
-          this.dependencies.update({ desktopStale: true })
+        const isTooSlow = this.clock.now() - requestedAt > MAX_TRANSFER_MS_TO_CLICK
+        this.showScreenshot(state, state.screenshot, isTooSlow)
         this.schedulePoll(() => this.fetchScreenshot(watchSessionId))
         return
       }
@@ -237,7 +236,11 @@ export class RemoteDesktopScreen implements RemoteScreen {
     if (windowId) void this.refreshWindows()
   }
 
-  private showScreenshot(state: ComputerState, { mimeType, bytesBase64 }: ComputerScreenshot): void {
+  private showScreenshot(
+    state: ComputerState,
+    { mimeType, bytesBase64 }: ComputerScreenshot,
+    isTooSlow: boolean,
+  ): void {
     const { dependencies } = this
     const { windows } = state
     this.capture = resolveDesktopCaptureRect(state)
@@ -250,7 +253,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
       ...(!selectedWindowId && windows.length > 0 && { windows }),
     })
     const type = /^image\/[\w.+-]+$/.test(mimeType) ? mimeType : 'image/png'
-    dependencies.showFrame(`data:${type};base64,${bytesBase64}`)
+    dependencies.showFrame(`data:${type};base64,${bytesBase64}`, isTooSlow)
   }
 
   private retryAfterFailure(retry: () => void): void {

@@ -44,8 +44,11 @@ export interface RemoteScreenDependencies {
   readonly responseMonitor: ComputerResponseMonitor
   readonly state: RemoteSessionState
   update(change: Partial<RemoteSessionState>): void
-  /** Null removes the picture. */
-  showFrame(uri: string | null): void
+  /**
+   * Null removes the picture. `isTooSlow` means that the picture took so long to arrive that the screen has probably
+   * changed. The user can then see it, but not click on it.
+   */
+  showFrame(uri: string | null, isTooSlow?: boolean): void
   /** The old picture stays visible, but the user can't click on it until a new one arrives. */
   markFrameOutdated(): void
   showToast(text: string): void

@@ -70,6 +70,8 @@ export interface RemoteSessionState {
    * was away.
    */
   readonly desktopStale: boolean
+  /** The latest picture of the desktop took too long to arrive, so the user can only watch. */
+  readonly isScreenTooSlow: boolean
 }
 
 /** The state before the computer has sent anything. */
@@ -101,6 +103,7 @@ export const INITIAL_REMOTE_SESSION_STATE: RemoteSessionState = {
   capturedWindowId: null,
   desktopBlockedText: null,
   desktopStale: false,
+  isScreenTooSlow: false,
 }
 
 export interface PickerOption {
@@ -246,7 +249,8 @@ function statusBadge(state: RemoteSessionState): StatusBadge {
   if (leaseState.mode === 'stopped') return { tone: 'danger', text: t('Stopped') }
   if (leaseState.mode === 'another-viewer')
     return { tone: 'warning', text: t('Another viewer is in control') }
-  if (state.desktopStale) return { tone: 'warning', text: t('Reconnecting…') }
+  if (state.desktopStale)
+    return { tone: 'warning', text: state.isScreenTooSlow ? t('Slow connection') : t('Reconnecting…') }
   if (mode === 'browser' && browserStatus === 'connecting') return { tone: 'warning', text: t('Connecting…') }
   return { tone: leaseState.canSendInput ? 'accent' : 'success', text: null }
 }
@@ -274,7 +278,10 @@ function isInputAllowed({ mode, canOperateBrowser, canInputToDesktop }: RemoteSe
 function blockedText(state: RemoteSessionState): string {
   if (!state.leaseState.canSendInput) return t('Take over first to click')
   if (!state.hasFrame) return emptyNotice(state).text
-  if (state.desktopStale) return t('The screen isn’t up to date. Wait for it to refresh.')
+  if (state.desktopStale)
+    return state.isScreenTooSlow
+      ? t('The connection is too slow to control this screen. Try choosing a smaller window.')
+      : t('The screen isn’t up to date. Wait for it to refresh.')
   return viewOnlyModeText()
 }
 
