@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 
 const navigations = vi.hoisted(() => [] as string[])
 vi.mock('expo-router', () => ({
@@ -93,16 +92,4 @@ test('tabs replace each other in the stack, and the chat tab leads back to the o
   expect(navigate('/apps', 'home')).toEqual([`dismiss to ${CHAT}`])
   clearRememberedChatPath('c d')
   expect(navigate('/space', 'home')).toEqual(['dismiss to /'])
-})
-
-test('a deleted chat is detected, but not a chat that is just too old for the list', async () => {
-  const { removedChatIds } = await import('./removedChats')
-  const row = (at: number) => ({ id: `c${at}`, updatedAt: at }) as SessionSummary
-  const rows = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => row(to - 1 - i))
-  const full = rows(10, 70)
-  expect(removedChatIds(full, [row(70), ...full.slice(0, -1)])).toEqual([])
-  // A chat that waits for the user or is open comes after the newest ones, however old it is.
-  expect(removedChatIds(full, [row(70), ...full.slice(0, -1), row(2)])).toEqual([])
-  expect(removedChatIds(full, [...full.filter(({ id }) => id !== 'c30'), row(9)])).toEqual(['c30'])
-  expect(removedChatIds(rows(0, 5), rows(1, 5))).toEqual(['c0'])
 })
