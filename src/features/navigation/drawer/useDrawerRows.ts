@@ -31,7 +31,9 @@ export function useDrawerRows(
   const allProjects = [...routeProjects.filter(({ container }) => container), ...projects, NO_PROJECT]
   const titleMatches = useChatSearch(query, allProjects)
   const textSearch = useThreadFullTextSearch(query)
-  const search = { ...textSearch, loading: textSearch.loading || titleMatches === null }
+  // If the app was started offline, the search by title waits for the computer's lists. Don't show this as loading.
+  const isTitleSearchRunning = titleMatches === null && textSearch.error === null
+  const search = { ...textSearch, loading: textSearch.loading || isTitleSearchRunning }
   const lists = { projects: allProjects, tarnbots, rooms }
   if (query) {
     const hits = textSearch.data ?? []
