@@ -24,8 +24,9 @@ export function useThreadFullTextSearch(query: string): QueryResult<readonly Thr
 }
 
 /**
- * Finds chats of any age by title, in the first `MAX_SEARCHED_PROJECTS` projects. Also works offline. Returns null
- * until the search is done.
+ * Finds chats of any age by title, in the first `MAX_SEARCHED_PROJECTS` projects. Returns null until the search is done.
+ * Also works offline if the computer's lists were received since the app started. Otherwise, returns an empty list after
+ * 10 seconds.
  */
 export function useChatSearch(query: string, projects: readonly Project[]): readonly SessionSummary[] | null {
   const { listSessions, sessions } = useWorkspace()

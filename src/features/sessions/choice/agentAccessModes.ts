@@ -12,7 +12,7 @@ import type { IconName } from '@/ui/icons/Icon'
 
 export const PERMISSION_MODES: readonly DesktopPermissionMode[] = ['approval-required', 'auto', 'full-access']
 export const DEFAULT_PERMISSION_MODE: DesktopPermissionMode = 'approval-required'
-/** Used when neither the user nor the computer has set an access mode. */
+/** Access of new chats until the user chooses a default. */
 export const DEFAULT_ACCESS: RuntimePermissionMode = runtimeModeOf(DEFAULT_PERMISSION_MODE)
 
 export interface LabelAndDescription {
