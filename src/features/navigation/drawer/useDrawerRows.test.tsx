@@ -12,19 +12,35 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 vi.mock('expo-router', () => ({ useFocusEffect: () => {} }))
 vi.mock('@/features/roster/roster', () => ({ useTarnbotRoster: () => ({ rooms: [] }) }))
 
+/** What the drawer has shown during the search. */
+let shown: string[]
 function Drawer() {
-  const { search } = useDrawerRows('fog', INITIAL_DRAWER_EXPANSION, [])
-  return search.loading ? 'loading' : search.error
+  const { rows, search } = useDrawerRows('fog', INITIAL_DRAWER_EXPANSION, [])
+  const content = rows.length > 0 ? 'results' : search.loading ? 'loading' : search.error ? 'no matches' : ''
+  if (shown.at(-1) !== content) shown.push(content)
+  return null
 }
 
-test("a search in an app that was started offline doesn't wait for the computer's lists", async () => {
+const project = { id: 'shop', name: 'Shop' }
+const findChat = async (projectId: string) => ({
+  sessions: projectId === 'shop' ? [{ id: 'old', projectId, title: 'fog', updatedAt: 1 }] : [],
+})
+
+test.each([
+  [
+    "doesn't wait for the computer's lists if the app was started offline",
+    false,
+    () => new Promise(() => {}),
+  ],
+  ['waits for old chats that the phone knows', true, findChat],
+])('a search without a connection %s', async (_, hasEverOpened, listSessions) => {
   vi.useFakeTimers()
+  shown = []
   const subscribe = () => () => {}
-  const connection = { computer: {}, connected: false, era: {}, pairing: {}, lostAt: 0 }
-  const never = () => new Promise(() => {})
-  const workspace = { sessions: [], projects: [], routeProjects: [], tarnbots: [], listSessions: never }
-  const page = document.createElement('div')
-  const root = createRoot(page)
+  const connection = { computer: {}, connected: false, hasEverOpened, era: {}, pairing: {}, lostAt: 0 }
+  const lists = { sessions: [], projects: [project], routeProjects: [project], tarnbots: [] }
+  const workspace = { ...lists, listSessions, edited: (chat: object) => chat }
+  const root = createRoot(document.createElement('div'))
   await act(async () =>
     root.render(
       <ConnectionContext value={{ subscribe, value: () => connection } as never}>
@@ -34,9 +50,8 @@ test("a search in an app that was started offline doesn't wait for the computer'
       </ConnectionContext>,
     ),
   )
-  expect(page.textContent).toBe('loading')
   await act(() => vi.advanceTimersByTimeAsync(REMOTE_SEARCH_DELAY))
-  expect(page.textContent).toContain('offline')
+  expect(shown).toEqual(['loading', hasEverOpened ? 'results' : 'no matches'])
   await act(async () => root.unmount())
   vi.useRealTimers()
 })

@@ -1,5 +1,6 @@
 // Returns the rows of the drawer: the workspace lists, or the results of a search.
 import type { QueryResult } from '@/features/connection/queryResult'
+import { useConnection } from '@/features/connection/useConnection'
 import { usePinnedProjectIds } from '@/features/projects/preferencesByProject'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { noProject } from '@/features/sessions/chatProject'
@@ -31,8 +32,9 @@ export function useDrawerRows(
   const allProjects = [...routeProjects.filter(({ container }) => container), ...projects, NO_PROJECT]
   const titleMatches = useChatSearch(query, allProjects)
   const textSearch = useThreadFullTextSearch(query)
+  const { hasEverOpened } = useConnection()
   // If the app was started offline, the search by title waits for the computer's lists. Don't show this as loading.
-  const isTitleSearchRunning = titleMatches === null && textSearch.error === null
+  const isTitleSearchRunning = titleMatches === null && (hasEverOpened || textSearch.error === null)
   const search = { ...textSearch, loading: textSearch.loading || isTitleSearchRunning }
   const lists = { projects: allProjects, tarnbots, rooms }
   if (query) {
