@@ -135,6 +135,30 @@ test('the Chat tab returns to the last open chat, unless that chat was deleted',
   await expect(page.getByText('What should we build?')).toBeVisible()
 })
 
+test('the Chat tab does not return to a chat that was deleted before it could be sent', async ({
+  phone,
+  page,
+}) => {
+  let isOffline = false
+  await page.routeWebSocket(/\/ws\?/, socket => (isOffline ? socket.close() : socket.connectToServer()))
+  await phone.pair()
+  await phone.seesWorkspace()
+  isOffline = true
+  await page.reload()
+  await phone.say('Paint the boat')
+  await expect(page).toHaveURL(/\/session\//)
+  await phone.tap('Space')
+  await expect(page).toHaveURL(/\/space$/)
+  await phone.openDrawer()
+  await page.getByRole('button', { name: /^Paint the boat/ }).click({ button: 'right' })
+  await page.getByText('Delete', { exact: true }).click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await expect(page.getByRole('button', { name: /^Paint the boat/ })).toHaveCount(0)
+  await page.keyboard.press('Escape')
+  await phone.tap('Chat')
+  await expect(page.getByText('What should we build?')).toBeVisible()
+})
+
 everywhere(
   'Back returns through the opened chats one by one, and skips the other pages',
   async ({ phone }) => {

@@ -252,9 +252,7 @@ export class ProjectAndChatListStore {
     const { firstMessage, isUnsent } = this.findUnconfirmedFirstMessage(id)
     // If the computer doesn't have this chat yet, there is nothing to archive. Cancel its first message instead, whose
     // text then returns to the draft for new chats.
-    const { outbox } = this.services.outgoing
-    if (firstMessage && isUnsent)
-      await this.removeUnsentChat(id, () => outbox.cancelOutgoing(firstMessage.id))
+    if (firstMessage && isUnsent) this.services.outgoing.outbox.cancelOutgoing(firstMessage.id)
     else await this.hideChatDuringRemoval(id, this.sendChange('session.archive', { conversationId: id }))
   }
 
@@ -263,8 +261,7 @@ export class ProjectAndChatListStore {
     const { outgoing, connection } = this.services
     const { firstMessage, isUnsent } = this.findUnconfirmedFirstMessage(id)
     // If the computer can't have this chat yet, only its unsent content has to be deleted.
-    if (firstMessage && isUnsent)
-      return this.removeUnsentChat(id, () => outgoing.outbox.deleteUnsentContent(id))
+    if (firstMessage && isUnsent) return outgoing.outbox.deleteUnsentContent(id)
     const { saidAt } = row
     // `saidAt` is 0 if nobody had written in the chat yet.
     const seen = saidAt === undefined ? {} : { saidAt: Math.max(saidAt, this.seenMessageTimes.get(id) ?? 0) }
@@ -287,12 +284,6 @@ export class ProjectAndChatListStore {
       }
       throw failure
     }
-  }
-
-  /** Hides the chat before its content is removed, so that `edited` returns null as soon as the lists lack the chat. */
-  private removeUnsentChat(id: string, removeContent: () => void): Promise<void> {
-    const removal = Promise.resolve().then(removeContent)
-    return this.chatUpdates.updateDuring(id, {}, { removed: true }, removal)
   }
 
   private async hideChatDuringRemoval(id: string, removalRequest: Promise<void>): Promise<void> {

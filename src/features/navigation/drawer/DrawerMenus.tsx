@@ -17,6 +17,7 @@ import { useT } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/menuSections'
+import { clearRememberedChatPath } from '../tabs/navigateToTab'
 import type { DrawerProject } from './drawerItems'
 import { type DrawerNavigation, drawerRowKeyForPath } from './useDrawerNavigation'
 
@@ -50,7 +51,9 @@ function ChatMenuSheet({ chat: openedChat, open, onClose, navigation }: ChatMenu
     useWorkspaceSelector(({ sessions }) => sessions.find(({ id }) => id === openedChat.id)) ?? openedChat
   const { pinned } = chat
   const { rename, togglePin, archive, remove } = useSessionActions(({ id }) => {
-    // Called after the chat was archived or deleted. Leave its page if it is open.
+    // Called after the chat was archived or deleted. The computer's lists don't report this for a chat that was never
+    // sent, so the chat tab is reset here.
+    clearRememberedChatPath(id)
     if (drawerRowKeyForPath(navigation.path()) === `chat:${id}`) openNewChat()
   })
   return (

@@ -4,8 +4,8 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ScriptedPhone } from '@/features/connection/testing/scriptedPhone'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { WorkspaceContext } from '@/features/sessions/useWorkspace'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
+import { TarnRpcError } from '@/tarn/link/requestErrors'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import { removedChatIds, useResetTabOfRemovedChat } from './removedChats'
 
@@ -49,9 +49,7 @@ beforeEach(async () => {
   await act(async () =>
     root.render(
       <ConnectionContext value={phone.connection}>
-        <WorkspaceContext value={phone.workspace}>
-          <TabBar />
-        </WorkspaceContext>
+        <TabBar />
       </ConnectionContext>,
     ),
   )
@@ -64,23 +62,20 @@ afterEach(() => act(async () => root.unmount()))
 test.each([
   ['deleted at the computer', () => reportThreads(...newest)],
   ['archived at the computer', () => reportThreads(...newest, { ...old, archivedAt: old.updatedAt })],
-  ['deleted here', () => workspace().deleteSession(row('old'))],
-  ['archived here', () => workspace().archiveSession('old')],
 ])('the Chat tab does not lead back to an old chat that was %s', async (_, remove) => {
   await remove()
   expect([...removedIds]).toEqual(['old'])
 })
 
 test.each([
-  ['deleted', () => workspace().deleteSession(row('new'))],
-  ['archived', () => workspace().archiveSession('new')],
-])('the Chat tab does not lead back to a chat that was %s before it was sent', async (_, remove) => {
-  phone.computer.link.setState('connecting')
-  await phone.clock.advance(5000)
-  void startChat()
-  await phone.clock.advance(1000)
-  await remove()
-  expect([...removedIds]).toEqual(['new'])
+  ['delete', () => workspace().deleteSession(row('old'))],
+  ['archive', () => workspace().archiveSession('old')],
+])('the Chat tab still leads back to a chat that the computer refused to %s', async (_, remove) => {
+  phone.computer.link.respond('orchestration.dispatchCommand', () => {
+    throw new TarnRpcError('No')
+  })
+  await expect(remove()).rejects.toThrow('No')
+  expect([row('old').id, ...removedIds]).toEqual(['old'])
 })
 
 test('the Chat tab leads back to a new chat that the computer does not list yet, and to one that became old', async () => {

@@ -2,7 +2,6 @@
 import { useEffect } from 'react'
 import { adapterFor } from '@/features/connection/connectionDependencies'
 import { useConnectionStore } from '@/features/connection/useConnection'
-import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { isListedThread } from '@/tarn/adapter/listedProjectsAndChats'
 import { MAX_NEWEST_CHATS } from '@/tarn/adapter/readWorkspaceCatalog'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
@@ -26,12 +25,11 @@ export function removedChatIds(
 }
 
 export function useResetTabOfRemovedChat(): void {
-  const connection = useConnectionStore()
-  const workspace = useWorkspaceStore()
+  const { subscribe, value } = useConnectionStore()
   useEffect(() => {
-    let before = connection.value().catalog.sessions
-    return connection.subscribe(() => {
-      const { catalog, pairing } = connection.value()
+    let before = value().catalog.sessions
+    return subscribe(() => {
+      const { catalog, pairing } = value()
       const now = catalog.sessions
       if (now === before) return
       const isOnComputer = (id: string) => {
@@ -41,15 +39,5 @@ export function useResetTabOfRemovedChat(): void {
       for (const id of removedChatIds(before, now, isOnComputer)) clearRememberedChatPath(id)
       before = now
     })
-  }, [connection])
-  // What the user removes on this phone counts at once. This includes new chats that the computer never had.
-  useEffect(() => {
-    let before = workspace.value().sessions
-    return workspace.subscribe(() => {
-      const { sessions: now, edited } = workspace.value()
-      if (now === before) return
-      for (const chat of before) if (!edited(chat)) clearRememberedChatPath(chat.id)
-      before = now
-    })
-  }, [workspace])
+  }, [subscribe, value])
 }
