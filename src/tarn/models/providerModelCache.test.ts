@@ -213,6 +213,22 @@ describe('the models of one account', () => {
     expect(models.snapshot()).toBeNull()
   })
 
+  test("don't stand for those of all accounts, which are still loaded", async () => {
+    link.respond(LIST, () => ({ models: [{ slug: 'b', name: 'B' }] }))
+    link.respond(CATALOG, () => Promise.reject(unreachableError()))
+    await expect(models.loadModels()).rejects.toThrow()
+    await models.discoverProviderModels('codex')
+    const all = () =>
+      catalogOf([ready('codex'), ready('grok')], listOf('codex', ['a']), listOf('grok', ['g']))
+    link.respond(CATALOG, all)
+    expect([...(await models.loadModels()).keys()]).toEqual(['codex', 'grok'])
+
+    // The lists are cleared because an agent has changed. The models of one account arrive before all others.
+    live.setProviderStatuses([ready('codex')])
+    await models.discoverProviderModels('codex')
+    expect([...(await models.loadModels()).keys()]).toEqual(['codex', 'grok'])
+  })
+
   test("are not requested if the account can't be used", async () => {
     await models.discoverProviderModels('grok')
     expect(link.requestCount(LIST)).toBe(0)

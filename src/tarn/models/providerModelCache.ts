@@ -41,6 +41,7 @@ type Account = Pick<InstanceModels, 'provider' | 'instanceId'>
 
 export class ProviderModelCache {
   private lists: ModelsByAccountAndProvider | null = null
+  /** When the lists of all accounts were last loaded. 0 if `lists` is null or may lack accounts. */
   private updatedAt = 0
   private changeCount = 0
   private currentLoad: Promise<ModelsByAccountAndProvider['byProvider']> | null = null
@@ -108,6 +109,7 @@ export class ProviderModelCache {
     this.readinessSignature = providerReadinessSignature(this.live.providerStatuses ?? [])
     if (!before || before === this.readinessSignature) return
     this.lists = null
+    this.updatedAt = 0
     this.attemptedAt.clear()
     this.notifyModelsChanged()
   }
@@ -263,7 +265,8 @@ export class ProviderModelCache {
     const response = await this.requestModels(account, { priority: 'foreground', refresh }).catch(() => null)
     if (!response || response.failed || hasNoRealModels(response)) this.attemptedAt.delete(account.instanceId)
     if (!response || hasNoRealModels(response) || (response.failed && response.source === 'static')) return
-    this.setModelLists(replaceInstanceModels(this.lists, toInstanceModels(account, response)))
+    // Don't change `updatedAt`, because the lists of the other accounts may be missing or old.
+    this.lists = replaceInstanceModels(this.lists, toInstanceModels(account, response))
     this.notifyModelsChanged()
   }
 
