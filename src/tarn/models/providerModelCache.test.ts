@@ -173,6 +173,31 @@ describe('a computer without the catalog request', () => {
     expect(link.requestCount(LIST)).toBe(10)
   })
 
+  test('keeps the models of an agent that fails during a later load, unless every agent fails', async () => {
+    link.respond(CATALOG, () => Promise.reject(new Error('Unknown request')))
+    live.setProviderStatuses([ready('codex'), ready('grok'), ready('pi')])
+    const failing = new Set<string>()
+    const modelsByAgent = new Map([
+      ['codex', ['a']],
+      ['grok', ['b']],
+      ['pi', ['c']],
+    ])
+    link.respond(LIST, payload => {
+      const { provider } = payload as { provider: string }
+      if (failing.has(provider)) return Promise.reject(new Error('timeout'))
+      return { models: modelsByAgent.get(provider)?.map(slug => ({ slug, name: slug })) }
+    })
+    await models.loadModels()
+    expect(cachedModels()).toEqual(['codex: a', 'grok: b', 'pi: c'])
+    failing.add('codex')
+    modelsByAgent.set('grok', ['new']).set('pi', [])
+    await models.reloadModels()
+    expect(cachedModels()).toEqual(['codex: a', 'grok: new'])
+    failing.add('grok').add('pi')
+    await expect(models.reloadModels()).rejects.toThrow('timeout')
+    expect(cachedModels()).toEqual(['codex: a', 'grok: new'])
+  })
+
   test("gets no further requests while it can't be reached", async () => {
     link.respond(CATALOG, () => Promise.reject(unreachableError()))
     await expect(models.loadModels()).rejects.toThrow("Can't reach")

@@ -186,20 +186,32 @@ export class ProviderModelCache {
     const accounts: Account[] = statuses
       ? statuses.filter(isProviderReady)
       : ACTIVE_PROVIDERS.map(provider => ({ provider, instanceId: provider }))
-    let lists = createModelLists(new Map())
+    // Start with the current models, because an account whose request fails keeps them.
+    const requestedIds = new Set(accounts.map(({ instanceId }) => instanceId))
+    const byInstance = new Map(
+      [...(this.lists?.byInstance ?? [])].filter(([instanceId]) => requestedIds.has(instanceId)),
+    )
+    let hasNewModels = false
     const failures: unknown[] = []
     await mapLimited(accounts, MAX_PARALLEL_REQUESTS, async account => {
       const response = await this.requestModels(account, { priority: 'background' }).catch(failure => {
         failures.push(failure)
         return null
       })
-      if (!response || response.source === 'not-installed' || response.models.length === 0) return
-      if (response.failed && response.source === 'static') return
-      lists = replaceInstanceModels(lists, toInstanceModels(account, response))
-      this.setModelLists(lists)
+      if (!response) return
+      const { source, failed, models } = response
+      if (source === 'not-installed' || (models.length === 0 && !failed)) {
+        byInstance.delete(account.instanceId)
+        return
+      }
+      if (failed && (source === 'static' || models.length === 0)) return
+      byInstance.set(account.instanceId, toInstanceModels(account, response))
+      hasNewModels = true
+      this.setModelLists(createModelLists(new Map(byInstance)))
       this.notifyModelsChanged()
     })
-    if (lists.byInstance.size > 0) this.setModelLists(lists)
+    const lists = createModelLists(byInstance)
+    if (hasNewModels) this.setModelLists(lists)
     // Fail if no agent has responded. An empty result would mean that the computer has no models.
     else if (failures.length > 0) throw failures[0]
     return lists.byProvider
