@@ -1,5 +1,6 @@
 // The user selects the model, effort and permissions of a chat on the phone, and the computer uses them. The phone also
 // shows the usage limits.
+import { chooseAtComputer, modelOption } from './chatOptions'
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
@@ -103,6 +104,22 @@ everywhere(
       { projectId: 'project-logbook', modelSelection: { instanceId: 'claudeAgent' } },
       { projectId: 'project-lighthouse', modelSelection: { instanceId: 'claude_work' } },
     ])
+  },
+)
+
+everywhere(
+  "a new chat runs with the model that the project's newest chat got while the home page was open",
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await phone.open('/?projectId=project-logbook')
+    await phone.write('Read the log')
+    await phone.sees(/^Model: GPT/)
+    await chooseAtComputer(desktop, 'thread-tables', modelOption, 'Claude Fable 5.2')
+    await phone.sees(/^Model: Claude Fable 5.2/)
+    await phone.send()
+    await desktop.untilReceived('thread.create')
+    const [request] = await desktop.receivedRequests('thread.create')
+    expect(request?.payload).toMatchObject({ modelSelection: { model: 'claude-fable-5-2' } })
   },
 )
 

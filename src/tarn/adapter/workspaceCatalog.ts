@@ -39,10 +39,11 @@ export interface Project {
   container?: true
   /** True if the project has any chats. They may all be too old for `sessions`. */
   hasChats?: true
-  /** The agent and model for new chats in the project. Absent if the project has no default of its own. */
+  /** The agent, model and account for new chats in the project. Absent if the project has no default of its own. */
   defaultHarness?: string
   defaultModel?: string
   defaultModelName?: string
+  defaultAccountId?: string
 }
 
 /** What a chat needs from the user before it can continue. */

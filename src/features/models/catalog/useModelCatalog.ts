@@ -1,6 +1,6 @@
 // The model catalog of a project or chat. Returns a cached catalog immediately, then the current one from the computer.
 
-import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { adapterFor } from '@/features/connection/connectionDependencies'
 import { useConnection, useConnectionStore } from '@/features/connection/useConnection'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
@@ -11,9 +11,12 @@ import {
 } from '@/features/sessions/useWorkspace'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { appKeyValueStore } from '@/platform/store'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
+import { memoizePerObject } from '@/tarn/memoizePerObject'
 import type { CurrentModelSelection, ModelCatalog } from '@/tarn/models/modelCatalog'
 import type { ProviderModelCache } from '@/tarn/models/providerModelCache'
 import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
+import { useWhileVisible } from '@/ui/activity/useWhileVisible'
 import { ModelCatalogCache } from './modelCatalogCache'
 
 /** Delay before a chat that already has a cached catalog requests the current one. */
@@ -77,9 +80,12 @@ export function useModelCatalog(
   }
   useRetryOnReconnect(failure !== null, refresh)
   const revision = useModelsRevision(pairing) + refreshCount
-  const [firstRevision] = useState(revision)
-  useEffect(() => {
-    if (!scope) return
+  const newChatModels = useNewChatModelsKey(projectId, chatId)
+  const requestedScope = useRef<object | null>(null)
+  // Pages stay mounted while others are open, so request the catalog each time the page becomes visible. This is cheap,
+  // because the lists of models are cached.
+  useWhileVisible(() => {
+    if (!scope) return () => {}
     let isCurrent = true
     const request = () =>
       catalogCache
@@ -92,17 +98,40 @@ export function useModelCatalog(
           if (isCurrent) setFailure(message === null ? null : { scope, message })
         })
     const hasCopy = catalogCache.catalogFor(scope) ?? catalogCache.latestCatalogOf(scope.fingerprint)
-    const delay = hasCopy && revision === firstRevision ? deferRefreshMs : 0
+    const delay = hasCopy && requestedScope.current !== scope ? deferRefreshMs : 0
+    requestedScope.current = scope
     const timer = delay > 0 ? setTimeout(request, delay) : void request()
     return () => {
       isCurrent = false
       clearTimeout(timer)
     }
-  }, [scope, revision, firstRevision, listModels, deferRefreshMs])
+  }, scope && [fingerprint, projectId, chatId, revision, newChatModels].join('\n'))
 
   const error = scope && failure?.scope === scope ? failure.message : null
   return { catalog: received ?? cached, error, refresh }
 }
+
+/**
+ * Returns a text that changes when new chats may get another model or account: when the project's default changes, when
+ * a chat is added, or when the model or account of a chat changes. The order of the chats doesn't matter. Otherwise,
+ * the model on the home page would switch back and forth while several agents work.
+ */
+function useNewChatModelsKey(projectId?: string | null, chatId?: string | null): string {
+  const ofProject = useWorkspaceSelector(({ routeProjects }) => {
+    const project = routeProjects.find(({ id }) => id === projectId)
+    return [project?.defaultHarness, project?.defaultModel, project?.defaultAccountId].join('\n')
+  })
+  const ofChats = useWorkspaceSelector(({ sessions }) => (chatId ? '' : chatModelsKey(sessions)))
+  return chatId ? '' : `${ofProject}\n${ofChats}`
+}
+
+const chatModelsKey = memoizePerObject((sessions: readonly SessionSummary[]) =>
+  sessions.map(chatModelKey).sort().join('\n'),
+)
+const chatModelKey = memoizePerObject(
+  ({ id, harness, model, modelSettings, providerAccountId }: SessionSummary) =>
+    JSON.stringify([id, harness, model, modelSettings, providerAccountId]),
+)
 
 /** The computer's latest catalog, with the model and access mode of this chat or project. */
 function useCachedCatalog(

@@ -24,7 +24,15 @@ import { type ModelPickerState, useModelPicker } from './useModelPicker'
 import { type ModelPickerActions, useModelPickerActions } from './useModelPickerActions'
 
 const dismissTo = vi.hoisted(() => vi.fn())
-vi.mock('expo-router', () => ({ router: { dismissTo } }))
+const page = vi.hoisted(() => ({ isVisible: true }))
+vi.mock('expo-router', async () => {
+  const { useEffect } = await import('react')
+  const useFocusEffect = (effect: () => undefined | (() => void)) => {
+    const { isVisible } = page
+    useEffect(() => (isVisible ? effect() : undefined), [effect, isVisible])
+  }
+  return { router: { dismissTo }, useFocusEffect }
+})
 vi.mock('@/features/connection/connectionDependencies', () => ({
   adapterFor: () => {
     throw new Error('The phone has left this computer')
@@ -247,4 +255,30 @@ test("the account of a new chat is stored only if its model wouldn't lead to the
   // The "team" account offers this model, too.
   act(() => latest.actions.chooseModel(model('sonnet')))
   expect(accountAndNextChat()).toEqual(['work', withAccounts({ claude: 'work' })])
+})
+
+test("a new chat gets the computer's latest model and account, also if they change while the page is open or hidden", async () => {
+  connection = { ...connection, computer: { id: 'http://sixth:1', name: 'Sixth' } }
+  const chooseAtComputer = (model: string, account: string, lists: object) => {
+    const current = { ...catalog.current, model, providerAccountId: account }
+    listModels.mockResolvedValue({ ...catalog, selectedAccounts: { claude: account }, current })
+    workspace = { ...workspace, ...lists }
+  }
+  const modelAndAccount = () => [latest.picker.choice?.model, latest.picker.accountForHarness('claude')]
+  chooseAtComputer('opus', 'home', {})
+  await show()
+  expect(modelAndAccount()).toEqual(['opus', 'home'])
+  chooseAtComputer('haiku', 'home', { sessions: [{ ...chat, model: 'haiku' }] })
+  await show()
+  expect(modelAndAccount()).toEqual(['haiku', 'home'])
+  chooseAtComputer('haiku', 'work', { routeProjects: [{ ...project, defaultAccountId: 'work' }] })
+  await show()
+  expect(modelAndAccount()).toEqual(['haiku', 'work'])
+
+  page.isVisible = false
+  await show()
+  chooseAtComputer('haiku', 'home', {})
+  page.isVisible = true
+  await show()
+  expect(modelAndAccount()).toEqual(['haiku', 'home'])
 })
