@@ -184,6 +184,7 @@ test('accounts have labels, and the default accounts are selected', () => {
     ready('claudeAgent', 'claude_tarn', { displayName: 'Tarn Claude' }),
     ready('claudeAgent', 'claude_3'),
     ready('claudeAgent', 'off', { enabled: false }),
+    ready('claudeAgent', 'claudeAgent', { readiness: { state: 'checking' } }),
     ready('grok'),
   ]
   const { accounts, selectedAccounts } = desktop().choices.accountLanes(null)
@@ -192,6 +193,7 @@ test('accounts have labels, and the default accounts are selected', () => {
     'codex codex: Codex',
     'claude claude_tarn: Tarn',
     'claude claude_3: claude_3',
+    'claude claudeAgent: Claude',
   ])
   expect(selectedAccounts).toEqual({ codex: 'codex', claude: 'claude_tarn' })
 })

@@ -53,11 +53,17 @@ export class ModelSelectionResolver {
 
   // ---- Accounts
 
-  /** Returns the accounts to choose from. Elsewhere, a lane is a group of models, see `inferTarnAccountLane`. */
+  /**
+   * Returns the accounts to choose from. Includes those that the computer is still checking. Otherwise, new chats would
+   * run with another account than the user picked for a moment after each start of the computer. Elsewhere, a lane is a
+   * group of models, see `inferTarnAccountLane`.
+   */
   accountLanes(project: Project): ProviderAccountChoices {
-    const accounts = (this.live.providerStatuses ?? []).flatMap(toProviderAccounts)
+    const statuses = this.live.providerStatuses ?? []
+    const isUsable = (status: ProviderStatus) => isProviderReady(status) || isProviderBeingChecked(status)
+    const accounts = statuses.filter(isUsable).flatMap(toProviderAccounts)
     const selectedAccounts: ProviderAccountChoices['selectedAccounts'] = {}
-    for (const { id, provider, isDefault } of accounts) {
+    for (const { id, provider, isDefault } of statuses.filter(isProviderReady).flatMap(toProviderAccounts)) {
       if (isDefault || !selectedAccounts[provider]) selectedAccounts[provider] = id
     }
     const projectDefault = project?.defaultModelSelection
@@ -224,7 +230,7 @@ function accountHarness(provider: string): AccountHarness | undefined {
 function toProviderAccounts(status: ProviderStatus): ProviderAccount[] {
   const { provider, instanceId, displayName, authLabel } = status
   const harness = accountHarness(provider)
-  if (!harness || !isProviderReady(status)) return []
+  if (!harness) return []
   const isDefault = instanceId === provider
   const label = displayName || authLabel || (isDefault ? PROVIDER_LABELS.get(provider) : null) || instanceId
   return [

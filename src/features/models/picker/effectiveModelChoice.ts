@@ -18,8 +18,22 @@ export interface ModelPickerData {
 
 /** Returns the account to send to the computer for an agent. If undefined, the computer chooses the account. */
 export function accountForHarness(data: ModelPickerData, harness: string): string | undefined {
-  const candidates = [data.accounts.get(harness), computerAccountId(data, harness)]
+  const candidates = [pickedAccountId(data, harness), computerAccountId(data, harness)]
   return candidates.find(account => account && account !== 'default')
+}
+
+/**
+ * Returns the account that the user picked. For a new chat, ignores an account that can't be used any more, for example
+ * because the user has signed out of it. A cached catalog has no `selectedAccounts`, and its accounts may be outdated.
+ */
+function pickedAccountId(
+  { accounts, catalog, exists }: ModelPickerData,
+  harness: string,
+): string | undefined {
+  const picked = accounts.get(harness)
+  if (exists || !picked || picked === 'default' || !catalog?.selectedAccounts) return picked
+  const usable = (catalog.accounts ?? []).filter(({ provider }) => provider === harness)
+  return usable.length === 0 || usable.some(({ id }) => id === picked) ? picked : undefined
 }
 
 /**
@@ -51,7 +65,7 @@ const idsOf = (entries: readonly ModelEntry[]) => entries.map(({ id }) => id)
 
 /** The account that is shown as selected. */
 export function displayedAccountId(data: ModelPickerData, harness: string): string {
-  return data.accounts.get(harness) ?? computerAccountId(data, harness) ?? 'default'
+  return pickedAccountId(data, harness) ?? computerAccountId(data, harness) ?? 'default'
 }
 
 /** The chosen model, or its replacement if the account is managed by Tarn and runs another model instead. */
