@@ -68,7 +68,10 @@ test('lists a second connector to the same service, and a connector to an unlist
     name: 'Mine',
     address: 'https://mcp.linear.app/mcp',
   })
-  expect(items.get('connector:custom:c')).toMatchObject({ state: 'attention', signIn: 'ownApp' })
+  const custom = items.get('connector:custom:c')
+  expect(custom).toMatchObject({ state: 'attention', signIn: 'ownApp' })
+  // It could be added without a client secret, so it must be possible to reconnect it without one.
+  expect(custom?.fields?.filter(({ required }) => required).map(({ name }) => name)).toEqual(['clientId'])
 })
 
 test('never shows an API key that was typed into a URL', () => {

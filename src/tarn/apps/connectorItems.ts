@@ -29,6 +29,10 @@ export const CONNECTOR_OWN_APP_FIELDS: readonly CredentialField[] = [
   { name: 'clientId', label: 'Client ID', secret: false, required: true },
   { name: 'clientSecret', label: 'Client secret', secret: true, required: true },
 ]
+/** The form for adding a custom connector doesn't require a client secret, either. */
+const CUSTOM_CONNECTOR_OWN_APP_FIELDS = CONNECTOR_OWN_APP_FIELDS.map(field =>
+  field.name === 'clientSecret' ? { ...field, required: false } : field,
+)
 
 /** Sections of the apps list for the connectors in the category "popular", which has no section of its own. */
 const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, AppShelfKey> = new Map([
@@ -96,9 +100,13 @@ export function connectorItemId(connector: Pick<McpConnectorRecord, 'presetId' |
 const connectorState = ({ status }: McpConnectorRecord): AppItemState =>
   status === 'connected' ? 'connected' : 'attention'
 
-function signInFields(needsKey: boolean, needsOwnApp: boolean): Pick<AppItem, 'signIn' | 'fields'> {
+function signInFields(
+  needsKey: boolean,
+  needsOwnApp: boolean,
+  ownAppFields = CONNECTOR_OWN_APP_FIELDS,
+): Pick<AppItem, 'signIn' | 'fields'> {
   if (needsKey) return { signIn: 'fields', fields: [CONNECTOR_KEY_FIELD] }
-  if (needsOwnApp) return { signIn: 'ownApp', fields: CONNECTOR_OWN_APP_FIELDS }
+  if (needsOwnApp) return { signIn: 'ownApp', fields: ownAppFields }
   return { signIn: 'browser' }
 }
 
@@ -142,7 +150,7 @@ function customConnectorItem(connector: McpConnectorRecord): AppItem {
     featured: false,
     icon: host ? { host } : {},
     state: connectorState(connector),
-    ...signInFields(authKind === 'api-key', usesOwnOAuthApp),
+    ...signInFields(authKind === 'api-key', usesOwnOAuthApp, CUSTOM_CONNECTOR_OWN_APP_FIELDS),
     // The original URL is needed for connecting again. It may contain an API key, so never display it.
     ref: { kind: 'connector', presetId: null, connectorId, custom: { url, name } },
     origin: 'personal',
