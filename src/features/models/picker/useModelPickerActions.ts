@@ -46,7 +46,7 @@ interface ModelDiscoveryOptions {
   accountId?: string
 }
 
-/** Requests the newest models of the chosen agent from the computer while a picker is open. */
+/** While a picker is open, loads the models of the chosen account if they aren't known yet. */
 export function useModelDiscovery(
   { catalog, harness, accountId }: ModelDiscoveryOptions,
   active = true,
