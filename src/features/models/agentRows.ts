@@ -26,7 +26,12 @@ export function agentRows(
     return { harness: id, name: label, line: t('{n} models', { n: modelCount }), available: modelCount > 0 }
   })
   const harnessIds = new Set(harnesses.map(({ id }) => id))
-  const others = missing.filter(({ harness }) => !harnessIds.has(harness))
+  // An agent with several accounts is in `missing` several times. List it only once for each reason.
+  const others = missing.filter(
+    ({ harness, reason }, index) =>
+      !harnessIds.has(harness) &&
+      missing.findIndex(other => other.harness === harness && other.reason === reason) === index,
+  )
   return [
     ...offered,
     ...others.map(({ harness, name, reason = '' }) => ({ harness, name, line: reason, available: false })),

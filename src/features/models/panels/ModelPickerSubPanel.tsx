@@ -123,7 +123,7 @@ function AgentList({ agents, value, onChoose }: AgentListProps) {
         const reason = available ? '' : line
         return (
           <RadioRow
-            // Two accounts of the same unavailable agent are two rows, so the agent alone isn't a unique key.
+            // An agent has several rows if its accounts are unavailable for different reasons.
             key={`${harness}\n${reason}`}
             icon={
               <View style={{ width: sizes.icon, alignItems: 'center' }}>

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { ModelCatalog, ModelEntry, ModelSetting } from '@/tarn/models/modelCatalog'
+import { agentRows } from '../agentRows'
 import type { ModelPick } from '../modelSettings'
 import {
   accountForHarness,
@@ -106,6 +107,17 @@ describe('the list of models', () => {
   ])('describes %j as %j', (row, description) => {
     expect(modelDescription(row, 'en')).toBe(description)
   })
+})
+
+test('the list of agents names an unavailable agent once for each reason, not for each account', () => {
+  const claude = (reason: string) => ({ harness: 'claude', name: 'Claude', reason })
+  const missing = [claude('Not signed in'), claude('Not signed in'), claude('Disabled')]
+  const rows = agentRows({ harnesses: [{ id: 'codex', label: 'Codex' }], models: [entry('a')] }, missing)
+  expect(rows.map(({ name, line }) => `${name}: ${line}`)).toEqual([
+    'Codex: 1 model',
+    'Claude: Not signed in',
+    'Claude: Disabled',
+  ])
 })
 
 describe('a chat', () => {
