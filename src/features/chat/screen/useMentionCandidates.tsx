@@ -60,8 +60,12 @@ export function useMentionCandidates(
   }, [lists, tarnbots])
 }
 
-const uniqueApps = (apps: readonly AppItem[]): AppItem[] =>
-  apps.filter((app, index) => apps.findIndex(({ id }) => id === app.id) === index)
+/** Returns the first app with each id. */
+function uniqueApps(apps: readonly AppItem[]): AppItem[] {
+  const appsById = new Map<string, AppItem>()
+  for (const app of apps) if (!appsById.has(app.id)) appsById.set(app.id, app)
+  return [...appsById.values()]
+}
 
 function appCandidate(app: AppItem): MentionCandidate[] {
   const isSkill = app.kind === 'skill'
