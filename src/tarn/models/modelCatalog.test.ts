@@ -3,7 +3,12 @@ import type { DesktopProject, ModelSelection, ProviderStatus } from '../live/pro
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { countTarnManagedModels, modelCatalog } from './modelCatalog'
 import { createModelLists } from './modelLists'
-import { type ModelPick, ModelSelectionResolver, optionsOf } from './modelSelectionResolver'
+import {
+  type ModelPick,
+  ModelSelectionResolver,
+  optionsOf,
+  type ProviderAccount,
+} from './modelSelectionResolver'
 import type { InstanceModels, ProviderModel } from './providerInstanceModels'
 
 let statuses: ProviderStatus[]
@@ -185,15 +190,24 @@ test('accounts have labels, and the default accounts are selected', () => {
     ready('claudeAgent', 'claude_3'),
     ready('claudeAgent', 'off', { enabled: false }),
     ready('claudeAgent', 'claudeAgent', { readiness: { state: 'checking' } }),
+    ready('claudeAgent', 'crashed', { readiness: { state: 'error', reason: 'crashed' } }),
+    ready('claudeAgent', 'unknown', { readiness: null, available: false }),
+    ready('claudeAgent', 'signedOut', { readiness: { state: 'needsLogin' } }),
+    ready('claudeAgent', 'missing', { readiness: { state: 'notInstalled' } }),
+    ready('claudeAgent', 'disabled', { readiness: { state: 'error', reason: 'disabled' } }),
     ready('grok'),
   ]
   const { accounts, selectedAccounts } = desktop().choices.accountLanes(null)
-  expect(accounts.map(({ id, provider, label }) => `${provider} ${id}: ${label}`)).toEqual([
+  const describe = ({ id, provider, label, isUnavailable }: ProviderAccount) =>
+    `${provider} ${id}: ${label}${isUnavailable ? ' (unavailable)' : ''}`
+  expect(accounts.map(describe)).toEqual([
     'codex codex_2: me@work',
     'codex codex: Codex',
     'claude claude_tarn: Tarn',
     'claude claude_3: claude_3',
-    'claude claudeAgent: Claude',
+    'claude claudeAgent: Claude (unavailable)',
+    'claude crashed: crashed (unavailable)',
+    'claude unknown: unknown (unavailable)',
   ])
   expect(selectedAccounts).toEqual({ codex: 'codex', claude: 'claude_tarn' })
 })

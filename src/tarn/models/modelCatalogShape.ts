@@ -25,6 +25,7 @@ const account = record<ProviderAccount>({
   provider: oneOf('claude', 'codex'),
   label: or(text, ''),
   isDefault: optional(oneOf(true)),
+  isUnavailable: optional(oneOf(true)),
 })
 const runtimeMode = oneOf('supervised', 'auto', 'full-access')
 

@@ -6,7 +6,7 @@ import { isSideThread } from '../titles/listedThreads'
 import { isTarnManagedAccountId, resolveMobileModelSelection } from './managedAccountModels'
 import { accountForModel, filterEnabledModels, upToDateModelIds } from './modelLists'
 import type { ProviderModelCache } from './providerModelCache'
-import { isProviderBeingChecked, isProviderReady } from './providerReadiness'
+import { isProviderBeingChecked, isProviderReady, isTemporarilyUnavailable } from './providerReadiness'
 
 /** The user's pick, with the phone's ids. Every field is optional. */
 export interface ModelPick {
@@ -25,6 +25,8 @@ export interface ProviderAccount {
   provider: AccountHarness
   label: string
   isDefault?: true
+  /** The account can't be used now, but possibly again later without the user's help. Don't offer it. */
+  isUnavailable?: true
 }
 
 /** Only these agents let the user choose between accounts. */
@@ -54,17 +56,15 @@ export class ModelSelectionResolver {
   // ---- Accounts
 
   /**
-   * Returns the accounts to choose from. Includes those that the computer is still checking. Otherwise, new chats would
-   * run with another account than the user picked for a moment after each start of the computer. Elsewhere, a lane is a
-   * group of models, see `inferTarnAccountLane`.
+   * Returns the accounts that new chats can use. Includes accounts that are only unavailable for now. Otherwise, new
+   * chats would run with another account than the user picked, for example while the computer checks its agents after a
+   * start. Elsewhere, a lane is a group of models, see `inferTarnAccountLane`.
    */
   accountLanes(project: Project): ProviderAccountChoices {
-    const statuses = this.live.providerStatuses ?? []
-    const isUsable = (status: ProviderStatus) => isProviderReady(status) || isProviderBeingChecked(status)
-    const accounts = statuses.filter(isUsable).flatMap(toProviderAccounts)
+    const accounts = (this.live.providerStatuses ?? []).flatMap(toProviderAccounts)
     const selectedAccounts: ProviderAccountChoices['selectedAccounts'] = {}
-    for (const { id, provider, isDefault } of statuses.filter(isProviderReady).flatMap(toProviderAccounts)) {
-      if (isDefault || !selectedAccounts[provider]) selectedAccounts[provider] = id
+    for (const { id, provider, isDefault, isUnavailable } of accounts) {
+      if (!isUnavailable && (isDefault || !selectedAccounts[provider])) selectedAccounts[provider] = id
     }
     const projectDefault = project?.defaultModelSelection
     const harness = projectDefault && accountHarness(projectDefault.provider)
@@ -230,7 +230,8 @@ function accountHarness(provider: string): AccountHarness | undefined {
 function toProviderAccounts(status: ProviderStatus): ProviderAccount[] {
   const { provider, instanceId, displayName, authLabel } = status
   const harness = accountHarness(provider)
-  if (!harness) return []
+  const isReady = isProviderReady(status)
+  if (!harness || !(isReady || isTemporarilyUnavailable(status))) return []
   const isDefault = instanceId === provider
   const label = displayName || authLabel || (isDefault ? PROVIDER_LABELS.get(provider) : null) || instanceId
   return [
@@ -239,6 +240,7 @@ function toProviderAccounts(status: ProviderStatus): ProviderAccount[] {
       provider: harness,
       label: label === 'Tarn Claude' ? 'Tarn' : label,
       ...(isDefault && { isDefault }),
+      ...(!isReady && { isUnavailable: true }),
     },
   ]
 }

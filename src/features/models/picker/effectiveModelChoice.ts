@@ -23,17 +23,16 @@ export function accountForHarness(data: ModelPickerData, harness: string): strin
 }
 
 /**
- * Returns the account that the user picked. For a new chat, ignores an account that can't be used any more, for example
- * because the user has signed out of it. A cached catalog has no `selectedAccounts`, and its accounts may be outdated.
+ * Returns the account that the user picked. For a new chat, ignores an account that the user has signed out of or
+ * removed, if another one is selected. A cached catalog has no selected accounts, because its accounts may be outdated.
  */
 function pickedAccountId(
   { accounts, catalog, exists }: ModelPickerData,
   harness: string,
 ): string | undefined {
   const picked = accounts.get(harness)
-  if (exists || !picked || picked === 'default' || !catalog?.selectedAccounts) return picked
-  const usable = (catalog.accounts ?? []).filter(({ provider }) => provider === harness)
-  return usable.length === 0 || usable.some(({ id }) => id === picked) ? picked : undefined
+  if (exists || picked === 'default' || !selectedAccountId(catalog, harness)) return picked
+  return catalog?.accounts?.every(({ id }) => id !== picked) ? undefined : picked
 }
 
 /**

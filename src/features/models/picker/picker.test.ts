@@ -130,13 +130,15 @@ describe('a chat', () => {
   })
   const running = catalogOf([entry('a')], { selectedAccounts: { codex: 'selected' } })
   running.current.providerAccountId = 'running'
-  const account = (id: string, provider: 'claude' | 'codex' = 'codex') => ({ id, provider, label: id })
-  /** The user has picked the account "mine", and the computer offers these accounts. */
-  const pickedMine = (accounts: ModelCatalog['accounts'], more: Partial<ModelPickerData> = {}) =>
+  /** The user has picked the account "mine". The computer doesn't list it. */
+  const withoutMine = (selectedAccounts: ModelCatalog['selectedAccounts'], exists = false) =>
     createPickerData({
-      catalog: catalogOf([entry('a')], { accounts, selectedAccounts: { codex: 'selected' } }),
+      catalog: catalogOf([entry('a')], {
+        accounts: [{ id: 'selected', provider: 'codex', label: 'Selected' }],
+        selectedAccounts,
+      }),
       accounts: new Map([['codex', 'mine']]),
-      ...more,
+      exists,
     })
 
   test.each([
@@ -156,30 +158,14 @@ describe('a chat', () => {
     ['the selected account if it is new', createPickerData({ catalog: running }), 'selected', 'selected'],
     ['no account if nothing is known', createPickerData({ catalog: null }), undefined, 'default'],
     [
-      'the picked account while it is offered',
-      pickedMine([account('selected'), account('mine')]),
-      'mine',
-      'mine',
-    ],
-    [
       'the selected account after signing out of the picked one',
-      pickedMine([account('selected')]),
+      withoutMine({ codex: 'selected' }),
       'selected',
       'selected',
     ],
-    ['the picked account if no other can be used', pickedMine([account('c', 'claude')]), 'mine', 'mine'],
-    [
-      'the account of an existing chat in any case',
-      pickedMine([account('selected')], { exists: true }),
-      'mine',
-      'mine',
-    ],
-    [
-      'the picked account while only the accounts of an earlier catalog are known',
-      pickedMine(undefined, { catalog: catalogOf([entry('a')], { accounts: [account('selected')] }) }),
-      'mine',
-      'mine',
-    ],
+    ['the picked account if no other can be used', withoutMine({ claude: 'c' }), 'mine', 'mine'],
+    ['the picked account while the catalog may be outdated', withoutMine(undefined), 'mine', 'mine'],
+    ['the account of an existing chat in any case', withoutMine({ codex: 'selected' }, true), 'mine', 'mine'],
   ])('chooses the account: %s', (_, pickerData, sentAccount, shownAccount) => {
     expect([accountForHarness(pickerData, 'codex'), displayedAccountId(pickerData, 'codex')]).toEqual([
       sentAccount,

@@ -282,3 +282,21 @@ test("a new chat gets the computer's latest model and account, also if they chan
   await show()
   expect(modelAndAccount()).toEqual(['haiku', 'home'])
 })
+
+test('a new chat keeps the picked account while it is unavailable, but the picker offers no other unavailable one', async () => {
+  connection = { ...connection, computer: { id: 'http://seventh:1', name: 'Seventh' } }
+  const unavailable = { provider: 'claude', isUnavailable: true } as const
+  const accounts = [
+    { id: 'home', label: 'Home', provider: 'claude' as const },
+    { id: 'work', label: 'Work', ...unavailable },
+    { id: 'third', label: 'Third', ...unavailable },
+  ]
+  listModels.mockResolvedValue(catalog)
+  await show()
+  await act(() => latest.picker.selectAccount('work'))
+  listModels.mockResolvedValue({ ...catalog, accounts })
+  act(() => latest.picker.refresh())
+  await show()
+  expect(latest.picker.accountForHarness('claude')).toBe('work')
+  expect(latest.picker.providerAccounts.map(({ id }) => id)).toEqual(['home', 'work'])
+})

@@ -142,7 +142,10 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     providerAccounts:
       isTarnbot || !project
         ? []
-        : (catalog?.accounts ?? []).filter(({ provider }) => provider === choice?.harness),
+        : (catalog?.accounts ?? []).filter(
+            ({ id, provider, isUnavailable }) =>
+              provider === choice?.harness && (!isUnavailable || id === accountId),
+          ),
     accountId,
     accountForHarness: harness => accountForHarness(pickerData, harness),
     async selectAccount(account) {
