@@ -27,10 +27,12 @@ export function replaceInstanceModels(
 
 const isGuess = ({ source }: InstanceModels) => source === 'static-fallback'
 
-/**
- * Merges a catalog snapshot into the current lists. Only keeps accounts that are ready, and never replaces a real list
- * with a guess.
- */
+/** Returns the new list of an account, or the current one if the new one is only a guess. */
+export function newestRealModels(current: InstanceModels | undefined, fresh: InstanceModels): InstanceModels {
+  return isGuess(fresh) && current && !isGuess(current) && current.models.length > 0 ? current : fresh
+}
+
+/** Merges a catalog snapshot into the current lists. Only keeps accounts that are ready. */
 export function mergeModelSnapshot(
   current: ModelsByAccountAndProvider | null,
   fresh: readonly InstanceModels[],
@@ -41,10 +43,7 @@ export function mergeModelSnapshot(
   for (const entry of [...fresh.filter(isDefault), ...fresh.filter(entry => !isDefault(entry))]) {
     const usable = withEnabledOnly(entry)
     if (!isReady(entry.instanceId) || entry.source === 'not-installed' || usable.models.length === 0) continue
-    const currentEntry = current?.byInstance.get(entry.instanceId)
-    const keepsCurrentEntry =
-      isGuess(entry) && currentEntry && !isGuess(currentEntry) && currentEntry.models.length > 0
-    byInstance.set(entry.instanceId, keepsCurrentEntry ? currentEntry : usable)
+    byInstance.set(entry.instanceId, newestRealModels(current?.byInstance.get(entry.instanceId), usable))
   }
   for (const [instanceId, currentEntry] of current?.byInstance ?? []) {
     if (

@@ -177,6 +177,7 @@ describe('a computer without the catalog request', () => {
     link.respond(CATALOG, () => Promise.reject(new Error('Unknown request')))
     live.setProviderStatuses([ready('codex'), ready('grok'), ready('pi')])
     const failing = new Set<string>()
+    let failure: () => unknown = () => Promise.reject(new Error('timeout'))
     const modelsByAgent = new Map([
       ['codex', ['a']],
       ['grok', ['b']],
@@ -184,7 +185,7 @@ describe('a computer without the catalog request', () => {
     ])
     link.respond(LIST, payload => {
       const { provider } = payload as { provider: string }
-      if (failing.has(provider)) return Promise.reject(new Error('timeout'))
+      if (failing.has(provider)) return failure()
       return { models: modelsByAgent.get(provider)?.map(slug => ({ slug, name: slug })) }
     })
     await models.loadModels()
@@ -196,6 +197,13 @@ describe('a computer without the catalog request', () => {
     failing.add('grok').add('pi')
     await expect(models.reloadModels()).rejects.toThrow('timeout')
     expect(cachedModels()).toEqual(['codex: a', 'grok: new'])
+    failing.delete('pi')
+    const guess = { models: [{ slug: 'guess', name: 'Guess' }], source: 'static-fallback' }
+    for (const response of [{ models: [], error: 'timeout' }, { ...guess, error: 'timeout' }, guess]) {
+      failure = () => response
+      await models.reloadModels()
+      expect(cachedModels()).toEqual(['codex: a', 'grok: new'])
+    }
   })
 
   test("gets no further requests while it can't be reached", async () => {

@@ -16,6 +16,7 @@ import {
   hasStaleModelLists,
   type ModelsByAccountAndProvider,
   mergeModelSnapshot,
+  newestRealModels,
   replaceInstanceModels,
 } from './modelLists'
 import type { InstanceModels, ProviderModel } from './providerInstanceModels'
@@ -205,7 +206,8 @@ export class ProviderModelCache {
         return
       }
       if (failed && (source === 'static' || models.length === 0)) return
-      byInstance.set(account.instanceId, toInstanceModels(account, response))
+      const current = byInstance.get(account.instanceId)
+      byInstance.set(account.instanceId, newestRealModels(current, toInstanceModels(account, response)))
       hasNewModels = true
       this.setModelLists(createModelLists(new Map(byInstance)))
       this.notifyModelsChanged()
