@@ -1,6 +1,6 @@
 // Closes the Markdown markers that are still open at the end of a growing text: `"some **bold"` → `"some **bold**"`.
 // The text then already looks as it will when it is complete.
-import { CHARACTER_CODES, isWhitespace, isWordCharacter } from '@/tarn/characters'
+import { CHARACTER_CODES, endOfRepeatedCharacter, isWhitespace, isWordCharacter } from '@/tarn/characters'
 import { CODE_FENCE_START, isDigit, splitTableRow, unclosedFenceAfter } from '../text/markdownLines'
 import {
   findArgumentsEnd,
@@ -105,9 +105,12 @@ function maskFormulas(text: string): string {
   let at = text.indexOf('$')
   while (at >= 0) {
     const delimiter = text[at + 1] === '$' ? '$$' : '$'
-    const close = text.indexOf(delimiter, at + delimiter.length)
+    let close = text.indexOf(delimiter, at + delimiter.length)
+    // A single dollar sign doesn't end at a longer run, as in "$ (cheap), $$ (mid)".
+    while (delimiter === '$' && close >= 0 && text[close + 1] === '$')
+      close = text.indexOf('$', endOfRepeatedCharacter(text, close))
     if (close < 0) break
-    if (delimiter === '$' && isPriceAt(text, at, close)) at = close
+    if (isPriceAt(text, delimiter, at + delimiter.length, close)) at = close
     else {
       done += text.slice(from, at) + maskMarkers(text.slice(at, close + delimiter.length))
       from = close + delimiter.length
@@ -117,11 +120,13 @@ function maskFormulas(text: string): string {
   return done + text.slice(from)
 }
 
-function isPriceAt(text: string, at: number, close: number): boolean {
-  const tex = text.slice(at + 1, close)
-  // In "$5 to $", the second dollar sign begins another price.
-  if (close === text.length - 1 && isDigit(tex.charCodeAt(0))) return true
-  return tex.includes('\n') || isPriceOrShellVariable(tex, text[at - 1], text[close + 1])
+function isPriceAt(text: string, delimiter: string, start: number, close: number): boolean {
+  if (delimiter === '$') {
+    // In "$5 to $", the second dollar sign begins another price.
+    if (close === text.length - 1 && isDigit(text.charCodeAt(start))) return true
+    if (text.slice(start, close).includes('\n')) return true
+  }
+  return isPriceOrShellVariable(text, delimiter, start, close)
 }
 
 function endsInsideFence(text: string): boolean {
@@ -131,8 +136,18 @@ function endsInsideFence(text: string): boolean {
 /** Returns the text after a "$$" that is still open, or null if there is none. */
 function findUnclosedFormula(paragraph: string): string | null {
   if (!paragraph.includes('$$')) return null
-  const pieces = paragraph.replace(LITERAL, '').split('$$')
-  return pieces.length % 2 === 0 ? (pieces.at(-1) ?? '') : null
+  const text = paragraph.replace(LITERAL, '')
+  let at = text.indexOf('$$')
+  while (at >= 0) {
+    const start = at + 2
+    // The "$$" in "Lunch ($$), dinner ($$)" are price levels, which don't begin formulas.
+    if (!'),;'.includes(text[start] ?? ' ')) {
+      at = text.indexOf('$$', start)
+      if (at < 0) return text.slice(start)
+    }
+    at = text.indexOf('$$', at + 2)
+  }
+  return null
 }
 
 /**
@@ -200,7 +215,7 @@ function findUnfinishedPiece(text: string, spaceFollows: boolean): UnfinishedPie
     return upTo(text.length)
   if (dollar === last && !spaceFollows) return upTo(dollar)
   // This is a price or a variable, not a formula.
-  if (!/^\$[^\s\d$]/.test(text.slice(dollar)) || VARIABLE_NAME.test(text.slice(dollar)))
+  if (!/^\$(?:[^\s\d$.,:;!?/)]|\.\d)/.test(text.slice(dollar)) || VARIABLE_NAME.test(text.slice(dollar)))
     return upTo(text.length)
   return { at: dollar, visibleEnd: text.length, completion: '$' }
 }

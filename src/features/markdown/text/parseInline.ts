@@ -186,13 +186,11 @@ class InlineReader {
     const fence = text.slice(at, start)
     const close = this.mathEnd(fence, start)
     let tex = close < 0 ? '' : text.slice(start, close)
-    if (fence === MARKDOWN_MATH.inline) {
-      if (at === this.priceEnd) tex = ''
-      else if (isPriceOrShellVariable(tex, text[at - 1], text[close + 1])) {
-        // In "5$ and 10$, $x$", the dollar sign at the end of a price can't begin a formula.
-        if (/^\S\$(?:[\s.,;:!?)]|$)/.test(text.slice(close - 1, close + 2))) this.priceEnd = close
-        tex = ''
-      }
+    if (at === this.priceEnd) tex = ''
+    else if (close >= 0 && isPriceOrShellVariable(text, fence, start, close)) {
+      // In "5$ and 10$, $x$", the dollar sign at the end of a price can't begin a formula.
+      if (/^\S\$(?:[\s.,;:!?)]|$)/.test(text.slice(close - 1, close + 2))) this.priceEnd = close
+      tex = ''
     }
     if (tex.startsWith(' ') && tex.endsWith(' ') && tex.trim() !== '') tex = tex.slice(1, -1)
     if (tex.trim() !== '') return this.addNode({ type: 'math', tex }, close + fence.length)
@@ -209,7 +207,7 @@ class InlineReader {
       // Skip escaped dollar signs: "$\$10 \times 5$" is a single formula.
       if (close >= 0 && this.isEscaped(close)) close = text.indexOf(fence, close + 1)
       else if (close >= 0 && text[close + fence.length] === MARKDOWN_MATH.inline)
-        close = text.indexOf(fence, close + fence.length + 1)
+        close = text.indexOf(fence, endOfRepeatedCharacter(text, close))
       else break
     }
     if (close < 0) {
@@ -394,15 +392,37 @@ export function findArgumentsEnd(text: string, at: number, end: number): number 
 }
 
 /**
- * Whether the text between two dollar signs is part of a price or variable, as in "$5 to $10" and "$HOME or $PATH".
- * Text that ends with a space, but doesn't begin with one, is never a formula.
+ * Whether the text from `start` to `close`, between two fences such as "$" or "$$", is part of a price or variable, as in
+ * "$5 to $10" and "$HOME or $PATH". Between single dollar signs, text that ends with a space, but doesn't begin with one,
+ * is never a formula.
  */
-export function isPriceOrShellVariable(tex: string, before = '', after = ''): boolean {
+export function isPriceOrShellVariable(text: string, fence: string, start: number, close: number): boolean {
+  const tex = text.slice(start, close)
+  // In "Lunch ($$), dinner ($$)" and "Revenue ($) and cost ($)", the dollar signs are levels or units.
+  if (AFTER_PRICE_LEVEL.test(tex)) return true
+  if (fence !== MARKDOWN_MATH.inline) return false
   if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
+  const before = text.slice(Math.max(0, start - 1 - MAX_AMOUNT_LENGTH), start - 1)
+  const after = text.slice(close + 1, close + 3)
+  // In "3,50 $ statt 4,50 $" and "5 $ or $x$", the first dollar sign is the currency, unlike in "3 $ x $" and
+  // "in 2027 $ x = 5 $".
+  if (/^\s+[^\s\d.]/.test(tex) && AMOUNT_BEFORE_CURRENCY.test(before) && !VARIABLE_OR_COMMAND.test(tex)) {
+    if (AMOUNT_BEFORE_CURRENCY.test(tex) || /^\w/.test(after)) return true
+  }
+  // "$ 500 y $ 800" and "$ 800 or $x$"
+  if (/^\s\d[\d\s.,]*[^\d\s.,]\D*\s$/.test(tex) && /^(?:\s\d|\w)/.test(after)) return true
   // In "$HOME/bin:$PATH", '"$A" or "$B"' and "$HOME和$PATH", the second dollar sign begins a variable name.
-  if (/[\w{]/.test(after) && /(?:["“‘([/:=\u3000-\u9fff\uff00-\uffef]|\s')$/.test(tex)) return true
-  return !TEX_START_PATTERN.test(tex) && (/\w/.test(before) || /\d/.test(after))
+  if (/^[\w{]/.test(after) && /(?:["“‘([/:=\u3000-\u9fff\uff00-\uffef]|\s')$/.test(tex)) return true
+  return !TEX_START_PATTERN.test(tex) && (/\w$/.test(before) || /^\d/.test(after))
 }
+
+/** No formula begins like this. */
+const AFTER_PRICE_LEVEL = /^[),;]./s
+const VARIABLE_OR_COMMAND = /[\\^_{}]|\p{L}\s?[=<>]/u
+const MAX_AMOUNT_LENGTH = 16
+/** Matches "3,50 " and "5 Mio. ", after which a dollar sign is the currency. */
+const AMOUNT_BEFORE_CURRENCY =
+  /\d\s(?:(?:Mio|Mrd|Tsd|mln|mld|mil|milhões|tys|млн|млрд|тыс|тис|million|milliard|billion|millones|万|亿)\p{L}{0,2}\.?\s)?$/iu
 
 /** Text that is always a formula, because no price or variable begins like this: "H$_2$O" and "n$\ge$3". */
 export const TEX_START_PATTERN = /^[\\^_]/
