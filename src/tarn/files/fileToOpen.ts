@@ -1,5 +1,6 @@
 // Finds the file to open when the user taps a file name in a chat. Relative names are matched with the known paths of
 // the turn.
+import type { FileScope } from '../conversation/conversationTypes'
 import { fileNameOf } from './fileKind'
 import {
   decodeUriComponentIfValid,
@@ -54,6 +55,15 @@ export function parseThreadOutputLink(text: string): FileToOpen | null {
   if (!target.path) return null
   const threadId = query.get('threadId')?.trim()
   return threadId ? { ...target, threadId } : target
+}
+
+/**
+ * Returns the project, folder and chat to which the path in a link to a chat's output belongs. A relative path belongs
+ * to the folder of the linked chat, not to that of the chat that contains the link.
+ */
+export function threadOutputScope({ path, threadId }: FileToOpen, currentScope: FileScope): FileScope {
+  if (!threadId || threadId === currentScope.threadId) return currentScope
+  return isAbsoluteLocalPath(path) ? { ...currentScope, threadId } : { threadId }
 }
 
 /** The known paths of a turn, sorted into files and folders so that mentions can be looked up quickly. */
@@ -161,18 +171,20 @@ function decodeTarget(text: string): string {
 }
 
 export function fileOpenRouteParams(pathOrLink: string, options: FileOpenOptions = {}): FileRouteParams {
+  const output = parseThreadOutputLink(pathOrLink)
+  const { projectId, worktreePath, threadId } = output ? threadOutputScope(output, options) : options
+  const knownPaths = threadId === options.threadId ? options.knownAbsolutePaths : []
   const {
     path,
     named = options.named,
     line,
-    threadId = options.threadId,
-  } = parseFileOpenTarget(pathOrLink, options.knownAbsolutePaths, options.explicitLine)
+  } = parseFileOpenTarget(pathOrLink, knownPaths, options.explicitLine)
   return {
-    ...(options.projectId && { projectId: options.projectId }),
+    ...(projectId && { projectId }),
     path,
     ...(named && named !== path && { named }),
     ...(line !== undefined && { line: String(line) }),
-    ...(options.worktreePath && { worktreePath: options.worktreePath }),
+    ...(worktreePath && { worktreePath }),
     ...(threadId && { threadId }),
   }
 }

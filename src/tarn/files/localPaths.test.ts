@@ -72,3 +72,18 @@ test('a tapped mention opens its file at its line', () => {
     threadId: 't1',
   })
 })
+
+test("a relative path in a link to another chat's output doesn't refer to the current chat's project", () => {
+  const options = {
+    knownAbsolutePaths: ['/p/a.txt'],
+    projectId: 'p1',
+    worktreePath: '/copies/p',
+    threadId: 't2',
+  }
+  const place = { projectId: 'p1', worktreePath: '/copies/p' }
+  const open = (file: string, threadId: string) =>
+    fileOpenRouteParams(`/api/thread-output?file=${file}&threadId=${threadId}`, options)
+  expect(open('a.txt', 't1')).toEqual({ path: 'a.txt', threadId: 't1' })
+  expect(open('/p/a.txt', 't1')).toEqual({ ...place, path: '/p/a.txt', threadId: 't1' })
+  expect(open('a.txt', 't2')).toEqual({ ...place, path: '/p/a.txt', named: 'a.txt', threadId: 't2' })
+})

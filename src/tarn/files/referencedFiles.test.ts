@@ -87,6 +87,12 @@ test('a link to a conversation’s output keeps its thread ID, even if another m
   })
 })
 
+test("a relative path in a link to another chat's output isn't searched in the current project", () => {
+  const scope = { projectId: 'p', threadId: 't2', knownAbsolutePaths: ['/p/a.pdf'] }
+  const [file] = referencedFiles('[a](/api/thread-output?file=a.pdf&threadId=t1)', scope)
+  expect(file?.ref).toEqual({ path: 'a.pdf', threadId: 't1' })
+})
+
 test('lists attachments by their ID', () => {
   const attachment = { name: '', mimeType: '', sizeBytes: 12 }
   expect(

@@ -3,7 +3,7 @@ import type { FileEntry, FilePathRef, FileScope, Turn } from '@/tarn/conversatio
 import { createMemo } from '@/tarn/memo'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { extensionOf, fileKind, fileNameOf, fileViewer } from './fileKind'
-import { FilePathIndex, parseThreadOutputLink, resolveFileMention } from './fileToOpen'
+import { FilePathIndex, parseThreadOutputLink, resolveFileMention, threadOutputScope } from './fileToOpen'
 import {
   AGENT_OUTPUT_EXTENSIONS,
   decodeUriComponentIfValid,
@@ -152,7 +152,10 @@ export function referencedFiles(replyText: string, mentionScope: MentionScope): 
       ? { path: mentionedPath }
       : resolveFileMention(mentionedPath, knownPathsOf(touched), knownPaths)
     const { path } = file
-    const threadId = linkThreadId ?? mentionScope.threadId
+    const { projectId, worktreePath, threadId } = threadOutputScope(
+      { path, threadId: linkThreadId },
+      mentionScope,
+    )
     const listed = entries.get(pathComparisonKey(path))
     if (listed) {
       if (threadId && 'path' in listed.ref) listed.ref.threadId ??= threadId
@@ -160,8 +163,8 @@ export function referencedFiles(replyText: string, mentionScope: MentionScope): 
     }
     const ref: FilePathRef = {
       ...file,
-      ...(mentionScope.projectId && { projectId: mentionScope.projectId }),
-      ...(mentionScope.worktreePath && { worktreePath: mentionScope.worktreePath }),
+      ...(projectId && { projectId }),
+      ...(worktreePath && { worktreePath }),
       ...(threadId && { threadId }),
     }
     entries.set(pathComparisonKey(path), { id: `ref:${path}`, name: fileNameOf(path) || label || path, ref })

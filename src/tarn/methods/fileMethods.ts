@@ -1,12 +1,11 @@
 // Methods that find and list the files of a project.
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
-import type { FileScope } from '../conversation/conversationTypes'
 import { flag, id, list, number, or, record, text } from '../shapes/shapes'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableResponseParts'
 import { type ContentMatch, contentMatches } from '../words/gitAndSearchResults'
 import type { ProjectOrWorktree } from './gitMethods'
-import { resolveMentionedFiles } from './resolveMentionedFiles'
+import { findChatFolder, resolveMentionedFiles } from './resolveMentionedFiles'
 
 interface ResolveFilesParams extends ProjectOrWorktree {
   paths: readonly string[]
@@ -64,12 +63,7 @@ export const filesModule = {
      * that no list shows any more.
      */
     async 'project.placeOfChat'(computer: ComputerClient, { threadId }: { threadId: string }) {
-      await computer.live.whenShellReady()
-      const chat = computer.live.threads.get(threadId)
-      if (!chat) return { place: null }
-      const { projectId, worktreePath } = chat
-      const place: FileScope = { projectId, threadId, ...(worktreePath && { worktreePath }) }
-      return { place }
+      return { place: await findChatFolder(computer, threadId) }
     },
 
     /** Lists a folder of the project, subfolders first. Without a path, lists the project's root folder. */

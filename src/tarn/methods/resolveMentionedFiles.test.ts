@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { FilePathRef } from '../conversation/conversationTypes'
 import { ComputerReportedError, TarnRpcError } from '../link/requestErrors'
+import { sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { filesModule } from './fileMethods'
 import { textFileModule } from './textFileMethods'
@@ -19,7 +20,7 @@ function setProjects() {
   })
   computer.setLists(
     [folder('shop', 'project'), folder('ada', 'group'), folder('lamp', 'project'), folder('home', 'chat')],
-    [],
+    [sampleThread({ id: 'worker', projectId: 'shop', worktreePath: '/copies/shop' })],
   )
 }
 
@@ -102,6 +103,7 @@ test.each<[string, FilePathRef, there: string[], read: string, questions: number
     `/work/ada/${oil}`,
     2,
   ],
+  ['in the folder of its chat', { threadId: 'worker', path: oil }, [], `/copies/shop/${oil}`, 0],
   [
     "in one of the Tarnbot's projects",
     { projectId: 'ada', path: oil },

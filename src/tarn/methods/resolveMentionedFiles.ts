@@ -37,7 +37,11 @@ export async function resolveMentionedFiles(
  * Returns the file that a name in a reply refers to. If there is none, returns the name as written, so that reading the
  * file fails with the computer's own error.
  */
-export async function resolveMentionedFile(computer: ComputerClient, ref: FilePathRef): Promise<FilePathRef> {
+export async function resolveMentionedFile(
+  computer: ComputerClient,
+  mentionedRef: FilePathRef,
+): Promise<FilePathRef> {
+  const ref = await addChatFolder(computer, mentionedRef)
   const { named = ref.path, ...guessedRef } = ref
   const asWritten = { ...guessedRef, path: named }
   // This also waits for the list of projects, which `isAgentProject` needs.
@@ -50,6 +54,21 @@ export async function resolveMentionedFile(computer: ComputerClient, ref: FilePa
     returnFallbackIfRequestRefused([]),
   )
   return { ...asWritten, ...location }
+}
+
+/** Adds the project of the chat if a relative path names only the chat, such as a link to another chat's output. */
+async function addChatFolder(computer: ComputerClient, ref: FilePathRef): Promise<FilePathRef> {
+  if (!ref.threadId || ref.projectId || isAbsolutePath(ref.path)) return ref
+  return { ...ref, ...(await findChatFolder(computer, ref.threadId)) }
+}
+
+/** Returns the project and worktree in which a chat works, or null if the computer doesn't know the chat. */
+export async function findChatFolder(computer: ComputerClient, threadId: string): Promise<FileScope | null> {
+  await computer.live.whenShellReady()
+  const chat = computer.live.threads.get(threadId)
+  if (!chat) return null
+  const { projectId, worktreePath } = chat
+  return { projectId, threadId, ...(worktreePath && { worktreePath }) }
 }
 
 const isAgentProject = (computer: ComputerClient, projectId = '') =>

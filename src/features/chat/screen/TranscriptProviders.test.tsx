@@ -46,6 +46,18 @@ test('a file name in a reply opens at once, in the folder that it most likely re
   ])
 })
 
+test("a link to another chat's output opens the file of that chat", async () => {
+  push.mockClear()
+  const text = '[the report](/api/thread-output?threadId=worker&file=report.md#L3)'
+  const item = { type: 'text' as const, id: 'r', text, fileScope: {} }
+  const knownAbsolutePaths = ['/shop/report.md']
+  await renderChat('coordinator', () => [{ id: 't', items: [item], copyText: '', knownAbsolutePaths }])
+  await act(async () => document.querySelector<HTMLElement>('[role=link]')?.click())
+  expect(push.mock.calls.map(([{ params }]) => params)).toEqual([
+    { path: 'report.md', threadId: 'worker', line: '3' },
+  ])
+})
+
 test("sends both the name and the guessed path, so that a file with this name in the chat's folder takes precedence", async () => {
   const requests: unknown[] = []
   vi.spyOn(connection, 'command').mockImplementation((async (_: string, question: { paths: string[] }) => {

@@ -62,16 +62,19 @@ export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkP
           {withInlinePadding(children)}
         </Text>
       )
-    case 'file':
+    case 'file': {
+      // The opener needs the complete link to know that the file belongs to another chat.
+      const file = target.threadId ? href : target.path
       return (
         <Text
           role="link"
           style={[styles.file, openFile ? styles.openFile : styles.link]}
-          onPress={() => openAfterCheck(target.path, () => openFile?.(target.path, target.line))}
+          onPress={() => openAfterCheck(target.path, () => openFile?.(file, target.line))}
         >
           {children}
         </Text>
       )
+    }
     case 'external':
     case 'system':
       return (

@@ -20,7 +20,9 @@ export type MarkdownLinkTarget =
   | { kind: 'visual'; visualId: string }
   /** A server that runs on the computer. */
   | { kind: 'localhost'; url: string }
-  /** `threadId` is set for a link to the output of a chat. */
+  /**
+   * `threadId` is the chat that produced the file. Relative paths belong to its folder, not to that of the current chat.
+   */
   | { kind: 'file'; path: string; line?: number; threadId?: string }
   | { kind: 'external'; url: string }
   /** An email address or phone number. */
