@@ -11,6 +11,10 @@ test.each([
   [' /api/tarn/media/assets/tarn_a-1/0 ', asset('/api/tarn/media/assets/tarn_a-1/0')],
   ['/api/local-image?path=/tmp/../a.png', asset('/api/local-image?path=/tmp/../a.png')],
   ['/attachments/a%20b.png', { from: 'computer', ref: { attachmentId: 'a b.png' } }],
+  [
+    '/api/thread-output?threadId=worker&file=out/a.png',
+    { from: 'computer', ref: { path: 'out/a.png', threadId: 'worker' } },
+  ],
   ['dir/my%20pic.png', file('dir/my pic.png')],
   ['file:///tmp/a.png#L3', file('/tmp/a.png')],
   ['docs/a.png?raw=true', file('docs/a.png')],
@@ -62,6 +66,7 @@ test('a picture is opened from the same source that it is displayed from', () =>
   for (const src of ['/attachments/a', 'b.png', '/api/tarn/media/assets/tarn_a/0']) {
     expect(pictureFile(src, '', scope)?.ref).toEqual(Object(pictureSource(src, scope)).ref)
   }
+  expect(pictureFile('/api/thread-output?threadId=t&file=out/a.png', '', null)?.name).toBe('a.png')
   expect(pictureFile('x/b.png', '', null)).toEqual({
     id: 'x/b.png',
     name: 'b.png',

@@ -1,5 +1,7 @@
 // Determines where a picture in an agent's text is loaded from. Used for displaying and for opening pictures, so that
 // both show the same file.
+
+import { parseThreadOutputLink, threadOutputScope } from '@/tarn/files/fileToOpen'
 import { decodeUriComponentIfValid, pathFromFileUrl, stripPathPosition } from '@/tarn/files/localPaths'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { resolvePath } from '@/tarn/files/paths'
@@ -21,6 +23,11 @@ const RESERVED_PATH = /^\/(?:api|attachments)(?:[/?#]|$)/
 
 export function pictureSource(src: string, pathBase: RelativePathBase | null): PictureSource {
   const uri = src.trim()
+  const { folder = '', ...scope } = pathBase ?? {}
+  const output = parseThreadOutputLink(uri)
+  if (output?.threadId) {
+    return { from: 'computer', ref: { path: output.path, ...threadOutputScope(output, scope) } }
+  }
   if (isWebLink(uri)) return { from: 'web', uri }
   if (/^data:image\//i.test(uri)) return { from: 'data', uri }
   if (isMediaAssetOrLocalFile(uri)) return { from: 'computer', ref: { mediaAssetPath: uri } }
@@ -29,13 +36,13 @@ export function pictureSource(src: string, pathBase: RelativePathBase | null): P
   const encodedPath = (pathFromFileUrl(uri) ?? uri).replace(QUERY_AFTER_EXTENSION, '')
   const { path } = stripPathPosition(decodeUriComponentIfValid(encodedPath))
   if (path === '' || RESERVED_PATH.test(path)) return { from: 'nowhere' }
-  const { folder = '', ...scope } = pathBase ?? {}
   return { from: 'computer', ref: { path: resolvePath(folder, path), ...scope }, path }
 }
 
 /** The alternative text, or else the last part of the address. */
 export function pictureDisplayName(src: string, alt: string): string {
-  return alt || src.trim().replace(QUERY_AFTER_EXTENSION, '').split(/[\\/]/).at(-1) || ''
+  const path = parseThreadOutputLink(src)?.path ?? src.trim().replace(QUERY_AFTER_EXTENSION, '')
+  return alt || path.split(/[\\/]/).at(-1) || ''
 }
 
 /** Returns the file for the image viewer, or null if there is nothing to open. */
