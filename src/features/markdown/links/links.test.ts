@@ -21,6 +21,7 @@ test.each<[string, MarkdownLinkTarget]>([
   ['http://localhost.evil.io', external('http://localhost.evil.io')],
   ['http://localhost:80@evil.io', external('http://localhost:80@evil.io')],
   ['http://a.io/api/thread-output?file=b.txt&threadId=t#L3', { ...file('b.txt', 3), threadId: 't' }],
+  ['http://127.0.0.1:4310/api/thread-output?file=b.txt&threadId=t', { ...file('b.txt'), threadId: 't' }],
   ['TEL:123', { kind: 'system', url: 'TEL:123' }],
   ['file:///C:/x/y.py#L3', file('C:/x/y.py', 3)],
   ['file://localhost/tmp/a%20b.txt:7', file('/tmp/a b.txt', 7)],

@@ -42,9 +42,10 @@ export function classifyMarkdownLinkTarget(href: string): MarkdownLinkTarget {
   if (threadId) return { kind: 'thread', threadId }
   const visualId = parseVisualLinkId(url)
   if (visualId) return { kind: 'visual', visualId }
-  if (isLoopbackUrl(url)) return { kind: 'localhost', url }
+  // The computer's own address may be a loopback address, so check this first.
   const output = parseThreadOutputLink(url)
   if (output) return { kind: 'file', ...output }
+  if (isLoopbackUrl(url)) return { kind: 'localhost', url }
   if (isWebLink(url)) return { kind: 'external', url }
   if (/^(?:mailto|tel):/i.test(url)) return { kind: 'system', url }
   const filePath = pathFromFileUrl(url)
