@@ -169,6 +169,14 @@ const cases: [text: string, ...written: NodeOrText[]][] = [
   ['访问http://localhost:3000/文档/首页', '访问', web('http://localhost:3000/文档/首页')],
   ['访问http://localhost:3000/登录 即可', '访问', web('http://localhost:3000/登录'), ' 即可'],
   ['访问http://localhost:3000/文档-首页', '访问', web('http://localhost:3000/文档-首页')],
+  ['详见https://a.io/b/C的说明。', '详见', web('https://a.io/b/C'), '的说明。'],
+  [
+    '详见https://a.io/wiki/C语言，https://a.io/b的/c',
+    '详见',
+    web('https://a.io/wiki/C语言'),
+    '，',
+    web('https://a.io/b的/c'),
+  ],
   ['访问 http://localhost:3000/设置 即可', '访问 ', web('http://localhost:3000/设置'), ' 即可'],
   ['http://a.io/Moore’s_law’', web('http://a.io/Moore’s_law'), '’'],
   [

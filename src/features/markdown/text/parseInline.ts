@@ -24,12 +24,14 @@ const HOST_ALONE = String.raw`[\w.-]+(?::\d+)?(?=${CHINESE})`
  */
 const CONTINUES_SENTENCE = '查看|预览|即可|体验|试试|看看|看到|可以|进入|进行|确认|已|就|来|并|的'
 const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=(?:(?:${CONTINUES_SENTENCE})${CHINESE}*|${CHINESE}|${CHINESE}{5,})(?!${CHINESE}|[\w/.?#%-]))`
+/** In "详见https://github.com/a/b的说明", the sentence continues after a Latin letter or digit of the path. */
+const LATIN_PATH = String.raw`(?<=${CHINESE}https?:\/\/)[\w.:-]+\/[\w\/.?#%=&~+@-]*[A-Za-z\d](?=(?:${CONTINUES_SENTENCE})${CHINESE}*(?!${CHINESE}|[\w/.?#%-]))`
 /**
  * Round brackets are part of an address only in names such as "Rust_(language)". Otherwise they begin a remark after
  * the address.
  */
 const WEB_ADDRESS = new RegExp(
-  String.raw`https?:\/\/(?:${HOST_ALONE}|${ROOT_ALONE}|${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*)`,
+  String.raw`https?:\/\/(?:${HOST_ALONE}|${ROOT_ALONE}|${LATIN_PATH}|${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*)`,
   'y',
 )
 const SENTENCE_ENDINGS = '.,;:!?\'"]’'
