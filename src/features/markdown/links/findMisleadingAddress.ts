@@ -30,6 +30,20 @@ const TOP_LEVEL_DOMAIN = new RegExp(
   ].join('|')})$`,
   'i',
 )
+/** Names from programming that end like a host. */
+const TECHNOLOGY_NAME =
+  /^(?:(?:asp|ado|vb|ml|json)\.net|(?:system|java|kotlin|scala)\.(?:io|net)|(?:console|logger|log)\.info)$/i
+/**
+ * Hosts under which anybody can publish pages. Unlike "en.wikipedia.org", "login.wordpress.com" may belong to a stranger.
+ */
+const SHARED_HOSTS: ReadonlySet<string> = new Set(
+  `github.io gitlab.io webflow.io ngrok.io vercel.app netlify.app web.app run.app railway.app replit.app ngrok.app
+  ngrok-free.app pages.dev workers.dev fly.dev replit.dev notion.site carrd.co google.com wordpress.com blogspot.com
+  tumblr.com medium.com substack.com wixsite.com weebly.com squarespace.com myshopify.com slack.com zendesk.com
+  salesforce.com sharepoint.com typeform.com firebaseapp.com herokuapp.com appspot.com onrender.com amazonaws.com
+  trycloudflare.com atlassian.net azurewebsites.net cloudfront.net windows.net`.split(/\s+/),
+)
+const COUNTRY_ENDING = /^(?:com|co|net|org|gov|edu|ac|go|or|ne)\.[a-z]{2}$/
 /** Text before the "@" of an address that users would mistake for the host, as in "https://bank.example+login@…". */
 const DOMAIN_BEFORE_AT = /:\/\/.*@|\..*@/
 /** Characters that can reverse all text after them, even far away. */
@@ -95,19 +109,29 @@ function containsOtherAddress(text: string, start: number, end: number, target: 
     ({ 0: address, 1: prefix = '', 2: host = '', 3: path = '', index }) => {
       const pathAt = index + address.length - path.length
       if (index >= end || index + address.length <= start) return false
-      if (!prefix && !TOP_LEVEL_DOMAIN.test(host) && !/^localhost:\d/i.test(address)) return false
+      const isCertain = /:\/\/|^www\.$/i.test(prefix) || (prefix !== '' && target.isMail)
+      // "react@18.2.0" and "logo@2x.png" aren't addresses, but users would read "github.com@login" as one.
+      const hosts = [host, ...prefix.split(/[^\p{L}\p{M}\d.-]+/u)]
+      if (!isCertain && !hosts.some(name => TOP_LEVEL_DOMAIN.test(name)) && !/^localhost:\d/i.test(address))
+        return false
+      if (!prefix && !path && TECHNOLOGY_NAME.test(host)) return false
+      // "Traffic on github.com" is a good title for a file or chart.
+      if (!isCertain && target.isLocal && /[\p{L}\p{N}]/u.test(text.replace(address, ''))) return false
       // "Lamp.app" may also be a file name. Accept it if the link leads to a file with that name.
       if (!prefix && target.host === '' && target.path.endsWith(replaceLookalikesWithAscii(host)))
         return false
       if (DOMAIN_BEFORE_AT.test(prefix) && !target.isMail) return true
+      const shownHost = normalizeHost(host.replace(CAPITAL_I_LIKE_L, 'l'))
+      if (!prefix && !path && isOwnSubdomain(target.host, shownHost)) return false
       const visiblePath = normalizeShortenedPath(path.slice(0, Math.max(0, end - pathAt)))
-      return (
-        normalizeHost(host.replace(CAPITAL_I_LIKE_L, 'l')) !== target.host ||
-        !target.path.startsWith(visiblePath)
-      )
+      return shownHost !== target.host || !target.path.startsWith(visiblePath)
     },
   )
 }
+
+/** Whether `host` is a subdomain that belongs to the owner of `parentHost`, such as "docs.python.org" to "python.org". */
+const isOwnSubdomain = (host: string | null, parentHost: string) =>
+  host?.endsWith(`.${parentHost}`) && !SHARED_HOSTS.has(parentHost) && !COUNTRY_ENDING.test(parentHost)
 
 const normalizeHost = (host: string) =>
   replaceLookalikesWithAscii(host)
@@ -122,6 +146,8 @@ interface LinkDestination {
   host: string | null
   path: string
   isMail: boolean
+  /** Whether the link opens a file or chart from the computer. */
+  isLocal: boolean
 }
 
 function parseDestination(url: string): LinkDestination {
@@ -132,5 +158,6 @@ function parseDestination(url: string): LinkDestination {
     host: imitatesAsciiText(host) ? null : normalizeHost(host),
     path: normalizePath(path),
     isMail: mail !== undefined,
+    isLocal: host === '' && !/^tel:/i.test(url),
   }
 }
