@@ -58,7 +58,9 @@ const searchableText = memoizePerObject((item: TurnItem): string => {
     return normalizeForSearch(item.streaming ? item.text : plainText(item.text))
   }
   if (item.type === 'header' && !item.live) return proseText(item)
-  return item.type === 'user' || item.type === 'notice' ? normalizeForSearch(item.text) : ''
+  return item.type === 'user' || item.type === 'notice'
+    ? normalizeForSearch(item.text.replace(/\s/g, ' '))
+    : ''
 })
 
 /**

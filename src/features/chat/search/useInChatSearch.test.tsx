@@ -45,6 +45,11 @@ test.each([
   expect(matches.map(({ turnIndex, itemId, start }) => `${turnIndex} ${itemId} ${start}`)).toEqual(places)
 })
 
+test("finds two words on both sides of a line break in the user's message, as in a reply", () => {
+  const turns = [turn('t', userMessage('the old\nlamp'), reply('the old\nlamp'))]
+  expect(findInChatMatches(turns, 'old lamp').map(({ start }) => start)).toEqual([4, 4])
+})
+
 const show = vi.fn()
 let search: InChatSearchControls
 

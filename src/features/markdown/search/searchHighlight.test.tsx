@@ -14,6 +14,7 @@ test.each([
   ['Foo food', ' foo ', '[Foo] [foo]d'],
   ['aaaaa', 'aa', '[aa][aa]a'],
   ['plain', ' ', 'plain'],
+  ['the old\nlamp', 'old lamp', 'the [old\nlamp]'],
   ['It’s “on”', 'it\'s "on"', '[It’s “on”]'],
   ['🏮 İstanbul “灯塔”', '"灯塔"', '🏮 İstanbul [“灯塔”]'],
 ])('the matches in %j for the query %j are %j', (text, query, marked) => {

@@ -32,12 +32,12 @@ interface SearchPiece {
   matched: boolean
 }
 
-/** Splits the text into matches of the query and the text between them. */
+/** Splits the text into matches of the query and the text between them. A space in the query also matches a line break. */
 export function splitSearchMatches(text: string, query: string): SearchPiece[] {
   if (text === '') return []
-  const needle = normalizeForSearch(query.trim())
+  const needle = normalizeForSearch(query.trim().replace(/\s/g, ' '))
   if (needle === '') return [{ text, matched: false }]
-  const searched = normalizeForSearch(text)
+  const searched = normalizeForSearch(text.replace(/\s/g, ' '))
   const pieces: SearchPiece[] = []
   let end = 0
   for (let at = searched.indexOf(needle); at >= 0; at = searched.indexOf(needle, end)) {
