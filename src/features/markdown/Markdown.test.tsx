@@ -153,6 +153,15 @@ function Media({ mediaRef }: { mediaRef: unknown }) {
   return <i>{JSON.stringify(mediaRef)}</i>
 }
 
+test('a picture from another host that the user has loaded is shown again without asking', async () => {
+  const { host, draw } = await renderSettled(<Markdown text="![a](https://a.example/a.png)" />)
+  expect(host.textContent).toContain('Tap to load')
+  await act(async () => elementsByRole(host, 'button')[0]?.click())
+  await draw(null)
+  await draw(<Markdown text={'![a](https://a.example/a.png)\n\n![b](https://a.example/b.png)'} />)
+  expect(host.textContent?.match(/Tap to load/g)).toHaveLength(1)
+})
+
 test('pictures that stand alone in a paragraph are displayed, others are shown as their name', async () => {
   const text = '![](a.png) ![b](/attachments/x)\n\nsee ![](c/d.png)\n\n![e](/api/auth/logout)'
   const { host, draw } = await renderSettled(

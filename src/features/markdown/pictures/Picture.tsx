@@ -12,6 +12,12 @@ import { useOpenablePicture } from './useOpenablePicture'
 
 const INITIAL_ASPECT_RATIO = 16 / 9
 
+/**
+ * Sources of the pictures from other hosts that the user has loaded. Stored here, because a long chat removes rows that
+ * are far away from the screen, and renders them again later.
+ */
+const requestedSources = new Set<string>()
+
 export function Picture({ src, alt }: { src: string; alt: string }) {
   // The key resets the aspect ratio and the error state when the source changes.
   return <PictureContent key={src} src={src} alt={alt} />
@@ -23,7 +29,7 @@ function PictureContent({ src, alt }: { src: string; alt: string }) {
   const scope = use(MarkdownFileScope)
   const origin = use(ComputerWebOriginContext)
   const { source, name, open } = useOpenablePicture(src, alt)
-  const [isRequested, setRequested] = useState(false)
+  const [isRequested, setRequested] = useState(() => requestedSources.has(src))
   const [aspect, setAspect] = useState(INITIAL_ASPECT_RATIO)
   const [failed, setFailed] = useState(false)
   const style = [styles.picture, { aspectRatio: aspect }]
@@ -47,7 +53,11 @@ function PictureContent({ src, alt }: { src: string; alt: string }) {
   }
   // The address may contain data that the agent has read. Don't send a request to its host unless the user agrees.
   if (source.from === 'web' && !isRequested) {
-    return <ExternalPictureCard uri={source.uri} name={name} onLoad={() => setRequested(true)} />
+    const load = () => {
+      requestedSources.add(src)
+      setRequested(true)
+    }
+    return <ExternalPictureCard uri={source.uri} name={name} onLoad={load} />
   }
   if (source.from === 'web' && !failed) {
     return (
