@@ -114,6 +114,8 @@ const cases: [text: string, ...written: NodeOrText[]][] = [
   ['$ 500 y $ 800 o $x$, $ 2 + 2 $', '$ 500 y $ 800 o ', math('x'), ', ', math('2 + 2')],
   ['3 $ x $, 5 $ \\times $ 3', '3 ', math('x'), ', 5 ', math('\\times'), ' 3'],
   ['in 2027 $ x = 5 $, 3 $ 2 + 2 $', 'in 2027 ', math('x = 5'), ', 3 ', math('2 + 2')],
+  ['Step 3 $ x + 1 $, 2 $ f(x) / 2 $', 'Step 3 ', math('x + 1'), ', 2 ', math('f(x) / 2')],
+  ['$ 2 \\times $ 3, 5 $ a day + 10 $', math('2 \\times'), ' 3, 5 $ a day + 10 $'],
   // Price levels and units
   ['**Joe** ($$), **Mia** ($$)', strong('Joe'), ' ($$), ', strong('Mia'), ' ($$)'],
   ['Revenue ($) and cost ($), ($$a$$)', 'Revenue ($) and cost ($), (', math('a'), ')'],

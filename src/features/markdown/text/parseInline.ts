@@ -406,13 +406,14 @@ export function isPriceOrShellVariable(text: string, fence: string, start: numbe
   if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
   const before = text.slice(Math.max(0, start - 1 - MAX_AMOUNT_LENGTH), start - 1)
   const after = text.slice(close + 1, close + 3)
-  // In "3,50 $ statt 4,50 $" and "5 $ or $x$", the first dollar sign is the currency, unlike in "3 $ x $" and
-  // "in 2027 $ x = 5 $".
-  if (/^\s+[^\s\d.]/.test(tex) && AMOUNT_BEFORE_CURRENCY.test(before) && !VARIABLE_OR_COMMAND.test(tex)) {
-    if (AMOUNT_BEFORE_CURRENCY.test(tex) || /^\w/.test(after)) return true
+  if (!VARIABLE_OR_COMMAND.test(tex)) {
+    // In "3,50 $ statt 4,50 $" and "5 $ or $x$", the first dollar sign is the currency, unlike in "3 $ x $" and
+    // "in 2027 $ x = 5 $".
+    const isAfterAmount = /^\s+[^\s\d.]/.test(tex) && AMOUNT_BEFORE_CURRENCY.test(before)
+    if (isAfterAmount && (AMOUNT_BEFORE_CURRENCY.test(tex) || /^\w/.test(after))) return true
+    // "$ 500 y $ 800" and "$ 800 or $x$"
+    if (/^\s\d[\d\s.,]*[^\d\s.,]\D*\s$/.test(tex) && /^(?:\s\d|\w)/.test(after)) return true
   }
-  // "$ 500 y $ 800" and "$ 800 or $x$"
-  if (/^\s\d[\d\s.,]*[^\d\s.,]\D*\s$/.test(tex) && /^(?:\s\d|\w)/.test(after)) return true
   // In "$HOME/bin:$PATH", '"$A" or "$B"' and "$HOME和$PATH", the second dollar sign begins a variable name.
   if (/^[\w{]/.test(after) && /(?:["“‘([/:=\u3000-\u9fff\uff00-\uffef]|\s')$/.test(tex)) return true
   return !TEX_START_PATTERN.test(tex) && (/\w$/.test(before) || /^\d/.test(after))
@@ -420,7 +421,8 @@ export function isPriceOrShellVariable(text: string, fence: string, start: numbe
 
 /** No formula begins like this. */
 const AFTER_PRICE_LEVEL = /^[),;]./s
-const VARIABLE_OR_COMMAND = /[\\^_{}]|\p{L}\s?[=<>]/u
+/** Matches text that is a formula even next to a number: "x = 5", "2 \pi" and, if it has no words, "f(x) + 1". */
+const VARIABLE_OR_COMMAND = /[\\^_{}]|\p{L}\s?[=<>]|^(?!.*\p{L}{2})\s+\(*\p{L}.*[-+−*/]/su
 const MAX_AMOUNT_LENGTH = 16
 /** Matches "3,50 " and "5 Mio. ", after which a dollar sign is the currency. */
 const AMOUNT_BEFORE_CURRENCY =
