@@ -102,15 +102,20 @@ function maskMarkers(piece: string): string {
 function maskFormulas(text: string): string {
   let done = ''
   let from = 0
+  let isSingleUnclosed = false
   let at = text.indexOf('$')
   while (at >= 0) {
     const delimiter = text[at + 1] === '$' ? '$$' : '$'
-    let close = text.indexOf(delimiter, at + delimiter.length)
+    // Search only once for a missing dollar sign, because the text may contain thousands of them.
+    let close = delimiter === '$' && isSingleUnclosed ? -1 : text.indexOf(delimiter, at + delimiter.length)
     // A single dollar sign doesn't end at a longer run, as in "$ (cheap), $$ (mid)".
     while (delimiter === '$' && close >= 0 && text[close + 1] === '$')
       close = text.indexOf('$', endOfRepeatedCharacter(text, close))
-    if (close < 0) break
-    if (isPriceAt(text, delimiter, at + delimiter.length, close)) at = close
+    if (close < 0) {
+      // After a price such as "$5" or "5 $", there may still be formulas between "$$".
+      isSingleUnclosed = delimiter === '$'
+      at = isSingleUnclosed ? text.indexOf('$$', at + 1) : -1
+    } else if (isPriceAt(text, delimiter, at + delimiter.length, close)) at = close
     else {
       done += text.slice(from, at) + maskMarkers(text.slice(at, close + delimiter.length))
       from = close + delimiter.length
@@ -139,13 +144,14 @@ function findUnclosedFormula(paragraph: string): string | null {
   const text = paragraph.replace(LITERAL, '')
   let at = text.indexOf('$$')
   while (at >= 0) {
-    const start = at + 2
-    // The "$$" in "Lunch ($$), dinner ($$)" are price levels, which don't begin formulas.
-    if (!'),;'.includes(text[start] ?? ' ')) {
-      at = text.indexOf('$$', start)
-      if (at < 0) return text.slice(start)
+    let end = endOfRepeatedCharacter(text, at)
+    // The dollar signs in "Lunch ($$), dinner ($$$)" are price levels, which don't begin formulas.
+    if (end === at + 2 && !'),;'.includes(text[end] ?? ' ')) {
+      const close = text.indexOf('$$', end)
+      if (close < 0) return text.slice(end)
+      end = close + 2
     }
-    at = text.indexOf('$$', at + 2)
+    at = text.indexOf('$$', end)
   }
   return null
 }
