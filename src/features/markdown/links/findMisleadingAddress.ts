@@ -33,23 +33,8 @@ const TOP_LEVEL_DOMAIN = new RegExp(
 /** Names from programming that end like a host. */
 const TECHNOLOGY_NAME =
   /^(?:(?:asp|ado|vb|ml|json)\.net|(?:system|java|kotlin|scala)\.(?:io|net)|(?:console|logger|log)\.info)$/i
-/**
- * Hosts under which anybody can publish pages. Unlike "en.wikipedia.org", "login.wordpress.com" may belong to a stranger.
- */
-const SHARED_HOSTS: ReadonlySet<string> = new Set(
-  `github.io gitlab.io bitbucket.io readthedocs.io gitbook.io stackblitz.io webflow.io ngrok.io ghost.io itch.io
-  vercel.app netlify.app web.app run.app railway.app replit.app ngrok.app ngrok-free.app streamlit.app framer.app
-  lovable.app csb.app ondigitalocean.app pages.dev workers.dev fly.dev replit.dev deno.dev r2.dev glitch.me notion.site
-  canva.site carrd.co supabase.co google.com googleapis.com googleusercontent.com live.com office.com wordpress.com
-  blogspot.com tumblr.com medium.com substack.com livejournal.com wix.com wixsite.com weebly.com squarespace.com
-  jimdofree.com godaddysites.com 000webhostapp.com myshopify.com slack.com zoom.us webex.com okta.com auth0.com
-  zendesk.com freshdesk.com hubspot.com salesforce.com force.com sharepoint.com box.com zoho.com jotform.com
-  typeform.com feishu.cn larksuite.com firebaseapp.com firebaseio.com herokuapp.com appspot.com onrender.com
-  amazonaws.com myqcloud.com aliyuncs.com digitaloceanspaces.com trycloudflare.com atlassian.net azurewebsites.net
-  azurestaticapps.net azureedge.net cloudfront.net windows.net duckdns.org ddns.net
-  uk.com us.com eu.com de.com cn.com`.split(/\s+/),
-)
-const COUNTRY_ENDING = /^(?:com|co|net|org|gov|edu|ac|go|or|ne)\.[a-z]{2}$/
+/** Subdomains that belong to the owner of the host, unlike the names of users or customers such as "login.wordpress.com". */
+const OWN_SUBDOMAIN = /^(?:[a-z]{2}|docs?|developers?|learn|support|help|blog|news)$/
 /** Text before the "@" of an address that users would mistake for the host, as in "https://bank.example+login@…". */
 const DOMAIN_BEFORE_AT = /:\/\/.*@|\..*@/
 /** Characters that can reverse all text after them, even far away. */
@@ -137,9 +122,7 @@ function containsOtherAddress(text: string, start: number, end: number, target: 
 
 /** Whether `host` is a subdomain that belongs to the owner of `parentHost`, such as "docs.python.org" to "python.org". */
 const isOwnSubdomain = (host: string | null, parentHost: string) =>
-  host?.endsWith(`.${parentHost}`) &&
-  !SHARED_HOSTS.has(parentHost.split('.').slice(-2).join('.')) &&
-  !COUNTRY_ENDING.test(parentHost)
+  host?.endsWith(`.${parentHost}`) && OWN_SUBDOMAIN.test(host.slice(0, -parentHost.length - 1))
 
 const normalizeHost = (host: string) =>
   replaceLookalikesWithAscii(host)
