@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { automationTaskShape } from '../live/taskShapes'
 import { sampleProject } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { automationsModule } from './automationMethods'
@@ -49,6 +50,20 @@ test("refuses to enable a task whose prompt has changed, even if the stream hasn
   const enabling = computer.adapter.request('automations.setEnabled', { id: 'task', enabled: true, seen })
   await expect(enabling).rejects.toThrow('This has changed')
   expect(computer.link.requestCount('automation.update')).toBe(0)
+})
+
+test("changes only the model of a task before the computer's tasks have arrived", async () => {
+  const computer = new ScriptedComputer([automationsModule])
+  computer.setLists([sampleProject({ id: 'p' })])
+  const modelSelection = { ...task.modelSelection, instanceId: 'codex_work' }
+  const seen = automationTaskShape({ ...task, modelSelection })
+  computer.link.respond('automation.list', () => ({ definitions: [seen], runs: [] }))
+  computer.link.respond('automation.update', () => seen)
+  const model = { harness: 'codex', model: 'gpt-6.2-astra' }
+  await computer.adapter.request('automations.save', { id: 'task', model, seen })
+  expect(computer.link.requests.find(({ tag }) => tag === 'automation.update')?.payload).toMatchObject({
+    modelSelection: { provider: 'codex', instanceId: 'codex_work', model: 'gpt-6.2-astra' },
+  })
 })
 
 test('deletes a task without reading the full list if the stream is up to date, and refuses if the task has changed', async () => {

@@ -313,7 +313,8 @@ export const automationsModule = {
       const { prompt, projectId } = input
       const fields = { ...input, ...(prompt !== undefined && { prompt: removeInvisibleCharacters(prompt) }) }
       await computer.live.whenShellReady()
-      const existingTask = computer.live.tasks.snapshot().state.tasks.find(({ id }) => id === taskId)
+      // The tasks may not have arrived yet. Until then, use the task that the user saw.
+      const existingTask = computer.live.tasks.snapshot().state.tasks.find(({ id }) => id === taskId) ?? seen
       const project = computer.live.projects.get(projectId ?? existingTask?.projectId ?? '')
       const resolveModel = async () => {
         if (!project) throw new ProjectGoneError()
