@@ -43,6 +43,8 @@ export async function create(
   const { live, phone } = computer
   const name = request.name.trim()
   const projectId = requestId
+  // The default model is the one of the latest chat.
+  await live.whenShellReady()
   const modelSelection = selectionFrom(computer, request)
   await expectSelectionAvailable(computer, modelSelection, request)
   const agent = {
@@ -56,7 +58,6 @@ export async function create(
       ? createHubInput(agent)
       : createTarnbotInput({ ...agent, face: face ?? mascot, color: color || null })
 
-  await live.whenShellReady()
   const isRetry = live.projects.has(projectId)
   if (!isRetry) await createProject(computer, name, projectId)
   const checkOutcome = async () => doneIf((await fetchAgentSummary(computer, projectId))?.configured === true)

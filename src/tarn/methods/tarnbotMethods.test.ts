@@ -161,6 +161,19 @@ test("a hub is created in the same way, but isn't listed as a Tarnbot", async ()
   expect(await findTarnbot('Harbour')).toBeUndefined()
 })
 
+test('a hub that is created before the lists have arrived gets the model of the latest chat', async () => {
+  const chat = { threadId: 'latest', messageId: 'm', text: 'Hello', projectId: 'project-lighthouse' }
+  const chosenNow = () => ({ harness: 'codex', model: 'gpt-6.2-astra' })
+  await callMethod('session.start', { ...chat, chosenNow })
+  const restarted = await pairedAdapter(desktop)
+  const projectId = 'new-hub'
+  await restarted.request('tarnbot.create', { kind: 'hub', name: 'Marina' }, projectId)
+  restarted.dispose()
+  expect(await desktop.request('projectAgent.getOverview', { projectId })).toMatchObject({
+    config: { coordinatorModelSelection: { provider: 'codex', model: 'gpt-6.2-astra' } },
+  })
+})
+
 test("reads a Tarnbot's profile, library and documents", async () => {
   await desktop.request('automation.update', { id: 'task-tides', projectId: 'tarnbot-ada' })
   await desktop.request('automation.resolveProposal', { automationId: 'task-tides', resolution: 'dismissed' })
