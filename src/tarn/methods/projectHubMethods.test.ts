@@ -98,6 +98,14 @@ test('a hub has a single name even if the link breaks while it is renamed', asyn
   expect([name, config?.coordinatorName]).toEqual(['Landing', 'Landing'])
 })
 
+test('a hub can be renamed before the lists have arrived, for example after a cold start', async () => {
+  const hubId = await createHub('Berth')
+  const restarted = await pairedAdapter(desktop)
+  await restarted.request('projectHubs.configure', { hubId, name: 'Wharf' })
+  restarted.dispose()
+  await vi.waitFor(async () => expect(await listHubNames()).toContain('Wharf'), WAIT_OPTIONS)
+})
+
 test('lists workers below the message that started them, and reports a worker that waits for the user', async () => {
   const hubId = await createHub('Dock')
   const [project] = (await callMethod('workspace.list', {})).projects

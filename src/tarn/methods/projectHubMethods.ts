@@ -443,6 +443,7 @@ async function configureHub(
   requestId: string,
 ): Promise<EmptyResponse> {
   const name = changes.name?.trim()
+  if (name) await computer.live.whenShellReady()
   // Compare with the project's title, because that is the name that users see. If an earlier attempt failed halfway,
   // the title is already new, and only the other settings are saved now.
   const title = computer.live.projects.get(projectId)?.title
