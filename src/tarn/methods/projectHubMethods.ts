@@ -325,7 +325,7 @@ export const projectHubsModule = {
       return { revision: head?.revision ?? revision + 1 }
     },
 
-    /** Returns null for a chat that doesn't belong to a hub. */
+    /** Finds the hub of a worker's chat. Returns null for all other chats, and for chats of archived hubs. */
     'projectHubs.hubOf': async (computer: ComputerClient, { threadId }: { threadId: string }) => {
       const hub = stateOf(computer)
         .agents.cachedHubSummaries()
