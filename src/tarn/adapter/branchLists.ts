@@ -1,5 +1,6 @@
 // The branches of a working folder. The computer needs a moment to list them, so each list is cached for half a minute.
 
+import type { RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { flag, id, list, optional, or, record, text } from '../shapes/shapes'
 import type { GitBranch } from '../words/gitAndSearchResults'
 import type { ComputerClient } from './computerClient'
@@ -43,12 +44,12 @@ const cachedLists = new WeakMap<ComputerClient, Map<string, CachedBranchList>>()
 export async function branchesOf(
   computer: ComputerClient,
   cwd: string,
-  { fresh = false } = {},
+  { fresh = false, ...options }: { fresh?: boolean } & RequestOptionsWithTimeout = {},
 ): Promise<BranchList> {
   const now = () => computer.phone.clock.now()
   const cached = cachedLists.get(computer)?.get(cwd)
   if (cached && !fresh && now() - cached.fetchedAt < MAX_AGE_MS) return cached.list
-  const fetched = await computer.query('git.listBranches', { cwd }, branchListShape)
+  const fetched = await computer.query('git.listBranches', { cwd }, branchListShape, options)
   const listsOfComputer = cachedLists.get(computer) ?? new Map<string, CachedBranchList>()
   cachedLists.set(computer, listsOfComputer.set(cwd, { fetchedAt: now(), list: fetched }))
   return fetched

@@ -4,7 +4,7 @@
 import type { ComputerClient } from '../adapter/computerClient'
 import { expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import { cannotCheckOutcome } from '../adapter/lostResponses'
-import { TarnRpcError } from '../link/requestErrors'
+import { deliveryStatus, TarnRpcError } from '../link/requestErrors'
 import { done, doneIf, type EmptyResponse, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { list } from '../shapes/shapes'
 import {
@@ -218,10 +218,13 @@ async function findCurrentMarketplace(computer: ComputerClient, ref: RefOf<'plug
     'provider.listPlugins',
     { provider, ...cwd },
     listPluginsResponseShape,
-    SLOW_REQUEST_OPTIONS,
+    { ...SLOW_REQUEST_OPTIONS, ...SEND_PROMPTLY },
   )
-  // If this request fails, use the marketplace that the plugin was listed in.
-  const { marketplaces } = await pendingListing.catch(() => ({ marketplaces: [] }))
+  const { marketplaces } = await pendingListing.catch(failure => {
+    if (deliveryStatus(failure) === 'not sent') throw failure
+    // If the computer can't list the plugins, use the marketplace that the plugin was listed in.
+    return { marketplaces: [] }
+  })
   const [marketplace] = marketplaces
     .filter(({ name, plugins }) => name === marketplaceName || plugins.some(({ id }) => id === pluginId))
     .sort((one, other) => trustRank(one, marketplaces) - trustRank(other, marketplaces))

@@ -1,7 +1,8 @@
 // A list in the computer's settings. The computer can only replace the complete list, so each change starts by reading
 // the current one.
 import type { ComputerClient } from '../adapter/computerClient'
-import { done, doneIf, type EmptyResponse } from '../link/validatedRequests'
+import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
+import { done, doneIf, type EmptyResponse, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { anything, id, ifAbsent, list, lossless, record, type ShapeValidator, text } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { isRecord } from '../tools/payloadValues'
@@ -36,8 +37,11 @@ class SettingsList<Item> {
   }
 
   /** Reads the settings area that contains the list, without the area's other fields. */
-  private async readArea(computer: ComputerClient): Promise<Record<string, Item[]>> {
-    return (await computer.query('server.getSettings', {}, this.shape))[this.area] ?? {}
+  private async readArea(
+    computer: ComputerClient,
+    options?: RequestOptionsWithTimeout,
+  ): Promise<Record<string, Item[]>> {
+    return (await computer.query('server.getSettings', {}, this.shape, options))[this.area] ?? {}
   }
 
   /**
@@ -48,8 +52,10 @@ class SettingsList<Item> {
     computer: ComputerClient,
     updateList: (list: readonly Item[]) => readonly Item[],
   ): Promise<EmptyResponse> {
+    const { clock } = computer.phone
+    const deadline = clock.now() + MAX_SEND_DELAY_MS
     const sendChange = async () => {
-      const current = await this.readArea(computer)
+      const current = await this.readArea(computer, { sendWithinMs: Math.max(0, deadline - clock.now()) })
       const settings = { [this.area]: { ...current, [this.name]: updateList(current[this.name] ?? []) } }
       const checkOutcome = async () => {
         // The change has arrived if applying it again would make no difference. Other changes may have been made since.

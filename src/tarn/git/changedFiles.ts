@@ -1,6 +1,7 @@
 // Reads the changed files of a working folder from git's unified diff.
 import type { ComputerClient } from '../adapter/computerClient'
 import { type ChangedFile, parseUnifiedPatch } from '../files/unifiedPatch'
+import type { RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { createMemo, type MemoizeByKey } from '../memo'
 import { or, record, text } from '../shapes/shapes'
 
@@ -38,8 +39,9 @@ export async function changedFiles(
   computer: ComputerClient,
   cwd: string,
   scope: 'workingTree' | 'staged' | 'unstaged',
+  options?: RequestOptionsWithTimeout,
 ): Promise<ChangedFile[]> {
-  const { patch } = await computer.query('git.readWorkingTreeDiff', { cwd, scope }, diffResponse)
+  const { patch } = await computer.query('git.readWorkingTreeDiff', { cwd, scope }, diffResponse, options)
   const cache = patchCaches.get(computer) ?? createMemo(MAX_CACHED_PATCHES)
   patchCaches.set(computer, cache)
   return cache(patch, () => parseUnifiedPatch(patch))

@@ -103,7 +103,7 @@ export async function runGitAction(
     case 'stageAll':
     case 'unstageAll': {
       const isStaging = request.action === 'stageAll'
-      const changeablePaths = await (isStaging ? unstagedPaths : stagedPaths)(computer, cwd)
+      const changeablePaths = await (isStaging ? unstagedPaths : stagedPaths)(computer, cwd, SEND_PROMPTLY)
       const paths = changeablePaths.filter(path => request.paths.includes(path))
       return paths.length > 0 ? changeStaging(isStaging ? 'git.stageFiles' : 'git.unstageFiles', paths) : {}
     }
@@ -115,7 +115,7 @@ export async function runGitAction(
     }
     case 'commit': {
       await expectSameBranch(computer, cwd, request.seen)
-      const staged = await changedFiles(computer, cwd, 'staged')
+      const staged = await changedFiles(computer, cwd, 'staged', SEND_PROMPTLY)
       if (staged.length === 0) throw refusedError('Nothing is staged to commit.')
       expectSameStagedFiles(staged, request.files)
       const filePaths = staged.map(({ relative }) => relative)
@@ -170,9 +170,12 @@ export async function runGitAction(
       const isNew = request.action === 'createBranch'
       const hasRemote =
         isNew &&
-        (await branchesOf(computer, cwd).then(
+        (await branchesOf(computer, cwd, SEND_PROMPTLY).then(
           list => list.hasOriginRemote,
-          () => false,
+          failure => {
+            if (deliveryStatus(failure) === 'not sent') throw failure
+            return false
+          },
         ))
       if (hasRemote) await expectSameCommits(computer, { cwd, projectId }, request.seen)
       else await expectSameBranch(computer, cwd, request.seen)
@@ -287,18 +290,26 @@ async function isCommitted(
  * Files that can be staged now. Git rejects the complete request if it names a file that is neither in the folder nor
  * staged.
  */
-async function unstagedPaths(computer: ComputerClient, cwd: string): Promise<string[]> {
+async function unstagedPaths(
+  computer: ComputerClient,
+  cwd: string,
+  options?: RequestOptionsWithTimeout,
+): Promise<string[]> {
   const [{ workingTree }, changed, unstaged] = await Promise.all([
-    fetchStatus(computer, cwd),
-    changedFiles(computer, cwd, 'workingTree'),
-    changedFiles(computer, cwd, 'unstaged'),
+    fetchStatus(computer, cwd, options),
+    changedFiles(computer, cwd, 'workingTree', options),
+    changedFiles(computer, cwd, 'unstaged', options),
   ])
   const untracked = withStatusOnly(changed, workingTree.files).filter(({ status }) => status === 'untracked')
   return [...new Set([...unstaged, ...untracked].map(({ relative }) => relative))]
 }
 
-async function stagedPaths(computer: ComputerClient, cwd: string): Promise<string[]> {
-  return (await changedFiles(computer, cwd, 'staged')).map(({ relative }) => relative)
+async function stagedPaths(
+  computer: ComputerClient,
+  cwd: string,
+  options?: RequestOptionsWithTimeout,
+): Promise<string[]> {
+  return (await changedFiles(computer, cwd, 'staged', options)).map(({ relative }) => relative)
 }
 
 const TEXT_GENERATION_PROVIDERS = new Set(['codex', 'claudeAgent', 'cursor', 'opencode'])

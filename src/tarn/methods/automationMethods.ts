@@ -412,7 +412,7 @@ export const automationsModule = {
       const { tasks } = computer.live
       const { runs: runsBefore } = tasks.snapshot().isLoaded
         ? tasks.snapshot().state
-        : await tasks.fetchState()
+        : await tasks.fetchState(SEND_PROMPTLY)
       const checkOutcome = async () => {
         const { runs } = await tasks.fetchState()
         const run = runs.find(
@@ -520,7 +520,7 @@ export const automationsModule = {
       const shape = record({ imported: or(list(record({ id: optional(id) })), []) })
       const payload = { externalIds, ...(projectId && { projectId }) }
       const { tasks } = computer.live
-      const stateBefore = await tasks.fetchState()
+      const stateBefore = await tasks.fetchState(SEND_PROMPTLY)
       const checkOutcome = async () => {
         const imported = (await tasks.fetchState()).tasks.filter(
           ({ id }) => !stateBefore.tasks.some(task => task.id === id),

@@ -1,13 +1,15 @@
 // Calls every method while the computer returns malformed responses, which are corrupted copies of the demo desktop's
-// responses.
+// responses, and while it can't be reached.
 import { type DemoDesktop, seededRandom, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createCommandOutcomeCheck } from '../adapter/commandOutcomes'
+import type { DesktopCommand } from '../adapter/desktopCommands'
 import { TarnAdapter } from '../adapter/tarnAdapter'
 import { workspaceCatalogShape } from '../adapter/workspaceCatalogShape'
 import { type Clock, systemClock } from '../clock'
 import type { DesktopRpcLink } from '../link/desktopRpcLink'
-import { TarnRpcError } from '../link/requestErrors'
-import { READ_ONLY_REQUEST_TAGS } from '../link/requestTagKinds'
+import { TarnRpcError, unreachableError } from '../link/requestErrors'
+import { MAX_SEND_DELAY_MS, READ_ONLY_REQUEST_TAGS, REQUEST_KIND_BY_TAG } from '../link/requestTagKinds'
 import { TarnLink } from '../link/TarnLink'
 import { modelCatalogShape } from '../models/modelCatalogShape'
 import { parsePairingLink } from '../pairing/pairingLink'
@@ -15,7 +17,7 @@ import { redeemPairingLink } from '../pairing/redeemPairingLink'
 import { readValue, type ShapeValidator } from '../shapes/shapes'
 import { corruptedCopy } from '../testing/corruptedCopy'
 import { LinkRecording } from '../testing/linkRecording'
-import { settle } from '../testing/manualClock'
+import { ManualClock, settle } from '../testing/manualClock'
 import { nodeNetwork } from '../testing/nodeNetwork'
 import { STOP_METHODS, sampleMethodCalls } from '../testing/sampleMethodCalls'
 import { turnsShape } from '../turns/turnShape'
@@ -237,3 +239,51 @@ test('everything that the phone stores about a computer is read back unchanged',
     expectStorable(turnsShape, turns)
   }
 })
+
+/**
+ * These methods create something, stop something, or give an agent less access. So they also take effect after a longer
+ * wait for the connection.
+ */
+const METHODS_THAT_WAIT: ReadonlySet<string> = new Set([
+  ...STOP_METHODS,
+  ...([
+    'session.start',
+    'session.configure',
+    'tarnbot.create',
+    'projectHubs.create',
+  ] satisfies ComputerCommandName[]),
+])
+
+test('changes nothing if the connection returns after the user has stopped waiting', async () => {
+  const lateChanges: string[] = []
+  for (const [name, params] of calls.filter(([name]) => !METHODS_THAT_WAIT.has(name))) {
+    const clock = new ManualClock()
+    const link = recording.replay(value => value)
+    let reconnectsAt = 0
+    const request: DesktopRpcLink['request'] = async (tag, payload, timeoutMs = 30_000, options = {}) => {
+      const offlineMs = reconnectsAt - clock.now()
+      if (offlineMs > 0) {
+        const waitMs = options.sendNowOrFail ? 0 : (options.sendWithinMs ?? timeoutMs)
+        await new Promise<void>(resolve => clock.after(Math.min(offlineMs, waitMs), resolve))
+        if (waitMs < offlineMs) throw unreachableError()
+      }
+      if (options.isWanted?.() === false) throw unreachableError()
+      const isChange =
+        tag === 'orchestration.dispatchCommand'
+          ? createCommandOutcomeCheck(adapter, payload as DesktopCommand) !== null
+          : /sets|replaces/.test(REQUEST_KIND_BY_TAG[tag as keyof typeof REQUEST_KIND_BY_TAG])
+      if (reconnectsAt > 0 && isChange) lateChanges.push(`${name} ${JSON.stringify(params)}: ${tag}`)
+      return link.request(tag, payload, timeoutMs, options)
+    }
+    const adapter = createAdapter({ ...link, request }, clock)
+    await callMethod(adapter, 'workspace.list', {})
+    reconnectsAt = clock.now() + MAX_SEND_DELAY_MS + 2000
+    // A second tap may have to wait for the result of the first.
+    adapter.request(name, params).catch(() => {})
+    await clock.advance(1000)
+    adapter.request(name, params).catch(() => {})
+    await clock.advance(2 * MAX_SEND_DELAY_MS)
+    adapter.dispose()
+  }
+  expect(lateChanges).toEqual([])
+}, 60_000)

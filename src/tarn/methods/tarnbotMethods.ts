@@ -23,6 +23,7 @@ import {
   doneIf,
   type EmptyResponse,
   type RequestOptionsWithTimeout,
+  type SendTimeLimit,
   type ThrowIfStateChanged,
 } from '../link/validatedRequests'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
@@ -80,8 +81,8 @@ export const tarnbotModule = {
         steps.find(({ settings: changedSettings }) => changedSettings.modelSelection)?.settings
           .modelSelection ?? {}
       const editModel = () =>
-        queueEdit(computer, tarnbotId, () =>
-          editTarnbot(computer, tarnbotId, ({ coordinatorModelSelection: currentSelection }) => {
+        queueEdit(computer, tarnbotId, timeLimit =>
+          editTarnbot(computer, tarnbotId, timeLimit, ({ coordinatorModelSelection: currentSelection }) => {
             const next = nextModelSelection(currentSelection, { harness, model, modelSettings })
             return { modelSelection: { ...next, ...(instanceId && { instanceId }) } }
           }),
@@ -115,17 +116,26 @@ export const tarnbotModule = {
       computer: ComputerClient,
       { tarnbotId, addProject, removeProject, ...changes }: TarnbotParams & TarnbotSettingsChanges,
     ): Promise<EmptyResponse> =>
-      queueEdit(computer, tarnbotId, async () => {
+      queueEdit(computer, tarnbotId, async timeLimit => {
         const links = [
           ['projectAgent.linkProject', addProject],
           ['projectAgent.unlinkProject', removeProject],
         ] as const
         for (const [tag, linkedProjectId] of links) {
           if (linkedProjectId === undefined) continue
-          await sendAgentAction(computer, tag, tarnbotId, computer.phone.newId(), { linkedProjectId })
+          await sendAgentAction(
+            computer,
+            tag,
+            tarnbotId,
+            computer.phone.newId(),
+            { linkedProjectId },
+            timeLimit,
+          )
         }
         const agentEdit = toAgentEdit(computer, changes)
-        return Object.keys(agentEdit).length > 0 ? editTarnbot(computer, tarnbotId, () => agentEdit) : {}
+        return Object.keys(agentEdit).length > 0
+          ? editTarnbot(computer, tarnbotId, timeLimit, () => agentEdit)
+          : {}
       }),
 
     async 'tarnbot.delete'(
@@ -220,8 +230,12 @@ const agentOverview = record({
 })
 export type ProjectAgentOverview = ShapeValue<typeof agentOverview>
 
-export function overviewOf(computer: ComputerClient, projectId: string): Promise<ProjectAgentOverview> {
-  return computer.query('projectAgent.getOverview', { projectId }, agentOverview)
+export function overviewOf(
+  computer: ComputerClient,
+  projectId: string,
+  options?: RequestOptionsWithTimeout,
+): Promise<ProjectAgentOverview> {
+  return computer.query('projectAgent.getOverview', { projectId }, agentOverview, options)
 }
 
 export function configOf({ config }: ProjectAgentOverview): StoredAgentConfig {
@@ -231,22 +245,23 @@ export function configOf({ config }: ProjectAgentOverview): StoredAgentConfig {
 
 /**
  * Runs the edits of a Tarnbot one after another, because the computer refuses an edit that is based on an older
- * revision.
+ * revision. `change` receives the time that is left to send the edit.
  */
 function queueEdit(
   computer: ComputerClient,
   tarnbotId: string,
-  change: () => Promise<EmptyResponse>,
+  change: (timeLimit: SendTimeLimit) => Promise<EmptyResponse>,
 ): Promise<EmptyResponse> {
   const { pendingEdits } = stateOf(computer)
   const { clock } = computer.phone
-  const requestedAt = clock.now()
+  const deadline = clock.now() + MAX_SEND_DELAY_MS
   const runIfRecent = () => {
+    const sendWithinMs = deadline - clock.now()
     // The edit has waited too long. The user may no longer be looking at what it would change.
-    if (clock.now() - requestedAt > MAX_SEND_DELAY_MS) throw new ActionNotPerformedError()
-    return change()
+    if (sendWithinMs < 0) throw new ActionNotPerformedError()
+    return change({ sendWithinMs })
   }
-  const result = pendingEdits.get(tarnbotId)?.then(runIfRecent, runIfRecent) ?? change()
+  const result = pendingEdits.get(tarnbotId)?.then(runIfRecent, runIfRecent) ?? runIfRecent()
   pendingEdits.set(tarnbotId, result)
   const removeFromQueue = () => {
     if (pendingEdits.get(tarnbotId) === result) pendingEdits.delete(tarnbotId)
@@ -258,9 +273,10 @@ function queueEdit(
 async function editTarnbot(
   computer: ComputerClient,
   tarnbotId: string,
+  timeLimit: SendTimeLimit,
   changesOf: (config: StoredAgentConfig) => AgentProfileChanges,
 ): Promise<EmptyResponse> {
-  const config = configOf(await overviewOf(computer, tarnbotId))
+  const config = configOf(await overviewOf(computer, tarnbotId, timeLimit))
   const changes = changesOf(config)
   // The request contains the revision that it is based on, so each attempt needs its own request id.
   const payload = editTarnbotInput(config, changes, computer.phone.newId())
@@ -367,9 +383,13 @@ export async function sendAgentAction(
   projectId: string,
   requestId: string,
   actionParams: { linkedProjectId?: string } = {},
+  timeLimit?: SendTimeLimit,
 ): Promise<EmptyResponse> {
   const isDone = ACTION_CHECKS[tag]
-  const options = tag === 'projectAgent.resume' ? { isWanted: await waitForStops(computer) } : {}
+  const options = {
+    ...timeLimit,
+    ...(tag === 'projectAgent.resume' && { isWanted: await waitForStops(computer) }),
+  }
   const checkOutcome = async (options: RequestOptionsWithTimeout) =>
     doneIf(
       isDone?.(await fetchAgentSummary(computer, projectId, options), actionParams.linkedProjectId ?? '') ??

@@ -258,7 +258,10 @@ const tarnbotCalls = {
   'tarnbot.rooms': [{}],
   'tarnbot.room': [watch],
   'tarnbot.create': [{ name: 'Bo', instructions: 'Help.' }],
-  'tarnbot.update': [{ ...ada, name: 'Ada L.', color: null, addProject: 'project-logbook' }],
+  'tarnbot.update': [
+    { ...ada, color: 'blue' },
+    { ...ada, name: 'Ada L.', color: null, addProject: 'project-logbook' },
+  ],
   'tarnbot.saveFile': [{ ...ada, file: 'memory' as const, text: 'Tea.', expectedHash: '1' }],
   'tarnbot.room.create': [{ name: '', memberIds: [ada.tarnbotId] }],
   'tarnbot.room.send': [{ ...watch, text: 'Hello' }],
