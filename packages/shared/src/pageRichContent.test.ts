@@ -67,6 +67,11 @@ test.each<[string, unknown, string]>([
     '| a |  |\n| --- | --- |\n| 1 |',
   ],
   [
+    'inline code with a pipe in a table',
+    element('table', element('tr', element('td', text('a|b'), text('c|d', { code: true })))),
+    '| a\\|b`c\\|d` |\n| --- |',
+  ],
+  [
     'a code block',
     { ...element('code_block', element('code_line', text('```'))), lang: 'c++;' },
     '````c++\n```\n````',

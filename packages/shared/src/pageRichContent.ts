@@ -289,7 +289,12 @@ type ElementWriter = (node: PageRichNode, type: string) => string
 const quote: ElementWriter = node => `${prefixLines('> ', childrenToMarkdown(node).trim())}\n\n`
 const paragraph: ElementWriter = node => `${childrenToMarkdown(node).trimEnd()}\n\n`
 const row: ElementWriter = node =>
-  tableRow(childrenOf(node).map(cell => childrenToMarkdown(cell).trim().replaceAll('\n', ' ')))
+  tableRow(
+    childrenOf(node).map(cell =>
+      // Also escape the pipes in inline code. They would end the cell.
+      childrenToMarkdown(cell).trim().replaceAll('\n', ' ').replace(/\\?\|/g, '\\|'),
+    ),
+  )
 
 const ELEMENTS = new Map<string, ElementWriter>([
   ...[1, 2, 3, 4, 5, 6].map((level): [string, ElementWriter] => [
