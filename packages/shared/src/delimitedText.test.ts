@@ -34,6 +34,10 @@ test('cells are separated by semicolons if the numbers contain commas', () => {
     'wind, knots',
     'tide',
   ])
+  expect(parseDelimitedGrid('"wind\n(""knots"")";tide\n1,5;2,5')).toEqual({
+    headers: ['wind\n("knots")', 'tide'],
+    rows: [['1,5', '2,5']],
+  })
 })
 
 test.each([

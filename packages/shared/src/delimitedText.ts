@@ -7,6 +7,8 @@ export interface Grid {
 
 /** Some programs declare the delimiter in an extra first line, such as "sep=;". */
 const SEPARATOR_LINE = /^sep=(\t|[^\w\s"])(\r?\n|$)/i
+/** The first row. Its quoted cells may contain line breaks. */
+const HEADER_ROW = /^(?:(?:^|[,;\t])"[^"]*(?:""[^"]*)*"|[,;\t]|[^,;\t\r\n]+)*/
 
 /**
  * Parses a table. Unless an extra first line declares the delimiter, it is detected from the header: a tab if there is
@@ -19,7 +21,7 @@ export function parseDelimitedGrid(csvOrTsv: string): Grid {
   const [line, declaredDelimiter] = SEPARATOR_LINE.exec(body) ?? []
   if (line !== undefined && declaredDelimiter)
     return normalizeGrid(parseDelimitedText(body.slice(line.length), declaredDelimiter))
-  const [first = ''] = body.split(/\r?\n/, 1)
+  const [first = ''] = HEADER_ROW.exec(body) ?? []
   const unquotedHeader = first.replace(/"[^"]*"|\([^()]*\)/g, '')
   // A comma or semicolon before a space usually belongs to a name, as in "Wind, knots". First count the delimiters
   // without these, then with them.
