@@ -56,6 +56,12 @@ test.each<[string, MediaRef, object, string]>([
     { cwd: '/', relativePath: 'b.ts', previewGrant: 'for /b.ts' },
     'b.ts',
   ],
+  [
+    'in the root folder of a Windows drive',
+    { path: 'C:\\b.ts' },
+    { cwd: 'C:\\', relativePath: 'b.ts', previewGrant: 'for C:\\b.ts' },
+    'b.ts',
+  ],
 ])('reads a text file %s', async (_, ref, question, path) => {
   const content = await readFile(ref)
   expect(content).toMatchObject({ path, kind: 'code' })

@@ -86,7 +86,8 @@ async function readWithGrant(
   path: string,
   name = baseName(path),
 ): Promise<FileContent> {
-  const cwd = path.slice(0, -baseName(path).length).replace(/(.)[\\/]$/, '$1')
+  // Keep the separator of a root folder, because "C:" without one is the current folder of the drive.
+  const cwd = path.slice(0, -baseName(path).length).replace(/([^:])[\\/]$/, '$1')
   const previewGrant = await requestFilePreviewGrant(computer, path)
   const content = await readText(computer, { cwd, relativePath: baseName(path), previewGrant }, path)
   return { ...content, path: name }
