@@ -90,6 +90,8 @@ test('a text file that was loaded only in part says so, both formatted and as so
   await phone.sees('The rest of this file is too long to show here.')
   await phone.tap('Show source')
   await phone.sees('The rest of this file is too long to show here.')
+  await phone.open('/document?documentId=lib:tarnbot-ada:letter-to-the-harbour.md')
+  await phone.sees('The rest of this file is too long to show here.')
 })
 
 test('changes can be staged, committed to a new branch and published', async ({ phone, desktop }) => {

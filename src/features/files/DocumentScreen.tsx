@@ -18,6 +18,7 @@ import { MarkdownFileLinksProvider } from './MarkdownFileLinksProvider'
 import { FilePreview } from './previews/FilePreview'
 import { FilePreviewNotice } from './previews/FilePreviewNotice'
 import { PreviewLoader } from './previews/PreviewLoader'
+import { TruncatedNotice } from './TruncatedNotice'
 
 export function DocumentRoute() {
   const { documentId = '', title } = useRouteParams<Record<string, string>>()
@@ -65,6 +66,7 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
           <MarkdownFileLinksProvider relativePathBase={data.folder ? { folder: data.folder } : null}>
             <Markdown text={data.body} />
           </MarkdownFileLinksProvider>
+          {data.truncated && <TruncatedNotice />}
         </ScrollView>
       ) : error ? (
         <FilePreviewNotice message={error} onRetry={refresh} />

@@ -19,7 +19,6 @@ import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton, HeaderButtons } from '@/ui/navigation/headerComponents'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useWrapPreference } from '@/ui/navigation/lineWrapPreference'
-import { AppText } from '@/ui/text/AppText'
 import { VerbatimText } from '@/ui/text/Text'
 import { centeredColumnStyle, maxContentWidths, space, useColors, withAlpha } from '@/ui/theme/theme'
 import { baseForRelativePaths } from './baseForRelativePaths'
@@ -32,6 +31,7 @@ import { HtmlFilePreview } from './previews/HtmlFilePreview'
 import { PreviewLoader } from './previews/PreviewLoader'
 import { useOpenInSystem } from './previews/useOpenInSystem'
 import { splitPath } from './splitPath'
+import { TruncatedNotice } from './TruncatedNotice'
 import { useHighlightedLines } from './useHighlightedLines'
 
 interface FileScreenProps {
@@ -241,14 +241,5 @@ function SourceView({ content, lines, wrap, path, line }: SourceViewProps) {
         ) : undefined
       }
     />
-  )
-}
-
-/** Without this notice, users would take the visible part for the complete file. */
-function TruncatedNotice() {
-  return (
-    <AppText tone="muted" style={{ paddingTop: space.lg }}>
-      {useT()('The rest of this file is too long to show here.')}
-    </AppText>
   )
 }

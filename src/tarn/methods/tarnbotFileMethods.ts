@@ -63,6 +63,8 @@ export interface TarnbotDocument {
   body: string
   /** For a text file, the folder to which its relative links refer. */
   folder?: string
+  /** For a text file that is longer than the computer sends. `body` has only its beginning. */
+  truncated?: boolean
   /** Set if the document isn't a text file. `body` is then empty. */
   file?: MediaFile
 }
@@ -212,7 +214,8 @@ export const tarnbotFilesModule = {
       }
       const isReadable = /\.(?:md|markdown|txt)$/i.test(title)
       const folder = resolvePath(root, `${path}/..`)
-      return { title, kind: 'markdown', body: isReadable ? content.text : toCodeBlock(content.text), folder }
+      const body = isReadable ? content.text : toCodeBlock(content.text)
+      return { title, kind: 'markdown', body, folder, truncated: content.truncated }
     },
   },
 } satisfies FeatureModule

@@ -100,6 +100,13 @@ test("doesn't read binary files as text", async () => {
   await expect(readFile({ path: 'src/binary_search.py', projectId: 'p' })).rejects.toThrow('There is no file')
 })
 
+test('says that a text file in a library is cut off', async () => {
+  computer.link.respond('projectAgent.library.list', () => ({ root: '/home' }))
+  computer.link.respond('projects.readFile', () => ({ contents: 'Log', truncated: true }))
+  const document = await computer.adapter.request('tarnbot.document', { documentId: 'lib:ada:log.txt' })
+  expect(document).toMatchObject({ body: 'Log', truncated: true })
+})
+
 test('removes the byte order mark from the text', async () => {
   computer.link.respond('projects.readFile', () => ({ relativePath: 'a.cs', contents: '\ufeffusing A;\n' }))
   expect(await readFile({ path: 'a.cs', projectId: 'p' })).toMatchObject({ text: 'using A;\n' })
