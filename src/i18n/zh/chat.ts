@@ -261,6 +261,8 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Link ready · one-time invite': '链接已就绪 · 一次性邀请',
   '{name} joined this chat': '{name} 加入了这个对话',
   'Stop sharing': '停止分享',
+  'The link was created, but didn’t reach your phone. Stop sharing, then create a new link.':
+    '链接已创建，但没有传到手机上。请停止分享，然后重新创建链接。',
   'Live link active': '中继已连接',
   'Connecting share link…': '正在连接分享中继…',
   'Reconnecting share link…': '中继暂时断开，正在重连…',

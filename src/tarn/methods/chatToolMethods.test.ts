@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { connectionLostError } from '../link/requestErrors'
 import type { DesktopProject } from '../live/projectAndThreadRecords'
 import { settle } from '../testing/manualClock'
 import { sampleThread } from '../testing/sampleThreads'
@@ -79,6 +80,19 @@ test('a new share appears at once, and stays if closing it fails', async () => {
   computer.link.respond('guestShare.close', () => ({}))
   await callMethod('guestShare.close', { threadId: 'plain' })
   expect(shownShare()).toBeNull()
+})
+
+test('says that the link must be created again if the response that contained it was lost', async () => {
+  const share = { id: 's', threadId: 'plain', relayStatus: 'online' }
+  computer.link.respond('guestShare.create', () => Promise.reject(connectionLostError()))
+  const creating = createShare()
+  // The phone reads the shares before the request, and again after the lost response.
+  await vi.waitFor(() => {
+    expect(computer.link.requestCount('guestShare.create')).toBe(1)
+    expect(computer.link.openStreams(SHARES)).toHaveLength(1)
+  })
+  computer.link.push(SHARES, { type: 'snapshot', shares: [share] })
+  await expect(creating).rejects.toThrow('create a new link')
 })
 
 test('a share that was closed on the computer before the response arrived is not shown', async () => {

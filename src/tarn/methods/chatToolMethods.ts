@@ -1,11 +1,12 @@
 // Methods for the tools of a chat: a recap of its messages, and a link that lets a guest follow the chat.
 
+import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { expectUnchanged } from '../adapter/expectUnchanged'
 import { waitForStops } from '../adapter/pendingStops'
 import { withTimeout } from '../clock'
-import { unreachableError } from '../link/requestErrors'
+import { RequestOutcomeUnknownError, unreachableError } from '../link/requestErrors'
 import { done, doneIf, type EmptyResponse } from '../link/validatedRequests'
 import type { GuestShare } from '../live/projectAndThreadRecords'
 import { guestShareShape } from '../live/projectAndThreadShapes'
@@ -54,7 +55,7 @@ export const chatToolsModule = {
         const share = await fetchShare(computer, threadId)
         return share && { share }
       }
-      return computer.live.guestShares.sendChange(
+      const { share, inviteUrl } = await computer.live.guestShares.sendChange(
         () =>
           computer.sendIfUnchanged(
             'guestShare.create',
@@ -77,6 +78,12 @@ export const chatToolsModule = {
           ...(share && { share: { ...share, inviteUrl: inviteUrl || share.inviteUrl } }),
         }),
       )
+      // Only the response contains the link. If the response was lost, the link can't be requested again.
+      if (share && !inviteUrl && !share.inviteUrl)
+        throw new RequestOutcomeUnknownError(
+          t('The link was created, but didn’t reach your phone. Stop sharing, then create a new link.'),
+        )
+      return {}
     },
 
     async 'guestShare.close'(computer: ComputerClient, { threadId }: ThreadParams): Promise<EmptyResponse> {
