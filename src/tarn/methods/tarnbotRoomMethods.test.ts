@@ -42,29 +42,31 @@ test('uploads the files of a message only once, unless the upload failed or many
   expect(computer.uploads).toHaveLength(11)
 })
 
-test("shows the question of a waiting member first, and doesn't wait long for a slow thread", async () => {
-  const members = ['ada', 'moth'].map(id => ({ id, name: id, threadId: id }))
-  const deliveries = [
-    { memberId: 'ada', state: 'running' },
-    { memberId: 'moth', state: 'running', waiting: true },
-  ]
+const members = ['ada', 'moth'].map(id => ({ id, name: id, threadId: id }))
+const adaRuns = { memberId: 'ada', state: 'running' }
+const mothWaits = { memberId: 'moth', state: 'running', waiting: true }
+const respondWithDeliveries = (...deliveries: object[]) =>
   computer.link.respond('tarnbotRoom.get', () => ({ room: { id: 'room', members, deliveries }, replies: [] }))
-  const readRoom = () => computer.adapter.request('tarnbot.room', { roomId: 'room' }) as Promise<RoomView>
+const readRoom = () => computer.adapter.request('tarnbot.room', { roomId: 'room' }) as Promise<RoomView>
+function askIn(threadId: string) {
+  const questions = [{ id: 'when', header: 'Lamp', question: 'When?', options: [{ label: 'Now' }] }]
+  const payload = { requestId: `question of ${threadId}`, questions }
+  const activities = [sampleActivity({ kind: 'user-input.requested', payload })]
+  const pendingInteractions = [{ requestId: payload.requestId, status: 'pending' }]
+  computer.setThread(sampleThread({ id: threadId, activities, pendingInteractions }))
+}
+
+test("shows the question of a waiting member first, and doesn't wait long for a slow thread", async () => {
+  respondWithDeliveries(adaRuns, mothWaits)
   const first = readRoom()
   await computer.clock.advance(1000)
   // Undefined means that the question isn't known yet. Null would close the question card and lose the text that the
   // user has typed there.
   expect((await first).question).toBeUndefined()
 
-  const questions = [{ id: 'when', header: 'Lamp', question: 'When?', options: [{ label: 'Now' }] }]
-  const questionActivity = sampleActivity({
-    kind: 'user-input.requested',
-    payload: { requestId: 'q', questions },
-  })
-  const pendingInteractions = [{ requestId: 'q', status: 'pending' }]
-  computer.setThread(sampleThread({ id: 'moth', activities: [questionActivity], pendingInteractions }))
+  askIn('moth')
   const question = (await readRoom()).question
-  expect(question).toMatchObject({ conversationId: 'moth', prompt: { requestId: 'q' } })
+  expect(question).toMatchObject({ conversationId: 'moth', prompt: { requestId: 'question of moth' } })
 
   // After a minute, the cached thread has expired and loads slowly again. The question card must stay open, because the
   // user may be typing in it.
@@ -72,4 +74,33 @@ test("shows the question of a waiting member first, and doesn't wait long for a 
   const later = readRoom()
   await computer.clock.advance(1000)
   expect((await later).question).toBe(question)
+})
+
+test('keeps the question that is shown when another member asks, too, until the first one is answered', async () => {
+  const readRoomSlowly = async () => {
+    const room = readRoom()
+    await computer.clock.advance(1000)
+    return room
+  }
+  respondWithDeliveries(adaRuns, mothWaits)
+  await readRoomSlowly()
+  askIn('moth')
+  const { question } = await readRoomSlowly()
+  expect(question?.conversationId).toBe('moth')
+  respondWithDeliveries({ ...adaRuns, waiting: true }, mothWaits)
+  askIn('ada')
+  expect((await readRoomSlowly()).question).toEqual(question)
+
+  // After a minute, the cached threads have expired. Moth's thread loads slowly, Ada's quickly.
+  await computer.clock.advance(61_000)
+  const later = readRoom()
+  await computer.clock.advance(500)
+  askIn('ada')
+  expect((await later).question).toEqual(question)
+
+  computer.setThread(sampleThread({ id: 'moth' }))
+  const last = readRoom()
+  await computer.clock.advance(100)
+  askIn('ada')
+  expect((await last).question?.conversationId).toBe('ada')
 })

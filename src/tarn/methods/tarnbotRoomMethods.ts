@@ -80,7 +80,7 @@ export const tarnbotRoomsModule = {
     async 'tarnbot.room'(computer: ComputerClient, { roomId }: RoomParams): Promise<RoomView> {
       const { rooms } = stateOf(computer)
       const view = phoneRoomView(await fetchRoom(computer, roomId))
-      const question = await findQuestion(computer, view.deliveries)
+      const question = await findQuestion(computer, view.deliveries, rooms.shownAskerThreadId(roomId))
       return rooms.reuseUnchangedRoomView({ ...view, question })
     },
 
@@ -226,17 +226,22 @@ async function joinMemberNames(computer: ComputerClient, memberIds: readonly str
 
 /**
  * Returns a question that a member of the room is asking. Null if nobody asks, undefined if that isn't known yet.
- * Members that wait for an answer are checked first.
+ * The member whose question is already shown is checked first, because the user may be typing an answer. Then follow
+ * the members that wait for an answer.
  */
 async function findQuestion(
   computer: ComputerClient,
   deliveries: readonly RoomDelivery[],
+  shownAskerThreadId: string | undefined,
 ): Promise<PendingRoomQuestion | null | undefined> {
   let isKnown = true
-  const deliveriesIn = (wantedState: string) =>
-    deliveries.filter(({ state, threadId }) => state === wantedState && threadId)
-  for (const { threadId } of [...deliveriesIn('waiting'), ...deliveriesIn('running')]) {
+  const threadIdsIn = (wantedState: string) =>
+    deliveries.flatMap(({ state, threadId }) => (state === wantedState && threadId ? threadId : []))
+  const threadIds = [...threadIdsIn('waiting'), ...threadIdsIn('running')]
+  const isShown = (threadId: string) => threadId === shownAskerThreadId
+  for (const threadId of [...threadIds.filter(isShown), ...threadIds.filter(id => !isShown(id))]) {
     const thread = await getThreadQuickly(computer, threadId)
+    if (thread === undefined && isShown(threadId)) return undefined
     const prompt = thread && buildConversation(thread, computer.phone.clock.now()).question
     if (prompt) return { conversationId: threadId, prompt }
     isKnown &&= thread !== undefined

@@ -48,6 +48,11 @@ export class RoomCache {
     return room.view ?? view
   }
 
+  /** The thread of the member whose question the room shows. Undefined if the room shows no question. */
+  shownAskerThreadId(roomId: string): string | undefined {
+    return this.recentRooms.get(roomId)?.view?.question?.conversationId
+  }
+
   private getOrCreateCachedRoom(roomId: string): CachedRoom {
     const room = this.recentRooms.get(roomId) ?? { shape: createRoomDetailShape(), view: null }
     this.recentRooms.delete(roomId)

@@ -115,9 +115,12 @@ export class ScriptedComputer {
     this.link.push('orchestration.subscribeShell', { kind: 'snapshot', snapshot })
   }
 
-  /** Sends the complete thread to all open thread streams. */
+  /** Sends the complete thread to its open streams. */
   setThread(thread: Thread): void {
-    this.link.push('orchestration.subscribeThread', { kind: 'snapshot', snapshot: { thread } })
+    for (const { payload, onValues } of this.link.openStreams('orchestration.subscribeThread')) {
+      if (recordOrEmpty(payload).threadId === thread.id)
+        onValues([{ kind: 'snapshot', snapshot: { thread } }])
+    }
   }
 
   /** The commands that the computer has received, without the ids and times that every command has. */
