@@ -56,10 +56,10 @@ function askIn(threadId: string) {
   computer.setThread(sampleThread({ id: threadId, activities, pendingInteractions }))
 }
 
-test("shows the question of a waiting member first, and doesn't wait long for a slow thread", async () => {
+test("shows the question of a waiting member first, and doesn't wait long for slow threads", async () => {
   respondWithDeliveries(adaRuns, mothWaits)
   const first = readRoom()
-  await computer.clock.advance(1000)
+  await computer.clock.advance(500)
   // Undefined means that the question isn't known yet. Null would close the question card and lose the text that the
   // user has typed there.
   expect((await first).question).toBeUndefined()

@@ -34,7 +34,7 @@ export const ROOM_ATTACHMENTS_CAPABILITY = 'tarnbotRoom.attachments'
 
 const MAX_NAME_CHARS = 100
 const MAX_CACHED_UPLOADS = 8
-/** How long a room may take to open so that it can show an agent's question from the start. */
+/** How long to wait for the threads of working members, to find out whether a member has a question. */
 const MAX_QUESTION_WAIT_MS = 400
 
 interface RoomParams {
@@ -239,8 +239,12 @@ async function findQuestion(
     deliveries.flatMap(({ state, threadId }) => (state === wantedState && threadId ? threadId : []))
   const threadIds = [...threadIdsIn('waiting'), ...threadIdsIn('running')]
   const isShown = (threadId: string) => threadId === shownAskerThreadId
-  for (const threadId of [...threadIds.filter(isShown), ...threadIds.filter(id => !isShown(id))]) {
-    const thread = await getThreadQuickly(computer, threadId)
+  // Request all threads at once, so that their waiting times don't add up.
+  const requests = [...threadIds.filter(isShown), ...threadIds.filter(id => !isShown(id))].map(
+    threadId => [threadId, getThreadQuickly(computer, threadId)] as const,
+  )
+  for (const [threadId, request] of requests) {
+    const thread = await request
     if (thread === undefined && isShown(threadId)) return undefined
     const prompt = thread && buildConversation(thread, computer.phone.clock.now()).question
     if (prompt) return { conversationId: threadId, prompt }
