@@ -4,7 +4,7 @@
 import type { ComputerClient } from '../adapter/computerClient'
 import { expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import { cannotCheckOutcome } from '../adapter/lostResponses'
-import { deliveryStatus, TarnRpcError } from '../link/requestErrors'
+import { isConnectionError, TarnRpcError } from '../link/requestErrors'
 import { done, doneIf, type EmptyResponse, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { list } from '../shapes/shapes'
 import {
@@ -221,7 +221,7 @@ async function findCurrentMarketplace(computer: ComputerClient, ref: RefOf<'plug
     { ...SLOW_REQUEST_OPTIONS, ...SEND_PROMPTLY },
   )
   const { marketplaces } = await pendingListing.catch(failure => {
-    if (deliveryStatus(failure) === 'not sent') throw failure
+    if (isConnectionError(failure)) throw failure
     // If the computer can't list the plugins, use the marketplace that the plugin was listed in.
     return { marketplaces: [] }
   })

@@ -1,7 +1,13 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
 import type { AddConnectorResult, AppDetail, AppRef, AppsListing } from '../apps/appsListingTypes'
-import { RequestOutcomeUnknownError, TarnRpcError, timeoutError, UNSUPPORTED } from '../link/requestErrors'
+import {
+  ComputerReportedError,
+  RequestOutcomeUnknownError,
+  TarnRpcError,
+  timeoutError,
+  UNSUPPORTED,
+} from '../link/requestErrors'
 import { settle } from '../testing/manualClock'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { pluginsModule } from './pluginMethods'
@@ -310,9 +316,12 @@ test('installs a catalog plugin from the current folder of the catalog', async (
   }
   const appsNeedingAuth = [{ name: 'GitHub', installUrl: 'https://a.example/' }]
   respond('provider.installPlugin', () => ({ appsNeedingAuth }))
-  respond('provider.listPlugins', failWith('Lost'))
   const pending = [{ name: 'GitHub', url: 'https://a.example/' }]
-  expect(await callMethod('apps.connect', { ref })).toEqual({ pending })
+  const busyError = new ComputerReportedError('Busy', undefined, { delivery: 'not sent' })
+  for (const failure of [new TarnRpcError('Lost'), busyError]) {
+    respond('provider.listPlugins', () => Promise.reject(failure))
+    expect(await callMethod('apps.connect', { ref })).toEqual({ pending })
+  }
   const named = (path: string) => ({ name: 'tarn-catalog', path })
   respond('provider.listPlugins', () => ({
     marketplaces: [named('/shop/.agents/plugins'), named('/catalog')],
@@ -320,6 +329,7 @@ test('installs a catalog plugin from the current folder of the catalog', async (
   await callMethod('apps.connect', { ref })
   const request = { provider: 'codex', pluginName: 'expo', cwd: '/shop' }
   expect(payloadsOf('provider.installPlugin')).toEqual([
+    { ...request, remoteMarketplaceName: 'tarn-catalog' },
     { ...request, remoteMarketplaceName: 'tarn-catalog' },
     { ...request, marketplacePath: '/catalog' },
   ])
