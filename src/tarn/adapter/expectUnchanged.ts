@@ -1,7 +1,7 @@
 // Just before an action is sent, checks that its target is still as the user saw it (`seen`). If it has changed, the
 // user sees the new state and has to decide again.
 import { t } from '@/i18n'
-import { withTimeout } from '../clock'
+import { type Clock, withTimeout } from '../clock'
 import { lastUserMessageAt } from '../conversation/threadBusyState'
 import { deliveryStatus, slowConnectionError, TarnRpcError, unreachableError } from '../link/requestErrors'
 import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
@@ -13,6 +13,18 @@ import type { WithLastMessageTime } from './workspaceCatalog'
 
 /** Time limit for the check before an action. Both are sent within a few seconds or not at all. */
 export const SEND_PROMPTLY: SendTimeLimit = { sendWithinMs: MAX_SEND_DELAY_MS }
+
+/** Long enough for an open link to send a request that is ready. */
+const MIN_SEND_DELAY_MS = 100
+
+/**
+ * For a change that may have to wait for earlier ones. Returns a function that returns the time left to send the change.
+ * If earlier changes took longer than that, the change is still sent over an open link, but no longer waits for one.
+ */
+export function trackTimeToSend(clock: Clock): () => SendTimeLimit {
+  const deadline = clock.now() + MAX_SEND_DELAY_MS
+  return () => ({ sendWithinMs: Math.max(MIN_SEND_DELAY_MS, deadline - clock.now()) })
+}
 
 export class ChangedOnComputerError extends TarnRpcError {
   override name = 'ChangedSince'

@@ -1,7 +1,7 @@
 // A list in the computer's settings. The computer can only replace the complete list, so each change starts by reading
 // the current one.
 import type { ComputerClient } from '../adapter/computerClient'
-import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
+import { trackTimeToSend } from '../adapter/expectUnchanged'
 import { done, doneIf, type EmptyResponse, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { anything, id, ifAbsent, list, lossless, record, type ShapeValidator, text } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
@@ -52,10 +52,9 @@ class SettingsList<Item> {
     computer: ComputerClient,
     updateList: (list: readonly Item[]) => readonly Item[],
   ): Promise<EmptyResponse> {
-    const { clock } = computer.phone
-    const deadline = clock.now() + MAX_SEND_DELAY_MS
+    const timeToSend = trackTimeToSend(computer.phone.clock)
     const sendChange = async () => {
-      const current = await this.readArea(computer, { sendWithinMs: Math.max(0, deadline - clock.now()) })
+      const current = await this.readArea(computer, timeToSend())
       const settings = { [this.area]: { ...current, [this.name]: updateList(current[this.name] ?? []) } }
       const checkOutcome = async () => {
         // The change has arrived if applying it again would make no difference. Other changes may have been made since.

@@ -1,12 +1,14 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
 import type { AddConnectorResult, AppDetail, AppRef, AppsListing } from '../apps/appsListingTypes'
+import { delay } from '../clock'
 import {
   ComputerReportedError,
   RequestOutcomeUnknownError,
   TarnRpcError,
   timeoutError,
   UNSUPPORTED,
+  unreachableError,
 } from '../link/requestErrors'
 import { settle } from '../testing/manualClock'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -376,6 +378,26 @@ test("simultaneous changes to a list in the settings don't undo each other", asy
     },
     skills: { disabled: ['charts', 'maps'] },
   })
+})
+
+test('turns off several skills over a slow connection', async () => {
+  const { clock } = computer
+  const request = computer.link.request.bind(computer.link)
+  computer.link.request = async (tag, payload, timeoutMs, options) => {
+    const deadline = clock.now() + (options?.sendWithinMs ?? 30_000)
+    // A phone needs a moment to prepare the request.
+    await delay(clock, 1)
+    if (clock.now() > deadline) throw unreachableError()
+    await delay(clock, 3000)
+    return request(tag, payload, timeoutMs, options)
+  }
+  const names = ['a', 'b', 'c']
+  const changes = names.map(name =>
+    callMethod('apps.setEnabled', { ref: { kind: 'skill', provider: 'codex', name }, enabled: false }),
+  )
+  await clock.advance(20_000)
+  await Promise.all(changes)
+  expect(settings.skills?.disabled).toEqual(names)
 })
 
 test('a list that can’t be read is never overwritten, and the next change works again', async () => {
