@@ -18,7 +18,7 @@ import { entries, oneOf, optional, record, type ShapeValue } from '../shapes/sha
 import { structuralEqual } from '../structuralEqual'
 import type { ChatRunSettingChange, ComputerClient } from './computerClient'
 import type { AgentRunSettings, DesktopCommand } from './desktopCommands'
-import { type ConditionalSendOptions, checkThenSend } from './expectUnchanged'
+import { type ConditionalSendOptions, checkThenSend, trackTimeToSend } from './expectUnchanged'
 import { modelName } from './listedProjectsAndChats'
 
 /** Settings of a chat, as screens show them. */
@@ -226,10 +226,11 @@ export class ChatRunSettingsStore {
     const updates = changes.flatMap(({ settings }) =>
       this.updates.addFieldUpdates(threadId, reported ?? {}, settings),
     )
+    const timeToSend = trackTimeToSend(this.computer.phone.clock)
     return this.sendAfterPendingChanges(threadId, async () => {
       try {
         for (const [index, { send }] of changes.entries()) {
-          await send()
+          await send(timeToSend())
           this.markUpdateAccepted(updates[index]!)
         }
         return {}
@@ -343,7 +344,10 @@ export const createRunSettingChangeRequests = (
 ): ChatRunSettingChange[] =>
   Object.entries(settings).map(([field, value]) => {
     const command = { type: COMMANDS[field as keyof AgentRunSettings], threadId, [field]: value }
-    return { settings: { [field]: value }, send: () => computer.dispatch(command as DesktopCommand) }
+    return {
+      settings: { [field]: value },
+      send: timeLimit => computer.dispatch(command as DesktopCommand, undefined, timeLimit),
+    }
   })
 
 const reportedSettings = ({ modelSelection, runtimeMode, interactionMode }: Thread): AgentRunSettings => ({

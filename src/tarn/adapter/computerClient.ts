@@ -4,6 +4,7 @@ import type { DesktopRpcLink, LinkCredentials } from '../link/desktopRpcLink'
 import type {
   EmptyResponse,
   RequestOptionsWithTimeout,
+  SendTimeLimit,
   ThrowIfStateChanged,
   ValidatingRpcLink,
 } from '../link/validatedRequests'
@@ -96,12 +97,15 @@ interface RunSettingsByThread {
 /** New values for some settings, and the request that sends them to the computer. */
 export interface ChatRunSettingChange {
   settings: Partial<AgentRunSettings>
-  send: () => Promise<unknown>
+  send: (timeLimit: SendTimeLimit) => Promise<unknown>
 }
 
 export interface CommandDispatchOptions extends Pick<RequestOptionsWithTimeout, 'isWanted' | 'timeoutMs'> {
   once?: boolean
-  /** How long the command may wait for the link. Only for later steps of a change that has already begun. */
+  /**
+   * How long the command may wait for the link. A longer time than the default is only for later steps of a change that
+   * has already begun.
+   */
   sendWithinMs?: number
 }
 

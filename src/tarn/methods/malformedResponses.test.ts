@@ -240,18 +240,10 @@ test('everything that the phone stores about a computer is read back unchanged',
   }
 })
 
-/**
- * These methods create something, stop something, or give an agent less access. So they also take effect after a longer
- * wait for the connection.
- */
+/** These methods create or stop something, so they also take effect after a longer wait for the connection. */
 const METHODS_THAT_WAIT: ReadonlySet<string> = new Set([
   ...STOP_METHODS,
-  ...([
-    'session.start',
-    'session.configure',
-    'tarnbot.create',
-    'projectHubs.create',
-  ] satisfies ComputerCommandName[]),
+  ...(['session.start', 'tarnbot.create', 'projectHubs.create'] satisfies ComputerCommandName[]),
 ])
 
 test('changes nothing if the connection returns after the user has stopped waiting', async () => {

@@ -80,12 +80,16 @@ export const tarnbotModule = {
       const { instanceId } =
         steps.find(({ settings: changedSettings }) => changedSettings.modelSelection)?.settings
           .modelSelection ?? {}
-      const editModel = () =>
-        queueEdit(computer, tarnbotId, timeLimit =>
-          editTarnbot(computer, tarnbotId, timeLimit, ({ coordinatorModelSelection: currentSelection }) => {
-            const next = nextModelSelection(currentSelection, { harness, model, modelSettings })
-            return { modelSelection: { ...next, ...(instanceId && { instanceId }) } }
-          }),
+      const editModel = ({ sendWithinMs }: SendTimeLimit) =>
+        queueEdit(
+          computer,
+          tarnbotId,
+          timeLimit =>
+            editTarnbot(computer, tarnbotId, timeLimit, ({ coordinatorModelSelection: currentSelection }) => {
+              const next = nextModelSelection(currentSelection, { harness, model, modelSettings })
+              return { modelSelection: { ...next, ...(instanceId && { instanceId }) } }
+            }),
+          sendWithinMs,
         )
       return computer.runSettings.applyChanges(
         threadId,
@@ -251,10 +255,11 @@ function queueEdit(
   computer: ComputerClient,
   tarnbotId: string,
   change: (timeLimit: SendTimeLimit) => Promise<EmptyResponse>,
+  maxDelayMs = MAX_SEND_DELAY_MS,
 ): Promise<EmptyResponse> {
   const { pendingEdits } = stateOf(computer)
   const { clock } = computer.phone
-  const deadline = clock.now() + MAX_SEND_DELAY_MS
+  const deadline = clock.now() + maxDelayMs
   const runIfRecent = () => {
     const sendWithinMs = deadline - clock.now()
     // The edit has waited too long. The user may no longer be looking at what it would change.

@@ -205,7 +205,10 @@ export function sampleMethodCalls(
       { projectId, action: 'unstageAll', paths: ['docs/灯塔.txt'] },
     ],
     'account.setProviderEnabled': [{ provider: 'codex', enabled: true }],
-    'session.configure': [{ ...chat, interactionMode: 'plan' }],
+    'session.configure': [
+      { ...chat, interactionMode: 'plan' },
+      { conversationId: 'tarnbot:tarnbot-miso', harness: 'codex', model: 'gpt-6.2-astra' },
+    ],
     'session.rename': [{ ...chat, title: 'Lamp' }],
     'session.pin': [{ ...chat, pinned: true }],
     'session.compact': [inChat],
