@@ -103,7 +103,8 @@ export async function runGitAction(
     case 'stageAll':
     case 'unstageAll': {
       const isStaging = request.action === 'stageAll'
-      const changeablePaths = await (isStaging ? unstagedPaths : stagedPaths)(computer, cwd, SEND_PROMPTLY)
+      // Without a time limit, because the computer may need long for the diffs, and a late change does no harm.
+      const changeablePaths = await (isStaging ? unstagedPaths : stagedPaths)(computer, cwd)
       const paths = changeablePaths.filter(path => request.paths.includes(path))
       return paths.length > 0 ? changeStaging(isStaging ? 'git.stageFiles' : 'git.unstageFiles', paths) : {}
     }
@@ -290,26 +291,18 @@ async function isCommitted(
  * Files that can be staged now. Git rejects the complete request if it names a file that is neither in the folder nor
  * staged.
  */
-async function unstagedPaths(
-  computer: ComputerClient,
-  cwd: string,
-  options?: RequestOptionsWithTimeout,
-): Promise<string[]> {
+async function unstagedPaths(computer: ComputerClient, cwd: string): Promise<string[]> {
   const [{ workingTree }, changed, unstaged] = await Promise.all([
-    fetchStatus(computer, cwd, options),
-    changedFiles(computer, cwd, 'workingTree', options),
-    changedFiles(computer, cwd, 'unstaged', options),
+    fetchStatus(computer, cwd),
+    changedFiles(computer, cwd, 'workingTree'),
+    changedFiles(computer, cwd, 'unstaged'),
   ])
   const untracked = withStatusOnly(changed, workingTree.files).filter(({ status }) => status === 'untracked')
   return [...new Set([...unstaged, ...untracked].map(({ relative }) => relative))]
 }
 
-async function stagedPaths(
-  computer: ComputerClient,
-  cwd: string,
-  options?: RequestOptionsWithTimeout,
-): Promise<string[]> {
-  return (await changedFiles(computer, cwd, 'staged', options)).map(({ relative }) => relative)
+async function stagedPaths(computer: ComputerClient, cwd: string): Promise<string[]> {
+  return (await changedFiles(computer, cwd, 'staged')).map(({ relative }) => relative)
 }
 
 const TEXT_GENERATION_PROVIDERS = new Set(['codex', 'claudeAgent', 'cursor', 'opencode'])

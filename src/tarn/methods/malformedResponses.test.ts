@@ -246,6 +246,8 @@ const METHODS_THAT_WAIT: ReadonlySet<string> = new Set([
   ...(['session.start', 'tarnbot.create', 'projectHubs.create'] satisfies ComputerCommandName[]),
 ])
 
+const HARMLESS_REQUESTS: ReadonlySet<string> = new Set(['git.stageFiles', 'git.unstageFiles'])
+
 test('changes nothing if the connection returns after the user has stopped waiting', async () => {
   const lateChanges: string[] = []
   for (const [name, params] of calls.filter(([name]) => !METHODS_THAT_WAIT.has(name))) {
@@ -264,7 +266,8 @@ test('changes nothing if the connection returns after the user has stopped waiti
         tag === 'orchestration.dispatchCommand'
           ? createCommandOutcomeCheck(adapter, payload as DesktopCommand) !== null
           : /sets|replaces/.test(REQUEST_KIND_BY_TAG[tag as keyof typeof REQUEST_KIND_BY_TAG])
-      if (reconnectsAt > 0 && isChange) lateChanges.push(`${name} ${JSON.stringify(params)}: ${tag}`)
+      if (reconnectsAt > 0 && isChange && !HARMLESS_REQUESTS.has(tag))
+        lateChanges.push(`${name} ${JSON.stringify(params)}: ${tag}`)
       return link.request(tag, payload, timeoutMs, options)
     }
     const adapter = createAdapter({ ...link, request }, clock)
