@@ -2,7 +2,6 @@
 // chat is waiting.
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { plainText } from '@/features/markdown/text/plainText'
 import { useNotificationPreferences } from '@/features/notifications/preferences'
 import { showNotification } from '@/features/notifications/showNotification'
 import { useTarnbotRoomsForNotifications } from '@/features/roster/roster'
@@ -12,10 +11,8 @@ import { t } from '@/i18n'
 import { notifications } from '@/platform/notificationsApi'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { type TarnbotAlertRow, tarnbotAlerts } from '@/tarn/tarnbots/tarnbotStatusDotsAndAlerts'
-import { firstChars } from '@/tarn/tools/payloadValues'
 import { isAppActive } from '@/ui/activity/appActive'
-
-const MAX_BODY_CHARS = 240
+import { tarnbotNotificationText } from './tarnbotTexts'
 
 export function TarnbotNotifications() {
   return notifications.available ? <TarnbotAlerts /> : null
@@ -70,11 +67,7 @@ function useRoomNotifications(): void {
   )
 }
 
-function notifyAboutTarnbot({ tarnbot, kind }: TarnbotAlertRow): void {
-  const messagePreview = plainText(firstChars(tarnbot.lastMessage, MAX_BODY_CHARS)).trim()
-  showNotification({
-    title: tarnbot.name,
-    body: kind === 'needs-you' ? t('Needs you') : messagePreview || t('Finished'),
-    data: { tarnbotId: tarnbot.id },
-  })
+function notifyAboutTarnbot(alertRow: TarnbotAlertRow): void {
+  const { id, name } = alertRow.tarnbot
+  showNotification({ title: name, body: tarnbotNotificationText(alertRow), data: { tarnbotId: id } })
 }

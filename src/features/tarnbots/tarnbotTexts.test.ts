@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 import { ComputerReportedError } from '@/tarn/link/requestErrors'
-import { tarnbotErrorText, tarnbotRowSubtitle } from './tarnbotTexts'
+import { tarnbotErrorText, tarnbotNotificationText, tarnbotRowSubtitle } from './tarnbotTexts'
 
 test('an error on the computer isn’t blamed on the phone', () => {
   const locked = 'SQLITE_BUSY: database is locked'
@@ -9,20 +9,28 @@ test('an error on the computer isn’t blamed on the phone', () => {
   expect(tarnbotErrorText(new Error(locked))).toMatch(/^This phone/)
 })
 
+const ada: Tarnbot = {
+  id: 'ada',
+  name: 'Ada',
+  mascot: 'owl',
+  color: 'red',
+  projectIds: [],
+  unread: 0,
+  status: 'idle',
+  lastMessage: '',
+  lastActiveAt: 0,
+  harness: 'claude',
+}
+
 test('a Tarnbot whose chat hasn’t loaded yet isn’t shown as having no messages', () => {
-  const ada: Tarnbot = {
-    id: 'ada',
-    name: 'Ada',
-    mascot: 'owl',
-    color: 'red',
-    projectIds: [],
-    unread: 0,
-    status: 'idle',
-    lastMessage: '',
-    lastActiveAt: 0,
-    harness: 'claude',
-  }
   expect([ada, { ...ada, lastActiveAt: 1 }].map(tarnbotRowSubtitle)).toEqual(['', ''])
   expect(tarnbotRowSubtitle({ ...ada, asOf: '2026' })).toBe('No messages yet')
   expect(tarnbotRowSubtitle({ ...ada, harness: undefined })).toBe('No messages yet')
+})
+
+test('a notification contains the reply of the Tarnbot, but never the user’s own message', () => {
+  const tarnbot = { ...ada, lastMessage: 'The **lamp** is lit' }
+  expect(tarnbotNotificationText({ tarnbot, kind: 'replied' })).toBe('The lamp is lit')
+  const stopped = { ...tarnbot, isLastMessageOwn: true }
+  expect(tarnbotNotificationText({ tarnbot: stopped, kind: 'replied' })).toBe('Finished')
 })

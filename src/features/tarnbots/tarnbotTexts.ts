@@ -8,6 +8,8 @@ import { roomActivity } from '@/tarn/adapter/activityStatus'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { ROOM_ERRORS, roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RosterSection } from '@/tarn/tarnbots/tarnbotListSections'
+import type { TarnbotAlertRow } from '@/tarn/tarnbots/tarnbotStatusDotsAndAlerts'
+import { firstChars } from '@/tarn/tools/payloadValues'
 import { ask, failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
 
 /** Returns an empty text if the section needs no heading. */
@@ -30,6 +32,15 @@ export function tarnbotRowSubtitle({ status, lastMessage, asOf, harness }: Tarnb
   if (status !== 'idle') return status === 'working' ? t('Working…') : t('Needs you')
   const hasChat = harness !== undefined
   return messageToPreviewLine(lastMessage) || (hasChat && !asOf ? '' : t('No messages yet'))
+}
+
+const MAX_NOTIFICATION_CHARS = 240
+
+export function tarnbotNotificationText({ tarnbot, kind }: TarnbotAlertRow): string {
+  if (kind === 'needs-you') return t('Needs you')
+  // If the Tarnbot has stopped without a reply, the last message is the user's own.
+  const reply = tarnbot.isLastMessageOwn ? '' : tarnbot.lastMessage
+  return plainText(firstChars(reply, MAX_NOTIFICATION_CHARS)).trim() || t('Finished')
 }
 
 /** Second line of a room's row in lists. */

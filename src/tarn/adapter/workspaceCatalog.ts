@@ -127,6 +127,8 @@ export interface Tarnbot extends WithLastMessageTime {
   paused?: boolean
   /** Empty if there is no message yet. */
   lastMessage: string
+  /** True if the user wrote the last message. Absent in lists that an earlier version of the app stored. */
+  isLastMessageOwn?: boolean
   lastActiveAt: number
   /**
    * Identifies the state of the chat from which `status`, `lastMessage` and `lastActiveAt` were read. Absent until the

@@ -56,6 +56,7 @@ const tarnbot = record<Tarnbot>({
   lastMessage: or(text, ''),
   lastActiveAt: or(number, 0),
   saidAt: optional(number),
+  isLastMessageOwn: optional(flag),
   asOf: optional(text),
   harness: optional(text),
   model: optional(text),

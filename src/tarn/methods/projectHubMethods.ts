@@ -408,7 +408,7 @@ function knownLastMessages(computer: ComputerClient, threadIds: Iterable<string>
     // Don't load the last message while the agent works, because it would be loaded again after each step.
     const preview =
       (isBusy(thread) ? null : previews.getOrRequestPreview(thread)) ?? previews.lastKnownPreview(thread)
-    return preview === undefined ? [] : [[id, preview]]
+    return preview === undefined ? [] : [[id, preview.text]]
   })
   return new Map(lastMessages)
 }

@@ -184,7 +184,7 @@ export const tarnbotModule = {
         tarnbots: archived.map(summary => {
           const thread = chatThreadOf(computer, summary)
           return tarnbotFromSummary(summary, thread, {
-            preview: thread && previews.lastKnownPreview(thread),
+            lastMessage: thread && previews.lastKnownPreview(thread),
             modelName: thread && modelName(computer, thread.modelSelection),
           })
         }),

@@ -70,11 +70,20 @@ export function tarnbotStatus(
   return busy || summary.coordinatorStatus === 'running' ? 'working' : 'idle'
 }
 
+/** The last message of a chat, shortened. */
+export interface LastMessage {
+  /** Empty if there are no messages yet. */
+  text: string
+  /** True if the user wrote the message. */
+  isOwn: boolean
+}
+
+const NO_MESSAGE: LastMessage = { text: '', isOwn: false }
+
 interface ChatDetails {
   /** True while the chat is working. */
   busy?: boolean
-  /** The last message. */
-  preview?: string
+  lastMessage?: LastMessage
   /** Display name of the model. */
   modelName?: string
 }
@@ -82,7 +91,7 @@ interface ChatDetails {
 export function tarnbotFromSummary(
   summary: ProjectAgentSummary,
   thread: Thread | undefined,
-  { busy = false, preview = '', modelName }: ChatDetails = {},
+  { busy = false, lastMessage = NO_MESSAGE, modelName }: ChatDetails = {},
 ): Tarnbot {
   const { projectId, coordinatorThreadId, coordinatorName, coordinatorIcon, coordinatorColor } = summary
   return {
@@ -95,7 +104,8 @@ export function tarnbotFromSummary(
     unread: 0,
     status: tarnbotStatus(summary, thread, busy),
     ...(isAgentPaused(summary) && { paused: true }),
-    lastMessage: preview,
+    lastMessage: lastMessage.text,
+    ...(lastMessage.isOwn && { isLastMessageOwn: true }),
     lastActiveAt: thread ? lastActivityAt(thread) : 0,
     ...(thread && {
       saidAt: lastUserMessageAt(thread),
@@ -111,11 +121,13 @@ function lastActivityAt({ latestTurn, latestUserMessageAt, createdAt }: Thread):
 
 const MAX_LINE_CHARS = 400
 
-/** Returns the last message, shortened. Empty if there are no messages yet. */
-export function lastSpokenLine(chatMessages: readonly Pick<ThreadMessage, 'role' | 'text'>[] = []): string {
+export function findLastMessage(
+  chatMessages: readonly Pick<ThreadMessage, 'role' | 'text'>[] = [],
+): LastMessage {
   const last = chatMessages.findLast(
     ({ role, text }) => (role === 'assistant' || role === 'user') && text.trim() !== '',
   )
-  if (!last) return ''
-  return (last.role === 'user' ? personText(last.text) : last.text).trim().slice(0, MAX_LINE_CHARS)
+  if (!last) return NO_MESSAGE
+  const isOwn = last.role === 'user'
+  return { text: (isOwn ? personText(last.text) : last.text).trim().slice(0, MAX_LINE_CHARS), isOwn }
 }

@@ -4,7 +4,7 @@ import type { ComputerClient } from '../adapter/computerClient'
 import { deliveryStatus, isTimeoutError } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { ifAbsent, list, or, record, text } from '../shapes/shapes'
-import { lastSpokenLine } from './agentSummaries'
+import { findLastMessage, type LastMessage } from './agentSummaries'
 
 /** How long lists wait for the last message of a chat, before they show the chat's other changes without it. */
 export const MAX_PREVIEW_WAIT_MS = 2000
@@ -20,10 +20,9 @@ const READ_PAUSE_MS = 120_000
 const messageTexts = list(record({ role: or(text, ''), text: or(text, '') }))
 const threadResponse = ifAbsent(record({ thread: ifAbsent(record({ messages: or(messageTexts, []) })) }), {})
 
-interface StampedPreview {
-  /** The state of the chat when `text` was its last message. See `stampOf`. */
+interface StampedPreview extends LastMessage {
+  /** The state of the chat when this was its last message. See `stampOf`. */
   stamp: string
-  text: string
 }
 
 /** A chat for whose last message the lists are waiting. `stamp` identifies its state, see `stampOf`. */
@@ -52,18 +51,18 @@ export class LastMessagePreviews {
   }
 
   /** Returns the last message of the chat, or null if it isn't known for the chat's current state. */
-  cachedPreview(thread: Thread): string | null {
+  cachedPreview(thread: Thread): LastMessage | null {
     const loadedThread = this.computer.live.cached(thread.id)
-    if (loadedThread) return lastSpokenLine(loadedThread.messages)
+    if (loadedThread) return findLastMessage(loadedThread.messages)
     const preview = this.previewByThreadId.get(thread.id)
-    return preview?.stamp === stampOf(thread) ? preview.text : null
+    return preview?.stamp === stampOf(thread) ? preview : null
   }
 
   /**
    * Returns the last message if it is known for the current state of the chat. Otherwise starts reading the chat and
    * returns null.
    */
-  getOrRequestPreview(thread: Thread): string | null {
+  getOrRequestPreview(thread: Thread): LastMessage | null {
     const preview = this.cachedPreview(thread)
     if (preview !== null) return preview
     const { id } = thread
@@ -76,8 +75,8 @@ export class LastMessagePreviews {
   }
 
   /** Returns the last known message, which may belong to an earlier state of the chat. */
-  lastKnownPreview(thread: Thread): string | undefined {
-    return this.cachedPreview(thread) ?? this.previewByThreadId.get(thread.id)?.text
+  lastKnownPreview(thread: Thread): LastMessage | undefined {
+    return this.cachedPreview(thread) ?? this.previewByThreadId.get(thread.id)
   }
 
   /**
@@ -139,7 +138,7 @@ export class LastMessagePreviews {
         threadResponse,
         requestOptions,
       )
-      this.previewByThreadId.set(threadId, { stamp: chatStateStamp, text: lastSpokenLine(thread?.messages) })
+      this.previewByThreadId.set(threadId, { stamp: chatStateStamp, ...findLastMessage(thread?.messages) })
       if (isSlow) this.pausePreviewLoading()
       return true
     } catch (failure) {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { Tarnbot } from '../adapter/workspaceCatalog'
+import type { Catalog, Tarnbot } from '../adapter/workspaceCatalog'
+import { workspaceCatalogShape } from '../adapter/workspaceCatalogShape'
 import { TarnRpcError } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { tarnbotModule } from '../methods/tarnbotMethods'
@@ -177,6 +178,23 @@ test('doesn’t show an older line for a Tarnbot that finishes before the comput
   await readRows()
   await computer.clock.advance(MAX_PREVIEW_WAIT_MS)
   expect(await readRows()).toEqual(['idle - 2'])
+})
+
+test('a row says whether the user wrote its last message, also after a restart', async () => {
+  computer.link.respond(READ_THREAD, () => ({ thread: { messages: [{ role: 'user', text: 'Hello?' }] } }))
+  setThreads(chat('ada', 1))
+  await readRows()
+  await settle()
+  await readRows()
+  expect(shownTarnbots).toMatchObject([{ lastMessage: 'Hello?', isLastMessageOwn: true }])
+
+  const storedCatalog = workspaceCatalogShape({ projects: [], sessions: [], tarnbots: shownTarnbots })
+  computer = new ScriptedComputer([tarnbotModule])
+  computer.link.respond(LIST_SUMMARIES, () => ({ summaries: [summary('ada')] }))
+  setThreads(chat('ada', 1))
+  shownTarnbots = (storedCatalog as Catalog).tarnbots
+  await readRows()
+  expect(shownTarnbots).toMatchObject([{ lastMessage: 'Hello?', isLastMessageOwn: true }])
 })
 
 test('a failed request removes no Tarnbots, and older computers have none', async () => {

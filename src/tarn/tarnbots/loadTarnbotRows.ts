@@ -59,7 +59,11 @@ function tarnbotRow(
   if (!thread) return tarnbotFromSummary(summary, thread)
   const { previews } = stateOf(computer)
   if (previousRow?.asOf)
-    previews.restorePreview(thread.id, { stamp: previousRow.asOf, text: previousRow.lastMessage })
+    previews.restorePreview(thread.id, {
+      stamp: previousRow.asOf,
+      text: previousRow.lastMessage,
+      isOwn: previousRow.isLastMessageOwn ?? false,
+    })
   const busy = isBusy(thread, computer.phone.clock.now())
   const isAtWork = tarnbotStatus(summary, thread, busy) === 'working'
   // While a Tarnbot is working, don't request its last message. The row doesn't need it, and it would have to be
@@ -67,7 +71,7 @@ function tarnbotRow(
   const preview = isAtWork ? previews.cachedPreview(thread) : previews.getOrRequestPreview(thread)
   const fresh = tarnbotFromSummary(summary, thread, {
     busy,
-    preview: preview ?? '',
+    ...(preview && { lastMessage: preview }),
     modelName: modelName(computer, thread.modelSelection),
   })
   if (preview !== null) return { ...fresh, asOf: stampOf(thread) }
@@ -77,13 +81,17 @@ function tarnbotRow(
     previousRow?.asOf !== undefined &&
     removeUpdatedAtFromStamp(previousRow.asOf) === removeUpdatedAtFromStamp(stampOf(thread))
   if (hasWaitExpired && !hasNoNewMessage) return fresh
-  const { status, lastMessage, lastActiveAt, asOf } = previousRow ?? { ...fresh, lastActiveAt: 0 }
+  const { status, lastMessage, isLastMessageOwn, lastActiveAt, asOf } = previousRow ?? {
+    ...fresh,
+    lastActiveAt: 0,
+  }
   return {
     ...fresh,
     // When a Tarnbot has finished its work, keep the old status until its last message is known. Other statuses are
     // shown at once.
     status: fresh.status === 'idle' && !hasWaitExpired ? status : fresh.status,
     lastMessage,
+    ...(isLastMessageOwn && { isLastMessageOwn }),
     lastActiveAt: isAtWork ? fresh.lastActiveAt : lastActiveAt,
     ...(asOf && { asOf }),
   }
