@@ -16,6 +16,8 @@ const READ_TIMEOUT_MS = 30_000
  */
 export const SLOW_PREVIEW_THRESHOLD_MS = 5000
 const READ_PAUSE_MS = 120_000
+/** After a chat's timeout, how long to wait before it is read again. Until then, the network is probably still slow. */
+export const TIMEOUT_PAUSE_MS = 15 * 60_000
 
 const messageTexts = list(record({ role: or(text, ''), text: or(text, '') }))
 const threadResponse = ifAbsent(record({ thread: ifAbsent(record({ messages: or(messageTexts, []) })) }), {})
@@ -30,7 +32,7 @@ interface PendingPreview {
   stamp: string
   /** True if lists no longer wait for the message. It may still arrive. */
   isExpired?: true
-  /** True if loading the chat timed out. Another attempt would time out, too. */
+  /** True if loading the chat has timed out less than `TIMEOUT_PAUSE_MS` ago. */
   hasTimedOut?: true
 }
 
@@ -145,6 +147,9 @@ export class LastMessagePreviews {
       const pending = this.getOrCreatePendingPreview(threadId, chatStateStamp)
       if (isTimeoutError(failure)) {
         pending.hasTimedOut = true
+        clock.after(TIMEOUT_PAUSE_MS, () => {
+          delete pending.hasTimedOut
+        })
         this.pausePreviewLoading()
       }
       // If the computer refuses the request, the message won't arrive later. Lists then needn't wait for it.

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Catalog, Tarnbot } from '../adapter/workspaceCatalog'
 import { workspaceCatalogShape } from '../adapter/workspaceCatalogShape'
-import { TarnRpcError } from '../link/requestErrors'
+import { TarnRpcError, timeoutError } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { tarnbotModule } from '../methods/tarnbotMethods'
 import { settle } from '../testing/manualClock'
@@ -9,7 +9,7 @@ import { sampleMessage, sampleProject, sampleThread } from '../testing/sampleThr
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { valueOr } from '../unavailableResponseParts'
 import { SUMMARY_CACHE_MS } from './agentSummaryCache'
-import { MAX_PREVIEW_WAIT_MS, SLOW_PREVIEW_THRESHOLD_MS } from './lastMessagePreviews'
+import { MAX_PREVIEW_WAIT_MS, SLOW_PREVIEW_THRESHOLD_MS, TIMEOUT_PAUSE_MS } from './lastMessagePreviews'
 import { tarnbotAlerts } from './tarnbotStatusDotsAndAlerts'
 
 const LIST_SUMMARIES = 'projectAgent.listSummaries'
@@ -159,6 +159,25 @@ test('the status doesn’t wait long for a last line, and slow reads leave the n
   await readRows()
   await settle()
   expect(computer.link.requestCount(READ_THREAD)).toBe(requestCount + 1)
+})
+
+test('a chat that took too long to read is read again after a pause', async () => {
+  computer.link.respond(READ_THREAD, () => {
+    throw timeoutError()
+  })
+  setThreads(chat('ada', 1))
+  await readRows()
+  await settle()
+  await computer.clock.advance(TIMEOUT_PAUSE_MS / 2)
+  await readRows()
+  await settle()
+  expect(computer.link.requestCount(READ_THREAD)).toBe(1)
+
+  computer.link.respond(READ_THREAD, () => ({ thread: { messages: [{ role: 'user', text: 'Hello' }] } }))
+  await computer.clock.advance(TIMEOUT_PAUSE_MS / 2)
+  await readRows()
+  await settle()
+  expect(await readRows()).toEqual(['idle Hello 1'])
 })
 
 test('doesn’t show an older line for a Tarnbot that finishes before the computer reports it as idle', async () => {
