@@ -34,6 +34,12 @@ test('the old and the new name of a time zone are the same zone', () => {
   expect(scheduleWords(daily, 'Asia/Kolkata')).toBe('Daily at 09:00')
 })
 
+test('a time of day without a time zone is in UTC, and intervals have none', () => {
+  expect(scheduleWords({ type: 'daily', timeOfDay: '07:00' }, 'Asia/Tokyo')).toBe('Daily at 07:00 (UTC)')
+  expect(scheduleWords({ type: 'cron', expression: '0 7 * * *' }, 'UTC')).toBe('Every day · 07:00')
+  expect(scheduleWords({ type: 'interval', everySeconds: 3600 }, 'Asia/Tokyo')).toBe('Every hour')
+})
+
 test('shows how far ahead the next run is', () => {
   const ahead = (seconds: number) => nextRunWords(new Date(1e12 + seconds * 1000).toISOString(), 1e12)
   expect([-5, 59, 89, 3570, 26 * 3600, 72 * 3600].map(ahead)).toEqual([

@@ -108,12 +108,13 @@ export const weekdayWord = (indexFromSunday: number | undefined): string =>
   t(WEEKDAYS_FROM_SUNDAY[indexFromSunday ?? 0] ?? 'Sunday')
 
 /**
- * Says when a task runs. Includes the time zone only if it differs from `localTimeZone`. Empty if this version doesn't
- * know the kind of schedule.
+ * Says when a task runs. Includes the time zone only if it differs from `localTimeZone`. Schedules without a time zone
+ * use UTC. Empty if this version doesn't know the kind of schedule.
  */
 export function scheduleWords(schedule: TaskSchedule, localTimeZone = deviceTimezone()): string {
-  const { type, timeOfDay: time = '', everySeconds = 0, timezone } = schedule
-  const zoneSuffix = timezone && !isSameTimeZone(timezone, localTimeZone) ? ` (${timezone})` : ''
+  const { type, timeOfDay: time = '', everySeconds = 0 } = schedule
+  const timezone = schedule.timezone || 'UTC'
+  const zoneSuffix = !isSameTimeZone(timezone, localTimeZone) ? ` (${timezone})` : ''
   switch (type) {
     case 'manual':
       return t('Manual only')
