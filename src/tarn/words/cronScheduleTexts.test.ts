@@ -29,6 +29,10 @@ test.each([
   // below it.
   ['*/7 9-17 * * *', 'Every day · Every 7 min in hours 09 to 17'],
   ['0 */5 * * *', 'Every 5 hours'],
+  // Here, the short text would be wrong for half of the runs.
+  ['*/45 * * * *', 'Every day · Minute 00, 45 of every hour'],
+  ['0,59 * * * *', 'Every day · Minute 00, 59 of every hour'],
+  ['*/30 * * * *', 'Every 30 min'],
   ['０ 9，18 ＊ ＊ 1–5', 'Weekdays · 09:00, 18:00'],
   ['0 9、18 * * 1——5', 'Weekdays · 09:00, 18:00'],
 ])('describes "%s" as "%s"', (text, description) => {

@@ -128,13 +128,15 @@ function spans(numbers: readonly number[], format: (value: number) => string = S
 
 /**
  * Returns the step of a field, such as 15 for the minutes 0, 15, 30 and 45. Null if the values don't start at 0 or
- * don't continue to the end of the field.
+ * don't continue to the end of the field. Also null for a step above half of the field, such as 45 minutes: the minutes
+ * 0 and 45 aren't "every 45 min".
  */
 function regularStep(values: readonly number[], field: CronFieldName): number | null {
   const step = values[1]
   return step !== undefined &&
     values.every((value, index) => value === index * step) &&
-    values.at(-1)! + step > CRON_FIELDS[field].max
+    values.at(-1)! + step > CRON_FIELDS[field].max &&
+    step * 2 <= CRON_FIELDS[field].max + 1
     ? step
     : null
 }
