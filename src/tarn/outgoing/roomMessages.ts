@@ -52,24 +52,35 @@ export function createRoomMessage(
   }
 }
 
-type RoomLine = Pick<RoomEntry, 'id' | 'own' | 'text' | 'files'>
+type RoomLine = Pick<RoomEntry, 'id' | 'own' | 'text' | 'files' | 'at'>
+
+/** The phone can only estimate the computer's time. */
+const CLOCK_TOLERANCE_MS = 60_000
 
 /**
  * Returns the messages that the group chat doesn't show yet. The computer gives its lines new ids, so messages are
- * recognized by their text.
+ * recognized by their text. Ignores lines from before the message was written. `toComputerTime` converts the time of a
+ * message to the computer's clock.
  */
 export function unshownRoomMessages(
   entries: readonly RoomLine[],
   messages: readonly OutgoingMessage[],
+  toComputerTime: (phoneTime: number) => number,
 ): OutgoingMessage[] {
   const matchedIds = new Set<string>()
-  return messages.filter(({ text, attachments, after }) => {
-    const first = entries.findIndex(({ id }) => id === after) + 1
+  return messages.filter(({ text, attachments, after, createdAt }) => {
+    const afterIndex = entries.findIndex(({ id }) => id === after)
+    // If the group chat wasn't loaded yet when the user wrote the message, compare the times instead.
+    const earliestTime = afterIndex < 0 ? toComputerTime(createdAt) - CLOCK_TOLERANCE_MS : 0
     const line = entries
-      .slice(first)
+      .slice(afterIndex + 1)
       .find(
-        ({ id, own, text: lineText, files }) =>
-          own && lineText === text.trim() && files.length === attachments.length && !matchedIds.has(id),
+        ({ id, own, text: lineText, files, at }) =>
+          own &&
+          at >= earliestTime &&
+          lineText === text.trim() &&
+          files.length === attachments.length &&
+          !matchedIds.has(id),
       )
     if (line) matchedIds.add(line.id)
     return !line

@@ -6,6 +6,7 @@ import type { PendingMessageState } from '@/tarn/conversation/conversationTypes'
 import { pendingStateOf } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { roomConversationId, unshownRoomMessages } from '@/tarn/outgoing/roomMessages'
+import { toComputerTime } from '@/ui/time/computerClock'
 import type { TarnbotRoomState, TarnbotRoomStore } from './tarnbotRoomStore'
 
 export interface UnshownRoomMessage {
@@ -39,7 +40,11 @@ export function usePendingRoomMessages(
       setDeliveredMessages(now => now.filter(message => !newlyDelivered.includes(message))),
     )
   }, [outboxMessages, reloadUntilLoaded])
-  const unshownMessages = unshownRoomMessages(view?.entries ?? [], [...deliveredMessages, ...outboxMessages])
+  const unshownMessages = unshownRoomMessages(
+    view?.entries ?? [],
+    [...deliveredMessages, ...outboxMessages],
+    toComputerTime,
+  )
   const undeliveredMessages = unshownMessages.filter(message => !deliveredMessages.includes(message))
   return unshownMessages.map(message => ({
     message,
