@@ -7,7 +7,7 @@ import { useComputerId, useIsComputerConnected } from '@/features/connection/use
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { systemClock } from '@/tarn/clock'
-import type { TarnbotPrefs } from '@/tarn/tarnbots/tarnbotListPreferences'
+import { isRoomUnread, roomNeedsAttention } from '@/tarn/tarnbots/tarnbotListPreferences'
 import { type RosterSection, rosterSections } from '@/tarn/tarnbots/tarnbotListSections'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { ROOMS_POLL_MS, type TarnbotRoomListState, TarnbotRoomsStore } from './roomsStore'
@@ -49,7 +49,8 @@ export function useTarnbotRoomsForNotifications(enabled: boolean): TarnbotRoomLi
 }
 
 /**
- * Whether a room is waiting for the user or has unread messages. For badges, which re-render only when this changes.
+ * Whether a room is waiting for the user or has unread messages. Ignores unread messages in rooms that the user has
+ * hidden. For badges, which re-render only when this changes.
  */
 export function useAnyRoomNeedsAttention(): boolean {
   const computerId = useComputerId()
@@ -58,8 +59,8 @@ export function useAnyRoomNeedsAttention(): boolean {
   const shouldPoll = [usePostFirstPaint(), useAppActive(), useIsComputerConnected()].every(Boolean)
   useEffect(() => (shouldPoll ? roomsStore.startPolling() : undefined), [shouldPoll, roomsStore])
   const needsUser = () => {
-    const hasUnread = isUnread(tarnbotPrefsOf(computerId).get().roomSeen)
-    return roomsStore.snapshot().rooms.some(room => room.waiting || hasUnread(room))
+    const prefs = tarnbotPrefsOf(computerId).get()
+    return roomsStore.snapshot().rooms.some(room => roomNeedsAttention(room, prefs))
   }
   const subscribeToBoth = useCallback(
     (listener: () => void) => {
@@ -83,18 +84,11 @@ export function useTarnbotRoster(): TarnbotRoster {
   const { rooms } = useTarnbotRooms()
   const [{ roomSeen }] = useTarnbotPrefs()
   const unreadRooms = useMemo(
-    () => new Set(rooms.filter(isUnread(roomSeen)).map(({ id }) => id)),
+    () => new Set(rooms.filter(room => isRoomUnread(room, roomSeen)).map(({ id }) => id)),
     [rooms, roomSeen],
   )
   return useMemo(() => ({ rooms, unreadRooms }), [rooms, unreadRooms])
 }
-
-const isUnread =
-  (seenTimes: TarnbotPrefs['roomSeen']) =>
-  ({ id, working, lastMessage, lastCarries, lastActiveAt }: TarnbotRoom) =>
-    !working &&
-    (lastMessage !== '' || lastCarries !== null) &&
-    (!Object.hasOwn(seenTimes, id) || lastActiveAt > (seenTimes[id] ?? 0))
 
 interface RosterQuery {
   query: string

@@ -9,6 +9,7 @@ import { storedPreferenceByOwner, usePreference } from '@/platform/storedPrefere
 import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 import { hashCacheKey } from '@/tarn/media/hashCacheKey'
 import { entries, readValue, text } from '@/tarn/shapes/shapes'
+import { tarnbotPrefsOf } from './tarnbotPrefs'
 
 /**
  * For each Tarnbot's id, the signature of the last message that the user has seen, or the time until which the user has
@@ -105,8 +106,9 @@ export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<str
   }, [marks, tarnbots])
 }
 
-/** Whether any Tarnbot that this phone shows has unread messages. For badges. */
+/** Whether any Tarnbot has unread messages, except those that the user has hidden. For badges. */
 export function useAnyUnreadTarnbot(): boolean {
   const tarnbots = useWorkspaceSelector(workspace => workspace.tarnbots)
-  return useUnreadTarnbots(tarnbots).size > 0
+  const [{ hiddenKeys }] = usePreference(tarnbotPrefsOf(useComputerId()))
+  return [...useUnreadTarnbots(tarnbots)].some(id => !hiddenKeys.includes(`tarnbot:${id}`))
 }

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import type { TarnbotRoom } from '../adapter/workspaceCatalog'
 import { INVALID } from '../shapes/shapes'
 import {
   DEFAULT_TARNBOT_PREFS,
+  isRoomUnread,
+  roomNeedsAttention,
   tarnbotPrefsShape,
   withConversationInFolder,
   withFolderMoved,
@@ -47,4 +50,35 @@ test('a room’s last seen time never moves back, whatever the room’s ID is', 
   const prefs = withRoomSeen(DEFAULT_TARNBOT_PREFS, 'constructor', 5)
   expect(prefs.roomSeen).toEqual({ constructor: 5 })
   expect(withRoomSeen(prefs, 'constructor', 5)).toBe(prefs)
+})
+
+const room: TarnbotRoom = {
+  id: 'watch',
+  name: 'Night watch',
+  section: '',
+  responder: 'mentions',
+  members: [],
+  working: false,
+  waiting: false,
+  lastMessage: 'Ada: The lamp is lit',
+  lastCarries: null,
+  lastActiveAt: 20,
+  saidAt: 10,
+}
+
+test.each<[string, Partial<TarnbotRoom>, Record<string, number>, boolean]>([
+  ['a room that was never opened', {}, {}, true],
+  ['a room without messages', { lastMessage: '' }, {}, false],
+  ['a reply after the last visit', {}, { watch: 19 }, true],
+  ['a reply that was already seen', {}, { watch: 20 }, false],
+  ['a reply that is still being written', { working: true }, { watch: 5 }, false],
+])('whether a room is unread: %s', (_, change, seenTimes, isUnread) => {
+  expect(isRoomUnread({ ...room, ...change }, seenTimes)).toBe(isUnread)
+})
+
+test('a hidden room needs attention only if it is waiting for the user', () => {
+  const hidden = { roomSeen: {}, hiddenKeys: ['room:watch'] }
+  expect(roomNeedsAttention(room, { ...hidden, hiddenKeys: [] })).toBe(true)
+  expect(roomNeedsAttention(room, hidden)).toBe(false)
+  expect(roomNeedsAttention({ ...room, waiting: true }, hidden)).toBe(true)
 })

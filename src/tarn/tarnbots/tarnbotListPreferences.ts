@@ -1,4 +1,5 @@
 // How the user has arranged the Tarnbots and rooms of one computer. Stored on the phone only.
+import type { TarnbotRoom } from '../adapter/workspaceCatalog'
 import { entries, id, list, number, or, record, type ShapeValidator, text } from '../shapes/shapes'
 import { firstChars } from '../tools/payloadValues'
 
@@ -72,6 +73,19 @@ export function withConversationHidden(
 export function withFolderCollapsed(prefs: TarnbotPrefs, folderId: string, collapsed: boolean): TarnbotPrefs {
   return { ...prefs, collapsedFolderIds: withValueIf(prefs.collapsedFolderIds, folderId, collapsed) }
 }
+
+/** Whether the Tarnbots have written something since the user last read the room. */
+export function isRoomUnread(room: TarnbotRoom, seenTimes: TarnbotPrefs['roomSeen']): boolean {
+  const { id, working, lastMessage, lastCarries, lastActiveAt } = room
+  const seenAt = Object.hasOwn(seenTimes, id) ? (seenTimes[id] ?? 0) : 0
+  return !working && (lastMessage !== '' || lastCarries !== null) && lastActiveAt > seenAt
+}
+
+/** Whether a badge must be shown for the room. Ignores unread messages if the user has hidden the room. */
+export const roomNeedsAttention = (
+  room: TarnbotRoom,
+  { roomSeen, hiddenKeys }: Pick<TarnbotPrefs, 'roomSeen' | 'hiddenKeys'>,
+): boolean => room.waiting || (isRoomUnread(room, roomSeen) && !hiddenKeys.includes(`room:${room.id}`))
 
 /** Never replaces the time with an earlier one. */
 export function withRoomSeen(prefs: TarnbotPrefs, roomId: string, seenAt: number): TarnbotPrefs {
