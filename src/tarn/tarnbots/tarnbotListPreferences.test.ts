@@ -71,6 +71,7 @@ test.each<[string, Partial<TarnbotRoom>, Record<string, number>, boolean]>([
   ['a room without messages', { lastMessage: '' }, {}, false],
   ['a reply after the last visit', {}, { watch: 19 }, true],
   ['a reply that was already seen', {}, { watch: 20 }, false],
+  ['a message that the user wrote at the computer', { saidAt: 20 }, { watch: 5 }, false],
   ['a reply that is still being written', { working: true }, { watch: 5 }, false],
 ])('whether a room is unread: %s', (_, change, seenTimes, isUnread) => {
   expect(isRoomUnread({ ...room, ...change }, seenTimes)).toBe(isUnread)

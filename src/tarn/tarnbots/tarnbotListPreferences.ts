@@ -74,11 +74,11 @@ export function withFolderCollapsed(prefs: TarnbotPrefs, folderId: string, colla
   return { ...prefs, collapsedFolderIds: withValueIf(prefs.collapsedFolderIds, folderId, collapsed) }
 }
 
-/** Whether the Tarnbots have written something since the user last read the room. */
+/** Whether the Tarnbots have written something since the user last read the room, or last wrote there. */
 export function isRoomUnread(room: TarnbotRoom, seenTimes: TarnbotPrefs['roomSeen']): boolean {
-  const { id, working, lastMessage, lastCarries, lastActiveAt } = room
+  const { id, working, lastMessage, lastCarries, lastActiveAt, saidAt = 0 } = room
   const seenAt = Object.hasOwn(seenTimes, id) ? (seenTimes[id] ?? 0) : 0
-  return !working && (lastMessage !== '' || lastCarries !== null) && lastActiveAt > seenAt
+  return !working && (lastMessage !== '' || lastCarries !== null) && lastActiveAt > Math.max(seenAt, saidAt)
 }
 
 /** Whether a badge must be shown for the room. Ignores unread messages if the user has hidden the room. */
