@@ -218,13 +218,14 @@ function NewTodoField() {
   const t = useT()
   const styles = useStyles()
   const { onColor } = useColors()
-  const { entry, write, add } = useNewTodoDraft()
+  const { entry, write, add, showRejectedTodo } = useNewTodoDraft()
   const isEmpty = !entry.trim()
   return (
     <View style={styles.entry}>
       <AppTextInput
         value={entry}
         onChangeText={write}
+        onBlur={showRejectedTodo}
         accessibilityLabel={t('New to-do')}
         placeholder={t('Add a to-do')}
         returnKeyType="done"

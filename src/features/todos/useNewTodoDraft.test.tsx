@@ -38,7 +38,16 @@ test("a new to-do stays queued when the screen closes, and returns to the text f
   await act(async () => root.render(field))
   // They are two separate to-dos. The text field shows one after the other.
   expect([newTodo.entry, pendingTexts()]).toEqual(['and wicks', []])
+  // If the user empties the field to type something else, it stays empty until the user leaves it.
+  await act(async () => newTodo.write(''))
+  expect(newTodo.entry).toBe('')
+  await act(async () => newTodo.write('and wicks'))
   await act(async () => newTodo.add())
   expect([newTodo.entry, pendingTexts()]).toEqual(['Buy oil', ['and wicks']])
+  await act(async () => newTodo.write('Buy oil\n\nand rope'))
+  await act(async () => newTodo.write(''))
+  expect(newTodo.entry).toBe('')
+  await act(async () => newTodo.showRejectedTodo())
+  expect(newTodo.entry).toBe('Buy oil')
   await act(async () => root.unmount())
 })

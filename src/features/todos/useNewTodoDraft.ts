@@ -1,5 +1,6 @@
 // State of the text field for new to-dos. Like a message, a new to-do waits on the phone until the computer has
 // received it.
+import { useState } from 'react'
 import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { t } from '@/i18n'
@@ -12,20 +13,30 @@ export function useNewTodoDraft() {
   // The draft contains the to-dos that the computer has rejected, and then the text that the user is typing. They are
   // separated by empty lines. The field only shows the last part.
   const rejectedTodos = text.split('\n\n')
-  const entry = rejectedTodos.pop() ?? ''
-  const write = (line: string) => setText([...rejectedTodos, line].filter(Boolean).join('\n\n'))
+  /**
+   * The draft just after the user has emptied the field. As long as the draft is the same, the field stays empty, so
+   * that the user can type something else.
+   */
+  const [draftWhenEmptied, setDraftWhenEmptied] = useState<string | null>(null)
+  const entry = text === draftWhenEmptied ? '' : (rejectedTodos.pop() ?? '')
+  const draftWith = (line: string) => [...rejectedTodos, line].filter(Boolean).join('\n\n')
+  const write = (line: string) => {
+    setText(draftWith(line))
+    setDraftWhenEmptied(line ? null : draftWith(line))
+  }
+  const showRejectedTodo = () => setDraftWhenEmptied(null)
   const add = () => {
     const text = entry.trim()
     if (!text) return
     haptics.send()
     const { store, drafts, outbox } = outgoingMessageManager
     const submission = store.transaction(() => {
-      write('')
+      setText(draftWith(''))
       drafts.flushDrafts()
       return outbox.submitMessage({ conversationId: NEW_TODO_FIELD_ID, text })
     })
     // The text of a rejected to-do is already back in the draft, so only report the failure.
     submission.catch(({ cause }: Error) => reportFailure(t('Could not add the to-do'), cause))
   }
-  return { entry, write, add }
+  return { entry, write, add, showRejectedTodo }
 }
