@@ -410,6 +410,24 @@ test('a message to a room goes to the selected member, unless the final text nam
     ])
 })
 
+test('a member that is removed from a group chat and added again before saving keeps its position', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.wasPaired()
+  await phone.open('/tarnbot-room/room-watch')
+  await phone.open('/tarnbot-room-new?roomId=room-watch')
+  for (const name of ['Ada', 'Ada', 'Save']) {
+    await page.getByRole('button', { name, exact: true }).click()
+    await page.waitForTimeout(850)
+  }
+  await desktop.untilReceived('tarnbotRoom.update')
+  expect(await desktop.receivedRequests('tarnbotRoom.update')).toMatchObject([
+    { payload: { memberProjectIds: ['tarnbot-ada', 'tarnbot-moth'] } },
+  ])
+})
+
 test('a rejected message to a room still goes to the selected member when it is sent again', async ({
   phone,
   page,

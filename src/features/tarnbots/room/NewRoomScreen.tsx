@@ -157,8 +157,13 @@ export function NewRoomScreen() {
   const toggle = (id: string) => {
     haptics.selection()
     const next = memberIds.includes(id) ? memberIds.filter(each => each !== id) : [...memberIds, id]
-    if (isEdit) setEditedMemberIds(next)
-    else change({ memberIds: next })
+    if (!isEdit) return change({ memberIds: next })
+    // The first member leads the group. So members that are selected again return to their earlier position.
+    const earlierIds = shownMemberIds ?? []
+    setEditedMemberIds([
+      ...earlierIds.filter(each => next.includes(each)),
+      ...next.filter(each => !earlierIds.includes(each)),
+    ])
   }
   return (
     <View style={{ flex: 1 }}>
