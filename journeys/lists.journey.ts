@@ -2,6 +2,8 @@
 
 import { cutConnection } from './chatOptions'
 import { everywhere } from './everywhere'
+import { expect, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
 everywhere('a chat that is in no list still has its title and its menu', async ({ phone }) => {
   await phone.wasPaired()
@@ -42,6 +44,29 @@ everywhere('a to-do that waits for the computer can be canceled', async ({ phone
   await phone.sees('Waiting for your computer')
   await phone.tap('Cancel this message')
   await phone.seesNoMore('Waiting for your computer')
+})
+
+test('a canceled to-do that had already arrived does not return to the text field', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  await phone.wasPaired()
+  await phone.open('/tasks')
+  await phone.sees('To do')
+  await desktop.injectFault('GET /ws/negotiate', { kind: 'unheard' }, 10_000)
+  await desktop.injectFault('todo.create', { kind: 'unanswered' }, 1)
+  await phone.fill('New to-do', 'Wind the clock')
+  await phone.tap('Add')
+  await phone.tap('Cancel this message')
+  const field = page.getByRole('textbox', { name: 'New to-do' })
+  await expect(field).toHaveValue('Wind the clock')
+  await desktop.clearFaults('GET /ws/negotiate')
+  // The phone asks only after it has reconnected, and after a pause.
+  await page.getByText(/^This to-do couldn’t be cancelled/).waitFor({ timeout: 30_000 * timeoutFactor })
+  await phone.tap('OK')
+  await expect(field).toHaveValue('')
+  await phone.sees('Wind the clock')
 })
 
 everywhere("messages in chats can't be searched without a connection", async ({ phone, desktop }) => {

@@ -110,8 +110,9 @@ export function createOutgoingMessageSender(
       messageIdsIn(conversations.getState(conversationId).turns ?? []).has(id),
     async isOnComputer({ id, conversationId, start, createdAt }) {
       // Return false for a group chat, because the computer can't tell whether it has a message there.
-      if (roomIdFromConversationId(conversationId) !== null || conversationId === NEW_TODO_FIELD_ID)
-        return false
+      if (roomIdFromConversationId(conversationId) !== null) return false
+      if (conversationId === NEW_TODO_FIELD_ID)
+        return (await services.command('todos.list', {})).todos.some(todo => todo.id === id)
       const sentMessage = { messageId: id, saidAt: estimateComputerTime(createdAt) }
       if (await services.command('conversation.isThere', { conversationId, ...sentMessage })) return true
       // The chat exists without its first message, so it was created only for this message.

@@ -92,4 +92,6 @@ export const zh_composer: Readonly<Record<string, string>> = {
   'Already sent': '已经发出',
   'This message couldn’t be cancelled because your computer had already received it.':
     '这条消息无法取消，因为电脑已经收到了。',
+  'This to-do couldn’t be cancelled because your computer had already received it.':
+    '这条待办无法取消，因为电脑已经收到了。',
 }

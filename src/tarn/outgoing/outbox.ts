@@ -8,7 +8,7 @@ import { createDraftOptionsFromMessage, type NewChatSettings } from '../models/n
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
 import type { UnknownRecord } from '../tools/payloadValues'
 import type { Attachment } from './attachments'
-import { type ChatAndFieldDraftStore, type DraftContent, draftKey } from './drafts'
+import { type ChatAndFieldDraftStore, type DraftContent, draftKey, NEW_TODO_FIELD_ID } from './drafts'
 import {
   AttachmentLostError,
   deleteSavedContent,
@@ -86,8 +86,12 @@ class AlreadyArrivedError extends UserFacingError {
   override name = 'ArrivedAllTheSame'
   override readonly title = 'Already sent'
 
-  constructor() {
-    super(t('This message couldn’t be cancelled because your computer had already received it.'))
+  constructor(conversationId: string) {
+    super(
+      conversationId === NEW_TODO_FIELD_ID
+        ? t('This to-do couldn’t be cancelled because your computer had already received it.')
+        : t('This message couldn’t be cancelled because your computer had already received it.'),
+    )
   }
 }
 
@@ -522,7 +526,7 @@ export class Outbox {
       if (duplicate) this.removeDeliveredMessage(duplicate)
       const key = draftKey(computerFingerprintOfScope(owner), start ? null : conversationId)
       this.dependencies.drafts.removeSent(key, text, attachments)
-      messageSender.onRefused(new AlreadyArrivedError(), conversationId)
+      messageSender.onRefused(new AlreadyArrivedError(conversationId), conversationId)
     }
     this.sendWaitingMessages()
   }
