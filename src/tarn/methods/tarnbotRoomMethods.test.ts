@@ -48,6 +48,11 @@ const mothWaits = { memberId: 'moth', state: 'running', waiting: true }
 const respondWithDeliveries = (...deliveries: object[]) =>
   computer.link.respond('tarnbotRoom.get', () => ({ room: { id: 'room', members, deliveries }, replies: [] }))
 const readRoom = () => computer.adapter.request('tarnbot.room', { roomId: 'room' }) as Promise<RoomView>
+async function readRoomSlowly() {
+  const room = readRoom()
+  await computer.clock.advance(1000)
+  return room
+}
 function askIn(threadId: string) {
   const questions = [{ id: 'when', header: 'Lamp', question: 'When?', options: [{ label: 'Now' }] }]
   const payload = { requestId: `question of ${threadId}`, questions }
@@ -77,11 +82,6 @@ test("shows the question of a waiting member first, and doesn't wait long for sl
 })
 
 test('keeps the question that is shown when another member asks, too, until the first one is answered', async () => {
-  const readRoomSlowly = async () => {
-    const room = readRoom()
-    await computer.clock.advance(1000)
-    return room
-  }
   respondWithDeliveries(adaRuns, mothWaits)
   await readRoomSlowly()
   askIn('moth')
@@ -103,4 +103,19 @@ test('keeps the question that is shown when another member asks, too, until the 
   await computer.clock.advance(100)
   askIn('ada')
   expect((await last).question?.conversationId).toBe('ada')
+})
+
+test("shows the next question after the first one is answered, even if the first member's thread loads slowly", async () => {
+  respondWithDeliveries(adaRuns, mothWaits)
+  await readRoomSlowly()
+  askIn('moth')
+  expect((await readRoomSlowly()).question?.conversationId).toBe('moth')
+
+  await computer.clock.advance(61_000)
+  respondWithDeliveries({ ...adaRuns, waiting: true }, { ...mothWaits, waiting: false })
+  const room = readRoom()
+  await computer.clock.advance(100)
+  askIn('ada')
+  await computer.clock.advance(1000)
+  expect((await room).question?.conversationId).toBe('ada')
 })

@@ -226,8 +226,8 @@ async function joinMemberNames(computer: ComputerClient, memberIds: readonly str
 
 /**
  * Returns a question that a member of the room is asking. Null if nobody asks, undefined if that isn't known yet.
- * The member whose question is already shown is checked first, because the user may be typing an answer. Then follow
- * the members that wait for an answer.
+ * Members that wait for an answer are checked first. Among them, the member whose question is already shown comes
+ * first, because the user may be typing an answer.
  */
 async function findQuestion(
   computer: ComputerClient,
@@ -235,12 +235,15 @@ async function findQuestion(
   shownAskerThreadId: string | undefined,
 ): Promise<PendingRoomQuestion | null | undefined> {
   let isKnown = true
-  const threadIdsIn = (wantedState: string) =>
-    deliveries.flatMap(({ state, threadId }) => (state === wantedState && threadId ? threadId : []))
-  const threadIds = [...threadIdsIn('waiting'), ...threadIdsIn('running')]
   const isShown = (threadId: string) => threadId === shownAskerThreadId
+  const threadIdsIn = (wantedState: string) => {
+    const ids = deliveries.flatMap(({ state, threadId }) =>
+      state === wantedState && threadId ? threadId : [],
+    )
+    return [...ids.filter(isShown), ...ids.filter(id => !isShown(id))]
+  }
   // Request all threads at once, so that their waiting times don't add up.
-  const requests = [...threadIds.filter(isShown), ...threadIds.filter(id => !isShown(id))].map(
+  const requests = [...threadIdsIn('waiting'), ...threadIdsIn('running')].map(
     threadId => [threadId, getThreadQuickly(computer, threadId)] as const,
   )
   for (const [threadId, request] of requests) {
