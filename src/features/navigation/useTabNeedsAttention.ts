@@ -29,7 +29,10 @@ export function useTabNeedsAttention(): TabNeedsAttention {
   }
 }
 
-/** Whether a Tarnbot or a room is waiting for the user or has unread messages. */
+/**
+ * Whether a Tarnbot or a room is waiting for the user or has unread messages. Ignores unread messages in conversations
+ * that the user has hidden.
+ */
 function useTarnbotsNeedYou(): boolean {
   const isTarnbotWaiting = useWorkspaceSelector(({ tarnbots }) =>
     tarnbots.some(bot => tarnbotActivityStatus(bot) === 'waiting'),
@@ -38,7 +41,10 @@ function useTarnbotsNeedYou(): boolean {
   return useAnyRoomNeedsAttention() || isTarnbotWaiting || hasUnreadTarnbot
 }
 
-/** Whether a row of the drawer needs the user. Ignores hubs, because the drawer doesn't list them. */
+/**
+ * Whether something in the drawer needs the user. Ignores hubs, because the drawer doesn't list them. Also ignores chats
+ * of muted projects and unread messages in hidden conversations, although their rows in the drawer have a dot.
+ */
 export function useDrawerNeedsAttention(): boolean {
   const needsYou = useTabNeedsAttention()
   return needsYou('home') || needsYou('tarnbots')

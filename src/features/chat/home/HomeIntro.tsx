@@ -2,6 +2,7 @@
 // that waits for the user.
 import { useUnreadTaskRunCount } from '@/features/automations/unreadRuns'
 import { useTarnbotRoster } from '@/features/roster/roster'
+import { useTarnbotPrefs } from '@/features/roster/tarnbotPrefs'
 import { useUnreadTarnbots } from '@/features/roster/unreadTarnbots'
 import { recentConversations } from '@/features/sessions/recentConversations'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
@@ -34,6 +35,7 @@ function useNeedsYouCards(): NeedsYouCard[] {
   const { projects, routeProjects, tarnbots, sessions, waitingHubChats } = useWorkspace()
   const unreadTarnbots = useUnreadTarnbots(tarnbots)
   const { rooms, unreadRooms } = useTarnbotRoster()
+  const [{ hiddenKeys }] = useTarnbotPrefs()
   const newRuns = useUnreadTaskRunCount()
   const containers = routeProjects.filter(({ container }) => container)
   const rows = recentConversations({
@@ -46,5 +48,5 @@ function useNeedsYouCards(): NeedsYouCard[] {
     ...[...unreadTarnbots].map(id => `tarnbot:${id}`),
     ...[...unreadRooms].map(id => `room:${id}`),
   ])
-  return needsYou({ rows, unread, waitingHubChats, newRuns })
+  return needsYou({ rows, unread, hiddenKeys, waitingHubChats, newRuns })
 }

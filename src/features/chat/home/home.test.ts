@@ -13,14 +13,16 @@ const tarnbot = (id: string, lastActiveAt: number, status: Tarnbot['status']) =>
 const room = { id: 'r', name: 'Room', lastMessage: '', lastActiveAt: 9, waiting: false } as TarnbotRoom
 
 test("cards for agents that can't continue come before cards with new messages, and nothing is listed twice", () => {
-  const cards = (chats: SessionSummary[], tarnbotRoom = room) => {
+  const cards = (chats: SessionSummary[], tarnbotRoom = room, hiddenKeys: string[] = []) => {
     const tarnbots = [tarnbot('a', 5, 'needs-you'), tarnbot('b', 6, 'idle')]
     const rows = recentConversations({ chats, projects: [project({})], tarnbots, rooms: [tarnbotRoom] })
     const unread = new Set(['tarnbot:a', 'tarnbot:b', 'room:r'])
     const waitingHubChats = ['c3', 'worker'].map(
       id => ({ id, hubId: 'h', name: 'Season', own: false, busy: true, waiting: 'approval' }) as const,
     )
-    return needsYou({ rows, unread, waitingHubChats, newRuns: 5 }).map(({ kind, key }) => `${kind} ${key}`)
+    return needsYou({ rows, unread, hiddenKeys, waitingHubChats, newRuns: 5 }).map(
+      ({ kind, key }) => `${kind} ${key}`,
+    )
   }
   expect(cards([chat('idle', 8), ...[1, 2, 3].map(at => chat(`c${at}`, at, 'approval'))])).toEqual([
     'waiting tarnbot:a',
@@ -33,6 +35,14 @@ test("cards for agents that can't continue come before cards with new messages, 
     'runs runs',
   ])
   expect(cards([], { ...room, working: true, waiting: true })[0]).toBe('waiting room:r')
+  // New messages in hidden conversations have no card.
+  expect(cards([], room, ['tarnbot:a', 'room:r'])).toEqual([
+    'waiting tarnbot:a',
+    'hub hub:c3',
+    'hub hub:worker',
+    'replied tarnbot:b',
+    'runs runs',
+  ])
 })
 
 test.each([

@@ -14,15 +14,23 @@ interface CardSources {
   rows: readonly RecentConversation[]
   /** Keys of the `rows` with unread messages. */
   unread: ReadonlySet<string>
+  /** Keys of the `rows` that the user has hidden. They are listed only if they wait for the user. */
+  hiddenKeys?: readonly string[]
   waitingHubChats?: readonly WaitingHubChat[]
   /** Number of finished runs of scheduled tasks that the user hasn't seen. */
   newRuns?: number
 }
 
-export function needsYou({ rows, unread, waitingHubChats = [], newRuns = 0 }: CardSources): NeedsYouCard[] {
+export function needsYou({
+  rows,
+  unread,
+  hiddenKeys = [],
+  waitingHubChats = [],
+  newRuns = 0,
+}: CardSources): NeedsYouCard[] {
   const card = (kind: 'waiting' | 'replied') => (row: RecentConversation) => ({ kind, key: row.key, row })
   const hasReplied = (row: RecentConversation) =>
-    row.kind !== 'chat' && unread.has(row.key) && !isWaiting(row)
+    row.kind !== 'chat' && unread.has(row.key) && !hiddenKeys.includes(row.key) && !isWaiting(row)
   const waiting = rows.filter(isWaiting)
   // The chat of a hub worker in one of the user's own projects is also listed in `rows`. Don't show it twice.
   const waitingKeys = new Set(waiting.map(({ key }) => key))
