@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
 import { ConnectionContext, type ConnectionStore } from '@/features/connection/useConnection'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
+import { fieldDraftKey } from '@/tarn/outgoing/drafts'
 import { bindPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { useNewTodoDraft } from './useNewTodoDraft'
 
@@ -48,6 +49,10 @@ test("a new to-do stays queued when the screen closes, and returns to the text f
   await act(async () => newTodo.write(''))
   expect(newTodo.entry).toBe('')
   await act(async () => newTodo.showRejectedTodo())
+  expect(newTodo.entry).toBe('Buy oil')
+  // The computer reports that it already has the last to-do, although the user had canceled it.
+  await act(async () => newTodo.write('Buy oil\n\nand rope'))
+  await act(async () => outgoingMessageManager.drafts.removeSent(fieldDraftKey('desk', 'todo'), 'and rope'))
   expect(newTodo.entry).toBe('Buy oil')
   await act(async () => root.unmount())
 })

@@ -12,7 +12,7 @@ export function useNewTodoDraft() {
   const [text, setText] = useFieldDraft(NEW_TODO_FIELD_ID.slice(FIELD_DRAFT_PREFIX.length))
   // The draft contains the to-dos that the computer has rejected, and then the text that the user is typing. They are
   // separated by empty lines. The field only shows the last part.
-  const rejectedTodos = text.split('\n\n')
+  const rejectedTodos = text.split('\n\n').filter(Boolean)
   /**
    * The draft just after the user has emptied the field. As long as the draft is the same, the field stays empty, so
    * that the user can type something else.
